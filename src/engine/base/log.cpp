@@ -1,0 +1,76 @@
+#include "engine/base/log.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace engine {
+namespace {
+struct Listener {
+    int id;
+    std::function<void(const LogLine&)> call;
+};
+// Made at first use and never destroyed: lines are still logged while the program's other statics go.
+struct Stream {
+    std::recursive_mutex lock;
+    std::vector<std::shared_ptr<Listener>> listeners;
+    int lastId = 0;
+    bool console = true;
+    bool telling = false;
+    std::thread::id mainThread;
+};
+Stream& TheStream() {
+    static Stream* stream = new Stream;
+    return *stream;
+}
+}  // namespace
+
+void LogWrite(LogLevel level, std::string text, std::string trace) {
+    Stream& stream = TheStream();
+    std::lock_guard guard(stream.lock);
+    if (stream.console || stream.telling) {
+        constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
+        std::fprintf(stderr, "%s%s\n", marks[int(level)], text.c_str());
+        if (!trace.empty()) std::fprintf(stderr, "%s\n", trace.c_str());
+    }
+    if (stream.telling) return;
+    stream.telling = true;
+    struct Done {
+        bool& flag;
+        ~Done() { flag = false; }
+    } done{stream.telling};
+    LogLine line{level, std::move(text), std::move(trace), OnMainThread()};
+    auto listeners = stream.listeners;
+    for (auto& listener : listeners) listener->call(line);
+}
+
+int AddLogListener(std::function<void(const LogLine&)> listener) {
+    Stream& stream = TheStream();
+    std::lock_guard guard(stream.lock);
+    stream.listeners.push_back(std::make_shared<Listener>(Listener{++stream.lastId, std::move(listener)}));
+    return stream.lastId;
+}
+
+void RemoveLogListener(int id) {
+    Stream& stream = TheStream();
+    std::lock_guard guard(stream.lock);
+    std::erase_if(stream.listeners, [&](auto& listener) { return listener->id == id; });
+}
+
+void LogToConsole(bool on) {
+    Stream& stream = TheStream();
+    std::lock_guard guard(stream.lock);
+    stream.console = on;
+}
+
+void MarkMainThread() { TheStream().mainThread = std::this_thread::get_id(); }
+bool OnMainThread() { return TheStream().mainThread == std::this_thread::get_id(); }
+
+void EnsureFailed(const char* file, int line, const char* condition, const std::string& text) {
+    std::fprintf(stderr, "%s:%d: a mistake of the client's own: %s %s\n", file, line, condition, text.c_str());
+    std::abort();
+}
+}  // namespace engine
