@@ -52,7 +52,7 @@ void FlushFolder(const std::string& path) {   // makes the rename itself last
 }
 
 // Writes `path` through a neighbour that `fill` fills; nobody ever sees half of it.
-template <class Fill> bool Replace(const std::string& path, Fill fill) {
+template <class Fill> bool ReplaceFile(const std::string& path, bool flush, Fill fill) {
     static std::atomic<unsigned> count;
     struct stat old;
     mode_t mode = ::stat(path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
@@ -60,8 +60,8 @@ template <class Fill> bool Replace(const std::string& path, Fill fill) {
     std::string beside = Print("{}.{}-{}.part", path, int(::getpid()), ++count);
     OpenFile file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode)};
     if (file.handle < 0) return false;
-    if (fill(file.handle) && ::fsync(file.handle) == 0 && file.Close() && ::rename(beside.c_str(), path.c_str()) == 0) {
-        FlushFolder(path);
+    if (fill(file.handle) && (!flush || ::fsync(file.handle) == 0) && file.Close() && ::rename(beside.c_str(), path.c_str()) == 0) {
+        if (flush) FlushFolder(path);
         return true;
     }
     int error = errno;
@@ -126,8 +126,8 @@ std::optional<std::string> ReadFile(const std::string& path) {
     return data;
 }
 
-bool WriteFile(const std::string& path, std::string_view data) {
-    return Replace(PlainPath(path), [&](int handle) { return WriteAll(handle, data); });
+bool WriteFile(const std::string& path, std::string_view data, bool flush) {
+    return ReplaceFile(PlainPath(path), flush, [&](int handle) { return WriteAll(handle, data); });
 }
 
 bool AppendFile(const std::string& path, std::string_view data) {
@@ -199,7 +199,7 @@ bool CopyFile(const std::string& from, const std::string& to) {
     struct stat info;
     if (source.handle < 0 || ::fstat(source.handle, &info) != 0) return false;
     if (S_ISDIR(info.st_mode)) return errno = EISDIR, false;
-    return Replace(PlainPath(to), [&](int handle) {
+    return ReplaceFile(PlainPath(to), true, [&](int handle) {
         std::string piece(1 << 18, '\0');
         for (;;) {
             ssize_t count = ::read(source.handle, piece.data(), piece.size());

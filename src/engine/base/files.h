@@ -16,8 +16,9 @@ namespace engine {
 std::optional<std::string> ReadFile(const std::string& path);
 
 /// Replaces the file as a whole: after a crash or a full disk either the old or the new content is there. Makes the
-/// folders above it. False means that the old content stands.
-bool WriteFile(const std::string& path, std::string_view data);
+/// folders above it. False means that the old content stands. Without `flush` it survives the program's end but not the
+/// machine's, and is much faster: for thousands of files, or every frame.
+bool WriteFile(const std::string& path, std::string_view data, bool flush = true);
 /// Appends, and makes the file and the folders above it. False when not all of it was written; what was is taken back.
 bool AppendFile(const std::string& path, std::string_view data);
 
