@@ -25,7 +25,8 @@ std::string FilePath(std::string_view target) {
         auto digit = [](char d) {
             return d >= '0' && d <= '9' ? d - '0' : (d | 32) >= 'a' && (d | 32) <= 'f' ? (d | 32) - 'a' + 10 : -1;
         };
-        if (c == '%' && i + 2 < target.size() && (high = digit(target[i + 1])) >= 0 && (low = digit(target[i + 2])) >= 0) {
+        if (c == '%' && i + 2 < target.size() && (high = digit(target[i + 1])) >= 0 &&
+            (low = digit(target[i + 2])) >= 0) {
             c = char(high * 16 + low);
             i += 2;
         }

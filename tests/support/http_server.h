@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-/// A small web server on the loopback address: serves a folder, and misbehaves on request. Everything from the first '?'
-/// on is ignored for finding a file, and repeated slashes count as one; the log has the address as it was sent.
+/// A small web server on the loopback address: serves a folder, and misbehaves on request. Everything from the first
+/// '?' on is ignored for finding a file, and repeated slashes count as one; the log has the address as it was sent.
 /// Threads: every call from any thread. Handlers run on the server's threads, several at a time.
 /// Example:
 ///     HttpServer server(folder.path);

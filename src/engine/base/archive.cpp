@@ -127,7 +127,8 @@ bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits,
         zip_uint8_t system = 0;
         zip_uint32_t attributes = 0;
         zip_file_get_external_attributes(archive->zip, i, 0, &system, &attributes);
-        if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16)) return Fail(Print("\"{}\" is a link", entries[i].name));
+        if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
+            return Fail(Print("\"{}\" is a link", entries[i].name));
         claimed += std::min(entries[i].size, limits.bytes + 1);
         if (claimed > limits.bytes) return Fail(Print("unpacks to more than {} bytes", limits.bytes));
         paths.push_back(path.value_or(folder));

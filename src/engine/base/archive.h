@@ -38,8 +38,8 @@ public:
     /// The entry's bytes, checked against its checksum. False also when it has more than `limit` bytes.
     bool Read(size_t entry, std::string& data, uint64_t limit = uint64_t(1) << 30);
 
-    /// Writes every entry below the folder, over files that are there. Refuses the archive before the first write when an
-    /// entry's name leads outside, an entry is a link, or a limit is passed. `told` hears of each finished entry.
+    /// Writes every entry below the folder, over files that are there. Refuses the archive before the first write when
+    /// an entry's name leads outside, an entry is a link, or a limit is passed. `told` hears of each finished entry.
     bool ExtractAll(const std::string& folder, const ZipLimits& limits = {},
                     const std::function<void(size_t entry)>& told = {});
     const std::string& Error() const { return error; }

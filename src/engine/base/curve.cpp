@@ -8,7 +8,9 @@
 
 namespace engine {
 namespace {
-float Slope(const CurveKey& a, const CurveKey& b) { return b.time > a.time ? (b.value - a.value) / (b.time - a.time) : 0; }
+float Slope(const CurveKey& a, const CurveKey& b) {
+    return b.time > a.time ? (b.value - a.value) / (b.time - a.time) : 0;
+}
 
 constexpr const char* wrapNames[] = {"clamp", "loop", "pingpong"};
 
@@ -80,7 +82,8 @@ Curve Curve::Read(const Json& json) {
     std::vector<std::pair<CurveKey, bool>> read;
     for (const Json& key : list)
         if (key.size() >= 2)
-            read.push_back({{key[0].Float(), key[1].Float(), ReadTangent(key[2]), ReadTangent(key[3])}, key.size() < 4});
+            read.push_back(
+                {{key[0].Float(), key[1].Float(), ReadTangent(key[2]), ReadTangent(key[3])}, key.size() < 4});
     std::stable_sort(read.begin(), read.end(), [](auto& a, auto& b) { return a.first.time < b.first.time; });
     for (size_t i = 0; i < read.size(); ++i) {
         auto& [key, straight] = read[i];
@@ -105,14 +108,16 @@ Json Curve::Write() const {
     return json;
 }
 
-glm::vec4 Gradient::Evaluate(float time) const {
-    glm::vec3 color{1};
+Color Gradient::Evaluate(float time) const {
+    vec3 color{1};
     float alpha = 1;
     if (!colors.empty())
-        color = AtTime(colors, time, steps, [](auto& a, auto& b, float t) { return a.color + (b.color - a.color) * t; });
+        color =
+            AtTime(colors, time, steps, [](auto& a, auto& b, float t) { return a.color + (b.color - a.color) * t; });
     if (!alphas.empty())
-        alpha = AtTime(alphas, time, steps, [](auto& a, auto& b, float t) { return a.alpha + (b.alpha - a.alpha) * t; });
-    return {color, alpha};
+        alpha =
+            AtTime(alphas, time, steps, [](auto& a, auto& b, float t) { return a.alpha + (b.alpha - a.alpha) * t; });
+    return {color.r, color.g, color.b, alpha};
 }
 
 Gradient Gradient::Read(const Json& json) {

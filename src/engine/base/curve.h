@@ -1,8 +1,7 @@
 #pragma once
 #include <vector>
 
-#include <glm/vec3.hpp>
-#include <glm/vec4.hpp>
+#include "engine/base/maths.h"
 
 /// Values over time, drawn through keys, and colours over 0 to 1.
 /// Threads: any number may evaluate; changing needs it alone.
@@ -45,7 +44,7 @@ public:
 
 struct GradientColor {
     float time = 0;
-    glm::vec3 color{1};
+    vec3 color{1};
 };
 struct GradientAlpha {
     float time = 0, alpha = 1;
@@ -55,9 +54,9 @@ class Gradient {
 public:
     std::vector<GradientColor> colors;   // by rising time, from 0 to 1; none is white
     std::vector<GradientAlpha> alphas;   // likewise; none is opaque
-    bool steps = false;                  // a key's value holds from the key before up to its own time; nothing is blended
+    bool steps = false;   // nothing is blended: a key's value holds from the key before up to its own time
 
-    glm::vec4 Evaluate(float time) const;   // held outside the keys
+    Color Evaluate(float time) const;   // held outside the keys
 
     /// {"colors": [[time, r, g, b], …], "alphas": [[time, a], …], "steps": false}, or one colour [r, g, b, a].
     static Gradient Read(const Json& json);

@@ -29,17 +29,17 @@ int32_t Random::Int(int32_t from, int32_t to) {
     return int32_t(range < 0 ? from - step : from + step);
 }
 
-glm::vec2 Random::InCircle() {
+vec2 Random::InCircle() {
     float angle = Float(0, 6.2831853f), radius = std::sqrt(Float());
     return {radius * std::cos(angle), radius * std::sin(angle)};
 }
 
-glm::vec3 Random::OnSphere() {
+vec3 Random::OnSphere() {
     float z = Float(-1, 1), angle = Float(0, 6.2831853f), radius = std::sqrt(std::max(0.0f, 1 - z * z));
     return {radius * std::cos(angle), radius * std::sin(angle), z};
 }
 
-glm::vec3 Random::InSphere() {
+vec3 Random::InSphere() {
     float radius = std::cbrt(Float());
     return OnSphere() * radius;
 }

@@ -2,8 +2,7 @@
 #include <cstdint>
 #include <functional>
 
-#include <glm/vec2.hpp>
-#include <glm/vec3.hpp>
+#include "engine/base/maths.h"
 
 /// The one door for the game's random numbers. The same seed gives the same numbers on every machine.
 /// Threads: one at a time; `TheRandom` is the main thread's, others make a `Random` of their own.
@@ -30,9 +29,9 @@ public:
     float Float() { return Float(0, 1); }
     float Float(float from, float to);        // both ends can come
     int32_t Int(int32_t from, int32_t to);    // `from` can come, `to` can't, unless they are equal
-    glm::vec2 InCircle();                     // evenly spread over the disc of radius 1
-    glm::vec3 InSphere();                     // evenly spread over the ball of radius 1
-    glm::vec3 OnSphere();
+    vec2 InCircle();                     // evenly spread over the disc of radius 1
+    vec3 InSphere();                     // evenly spread over the ball of radius 1
+    vec3 OnSphere();
 
 private:
     RandomState state;

@@ -158,7 +158,8 @@ private:
             while (CURLMsg* message = curl_multi_info_read(multi, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
                 CURLcode code = message->data.result;
-                auto work = std::find_if(works.begin(), works.end(), [&](auto& w) { return w->easy == message->easy_handle; });
+                auto work =
+                    std::find_if(works.begin(), works.end(), [&](auto& w) { return w->easy == message->easy_handle; });
                 if (work != works.end()) Finish(work - works.begin(), code);
             }
             bool reading = false;
@@ -319,7 +320,8 @@ private:
             work.answered = work.status >= 200 && !redirect;
             work.last = Clock::now();
             int64_t length;
-            if (work.answered && Parse(Find(transfer, "Content-Length"), length) && length >= 0) transfer.length = length;
+            if (work.answered && Parse(Find(transfer, "Content-Length"), length) && length >= 0)
+                transfer.length = length;
         } else if (auto colon = line.find(':'); colon != line.npos) {
             transfer.headers.emplace_back(line.substr(0, colon), Trim(line.substr(colon + 1)));
         }
@@ -529,8 +531,8 @@ void Http::Stop() { TheHttpThread().Stop(); }
 std::string Http::Escape(std::string_view text) {
     std::string out;
     for (unsigned char c : text) {
-        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '.' ||
-                     c == '_' || c == '~';
+        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
+                     c == '.' || c == '_' || c == '~';
         if (plain) out += char(c);
         else AppendEscaped(out, c);
     }

@@ -48,8 +48,8 @@ struct HttpRequest {
     int64_t rangeFrom = -1, rangeTo = -1;
 
     /// The answer's body goes into this file instead of memory. The file is first touched when a good answer's body
-    /// begins, and keeps what arrived when the transfer fails later. With `append` the body follows what is there; when a
-    /// range was asked for and the server sends the whole instead, the file begins anew.
+    /// begins, and keeps what arrived when the transfer fails later. With `append` the body follows what is there; when
+    /// a range was asked for and the server sends the whole instead, the file begins anew.
     std::string saveTo;
     bool append = false;
 
@@ -59,8 +59,8 @@ struct HttpRequest {
     int redirects = 10;
     bool useProxy = true;   // the system's, from its environment variables
 
-    /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where it
-    /// must be quick.
+    /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where
+    /// it must be quick.
     std::function<void(HttpTransfer&)> done;
     bool doneOnTransferThread = false;
 };

@@ -14,7 +14,8 @@ TEST(Archive, UnpacksInOrderOverOldFiles) {
     for (std::string password : {"", "secret"}) {
         TemporaryFolder folder;
         std::string path = folder.path + "/new/a.zip";
-        ASSERT_TRUE(WriteZip(path, {{"z/last.lua", "return 1"}, {"a.lua", std::string(100000, 'a')}, {"empty/", ""}}, password));
+        ASSERT_TRUE(WriteZip(path, {{"z/last.lua", "return 1"}, {"a.lua", std::string(100000, 'a')}, {"empty/", ""}},
+                             password));
         WriteFile(folder.path + "/out/a.lua", "old");
         ZipReader zip;
         ASSERT_TRUE(zip.OpenMemory(*ReadFile(path), "a.zip", password)) << zip.Error();

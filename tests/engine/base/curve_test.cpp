@@ -19,10 +19,16 @@ TEST(Curve, FollowsKeysSlopesAndWraps) {
 
     struct Case { CurveWrap wrap; float time, value; };
     Curve line = Curve::Line(1, 10, 3, 30);
-    for (auto [wrap, time, value] : {Case{CurveWrap::Clamp, 0, 10}, {CurveWrap::Clamp, 9, 30}, {CurveWrap::Loop, 3, 30},
-                                     {CurveWrap::Loop, 3.5f, 15}, {CurveWrap::Loop, 0.5f, 25}, {CurveWrap::Loop, -3.5f, 25},
-                                     {CurveWrap::PingPong, 3.5f, 25}, {CurveWrap::PingPong, 5.5f, 15},
-                                     {CurveWrap::PingPong, 0.5f, 15}, {CurveWrap::PingPong, -1.5f, 25}}) {
+    for (auto [wrap, time, value] : {Case{CurveWrap::Clamp, 0, 10},
+                                     {CurveWrap::Clamp, 9, 30},
+                                     {CurveWrap::Loop, 3, 30},
+                                     {CurveWrap::Loop, 3.5f, 15},
+                                     {CurveWrap::Loop, 0.5f, 25},
+                                     {CurveWrap::Loop, -3.5f, 25},
+                                     {CurveWrap::PingPong, 3.5f, 25},
+                                     {CurveWrap::PingPong, 5.5f, 15},
+                                     {CurveWrap::PingPong, 0.5f, 15},
+                                     {CurveWrap::PingPong, -1.5f, 25}}) {
         line.before = line.after = wrap;
         EXPECT_FLOAT_EQ(line.Evaluate(time), value) << int(wrap) << " at " << time;
     }
@@ -39,12 +45,12 @@ TEST(Curve, FollowsKeysSlopesAndWraps) {
 TEST(Curve, GradientsBlendColourAndAlphaApart) {
     Gradient gradient = Gradient::Read(
         Json::Parse(R"({"colors": [[0, 1, 0, 0], [1, 0, 0, 1]], "alphas": [[0.5, 0], [1, 1]]})", ""));
-    EXPECT_EQ(gradient.Evaluate(0.25f), glm::vec4(0.75f, 0, 0.25f, 0));
-    EXPECT_EQ(gradient.Evaluate(0.75f), glm::vec4(0.25f, 0, 0.75f, 0.5f));
-    EXPECT_EQ(gradient.Evaluate(7), glm::vec4(0, 0, 1, 1));
-    EXPECT_EQ(Gradient().Evaluate(0), glm::vec4(1));
+    EXPECT_EQ(gradient.Evaluate(0.25f), (Color{0.75f, 0, 0.25f, 0}));
+    EXPECT_EQ(gradient.Evaluate(0.75f), (Color{0.25f, 0, 0.75f, 0.5f}));
+    EXPECT_EQ(gradient.Evaluate(7), (Color{0, 0, 1, 1}));
+    EXPECT_EQ(Gradient().Evaluate(0), (Color{}));
     gradient.steps = true;
-    EXPECT_EQ(gradient.Evaluate(0.25f), glm::vec4(0, 0, 1, 0));
+    EXPECT_EQ(gradient.Evaluate(0.25f), (Color{0, 0, 1, 0}));
 }
 
 TEST(Random, KeepsItsRangesAndRepeats) {
@@ -56,8 +62,8 @@ TEST(Random, KeepsItsRangesAndRepeats) {
     EXPECT_EQ(random.Int(5, 5), 5);
     float inside = 0;
     for (int i = 0; i < 4000; ++i) {
-        glm::vec2 p = random.InCircle();
-        glm::vec3 q = random.InSphere();
+        vec2 p = random.InCircle();
+        vec3 q = random.InSphere();
         ASSERT_LE(p.x * p.x + p.y * p.y, 1.0001f);
         ASSERT_LE(q.x * q.x + q.y * q.y + q.z * q.z, 1.0001f);
         inside += q.x * q.x + q.y * q.y + q.z * q.z < 0.25f;

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <openssl/ssl.h>
 
 #include <chrono>
 #include <thread>
@@ -83,7 +85,9 @@ TEST(Http, PostsBytesAndForms) {
     TemporaryFolder folder;
     WriteFile(folder.path + "/shot.png", std::string("p\0g", 3));
     HttpServer server;
-    server.Script("/post", [](const HttpSeen& seen) { return HttpAnswer{.body = seen.Header("Content-Type") + "|" + seen.body}; });
+    server.Script("/post", [](const HttpSeen& seen) {
+        return HttpAnswer{.body = seen.Header("Content-Type") + "|" + seen.body};
+    });
     HttpRequest request(server.Address() + "/post", "POST");
     request.body = std::string("a\0b", 3);
     request.headers = {{"Content-Type", "text/x"}, {"X-Token", "t"}};
@@ -93,10 +97,12 @@ TEST(Http, PostsBytesAndForms) {
     request.form = {{"a b", "1&2"}, {"c", "ä"}};
     EXPECT_EQ(Wait(Http::Send(request))->Body(), "application/x-www-form-urlencoded|a%20b=1%262&c=%C3%A4");
     request = HttpRequest(server.Address() + "/post", "POST");
-    request.parts = {{.name = "id", .data = "7"}, {.name = "file", .file = folder.path + "/shot.png", .type = "image/png"}};
+    request.parts = {{.name = "id", .data = "7"},
+                     {.name = "file", .file = folder.path + "/shot.png", .type = "image/png"}};
     std::string body = Wait(Http::Send(request))->Body();
     EXPECT_THAT(body, StartsWith("multipart/form-data; boundary="));
-    EXPECT_THAT(body, HasSubstr("filename=\"shot.png\"\r\nContent-Type: image/png\r\n\r\n" + std::string("p\0g\r\n", 5)));
+    EXPECT_THAT(body,
+                HasSubstr("filename=\"shot.png\"\r\nContent-Type: image/png\r\n\r\n" + std::string("p\0g\r\n", 5)));
     request.parts = {{.name = "file", .file = folder.path + "/none.png"}};
     EXPECT_EQ(Wait(Http::Send(request))->Fault(), HttpFault::File);
 }
@@ -107,7 +113,8 @@ TEST(Http, LimitsOfTimeAndAborts) {
     server.Script("/stall", {.body = std::string(1000, 'x'), .stallAfter = 100});
     server.Script("/late", {.body = "x", .delay = 0.3});
     auto start = std::chrono::steady_clock::now();
-    HttpRequest total(server.Address() + "/slow"), answer = total, stall(server.Address() + "/stall"), late(server.Address() + "/late");
+    HttpRequest total(server.Address() + "/slow"), answer = total, stall(server.Address() + "/stall"),
+                                                   late(server.Address() + "/late");
     total.totalSeconds = answer.answerSeconds = stall.stallSeconds = late.stallSeconds = 0.2;
     auto a = Http::Send(total), b = Http::Send(answer), c = Http::Send(stall), d = Http::Send(late);
     for (auto& transfer : {a, b, c}) {
@@ -149,6 +156,47 @@ TEST(Http, DownloadsResumeWithoutDamage) {
     request.saveTo = "/proc/none/a";
     request.rangeFrom = -1;
     EXPECT_EQ(Wait(Http::Send(request))->Fault(), HttpFault::File);
+}
+
+// A server whose certificate nobody vouches for.
+TEST(Http, RefusesUnknownCertificates) {
+    EVP_PKEY* key = EVP_RSA_gen(2048);
+    X509* certificate = X509_new();
+    X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
+    X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+    X509_set_pubkey(certificate, key);
+    X509_NAME* name = X509_get_subject_name(certificate);
+    auto* host = reinterpret_cast<const unsigned char*>("127.0.0.1");
+    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, host, -1, -1, 0);
+    X509_set_issuer_name(certificate, name);
+    X509_sign(certificate, key, EVP_sha256());
+    SSL_CTX* context = SSL_CTX_new(TLS_server_method());
+    ASSERT_EQ(SSL_CTX_use_certificate(context, certificate), 1);
+    ASSERT_EQ(SSL_CTX_use_PrivateKey(context, key), 1);
+    BIO* listener = BIO_new_accept("127.0.0.1:0");
+    ASSERT_EQ(BIO_do_accept(listener), 1);   // the first call only binds
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    getsockname(int(BIO_get_fd(listener, nullptr)), reinterpret_cast<sockaddr*>(&address), &size);
+    std::atomic<bool> asked = false;
+    std::thread server([&] {
+        if (BIO_do_accept(listener) != 1) return;
+        SSL* link = SSL_new(context);
+        BIO* stream = BIO_pop(listener);
+        SSL_set_bio(link, stream, stream);
+        char request[10];
+        if (SSL_accept(link) == 1 && SSL_read(link, request, sizeof request) > 0) asked = true;
+        SSL_free(link);
+    });
+    auto transfer = Get(Print("https://127.0.0.1:{}/", ntohs(address.sin_port)));
+    server.join();
+    EXPECT_EQ(transfer->Fault(), HttpFault::Network);
+    EXPECT_THAT(transfer->Error(), HasSubstr("certificate"));
+    EXPECT_FALSE(asked);
+    BIO_free(listener);
+    SSL_CTX_free(context);
+    X509_free(certificate);
+    EVP_PKEY_free(key);
 }
 
 TEST(Http, RunsManyAtOnceAndCallsBack) {
