@@ -73,9 +73,7 @@ public:
         if (inTree) {
             if (SceneObject* object = FindInTree(text)) {
                 if (wanted.IsA(TypeFor<SceneObject>())) return object;
-                if (Component* component = object->GetComponent(wanted)) return component;
-                Complain(written.line, Print("\"{}\" has no {}", text, wanted.name));
-                return nullptr;
+                return object->GetComponent(wanted);
             }
         }
         // A template may stand where an object is wanted: copies are made of it.
@@ -86,8 +84,6 @@ public:
             if (wanted.IsA(TypeFor<SceneObject>())) return root;
             return root ? root->GetComponent(wanted) : nullptr;
         }
-        if (inTree || !world_.findAsset)
-            Complain(written.line, Print("there is no {} at \"{}\"; left empty", inTree ? "object" : wanted.name, text));
         return nullptr;
     }
     void Complain(int line, const std::string& text) override { Warn("{}:{}: {}", path_, line, text); }

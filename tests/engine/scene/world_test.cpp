@@ -152,7 +152,7 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:1: an object has no \"activ\" (did you mean \"active\"?); left out"));
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:2: no component type \"engine.Witnes\" (did you mean \"engine.Witness\"?); left out"));
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:3: engine.Witness has no field \"txt\" (did you mean \"text\"?)"));
-    EXPECT_THAT(log, HasSubstr("props/lamp.prefab:4: engine.Witness.partner there is no object at \"../nobody\""));
+    EXPECT_THAT(log, HasSubstr("props/lamp.prefab:4: engine.Witness.partner finds no engine.SceneObject at \"../nobody\""));
     EXPECT_EQ(made->Root()->Components().size(), 2u);
     EXPECT_TRUE(Heard().empty());   // a prototype runs no calls
     Instantiate(*made->Root());
