@@ -166,8 +166,9 @@ protected:
         return list[index];
     }
 
-    static void GL_APIENTRY Complaint(GLenum, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text, const void* user) {
-        if (type != GL_DEBUG_TYPE_ERROR) return;
+    static void GL_APIENTRY Complaint(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text, const void* user) {
+        // A shader's errors go back to whoever asked for the program.
+        if (type != GL_DEBUG_TYPE_ERROR || source == GL_DEBUG_SOURCE_SHADER_COMPILER) return;
         auto* device = static_cast<GlDevice*>(const_cast<void*>(user));
         device->counters.errors++;
         if (device->counters.errors <= 20) Error("graphics driver: {}", std::string_view(text, length < 0 ? std::strlen(text) : size_t(length)));
@@ -558,6 +559,7 @@ protected:
                 for (int32_t k = 0; k < uniform.count; k++) unitList.push_back(unit++);
                 glUniform1iv(uniform.location, uniform.count, unitList.data());
             }
+            if (uniform.type == UniformType::Image) glGetUniformiv(program, uniform.location, &uniform.unit);
             info.uniforms.push_back(std::move(uniform));
         }
         for (bool storage : {false, true}) {
@@ -599,6 +601,7 @@ protected:
             case GL_SAMPLER_2D_ARRAY_SHADOW: sampler(TextureKind::Array, true); break;
             case GL_SAMPLER_CUBE: sampler(TextureKind::Cube); break;
             case GL_SAMPLER_3D: sampler(TextureKind::Volume); break;
+            case GL_IMAGE_2D: uniform.type = UniformType::Image; break;
             default: uniform.type = UniformType::Other; break;
         }
     }

@@ -145,14 +145,14 @@ struct RenderState {
     bool operator==(const RenderState&) const = default;
 };
 
-enum class UniformType : uint8_t { Float, Vec2, Vec3, Vec4, Int, IVec2, IVec3, IVec4, UInt, Mat3, Mat4, Sampler, Other };
+enum class UniformType : uint8_t { Float, Vec2, Vec3, Vec4, Int, IVec2, IVec3, IVec4, UInt, Mat3, Mat4, Sampler, Image, Other };
 uint32_t SizeOf(UniformType type);       // bytes of one element; a sampler has none
 struct Uniform {
     std::string name;                    // of an array without "[0]"
     UniformType type = UniformType::Float;
     int32_t location = -1;
     int32_t count = 1;
-    int32_t unit = -1;                   // samplers: the texture unit that they read, fixed at link time
+    int32_t unit = -1;                   // samplers and images: where they read, fixed at link time
     TextureKind kind = TextureKind::Flat;
     bool compare = false;                // a shadow sampler
 };
