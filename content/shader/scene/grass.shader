@@ -3,7 +3,7 @@ shader "KTVM/Scene/Grass_4"
 tag RenderType Opaque
 queue 2400
 instancing
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT GRASS_BUFFER
+keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT
 property _MainTex texture white
 property _Cutoff range 0 1 0.4
 
@@ -29,14 +29,14 @@ struct Blade {
     vec4 color;
     vec4 look;                    // offset in the picture; width; how far it bends
 };
-#ifdef GRASS_BUFFER
+#ifdef ENG_INDIRECT
 layout(std430, binding = 0) readonly buffer _GrassPointBuffer { Blade blades[]; };
 #else
 uniform vec4 _Color[128];              // w: size
 uniform vec4 _Attribute[128];
 #endif
 void main() {
-#ifdef GRASS_BUFFER
+#ifdef ENG_INDIRECT
     Blade blade = blades[gl_InstanceID];
     vec3 root = blade.pos.xyz;
 #else
@@ -53,6 +53,9 @@ void main() {
     vUv = aUv0.xy + blade.look.xy;
     vTint = blade.color;
     gl_Position = WorldToClip(vWorld);
+#ifdef ENG_INDIRECT
+    if (blade.color.a <= 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);   // the rest of the buffer is empty
+#endif
 }
 end
 fragment

@@ -251,6 +251,7 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     }
     if (kind & kInstanced) define("ENG_INSTANCED");
     if (kind & kSkinned) define("ENG_SKINNED");
+    if (kind & kIndirect) define("ENG_INDIRECT");
     std::string errors;
     auto& device = owner.device;
     if (!pass.compute.empty()) {

@@ -70,8 +70,9 @@ private:
     bool filled = false;
 };
 
-/// How the vertex stage gets its objects; shaders see ENG_INSTANCED and ENG_SKINNED.
-enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2 };
+/// How the vertex stage gets its objects; shaders see ENG_INSTANCED, ENG_SKINNED and ENG_INDIRECT. An indirect draw
+/// brings no matrices: its shader places the instances from buffers of its own.
+enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2, kIndirect = 4 };
 
 class Shader {
 public:

@@ -33,6 +33,7 @@ TEST(ContentShaders, AllVariantsCompile) {
                 for (auto& set : sets) EXPECT_FALSE(shader->Get(pass, set, {}).IsStandIn()) << name << " pass " << pass;
                 if (!passes[size_t(pass)].compute.empty() || !shader->file().instancing) continue;
                 EXPECT_FALSE(shader->Get(pass, all, {}, kInstanced).IsStandIn()) << name << " pass " << pass << " instanced";
+                EXPECT_FALSE(shader->Get(pass, {}, {}, kIndirect).IsStandIn()) << name << " pass " << pass << " indirect";
                 EXPECT_FALSE(shader->Get(pass, {}, {}, kSkinned).IsStandIn()) << name << " pass " << pass << " skinned";
             }
         }
