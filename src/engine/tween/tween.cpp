@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engine/base/log.h"
+#include "engine/base/maths.h"
 #include "engine/tween/detail/tween_core.h"
 
 namespace engine {
@@ -18,7 +19,7 @@ using detail::TweenCore;
 constexpr double kShortestPass = 1e-6;  // seconds of a pass
 constexpr int kMostPoints = 100000;
 
-TweenCore::Callback Shared(std::function<void()> call) {
+TweenCore::Callback SharedCall(std::function<void()> call) {
     return call ? std::make_shared<const std::function<void()>>(std::move(call)) : nullptr;
 }
 
@@ -36,24 +37,12 @@ struct PartialTurn {
     glm::quat At(float part) const { return glm::angleAxis(angle * part, axis); }
 };
 
-/// Roll, then pitch, then yaw, in degrees.
-glm::quat TurnFromDegrees(glm::vec3 degrees) {
-    glm::vec3 angle = glm::radians(degrees);
-    return glm::angleAxis(angle.y, glm::vec3(0, 1, 0)) * glm::angleAxis(angle.x, glm::vec3(1, 0, 0)) *
-           glm::angleAxis(angle.z, glm::vec3(0, 0, 1));
-}
-/// From 0 up to 360, where what is nearly 360 counts as 0.
-glm::vec3 DegreesOfTurn(glm::quat turn) {
-    glm::mat3 m = glm::mat3_cast(glm::normalize(turn));
-    float sine = std::clamp(-m[2][1], -1.0f, 1.0f);
-    glm::vec3 angle(std::asin(sine), std::atan2(m[2][0], m[2][2]), std::atan2(m[0][1], m[1][1]));
-    if (std::abs(sine) > 0.99999f) angle = {angle.x, std::atan2(-m[0][2], m[0][0]), 0};  // looking straight up or down
-    angle = glm::degrees(angle);
-    for (int i = 0; i < 3; ++i) {
-        if (angle[i] < -0.01f) angle[i] += 360;
-        if (angle[i] > 359.99f || angle[i] < 0) angle[i] = 0;
-    }
-    return angle;
+/// Nearly 360 counts as 0, so that a full turn from there is one.
+glm::vec3 DegreesOfTurn(const glm::quat& turn) {
+    glm::vec3 degrees = ToEuler(turn);
+    for (int i = 0; i < 3; ++i)
+        if (degrees[i] > 359.99f) degrees[i] -= 360;
+    return degrees;
 }
 
 template <class T>
@@ -99,11 +88,11 @@ struct RotateTween : ValueTween<glm::quat> {
     void Show(float part, int64_t passes) override {
         part += float(passes);
         if (mode == RotateMode::FastBeyond360)
-            set(TurnFromDegrees(from + (degrees - from) * part));
+            set(FromEuler(from + (degrees - from) * part));
         else if (mode == RotateMode::WorldAxisAdd)
-            set(glm::normalize(TurnFromDegrees(degrees * part) * start));
+            set(glm::normalize(FromEuler(degrees * part) * start));
         else
-            set(glm::normalize(start * TurnFromDegrees(degrees * part)));
+            set(glm::normalize(start * FromEuler(degrees * part)));
     }
 };
 
@@ -250,23 +239,23 @@ Tween& Tween::SetAlive(std::function<bool()> alive) {
     return *this;
 }
 Tween& Tween::OnStart(std::function<void()> call) {
-    if (*this) core->onStart = Shared(std::move(call));
+    if (*this) core->onStart = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnUpdate(std::function<void()> call) {
-    if (*this) core->onUpdate = Shared(std::move(call));
+    if (*this) core->onUpdate = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnStepComplete(std::function<void()> call) {
-    if (*this) core->onStepComplete = Shared(std::move(call));
+    if (*this) core->onStepComplete = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnComplete(std::function<void()> call) {
-    if (*this) core->onComplete = Shared(std::move(call));
+    if (*this) core->onComplete = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnKill(std::function<void()> call) {
-    if (*this) core->onKill = Shared(std::move(call));
+    if (*this) core->onKill = SharedCall(std::move(call));
     return *this;
 }
 
@@ -362,7 +351,7 @@ Sequence& Sequence::Put(double at, const Tween& tween) {
 Sequence& Sequence::Put(double at, std::function<void()> call) {
     SequenceCore* sequence = Open("a callback");
     if (!sequence || !call) return *this;
-    sequence->items.push_back({at, nullptr, Shared(std::move(call))});
+    sequence->items.push_back({at, nullptr, SharedCall(std::move(call))});
     sequence->Lengthen(at);
     return *this;
 }
@@ -435,7 +424,7 @@ template Tween TweenManager::To<glm::quat>(std::function<glm::quat()>, std::func
 
 Tween TweenManager::Rotate(std::function<glm::quat()> get, std::function<void(const glm::quat&)> set, glm::vec3 degrees,
                            float duration, RotateMode mode) {
-    if (mode == RotateMode::Fast) return To(std::move(get), std::move(set), TurnFromDegrees(degrees), duration);
+    if (mode == RotateMode::Fast) return To(std::move(get), std::move(set), FromEuler(degrees), duration);
     auto core = MakeCore<RotateTween, glm::quat>(get, set, duration);
     core->degrees = degrees;
     core->mode = mode;

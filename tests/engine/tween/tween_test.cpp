@@ -9,7 +9,7 @@
 
 namespace engine {
 namespace {
-struct Moved {
+struct TweenedValue {
     TweenManager tweens;
     float value = 0;
     std::string log;
@@ -52,13 +52,13 @@ TEST(Tween, LoopsDelayAndSpeedGiveTheValuesBetween) {
              {2, LoopType::Yoyo, 0.375f, 1, "1e-07 1.25 3.75 6.25 8.75 8.75 6.25 3.75 1.25 1e-07 "},
              {1, LoopType::Restart, 0, 0.5f, "1.25 2.5 3.75 5 6.25 7.5 8.75 10 10 10 "},
          }) {
-        Moved moved;
+        TweenedValue moved;
         moved.To(10, 1).SetLoops(loops, type).SetDelay(delay).SetSpeed(speed);
         EXPECT_EQ(moved.Steps(10, 0.25f), values);
         EXPECT_EQ(moved.tweens.Count(), loops < 0);
     }
     // One long frame equals many short ones.
-    Moved moved;
+    TweenedValue moved;
     moved.Logged(moved.To(10, 1).SetLoops(5, LoopType::Incremental));
     EXPECT_EQ(moved.Steps(1, 3.5f), "35 ");
     EXPECT_EQ(moved.log, "start step step step ");
@@ -67,7 +67,7 @@ TEST(Tween, LoopsDelayAndSpeedGiveTheValuesBetween) {
 }
 
 TEST(Tween, StartIsReadAfterTheDelayAndCallbacksComeInOrder) {
-    Moved moved;
+    TweenedValue moved;
     Tween tween = moved.Logged(moved.To(10, 1).SetDelay(1).SetLoops(2, LoopType::Yoyo));
     moved.Steps(1, 0.5f);
     moved.value = 4;
@@ -81,7 +81,7 @@ TEST(Tween, StartIsReadAfterTheDelayAndCallbacksComeInOrder) {
 }
 
 TEST(Tween, EndsEarlyInEachWay) {
-    Moved moved;
+    TweenedValue moved;
     Tween tween = moved.Logged(moved.To(10, 1));
     moved.Steps(1, 0.5f);
     tween.Kill();
@@ -116,7 +116,7 @@ TEST(Tween, EndsEarlyInEachWay) {
 }
 
 TEST(Tween, PlaysBackwards) {
-    Moved moved;
+    TweenedValue moved;
     Tween tween = moved.Logged(moved.To(10, 1).SetAutoKill(false));
     moved.Steps(3, 0.25f);
     tween.PlayBackwards();
@@ -135,7 +135,7 @@ TEST(Tween, PlaysBackwards) {
 }
 
 TEST(Tween, CallbacksMayDoAnything) {
-    Moved moved;
+    TweenedValue moved;
     Tween other = moved.To(1, 10), self;
     self = moved.To(1, 1).OnUpdate([&, text = std::string("kept while it runs")] {
         other.Kill();
@@ -192,7 +192,7 @@ TEST(Tween, CallbacksMayDoAnything) {
 }
 
 TEST(Tween, AThousandPressesLeaveOneTween) {
-    Moved moved;
+    TweenedValue moved;
     Tween running;
     auto owner = std::make_shared<int>();
     for (int i = 0; i < 1000; ++i) {
@@ -205,7 +205,7 @@ TEST(Tween, AThousandPressesLeaveOneTween) {
 }
 
 TEST(Tween, TimingsAndClocks) {
-    Moved moved;
+    TweenedValue moved;
     float fixed = 0, late = 0, real = 0;
     auto to = [&](float& value) {
         return moved.tweens.To([] { return 0.0f; }, [&](float v) { value = v; }, 1.0f, 1).SetEase(Ease::Linear);
@@ -219,7 +219,7 @@ TEST(Tween, TimingsAndClocks) {
 }
 
 TEST(Sequence, PlaysItsPartsInOrderAndBack) {
-    Moved moved;
+    TweenedValue moved;
     float side = 0;
     Sequence all = moved.tweens.MakeSequence();
     all.Append(moved.Logged(moved.To(10, 1), "a-"))

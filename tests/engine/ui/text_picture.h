@@ -1,4 +1,5 @@
 #pragma once
+#include <gtest/gtest.h>
 #include <stb_image_write.h>
 
 #include <algorithm>
@@ -8,10 +9,16 @@
 
 #include "engine/ui/text/text_generator.h"
 
-/// Draws glyph quads into a grey picture, pixel for pixel as a graphics card would with the nearest texel.
-/// (0, 0) of the quads is the picture's centre.
 namespace engine {
 
+inline std::shared_ptr<DynamicFont> ChineseFont() {
+    auto font = DynamicFont::FromFile("/usr/share/fonts/truetype/wqy/wqy-microhei.ttc");
+    EXPECT_TRUE(font) << "install fonts-wqy-microhei";
+    return font;
+}
+
+/// Draws glyph quads into a grey picture, pixel for pixel as a graphics card would with the nearest texel.
+/// (0, 0) of the quads is the picture's centre.
 struct TextPicture {
     int width, height;
     std::vector<uint8_t> rgb = std::vector<uint8_t>(size_t(width) * height * 3);

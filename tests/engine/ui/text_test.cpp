@@ -11,18 +11,12 @@
 namespace engine {
 namespace {
 
-std::shared_ptr<DynamicFont> ChineseFont() {
-    auto font = DynamicFont::FromFile("/usr/share/fonts/truetype/wqy/wqy-microhei.ttc");
-    EXPECT_TRUE(font) << "install fonts-wqy-microhei";
-    return font;
-}
-
-bool Visible(std::span<const UiVertex> vertices, int i) {
+bool DrawsGlyph(std::span<const UiVertex> vertices, int i) {
     return vertices[4 * i].position.x < vertices[4 * i + 2].position.x && vertices[4 * i].uv != vertices[4 * i + 2].uv;
 }
 
 /// What a reader sees, line breaks as '|'.
-std::string Shown(const TextGenerator& text) {
+std::string ShownText(const TextGenerator& text) {
     std::u16string out;
     auto lines = text.Lines();
     for (size_t line = 0; line < lines.size(); ++line) {
@@ -30,7 +24,7 @@ std::string Shown(const TextGenerator& text) {
         if (line) out += u'|';
         for (int i = lines[line].start; i < end; ++i) {
             char16_t c = text.Text()[size_t(i)];
-            if (Visible(text.Vertices(), i) || (c == ' ' && text.Characters()[size_t(i)].advance > 0)) out += c;
+            if (DrawsGlyph(text.Vertices(), i) || (c == ' ' && text.Characters()[size_t(i)].advance > 0)) out += c;
         }
     }
     return FromUtf16(out);
@@ -83,11 +77,11 @@ TEST(TextGenerator, MarkupThatIsNotClosedKnownOrNestedStaysVisible) {
          }) {
         TextGenerator text;
         text.Generate(source, {.font = font.get(), .horizontal = HorizontalOverflow::Overflow});
-        EXPECT_EQ(Shown(text), shown) << source;
+        EXPECT_EQ(ShownText(text), shown) << source;
     }
     TextGenerator text;
     text.Generate("<b>x</b>", {.font = font.get(), .markup = false, .size = {300, 30}});
-    EXPECT_EQ(Shown(text), "<b>x</b>");
+    EXPECT_EQ(ShownText(text), "<b>x</b>");
     // An outer look comes back after the inner one; the control's alpha fades coloured text too.
     text.Generate("<color=red>a<color=blue>b</color>c</color>d",
                   {.font = font.get(), .color = {9, 9, 9, 100}, .horizontal = HorizontalOverflow::Overflow});
@@ -119,7 +113,7 @@ TEST(TextGenerator, BreaksLinesBetweenWordsAndAroundChinesePunctuation) {
         text.Generate(
             source,
             {.font = font.get(), .fontSize = 20, .vertical = VerticalOverflow::Overflow, .size = {ems * 20, 0}});
-        EXPECT_EQ(Shown(text), shown) << source;
+        EXPECT_EQ(ShownText(text), shown) << source;
     }
 }
 
@@ -161,7 +155,7 @@ TEST(TextGenerator, AlignsCutsAndFindsTheCaret) {
     }
     settings = {.font = font.get(), .fontSize = 20, .size = {40, 60}};
     text.Generate("天地玄黄宇宙洪荒", settings);
-    ASSERT_EQ(Shown(text), "天地|玄黄");
+    ASSERT_EQ(ShownText(text), "天地|玄黄");
     EXPECT_EQ(text.Vertices().size(), 32u);
     settings.vertical = VerticalOverflow::Overflow;
     text.Generate("天地玄黄宇宙洪荒", settings);
@@ -183,7 +177,7 @@ TEST(TextGenerator, SurvivesBrokenText) {
     TextGenerator text;
     text.Generate("a\xE4\xB8", {.font = font.get(), .size = {200, 60}});
     EXPECT_EQ(text.Text(), u"a\xFFFD\xFFFD");
-    EXPECT_TRUE(Visible(text.Vertices(), 1) && Visible(text.Vertices(), 2));
+    EXPECT_TRUE(DrawsGlyph(text.Vertices(), 1) && DrawsGlyph(text.Vertices(), 2));
     text.Generate(std::u16string_view(u"\xD83D\xD83D\xDE00\xDC00"), {.font = font.get(), .size = {200, 60}});
     EXPECT_EQ(text.Vertices().size(), 16u);
     text.Generate("no font", {.size = {200, 60}});
@@ -252,7 +246,7 @@ TEST(DynamicFont, LabelsLookTheSameAfterTheTextureWasRebuilt) {
         int count = notices;
         other.Generate(Encode(part), {.font = font.get(), .fontSize = 24, .size = {500, 100}});
         emptied += notices > count && font->Atlas().width == 512 && font->Atlas().height == 512;
-        for (int i = 0; i < 20; ++i) ASSERT_TRUE(Visible(other.Vertices(), i));
+        for (int i = 0; i < 20; ++i) ASSERT_TRUE(DrawsGlyph(other.Vertices(), i));
         for (size_t i = 0; i < std::size(labels); ++i) ASSERT_EQ(picture(labels[i]), before[i]) << labels[i].source;
     }
     DynamicFont::RemoveRebuiltListener(id);

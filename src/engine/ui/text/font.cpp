@@ -45,12 +45,12 @@ struct RebuiltListeners {
     int lastId = 0;
     bool telling = false;
 };
-RebuiltListeners& Rebuilt() {
+RebuiltListeners& RebuiltFonts() {
     static RebuiltListeners listeners;
     return listeners;
 }
 
-uint8_t BreaksOf(char32_t c) {
+uint8_t LineBreaksOf(char32_t c) {
     if (c == ' ' || c == '\t' || c == 0x3000) return Glyph::Space;
     constexpr std::u32string_view notFirst =
         U"!%),.:;?]}·’”…—、。〉》」』】〕〗々〟〞！％），．：；？］｝～ーぁぃぅぇぉっゃゅょァィゥェォッャュョ";
@@ -65,7 +65,7 @@ uint8_t BreaksOf(char32_t c) {
     return breaks;
 }
 
-std::shared_ptr<detail::FontFace> OpenFace(const char* path, std::string bytes, const std::string& name) {
+std::shared_ptr<detail::FontFace> OpenFontFace(const char* path, std::string bytes, const std::string& name) {
     auto face = std::make_shared<detail::FontFace>();
     face->bytes = std::move(bytes);
     FT_Error error = FT_Init_FreeType(&face->library);
@@ -113,7 +113,7 @@ Glyph& GlyphSet::Add(char32_t c) {
         glyph.character = c;
         glyph.size = size;
         glyph.style = style;
-        glyph.breaks = BreaksOf(c);
+        glyph.breaks = LineBreaksOf(c);
         font->Resolve(glyph);
         glyphs.push_back(glyph);
         place = &glyphs.back();
@@ -132,10 +132,10 @@ std::shared_ptr<DynamicFont> DynamicFont::Make(std::shared_ptr<detail::FontFace>
     return font;
 }
 std::shared_ptr<DynamicFont> DynamicFont::FromFile(const std::string& path) {
-    return Make(OpenFace(path.c_str(), {}, path), path);
+    return Make(OpenFontFace(path.c_str(), {}, path), path);
 }
 std::shared_ptr<DynamicFont> DynamicFont::FromBytes(std::string bytes, std::string name) {
-    return Make(OpenFace(nullptr, std::move(bytes), name), name);
+    return Make(OpenFontFace(nullptr, std::move(bytes), name), name);
 }
 
 void DynamicFont::SetFallbacks(const std::vector<std::shared_ptr<DynamicFont>>& fonts) {
@@ -217,7 +217,7 @@ bool DynamicFont::Request(std::span<Glyph* const> glyphs) {
     uint32_t request = ++requests;
     for (Glyph* glyph : glyphs)
         if (glyph) glyph->asked = request;
-    bool all = true, mayEmpty = !Rebuilt().telling;
+    bool all = true, mayEmpty = !RebuiltFonts().telling;
     for (Glyph* glyph : glyphs) {
         if (!glyph || glyph->drawn || Draw(*glyph, true)) continue;
         if (mayEmpty) {
@@ -361,7 +361,7 @@ void DynamicFont::MarkDirty(int x, int y, int width, int height) {
 void DynamicFont::TellRebuilt() {
     if (!rebuilt) return;
     rebuilt = false;
-    RebuiltListeners& all = Rebuilt();
+    RebuiltListeners& all = RebuiltFonts();
     all.waiting.push_back(weak_from_this());
     if (all.telling) return;
     struct Telling {
@@ -389,12 +389,12 @@ void DynamicFont::TellRebuilt() {
 }
 
 int DynamicFont::AddRebuiltListener(std::function<void(DynamicFont&)> listener) {
-    RebuiltListeners& all = Rebuilt();
+    RebuiltListeners& all = RebuiltFonts();
     all.entries.push_back(std::make_shared<RebuiltListeners::Entry>(++all.lastId, std::move(listener)));
     return all.lastId;
 }
 void DynamicFont::RemoveRebuiltListener(int id) {
-    auto& entries = Rebuilt().entries;
+    auto& entries = RebuiltFonts().entries;
     for (size_t i = 0; i < entries.size(); ++i)
         if (entries[i]->id == id) {
             entries[i]->call = nullptr;

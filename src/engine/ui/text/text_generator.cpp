@@ -9,21 +9,21 @@
 
 namespace engine {
 namespace {
-constexpr float kNoLimit = std::numeric_limits<float>::infinity();
-constexpr float kTolerance = 0.01f;  // pixels, for widths that went through a division and back
+constexpr float kNoLineLimit = std::numeric_limits<float>::infinity();
+constexpr float kTextTolerance = 0.01f;  // pixels, for widths that went through a division and back
 constexpr int kLongestTag = 256;
 
-int PixelSize(const TextSettings& settings, float size) {
+int TextPixelSize(const TextSettings& settings, float size) {
     float pixels = size * settings.pixelsPerUnit;
     return pixels >= 1 ? int(std::min(pixels + 0.5f, 10000.0f)) : 1;
 }
 
-bool MayBreak(unsigned before, unsigned after) {
+bool MayBreakLine(unsigned before, unsigned after) {
     if ((after & Glyph::NotFirst) || (before & Glyph::NotLast)) return false;
     return (before & Glyph::Space) || ((before | after) & Glyph::Wide);
 }
 
-bool ReadNumber(std::u16string_view text, float& value) {
+bool ReadTagNumber(std::u16string_view text, float& value) {
     char plain[24];
     if (!text.empty() && text.back() == '%') text.remove_suffix(1);
     if (text.empty() || text.size() > sizeof plain) return false;
@@ -35,7 +35,7 @@ bool ReadNumber(std::u16string_view text, float& value) {
     return true;
 }
 
-bool ReadColor(std::u16string_view text, glm::u8vec4& color) {
+bool ReadTagColor(std::u16string_view text, glm::u8vec4& color) {
     struct Named {
         std::string_view name;
         uint32_t value;
@@ -76,7 +76,7 @@ bool ReadColor(std::u16string_view text, glm::u8vec4& color) {
 }
 
 /// A canvas that is scaled away has no pixels; its text is laid out all the same.
-TextSettings Sound(TextSettings settings) {
+TextSettings SoundTextSettings(TextSettings settings) {
     if (!(settings.pixelsPerUnit > 0)) settings.pixelsPerUnit = 1;
     return settings;
 }
@@ -102,11 +102,11 @@ void TextGenerator::SetText(std::string_view utf8) {
 
 void TextGenerator::Generate(std::string_view utf8, const TextSettings& settings) {
     SetText(utf8);
-    Lay(Sound(settings));
+    Lay(SoundTextSettings(settings));
 }
 void TextGenerator::Generate(std::u16string_view utf16, const TextSettings& settings) {
     text.assign(utf16);
-    Lay(Sound(settings));
+    Lay(SoundTextSettings(settings));
 }
 
 void TextGenerator::Lay(const TextSettings& settings) {
@@ -125,7 +125,7 @@ void TextGenerator::Lay(const TextSettings& settings) {
     }
     FindRuns(settings);
     Break(settings,
-          settings.horizontal == HorizontalOverflow::Wrap ? settings.size.x * settings.pixelsPerUnit : kNoLimit);
+          settings.horizontal == HorizontalOverflow::Wrap ? settings.size.x * settings.pixelsPerUnit : kNoLineLimit);
     if (undrawn) {
         // May raise the rebuilt notice, and a listener may use this very generator: then its result is the newer one.
         settings.font->Request(glyphs);
@@ -159,9 +159,9 @@ bool TextGenerator::ReadTag(size_t begin, Tag& tag) const {
     else if (inside == u"i")
         tag.type = Tag::Type::Italic;
     else if (inside == u"size")
-        tag.type = Tag::Type::Size, plain = tag.closing || ReadNumber(value, tag.size);
+        tag.type = Tag::Type::Size, plain = tag.closing || ReadTagNumber(value, tag.size);
     else if (inside == u"color")
-        tag.type = Tag::Type::Color, plain = tag.closing || ReadColor(value, tag.color);
+        tag.type = Tag::Type::Color, plain = tag.closing || ReadTagColor(value, tag.color);
     else if (inside.starts_with(u"quad ") && !tag.closing) {
         tag.type = Tag::Type::Quad;
         tag.matched = true;
@@ -171,8 +171,8 @@ bool TextGenerator::ReadTag(size_t begin, Tag& tag) const {
         for (size_t at = 5; at < inside.size();) {
             size_t stop = std::min(inside.find(u' ', at), inside.size());
             std::u16string_view word = inside.substr(at, stop - at);
-            if (word.starts_with(u"size=")) ReadNumber(word.substr(5), tag.size);
-            if (word.starts_with(u"width=")) ReadNumber(word.substr(6), tag.width);
+            if (word.starts_with(u"size=")) ReadTagNumber(word.substr(5), tag.size);
+            if (word.starts_with(u"width=")) ReadTagNumber(word.substr(6), tag.width);
             at = stop + 1;
         }
     } else {
@@ -188,7 +188,7 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
     Run now{0, count, Kind::Text, settings.style, fontSize, settings.color, nullptr, 0, 0};
     size_t at = settings.markup ? text.find(u'<') : text.npos;
     auto push = [&](Run run) {
-        if (settings.font) run.set = &settings.font->Set(PixelSize(settings, float(run.size)), run.style);
+        if (settings.font) run.set = &settings.font->Set(TextPixelSize(settings, float(run.size)), run.style);
         runs.push_back(run);
     };
     if (at == text.npos) return push(now);
@@ -288,7 +288,7 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
     characters.resize(count + 1);
     characters[count] = {};
     undrawn = false;
-    limit += kTolerance;
+    limit += kTextTolerance;
 
     int rowBegin = 0, breakAt = 0;
     float pen = 0, inked = 0, penAtBreak = 0, inkedAtBreak = 0;
@@ -299,7 +299,7 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
     };
     auto put = [&](int i, float advance, unsigned breaks) {
         if (!(breaks & Glyph::Space)) {
-            if (MayBreak(before, breaks) && pen > 0) {
+            if (MayBreakLine(before, breaks) && pen > 0) {
                 breakAt = i;
                 penAtBreak = pen;
                 inkedAtBreak = inked;
@@ -339,7 +339,7 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
             if (c == '\n') {
                 glyphs[size_t(i)] = nullptr;
                 characters[size_t(i)].advance = 0;
-                endRow(i + 1, std::min(pen, std::max(inked, limit - kTolerance)));
+                endRow(i + 1, std::min(pen, std::max(inked, limit - kTextTolerance)));
                 pen = inked = 0;
                 before = 0;
                 continue;
@@ -368,7 +368,7 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
             }
         }
     }
-    endRow(int(count), std::min(pen, std::max(inked, limit - kTolerance)));
+    endRow(int(count), std::min(pen, std::max(inked, limit - kTextTolerance)));
 }
 
 /// Answers the height of all rows in pixels.
@@ -408,8 +408,8 @@ glm::vec2 TextGenerator::Measure(const TextSettings& settings, float limit) {
 }
 
 bool TextGenerator::Fits(const TextSettings& settings) {
-    glm::vec2 room = settings.size * settings.pixelsPerUnit + kTolerance;
-    glm::vec2 needed = Measure(settings, settings.horizontal == HorizontalOverflow::Wrap ? room.x : kNoLimit);
+    glm::vec2 room = settings.size * settings.pixelsPerUnit + kTextTolerance;
+    glm::vec2 needed = Measure(settings, settings.horizontal == HorizontalOverflow::Wrap ? room.x : kNoLineLimit);
     return needed.x <= room.x && needed.y <= room.y;
 }
 
@@ -417,9 +417,9 @@ void TextGenerator::Write(const TextSettings& settings, float height) {
     size_t count = text.size();
     if (vertices.size() < count * 4) vertices.resize(std::max(count * 4, vertices.size() * 2));
     glm::vec2 room = settings.size * settings.pixelsPerUnit;
-    if (settings.vertical == VerticalOverflow::Truncate && height > room.y + kTolerance) {
+    if (settings.vertical == VerticalOverflow::Truncate && height > room.y + kTextTolerance) {
         size_t shown = 1;
-        while (shown < rows.size() && rows[shown].top + rows[shown].height <= room.y + kTolerance) ++shown;
+        while (shown < rows.size() && rows[shown].top + rows[shown].height <= room.y + kTextTolerance) ++shown;
         height = rows[shown - 1].top + rows[shown - 1].height;
         rows.resize(shown);
     }
@@ -506,11 +506,11 @@ int TextGenerator::CaretAt(glm::vec2 point) const {
 
 glm::vec2 TextGenerator::Preferred(std::string_view utf8, TextSettings settings, bool wraps) {
     static TextGenerator generator;
-    settings = Sound(settings);
+    settings = SoundTextSettings(settings);
     generator.SetText(utf8);
     generator.fontSize = settings.fontSize > 0 || !settings.font ? settings.fontSize : settings.font->defaultSize;
     float scale = settings.pixelsPerUnit;
-    return generator.Measure(settings, wraps ? settings.size.x * scale : kNoLimit) / scale;
+    return generator.Measure(settings, wraps ? settings.size.x * scale : kNoLineLimit) / scale;
 }
 float TextGenerator::PreferredWidth(std::string_view utf8, const TextSettings& settings) {
     return Preferred(utf8, settings, false).x;
