@@ -1,0 +1,110 @@
+#include "engine/base/object.h"
+
+#include <vector>
+
+#include "engine/base/log.h"
+
+namespace engine {
+namespace detail {
+static ObjectSlot firstSlots[1] = {{nullptr, 1}};
+ObjectSlot* objectSlots = firstSlots;
+}  // namespace detail
+
+namespace {
+struct EndedRecord {
+    uint32_t slot, generation;
+    int64_t frame;
+    std::string text;
+};
+struct SlotTable {
+    std::vector<detail::ObjectSlot> slots{{nullptr, 1}};
+    std::vector<uint32_t> free;
+    std::vector<Object*> ended;
+    std::vector<EndedRecord> records;   // a ring: error messages name what was destroyed lately
+    size_t nextRecord = 0;
+    int64_t frame = 0;
+    size_t live = 0;
+};
+// Never destroyed: objects in statics of other files may outlive it otherwise.
+SlotTable& Table() {
+    static SlotTable* table = new SlotTable;
+    return *table;
+}
+constexpr size_t keptRecords = 4096;
+}  // namespace
+
+Object::Object() {
+    SlotTable& table = Table();
+    if (table.free.empty()) {
+        slot_ = uint32_t(table.slots.size());
+        table.slots.push_back({nullptr, 1});
+        detail::objectSlots = table.slots.data();
+    } else {
+        slot_ = table.free.back();
+        table.free.pop_back();
+    }
+    auto& entry = table.slots[slot_];
+    entry.object = this;
+    generation_ = entry.generation;
+    ++table.live;
+}
+
+Object::~Object() {
+    if (Alive()) LeaveSlot();
+}
+
+void Object::LeaveSlot() {
+    SlotTable& table = Table();
+    auto& entry = table.slots[slot_];
+    entry.object = nullptr;
+    // A worn-out slot never returns to the free list.
+    if (++entry.generation != 0) table.free.push_back(slot_);
+    --table.live;
+}
+
+void Object::End() {
+    if (!Alive()) return;
+    SlotTable& table = Table();
+    if (nameWhenEnded_) {
+        EndedRecord record{slot_, generation_, table.frame, Print("\"{}\" ({})", Describe(), slot_)};
+        if (table.records.size() < keptRecords) table.records.push_back(std::move(record));
+        else table.records[table.nextRecord++ % keptRecords] = std::move(record);
+    }
+    LeaveSlot();
+    table.ended.push_back(this);
+}
+
+void Object::BeDestroyed(bool) { End(); }
+void NameWhenEnded(const Object& object) { object.nameWhenEnded_ = true; }
+
+void Destroy(Object* object) {
+    if (object && object->Alive()) object->BeDestroyed(true);
+}
+
+void DestroyNow(Object* object) {
+    if (object && object->Alive()) object->BeDestroyed(false);
+}
+
+void FreeEnded() {
+    if (CallScope::depth) return;
+    SlotTable& table = Table();
+    while (!table.ended.empty()) {
+        auto ended = std::move(table.ended);
+        table.ended.clear();
+        for (Object* object : ended) delete object;
+    }
+}
+
+void SetFrameForReports(int64_t frame) { Table().frame = frame; }
+
+std::string DescribeEnded(uint32_t slot, uint32_t generation) {
+    const auto& records = Table().records;
+    for (const auto& record : records)
+        if (record.slot == slot && record.generation == generation)
+            return Print("{} was destroyed in frame {}", record.text, record.frame);
+    return "the object was destroyed";
+}
+
+size_t ObjectSlotCount() { return Table().slots.size() - 1; }
+size_t LiveObjectCount() { return Table().live; }
+}  // namespace engine

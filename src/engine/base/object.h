@@ -1,0 +1,221 @@
+#pragma once
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <type_traits>
+#include <utility>
+
+/// The roots of everything that descriptions, files and scripts can hold, and the handles on it.
+///
+///   Instance            has a described type (engine/script/type.h)
+///   ├─ Object           has a slot and can be destroyed while others still hold it: scene objects, components, assets
+///   └─ Counted          lives as long as somebody holds it: messages, requests, load handles
+///
+/// Keep `Ref<T>` to an Object and `Ptr<T>` to a Counted; raw pointers live for a call.
+///   Ref<Camera> camera = found;          // eight bytes
+///   if (Camera* c = camera.Get()) ...    // none once it was destroyed, for ever, even when the slot is used again
+/// Threads: Objects belong to the main thread; the counts of a Counted are safe from any thread.
+namespace engine {
+
+class Type;
+
+class Instance {
+public:
+    Instance() = default;
+    Instance(const Instance&) {}   // a copy finds its own type
+    Instance& operator=(const Instance&) { return *this; }
+    virtual ~Instance() = default;
+
+private:
+    friend const Type& TypeOf(const Instance&);
+    mutable const Type* type_ = nullptr;   // found at first use
+};
+
+class Object;
+
+namespace detail {
+struct ObjectSlot {
+    Object* object;
+    uint32_t generation;
+};
+extern ObjectSlot* objectSlots;   // slot 0 is never used: a Ref full of zeros reads as missing
+}  // namespace detail
+
+class Object : public Instance {
+public:
+    Object();
+    Object(const Object&) = delete;
+    Object& operator=(const Object&) = delete;
+    ~Object() override;
+
+    std::string name;
+
+    /// False from the moment the object reads as missing. The memory lives on until no engine call is on the stack.
+    bool Alive() const { return generation_ == detail::objectSlots[slot_].generation; }
+
+    /// A number that no other object of this run has or had.
+    int64_t Id() const { return int64_t(generation_) << 32 | slot_; }
+    uint32_t Slot() const { return slot_; }
+    uint32_t Generation() const { return generation_; }
+
+    /// How an error message names it: its kind of place in the game ("UICanvas/Login/Button").
+    virtual std::string Describe() const { return name; }
+
+protected:
+    friend void Destroy(Object*);
+    friend void DestroyNow(Object*);
+    /// Runs the destruction calls and lets go of what belongs to it; `later` marks only, for the next fixed point.
+    /// What has no calls of its own just ends.
+    virtual void BeDestroyed(bool later);
+    /// From here on every handle reads as missing; the memory is freed at the next safe point.
+    void End();
+
+private:
+    friend void FreeEnded();
+    friend void NameWhenEnded(const Object&);
+    void LeaveSlot();
+    uint32_t slot_, generation_;
+    mutable bool nameWhenEnded_ = false;
+};
+
+/// Destroys at the end of the frame, with all that belongs to it; `DestroyNow` before it returns. None is fine.
+void Destroy(Object* object);
+void DestroyNow(Object* object);
+
+/// "Town/Boss (4711) was destroyed in frame 902" for objects that were marked with `NameWhenEnded` (as those that
+/// scripts hold are) and ended lately; else a general text.
+void NameWhenEnded(const Object& object);
+std::string DescribeEnded(uint32_t slot, uint32_t generation);
+void SetFrameForReports(int64_t frame);
+
+/// Frees the memory of ended objects unless an engine call is on the stack. The frame calls it.
+void FreeEnded();
+
+/// Stands on the stack while calls go out to components, receivers or scripts: keeps ended objects' memory.
+class CallScope {
+public:
+    CallScope() { ++depth; }
+    ~CallScope() { --depth; }
+    CallScope(const CallScope&) = delete;
+    static inline int depth = 0;
+};
+
+/// The live object in a slot, or none.
+inline Object* FindObject(uint32_t slot, uint32_t generation) {
+    const auto& entry = detail::objectSlots[slot];
+    return entry.generation == generation ? entry.object : nullptr;
+}
+/// Slots ever used, freed ones included; for counters and tests.
+size_t ObjectSlotCount();
+size_t LiveObjectCount();
+
+template <class T> class Ref {
+public:
+    Ref() = default;
+    Ref(std::nullptr_t) {}
+    Ref(T* object) {
+        if (object) slot_ = object->Slot(), generation_ = object->Generation();
+    }
+    template <class U>
+        requires std::is_convertible_v<U*, T*>
+    Ref(const Ref<U>& other) : Ref(other.Get()) {}
+
+    T* Get() const { return static_cast<T*>(FindObject(slot_, generation_)); }
+    T* operator->() const { return Get(); }
+    T& operator*() const { return *Get(); }
+    explicit operator bool() const { return FindObject(slot_, generation_) != nullptr; }
+    /// True when it once held an object that is gone now.
+    bool Ended() const { return slot_ && !*this; }
+    uint32_t Slot() const { return slot_; }
+    uint32_t Generation() const { return generation_; }
+
+    /// Two handles on the same object, or two that both read as missing.
+    friend bool operator==(const Ref& a, const Ref& b) { return a.Object_() == b.Object_(); }
+    friend bool operator==(const Ref& a, const T* b) { return a.Object_() == static_cast<const Object*>(b); }
+    friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
+
+private:
+    const Object* Object_() const { return FindObject(slot_, generation_); }
+    uint32_t slot_ = 0, generation_ = 0;
+};
+
+/// A handle on a pure interface that an Object implements (sixteen bytes).
+template <class I> class InterfaceRef {
+public:
+    InterfaceRef() = default;
+    template <class T>
+        requires std::is_base_of_v<Object, T> && std::is_convertible_v<T*, I*>
+    InterfaceRef(T* object) : pointer_(object), object_(object) {}
+    InterfaceRef(I* pointer, Object* object) : pointer_(pointer), object_(object) {}
+    I* Get() const { return object_ ? pointer_ : nullptr; }
+    I* operator->() const { return Get(); }
+    explicit operator bool() const { return bool(object_); }
+    Object* Owner() const { return object_.Get(); }
+    friend bool operator==(const InterfaceRef& a, const InterfaceRef& b) { return a.Get() == b.Get(); }
+
+private:
+    I* pointer_ = nullptr;
+    Ref<Object> object_;
+};
+
+class Counted : public Instance {
+public:
+    Counted() = default;
+    Counted(const Counted& other) : Instance(other) {}
+    Counted& operator=(const Counted&) { return *this; }
+    void Hold() const { holders_.fetch_add(1, std::memory_order_relaxed); }
+    void LetGo() const {
+        if (holders_.fetch_sub(1, std::memory_order_acq_rel) == 1) const_cast<Counted*>(this)->Unheld();
+    }
+    int Holders() const { return holders_.load(std::memory_order_relaxed); }
+
+protected:
+    virtual void Unheld() { delete this; }
+
+private:
+    mutable std::atomic<int> holders_{0};
+};
+
+template <class T> class Ptr {
+public:
+    Ptr() = default;
+    Ptr(std::nullptr_t) {}
+    Ptr(T* object) : object_(object) {
+        if (object_) object_->Hold();
+    }
+    Ptr(const Ptr& other) : Ptr(other.object_) {}
+    Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    template <class U>
+        requires std::is_convertible_v<U*, T*>
+    Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
+    ~Ptr() {
+        if (object_) object_->LetGo();
+    }
+    Ptr& operator=(Ptr other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    T* Get() const { return object_; }
+    T* operator->() const { return object_; }
+    T& operator*() const { return *object_; }
+    explicit operator bool() const { return object_ != nullptr; }
+    friend bool operator==(const Ptr& a, const Ptr& b) { return a.object_ == b.object_; }
+    friend bool operator==(const Ptr& a, std::nullptr_t) { return !a.object_; }
+
+private:
+    T* object_ = nullptr;
+};
+
+template <class T, class... A> Ptr<T> Make(A&&... arguments) {
+    return Ptr<T>(new T(std::forward<A>(arguments)...));
+}
+}  // namespace engine
+
+template <class T> struct std::hash<engine::Ref<T>> {
+    size_t operator()(const engine::Ref<T>& r) const { return size_t(r.Generation()) << 32 ^ r.Slot(); }
+};
+template <class T> struct std::hash<engine::Ptr<T>> {
+    size_t operator()(const engine::Ptr<T>& p) const { return std::hash<T*>()(p.Get()); }
+};

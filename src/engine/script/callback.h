@@ -1,0 +1,126 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "engine/script/convert.h"
+
+/// Functions that somebody else calls later, given by C++ or by a script.
+/// Callback: one function. Event: several, called in order of adding; adding and removing during a call is fine.
+/// A script's error is logged with its traceback and gives the empty result; equal when made from the same Lua function.
+/// Example:
+///     Callback<void(bool)> onChanged;      // described as a field: toggle.onChanged = function(on) ... end
+///     Event<vec2> onScrolled;              // list.onScrolled:Add(f)   list.onScrolled:Remove(f)
+namespace engine {
+
+template <class Signature> class Callback;
+template <class R, class... A> class Callback<R(A...)> {
+public:
+    Callback() = default;
+    Callback(std::nullptr_t) {}
+    explicit Callback(LuaFunction script) : script_(std::move(script)) {}
+    template <class F>
+        requires(std::is_invocable_r_v<R, F, A...> && !std::is_same_v<std::decay_t<F>, Callback> &&
+                 !std::is_same_v<std::decay_t<F>, LuaFunction>)
+    Callback(F&& function) : function_(std::make_shared<std::function<R(A...)>>(std::forward<F>(function))) {}
+
+    /// None, and one whose interpreter has closed, do nothing.
+    R operator()(A... arguments) const {
+        if (function_) {
+            auto keep = function_;   // it may be replaced while it runs
+            return (*keep)(std::forward<A>(arguments)...);
+        }
+        if (!script_) return R();
+        LuaFunction keep = script_;
+        return keep.template CallLogged<R>(arguments...);
+    }
+    explicit operator bool() const { return function_ || script_; }
+    const LuaFunction& Script() const { return script_; }
+    friend bool operator==(const Callback& a, const Callback& b) {
+        return a.function_ == b.function_ && a.script_ == b.script_;
+    }
+
+private:
+    std::shared_ptr<std::function<R(A...)>> function_;
+    LuaFunction script_;
+};
+
+template <class R, class... A> struct Convert<Callback<R(A...)>> {
+    static const char* Name() { return "function"; }
+    // One that C++ gave is seen as true: it is there, but scripts can't call it.
+    static void Push(lua_State* L, const Callback<R(A...)>& value) {
+        if (value.Script()) value.Script().Push(L);
+        else if (value) lua_pushboolean(L, true);
+        else lua_pushnil(L);
+    }
+    static Callback<R(A...)> Read(lua_State* L, int index) {
+        LuaFunction function = Convert<LuaFunction>::Read(L, index);
+        return function ? Callback<R(A...)>(std::move(function)) : Callback<R(A...)>();
+    }
+    static bool Matches(lua_State* L, int index) { return Convert<LuaFunction>::Matches(L, index); }
+};
+
+/// What scripts hold of an event; described as engine.Event.
+class EventList : public Counted {
+public:
+    virtual void Add(LuaFunction function) = 0;
+    virtual void Remove(LuaFunction function) = 0;   // the one added last among equal ones
+    virtual void RemoveAll() = 0;
+    virtual int Count() const = 0;
+};
+
+template <class... A> class Event {
+public:
+    using Function = Callback<void(A...)>;
+
+    Event() = default;
+    Event(const Event&) {}   // a copied component begins without listeners
+    Event& operator=(const Event&) { return *this; }
+
+    void Add(Function function) const { List().entries.push_back(std::move(function)); }
+    void Remove(const Function& function) const { List().Take(function); }
+    void RemoveAll() const { List().RemoveAll(); }
+    bool Empty() const { return !list_ || list_->Count() == 0; }
+    int Count() const { return list_ ? list_->Count() : 0; }
+
+    void operator()(A... arguments) const {
+        if (!list_) return;
+        Ptr<Listeners> keep = list_;
+        auto now = keep->entries;   // those of this moment; who is removed meanwhile is not called any more
+        for (const Function& function : now) {
+            if (keep->changed && std::find(keep->entries.begin(), keep->entries.end(), function) == keep->entries.end()) continue;
+            function(arguments...);
+        }
+    }
+
+    Ptr<EventList> Shared() const { return &List(); }
+
+private:
+    struct Listeners final : EventList {
+        std::vector<Function> entries;
+        bool changed = false;
+        void Add(LuaFunction function) override { entries.push_back(Function(std::move(function))); }
+        void Remove(LuaFunction function) override { Take(Function(std::move(function))); }
+        void RemoveAll() override { entries.clear(), changed = true; }
+        int Count() const override { return int(entries.size()); }
+        void Take(const Function& function) {
+            for (size_t i = entries.size(); i-- > 0;)
+                if (entries[i] == function) return void((entries.erase(entries.begin() + long(i)), changed = true));
+        }
+    };
+    Listeners& List() const {
+        if (!list_) list_ = Make<Listeners>();
+        return *list_;
+    }
+    mutable Ptr<Listeners> list_;
+};
+
+template <class... A> struct Convert<Event<A...>> {
+    static const char* Name() { return "engine.Event"; }
+    static void Push(lua_State* L, const Event<A...>& value) { PushInstance(L, value.Shared().Get()); }
+    static Event<A...> Read(lua_State*, int) {
+        throw ScriptError("an event can't be replaced: use its Add and Remove");
+    }
+    static bool Matches(lua_State*, int) { return false; }
+    static void Copy(Event<A...>&, const Event<A...>&, const CopyMap&) {}
+};
+}  // namespace engine

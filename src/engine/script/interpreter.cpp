@@ -1,0 +1,700 @@
+#include "engine/script/interpreter.h"
+
+#include <cstring>
+#include <map>
+
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+namespace {
+// The first references of each state's registry, taken in this order when it opens.
+enum RegistrySlot { interpreterSlot = 1, objectsSlot = 2, tracebackSlot = 3, indexMakerSlot = 4 };
+
+const char classKey = 0;   // its address marks the tables of classes
+
+/// What scripts hold of an instance.
+struct Box {
+    static constexpr uint32_t magicNumber = 0x0b0ec7ed;
+    uint32_t magic;
+    uint32_t slot, generation;   // 0 for counted instances, which the box keeps alive
+    int held;                    // place in the list of held objects
+    Instance* instance;
+    const Type* type;
+};
+
+Box* BoxAt(lua_State* L, int index) {
+    Box* box = static_cast<Box*>(lua_touserdata(L, index));
+    if (!box || lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) != sizeof(Box)) return nullptr;
+    return box->magic == Box::magicNumber ? box : nullptr;
+}
+bool BoxLives(const Box& box) { return !box.slot || FindObject(box.slot, box.generation); }
+
+int Traceback(lua_State* L) {
+    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(%s)", luaL_typename(L, 1));
+    luaL_traceback(L, L, lua_tostring(L, -1), 1);
+    return 1;
+}
+
+std::string NotThere(const Type& type, std::string_view key) {
+    std::vector<std::string> names;
+    for (const Field* field : type.AllFields()) names.push_back(field->name);
+    for (const Method* method : type.AllMethods()) names.push_back(method->name);
+    std::string near = Nearest(key, names);
+    return Print("{} has no member \"{}\"{}", type.name, key, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+}
+}  // namespace
+
+// --- calls from scripts ---------------------------------------------------------------------------------------------
+
+namespace detail {
+void PushError(lua_State* L, const std::exception& error) {
+    // The place is put before it once: a script's own error that comes back through C++ has one already.
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    if (!script || script->trace.empty()) luaL_where(L, 1);
+    else lua_pushliteral(L, "");
+    lua_pushstring(L, error.what());
+    lua_concat(L, 2);
+}
+int RaiseFromText(lua_State* L) { return lua_error(L); }
+
+static const Bound& BoundOf(lua_State* L) { return *static_cast<const Bound*>(lua_touserdata(L, lua_upvalueindex(1))); }
+
+void WrongCount(lua_State* L) { throw ScriptError("invalid arguments to method: " + BoundOf(L).name); }
+void WrongArgument(lua_State* L, int number, const std::exception& error) {
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    throw ScriptError(Print("argument {} of {} {}", number, BoundOf(L).name, error.what()), script ? script->trace : "");
+}
+
+static int CallOverload(lua_State* L) {
+    const Bound& bound = BoundOf(L);
+    int top = lua_gettop(L);
+    const Method* only = nullptr;
+    int fitting = 0;
+    for (const Method* method : bound.overloads) {
+        int first = method->isStatic && method->name != method->owner->name ? 1 : 2;
+        int given = top - first + 1;
+        if (!method->matches || method->matches(L, first, given)) return method->call(L);
+        if (given >= method->required && (method->parameters < 0 || given <= method->parameters)) only = method, ++fitting;
+    }
+    if (fitting == 1) return only->call(L);   // its own message says which argument is wrong
+    return Guarded(L, [&]() -> int {
+        std::string known;
+        for (const Method* method : bound.overloads) known += "\n\t" + method->name + method->signature();
+        throw ScriptError(Print("invalid arguments to method: {}; it takes{}", bound.name, known));
+    });
+}
+
+void LogScriptError(const ScriptError& error) { LogWrite(LogLevel::Exception, error.what(), error.trace); }
+
+ScriptCall::ScriptCall(const ScriptRef& home) : interpreter_(home.Home()) {
+    if (!interpreter_) throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
+    L = interpreter_->Running();
+    // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
+    if (interpreter_->depth_ >= 200) throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
+    if (!lua_checkstack(L, 64)) throw ScriptError("stack overflow");
+    ++interpreter_->depth_;
+    top_ = lua_gettop(L);
+    if (interpreter_->depth_ == 1 && L == interpreter_->L_ && !runningState) {
+        handler_ = 1;   // at the bottom of the main thread's stack for good
+    } else {
+        lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
+        handler_ = top_ + 1;
+    }
+}
+ScriptCall::~ScriptCall() {
+    --interpreter_->depth_;
+    if (!interpreter_->Closed()) lua_settop(L, top_);
+}
+void ScriptCall::Run(int arguments, int results) {
+    CallScope scope;
+    if (lua_pcall(L, arguments, results, handler_) == 0) return;
+    size_t size;
+    const char* text = lua_tolstring(L, -1, &size);
+    std::string_view all = text ? std::string_view(text, size) : "error in error handling";
+    auto trace = all.find("\nstack traceback:");
+    throw ScriptError(std::string(all.substr(0, trace)),
+                      trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));
+}
+
+void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
+    lua_State* L = call.L;
+    table.Push(L);
+    lua_pushlstring(L, key.data(), key.size());
+    lua_rawget(L, -2);
+    if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {   // as scripts would see it, errors caught
+        lua_pop(L, 2);
+        lua_pushcfunction(L, [](lua_State* L) {
+            lua_gettable(L, 1);
+            return 1;
+        });
+        lua_insert(L, -2);
+        lua_pushlstring(L, key.data(), key.size());
+        call.Run(2, 1);
+    }
+}
+void GetMember(ScriptCall& call, const LuaTable& table, int64_t key) {
+    table.Push(call.L);
+    lua_rawgeti(call.L, -1, int(key));
+    if (lua_isnil(call.L, -1)) {   // ids beyond the array part
+        lua_pop(call.L, 1);
+        PushInt64(call.L, key);
+        lua_rawget(call.L, -2);
+    }
+}
+void SetMember(ScriptCall& call, const LuaTable& table) {
+    lua_State* L = call.L;
+    lua_pushcfunction(L, [](lua_State* L) {
+        lua_settable(L, 1);
+        return 0;
+    });
+    lua_insert(L, -3);
+    table.Push(L);
+    lua_insert(L, -3);
+    call.Run(3, 0);
+}
+}  // namespace detail
+
+// --- references -----------------------------------------------------------------------------------------------------
+
+ScriptRef::ScriptRef(lua_State* L, int index) {
+    if (lua_isnoneornil(L, index)) return;
+    Interpreter* interpreter = Interpreter::Of(L);
+    lua_pushvalue(L, index);
+    anchor_ = interpreter->AnchorTop(L);
+}
+void ScriptRef::Release() {
+    if (anchor_ && --anchor_->holders == 0) {
+        if (anchor_->interpreter) anchor_->interpreter->Drop(anchor_);
+        else delete anchor_;
+    }
+    anchor_ = nullptr;
+}
+void ScriptRef::Push(lua_State* L) const {
+    if (!*this || anchor_->interpreter != Interpreter::Of(L)) lua_pushnil(L);
+    else lua_rawgeti(L, LUA_REGISTRYINDEX, anchor_->reference);
+}
+bool LuaTable::Has(std::string_view key) const {
+    if (!*this) return false;
+    detail::ScriptCall call(*this);
+    detail::GetMember(call, *this, key);
+    return !lua_isnil(call.L, -1);
+}
+size_t LuaTable::Length() const {
+    if (!*this) return 0;
+    detail::ScriptCall call(*this);
+    Push(call.L);
+    return lua_objlen(call.L, -1);
+}
+
+detail::Anchor* Interpreter::AnchorTop(lua_State* L) {
+    const void* identity = lua_topointer(L, -1);
+    auto& anchor = anchors_[identity];
+    if (anchor) {
+        lua_pop(L, 1);
+        ++anchor->holders;
+    } else {
+        anchor = new detail::Anchor{this, luaL_ref(L, LUA_REGISTRYINDEX), identity, 1};
+    }
+    return anchor;
+}
+void Interpreter::Drop(detail::Anchor* anchor) {
+    luaL_unref(L_, LUA_REGISTRYINDEX, anchor->reference);
+    anchors_.erase(anchor->identity);
+    delete anchor;
+}
+
+// --- instances ------------------------------------------------------------------------------------------------------
+
+/// Makes the tables through which scripts see the described classes.
+struct Binder {
+    /// Functions of one name and class; made once, for all interpreters.
+    static const detail::Bound* BoundFor(const Type& type, const std::string& name, std::vector<const Method*> overloads) {
+        static auto* all = new std::map<std::pair<const Type*, std::string>, detail::Bound>;
+        auto& bound = (*all)[{&type, name}];
+        if (bound.overloads.empty()) {
+            bound.name = name == type.name ? name : overloads[0]->owner->name + "." + name;
+            bound.overloads = std::move(overloads);
+        }
+        return &bound;
+    }
+    static void PushFunction(lua_State* L, const Type& type, const std::string& name, std::vector<const Method*> overloads) {
+        auto* bound = BoundFor(type, name, std::move(overloads));
+        lua_pushlightuserdata(L, const_cast<detail::Bound*>(bound));
+        lua_pushcclosure(L, bound->overloads.size() == 1 ? bound->overloads[0]->call : &detail::CallOverload, 1);
+    }
+
+    static int GetMember(lua_State* L) {   // object, field, key
+        return detail::Guarded(L, [L] {
+            auto* field = static_cast<const Field*>(lua_touserdata(L, 2));
+            Box* box = BoxAt(L, 1);
+            if (!field) {
+                if (!box) throw ScriptError(Print("wants an object, not {}", luaL_typename(L, 1)));
+                throw ScriptError(NotThere(*box->type, lua_isstring(L, 3) ? lua_tostring(L, 3) : luaL_typename(L, 3)));
+            }
+            field->Push(L, field->isStatic ? nullptr : ReadSelf(L, *field->owner));
+            return 1;
+        });
+    }
+    static int SetMember(lua_State* L) {   // object, key, value; upvalue: fields
+        return detail::Guarded(L, [L] {
+            lua_pushvalue(L, 2);
+            lua_rawget(L, lua_upvalueindex(1));
+            auto* field = static_cast<const Field*>(lua_touserdata(L, -1));
+            if (!field) {
+                Box* box = BoxAt(L, 1);
+                std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+                if (box && !box->type->FindMethods(key).empty())
+                    throw ScriptError(Print("{}.{} is a function and can't be replaced", box->type->name, key));
+                throw ScriptError(box ? NotThere(*box->type, key) : "wants an object");
+            }
+            field->Read(L, 3, field->isStatic ? nullptr : ReadSelf(L, *field->owner));
+            return 0;
+        });
+    }
+    static int GetStatic(lua_State* L) {   // class, key; upvalue: the type
+        return detail::Guarded(L, [L] {
+            auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
+            std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+            const Field* field = type.FindField(key);
+            if (!field) throw ScriptError(type.isEnum ? Print("{} has no value \"{}\"", type.name, key) : NotThere(type, key));
+            if (!field->isStatic) throw ScriptError(Print("{}.{} belongs to the objects, not to the class", type.name, key));
+            field->Push(L, nullptr);
+            return 1;
+        });
+    }
+    static int SetStatic(lua_State* L) {
+        return detail::Guarded(L, [L] {
+            auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
+            std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+            const Field* field = type.FindField(key);
+            if (!field || !field->isStatic) throw ScriptError(NotThere(type, key));
+            field->Read(L, 3, nullptr);
+            return 0;
+        });
+    }
+    static int Construct(lua_State* L) {
+        return detail::Guarded(L, [L]() -> int {
+            auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
+            if (type.make && type.IsA(TypeFor<Counted>()) && lua_gettop(L) == 1) {
+                Ptr<Counted> made(static_cast<Counted*>(type.make()));
+                PushInstance(L, made.Get());
+                return 1;
+            }
+            throw ScriptError(Print("{} can't be made by calling it{}", type.name,
+                                    type.IsA(TypeFor<Object>()) ? ": engine objects are made by their owners (AddComponent, Instantiate)" : ""));
+        });
+    }
+    static int Collect(lua_State* L) {
+        Box* box = BoxAt(L, 1);
+        if (!box || !box->instance) return 0;
+        Interpreter* interpreter = Interpreter::Of(L);
+        auto& held = interpreter->held_[size_t(box->held)];
+        if (held.instance == box->instance && held.slot == box->slot && held.generation == box->generation) {
+            held = {};
+            interpreter->freeHeld_.push_back(box->held);
+        }
+        Instance* instance = box->instance;
+        box->instance = nullptr;
+        if (!box->slot) static_cast<Counted*>(instance)->LetGo();
+        return 0;
+    }
+    static int ToText(lua_State* L) {
+        return detail::Guarded(L, [L] {
+            Box* box = BoxAt(L, 1);
+            if (!box) throw ScriptError("wants an object");
+            if (!BoxLives(*box)) Push(L, Print("{}: {}", box->type->name, DescribeEnded(box->slot, box->generation)));
+            else if (box->slot) Push(L, Print("{}: {}", box->type->name, static_cast<Object*>(box->instance)->Describe()));
+            else Push(L, Print("{}: {}", box->type->name, static_cast<const void*>(box->instance)));
+            return 1;
+        });
+    }
+
+    /// The metatable of a class's objects.
+    static void PushMetatable(Interpreter& interpreter, lua_State* L, const Type& type) {
+        auto found = interpreter.classes_.find(&type);
+        if (found != interpreter.classes_.end()) return lua_rawgeti(L, LUA_REGISTRYINDEX, found->second);
+        lua_newtable(L);
+        lua_newtable(L);   // methods
+        lua_newtable(L);   // fields
+        std::map<std::string, std::vector<const Method*>> byName;
+        for (const Method* method : type.AllMethods()) {
+            auto& overloads = byName[method->name];
+            if (!overloads.empty() && overloads[0]->owner != method->owner) overloads.clear();   // the nearer class hides
+            overloads.push_back(method);
+        }
+        for (auto& [name, overloads] : byName) {
+            PushFunction(L, type, name, overloads);
+            lua_setfield(L, -3, name.c_str());
+        }
+        for (const Field* field : type.AllFields()) {
+            if (!field->scripts) continue;
+            lua_pushlightuserdata(L, const_cast<Field*>(field));
+            lua_setfield(L, -2, field->name.c_str());
+        }
+        lua_pushvalue(L, -1);
+        lua_pushcclosure(L, &SetMember, 1);
+        lua_setfield(L, -4, "__newindex");
+        lua_rawgeti(L, LUA_REGISTRYINDEX, indexMakerSlot);
+        lua_insert(L, -3);
+        lua_pushcfunction(L, &GetMember);
+        lua_call(L, 3, 1);
+        lua_setfield(L, -2, "__index");
+        lua_pushcfunction(L, &Collect);
+        lua_setfield(L, -2, "__gc");
+        lua_pushcfunction(L, &ToText);
+        lua_setfield(L, -2, "__tostring");
+        lua_pushstring(L, type.name.c_str());
+        lua_setfield(L, -2, "__metatable");   // scripts see the class's name, not the table
+        lua_pushvalue(L, -1);
+        interpreter.classes_[&type] = luaL_ref(L, LUA_REGISTRYINDEX);
+    }
+
+    /// Pushes the table under a dotted name, making what is missing on the way.
+    static void PushPath(lua_State* L, std::string_view path) {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        for (const std::string& part : Split(path, '.')) {
+            lua_pushlstring(L, part.data(), part.size());
+            lua_rawget(L, -2);
+            if (!lua_istable(L, -1)) {
+                lua_pop(L, 1);
+                lua_newtable(L);
+                lua_pushlstring(L, part.data(), part.size());
+                lua_pushvalue(L, -2);
+                lua_rawset(L, -4);
+            }
+            lua_remove(L, -2);
+        }
+    }
+
+    /// The class as scripts see it: statics, a call that makes one, and its identity as a type.
+    static void BindClass(lua_State* L, const Type& type) {
+        PushPath(L, type.name);
+        lua_pushlightuserdata(L, const_cast<char*>(&classKey));
+        lua_pushlightuserdata(L, const_cast<Type*>(&type));
+        lua_rawset(L, -3);
+        for (auto& [name, value] : type.values) {
+            lua_pushnumber(L, lua_Number(value));
+            lua_setfield(L, -2, name.c_str());
+        }
+        std::map<std::string, std::vector<const Method*>> byName;
+        for (const Method* method : type.AllMethods()) {
+            auto& overloads = byName[method->name];
+            if (!overloads.empty() && overloads[0]->owner != method->owner) overloads.clear();
+            overloads.push_back(method);
+        }
+        for (auto& [name, overloads] : byName) {   // methods, too: Class.Method(object)
+            PushFunction(L, type, name, overloads);
+            lua_setfield(L, -2, name.c_str());
+        }
+        lua_newtable(L);
+        for (auto [name, function] : {std::pair<const char*, lua_CFunction>{"__index", &GetStatic}, {"__newindex", &SetStatic}, {"__call", &Construct}}) {
+            if (function == &Construct && !type.constructors.empty()) {
+                std::vector<const Method*> constructors;
+                for (auto& method : type.constructors) constructors.push_back(method.get());
+                PushFunction(L, type, type.name, constructors);
+            } else {
+                lua_pushlightuserdata(L, const_cast<Type*>(&type));
+                lua_pushcclosure(L, function, 1);
+            }
+            lua_setfield(L, -2, name);
+        }
+        lua_pushstring(L, type.name.c_str());
+        lua_pushcclosure(L, [](lua_State* L) {
+            lua_pushvalue(L, lua_upvalueindex(1));
+            return 1;
+        }, 1);
+        lua_setfield(L, -2, "__tostring");
+        lua_setmetatable(L, -2);
+        lua_pop(L, 1);
+    }
+};
+
+void PushInstance(lua_State* L, const Instance* constant) {
+    auto* instance = const_cast<Instance*>(constant);
+    if (!instance) return lua_pushnil(L);
+    const Type& type = TypeOf(*instance);
+    Object* object = type.IsA(TypeFor<Object>()) ? static_cast<Object*>(instance) : nullptr;
+    if (object && !object->Alive()) return lua_pushnil(L);
+    lua_rawgeti(L, LUA_REGISTRYINDEX, objectsSlot);
+    lua_pushlightuserdata(L, instance);
+    lua_rawget(L, -2);
+    // An address may be used again after an object died: the generation tells.
+    if (Box* box = BoxAt(L, -1); box && box->instance == instance &&
+                                 (!object || (box->slot == object->Slot() && box->generation == object->Generation())))
+        return lua_remove(L, -2);
+    lua_pop(L, 1);
+    Interpreter* interpreter = Interpreter::Of(L);
+    Box* box = static_cast<Box*>(lua_newuserdata(L, sizeof(Box)));
+    *box = {Box::magicNumber, object ? object->Slot() : 0, object ? object->Generation() : 0, 0, nullptr, &type};
+    Binder::PushMetatable(*interpreter, L, type);
+    lua_setmetatable(L, -2);
+    if (object) NameWhenEnded(*object);
+    else static_cast<Counted*>(instance)->Hold();
+    box->instance = instance;
+    auto& held = interpreter->held_;
+    if (interpreter->freeHeld_.empty()) {
+        box->held = int(held.size());
+        held.emplace_back();
+    } else {
+        box->held = interpreter->freeHeld_.back();
+        interpreter->freeHeld_.pop_back();
+    }
+    held[size_t(box->held)] = {instance, box->slot, box->generation};
+    lua_pushlightuserdata(L, instance);
+    lua_pushvalue(L, -2);
+    lua_rawset(L, -4);
+    lua_remove(L, -2);
+}
+
+Instance* ReadInstance(lua_State* L, int index, const Type& wanted) {
+    if (lua_isnoneornil(L, index)) return nullptr;
+    Box* box = BoxAt(L, index);
+    if (!box) WrongKind(L, index, wanted.name.c_str());
+    if (!box->type->IsA(wanted)) throw ScriptError(Print("wants a {}, not a {}", wanted.name, box->type->name));
+    return BoxLives(*box) ? box->instance : nullptr;
+}
+
+Instance* ReadSelf(lua_State* L, const Type& wanted) {
+    Box* box = BoxAt(L, 1);
+    if (!box || !box->type->IsA(wanted)) {
+        throw ScriptError(Print("wants a {} before the \":\", not {}", wanted.name, box ? box->type->name.c_str() : luaL_typename(L, 1)));
+    }
+    if (!BoxLives(*box)) throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
+    return box->instance;
+}
+
+bool HoldsInstance(lua_State* L, int index, const Type& wanted) {
+    if (lua_isnil(L, index)) return true;
+    Box* box = BoxAt(L, index);
+    return box && box->type->IsA(wanted);
+}
+
+void PushType(lua_State* L, const Type* type) {
+    if (!type) return lua_pushnil(L);
+    Binder::PushPath(L, type->name);
+}
+const Type* ReadType(lua_State* L, int index) {
+    if (!lua_istable(L, index)) return nullptr;
+    index = Absolute(L, index);
+    lua_pushlightuserdata(L, const_cast<char*>(&classKey));
+    lua_rawget(L, index);
+    auto* type = static_cast<const Type*>(lua_touserdata(L, -1));
+    lua_pop(L, 1);
+    return type;
+}
+
+// --- the interpreter ------------------------------------------------------------------------------------------------
+
+static int IsGone(lua_State* L) {   // engine.gone(object): user data never equal nil, so scripts ask
+    Box* box = BoxAt(L, 1);
+    lua_pushboolean(L, lua_isnil(L, 1) || (box && !BoxLives(*box)));
+    return 1;
+}
+
+static int Search(lua_State* L) {   // the loader that `require` asks first
+    return detail::Guarded(L, [L] {
+        std::string name = Replace(luaL_checkstring(L, 1), ".", "/");
+        Interpreter* interpreter = Interpreter::Of(L);
+        interpreter->Running();
+        lua_getfield(L, lua_upvalueindex(1), "load");
+        lua_pushstring(L, name.c_str());
+        lua_call(L, 1, 1);
+        return 1;
+    });
+}
+
+#ifdef SANITIZED
+static void* Allocate(void*, void* block, size_t, size_t size) {   // the leak checker sees what only scripts hold
+    if (size) return std::realloc(block, size);
+    std::free(block);
+    return nullptr;
+}
+#endif
+
+Interpreter::Interpreter() {
+#ifdef SANITIZED
+    L_ = lua_newstate(&Allocate, nullptr);
+#else
+    L_ = luaL_newstate();
+#endif
+    ENSURE(L_, "no memory for an interpreter");
+    registry_ = lua_topointer(L_, LUA_REGISTRYINDEX);
+    lua_pushcfunction(L_, &Traceback);   // stays at the bottom of the stack
+    lua_pushlightuserdata(L_, this);
+    int first = luaL_ref(L_, LUA_REGISTRYINDEX);
+    lua_newtable(L_);
+    lua_newtable(L_);
+    lua_pushliteral(L_, "v");
+    lua_setfield(L_, -2, "__mode");
+    lua_setmetatable(L_, -2);
+    int second = luaL_ref(L_, LUA_REGISTRYINDEX);
+    lua_pushcfunction(L_, &Traceback);
+    int third = luaL_ref(L_, LUA_REGISTRYINDEX);
+    luaL_openlibs(L_);
+    // A Lua function costs nothing here; a C function as __index would double every call of a method.
+    luaL_loadstring(L_, R"(local methods, fields, get = ...
+        return function(object, key)
+            local method = methods[key]
+            if method ~= nil then return method end
+            return get(object, fields[key], key)
+        end)");
+    int fourth = luaL_ref(L_, LUA_REGISTRYINDEX);
+    ENSURE(first == interpreterSlot && second == objectsSlot && third == tracebackSlot && fourth == indexMakerSlot);
+
+    for (const Type* type : AllTypes())
+        if (!type->isRecord) Binder::BindClass(L_, *type);
+    Binder::PushPath(L_, "engine");
+    lua_pushcfunction(L_, &IsGone);
+    lua_setfield(L_, -2, "gone");
+    lua_pop(L_, 1);
+
+    // `require` asks our own searcher only: no search path of the machine is looked at.
+    lua_getglobal(L_, "package");
+    lua_newtable(L_);
+    lua_getfield(L_, -2, "loaders");
+    lua_rawgeti(L_, -1, 1);   // package.preload stays
+    lua_rawseti(L_, -3, 1);
+    lua_pop(L_, 1);
+    lua_newtable(L_);
+    lua_pushcfunction(L_, [](lua_State* L) {
+        return detail::Guarded(L, [L] {
+            std::string chunk, text;
+            Interpreter* interpreter = Interpreter::Of(L);
+            if (interpreter->Load(luaL_checkstring(L, 1), chunk, text) == 0) {
+                Push(L, Print("\n\tno script \"{}\" in {}", lua_tostring(L, 1), Join(interpreter->paths_, ", ")));
+                return 1;
+            }
+            if (luaL_loadbuffer(L, text.data(), text.size(), chunk.c_str())) throw ScriptError(lua_tostring(L, -1), " ");
+            return 1;
+        });
+    });
+    lua_setfield(L_, -2, "load");
+    lua_pushcclosure(L_, &Search, 1);
+    lua_rawseti(L_, -2, 2);
+    lua_setfield(L_, -2, "loaders");
+    lua_pushliteral(L_, "");
+    lua_setfield(L_, -2, "path");
+    lua_pushliteral(L_, "");
+    lua_setfield(L_, -2, "cpath");
+    lua_pop(L_, 1);
+    ENSURE(lua_gettop(L_) == 1, "{}", lua_gettop(L_));
+}
+
+Interpreter::~Interpreter() { Close(); }
+
+void Interpreter::Close() {
+    if (!L_) return;
+    for (auto& [identity, anchor] : anchors_) anchor->interpreter = nullptr;   // their last holder frees them
+    anchors_.clear();
+    CallScope scope;
+    lua_close(L_);
+    L_ = nullptr;
+    held_.assign(1, Held());
+    freeHeld_.clear();
+    classes_.clear();
+}
+
+Interpreter* Interpreter::Of(lua_State* L) {
+    lua_rawgeti(L, LUA_REGISTRYINDEX, interpreterSlot);
+    auto* interpreter = static_cast<Interpreter*>(lua_touserdata(L, -1));
+    lua_pop(L, 1);
+    return interpreter;
+}
+
+lua_State* Interpreter::Running() const {
+    lua_State* running = detail::runningState;
+    return running && running != L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_ ? running : L_;
+}
+
+/// Finds a script's text; 0 when there is none. Refuses byte code.
+int Interpreter::Load(std::string_view name, std::string& chunk, std::string& text) {
+    std::string file(name);
+    if (!file.ends_with(".lua")) file += ".lua";
+    bool found = findScript && findScript(file, text);
+    chunk = "@" + file;
+    for (size_t i = 0; !found && i < paths_.size(); ++i) {
+        if (auto content = ReadFile(paths_[i] + file)) text = std::move(*content), found = true;
+    }
+    if (!found) return 0;
+    if (!allowByteCode && text.starts_with("\x1b"))
+        throw ScriptError(Print("{} is compiled byte code, which is not accepted: ship the script's text", file));
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+    return 1;
+}
+
+static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view text, const std::string& chunk) {
+    LuaTable globals = interpreter.Globals();
+    detail::ScriptCall call(globals);
+    int base = lua_gettop(call.L);
+    if (luaL_loadbuffer(call.L, text.data(), text.size(), chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
+    call.Run(0, LUA_MULTRET);
+    return Read<Rest>(call.L, base + 1).values;
+}
+std::vector<Value> Interpreter::DoString(std::string_view text, std::string_view chunkName) {
+    if (!allowByteCode && text.starts_with("\x1b")) throw ScriptError("compiled byte code is not accepted");
+    return RunChunk(*this, text, "=" + std::string(chunkName));
+}
+std::vector<Value> Interpreter::DoFile(std::string_view name) {
+    std::string chunk, text;
+    if (!Load(name, chunk, text)) throw ScriptError(Print("no script \"{}\" in {}", name, Join(paths_, ", ")));
+    return RunChunk(*this, text, chunk);
+}
+
+LuaTable Interpreter::NewTable() {
+    lua_newtable(L_);
+    LuaTable table(L_, -1);
+    lua_pop(L_, 1);
+    return table;
+}
+LuaTable Interpreter::Globals() {
+    if (!L_) return {};
+    return LuaTable(L_, LUA_GLOBALSINDEX);
+}
+Value Interpreter::Find(std::string_view dottedName) {
+    Value value = Globals();
+    for (const std::string& part : Split(dottedName, '.')) {
+        if (!value.IsTable()) return {};
+        value = value.Table().Get<Value>(part);
+    }
+    return value;
+}
+LuaFunction Interpreter::Function(std::string_view dottedName) { return Find(dottedName).Function(); }
+LuaTable Interpreter::Table(std::string_view dottedName) { return Find(dottedName).Table(); }
+
+int Interpreter::SweepHeldObjects(int count) {
+    int freed = 0;
+    for (int i = 0; i < count && held_.size() > 1; ++i, ++sweep_) {
+        if (sweep_ >= held_.size()) sweep_ = 1;
+        Held& held = held_[sweep_];
+        if (!held.instance || !held.slot || FindObject(held.slot, held.generation)) continue;
+        held = {};
+        freeHeld_.push_back(int(sweep_));
+        ++freed;
+    }
+    return freed;
+}
+
+DESCRIBE(Instance) { type.Summary("Whatever scripts can hold."); }
+DESCRIBE(Object) {
+    type.Base<Instance>();
+    type.Summary("What can be destroyed while others still hold it.");
+    type.Field<&Object::name>("name").saved = false;   // files write it with the object itself
+    type.Property<&Object::Id>("id");
+}
+DESCRIBE(Counted) {
+    type.Base<Instance>();
+    type.Summary("What lives as long as somebody holds it.");
+}
+DESCRIBE(EventList) {
+    type.Name("engine.Event");
+    type.Base<Counted>();
+    type.Summary("Functions that are called when something happens.");
+    type.Method<&EventList::Add>("Add");
+    type.Method<&EventList::Remove>("Remove");
+    type.Method<&EventList::RemoveAll>("RemoveAll");
+    type.Method<&EventList::Count>("Count");
+}
+}  // namespace engine

@@ -1,0 +1,84 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/script/convert.h"
+
+/// One Lua interpreter with all described classes bound to it. Several can live at a time.
+/// Threads: the main thread. Closing makes every LuaTable, LuaFunction and Callback of it inert.
+/// Errors: DoString, DoFile and calls raise ScriptError with the scripts' stack.
+/// Example:
+///     Interpreter lua;
+///     lua.AddSearchPath(folder + "/");
+///     lua.DoFile("main");
+///     int hurt = lua.Function("battle.damage").Call<int>(attacker, 12);
+namespace engine {
+
+class Interpreter {
+public:
+    Interpreter();
+    ~Interpreter();
+    Interpreter(const Interpreter&) = delete;
+    Interpreter& operator=(const Interpreter&) = delete;
+
+    lua_State* State() const { return L_; }
+    /// The thread that called into C++ last, if it is one of this interpreter's; else the main one.
+    lua_State* Running() const;
+    static Interpreter* Of(lua_State* L);
+
+    /// Ends it early; the destructor does the same.
+    void Close();
+    bool Closed() const { return !L_; }
+
+    std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
+    /// Through the search paths; ".lua" is added when it is missing.
+    std::vector<Value> DoFile(std::string_view name);
+
+    /// A folder with its closing "/"; the first one that has a file wins. `require` uses the same.
+    void AddSearchPath(std::string path) { paths_.push_back(std::move(path)); }
+    const std::vector<std::string>& SearchPaths() const { return paths_; }
+    void ClearSearchPaths() { paths_.clear(); }
+    /// Where to look for a script before the folders: gives its text, or false. For packages and tests.
+    std::function<bool(const std::string& name, std::string& text)> findScript;
+    /// Compiled byte code is not verified by the interpreter, so it is refused unless this is set.
+    bool allowByteCode = false;
+
+    LuaTable NewTable();
+    LuaTable Globals();
+    /// By dotted name; none when it is no function, no table.
+    LuaFunction Function(std::string_view dottedName);
+    LuaTable Table(std::string_view dottedName);
+    Value Find(std::string_view dottedName);
+
+    /// Objects that scripts hold, with slots for the panels that list them; slot 0 stays empty.
+    struct Held {
+        Instance* instance = nullptr;   // none: the slot is free
+        uint32_t slot = 0, generation = 0;
+    };
+    const std::vector<Held>& HeldObjects() const { return held_; }
+    /// Frees the slots of at most `count` objects that were destroyed; goes on where the last call stopped.
+    int SweepHeldObjects(int count);
+
+private:
+    friend class ScriptRef;
+    friend class detail::ScriptCall;
+    friend void PushInstance(lua_State* L, const Instance* instance);
+    friend struct Binder;
+    detail::Anchor* AnchorTop(lua_State* L);   // takes the value on top
+    void Drop(detail::Anchor* anchor);
+    int Load(std::string_view name, std::string& chunk, std::string& text);
+
+    lua_State* L_ = nullptr;
+    const void* registry_ = nullptr;
+    int depth_ = 0;   // calls into scripts that are under way
+    std::vector<std::string> paths_;
+    std::unordered_map<const void*, detail::Anchor*> anchors_;
+    std::unordered_map<const Type*, int> classes_;   // registry references: metatables of instances
+    std::vector<Held> held_{Held()};
+    std::vector<int> freeHeld_;
+    size_t sweep_ = 1;
+};
+}  // namespace engine

@@ -1,0 +1,231 @@
+#include "engine/script/interpreter.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/base/log.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+using testing::HasSubstr;
+
+enum class Mood { Calm, Angry = 5 };
+struct Hit {
+    int damage = 0;
+    std::string from;
+};
+class Creature : public Object {
+public:
+    float speed = 1.5f;
+    vec3 place{0};
+    int64_t id = 0;
+    Mood mood = Mood::Calm;
+    Ref<Creature> friendOf;
+    Callback<int(int)> onHit;
+    Event<std::string> onCall;
+    std::string Name() const { return "creature " + name; }
+    int Add(int a, std::optional<int> b) { return a + b.value_or(100); }
+    std::tuple<float, float, float> Parts() { return {place.x, place.y, place.z}; }
+    void Ask(const LuaFunction& question) { question.Call(); }
+    void Fail() { throw std::runtime_error("it bites"); }
+    int Set(int) { return 1; }
+    int Set(const std::string&) { return 2; }
+    Hit Strongest(const std::vector<Hit>& hits) {
+        Hit best;
+        for (auto& hit : hits)
+            if (hit.damage > best.damage) best = hit;
+        return best;
+    }
+    static int Count(Rest rest) { return int(rest.values.size()); }
+    static inline std::string kingdom = "animals";
+    std::string Describe() const override { return name; }
+};
+class Wolf : public Creature {
+public:
+    int teeth = 42;
+};
+class Letter : public Counted {
+public:
+    Letter(std::string text, Value body) : text(std::move(text)), body(std::move(body)) { ++alive; }
+    ~Letter() override { --alive; }
+    std::string text;
+    Value body;
+    static inline int alive = 0;
+};
+
+DESCRIBE(Mood) { type.Value("Calm", Mood::Calm), type.Value("Angry", Mood::Angry); }
+DESCRIBE(Hit) { type.Field<&Hit::damage>("damage"), type.Field<&Hit::from>("from"); }
+DESCRIBE(Creature) {
+    type.Base<Object>();
+    type.Field<&Creature::speed>("speed");
+    type.Field<&Creature::place>("place");
+    type.Field<&Creature::id>("bigId");
+    type.Field<&Creature::mood>("mood");
+    type.Field<&Creature::friendOf>("friendOf");
+    type.State<&Creature::onHit>("onHit");
+    type.State<&Creature::onCall>("onCall");
+    type.Property<&Creature::Name>("title");
+    type.Method<&Creature::Add>("Add");
+    type.Method<&Creature::Parts>("Parts");
+    type.Method<&Creature::Ask>("Ask");
+    type.Method<&Creature::Fail>("Fail");
+    type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
+    type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
+    type.Method<&Creature::Strongest>("Strongest");
+    type.Static<&Creature::Count>("Count");
+    type.Static<&Creature::kingdom>("kingdom");
+}
+DESCRIBE(Wolf) {
+    type.Base<Creature>();
+    type.Field<&Wolf::teeth>("teeth");
+}
+DESCRIBE(Letter) {
+    type.Base<Counted>();
+    type.Constructor<std::string, Value>();
+    type.Field<&Letter::text>("text");
+    type.Field<&Letter::body>("body");
+}
+
+struct Gate : testing::Test {
+    Interpreter lua;
+    Value Run(const std::string& text) {
+        auto results = lua.DoString(text);
+        return results.empty() ? Value() : results[0];
+    }
+    std::string Error(const std::string& text) {
+        try {
+            lua.DoString(text);
+        } catch (const ScriptError& error) {
+            return error.what();
+        }
+        return "no error";
+    }
+    void Let(const char* name, const Value& value) { lua.Globals().Set(name, value); }
+};
+
+TEST_F(Gate, BoundMembersWorkAsWritten) {
+    Wolf wolf;
+    wolf.name = "grey";
+    Let("wolf", &wolf);
+    EXPECT_EQ(Run("wolf.speed = 3; wolf.place = {x = 1, y = 2, z = 3}; return wolf.speed").Number(), 3);
+    EXPECT_EQ(wolf.place, vec3(1, 2, 3));
+    EXPECT_EQ(Run("local x, y, z = wolf:Parts() return x * 100 + y * 10 + z").Number(), 123);
+    EXPECT_EQ(Run("return wolf:Add(1, 2) + wolf:Add(1)").Number(), 104);
+    EXPECT_EQ(Run("return wolf.title .. wolf.teeth").Text(), "creature grey42");
+    EXPECT_EQ(Run("return wolf:Set(1) * 10 + wolf:Set('a')").Number(), 12);
+    EXPECT_EQ(Run("return engine.Creature.Count(1, nil, 'x')").Number(), 3);
+    EXPECT_EQ(Run("engine.Creature.kingdom = 'beasts' return engine.Wolf.kingdom").Text(), "beasts");
+    EXPECT_EQ(Run("return wolf:Strongest({{damage = 3, from = 'a'}, {damage = 9, from = 'b'}}).from").Text(), "b");
+    EXPECT_EQ(Run("wolf.mood = engine.Mood.Angry return wolf.mood").Number(), 5);
+    EXPECT_EQ(Run("wolf.friendOf = wolf return wolf.friendOf == wolf and tostring(engine.Wolf)").Text(), "engine.Wolf");
+    Run("wolf.bigId = '9007199254740995'");
+    EXPECT_EQ(wolf.id, 9007199254740995);
+    EXPECT_TRUE(Run("return wolf.bigId == wolf.bigId and ({[wolf.bigId] = true})[wolf.bigId]").Bool());
+}
+
+TEST_F(Gate, MistakesAreNamed) {
+    Wolf wolf;
+    Let("wolf", &wolf);
+    for (auto [script, part] : std::vector<std::pair<const char*, const char*>>{
+             {"return wolf.sped", "engine.Wolf has no member \"sped\" (did you mean \"speed\"?)"},
+             {"wolf.speed = 'fast'", "engine.Creature.speed: wants a number, not string"},
+             {"wolf:Add('x')", "argument 1 of engine.Creature.Add wants a integer, not string"},
+             {"wolf:Add()", "invalid arguments to method: engine.Creature.Add"},
+             {"wolf:Set({})", "it takes"},
+             {"wolf.title = 'x'", "can only be read"},
+             {"wolf:Fail()", "LuaState:1: it bites"},
+             {"wolf.Add(1, 2)", "before the \":\""},
+             {"engine.Wolf()", "can't be made by calling it"},
+             {"return engine.Mood.Sad", "no value \"Sad\""}})
+        EXPECT_THAT(Error(script), HasSubstr(part)) << script;
+}
+
+TEST_F(Gate, DestroyedObjectsAnswerClearly) {
+    auto* wolf = new Wolf;
+    wolf->name = "boss";
+    Let("wolf", wolf);
+    SetFrameForReports(902);
+    DestroyNow(wolf);
+    FreeEnded();
+    std::vector<std::unique_ptr<Wolf>> others;   // one of them takes the slot
+    for (int i = 0; i < 3; ++i) others.push_back(std::make_unique<Wolf>());
+    EXPECT_THAT(Error("return wolf.speed"), HasSubstr("\"boss\""));
+    EXPECT_THAT(Error("wolf:Add(1)"), HasSubstr("was destroyed in frame 902"));
+    EXPECT_TRUE(Run("return engine.gone(wolf)").Bool());
+    Let("other", others[0].get());
+    EXPECT_TRUE(Run("other.friendOf = wolf return other.friendOf == nil").Bool());
+}
+
+TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
+    Creature creature;
+    Let("c", &creature);
+    Run("heard = '' ; f = function(t) heard = heard .. t end; c.onHit = function(n) return n * 2 end");
+    EXPECT_EQ(creature.onHit(21), 42);
+    EXPECT_TRUE(Run("local g = c.onHit; c.onHit = g; return g == c.onHit").Bool());
+    Run("c.onCall:Add(f); c.onCall:Add(f); c.onCall:Remove(f)");
+    creature.onCall("hey");
+    EXPECT_EQ(Run("return heard").Text(), "hey");
+    Run("c.onHit = function() error('ouch') end");
+    EXPECT_EQ(creature.onHit(1), 0);   // logged
+    auto kept = creature.onHit;
+    lua.Close();
+    EXPECT_EQ(kept(1), 0);
+    EXPECT_FALSE(kept);
+}
+
+TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
+    Run("letter = engine.Letter('hi', {tab = 2}); letter.text = letter.text .. '!'");
+    EXPECT_EQ(Letter::alive, 1);
+    auto* letter = Run("return letter").As<Letter>();
+    EXPECT_EQ(letter->text, "hi!");
+    EXPECT_EQ(letter->body.Table().Get("tab", 0), 2);
+    EXPECT_TRUE(Run("local t = {}; letter.body = t; return letter.body == t").Bool());
+    Run("letter = nil collectgarbage() collectgarbage()");
+    EXPECT_EQ(Letter::alive, 0);
+}
+
+TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
+    Creature creature;
+    Let("c", &creature);
+    EXPECT_THAT(Error("function deep() c:Ask(deep) end deep()"), HasSubstr("nest too deep"));
+    EXPECT_EQ(Run("return 1").Number(), 1);
+}
+
+TEST_F(Gate, ErrorsCarryTheScriptsStack) {
+    lua.findScript = [](const std::string& name, std::string& text) {
+        if (name == "lib/tool.lua") text = "return {broken = function() error('no tool') end}";
+        return name == "lib/tool.lua";
+    };
+    try {
+        lua.DoString("local t = require('lib.tool')\nfunction use() t.broken() end\nuse()");
+        FAIL();
+    } catch (const ScriptError& error) {
+        EXPECT_STREQ(error.what(), "lib/tool.lua:1: no tool");
+        EXPECT_THAT(error.trace, HasSubstr("in function 'use'"));
+    }
+    EXPECT_THAT(Error("require 'lib.missing'"), HasSubstr("no script \"lib/missing\""));
+    EXPECT_THAT(Error("\x1bLJ"), HasSubstr("byte code"));
+}
+
+TEST_F(Gate, RecordsReadAndWriteJson) {
+    Wolf wolf;
+    References references;
+    std::vector<std::string> complaints;
+    struct Listening : References {
+        std::vector<std::string>& list;
+        explicit Listening(std::vector<std::string>& list) : list(list) {}
+        void Complain(int line, const std::string& text) override { list.push_back(Print("{}: {}", line, text)); }
+    } listening(complaints);
+    FieldsFromJson(TypeOf(wolf), Json::Parse("{\"speed\": 2,\n\"place\": [1, 2, 3], \"mood\": \"Angry\",\n\"theeth\": 7, \"teeth\": true}", "test"), static_cast<Instance*>(&wolf), listening);
+    EXPECT_EQ(wolf.speed, 2);
+    EXPECT_EQ(wolf.mood, Mood::Angry);
+    EXPECT_THAT(complaints, testing::ElementsAre("3: engine.Wolf has no field \"theeth\" (did you mean \"teeth\"?); left out",
+                                                 "3: engine.Wolf.teeth wants a number, not true or false"));
+    EXPECT_EQ(FieldsToJson(TypeOf(wolf), static_cast<Instance*>(&wolf), references)["place"].Compact(), "[1,2,3]");
+    Wolf copy;
+    CopyFields(TypeOf(wolf), static_cast<Instance*>(&copy), static_cast<Instance*>(&wolf), CopyMap());
+    EXPECT_EQ(copy.place, vec3(1, 2, 3));
+}
+
+TEST(Types, DescriptionsAreSound) { EXPECT_THAT(CheckTypes(), testing::IsEmpty()); }
+}  // namespace engine
