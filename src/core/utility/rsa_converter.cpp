@@ -2,14 +2,34 @@
 
 #include <openssl/bn.h>
 #include <openssl/core_names.h>
+#include <openssl/err.h>
+#include <openssl/evp.h>
+#include <openssl/x509.h>
 
 #include <memory>
 #include <stdexcept>
 
 #include "core/utility/base64.h"
-#include "core/utility/detail/rsa_key.h"
 
 namespace ZQ::Utility {
+
+using RsaKey = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+
+static RsaKey LoadRsaKey(std::string_view base64, bool isPrivate) {
+    const std::string der = BASE64::decode(base64);
+    const auto* p = reinterpret_cast<const unsigned char*>(der.data());
+    RsaKey key(nullptr, EVP_PKEY_free);
+    if (isPrivate) {
+        std::unique_ptr<PKCS8_PRIV_KEY_INFO, decltype(&PKCS8_PRIV_KEY_INFO_free)> info(
+            d2i_PKCS8_PRIV_KEY_INFO(nullptr, &p, long(der.size())), PKCS8_PRIV_KEY_INFO_free);
+        if (info) key.reset(EVP_PKCS82PKEY(info.get()));
+    } else {
+        key.reset(d2i_PUBKEY(nullptr, &p, long(der.size())));
+    }
+    ERR_clear_error();
+    if (!key || EVP_PKEY_get_base_id(key.get()) != EVP_PKEY_RSA) throw std::invalid_argument("no RSA key of this kind");
+    return key;
+}
 
 static std::string RsaComponent(EVP_PKEY* key, const char* name) {
     BIGNUM* raw = nullptr;
@@ -27,13 +47,13 @@ static std::string RsaElement(EVP_PKEY* key, std::string_view element, const cha
 }
 
 std::string RSAConverter::RSAPublicKeyDerToXml(std::string_view base64) {
-    const auto key = detail::LoadRsaKey(base64, false);
+    const auto key = LoadRsaKey(base64, false);
     return "<RSAKeyValue>" + RsaElement(key.get(), "Modulus", OSSL_PKEY_PARAM_RSA_N) +
            RsaElement(key.get(), "Exponent", OSSL_PKEY_PARAM_RSA_E) + "</RSAKeyValue>";
 }
 
 std::string RSAConverter::RSAPrivateKeyDerToXml(std::string_view base64) {
-    const auto key = detail::LoadRsaKey(base64, true);
+    const auto key = LoadRsaKey(base64, true);
     static constexpr std::pair<std::string_view, const char*> parts[] = {
         {"Modulus", OSSL_PKEY_PARAM_RSA_N},         {"Exponent", OSSL_PKEY_PARAM_RSA_E},
         {"P", OSSL_PKEY_PARAM_RSA_FACTOR1},         {"Q", OSSL_PKEY_PARAM_RSA_FACTOR2},
