@@ -27,7 +27,7 @@ std::string WorldBytes() {
         actor.mutable_position()->set_z(-3);
         actor.set_heading(90);
         for (int buff = 0; buff < 4; ++buff) actor.add_buffs(100 + buff * 50);
-        actor.set_guild("the " + std::to_string(i % 4) + "th guild of the north");
+        actor.set_guild("the " + std::to_string(i % 4) + "th guild of the cold north");
         actor.set_model(1000 + unsigned(i));
         actor.set_weapon(20000);
         actor.set_team(-1);

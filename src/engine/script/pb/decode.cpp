@@ -156,7 +156,7 @@ private:
     /// table holds defaults at most.
     Bytes Fields(const MessageType& type, Bytes p, Bytes end, bool fresh, uint32_t groupEnd) {
         if (++depth > maxDepth) FailAt(p, "the nesting is too deep");
-        luaL_checkstack(L, 16, "pb.decode");
+        luaL_checkstack(L, 24, "pb.decode");
         const int table = lua_gettop(L);
         Trail here{trail, &type};
         trail = &here;
