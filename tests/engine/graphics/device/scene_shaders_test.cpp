@@ -193,4 +193,212 @@ TEST_F(SceneShaders, SunShadowsAndSky) {
     DrawScene();
     EXPECT_GT(Sum(Pixel(Show("scene without shadows"), {0.1f, 0, 1.9f})), Sum(shaded) * 13 / 10);
 }
+
+TEST_F(SceneShaders, GlassFiguresAndTheirLooks) {
+    DrawScene("SRP/Charactor/PBR");
+    Boxes("SRP/Charactor/PBR", "ToonOutline");
+    PropertyTable look;
+    look.SetVector("_PlayerPos", {});
+    Draw("Kalvo/Standard/Glass", "UniversalForward", At({0.4f, 1, -2}, {1.2f, 1.2f, 0.1f}), {0.5f, 1, 0.6f, 0.35f});
+    auto plain = Show("figures");
+    auto red = Pixel(plain, {-1.2f, 1.2f, 0.2f});
+
+    struct Case {
+        const char* keyword;
+        const char* property;
+        vec4 value;
+    };
+    const Case cases[] = {
+        {"HIGH_LIGHT_ON", nullptr, {}},
+        {"_RIMEFFECT_ON", "_RimPower", vec4(3)},
+        {"_BURNEFFECT_ON", "_DissolveParam", {0.5f, 0.53f, -33.33f, 16.67f}},
+        {"_STONEEFFECT_ON", "_DissolveParam", {1, 1.03f, -33.33f, 33.33f}},
+        {"_DISSOLVEEFFECT_ON", "_DissolvePower", vec4(0.15f)},
+    };
+    for (auto& c : cases) {
+        keywords.Set(c.keyword, true);
+        if (c.property) material.SetVector(c.property, c.value);
+        DrawScene("SRP/Charactor/PBR");
+        auto picture = Show(c.keyword);
+        EXPECT_GT(image::CompareTo(plain, picture, 8).differing, 300) << c.keyword;
+        keywords.Set(c.keyword, false);
+    }
+    // Behind the red box a figure shows through.
+    DrawScene();
+    Draw("SRP/Charactor/PBR_XRay", "UniversalForward", At({-1.6f, 0.8f, 3.5f}, {0.8f, 1.6f, 0.8f}), {0.3f, 0.8f, 0.3f, 1});
+    auto behind = Pixel(Show("xray"), {-1.6f, 0.8f, 3.1f});
+    EXPECT_GT(behind[2], red[2] + 20);
+}
+
+TEST_F(SceneShaders, GradingIsNeutralUntilItIsAskedFor) {
+    DrawScene();
+    auto lut = Temporary(1024, 32, Format::RGBA16F);
+    PropertyTable builder;
+    builder.SetVector("_Lut_Params", {32, 0.5f / 1024, 0.5f / 32, 32.f / 31});
+    builder.SetVector("_ColorBalance", {1, 1, 1, 0});
+    builder.SetVector("_ColorFilter", vec4(1));
+    builder.SetVector("_ChannelMixerRed", {1, 0, 0, 0});
+    builder.SetVector("_ChannelMixerGreen", {0, 1, 0, 0});
+    builder.SetVector("_ChannelMixerBlue", {0, 0, 1, 0});
+    builder.SetVector("_HueSatCon", {0, 1, 1, 0});
+    for (auto name : {"_Gamma", "_Gain", "_Shadows", "_Midtones", "_Highlights"}) builder.SetVector(name, {1, 1, 1, 0});
+    builder.SetVector("_ShaHiLimits", {0, 0.3f, 0.55f, 1});
+    builder.SetVector("_SplitShadows", {0.5f, 0.5f, 0.5f, 0});
+    builder.SetVector("_SplitHighlights", {0.5f, 0.5f, 0.5f, 0});
+    std::vector<float> straight(128), half(128, 0.5f);
+    for (size_t i = 0; i < 128; i++) straight[i] = float(i) / 128;
+    auto line = device->CreateTexture({.width = 128, .height = 1, .format = Format::R32F, .filter = Filter::Point}, straight.data());
+    auto flat = device->CreateTexture({.width = 128, .height = 1, .format = Format::R32F, .filter = Filter::Point}, half.data());
+    for (auto name : {"_CurveMaster", "_CurveRed", "_CurveGreen", "_CurveBlue"}) builder.SetTexture(name, line);
+    for (auto name : {"_CurveHueVsHue", "_CurveHueVsSat", "_CurveSatVsSat", "_CurveLumVsSat"}) builder.SetTexture(name, flat);
+
+    globals.SetTexture("_InternalLut", lut);
+    globals.SetVector("_LutScaleOffset", {1.f / 1024, 1.f / 32, 31, 1});
+    auto graded = Temporary(kWidth, kHeight, Format::R11G11B10F);
+    auto grade = [&](const char* name) {
+        device->SetTarget({lut});
+        FullScreen("Kalvo/Standard/LutBuilder", 0, &builder);
+        Blit("Kalvo/Standard/Uber", 0, color, graded);
+        return Show(name, graded);
+    };
+    auto before = Show("ungraded"), neutral = grade("neutral grading");
+    // Point-sampled curves cost up to 1/128 of the light, which is most visible where it is dark.
+    auto difference = image::CompareTo(before, neutral, 12, kWidth * kHeight / 100, testing::TempDir() + "grading.png");
+    EXPECT_TRUE(difference.same) << difference.text;
+    builder.SetVector("_HueSatCon", {0, 0, 1, 0});
+    auto grey = grade("without saturation");
+    auto red = Pixel(grey, {-1.2f, 1.2f, 0.2f});
+    EXPECT_NEAR(red[0], red[2], 4);
+    globals.SetVector("_LutScaleOffset", {1.f / 1024, 1.f / 32, 31, 0.25f});
+    EXPECT_LT(Sum(Pixel(grade("exposure"), {-3, 0, -1})), Sum(Pixel(grey, {-3, 0, -1})) * 3 / 4);
+}
+
+TEST_F(SceneShaders, BloomOcclusionAndCloudsChangeThePicture) {
+    DrawScene();
+    auto before = Show("before");
+    auto depthCopy = Temporary(kWidth, kHeight, Format::R32F, Filter::Point);
+    Blit("Kalvo/Standard/CopyDepth", 0, depth, depthCopy);
+    globals.SetTexture("_CameraDepthTexture", depthCopy);
+
+    // Occlusion, by both methods: darker where the box meets the ground, unchanged in the open.
+    auto ao = Temporary(kWidth, kHeight, Format::R8), blurred = Temporary(kWidth, kHeight, Format::R8), result = Temporary(kWidth, kHeight, Format::R11G11B10F);
+    std::vector<vec4> kernel;
+    uint32_t seed = 7;
+    auto random = [&] { return float((seed = seed * 1664525u + 1013904223u) >> 8) / float(1 << 24); };
+    for (int i = 0; i < 32; i++) kernel.push_back(glm::normalize(vec4(random() * 2 - 1, random() * 2 - 1, random(), 1)) * (0.01f + 0.99f * float(i * i) / 1024));
+    uint32_t noisePixels[16];
+    for (auto& pixel : noisePixels) pixel = 0xFF000000 | uint32_t(random() * 65535);
+    globals.SetTexture("_NoiseTex", device->CreateTexture({.width = 4, .height = 4, .filter = Filter::Point, .wrap = Wrap::Repeat}, noisePixels));
+    globals.SetFloat("Width", kWidth);
+    globals.SetFloat("Height", kHeight);
+    globals.SetMatrix("_InverseProjectionMatrix", globals.GetMatrix("eng_InverseProjection"));
+    globals.SetVectors("_SampleKernelArray", kernel);
+    globals.SetFloat("_SampleKernelCount", 32);
+    globals.SetFloat("_SampleKeneralRadius", 0.6f);
+    float t = std::tan(glm::radians(27.5f)), u = t * kWidth / kHeight;
+    globals.SetVector("_Radius", {0.8f * 0.5f * (kHeight / (2 * t)) * 0.5f * 2, -1 / 0.64f, 0, 0});
+    globals.SetFloat("_AngleBias", 0.1f);
+    globals.SetFloat("_AOIntensity", 1.5f);
+    globals.SetFloat("_MaxRadiusPixels", 40);
+    globals.SetVector("_ScreenToView", {2 * u, -2 * u, -u, u});
+    for (std::string name : {"Kalvo/Standard/SSAO", "Kalvo/Standard/HBAO"}) {
+        Blit(name.c_str(), 0, color, ao);
+        globals.SetVector("_BlurRadius", {1, 1, 0, 0});
+        Blit(name.c_str(), 1, ao, blurred);
+        globals.SetTexture("_AOTex", blurred);
+        Blit(name.c_str(), 2, color, result);
+        image::Picture term{kWidth, kHeight, device->ReadPixels(blurred)};
+        Show((name.substr(17) + " term").c_str(), blurred);
+        auto after = Show(name.substr(17).c_str(), result);
+        EXPECT_GT(Pixel(term, {-3.5f, 0, -1})[0], 225) << name;
+        EXPECT_LT(Pixel(term, {1.75f, 0.02f, -0.62f})[0], Pixel(term, {-3.5f, 0, -1})[0] - 20) << name;
+        EXPECT_LT(Sum(Pixel(after, {1.75f, 0.02f, -0.62f})), Sum(Pixel(before, {1.75f, 0.02f, -0.62f}))) << name;
+    }
+
+    // Clouds: a texture of black and white halves darkens the ground, not the sky.
+    const uint32_t halves[2] = {0xFF000000, 0xFFFFFFFF};
+    globals.SetTexture("_CloudTex", device->CreateTexture({.width = 2, .height = 1, .filter = Filter::Point, .wrap = Wrap::Repeat}, halves));
+    globals.SetVector("_CloudFactor", {0, 0, 0.1f, 0.1f});
+    globals.SetFloat("_CloudShadowIntensity", 1);
+    globals.SetVector("_ShadowColor", {0.3f, 0.3f, 0.4f, 1});
+    mat4 toWorld = glm::inverse(globals.GetMatrix("eng_View")), rays(0);
+    const vec2 corners[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    for (int i = 0; i < 4; i++) {
+        vec4 ray = toWorld * vec4(corners[i].x * u, corners[i].y * t, -1, 0);
+        for (int k = 0; k < 3; k++) rays[k][i] = ray[k];   // row i
+    }
+    globals.SetMatrix("_FrustumCornersRay", rays);
+    Blit("Kalvo/Standard/CloudShadow", 0, color, ao);
+    globals.SetTexture("_CloudShadowTex", ao);
+    Blit("Kalvo/Standard/CloudShadow", 1, color, result);
+    auto clouds = Show("clouds", result);
+    // x from 0 to 5 lies under the dark half of the texture (no cloud), x from -5 to 0 under the white one.
+    EXPECT_LT(Sum(Pixel(clouds, {-3, 0, -1})), Sum(Pixel(before, {-3, 0, -1})) * 8 / 10);
+    EXPECT_NEAR(Sum(Pixel(clouds, {3, 0, -1})), Sum(Pixel(before, {3, 0, -1})), 6);
+    EXPECT_NEAR(Sum(clouds.At(10, kHeight - 3)), Sum(before.At(10, kHeight - 3)), 6);
+
+    // Bloom: a small bright lamp lights its surroundings.
+    device->SetTarget({color, depth});
+    device->SetScissor({200, 140, 6, 6});
+    device->Clear({20, 16, 8, 1});
+    device->DisableScissor();
+    globals.SetVector("_Params", {0.7f, 65472, 0.9f, 0.45f});
+    globals.SetVector("_Weights", vec4(1));
+    globals.SetVector("_Tint", vec4(1));
+    std::vector<TextureId> levels;
+    for (int i = 0; i < 5; i++) levels.push_back(Temporary(kWidth >> (i + 1), kHeight >> (i + 1), Format::R11G11B10F));
+    Blit("Kalvo/Standard/Bloom", 0, color, levels[0]);
+    for (int i = 1; i < 5; i++) Blit("Kalvo/Standard/Bloom", i, levels[size_t(i - 1)], levels[size_t(i)]);
+    for (int i = 4; i > 0; i--) Blit("Kalvo/Standard/Bloom", 5, levels[size_t(i)], levels[size_t(i - 1)]);
+    globals.SetTexture("_BloomTex", levels[0]);
+    globals.SetVector("_LutScaleOffset", {0, 0, 0, 1});
+    KeywordSet bloom;
+    bloom.Set("BLOOM_ENABLE", true);
+    Blit("Kalvo/Standard/Uber", 0, color, result, nullptr, bloom);
+    auto shine = Show("bloom", result);
+    EXPECT_GT(Sum(shine.At(196, 143)), Sum(before.At(196, 143)) + 30);
+    EXPECT_NEAR(Sum(shine.At(40, 20)), Sum(before.At(40, 20)), 12);
+}
+
+TEST_F(SceneShaders, EdgesAreSmoothed) {
+    DrawScene();
+    auto before = Show("edges before");
+    auto result = Temporary(kWidth, kHeight, Format::R11G11B10F);
+    globals.SetVector("_LutScaleOffset", {0, 0, 0, 1});
+    KeywordSet fxaa;
+    fxaa.Set("FXAA", true);
+    Blit("Kalvo/Standard/Uber", 0, color, result, nullptr, fxaa);
+    auto fast = Show("edges fxaa", result);
+
+    auto edges = Temporary(kWidth, kHeight, Format::RGBA8), weights = Temporary(kWidth, kHeight, Format::RGBA8);
+    PropertyTable smaa;
+    smaa.SetVector("_Metrics", {1.f / kWidth, 1.f / kHeight, kWidth, kHeight});
+    smaa.SetVector("_Params1", {0.1f, 0.01f, 16, 8});
+    smaa.SetVector("_Params2", {25, 2, 0, 0});
+    KeywordSet corners;
+    corners.Set("USE_CORNER_DETECTION", true);
+    for (auto [from, to, pass] : {std::tuple(color, edges, 0), {edges, weights, 1}}) {
+        device->SetTarget({to});
+        device->Clear({0, 0, 0, 0});
+        Blit("Hidden/Custom/SMAA", pass, from, to, &smaa, corners);
+    }
+    globals.SetTexture("_BlendTex", weights);
+    Blit("Hidden/Custom/SMAA", 2, color, result, &smaa, corners);
+    auto slow = Show("edges smaa", result);
+
+    // Steps in the nearly level line of the red box's top: fewer big jumps from one pixel to the next.
+    auto jumps = [](const image::Picture& picture) {
+        int count = 0;
+        for (int y = 40; y < 150; y++) {
+            for (int x = 90; x < 250; x++) count += std::abs(Sum(picture.At(x, y)) - Sum(picture.At(x, y + 1))) > 160;
+        }
+        return count;
+    };
+    int sharp = jumps(before);
+    EXPECT_GT(sharp, 50);
+    EXPECT_LT(jumps(fast), sharp * 9 / 10);
+    EXPECT_LT(jumps(slow), sharp * 9 / 10);
+    // Where there is no edge nothing changes.
+    EXPECT_EQ(Sum(slow.At(40, 20)), Sum(before.At(40, 20)));
+}
 }  // namespace engine::gpu
