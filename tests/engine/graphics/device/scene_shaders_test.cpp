@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <glm/gtc/matrix_transform.hpp>
+#include <glm/gtc/packing.hpp>
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/base/maths.h"
@@ -245,10 +246,10 @@ TEST_F(SceneShaders, GradingIsNeutralUntilItIsAskedFor) {
     builder.SetVector("_ShaHiLimits", {0, 0.3f, 0.55f, 1});
     builder.SetVector("_SplitShadows", {0.5f, 0.5f, 0.5f, 0});
     builder.SetVector("_SplitHighlights", {0.5f, 0.5f, 0.5f, 0});
-    std::vector<float> straight(128), half(128, 0.5f);
-    for (size_t i = 0; i < 128; i++) straight[i] = float(i) / 128;
-    auto line = device->CreateTexture({.width = 128, .height = 1, .format = Format::R32F, .filter = Filter::Point}, straight.data());
-    auto flat = device->CreateTexture({.width = 128, .height = 1, .format = Format::R32F, .filter = Filter::Point}, half.data());
+    std::vector<uint16_t> straight, half(128, glm::packHalf1x16(0.5f));
+    for (int i = 0; i < 128; i++) straight.push_back(glm::packHalf1x16(float(i) / 128));
+    auto line = device->CreateTexture({.width = 128, .height = 1, .format = Format::R16F}, straight.data());
+    auto flat = device->CreateTexture({.width = 128, .height = 1, .format = Format::R16F}, half.data());
     for (auto name : {"_CurveMaster", "_CurveRed", "_CurveGreen", "_CurveBlue"}) builder.SetTexture(name, line);
     for (auto name : {"_CurveHueVsHue", "_CurveHueVsSat", "_CurveSatVsSat", "_CurveLumVsSat"}) builder.SetTexture(name, flat);
 
@@ -262,8 +263,7 @@ TEST_F(SceneShaders, GradingIsNeutralUntilItIsAskedFor) {
         return Show(name, graded);
     };
     auto before = Show("ungraded"), neutral = grade("neutral grading");
-    // Point-sampled curves cost up to 1/128 of the light, which is most visible where it is dark.
-    auto difference = image::CompareTo(before, neutral, 12, kWidth * kHeight / 100, testing::TempDir() + "grading.png");
+    auto difference = image::CompareTo(before, neutral, 4, kWidth * kHeight / 100, testing::TempDir() + "grading.png");
     EXPECT_TRUE(difference.same) << difference.text;
     builder.SetVector("_HueSatCon", {0, 0, 1, 0});
     auto grey = grade("without saturation");
