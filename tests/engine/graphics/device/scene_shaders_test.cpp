@@ -401,4 +401,123 @@ TEST_F(SceneShaders, EdgesAreSmoothed) {
     // Where there is no edge nothing changes.
     EXPECT_EQ(Sum(slow.At(40, 20)), Sum(before.At(40, 20)));
 }
+
+TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
+    DrawScene();
+    auto before = Show("props before");
+    device->SetTarget({color, depth});
+    PropertyTable block;
+    auto draw = [&](const char* name, uint8_t kind, uint32_t instances, const std::vector<mat4>& matrices, const mat4& place = mat4(1)) {
+        auto* shader = shaders->Find(name);
+        ASSERT_TRUE(shader) << name;
+        Tables tables{&block, &shader->defaults(), &globals};
+        auto& program = shader->Get(0, keywords, none, kind);
+        if (kind & kInstanced) shaders->SetInstances(matrices);
+        program.Use(tables);
+        program.Set("obj_ObjectToWorld", place);
+        device->SetState(shader->State(0, tables));
+        device->Draw({.geometry = box, .count = 36, .instances = instances});
+    };
+    // Three lit boxes in one call, each in its place.
+    std::vector<mat4> row;
+    for (int i = 0; i < 3; i++) row.push_back(At({-4 + float(i), 0.3f, -1.5f}, vec3(0.5f)));
+    block.SetColor("_Color", {0.1f, 0.8f, 0.2f, 1});
+    draw("Kalvo/Standard/SimplePBR", kInstanced, 3, row);
+
+    // The swarm: place, turn and alpha by instance; the third one is invisible.
+    std::vector<vec4> places{{0, 0, 0, 0}, {0.9f, 0, 0, 0}, {1.8f, 0, 0, 0}}, turns{{1, 0, 0, 0}, {0.9239f, 0, 0, 0.3827f}, {1, 0, 0, 0}};
+    std::vector<float> alphas{1, 1, 0};
+    block.Clear();
+    block.SetVectors("_Pos", places);
+    block.SetVectors("_Angle", turns);
+    block.SetFloats("_EffectAlpha", alphas);
+    block.SetVector("_Size", {0.5f, 0.5f, 0.1f, 0});
+    block.SetColor("_TintColor", {1, 0.9f, 0.1f, 1});
+    draw("SRP/Effect/XiFengCiRender", kInstanced, 3, std::vector<mat4>(3, At({-1, 2.9f, 0}, vec3(1))));
+
+    // Grass from arrays, and from a buffer by an indirect draw whose last blade is empty.
+    block.Clear();
+    std::vector<vec4> colors(4, {0.2f, 0.7f, 0.1f, 0.5f}), looks(4, {0, 0, 0.2f, 0});
+    block.SetVectors("_Color", colors);
+    block.SetVectors("_Attribute", looks);
+    std::vector<mat4> meadow;
+    for (int i = 0; i < 4; i++) meadow.push_back(At({2.5f + 0.4f * float(i), 0.2f, -2}, vec3(1)));
+    draw("KTVM/Scene/Grass_4", kInstanced, 4, meadow);
+    std::vector<vec4> points;
+    for (int i = 0; i < 3; i++) points.insert(points.end(), {{2.5f + 0.4f * float(i), 0.2f, -1, 0.5f}, {0.9f, 0.8f, 0.1f, 1}, {0, 0, 0.2f, 0}});
+    points.resize(12);
+    const IndirectDraw arguments{36, 4, 0, 0, 0};
+    auto pointBuffer = device->CreateBuffer({BufferKind::Storage, points.size() * 16}, points.data());
+    auto argumentBuffer = device->CreateBuffer({BufferKind::Indirect, sizeof arguments}, &arguments);
+    block.Clear();
+    block.SetBuffer("_GrassPointBuffer", pointBuffer);
+    auto* grass = shaders->Find("KTVM/Scene/Grass_4");
+    Tables tables{&block, &grass->defaults(), &globals};
+    grass->Get(0, keywords, none, kIndirect).Use(tables);
+    device->SetState(grass->State(0, tables));
+    device->DrawIndirect(box, argumentBuffer);
+
+    // A particle that adds, and one that covers.
+    block.Clear();
+    block.SetColor("_Color", {0.6f, 0.2f, 0.1f, 1});
+    draw("SRP/Effect/SimpleParticle", kPlain, 1, {}, At({-3.2f, 1.8f, 2}, {0.8f, 0.8f, 0.01f}));
+    block.SetFloat("_BlendDst", 10);
+    draw("SRP/Effect/SimpleParticle", kPlain, 1, {}, At({-4.4f, 1.8f, 2}, {0.8f, 0.8f, 0.01f}));
+    block.Clear();
+    draw("KTVM/Scene/Water", kPlain, 1, {}, At({0.2f, 0.01f, -3.4f}, {3, 0.02f, 1}));
+
+    auto after = Show("props");
+    auto changed = [&](vec3 world) { return std::abs(Sum(Pixel(before, world)) - Sum(Pixel(after, world))); };
+    for (auto& place : row) {
+        auto pixel = Pixel(after, vec3(place[3]) - vec3(0, 0, 0.25f));
+        EXPECT_GT(pixel[1], pixel[0] + 30);
+    }
+    EXPECT_GT(changed({-1, 2.9f, 0}), 30);
+    EXPECT_GT(changed({-0.1f, 2.9f, 0}), 30);
+    EXPECT_LT(changed({0.8f, 2.9f, 0}), 5);
+    EXPECT_GT(changed({3.3f, 0.02f, -2.05f}), 30);
+    EXPECT_GT(changed({2.5f, 0.2f, -1}), 30);
+    EXPECT_GT(Sum(Pixel(after, {-3.2f, 1.8f, 2})), Sum(Pixel(before, {-3.2f, 1.8f, 2})));
+    auto covered = Pixel(after, {-4.4f, 1.8f, 2});
+    EXPECT_NEAR(covered[0], 153, 3);
+    EXPECT_GT(changed({0.2f, 0.02f, -2.95f}), 30);
+}
+
+TEST_F(SceneShaders, PanelsAreCutByTheirMasks) {
+    // A panel's camera looks at pixels: one unit is one pixel.
+    SetCamera(FlipZ(mat4(1)), glm::ortho(0.f, float(kWidth), 0.f, float(kHeight), -10.f, 10.f));
+    device->SetTarget({color, depth});
+    device->ClearAll({0, 0, 0, 1});
+    auto rectangle = [&](const char* name, vec3 place, vec3 size, const PropertyTable& values) {
+        auto* shader = shaders->Find(name);
+        ASSERT_TRUE(shader) << name;
+        Tables tables{&values, &shader->defaults(), &globals};
+        auto& program = shader->Get(0, none, none);
+        program.Use(tables);
+        program.Set("obj_ObjectToWorld", At(place, size));
+        device->SetState(shader->State(0, tables));
+        device->Draw({.geometry = box, .first = 18, .count = 6});   // the face towards the camera
+    };
+    PropertyTable mask, inside, glyphs;
+    mask.SetFloat("_Stencil", 1);
+    mask.SetFloat("_StencilOp", 2);
+    mask.SetColor("_Color", {0.2f, 0.2f, 0.3f, 1});
+    inside.SetFloat("_Stencil", 1);
+    inside.SetFloat("_StencilComp", 3);
+    inside.SetColor("_Color", {0.5f, 0.8f, 0.1f, 1});
+    const uint8_t coverage[4] = {255, 0, 0, 255};
+    glyphs.SetTexture("_MainTex", device->CreateTexture({.width = 2, .height = 2, .format = Format::R8, .filter = Filter::Point}, coverage));
+    rectangle("UI/Default", {160, 90, 0}, {100, 100, 1}, mask);
+    rectangle("UI/Default", {220, 90, 0}, {100, 40, 1}, inside);     // half of it lies outside
+    rectangle("SRP/Effect/SimpleParticle", {100, 90, 0}, {60, 20, 1}, inside);
+    rectangle("Unlit/Text", {160, 120, 0}, {20, 20, 1}, glyphs);
+    auto picture = Show("panel");
+    EXPECT_NEAR(picture.At(200, 90)[0], 128, 1);
+    EXPECT_NEAR(picture.At(200, 90)[1], 204, 1);
+    EXPECT_EQ(Sum(picture.At(240, 90)), 0);
+    EXPECT_EQ(Sum(picture.At(90, 90)), 0);
+    EXPECT_GT(Sum(picture.At(120, 90)), 250);
+    EXPECT_EQ(Sum(picture.At(155, 115)), 765);
+    EXPECT_LT(Sum(picture.At(165, 115)), 200);
+}
 }  // namespace engine::gpu
