@@ -122,7 +122,8 @@ std::optional<std::string> Rsa(std::string_view data, std::string_view keyText, 
         auto part = data.substr(0, step);
         data.remove_prefix(part.size());
         size_t count = block;
-        if ((encrypt ? EVP_PKEY_encrypt : EVP_PKEY_decrypt)(use.get(), Bytes(piece), &count, Bytes(part), part.size()) != 1)
+        if ((encrypt ? EVP_PKEY_encrypt : EVP_PKEY_decrypt)(use.get(), Bytes(piece), &count, Bytes(part),
+                                                            part.size()) != 1)
             return {};
         out.append(piece, 0, count);
     } while (!data.empty());
@@ -169,7 +170,8 @@ std::string Base64Encode(std::string_view data) {
     out.reserve((data.size() + 2) / 3 * 4);
     for (size_t i = 0; i < data.size(); i += 3) {
         unsigned bits = 0;
-        for (size_t j = 0; j < 3; ++j) bits = bits << 8 | (i + j < data.size() ? static_cast<unsigned char>(data[i + j]) : 0);
+        for (size_t j = 0; j < 3; ++j)
+            bits = bits << 8 | (i + j < data.size() ? static_cast<unsigned char>(data[i + j]) : 0);
         for (size_t j = 0; j < 4; ++j) out += i + j <= data.size() ? base64Digits[bits >> (18 - 6 * j) & 63] : '=';
     }
     return out;

@@ -27,8 +27,8 @@ std::optional<std::string> Inflate(std::string_view data, size_t limit);
 std::string ZlibPack(std::string_view data, int level = -1);
 std::optional<std::string> ZlibUnpack(std::string_view data, size_t limit);
 
-/// AES with PKCS #7 padding; the key has 16, 24 or 32 bytes, the first block's vector 16. None for other lengths, and for
-/// data that doesn't decrypt.
+/// AES with PKCS #7 padding; the key has 16, 24 or 32 bytes, the first block's vector 16. None for other lengths, and
+/// for data that doesn't decrypt.
 std::optional<std::string> AesCbcEncrypt(std::string_view data, std::string_view key, std::string_view vector);
 std::optional<std::string> AesCbcDecrypt(std::string_view data, std::string_view key, std::string_view vector);
 std::optional<std::string> AesEcbEncrypt(std::string_view data, std::string_view key);

@@ -60,7 +60,8 @@ template <class Fill> bool ReplaceFile(const std::string& path, bool flush, Fill
     std::string beside = Print("{}.{}-{}.part", path, int(::getpid()), ++count);
     OpenFile file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode)};
     if (file.handle < 0) return false;
-    if (fill(file.handle) && (!flush || ::fsync(file.handle) == 0) && file.Close() && ::rename(beside.c_str(), path.c_str()) == 0) {
+    if (fill(file.handle) && (!flush || ::fsync(file.handle) == 0) && file.Close() &&
+        ::rename(beside.c_str(), path.c_str()) == 0) {
         if (flush) FlushFolder(path);
         return true;
     }

@@ -32,11 +32,11 @@ int64_t FileTime(const std::string& path);    // last change in seconds since 19
 std::vector<std::string> ListFiles(const std::string& folder, bool recursive = true);
 std::vector<std::string> ListFolders(const std::string& folder, bool recursive = false);
 
-bool MakeFolders(const std::string& path);                            // true when it is there afterwards
-bool Delete(const std::string& path);                                 // a file, or a folder with all in it; true when it is gone
-bool CopyFile(const std::string& from, const std::string& to);        // replaces `to` as `WriteFile` does
-bool MoveFile(const std::string& from, const std::string& to);        // replaces a file `to`; works across disks for files
-int64_t FreeSpace(const std::string& path);                           // bytes; `path` needn't exist yet; -1 when unknown
+bool MakeFolders(const std::string& path);                       // true when it is there afterwards
+bool Delete(const std::string& path);                            // a file, or a folder with all in it; true when gone
+bool CopyFile(const std::string& from, const std::string& to);   // replaces `to` as `WriteFile` does
+bool MoveFile(const std::string& from, const std::string& to);   // the same; files also across disks
+int64_t FreeSpace(const std::string& path);                      // in bytes; `path` needn't exist yet; -1 when unknown
 
 /// "a/b.txt" below `folder`, for names that came from outside. None for an absolute or empty name, for a part "..", and
 /// for a NUL. Repeated slashes and "." parts are left out.

@@ -431,7 +431,8 @@ double Json::Number(double fallback) const {
 
 int64_t Json::Int(int64_t fallback) const {
     if (auto* number = std::get_if<int64_t>(&value)) return *number;
-    if (auto* number = std::get_if<uint64_t>(&value)) return *number <= uint64_t(INT64_MAX) ? int64_t(*number) : fallback;
+    if (auto* number = std::get_if<uint64_t>(&value))
+        return *number <= uint64_t(INT64_MAX) ? int64_t(*number) : fallback;
     if (auto* number = std::get_if<double>(&value))
         if (*number >= -0x1p63 && *number < 0x1p63) return int64_t(*number);
     return fallback;

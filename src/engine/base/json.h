@@ -80,12 +80,12 @@ public:
 
     /// UTF-8; infinite numbers and NaN, which JSON can't hold, are written as null.
     std::string Compact() const;
-    std::string Pretty() const;   // indented by two spaces; short lists of numbers stay on one line; ends with a line end
+    std::string Pretty() const;   // indented by two spaces, short lists of numbers on one line, a line end at the end
 
     bool IsNull() const { return value.index() == 0; }
     bool IsBool() const { return std::holds_alternative<bool>(value); }
     bool IsNumber() const { return value.index() >= 2 && value.index() <= 4; }
-    bool IsInteger() const { return value.index() == 3 || value.index() == 4; }   // written without fraction or exponent
+    bool IsInteger() const { return value.index() == 3 || value.index() == 4; }   // no fraction, no exponent
     bool IsText() const { return std::holds_alternative<std::string>(value); }
     bool IsArray() const { return std::holds_alternative<Array>(value); }
     bool IsObject() const { return std::holds_alternative<detail::JsonMembers>(value); }

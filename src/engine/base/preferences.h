@@ -38,7 +38,8 @@ public:
 
     /// Writes what changed, at once and lastingly. True when the file holds all values.
     bool Save();
-    /// The same for the end of each frame: fast, nothing when nothing changed, and no second try before the next change.
+    /// The same for the end of each frame: fast, nothing when nothing changed, and no second try before the next
+    /// change.
     void SaveChanges();
 
 private:

@@ -274,6 +274,13 @@ template <class T> struct Convert<T*, std::enable_if_t<std::is_base_of_v<Instanc
         if constexpr (std::is_base_of_v<Object, T>) return value ? references.Write(*value) : Json();
         else return value ? FieldsToJson(TypeOf(*value), value, references) : Json();
     }
+    template <class Handle> static void FromJson(const Json& json, Handle& value, References& references) {
+        if constexpr (std::is_base_of_v<Object, T>) {
+            bool none = json.IsNull() || (json.IsText() && json.Text().empty());
+            value = none ? nullptr : static_cast<T*>(references.Find(json, TypeFor<Plain>()));
+            if (!value && !none) references.Complain(json.line, Print("finds no {} at \"{}\"; left empty", Name(), json.Text()));
+        }
+    }
 };
 template <class T> struct Convert<Ref<T>> {
     static const char* Name() { return TypeFor<T>().name.c_str(); }
@@ -282,7 +289,7 @@ template <class T> struct Convert<Ref<T>> {
     static bool Matches(lua_State* L, int index) { return Convert<T*>::Matches(L, index); }
     static Json ToJson(const Ref<T>& value, References& r) { return Convert<T*>::ToJson(value.Get(), r); }
     static void FromJson(const Json& json, Ref<T>& value, References& references) {
-        value = json.IsNull() ? nullptr : static_cast<T*>(references.Find(json, TypeFor<T>()));
+        Convert<T*>::FromJson(json, value, references);
     }
     static void Copy(Ref<T>& to, const Ref<T>& from, const CopyMap& map) {
         T* object = from.Get();

@@ -22,6 +22,7 @@ class Type;
 class References {
 public:
     virtual ~References() = default;
+    /// None when there is no such thing; the reader complains.
     virtual Object* Find(const Json& written, const Type& wanted) { return nullptr; }
     virtual Json Write(const Object& object);
     /// One line about what a reader could not use; `line` is that of the source, 0 when unknown.

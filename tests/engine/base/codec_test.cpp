@@ -10,7 +10,8 @@ namespace engine {
 TEST(Codec, MatchesPublishedVectors) {
     EXPECT_EQ(Md5Hex("abc"), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(Sha256Hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
-    std::string key = *HexDecode("2b7e151628aed2a6abf7158809cf4f3c"), iv = *HexDecode("000102030405060708090A0B0C0D0E0F");
+    std::string key = *HexDecode("2b7e151628aed2a6abf7158809cf4f3c"),
+                iv = *HexDecode("000102030405060708090A0B0C0D0E0F");
     std::string plain = *HexDecode("6bc1bee22e409f96e93d7e117393172a");
     EXPECT_EQ(HexEncode(*AesEcbEncrypt(plain, key)).substr(0, 32), "3ad77bb40d7a3660a89ecaf32466ef97");
     auto packed = AesCbcEncrypt(plain, key, iv);
@@ -23,7 +24,8 @@ TEST(Codec, MatchesPublishedVectors) {
 }
 
 TEST(Codec, Base64) {
-    for (auto [text, code] : {std::pair{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}}) {
+    for (auto [text, code] :
+         {std::pair{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}}) {
         EXPECT_EQ(Base64Encode(text), code);
         EXPECT_EQ(Base64Decode(code), text);
     }
@@ -66,7 +68,8 @@ TEST(Codec, RsaTakesBothFormsOfKeys) {
         PKCS8_PRIV_KEY_INFO_free(info);
         return size;
     };
-    std::string privateKeys[] = {text(i2d_PrivateKey), text(wrap)}, publicKeys[] = {text(i2d_PublicKey), text(i2d_PUBKEY)};
+    std::string privateKeys[] = {text(i2d_PrivateKey), text(wrap)},
+                publicKeys[] = {text(i2d_PublicKey), text(i2d_PUBKEY)};
     EVP_PKEY_free(pair);
     std::string data(300, 'x');
     for (auto& open : publicKeys)

@@ -10,9 +10,12 @@
 namespace engine {
 
 TEST(Json, KeepsOrderLinesAndExactNumbers) {
-    Json json = Json::Parse("\xEF\xBB\xBF{\"z\": 1,\n \"a\": [18446744073709551615, -9223372036854775808,\n 0.1, 1e3, -0],"
-                            "\"t\": \"\\u4e2d\\ud83d\\ude00\\n/\"}", "x");
-    EXPECT_EQ(json.Compact(), "{\"z\":1,\"a\":[18446744073709551615,-9223372036854775808,0.1,1000,-0],\"t\":\"中😀\\n/\"}");
+    Json json = Json::Parse(
+        "\xEF\xBB\xBF{\"z\": 1,\n \"a\": [18446744073709551615, -9223372036854775808,\n 0.1, 1e3, -0],"
+        "\"t\": \"\\u4e2d\\ud83d\\ude00\\n/\"}",
+        "x");
+    EXPECT_EQ(json.Compact(),
+              "{\"z\":1,\"a\":[18446744073709551615,-9223372036854775808,0.1,1000,-0],\"t\":\"中😀\\n/\"}");
     EXPECT_EQ(json["a"].line, 2);
     EXPECT_EQ(json["a"][2].line, 3);
     EXPECT_EQ(Json::Parse(json.Pretty(), "y"), json);
@@ -25,12 +28,13 @@ TEST(Json, KeepsOrderLinesAndExactNumbers) {
 
 TEST(Json, SaysWhereAFileIsWrong) {
     struct Case { const char* text; const char* error; };
-    for (auto [text, error] : {
-             Case{"{\"a\": 1,\n \"b\" 2}", "f:2:6: a ':'"}, Case{"[1, 2", "f:1:6: a ','"}, Case{"", "f:1:1: the text ends"},
-             Case{"[1]\n]", "f:2:1: nothing may follow"}, Case{"[\"ab\n\"]", "f:1:2: this text has no closing quote"},
-             Case{"[01]", "f:1:2: a number can't"}, Case{"[1.]", "f:1:2: digits"}, Case{"[nul]", "f:1:2: a value"},
-             Case{"[1,]", "f:1:4: a value"}, Case{"// a\n1", "f:1:1: a value"}, Case{"\"\\u12g4\"", "f:1:6: four"},
-             Case{"\"\\x\"", "f:1:3: no such"}, Case{"[-]", "f:1:2: a value"}, Case{"\"\\", "f:1:1: this text"}}) {
+    for (auto [text, error] :
+         {Case{"{\"a\": 1,\n \"b\" 2}", "f:2:6: a ':'"}, Case{"[1, 2", "f:1:6: a ','"},
+          Case{"", "f:1:1: the text ends"}, Case{"[1]\n]", "f:2:1: nothing may follow"},
+          Case{"[\"ab\n\"]", "f:1:2: this text has no closing quote"}, Case{"[01]", "f:1:2: a number can't"},
+          Case{"[1.]", "f:1:2: digits"}, Case{"[nul]", "f:1:2: a value"}, Case{"[1,]", "f:1:4: a value"},
+          Case{"// a\n1", "f:1:1: a value"}, Case{"\"\\u12g4\"", "f:1:6: four"}, Case{"\"\\x\"", "f:1:3: no such"},
+          Case{"[-]", "f:1:2: a value"}, Case{"\"\\", "f:1:1: this text"}}) {
         try {
             Json::Parse(text, "f");
             ADD_FAILURE() << text;
@@ -39,7 +43,8 @@ TEST(Json, SaysWhereAFileIsWrong) {
         }
     }
     EXPECT_THROW(Json::Parse(std::string(1000000, '['), "f"), JsonError);
-    EXPECT_EQ(Json::Parse("// who\n{\"a\": [1, 2, ], // \"b\"\n}//", "f", JsonRules::Written).Compact(), "{\"a\":[1,2]}");
+    EXPECT_EQ(Json::Parse("// who\n{\"a\": [1, 2, ], // \"b\"\n}//", "f", JsonRules::Written).Compact(),
+              "{\"a\":[1,2]}");
 }
 
 TEST(Json, WritesWhatEveryReaderTakes) {

@@ -1,0 +1,181 @@
+#include "engine/base/archive.h"
+
+#include <sys/stat.h>
+#include <zip.h>
+
+#include <algorithm>
+
+#include "engine/base/files.h"
+#include "engine/base/text.h"
+
+namespace engine {
+
+struct ZipReader::Archive {
+    zip_t* zip = nullptr;
+    std::string data;   // of an archive in memory: libzip reads it while it is open
+    ~Archive() {
+        if (zip) zip_discard(zip);
+    }
+};
+
+namespace {
+std::string ZipErrorText(int code) {
+    zip_error_t error;
+    zip_error_init_with_code(&error, code);
+    std::string text = zip_error_strerror(&error);
+    zip_error_fini(&error);
+    return text;
+}
+}  // namespace
+
+ZipReader::ZipReader() = default;
+ZipReader::~ZipReader() = default;
+
+bool ZipReader::Fail(std::string_view what) {
+    error = Print("{}: {}", name, what);
+    return false;
+}
+
+void ZipReader::Close() {
+    archive.reset();
+    entries.clear();
+}
+
+bool ZipReader::OpenFile(const std::string& path, std::string_view password) {
+    Close();
+    name = path;
+    archive = std::make_unique<Archive>();
+    int code = 0;
+    archive->zip = zip_open(path.c_str() + (path.starts_with("file://") ? 7 : 0), ZIP_RDONLY, &code);
+    if (!archive->zip) return Fail(ZipErrorText(code));
+    return Adopt(password);
+}
+
+bool ZipReader::OpenMemory(std::string_view data, std::string_view newName, std::string_view password) {
+    Close();
+    name = newName;
+    archive = std::make_unique<Archive>();
+    archive->data = data;
+    zip_error_t fault;
+    zip_error_init(&fault);
+    zip_source_t* source = zip_source_buffer_create(archive->data.data(), archive->data.size(), 0, &fault);
+    if (source) {
+        archive->zip = zip_open_from_source(source, ZIP_RDONLY, &fault);
+        if (!archive->zip) zip_source_free(source);
+    }
+    if (!archive->zip) Fail(zip_error_strerror(&fault));
+    zip_error_fini(&fault);
+    return archive->zip && Adopt(password);
+}
+
+bool ZipReader::Adopt(std::string_view password) {
+    if (!password.empty()) zip_set_default_password(archive->zip, std::string(password).c_str());
+    for (zip_int64_t i = 0, count = zip_get_num_entries(archive->zip, 0); i < count; ++i) {
+        zip_stat_t info;
+        if (zip_stat_index(archive->zip, zip_uint64_t(i), 0, &info) != 0 || !(info.valid & ZIP_STAT_NAME)) {
+            Close();
+            return Fail(Print("entry {} has no name", i));
+        }
+        std::string entry = info.name;
+        bool isFolder = entry.ends_with('/');
+        entries.push_back({std::move(entry), info.valid & ZIP_STAT_SIZE ? info.size : 0, isFolder});
+    }
+    error.clear();
+    return true;
+}
+
+int ZipReader::Find(std::string_view wanted) const {
+    auto found = std::find_if(entries.begin(), entries.end(), [&](auto& entry) { return entry.name == wanted; });
+    return found == entries.end() ? -1 : int(found - entries.begin());
+}
+
+bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
+    data.clear();
+    if (!archive || !archive->zip || entry >= entries.size()) return Fail(Print("no entry {}", entry));
+    const std::string& label = entries[entry].name;
+    if (entries[entry].size > limit) return Fail(Print("\"{}\" unpacks to more than {} bytes", label, limit));
+    zip_file_t* file = zip_fopen_index(archive->zip, entry, 0);
+    if (!file) return Fail(Print("\"{}\": {}", label, zip_strerror(archive->zip)));
+    // The claimed size is only a hint: a damaged one must not reserve gigabytes.
+    data.reserve(size_t(std::min<uint64_t>(entries[entry].size, 1 << 26)));
+    std::string piece(1 << 16, '\0');
+    zip_int64_t count;
+    while ((count = zip_fread(file, piece.data(), piece.size())) > 0) {
+        if (uint64_t(count) > limit - data.size()) break;
+        data.append(piece, 0, size_t(count));
+    }
+    std::string fault = count > 0 ? Print("unpacks to more than {} bytes", limit)
+                        : count < 0 ? zip_error_strerror(zip_file_get_error(file))
+                                    : "";
+    int code = zip_fclose(file);
+    if (fault.empty() && code != 0) fault = ZipErrorText(code);
+    if (fault.empty()) return true;
+    data.clear();
+    return Fail(Print("\"{}\": {}", label, fault));
+}
+
+bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits,
+                           const std::function<void(size_t entry)>& told) {
+    if (!archive || !archive->zip) return Fail("not open");
+    if (entries.size() > limits.entries) return Fail(Print("more than {} entries", limits.entries));
+    std::vector<std::string> paths;
+    uint64_t claimed = 0;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        std::string entry = Replace(entries[i].name, "\\", "/");   // some Windows tools write those
+        auto path = SafeJoin(folder, entry);
+        if (!path && entry != "./") return Fail(Print("\"{}\" leads outside the folder", entries[i].name));
+        zip_uint8_t system = 0;
+        zip_uint32_t attributes = 0;
+        zip_file_get_external_attributes(archive->zip, i, 0, &system, &attributes);
+        if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
+            return Fail(Print("\"{}\" is a link", entries[i].name));
+        claimed += std::min(entries[i].size, limits.bytes + 1);
+        if (claimed > limits.bytes) return Fail(Print("unpacks to more than {} bytes", limits.bytes));
+        paths.push_back(path.value_or(folder));
+    }
+    uint64_t left = limits.bytes;
+    std::string data;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        if (entries[i].isFolder || entries[i].name.ends_with('\\')) {
+            if (!MakeFolders(paths[i])) return Fail(Print("can't make the folder {}", paths[i]));
+        } else {
+            if (!Read(i, data, left)) return false;
+            left -= data.size();
+            if (!WriteFile(paths[i], data, false)) return Fail(Print("can't write {}", paths[i]));
+        }
+        if (told) told(i);
+    }
+    return true;
+}
+
+bool WriteZip(const std::string& path, const std::vector<ZipSource>& entries, std::string_view password) {
+    std::string secret(password), beside = path + ".new";
+    Delete(beside);
+    if (std::string folder = FolderOf(path); !folder.empty() && !MakeFolders(folder)) return false;
+    zip_t* zip = zip_open(beside.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    if (!zip) return false;
+    bool good = true;
+    for (auto& entry : entries) {
+        zip_source_t* source = zip_source_buffer(zip, entry.data.data(), entry.data.size(), 0);
+        zip_int64_t index = source ? zip_file_add(zip, entry.name.c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
+        if (index < 0) {
+            if (source) zip_source_free(source);
+            good = false;
+            break;
+        }
+        zip_file_set_dostime(zip, zip_uint64_t(index), 0, 0x21, 0);   // 1 January 1980
+        if (!secret.empty())
+            good = zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_AES_256, secret.c_str()) == 0 && good;
+    }
+    if (entries.empty()) {   // libzip leaves an empty archive out; it is its end record alone
+        zip_discard(zip);
+        return WriteFile(path, std::string("PK\5\6", 4) + std::string(18, '\0'));
+    }
+    if (!good || zip_close(zip) != 0) {
+        zip_discard(zip);
+        Delete(beside);
+        return false;
+    }
+    return MoveFile(beside, path);
+}
+}  // namespace engine

@@ -1,0 +1,125 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+/// Requests to web servers, and to files by "file://" addresses, that run beside the game on one thread of their own.
+/// Threads: any thread may send, ask and abort.
+/// Errors: every request ends, sooner or later, as done; `Error` is then empty or says what went wrong.
+/// Example:
+///     HttpRequest request("http://127.0.0.1:8080/res/list.json?v=2");
+///     request.stallSeconds = 30;
+///     auto transfer = Http::Send(request);
+///     ... each frame:  if (transfer->IsDone()) Use(transfer->Error().empty() ? transfer->Body() : "");
+namespace engine {
+
+class HttpTransfer;
+
+struct HttpPart {   // of a multipart form
+    std::string name;
+    std::string data;
+    std::string file;       // sends this file's content in place of `data`
+    std::string fileName;   // what the server is told; the name of `file` when empty
+    std::string type;       // "image/png"
+};
+
+struct HttpRequest {
+    HttpRequest() = default;
+    explicit HttpRequest(std::string address, std::string method = "GET")
+        : address(std::move(address)), method(std::move(method)) {}
+
+    /// Sent as it stands: doubled slashes and question marks stay, only bytes that no address may hold are escaped.
+    /// "file://" takes a plain path after it, with any number of slashes.
+    std::string address;
+    std::string method = "GET";
+    std::vector<std::pair<std::string, std::string>> headers;
+
+    /// At most one of the three is sent.
+    std::string body;
+    std::vector<std::pair<std::string, std::string>> form;   // as application/x-www-form-urlencoded
+    std::vector<HttpPart> parts;                             // as multipart/form-data
+
+    /// Bytes wanted, both ends included; -1 leaves an end open.
+    int64_t rangeFrom = -1, rangeTo = -1;
+
+    /// The answer's body goes into this file instead of memory. The file is first touched when a good answer's body
+    /// begins, and keeps what arrived when the transfer fails later. With `append` the body follows what is there; when
+    /// a range was asked for and the server sends the whole instead, the file begins anew.
+    std::string saveTo;
+    bool append = false;
+
+    /// Limits in seconds of real time, 0 for none: for everything; until the answer's headers are there; between two
+    /// pieces of its body. Waiting for a free place doesn't count.
+    double totalSeconds = 0, answerSeconds = 0, stallSeconds = 0;
+    int redirects = 10;
+    bool useProxy = true;   // the system's, from its environment variables
+
+    /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where
+    /// it must be quick.
+    std::function<void(HttpTransfer&)> done;
+    bool doneOnTransferThread = false;
+};
+
+enum class HttpFault {
+    None,
+    Network,   // no whole answer: address, connection, certificate, time-out
+    Status,    // the server answered with a status from 400 on
+    File,      // `saveTo` couldn't be written
+    Aborted
+};
+
+/// One sent request. It goes on when nobody holds it any more.
+class HttpTransfer {
+public:
+    explicit HttpTransfer(HttpRequest request) : request(std::move(request)) {}
+    const HttpRequest request;
+
+    bool IsDone() const { return done.load(std::memory_order_acquire); }
+    /// 0 to 1 of the answer's body; 0 while its length is unknown, 1 when done.
+    float Progress() const;
+    int64_t Received() const { return received; }   // bytes of the body so far
+    int64_t Length() const { return length; }       // of the whole body; -1 when unknown
+    /// The transfer is done soon after, unless it was already.
+    void Abort();
+
+    /// All below are empty before the transfer is done.
+    HttpFault Fault() const { return IsDone() ? fault : HttpFault::None; }
+    /// For a status the server's own line, "HTTP/1.1 404 Not Found".
+    const std::string& Error() const;
+    int Status() const { return IsDone() ? status : 0; }   // 0 without an answer, and for files
+    const std::string& StatusText() const;                 // "Not Found"
+    const std::vector<std::pair<std::string, std::string>>& Headers() const;
+    std::string Header(std::string_view name) const;   // capitals don't matter; empty when absent
+    const std::string& Body() const;                   // also of an answer that is an error
+
+private:
+    friend class HttpThread;
+    std::atomic<bool> done = false, aborted = false;
+    std::atomic<int64_t> received = 0, length = -1;
+    HttpFault fault = HttpFault::None;
+    int status = 0;
+    std::string error, statusText, body;
+    std::vector<std::pair<std::string, std::string>> headers;
+};
+
+class Http {
+public:
+    static std::shared_ptr<HttpTransfer> Send(HttpRequest request);
+    /// Runs the `done` calls of what ended since the last time, in that order. The main thread calls it once a frame.
+    static void Collect();
+    /// Transfers that are not done, or whose `done` call is still to come.
+    static int Open();
+    /// How many run at the same time (32); the others wait in order.
+    static void SetParallel(int count);
+    /// Aborts everything and ends the thread; later requests fail. Happens by itself when the program ends.
+    static void Stop();
+
+    /// For parts of an address: "a b/ä" becomes "a%20b%2F%C3%A4".
+    static std::string Escape(std::string_view text);
+};
+}  // namespace engine

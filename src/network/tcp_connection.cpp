@@ -1,0 +1,214 @@
+#include "network/tcp_connection.h"
+
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <vector>
+
+#include "engine/base/log.h"
+#include "network/frame.h"
+#include "network/socket_error.h"
+
+namespace ZQ::Network {
+
+struct TcpNetConnection::Socket {
+    explicit Socket(int descriptor) : descriptor(descriptor) {}
+    ~Socket() { close(descriptor); }
+
+    /// Whether the connect has succeeded; a failed one is logged when it is first seen.
+    bool Connected() {
+        if (state == 1) return true;
+        std::lock_guard hold(lock);
+        if (state != 0) return state == 1;
+        pollfd wait{descriptor, POLLOUT, 0};
+        if (poll(&wait, 1, 0) <= 0) return false;
+        int error = 0;
+        socklen_t size = sizeof error;
+        getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
+        state = error ? 2 : 1;
+        if (error) engine::Error("{}", SocketErrorOf(error).name);
+        return error == 0;
+    }
+
+    /// Sends what still waits, then these bytes; returns an errno value, 0 when all is sent or kept.
+    int Send(const uint8_t* data, size_t length) {
+        std::lock_guard hold(lock);
+        while (sent < unsent.size()) {
+            const ssize_t done = send(descriptor, unsent.data() + sent, unsent.size() - sent, MSG_NOSIGNAL | MSG_DONTWAIT);
+            if (done < 0 && errno == EINTR) continue;
+            if (done < 0 && errno != EAGAIN) return errno;
+            if (done < 0) break;
+            sent += size_t(done);
+        }
+        if (sent == unsent.size()) {
+            unsent.clear();
+            sent = 0;
+            while (length > 0) {
+                const ssize_t done = send(descriptor, data, length, MSG_NOSIGNAL | MSG_DONTWAIT);
+                if (done < 0 && errno == EINTR) continue;
+                if (done < 0 && errno != EAGAIN) return errno;
+                if (done < 0) break;
+                data += done;
+                length -= size_t(done);
+            }
+        }
+        if (length == 0) return 0;
+        if (unsent.size() - sent + length > longestUnsent) return ENOBUFS;
+        unsent.erase(unsent.begin(), unsent.begin() + ptrdiff_t(sent));
+        sent = 0;
+        unsent.insert(unsent.end(), data, data + length);
+        return 0;
+    }
+
+    const int descriptor;
+    std::atomic<int> state{0};   // 0 connecting, 1 connected, 2 refused
+    std::mutex lock;
+    std::vector<uint8_t> unsent;
+    size_t sent = 0;   // bytes of `unsent` that have left
+};
+
+TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {
+    readCircularBuffer.Allocate(longestFrame);
+}
+
+TcpNetConnection::~TcpNetConnection() = default;
+
+std::shared_ptr<TcpNetConnection::Socket> TcpNetConnection::CurrentSocket() {
+    std::lock_guard hold(socketLock);
+    return socket;
+}
+
+void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
+    Close();
+    if (port == 0 || port > 65535) {
+        engine::Error("no connection to {}: {} is no port", ip, port);
+        return;
+    }
+    addrinfo hints{};
+    hints.ai_socktype = SOCK_STREAM;
+    hints.ai_protocol = IPPROTO_TCP;
+    addrinfo* found = nullptr;
+    if (const int error = getaddrinfo(ip.c_str(), std::to_string(port).c_str(), &hints, &found); error != 0) {
+        engine::Error("{}: {}", ip, gai_strerror(error));
+        return;
+    }
+    std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
+    const bool isIp4 = found->ai_family == AF_INET;
+    char text[INET6_ADDRSTRLEN] = "", parsed[sizeof(in6_addr)];
+    getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
+    const bool isIp = inet_pton(AF_INET, ip.c_str(), parsed) == 1 || inet_pton(AF_INET6, ip.c_str(), parsed) == 1;
+    engine::Log("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
+                isIp4 ? "True" : "False", text);
+
+    const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
+    if (descriptor < 0) {
+        engine::Error("{}", SocketErrorOf(errno).name);
+        return;
+    }
+    auto fresh = std::make_shared<Socket>(descriptor);
+    const int on = 1;
+    setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    if (connect(descriptor, found->ai_addr, found->ai_addrlen) != 0 && errno != EINPROGRESS) {
+        engine::Error("{}", SocketErrorOf(errno).name);
+        return;
+    }
+    notifyConnected = true;
+    std::lock_guard hold(socketLock);
+    socket = std::move(fresh);
+}
+
+bool TcpNetConnection::HasConnected() {
+    const auto current = CurrentSocket();
+    return current && current->Connected();
+}
+
+void TcpNetConnection::Close() {
+    engine::Log("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
+    std::lock_guard hold(socketLock);
+    if (socket) shutdown(socket->descriptor, SHUT_RDWR);
+    socket = nullptr;
+}
+
+void TcpNetConnection::OnSocketClose(const std::shared_ptr<Socket>& lost, int32_t error) {
+    {
+        std::lock_guard hold(socketLock);
+        if (socket != lost) return;
+        shutdown(socket->descriptor, SHUT_RDWR);
+        socket = nullptr;
+    }
+    eventHandler->OnDisconnected(this, error);
+}
+
+void TcpNetConnection::SendDataReliable(const uint8_t* buffer, size_t length) {
+    const auto current = CurrentSocket();
+    if (!current || !current->Connected()) return;
+    if (const int error = current->Send(buffer, length)) OnSocketClose(current, SocketErrorOf(error).code);
+}
+
+void TcpNetConnection::OnUpdate() {
+    for (;;) {
+        const auto current = CurrentSocket();
+        if (!current || !current->Connected()) return;
+        if (notifyConnected.exchange(false)) {
+            eventHandler->OnConnected(this);
+            return;
+        }
+        if (const int error = current->Send(nullptr, 0)) return OnSocketClose(current, SocketErrorOf(error).code);
+
+        // Room in one piece, so that no read is cut into crumbs and a long frame can always be completed.
+        auto room = readCircularBuffer.Room();
+        if (room.size() < 65536) {
+            readCircularBuffer.Compact();
+            room = readCircularBuffer.Room();
+        }
+        const ssize_t received = recv(current->descriptor, room.data(), room.size(), MSG_DONTWAIT);
+        if (received < 0) {
+            if (errno == EINTR) continue;
+            if (errno != EAGAIN) OnSocketClose(current, SocketErrorOf(errno).code);
+            return;
+        }
+        if (received == 0) {
+            if (readCircularBuffer.GetSize() == 0) return;
+            engine::Warn("the server closed the connection in the middle of a frame");
+            return OnSocketClose(current, SocketErrorOf(ECONNRESET).code);
+        }
+        readCircularBuffer.Commit(size_t(received));
+        if (!OnReceivedData(current)) return OnSocketClose(current, SocketErrorOf(EMSGSIZE).code);
+    }
+}
+
+bool TcpNetConnection::OnReceivedData(const std::shared_ptr<Socket>& from) {
+    while (readCircularBuffer.GetSize() > 3) {
+        uint8_t headBuffer[4];
+        readCircularBuffer.GetBuffFromAndLen(headBuffer, 4);
+        const size_t length = ReadInt(headBuffer, 0);
+        if (length < frameHeader || length > longestFrame) {
+            engine::Error("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
+            return false;
+        }
+        if (readCircularBuffer.GetSize() < length) {
+            engine::Warn("throw mes megLen = {0} {}", length);
+            return true;
+        }
+        if (const uint8_t* frame = readCircularBuffer.Front(length)) {
+            eventHandler->OnData(this, frame, length);
+            readCircularBuffer.Skip(length);
+        } else {
+            receivedBuffer.Resize(length);
+            readCircularBuffer.Read(receivedBuffer.Data(), length);
+            eventHandler->OnData(this, receivedBuffer.Data(), length);
+        }
+        if (CurrentSocket() != from) return true;
+    }
+    return true;
+}
+
+}  // namespace ZQ::Network
