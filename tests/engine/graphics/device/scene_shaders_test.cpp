@@ -11,7 +11,6 @@
 #include "engine/graphics/device/program.h"
 
 namespace engine::gpu {
-namespace {
 
 /// A small scene drawn straight on the device: ground, two boxes, a sun with one shadow map, sky. What the shaders we ship
 /// are for is judged by relations between pixels. KEEP_PICTURES=folder saves the pictures.
@@ -178,7 +177,6 @@ protected:
         return picture.At(int((clip.x / clip.w * 0.5f + 0.5f) * kWidth), int((clip.y / clip.w * 0.5f + 0.5f) * kHeight));
     }
 };
-}  // namespace
 
 TEST_F(SceneShaders, SunShadowsAndSky) {
     DrawScene();
