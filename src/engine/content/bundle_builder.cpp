@@ -1,3 +1,4 @@
+#include "engine/base/codec.h"
 #include "engine/content/bundle_builder.h"
 
 #include <rapidjson/document.h>
@@ -219,7 +220,7 @@ void PackageBuilder::FindSources() {
         else {
             std::string content;
             if (!ReadWhole(root + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
-            source.md5 = Md5(content);
+            source.md5 = Md5Hex(content);
         }
         if (auto [other, added] = sources.emplace(source.lower, source); !added)
             Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path), std::max(other->second.path, source.path)));
@@ -289,7 +290,7 @@ std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord&
     for (auto* source : bundles.at(bundle)) add(source->path);
     for (auto& other : record.others) add(other);
     for (auto& reference : record.references) all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
-    return Md5(all);
+    return Md5Hex(all);
 }
 
 std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
@@ -339,7 +340,7 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     auto content = writer.Finish();
     std::string error;
     if (!WriteWhole(FileOf(bundle), content, error)) return Error(error), std::nullopt;
-    record.file = {Md5(content), content.size()};
+    record.file = {Md5Hex(content), content.size()};
     record.key = KeyOf(bundle, record);
     return record;
 }
@@ -398,7 +399,7 @@ void PackageBuilder::WriteLists() {
     BundleWriter writer;
     writer.Add(manifestAsset, "", manifestKind, BytesOf(WriteManifest(names)));
     auto content = writer.Finish();
-    FileList shipped{{std::string(manifestBundle), {Md5(content), content.size()}}}, later;
+    FileList shipped{{std::string(manifestBundle), {Md5Hex(content), content.size()}}}, later;
     for (auto& [name, record] : records) {
         auto number = PackageOf(name);
         if (number) later[name] = {Print("{}|{}", record.file.md5, number), record.file.size};

@@ -393,12 +393,6 @@ bool WriteWhole(const std::string& path, std::string_view content, std::string& 
     return false;
 }
 
-std::string Md5(std::string_view content) {
-    Md5Sum sum;
-    sum.Add(BytesOf(content));
-    return HexOf(sum.Finish());
-}
-
 std::string_view ShortName(std::string_view path) {
     path = path.substr(path.rfind('/') + 1);
     return path.substr(0, path.rfind('.'));

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 
 /// Bundles: packs of assets in one read-only file.
 ///
@@ -138,8 +138,6 @@ private:
 
 /// Writes a file beside its place and renames it. Makes missing folders.
 bool WriteWhole(const std::string& path, std::string_view content, std::string& error);
-/// 32 hexadecimal digits, as the file lists carry them.
-std::string Md5(std::string_view content);
 
 /// "UI/Icons/Sword.png" gives "Sword": no folder, no last extension, case kept.
 std::string_view ShortName(std::string_view path);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 
 namespace engine {
 namespace {

@@ -14,10 +14,10 @@
 #include <stdexcept>
 
 #include "engine/base/text.h"
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
-#include "engine/content/mesh_data.h"
+#include "engine/graphics/mesh_data.h"
 #include "engine/content/picture_data.h"
 
 /// glTF 2.0 to our own assets. glTF is right-handed with the model facing +z; ours is left-handed with the model facing

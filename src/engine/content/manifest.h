@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 
 /// The manifest: which bundles exist and what each needs; and the index that finds an asset's bundle by its path.
 /// Both never change after they were made: any number of threads may ask.

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 
 /// The bytes of a "texture" asset: the plain pixels of a picture, which unpack several times faster than its PNG file
 /// decodes. Any thread.

@@ -1,3 +1,4 @@
+#include "engine/base/codec.h"
 #include "engine/content/script_archive.h"
 
 #include <zip.h>
@@ -48,7 +49,7 @@ bool WriteScriptArchives(const std::string& scripts, const std::string& package,
         auto name = at->path().lexically_relative(scripts).generic_string();
         std::string content;
         if (!ReadWhole(at->path().string(), content)) return error = Print("{} can't be read", at->path().string()), false;
-        list[name] = {Md5(content), content.size()};
+        list[name] = {Md5Hex(content), content.size()};
         files.emplace_back(name, std::move(content));
     }
     std::sort(files.begin(), files.end());

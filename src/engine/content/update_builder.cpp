@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 
+#include "engine/base/codec.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/content/bundle_file.h"
@@ -58,7 +59,7 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
     }
     for (auto& [name, file] : newer.all) {
         std::string content;
-        if (!ReadWhole(newer.PathOf(name), content) || Md5(content) != file.md5)
+        if (!ReadWhole(newer.PathOf(name), content) || Md5Hex(content) != file.md5)
             return error = Print("{} doesn't match the package's list; make the package again", newer.PathOf(name)), false;
         if (!LinkFile(newer.PathOf(name), info + "SmallBundles/" + name, error)) return false;
     }

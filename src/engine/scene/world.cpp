@@ -31,6 +31,7 @@ World::World() : outer_(currentWorld) { currentWorld = this; }
 World::~World() {
     Shutdown();
     while (!systemOrder_.empty()) {   // the last made goes first: it may use the others
+        FreeEnded();
         for (auto it = systems_.begin(); it != systems_.end(); ++it)
             if (it->second == systemOrder_.back()) {
                 systems_.erase(it);

@@ -108,6 +108,12 @@ public:
         return *static_cast<T*>(system.get());
     }
 
+    /// The subsystem if it was ever made; for who lets go of something at the end.
+    template <class T> T* Made() const {
+        auto system = systems_.find(typeid(T));
+        return system == systems_.end() ? nullptr : static_cast<T*>(system->second.get());
+    }
+
     // --- objects ---
     /// Active at once, in the active scene or under `parent`.
     SceneObject* NewObject(std::string name, SceneObject* parent = nullptr, bool rectangle = false);

@@ -1,3 +1,4 @@
+#include "engine/base/codec.h"
 #include "engine/content/bundle_builder.h"
 
 #include <gmock/gmock.h>
@@ -63,7 +64,7 @@ TEST(PackageBuilder, MakesBundlesManifestAndLists) {
                                            "root.txt.bundle", "ui.bundle", "ui/icons.bundle"));
     for (auto& [name, file] : list) {
         auto content = folder.Read("out/bundles/" + name);
-        EXPECT_EQ(file, (ListedFile{Md5(content), content.size()})) << name;
+        EXPECT_EQ(file, (ListedFile{Md5Hex(content), content.size()})) << name;
     }
     EXPECT_TRUE(folder.Has("out/lua64.zip") && folder.Has("out/lua.zip"));
 
@@ -115,7 +116,7 @@ TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
     WriteSampleContent(other);
     BuildPackage(other / "in", other / "out", {.jobs = 1});
     EXPECT_EQ(other.Read("out/res_files.json"), first);
-    EXPECT_EQ(Md5(other.Read("out/lua64.zip")), Md5(folder.Read("out/lua64.zip")));
+    EXPECT_EQ(Md5Hex(other.Read("out/lua64.zip")), Md5Hex(folder.Read("out/lua64.zip")));
 }
 
 TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
@@ -177,7 +178,7 @@ TEST(PackageBuilder, MakesTheServersTree) {
     EXPECT_THAT(NamesOf(list), ElementsAre("a.bundle", "b.bundle", "bundles", "ice/x.bundle"));
     EXPECT_THAT(list["ice/x.bundle"].md5, testing::EndsWith("|2"));
     auto second = ListOf(folder, "web/patchinfo/res_files_2.json");
-    EXPECT_EQ(second["ice/x.bundle"].md5, Md5(folder.Read("web/patchinfo/SmallBundles/ice/x.bundle")));
+    EXPECT_EQ(second["ice/x.bundle"].md5, Md5Hex(folder.Read("web/patchinfo/SmallBundles/ice/x.bundle")));
     EXPECT_EQ(folder.Read("web/patchinfo/res_files_1.json"), "{}");
     auto patch = ListOf(folder, "web/patchinfo/res_102/diff_info.json");
     EXPECT_THAT(NamesOf(patch), ElementsAre("b.bundle", "bundles", "gone.bundle", "ice/x.bundle"));
@@ -185,7 +186,7 @@ TEST(PackageBuilder, MakesTheServersTree) {
     EXPECT_EQ(folder.Read("web/patchinfo/res_102/b.bundle"), folder.Read("new/bundles/b.bundle"));
     EXPECT_THAT(folder.Read("web/patchinfo/patch_list.json"), HasSubstr(R"("buildVer":"102")"));
     EXPECT_EQ(folder.Read("web/patchlua/lua64patch/ui/main.lua"), "print(1)");
-    EXPECT_EQ(ListOf(folder, "web/patchlua/lua64_files.json")["ui/main.lua"].md5, Md5("print(1)"));
+    EXPECT_EQ(ListOf(folder, "web/patchlua/lua64_files.json")["ui/main.lua"].md5, Md5Hex("print(1)"));
 
     folder.Write("new/bundles/a.bundle", "damaged");
     EXPECT_FALSE(BuildUpdate(folder / "old", folder / "new", folder / "web", {}, error));

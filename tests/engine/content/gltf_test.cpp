@@ -5,10 +5,10 @@
 #include <random>
 
 #include "engine/base/text.h"
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
-#include "engine/content/mesh_data.h"
+#include "engine/graphics/mesh_data.h"
 
 namespace engine {
 using testing::ElementsAre;

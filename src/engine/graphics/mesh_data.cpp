@@ -1,8 +1,8 @@
-#include "engine/content/mesh_data.h"
+#include "engine/graphics/mesh_data.h"
 
 #include <algorithm>
 
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 
 namespace engine {
 namespace {
