@@ -106,7 +106,8 @@ static void NeedFolder(const std::string& path) {
 void PUtilFiles::GetFilesRecursion(const std::string& pathname, std::vector<std::string>& list) {
     NeedFolder(pathname);
     const std::string folder = pathname.ends_with('/') ? pathname : pathname + "/";
-    for (const std::string& file : engine::ListFiles(folder, false)) list.push_back(folder + file);
+    for (const std::string& file : engine::ListFiles(folder, false))
+        if (!engine::FolderExists(folder + file)) list.push_back(folder + file);   // a link to a folder is none of its files
     for (const std::string& below : engine::ListFolders(folder))
         if (!std::filesystem::is_symlink(folder + below)) GetFilesRecursion(folder + below, list);
 }

@@ -1,5 +1,6 @@
 #include "engine/script/interpreter.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -544,8 +545,11 @@ Interpreter::Interpreter() {
     int fourth = luaL_ref(L_, LUA_REGISTRYINDEX);
     ENSURE(first == interpreterSlot && second == objectsSlot && third == tracebackSlot && fourth == indexMakerSlot);
 
+    // Records travel as plain tables; only those with members of the class itself are something to name.
+    auto isStatic = [](auto& member) { return member->isStatic; };
     for (const Type* type : AllTypes())
-        if (!type->isRecord) Binder::BindClass(L_, *type);
+        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) || std::ranges::any_of(type->fields, isStatic))
+            Binder::BindClass(L_, *type);
     Binder::PushPath(L_, "engine");
     lua_pushcfunction(L_, &IsGone);
     lua_setfield(L_, -2, "gone");
