@@ -134,6 +134,10 @@ void World::RunStage(Stage stage) {
     }
 }
 
+bool World::Busy() const {
+    return std::any_of(busy_.begin(), busy_.end(), [](auto& busy) { return busy(); });
+}
+
 void World::Queue(std::function<void()> call) {
     std::lock_guard guard(queueLock_);
     queue_.push_back(std::move(call));
@@ -236,6 +240,7 @@ void World::Register(Component* component) {
     if (Overrides(component, &Component::EachFixedStep)) add(stepCalls);
 }
 void World::Forget(Component* component) {
+    if (component->places_[everyone] < 0) return;
     for (int which = 0; which < callLists; ++which) {
         int& place = component->places_[which];
         if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;
