@@ -128,7 +128,7 @@ ASSET_READER("texture", Texture) {
 static Texture* MakeMissingPicture() {
     auto* texture = Texture::Make(64, 64);
     for (int y = 0; y < 64; ++y)
-        for (int x = 0; x < 64; ++x) texture->SetPixel(x, y, (x / 8 + y / 8) % 2 ? Color{1, 0, 1, 1} : Color{0, 0, 0, 1});
+        for (int x = 0; x < 64; ++x) texture->SetPixel(x, y, (x / 8 + y / 8) % 2 ? Color{0, 0, 0, 1} : Color{1, 0, 1, 1});
     texture->SetFilter(gpu::Filter::Point);
     return texture;
 }
