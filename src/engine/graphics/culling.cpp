@@ -150,7 +150,8 @@ int CullingResults::LightsOn(const Bounds& bounds, int layer, vec4& indices) con
         for (int k = count - 1; k > at; --k) strengths[k] = strengths[k - 1], chosen[k] = chosen[k - 1];
         strengths[at] = strength, chosen[at] = lightIndexMap[i];
     }
-    std::sort(chosen, chosen + count);   // the same lights are the same list
+    for (int i = 1; i < count; ++i)   // the same lights are the same list
+        for (int k = i; k > 0 && chosen[k - 1] > chosen[k]; --k) std::swap(chosen[k - 1], chosen[k]);
     for (int k = 0; k < 4; ++k) indices[k] = k < count ? float(chosen[k]) : -1;
     return count;
 }

@@ -4,7 +4,7 @@
 #include <glm/gtc/packing.hpp>
 
 #include "engine/graphics/graphics.h"
-#include "engine/script/convert_curve.h"
+
 #include "engine/script/describe.h"
 
 using engine::vec3;

@@ -63,7 +63,7 @@ class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 /// What a world draws with when its content brings no asset: our shaders need a little bias.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
-    DefaultPipelineAsset() { shadowDepthBias = 1, shadowNormalBias = 1; }
+    DefaultPipelineAsset() { shadowDepthBias = 0.5f, shadowNormalBias = 0.3f; }
 };
 
 /// For authoring only.
