@@ -106,5 +106,5 @@ static void Square(benchmark::State& state) {
         picture.Save(Print("{}/square{}.png", folder, state.range(0)));
     }
 }
-BENCHMARK(Square)->DenseRange(0, 3)->Unit(benchmark::kMillisecond)->MinTime(1);
+BENCHMARK(Square)->DenseRange(0, 3)->Unit(benchmark::kMillisecond)->MinTime(1)->UseRealTime()->MeasureProcessCPUTime();
 BENCHMARK_MAIN();

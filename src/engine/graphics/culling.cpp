@@ -117,11 +117,11 @@ void CullingResults::FillLights(Rendering& rendering, const Frustum& frustum) {
         }
         // The axes without scale, so that "forward" has length 1.
         mat4 toWorld = Placement(vec3(place[3]), light->Place().Rotation(), vec3(1));
-        found_.push_back({influence, {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
+        found_.push_back({{-influence, found_.size()}, {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
     }
-    std::stable_sort(found_.begin(), found_.end(), [](auto& a, auto& b) { return a.first > b.first; });
+    std::sort(found_.begin(), found_.end(), [](auto& a, auto& b) { return a.first < b.first; });
     lights.clear();
-    for (auto& [influence, light] : found_) {
+    for (auto& [order, light] : found_) {
         if (int(lights.size()) >= parameters.maxLights) break;
         lights.push_back(light);
     }

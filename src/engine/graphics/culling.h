@@ -93,7 +93,7 @@ public:
 private:
     void FillLights(Rendering& rendering, const Frustum& frustum);
     Rendering* rendering_ = nullptr;
-    std::vector<std::pair<float, VisibleLight>> found_;
+    std::vector<std::pair<std::pair<float, size_t>, VisibleLight>> found_;   // strongest first, then in order of enabling
     int castersOf_ = -1;
     Bounds casters_;
     bool anyCasters_ = false;
