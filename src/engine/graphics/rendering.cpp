@@ -122,6 +122,10 @@ void Rendering::DrawFrame() {
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
     ++drawnFrames_;
+    // Where no camera draws, the screen is black.
+    auto& graphics = world_.Get<Graphics>();
+    graphics.Device().SetTarget({graphics.Screen()});
+    graphics.Device().Clear({0, 0, 0, 1});
     Draw(frameCameras_);
     transientCount_ = 0;
     TellVisibility();
