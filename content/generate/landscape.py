@@ -23,6 +23,7 @@ def sky(c, horizon, sun_x, sun_y, seed):
     w, h = c.width, c.height
     ramp = drawing._ramp([(0, P.rgb("4f93b8")), (0.30, P.rgb("86bfca")), (0.58, P.rgb("cfdcc0")), (0.80, P.rgb("fbdc9f")), (1.0, P.rgb("ffc98a"))])
     field = drawing.clouds(w, h, max(3, round(w / 260)), 6, seed, 6, 0.52)
+    soft = drawing.clouds(w, h, max(3, round(w / 260)), 6, seed, 3, 0.52)
     light, shadow = P.rgb("fff6e0"), P.rgb("c98f9a")
     for y in range(min(h, int(horizon) + 40)):
         t = y / horizon
@@ -39,7 +40,7 @@ def sky(c, horizon, sun_x, sun_y, seed):
             n = (field[i] - floor) * 5.2
             if n > 0:
                 n = 1 if n > 1 else n * n * (3 - 2 * n)
-                lit = 0.62 + (field[i] - field[up + x + (6 if x < w - 6 and sun_x > x else 0)]) * 7.5
+                lit = 0.50 + (soft[i] - soft[up + x + (6 if x < w - 6 and sun_x > x else 0)]) * 9 + (0.7 - field[i]) * 1.2
                 lit = 0 if lit < 0 else 1 if lit > 1 else lit
                 n *= 0.82
                 r += (shadow[0] + (light[0] - shadow[0]) * lit - r) * n
@@ -149,16 +150,21 @@ def tree(c, x, y, s, colours, rng):
 
 
 def models(width, height, placements, eye, at, fov, sun=(-0.75, 0.55, -0.35), fog=None):
-    """Draws placed models on a clear canvas."""
+    """Draws placed models on a clear canvas. A clip may bring gear: (clip, {hang point: (model, pitch)})."""
     view = look.View(width * 2, height * 2)
     view.sun = m.unit(sun)
     view.lights = ((0.92, 0.70, 0.44), (0.52, 0.52, 0.62), (0.46, 0.36, 0.38))
     view.haze = HAZE
     known = {}
     for name, (x, y, z), yaw, size, clip, time in placements:
+        clip, gear = clip if isinstance(clip, tuple) else (clip, {})
         key = name, clip, time
         if key not in known:
-            known[key] = look.triangles(look.Glb(os.path.join(MODELS, name + ".glb")), clip, time)
+            glb = look.Glb(os.path.join(MODELS, name + ".glb"))
+            known[key] = look.triangles(glb, clip, time)
+            for point, (thing, thing_turn) in gear.items():
+                known[key] = known[key] + look.attached(look.triangles(look.Glb(os.path.join(MODELS, "gear", thing + ".glb"))),
+                                                        m.product(look.node_matrix(glb, point, clip, time), m.rotation(thing_turn, 0, 0)))
         c, s = math.cos(math.radians(yaw)), math.sin(math.radians(yaw))
 
         def place(q, n, c=c, s=s, x=x, y=y, z=z, size=size):
@@ -284,6 +290,48 @@ def frame_trees(c, seed):
             c.fill(leaf, P.mix(P.rgb("35553c"), P.rgb("a3a24a"), rng.random() ** 2 * 0.8 + 0.15 * (d / 210)))
 
 
+def friends(c):
+    """The heroes on the left, two creatures on the right; the meadow's grass will cover their feet."""
+    h = c.height
+    sun = (0.75, 0.55, -0.5)
+    heroes = models(460, 430, [("people/1_101", (0.42, 0, 0), 168, 1, ("idle_p", {"HP_hand_left_item1": ("sword", 0)}), 1.0),
+                               ("people/1_102", (-0.48, 0, 0.25), 196, 1, ("idle", {"HP_hand_right_item1": ("staff", -62)}), 0.5)], (0, 1.15, -6.2), (0, 1.0, 0), 22, sun)
+    c.paste(heroes, 0, h - 436)
+    beasts = models(430, 300, [("creatures/wolf", (0.42, 0.04, 0.5), 208, 1.1, "idle", 0.4), ("creatures/slime", (-0.85, 0.16, -0.5), 165, 0.85, "idle", 0.4)], (0, 1.0, -7), (0, 0.80, 0), 18, sun)
+    c.paste(beasts, c.width - 430, h - 320)
+
+
+def portraits(folder):
+    os.makedirs(folder, exist_ok=True)
+    for name, model, clip, yaw, eye, height, fov, colours in (
+            ("wanderer", "people/1_101", "idle", 162, (0, 1.38, -2.2), 1.32, 19, ("f7cf8a", "c8704a")), ("star_mage", "people/1_102", "idle", 198, (0, 1.50, -2.5), 1.42, 21, ("d8b4e4", "6a4f96")),
+            ("slime", "creatures/slime", "idle", 165, (0, 0.7, -3), 0.42, 22, ("d9efa8", "5f9a5a")), ("wolf", "creatures/wolf", "idle", 150, (0.45, 1.45, -2.8), 1.12, 21, ("c6dcec", "5a78a0")),
+            ("golem", "creatures/golem", "idle", 165, (0, 2.4, -6.2), 2.15, 21, ("f2c0a0", "8f4a4a")), ("stag", "creatures/mount_stag", "idle", 145, (0.8, 2.3, -4.6), 2.08, 21, ("cdebd8", "4a8f8a"))):
+        c = Canvas(256, 256)
+        a, b = (P.rgb(v) for v in colours)
+        c.fill(circle(128, 130, 124), P.INK, 0.4, blur=4)
+        c.fill(circle(128, 128, 123), P.rgb("4a2f2c"))
+        c.fill(circle(128, 128, 120), linear((0, 8), (0, 248), P.AMBER, P.GOLD_DARK))
+        c.fill(circle(128, 128, 112), P.rgb("4a2f2c"))
+        inner = circle(128, 128, 109)
+        c.fill(inner, radial((128, 96), 150, a, b))
+        for k in range(10):
+            c.fill(moved([[(118, 120), (138, 120), (164, -40), (92, -40)]], turn=36 * k, about=(128, 120)), (1, 1, 1), 0.09, inside=inner)
+        x = {"wolf": 0.36, "stag": 0.62}.get(name, 0)
+        figure = models(256, 256, [(model, (0, 0, 0), yaw, 1, clip, 0.3)], (eye[0], eye[1], eye[2]), (x, height, 0 if not x else -0.45), fov, (0.6, 0.7, -0.7))
+        window = c.mask(inner)
+        for j in range(256):  # the figure stays inside the ring
+            row = window[4][j - window[1]] if 0 <= j - window[1] < window[3] else []
+            for i in range(256):
+                k = row[i - window[0]] if 0 <= i - window[0] < len(row) else 0.0
+                q = j * 256 + i
+                for channel in "rgba":
+                    getattr(figure, channel)[q] *= k
+        c.paste(figure, 0, 0)
+        c.fill(drawing.ring(128, 128, 109, 101), P.INK, 0.28, blur=6, inside=inner)
+        c.png(os.path.join(folder, name + ".png"))
+
+
 def write(folder):
     os.makedirs(folder, exist_ok=True)
     wide = land(2668, 750, 1334, 1790, 4)
@@ -292,7 +340,8 @@ def write(folder):
     motes(wide, 3, 90)
     wide.png(os.path.join(folder, "login_wide.png"))
     wide.part(667, 0, 1334, 750).png(os.path.join(folder, "login.png"))
-    c = land(1334, 750, 800, 1010, 7)
+    c = land(1334, 750, 760, 1010, 7)
+    friends(c)
     meadow(c, 21)
     frame_trees(c, 5)
     motes(c, 8, 60)
@@ -302,4 +351,5 @@ def write(folder):
 
 
 if __name__ == "__main__":
+    portraits(os.path.join(HERE, "..", "icons", "portraits"))
     write(os.path.join(HERE, "..", "pictures"))

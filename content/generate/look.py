@@ -78,6 +78,32 @@ def pose_at(glb, clip, time):
     return pose
 
 
+def node_matrix(glb, name, clip=None, time=0.0):
+    """Where a node is in the file's own world, in a clip's pose."""
+    pose, nodes = pose_at(glb, clip, time) if clip else {}, glb.json["nodes"]
+    parents = {c: i for i, n in enumerate(nodes) for c in n.get("children", [])}
+    i = next(i for i, n in enumerate(nodes) if n["name"] == name)
+    result = matrix(nodes[i], pose.get(i, {}))
+    while i in parents:
+        i = parents[i]
+        result = m.product(matrix(nodes[i], pose.get(i, {})), result)
+    return result
+
+
+def attached(items, at):
+    """Triangles of a thing that hangs on a node."""
+    known = {}
+
+    def move(v):
+        if id(v) not in known:
+            (x, y, z), (a, b, c) = v[0], v[1]
+            p = m.apply(at, (-x, y, z))
+            n = [r[0] * -a + r[1] * b + r[2] * c for r in at]
+            known[id(v)] = ((-p[0], p[1], p[2]), (-n[0], n[1], n[2]), v[2], v[3])
+        return known[id(v)]
+    return [(tuple(move(v) for v in corners), *rest) for corners, *rest in items]
+
+
 TEXTURES = {}
 
 

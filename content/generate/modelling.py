@@ -310,15 +310,15 @@ class Mesh:
                               point(2, sz, [e[0], e[1], 0])], (sx, sy, sz))
         self.shell(points, faces, colour, normals=normals)
 
-    def beam(self, a, b, width, depth, colour, bevel=0.02, up=(0, 0, 1)):
-        """A box from point a to point b; depth lies along up."""
+    def beam(self, a, b, width, depth, colour, bevel=0.02, up=(0, 0, 1), flat=False):
+        """A box from point a to point b; depth lies along up. A flat one lies on a wall and has no back."""
         along = unit(sub(b, a))
         side = unit(cross(along, up))
         up = cross(side, along)
         middle = mul(add(a, b), 0.5)
         before = self.matrix
         self.matrix = product(before, tuple((side[i], along[i], up[i], middle[i]) for i in range(3)))
-        self.box((0, 0, 0), (width, length(sub(b, a)), depth), colour, bevel)
+        (self.plate if flat else self.box)((0, 0, 0), (width, length(sub(b, a)), depth), colour, bevel)
         self.matrix = before
 
     def loft(self, rings, colour, crease=50, caps=(True, True), closed=True, uv=None):

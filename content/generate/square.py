@@ -23,6 +23,7 @@ def placements():
     put("ground", 0, 0)
     put("hills", 0, 0)
     put("fountain", 0, 0)
+    put("castle", -24, 80, 172, 1.5, y=3.5)
     for name, degrees, distance, turn in (
             ("house_wide", 0, 17.2, 0), ("house_tall", 26, 17.6, -4), ("house_tower", 52, 17.8, 3), ("house_wide", 84, 17.4, 0),
             ("house_tall", 113, 18.2, 4), ("house_tower", -27, 17.6, 4), ("house_tall", -52, 17.6, -3), ("house_wide", -82, 17.6, 2)):

@@ -32,7 +32,7 @@ def roof(mesh, width, length, rise, colour, rng, overhang=0.45, tile=0.55, ends=
     def line(t):
         return half * (1 - t), curve(t) - foot
     slope = sum(math.dist(line(a), line(b)) for a, b in zip(run, run[1:]))
-    rows = max(3, round(slope / 0.46))
+    rows = max(3, round(slope / (tile * 0.84)))
     count = max(3, round((length + 2 * overhang) / tile))
     w = (length + 2 * overhang) / count
     z0 = -length / 2 - overhang
@@ -64,7 +64,7 @@ def roof(mesh, width, length, rise, colour, rng, overhang=0.45, tile=0.55, ends=
                 light, dark = P.mix(tone, (1, 1, 0.9), 0.06), P.shade(tone, 0.72)
                 mesh.shell(points, faces, lambda p, f, d=dark, s=light: d if f else s, 35)
     # the boards below, and the ridge
-    outline = [line(t) for t in (0, 0.2, 0.4, 0.6, 0.8, 1)]
+    outline = [line(t) for t in (0, 0.25, 0.6, 1)]
     for side in (-1, 1):
         for (x0, y0), (x1, y1) in zip(outline, outline[1:]):
             points = [(side * x0, y0 - 0.03, z0 + 0.05), (side * x0, y0 - 0.03, -z0 - 0.05),
@@ -186,7 +186,7 @@ def storey(mesh, width, depth, height, plaster, rng, posts=(4, 3), braces=True):
                 for s in (-1, 1):
                     x = s * (l / 2 - t / 2)
                     mesh.beam((x - s * 0.08, height - 0.18, z - 0.01), (x - s * (span - 0.06), 0.2, z - 0.01), 0.13, 0.09,
-                              vary(P.TIMBER, 0.08, rng), 0.02)
+                              vary(P.TIMBER, 0.08, rng), 0.02, flat=True)
 
 
 def gable(mesh, width, depth, line, plaster, rng, timber=True):
@@ -217,7 +217,7 @@ def gable(mesh, width, depth, line, plaster, rng, timber=True):
             x = reach(y) - 0.02
             mesh.plate((0, y, z + 0.004), (2 * x, 0.14, 0.11), vary(P.TIMBER, 0.08, rng))
             for s in (-1, 1):
-                mesh.beam((s * 0.1, 0.14, z), (s * x * 0.72, y - 0.05, z), 0.12, 0.09, vary(P.TIMBER, 0.08, rng))
+                mesh.beam((s * 0.1, 0.14, z), (s * x * 0.72, y - 0.05, z), 0.12, 0.09, vary(P.TIMBER, 0.08, rng), flat=True)
 
 
 def chimney(mesh, x, y, z, height, rng):
@@ -376,13 +376,13 @@ def house_tower():
     return model, m
 
 
-def cone(mesh, y, radius, height, colour, rng, rows=8):
+def cone(mesh, y, radius, height, colour, rng, rows=8, tile=0.55):
     """A tiled pointed roof."""
     def r(t):
         return radius * ((1 - t) ** 1.25 + 0.02)
     for row in range(rows):
         t0, t1 = row / rows, min(1, (row + 1.25) / rows)
-        n = max(6, round(2 * math.pi * r(t0) / 0.55))
+        n = max(6, round(2 * math.pi * r(t0) / tile))
         for i in range(n):
             a0, a1 = (2 * math.pi * (i + 0.5 * (row % 2) + d) / n for d in (0.03, 0.97))
             k = (a1 - a0) * 0.2
@@ -928,7 +928,7 @@ def castle():
             for k in range(8):
                 with m.at(yaw=45 * k):
                     m.plate((0, h + r * 0.14, r * 1.08), (r * 0.42, r * 0.34, r * 0.22), P.STONE, 0.03)
-            cone(m, h + 0.05, r * 1.12, r * 2.9, colour, rng, 5)
+            cone(m, h + 0.05, r * 1.12, r * 2.9, colour, rng, 4, r * 0.6)
             if flag:
                 top = h + r * 2.9
                 m.lathe([(0.08, top - 0.2), (0.05, top + 2.0)], P.GOLD, 5)
@@ -952,7 +952,7 @@ def castle():
             with m.using("glow"):
                 m.plate((-2.8 + 1.4 * i, y, 3.42), (0.5, 1.1, 0.1), P.GLOW, 0)
     with m.at(y=11, z=1.2, yaw=90):
-        line = roof(m, 4.4, 7.5, 3.2, P.ROOF_RED, rng, 0.4, 0.9)
+        line = roof(m, 4.4, 7.5, 3.2, P.ROOF_RED, rng, 0.4, 1.1)
         gable(m, 4.4, 7.4, line, P.PLASTER, rng, False)
     return model, m
 
@@ -978,7 +978,7 @@ def write(folder, only=()):
             continue
         model, mesh = build()
         if cell != 0:
-            mesh.bake(cell)
+            mesh.bake(cell, strength=0.65 if name.startswith("house") else 0.85)
         model.write(os.path.join(folder, name + ".glb"))
 
 
