@@ -25,11 +25,18 @@ class Icon(Canvas):
             self.fill(stroke(shape, line), LINE)
         self.fill(shape, P.mix(bottom, LINE, 0.30))
         inside = self.mask(shape)
-        self.fill(moved(shape, -2.2, -2.6), linear((min(xs), min(ys)), (min(xs) + (max(xs) - min(xs)) * 0.35, max(ys)), top, bottom), inside=inside)
+        self.fill(
+            moved(shape, -2.2, -2.6),
+            linear((min(xs), min(ys)), (min(xs) + (max(xs) - min(xs)) * 0.35, max(ys)), top, bottom),
+            inside=inside,
+        )
         if gloss:
             self.fill(stroke(shape, 4.4), P.mix(top, (1, 1, 1), 0.75), gloss, inside=inside)
-            self.fill(moved(shape, 2.4, 2.8), linear((min(xs), min(ys)), (min(xs) + (max(xs) - min(xs)) * 0.35, max(ys)), top, bottom),
-                      inside=self.both(inside, self.mask(moved(shape, -2.2, -2.6))))
+            self.fill(
+                moved(shape, 2.4, 2.8),
+                linear((min(xs), min(ys)), (min(xs) + (max(xs) - min(xs)) * 0.35, max(ys)), top, bottom),
+                inside=self.both(inside, self.mask(moved(shape, -2.2, -2.6))),
+            )
 
     @staticmethod
     def both(a, b):
@@ -61,18 +68,30 @@ STEEL, STEEL2 = P.rgb("f0f5f4"), P.rgb("93a5b4")
 def potion(colour, kind):
     c = Icon()
     dark = P.mix(colour, LINE, 0.45)
-    bottle = {"round": "M50 44 L50 56 C20 66 20 112 64 112 C108 112 108 66 78 56 L78 44 Z", "cone": "M52 40 L52 60 L26 100 Q22 112 36 112 L92 112 Q106 112 102 100 L76 60 L76 40 Z",
-              "tall": "M52 38 L52 52 Q38 56 38 70 L38 102 Q38 112 48 112 L80 112 Q90 112 90 102 L90 70 Q90 56 76 52 L76 38 Z",
-              "heart": "M54 40 L54 50 C30 44 18 66 34 86 L64 114 L94 86 C110 66 98 44 74 50 L74 40 Z"}[kind]
+    bottle = {
+        "round": "M50 44 L50 56 C20 66 20 112 64 112 C108 112 108 66 78 56 L78 44 Z",
+        "cone": "M52 40 L52 60 L26 100 Q22 112 36 112 L92 112 Q106 112 102 100 L76 60 L76 40 Z",
+        "tall": "M52 38 L52 52 Q38 56 38 70 L38 102 Q38 112 48 112 L80 112 Q90 112 90 102 L90 70 Q90 56 76 52 L76 38 Z",
+        "heart": "M54 40 L54 50 C30 44 18 66 34 86 L64 114 L94 86 C110 66 98 44 74 50 L74 40 Z",
+    }[kind]
     shape = path(bottle)
     c.put(shape, P.rgb("e9f7f4"), P.rgb("a9cdd0"), gloss=0)
     liquid = c.mask(moved(shape, 0, 0, 0.86, 0, (64, 82)))
-    c.fill([[(0, 70), (32, 66), (64, 72), (96, 67), (128, 70), (128, 128), (0, 128)]], linear((0, 68), (0, 112), P.mix(colour, (1, 1, 1), 0.25), colour, dark), inside=liquid)
+    c.fill(
+        [[(0, 70), (32, 66), (64, 72), (96, 67), (128, 70), (128, 128), (0, 128)]],
+        linear((0, 68), (0, 112), P.mix(colour, (1, 1, 1), 0.25), colour, dark),
+        inside=liquid,
+    )
     c.fill(circle(64, 71, 34, 4.5), P.mix(colour, (1, 1, 1), 0.55), 0.8, inside=liquid)
     for x, y, r in ((52, 92, 4.5), (72, 98, 3.2), (66, 84, 2.6), (80, 86, 3.6)):
         c.fill(circle(x, y, r), (1, 1, 1), 0.4)
         c.fill(circle(x - r * 0.3, y - r * 0.3, r * 0.4), (1, 1, 1), 0.8)
-    gleam = {"round": (44, 72, 36, 88, 44, 102), "cone": (52, 74, 44, 88, 38, 100), "tall": (47, 66, 45, 82, 47, 98), "heart": (44, 64, 40, 74, 48, 88)}[kind]
+    gleam = {
+        "round": (44, 72, 36, 88, 44, 102),
+        "cone": (52, 74, 44, 88, 38, 100),
+        "tall": (47, 66, 45, 82, 47, 98),
+        "heart": (44, 64, 40, 74, 48, 88),
+    }[kind]
     c.line(path("M%d %d Q%d %d %d %d" % gleam)[0], 4.5, (1, 1, 1), lambda t: 0.25 + math.sin(math.pi * t), opacity=0.8)
     c.put(box(48, 35, 32, 9, 4), GOLD, GOLD2, 5)
     c.put(box(52, 18, 24, 18, 5), WOOD, WOOD2, 5)
@@ -82,7 +101,19 @@ def potion(colour, kind):
 def sword(blade, blade2, guard, width=15, gem=None, length=70, turn=45):
     c = Icon(turn, 1.0, 4, -4)
     top = 64 - length * 0.86
-    c.put([[(64, top - 14), (64 + width / 2, top + 4), (64 + width / 2, 84), (64 - width / 2, 84), (64 - width / 2, top + 4)]], blade, blade2)
+    c.put(
+        [
+            [
+                (64, top - 14),
+                (64 + width / 2, top + 4),
+                (64 + width / 2, 84),
+                (64 - width / 2, 84),
+                (64 - width / 2, top + 4),
+            ]
+        ],
+        blade,
+        blade2,
+    )
     c.plain([[(64, top - 10), (64 + width / 2 - 1, top + 4), (64 + width / 2 - 1, 83), (64, 83)]], blade2, 0.55)
     c.mark([(64, top + 4), (64, 80)], 2.2, (1, 1, 1), opacity=0.8)
     c.put(box(59, 88, 10, 26, 4), WOOD, WOOD2, 5.5)
@@ -118,9 +149,19 @@ def hammer():
 def bow():
     c = Icon(0, 1, 0, 0)
     c.mark([(30, 104), (104, 24)], 2.6, P.CREAM)
-    wood = [(24, 110)] + [(64 - 40 + 40 * t * 2 - 8 - 26 * math.sin(math.pi * t), 104 - 80 * t - 30 * math.sin(math.pi * t)) for t in [i / 14 for i in range(15)]] + [(110, 18)]
+    wood = (
+        [(24, 110)]
+        + [
+            (64 - 40 + 40 * t * 2 - 8 - 26 * math.sin(math.pi * t), 104 - 80 * t - 30 * math.sin(math.pi * t))
+            for t in [i / 14 for i in range(15)]
+        ]
+        + [(110, 18)]
+    )
     c.plain(stroke([wood], 17, False, lambda t: 0.45 + 0.55 * math.sin(math.pi * t)), LINE)
-    c.plain(stroke([wood], 10.5, False, lambda t: 0.35 + 0.65 * math.sin(math.pi * t)), linear((20, 20), (80, 90), P.rgb("e0a060"), WOOD2))
+    c.plain(
+        stroke([wood], 10.5, False, lambda t: 0.35 + 0.65 * math.sin(math.pi * t)),
+        linear((20, 20), (80, 90), P.rgb("e0a060"), WOOD2),
+    )
     c.plain(stroke([[(x - 2, y - 2) for x, y in wood]], 3, False), P.rgb("ffdca0"), 0.7)
     c.mark(wood[7:10], 13, P.CORAL)
     c.mark([(50, 48), (104, 102)], 9, LINE)
@@ -187,7 +228,11 @@ def helmet():
 
 def armour():
     c = Icon()
-    c.put(path("M40 18 Q64 36 88 18 L112 34 L104 60 L92 56 L94 108 Q64 120 34 108 L36 56 L24 60 L16 34 Z"), P.rgb("6fc0b4"), P.rgb("2f6f78"))
+    c.put(
+        path("M40 18 Q64 36 88 18 L112 34 L104 60 L92 56 L94 108 Q64 120 34 108 L36 56 L24 60 L16 34 Z"),
+        P.rgb("6fc0b4"),
+        P.rgb("2f6f78"),
+    )
     c.put(path("M44 46 Q64 58 84 46 L82 78 Q64 88 46 78 Z"), STEEL, STEEL2, 5)
     c.put(box(34, 86, 60, 11, 4), WOOD, WOOD2, 5)
     c.put(box(56, 83, 16, 17, 4), GOLD, GOLD2, 5)
@@ -209,7 +254,13 @@ def boots():
 
 def glove():
     c = Icon(-8)
-    c.put(path("M40 84 L36 50 Q34 40 42 40 L44 22 Q50 14 56 22 L58 38 L60 16 Q67 8 73 16 L73 38 L78 20 Q85 14 90 22 L86 50 L98 42 Q108 42 104 52 L86 84 Z"), P.rgb("e39a6a"), P.rgb("9a5040"))
+    c.put(
+        path(
+            "M40 84 L36 50 Q34 40 42 40 L44 22 Q50 14 56 22 L58 38 L60 16 Q67 8 73 16 L73 38 L78 20 Q85 14 90 22 L86 50 L98 42 Q108 42 104 52 L86 84 Z"
+        ),
+        P.rgb("e39a6a"),
+        P.rgb("9a5040"),
+    )
     c.put(path("M36 82 L90 82 L96 114 Q64 122 30 114 Z"), P.rgb("6fc0b4"), P.rgb("2f6f78"))
     c.put(box(33, 78, 60, 10, 4), GOLD, GOLD2, 5)
     return c.ground(119, 34)
@@ -226,7 +277,9 @@ def jewel_ring(colour):
 
 def necklace():
     c = Icon()
-    chain = [(64 + 44 * math.sin(a), 46 - 36 * math.cos(a)) for a in [-math.pi + 2 * math.pi * i / 30 for i in range(31)]]
+    chain = [
+        (64 + 44 * math.sin(a), 46 - 36 * math.cos(a)) for a in [-math.pi + 2 * math.pi * i / 30 for i in range(31)]
+    ]
     for x, y in chain:
         c.fill(circle(x, y, 5.6), LINE)
     for x, y in chain:
@@ -238,7 +291,11 @@ def necklace():
 
 def cape():
     c = Icon()
-    c.put(path("M46 22 L82 22 Q92 70 108 106 Q94 116 84 106 Q74 118 64 108 Q54 118 44 106 Q34 116 20 106 Q36 70 46 22 Z"), P.rgb("f08a66"), P.rgb("973a44"))
+    c.put(
+        path("M46 22 L82 22 Q92 70 108 106 Q94 116 84 106 Q74 118 64 108 Q54 118 44 106 Q34 116 20 106 Q36 70 46 22 Z"),
+        P.rgb("f08a66"),
+        P.rgb("973a44"),
+    )
     for x in (50, 64, 78):
         c.mark([(64 + (x - 64) * 0.5, 40), (64 + (x - 64) * 2.0, 100)], 4, LINE, lambda t: t, 0.28)
     c.put(path("M40 14 Q64 30 88 14 L92 26 Q64 44 36 26 Z"), P.CREAM, P.rgb("d0b48a"))
@@ -251,13 +308,23 @@ def gem(colour, kind):
     light, dark = P.mix(colour, (1, 1, 1), 0.55), P.mix(colour, LINE, 0.45)
     if kind == 0:  # cut stone
         c.put([[(34, 28), (94, 28), (114, 54), (64, 112), (14, 54)]], colour, dark, 7, 0)
-        for p, tone, o in (([(34, 28), (94, 28), (80, 54), (48, 54)], light, 0.9), ([(34, 28), (48, 54), (14, 54)], light, 0.45), ([(94, 28), (114, 54), (80, 54)], dark, 0.25),
-                           ([(14, 54), (48, 54), (64, 112)], light, 0.22), ([(80, 54), (114, 54), (64, 112)], dark, 0.5)):
+        for p, tone, o in (
+            ([(34, 28), (94, 28), (80, 54), (48, 54)], light, 0.9),
+            ([(34, 28), (48, 54), (14, 54)], light, 0.45),
+            ([(94, 28), (114, 54), (80, 54)], dark, 0.25),
+            ([(14, 54), (48, 54), (64, 112)], light, 0.22),
+            ([(80, 54), (114, 54), (64, 112)], dark, 0.5),
+        ):
             c.fill([p], tone, o)
     elif kind == 1:  # tall crystal
         c.put([[(64, 8), (92, 34), (86, 96), (64, 118), (42, 96), (36, 34)]], colour, dark, 7, 0)
-        for p, tone, o in (([(64, 8), (36, 34), (56, 42)], light, 0.9), ([(64, 8), (92, 34), (56, 42)], light, 0.35), ([(36, 34), (56, 42), (54, 98), (42, 96)], light, 0.4),
-                           ([(92, 34), (56, 42), (54, 98), (86, 96)], dark, 0.28), ([(54, 98), (86, 96), (64, 118)], dark, 0.55)):
+        for p, tone, o in (
+            ([(64, 8), (36, 34), (56, 42)], light, 0.9),
+            ([(64, 8), (92, 34), (56, 42)], light, 0.35),
+            ([(36, 34), (56, 42), (54, 98), (42, 96)], light, 0.4),
+            ([(92, 34), (56, 42), (54, 98), (86, 96)], dark, 0.28),
+            ([(54, 98), (86, 96), (64, 118)], dark, 0.55),
+        ):
             c.fill([p], tone, o)
     else:  # round
         c.put(circle(64, 64, 46), light, colour, 7, 0)
@@ -266,7 +333,9 @@ def gem(colour, kind):
             outer = [(64 + 45 * math.cos(t), 64 + 45 * math.sin(t)) for t in (a, b)]
             inner = [(64 + 26 * math.cos(t), 64 + 26 * math.sin(t)) for t in (b, a)]
             c.fill([outer + inner], dark if k in (0, 1, 7, 2) else light, 0.18 + 0.12 * (k % 3))
-        c.fill([[(64 + 26 * math.cos(math.pi / 4 * k), 64 + 26 * math.sin(math.pi / 4 * k)) for k in range(8)]], light, 0.5)
+        c.fill(
+            [[(64 + 26 * math.cos(math.pi / 4 * k), 64 + 26 * math.sin(math.pi / 4 * k)) for k in range(8)]], light, 0.5
+        )
     for x, y, r in ((46, 38, 11), (92, 88, 6)):
         c.fill(star(x, y, r, r * 0.22, 4), (1, 1, 1), 0.95)
     return c.ground(119, 24)
@@ -299,7 +368,11 @@ def book(colour):
 
 def chart():
     c = Icon()
-    c.put([[(14, 30), (46, 20), (82, 30), (114, 20), (114, 98), (82, 108), (46, 98), (14, 108)]], P.rgb("ffeec4"), P.rgb("dfb880"))
+    c.put(
+        [[(14, 30), (46, 20), (82, 30), (114, 20), (114, 98), (82, 108), (46, 98), (14, 108)]],
+        P.rgb("ffeec4"),
+        P.rgb("dfb880"),
+    )
     for a, b in (((46, 20), (46, 98)), ((82, 30), (82, 108))):
         c.line([a, b], 3, LINE, opacity=0.3)
     c.fill(path("M20 70 Q40 50 60 66 Q80 80 108 56 L108 92 L82 100 L46 90 L20 98 Z"), P.rgb("8fc6bc"), 0.75)
@@ -321,7 +394,11 @@ def letter():
 
 def apple():
     c = Icon()
-    c.put(path("M64 42 C38 26 16 44 20 72 C24 104 50 118 64 108 C78 118 104 104 108 72 C112 44 90 26 64 42 Z"), P.rgb("ff8f6a"), P.rgb("b8323a"))
+    c.put(
+        path("M64 42 C38 26 16 44 20 72 C24 104 50 118 64 108 C78 118 104 104 108 72 C112 44 90 26 64 42 Z"),
+        P.rgb("ff8f6a"),
+        P.rgb("b8323a"),
+    )
     c.plain(circle(42, 60, 9, 14, 25), (1, 1, 1), 0.45)
     c.line([(64, 44), (66, 28), (74, 16)], 9, LINE)
     c.line([(64, 44), (66, 28), (74, 16)], 4, WOOD)
@@ -331,9 +408,19 @@ def apple():
 
 def bread():
     c = Icon(-18)
-    c.put(path("M18 78 C12 46 40 34 64 34 C88 34 116 46 110 78 Q108 94 92 94 L36 94 Q20 94 18 78 Z"), P.rgb("f7c77e"), P.rgb("b06a35"))
+    c.put(
+        path("M18 78 C12 46 40 34 64 34 C88 34 116 46 110 78 Q108 94 92 94 L36 94 Q20 94 18 78 Z"),
+        P.rgb("f7c77e"),
+        P.rgb("b06a35"),
+    )
     for x in (42, 62, 82):
-        c.put(path("M%d 46 Q%d 56 %d 72 Q%d 60 %d 46 Z" % (x - 4, x + 4, x - 4, x + 14, x + 6)), P.rgb("fff0c6"), P.rgb("eebb74"), 3, 0)
+        c.put(
+            path("M%d 46 Q%d 56 %d 72 Q%d 60 %d 46 Z" % (x - 4, x + 4, x - 4, x + 14, x + 6)),
+            P.rgb("fff0c6"),
+            P.rgb("eebb74"),
+            3,
+            0,
+        )
     return c.ground(108, 42)
 
 
@@ -392,7 +479,16 @@ def chest():
     c.put(path("M14 58 C14 18 114 18 114 58 Z"), P.rgb("c98a54"), WOOD2)
     c.put(box(14, 56, 100, 52, 6), P.rgb("b0734a"), P.rgb("6f4030"))
     for x in (26, 90):
-        c.put(path("M%d 29 L%d 24 L%d 108 L%d 108 Z" % (x, x + 12, x + 12, x) if x < 60 else "M%d 24 L%d 29 L%d 108 L%d 108 Z" % (x, x + 12, x + 12, x)), GOLD, GOLD2, 5)
+        c.put(
+            path(
+                "M%d 29 L%d 24 L%d 108 L%d 108 Z" % (x, x + 12, x + 12, x)
+                if x < 60
+                else "M%d 24 L%d 29 L%d 108 L%d 108 Z" % (x, x + 12, x + 12, x)
+            ),
+            GOLD,
+            GOLD2,
+            5,
+        )
     c.put(box(12, 52, 104, 11, 4), GOLD, GOLD2, 5)
     c.put(box(52, 50, 24, 28, 6), P.rgb("fff0b0"), GOLD2, 5)
     c.fill(circle(64, 62, 4.5), LINE)
@@ -430,7 +526,9 @@ def egg():
     c.put(shape, P.rgb("fff4da"), P.rgb("e0a98c"))
     body = c.mask(moved(shape, 0, 0, 0.94, 0, (64, 64)))
     for y in (52, 82):
-        c.fill(stroke([[(10 + 9 * i, y + (7 if i % 2 else -7)) for i in range(13)]], 7, False), P.TEAL, 0.85, inside=body)
+        c.fill(
+            stroke([[(10 + 9 * i, y + (7 if i % 2 else -7)) for i in range(13)]], 7, False), P.TEAL, 0.85, inside=body
+        )
     for x, y in ((44, 67), (64, 67), (84, 67), (54, 98), (74, 98), (64, 34)):
         c.fill(circle(x, y, 4.5), P.CORAL, 0.9, inside=body)
     c.fill(circle(46, 40, 7, 12, 22), (1, 1, 1), 0.6)
@@ -445,22 +543,60 @@ def heart():
 
 
 ITEMS = {
-    "potion_red": lambda: potion(P.rgb("e8504a"), "round"), "potion_blue": lambda: potion(P.rgb("4a94dc"), "round"), "potion_green": lambda: potion(P.rgb("74b84a"), "cone"),
-    "potion_gold": lambda: potion(P.rgb("f2ae3a"), "tall"), "potion_violet": lambda: potion(P.rgb("9a62cc"), "cone"), "elixir": lambda: potion(P.rgb("ee6a8c"), "heart"),
-    "sword_iron": lambda: sword(STEEL, STEEL2, (P.rgb("b7a9a0"), P.rgb("6f6270"))), "sword_gold": lambda: sword(P.rgb("fff6cf"), P.rgb("e0a64a"), (GOLD, GOLD2), 17, P.CORAL),
-    "sword_crystal": lambda: sword(P.rgb("d6fbf6"), P.rgb("4fa9b8"), (GOLD, GOLD2), 20, P.VIOLET), "dagger": lambda: sword(STEEL, STEEL2, (GOLD, GOLD2), 16, P.TEAL, 40),
-    "axe": axe, "hammer": hammer, "bow": bow, "spear": spear, "staff": lambda: staff(P.rgb("58cfc0")), "wand": lambda: staff(P.rgb("ffc64a"), True),
-    "shield_round": lambda: shield(P.rgb("d97a5a"), P.rgb("8f3a40"), 0), "shield_star": lambda: shield(P.rgb("64b4c4"), P.rgb("2f5f86"), 1),
-    "helmet": helmet, "armour": armour, "boots": boots, "gloves": glove, "ring": lambda: jewel_ring(P.rgb("e0486a")), "necklace": necklace, "cape": cape,
-    "ruby": lambda: gem(P.rgb("e0485a"), 0), "sapphire": lambda: gem(P.rgb("4a86d8"), 0), "emerald": lambda: gem(P.rgb("4fb872"), 1),
-    "amber": lambda: gem(P.rgb("f2a23a"), 2), "amethyst": lambda: gem(P.rgb("9a62cc"), 1), "pearl": lambda: gem(P.rgb("e8cfe0"), 2),
-    "scroll_plain": lambda: scroll(P.rgb("a0633f"), False), "scroll_seal": lambda: scroll(P.rgb("c9443c"), True), "scroll_rare": lambda: scroll(P.rgb("7a55b0"), True),
-    "book": lambda: book(P.rgb("3f8f86")), "map": chart, "letter": letter, "apple": apple, "bread": bread, "fish": fish, "mushroom": mushroom, "coins": coin, "purse": bag,
-    "key": key, "chest": chest, "feather": feather, "lantern": lantern, "egg": egg, "heart": heart,
+    "potion_red": lambda: potion(P.rgb("e8504a"), "round"),
+    "potion_blue": lambda: potion(P.rgb("4a94dc"), "round"),
+    "potion_green": lambda: potion(P.rgb("74b84a"), "cone"),
+    "potion_gold": lambda: potion(P.rgb("f2ae3a"), "tall"),
+    "potion_violet": lambda: potion(P.rgb("9a62cc"), "cone"),
+    "elixir": lambda: potion(P.rgb("ee6a8c"), "heart"),
+    "sword_iron": lambda: sword(STEEL, STEEL2, (P.rgb("b7a9a0"), P.rgb("6f6270"))),
+    "sword_gold": lambda: sword(P.rgb("fff6cf"), P.rgb("e0a64a"), (GOLD, GOLD2), 17, P.CORAL),
+    "sword_crystal": lambda: sword(P.rgb("d6fbf6"), P.rgb("4fa9b8"), (GOLD, GOLD2), 20, P.VIOLET),
+    "dagger": lambda: sword(STEEL, STEEL2, (GOLD, GOLD2), 16, P.TEAL, 40),
+    "axe": axe,
+    "hammer": hammer,
+    "bow": bow,
+    "spear": spear,
+    "staff": lambda: staff(P.rgb("58cfc0")),
+    "wand": lambda: staff(P.rgb("ffc64a"), True),
+    "shield_round": lambda: shield(P.rgb("d97a5a"), P.rgb("8f3a40"), 0),
+    "shield_star": lambda: shield(P.rgb("64b4c4"), P.rgb("2f5f86"), 1),
+    "helmet": helmet,
+    "armour": armour,
+    "boots": boots,
+    "gloves": glove,
+    "ring": lambda: jewel_ring(P.rgb("e0486a")),
+    "necklace": necklace,
+    "cape": cape,
+    "ruby": lambda: gem(P.rgb("e0485a"), 0),
+    "sapphire": lambda: gem(P.rgb("4a86d8"), 0),
+    "emerald": lambda: gem(P.rgb("4fb872"), 1),
+    "amber": lambda: gem(P.rgb("f2a23a"), 2),
+    "amethyst": lambda: gem(P.rgb("9a62cc"), 1),
+    "pearl": lambda: gem(P.rgb("e8cfe0"), 2),
+    "scroll_plain": lambda: scroll(P.rgb("a0633f"), False),
+    "scroll_seal": lambda: scroll(P.rgb("c9443c"), True),
+    "scroll_rare": lambda: scroll(P.rgb("7a55b0"), True),
+    "book": lambda: book(P.rgb("3f8f86")),
+    "map": chart,
+    "letter": letter,
+    "apple": apple,
+    "bread": bread,
+    "fish": fish,
+    "mushroom": mushroom,
+    "coins": coin,
+    "purse": bag,
+    "key": key,
+    "chest": chest,
+    "feather": feather,
+    "lantern": lantern,
+    "egg": egg,
+    "heart": heart,
 }
 
 
 # ---- skills: a glowing sign on a coloured ground ----
+
 
 def skill(a, b, light, draw):
     c = Canvas(SIZE, SIZE)
@@ -470,7 +606,12 @@ def skill(a, b, light, draw):
     c.fill(inner, LINE)
     c.fill(box(13, 13, 102, 102, 17), radial((64, 58), 78, a, b))
     for k in range(12):
-        c.fill(moved([[(60, 58), (68, 58), (78, -40), (50, -40)]], turn=30 * k, about=(64, 62)), light, 0.09, inside=box(13, 13, 102, 102, 17))
+        c.fill(
+            moved([[(60, 58), (68, 58), (78, -40), (50, -40)]], turn=30 * k, about=(64, 62)),
+            light,
+            0.09,
+            inside=box(13, 13, 102, 102, 17),
+        )
     inside = c.mask(box(13, 13, 102, 102, 17))
     for shape, paint in draw():
         c.fill(shape, light, 0.75, blur=9, inside=inside)
@@ -482,7 +623,10 @@ def skill(a, b, light, draw):
 
 def arc_shape(x, y, r, a, b, width):
     """A sickle from angle a to b."""
-    outer = [(x + r * math.cos(math.radians(a + (b - a) * i / 24)), y + r * math.sin(math.radians(a + (b - a) * i / 24))) for i in range(25)]
+    outer = [
+        (x + r * math.cos(math.radians(a + (b - a) * i / 24)), y + r * math.sin(math.radians(a + (b - a) * i / 24)))
+        for i in range(25)
+    ]
     inner = []
     for i in range(25):
         t = i / 24
@@ -497,19 +641,119 @@ def up_down(light, colour):
 
 
 SKILLS = {
-    "slash": lambda: skill(P.rgb("f6926a"), P.rgb("8f2f3f"), P.rgb("ffd9a8"), lambda: [(arc_shape(46, 84, 62, -100, 12, 26), up_down((1, 1, 1), P.rgb("ffc890"))), (arc_shape(36, 98, 44, -95, 5, 14), up_down((1, 1, 1), P.rgb("ffb070")))]),
-    "fire": lambda: skill(P.rgb("ffb04a"), P.rgb("a8322f"), P.rgb("ffe08a"), lambda: [(path("M66 18 C72 42 98 54 94 80 C92 100 78 108 64 108 C48 108 34 98 34 78 C34 64 44 58 46 44 C54 50 58 56 58 62 C66 50 68 36 66 18 Z"), up_down(P.rgb("fff3b0"), P.rgb("f2683a"))),
-                                                                                    (path("M66 62 C72 74 82 78 80 90 C78 102 50 102 48 88 C48 80 56 78 58 70 C62 74 64 76 64 78 C67 74 67 68 66 62 Z"), P.rgb("fffbe0"))]),
-    "frost": lambda: skill(P.rgb("8fdcf0"), P.rgb("2f568f"), P.rgb("e8fbff"), lambda: [([o for k in range(6) for o in moved([[(61, 64), (61, 24), (64, 18), (67, 24), (67, 64)], [(64, 42), (76, 30), (79, 33), (67, 46)], [(64, 42), (61, 46), (49, 33), (52, 30)]], turn=60 * k, about=(64, 64))], up_down((1, 1, 1), P.rgb("b4e8fa")))]),
-    "heal": lambda: skill(P.rgb("b6df7a"), P.rgb("3a7a52"), P.rgb("f4ffd0"), lambda: [(path("M52 26 L76 26 L76 52 L102 52 L102 76 L76 76 L76 102 L52 102 L52 76 L26 76 L26 52 L52 52 Z"), up_down((1, 1, 1), P.rgb("d4f2a0")))]),
-    "guard": lambda: skill(P.rgb("f2cf7a"), P.rgb("9a5a35"), P.rgb("fff3c0"), lambda: [(path("M64 22 Q80 32 98 30 Q100 82 64 106 Q28 82 30 30 Q48 32 64 22 Z"), up_down(P.rgb("fffbe8"), P.rgb("eeb552"))), (star(64, 62, 21, 9, 5), P.rgb("b8612f"))]),
-    "thunder": lambda: skill(P.rgb("b48ae0"), P.rgb("41307a"), P.rgb("fff0a0"), lambda: [([[(74, 16), (36, 70), (60, 70), (50, 112), (94, 52), (68, 52)]], up_down(P.rgb("fffde0"), P.rgb("ffc83a")))]),
-    "wind": lambda: skill(P.rgb("8fe0c4"), P.rgb("276a72"), P.rgb("eafff4"), lambda: [(stroke([path(p)[0]], 10, False, lambda t: 0.35 + 0.65 * min(1, t * 1.6)), up_down((1, 1, 1), P.rgb("b8f0dc"))) for p in ("M22 52 L78 52 C100 52 98 26 80 28 Q72 30 73 38", "M30 70 L92 70 C112 70 106 98 90 92 Q84 88 87 82", "M24 88 L60 88 C74 88 72 106 60 103")]),
-    "stars": lambda: skill(P.rgb("d08ad0"), P.rgb("4a2f72"), P.rgb("ffe8ff"), lambda: [(star(58, 68, 38, 15, 5), up_down(P.rgb("fffbe0"), P.rgb("ffc25a"))), (star(96, 34, 14, 5, 4), (1, 1, 1)), (star(98, 96, 9, 3.5, 4), (1, 1, 1))]),
+    "slash": lambda: skill(
+        P.rgb("f6926a"),
+        P.rgb("8f2f3f"),
+        P.rgb("ffd9a8"),
+        lambda: [
+            (arc_shape(46, 84, 62, -100, 12, 26), up_down((1, 1, 1), P.rgb("ffc890"))),
+            (arc_shape(36, 98, 44, -95, 5, 14), up_down((1, 1, 1), P.rgb("ffb070"))),
+        ],
+    ),
+    "fire": lambda: skill(
+        P.rgb("ffb04a"),
+        P.rgb("a8322f"),
+        P.rgb("ffe08a"),
+        lambda: [
+            (
+                path(
+                    "M66 18 C72 42 98 54 94 80 C92 100 78 108 64 108 C48 108 34 98 34 78 C34 64 44 58 46 44 C54 50 58 56 58 62 C66 50 68 36 66 18 Z"
+                ),
+                up_down(P.rgb("fff3b0"), P.rgb("f2683a")),
+            ),
+            (
+                path(
+                    "M66 62 C72 74 82 78 80 90 C78 102 50 102 48 88 C48 80 56 78 58 70 C62 74 64 76 64 78 C67 74 67 68 66 62 Z"
+                ),
+                P.rgb("fffbe0"),
+            ),
+        ],
+    ),
+    "frost": lambda: skill(
+        P.rgb("8fdcf0"),
+        P.rgb("2f568f"),
+        P.rgb("e8fbff"),
+        lambda: [
+            (
+                [
+                    o
+                    for k in range(6)
+                    for o in moved(
+                        [
+                            [(61, 64), (61, 24), (64, 18), (67, 24), (67, 64)],
+                            [(64, 42), (76, 30), (79, 33), (67, 46)],
+                            [(64, 42), (61, 46), (49, 33), (52, 30)],
+                        ],
+                        turn=60 * k,
+                        about=(64, 64),
+                    )
+                ],
+                up_down((1, 1, 1), P.rgb("b4e8fa")),
+            )
+        ],
+    ),
+    "heal": lambda: skill(
+        P.rgb("b6df7a"),
+        P.rgb("3a7a52"),
+        P.rgb("f4ffd0"),
+        lambda: [
+            (
+                path("M52 26 L76 26 L76 52 L102 52 L102 76 L76 76 L76 102 L52 102 L52 76 L26 76 L26 52 L52 52 Z"),
+                up_down((1, 1, 1), P.rgb("d4f2a0")),
+            )
+        ],
+    ),
+    "guard": lambda: skill(
+        P.rgb("f2cf7a"),
+        P.rgb("9a5a35"),
+        P.rgb("fff3c0"),
+        lambda: [
+            (
+                path("M64 22 Q80 32 98 30 Q100 82 64 106 Q28 82 30 30 Q48 32 64 22 Z"),
+                up_down(P.rgb("fffbe8"), P.rgb("eeb552")),
+            ),
+            (star(64, 62, 21, 9, 5), P.rgb("b8612f")),
+        ],
+    ),
+    "thunder": lambda: skill(
+        P.rgb("b48ae0"),
+        P.rgb("41307a"),
+        P.rgb("fff0a0"),
+        lambda: [
+            ([[(74, 16), (36, 70), (60, 70), (50, 112), (94, 52), (68, 52)]], up_down(P.rgb("fffde0"), P.rgb("ffc83a")))
+        ],
+    ),
+    "wind": lambda: skill(
+        P.rgb("8fe0c4"),
+        P.rgb("276a72"),
+        P.rgb("eafff4"),
+        lambda: [
+            (
+                stroke([path(p)[0]], 10, False, lambda t: 0.35 + 0.65 * min(1, t * 1.6)),
+                up_down((1, 1, 1), P.rgb("b8f0dc")),
+            )
+            for p in (
+                "M22 52 L78 52 C100 52 98 26 80 28 Q72 30 73 38",
+                "M30 70 L92 70 C112 70 106 98 90 92 Q84 88 87 82",
+                "M24 88 L60 88 C74 88 72 106 60 103",
+            )
+        ],
+    ),
+    "stars": lambda: skill(
+        P.rgb("d08ad0"),
+        P.rgb("4a2f72"),
+        P.rgb("ffe8ff"),
+        lambda: [
+            (star(58, 68, 38, 15, 5), up_down(P.rgb("fffbe0"), P.rgb("ffc25a"))),
+            (star(96, 34, 14, 5, 4), (1, 1, 1)),
+            (star(98, 96, 9, 3.5, 4), (1, 1, 1)),
+        ],
+    ),
 }
 
 
 # ---- faces for the chat ----
+
 
 def bow_line(x, y, half, depth):
     """A curved line that hangs below y, or stands above it."""
@@ -561,7 +805,14 @@ def face(eyes, mouth, extra="", colours=(P.rgb("ffe480"), P.rgb("f2a63c"))):
         elif kind == "flat":
             c.line([(x - 11, 54), (x + 11, 54)], 6.5, ink)
         elif kind == "swirl":
-            c.line([(x + (2 + i * 0.62) * math.cos(i * 0.62), 54 + (2 + i * 0.62) * math.sin(i * 0.62)) for i in range(18)], 3.6, ink)
+            c.line(
+                [
+                    (x + (2 + i * 0.62) * math.cos(i * 0.62), 54 + (2 + i * 0.62) * math.sin(i * 0.62))
+                    for i in range(18)
+                ],
+                3.6,
+                ink,
+            )
         elif kind == "side":
             c.fill(circle(x, 54, 11, 11), (1, 1, 1))
             c.fill(stroke(circle(x, 54, 11, 11), 3), ink)
@@ -569,7 +820,11 @@ def face(eyes, mouth, extra="", colours=(P.rgb("ffe480"), P.rgb("f2a63c"))):
     if mouth == "smile":
         c.line(bow_line(64, 78, 20, 14), 6.5, ink)
     elif mouth in ("grin", "laugh"):
-        shape = path("M38 74 Q64 80 90 74 Q88 106 64 106 Q40 106 38 74 Z" if mouth == "laugh" else "M42 76 Q64 82 86 76 Q84 98 64 98 Q44 98 42 76 Z")
+        shape = path(
+            "M38 74 Q64 80 90 74 Q88 106 64 106 Q40 106 38 74 Z"
+            if mouth == "laugh"
+            else "M42 76 Q64 82 86 76 Q84 98 64 98 Q44 98 42 76 Z"
+        )
         c.fill(shape, P.rgb("7d2a38"))
         c.fill(circle(64, 106, 17, 11), P.rgb("f2806f"), inside=shape)
         c.fill(box(40, 70, 48, 12, 3), (1, 1, 1), inside=shape)
@@ -610,14 +865,22 @@ def face(eyes, mouth, extra="", colours=(P.rgb("ffe480"), P.rgb("f2a63c"))):
     if "sleep" in extra:
         for x, y, s in ((92, 30, 20), (108, 12, 13)):
             for w, col in ((s * 0.42, LINE), (s * 0.2, P.rgb("d8f0ff"))):
-                c.line([(x - s / 2, y - s / 2), (x + s / 2, y - s / 2), (x - s / 2, y + s / 2), (x + s / 2, y + s / 2)], w, col)
+                c.line(
+                    [(x - s / 2, y - s / 2), (x + s / 2, y - s / 2), (x - s / 2, y + s / 2), (x + s / 2, y + s / 2)],
+                    w,
+                    col,
+                )
     if "heart" in extra:
         h = moved(path("M0 16 L-13 2 C-19 -8 -8 -16 0 -7 C8 -16 19 -8 13 2 Z"), 98, 84, 0.95, -12)
         c.fill(stroke(h, 4), LINE)
         c.fill(h, P.RED)
     if "anger" in extra:
         for k in range(4):
-            c.line([moved([[(x, y)]], turn=90 * k, about=(98, 28))[0][0] for x, y in ((101, 16), (101, 25), (110, 25))], 5, P.rgb("c2303a"))
+            c.line(
+                [moved([[(x, y)]], turn=90 * k, about=(98, 28))[0][0] for x, y in ((101, 16), (101, 25), (110, 25))],
+                5,
+                P.rgb("c2303a"),
+            )
     if "glasses" in extra:
         for x in (44, 84):
             c.fill(box(x - 18, 41, 36, 25, 9), LINE)
@@ -630,11 +893,37 @@ def face(eyes, mouth, extra="", colours=(P.rgb("ffe480"), P.rgb("f2a63c"))):
     return c
 
 
-COLD, HOT, SICK = (P.rgb("c8ecff"), P.rgb("6faedc")), (P.rgb("ffa070"), P.rgb("d0403c")), (P.rgb("dcec8a"), P.rgb("8fb04a"))
-FACES = [("smile", "open", "smile"), ("grin", "happy", "grin"), ("laugh", "squeeze", "laugh"), ("tears_of_joy", "happy", "laugh", "tears"), ("wink", ("open", "happy"), "smirk"), ("love", "heart", "grin", "blush"),
-         ("kiss", ("open", "happy"), "kiss", "heart blush"), ("shy", "shut", "smile", "blush"), ("cool", "open", "smirk", "glasses"), ("star", "star", "laugh"), ("tongue", ("open", "squeeze"), "tongue"), ("think", "side", "flat"),
-         ("surprise", "big", "o"), ("sad", "sad", "frown"), ("cry", "sad", "frown", "tears"), ("sweat", "happy", "grin", "sweat"), ("angry", "angry", "frown", "anger", HOT), ("rage", "angry", "teeth", "anger", HOT),
-         ("bored", "flat", "flat"), ("sleep", "shut", "o", "sleep"), ("dizzy", "swirl", "wavy"), ("sick", "shut", "wavy", "", SICK), ("frozen", "big", "teeth", "", COLD), ("king", "happy", "smile", "crown blush")]
+COLD, HOT, SICK = (
+    (P.rgb("c8ecff"), P.rgb("6faedc")),
+    (P.rgb("ffa070"), P.rgb("d0403c")),
+    (P.rgb("dcec8a"), P.rgb("8fb04a")),
+)
+FACES = [
+    ("smile", "open", "smile"),
+    ("grin", "happy", "grin"),
+    ("laugh", "squeeze", "laugh"),
+    ("tears_of_joy", "happy", "laugh", "tears"),
+    ("wink", ("open", "happy"), "smirk"),
+    ("love", "heart", "grin", "blush"),
+    ("kiss", ("open", "happy"), "kiss", "heart blush"),
+    ("shy", "shut", "smile", "blush"),
+    ("cool", "open", "smirk", "glasses"),
+    ("star", "star", "laugh"),
+    ("tongue", ("open", "squeeze"), "tongue"),
+    ("think", "side", "flat"),
+    ("surprise", "big", "o"),
+    ("sad", "sad", "frown"),
+    ("cry", "sad", "frown", "tears"),
+    ("sweat", "happy", "grin", "sweat"),
+    ("angry", "angry", "frown", "anger", HOT),
+    ("rage", "angry", "teeth", "anger", HOT),
+    ("bored", "flat", "flat"),
+    ("sleep", "shut", "o", "sleep"),
+    ("dizzy", "swirl", "wavy"),
+    ("sick", "shut", "wavy", "", SICK),
+    ("frozen", "big", "teeth", "", COLD),
+    ("king", "happy", "smile", "crown blush"),
+]
 
 
 def write(folder):

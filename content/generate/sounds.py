@@ -16,11 +16,29 @@ def save(path, channels, quality=3, peak=0.85):
     frames = [int(v * k) for frame in zip(*channels) for v in frame]
     body = struct.pack("<%dh" % len(frames), *frames)
     n = len(channels)
-    head = struct.pack("<4sI4s4sIHHIIHH4sI", b"RIFF", 36 + len(body), b"WAVE", b"fmt ", 16, 1, n, RATE, RATE * 2 * n, 2 * n, 16, b"data", len(body))
-    subprocess.run(["oggenc", "-Q", "-q", str(quality), "--serial", "1", "-o", path, "-"], input=head + body, check=True)
+    head = struct.pack(
+        "<4sI4s4sIHHIIHH4sI",
+        b"RIFF",
+        36 + len(body),
+        b"WAVE",
+        b"fmt ",
+        16,
+        1,
+        n,
+        RATE,
+        RATE * 2 * n,
+        2 * n,
+        16,
+        b"data",
+        len(body),
+    )
+    subprocess.run(
+        ["oggenc", "-Q", "-q", str(quality), "--serial", "1", "-o", path, "-"], input=head + body, check=True
+    )
 
 
 # ---- tools ----
+
 
 def tone(f0, f1, seconds, decay=4.0, attack=0.004, partials=((1, 1.0),), vibrato=0.0):
     """A tone gliding from f0 to f1; partials are (multiple, loudness)."""
@@ -54,7 +72,7 @@ def mix(*layers):
     out = [0.0] * n
     for s, at, gain in layers:
         k = int(at * RATE)
-        out[k:k + len(s)] = [a + b * gain for a, b in zip(out[k:k + len(s)], s)]
+        out[k : k + len(s)] = [a + b * gain for a, b in zip(out[k : k + len(s)], s)]
     return out
 
 
@@ -70,8 +88,19 @@ WOOD = ((1, 1.0), (3.9, 0.25))
 def step(seed, ground):
     rng = random.Random(seed)
     if ground == "stone":
-        return mix((tone(150 + rng.uniform(-15, 15), 80, 0.08, 7), 0, 0.7), (noise(0.05, seed, 0.05, 0.45, fade(3)), 0, 0.6), (noise(0.06, seed + 1, 0.10, 0.6, fade(4)), 0.035, 0.28))
-    return mix((tone(95, 60, 0.09, 6), 0, 0.45), (noise(0.16, seed, 0.12, 0.35, lambda t: fade(2, 0.15)(t) * (0.5 + 0.5 * abs(math.sin(t * 23 + seed)))), 0, 0.8))
+        return mix(
+            (tone(150 + rng.uniform(-15, 15), 80, 0.08, 7), 0, 0.7),
+            (noise(0.05, seed, 0.05, 0.45, fade(3)), 0, 0.6),
+            (noise(0.06, seed + 1, 0.10, 0.6, fade(4)), 0.035, 0.28),
+        )
+    return mix(
+        (tone(95, 60, 0.09, 6), 0, 0.45),
+        (
+            noise(0.16, seed, 0.12, 0.35, lambda t: fade(2, 0.15)(t) * (0.5 + 0.5 * abs(math.sin(t * 23 + seed)))),
+            0,
+            0.8,
+        ),
+    )
 
 
 def effects():
@@ -79,7 +108,7 @@ def effects():
     drops = random.Random(9)
     n = 8
     hiss = noise(n + 1, 31, 0.02, 0.22)
-    water = [a * (0.8 + 0.2 * math.sin(TAU * i / RATE / 4)) for i, a in enumerate(hiss[:n * RATE])]
+    water = [a * (0.8 + 0.2 * math.sin(TAU * i / RATE / 4)) for i, a in enumerate(hiss[: n * RATE])]
     for i in range(RATE):  # the end runs into the start
         k = i / RATE
         water[i] = water[i] * math.sqrt(k) + hiss[n * RATE + i] * math.sqrt(1 - k) * 0.8
@@ -93,21 +122,73 @@ def effects():
     return {
         "click": mix((tone(880, 1320, 0.05, 6, 0.001, WOOD), 0, 0.8), (noise(0.012, 1, 0.2, 0.9, fade(2)), 0, 0.3)),
         "click_back": mix((tone(980, 600, 0.06, 6, 0.001, WOOD), 0, 0.8), (noise(0.012, 2, 0.2, 0.9, fade(2)), 0, 0.3)),
-        "open": mix((whoosh, 0, 0.5), (tone(523, 523, 0.30, 6, partials=BELL), 0.05, 0.4), (tone(784, 784, 0.42, 6, partials=BELL), 0.13, 0.4)),
-        "close": mix((whoosh[::-1], 0, 0.4), (tone(784, 784, 0.25, 6, partials=BELL), 0.02, 0.35), (tone(523, 523, 0.36, 6, partials=BELL), 0.10, 0.4)),
-        "error": mix((tone(220, 208, 0.14, 2, partials=((1, 1), (2, 0.6), (3, 0.4))), 0, 0.7), (tone(185, 175, 0.2, 3, partials=((1, 1), (2, 0.6), (3, 0.4))), 0.15, 0.7)),
-        "coin": mix((tone(1568, 1568, 0.12, 4, 0.001, BELL), 0, 0.6), (tone(2093, 2093, 0.5, 6, 0.001, BELL), 0.07, 0.6)),
-        "level_up": mix(*chord, (tone(1318.5, 1318.5, 1.5, 5, partials=BELL), 0.40, 0.5), (noise(1.2, 8, 0.3, 0.8, fade(2, 0.2)), 0.3, 0.05)),
-        "swing": noise(0.24, 12, lambda t: 0.04 + 0.06 * t, lambda t: 0.12 + 0.55 * math.sin(math.pi * t), fade(1.6, 0.4)),
-        "hit": mix((tone(190, 55, 0.22, 6, 0.001), 0, 1.0), (noise(0.11, 14, 0.03, 0.5, fade(3)), 0, 0.8), (tone(620, 410, 0.07, 6, 0.001, WOOD), 0.004, 0.35)),
-        "hurt": mix((tone(330, 190, 0.2, 3, partials=((1, 1), (2, 0.5), (3, 0.25), (4, 0.12))), 0, 0.5), (noise(0.08, 15, 0.05, 0.4, fade(3)), 0, 0.5)),
-        "magic": mix(*[(tone(f, f * 1.5, 0.5, 4, 0.02, BELL, 0.01), i * 0.05, 0.3) for i, f in enumerate((440, 554, 659, 880, 1109))], (noise(0.7, 17, 0.25, lambda t: 0.3 + 0.5 * t, fade(1.5, 0.4)), 0, 0.16)),
-        "jump": tone(260, 520, 0.16, 3, 0.005, ((1, 1), (2, 0.3))), "splash": mix((noise(0.5, 19, 0.03, lambda t: 0.6 - 0.45 * t, fade(2, 0.06)), 0, 1.0), (tone(420, 900, 0.09, 4), 0.12, 0.25), (tone(520, 1150, 0.08, 4), 0.22, 0.2)),
-        "slime": mix((tone(180, 420, 0.12, 3), 0, 0.6), (tone(300, 140, 0.16, 4), 0.09, 0.6), (noise(0.14, 21, 0.05, 0.2, fade(2, 0.3)), 0.02, 0.6)),
-        "growl": [v * (0.6 + 0.4 * math.sin(TAU * 27 * i / RATE)) for i, v in enumerate(tone(105, 78, 0.7, 2.2, 0.08, tuple((k, 1 / k) for k in range(1, 12)), 0.02))],
-        "rocks": mix(*[(tone(90 + 37 * (i % 3), 50, 0.2, 6, 0.001), i * 0.07, 0.7 / (1 + i * 0.3)) for i in range(6)], (noise(0.6, 23, 0.02, lambda t: 0.4 - 0.3 * t, fade(2)), 0, 0.9)),
-        "step_stone_1": step(101, "stone"), "step_stone_2": step(102, "stone"), "step_stone_3": step(103, "stone"),
-        "step_grass_1": step(111, "grass"), "step_grass_2": step(112, "grass"), "step_grass_3": step(113, "grass"), "fountain": water,
+        "open": mix(
+            (whoosh, 0, 0.5),
+            (tone(523, 523, 0.30, 6, partials=BELL), 0.05, 0.4),
+            (tone(784, 784, 0.42, 6, partials=BELL), 0.13, 0.4),
+        ),
+        "close": mix(
+            (whoosh[::-1], 0, 0.4),
+            (tone(784, 784, 0.25, 6, partials=BELL), 0.02, 0.35),
+            (tone(523, 523, 0.36, 6, partials=BELL), 0.10, 0.4),
+        ),
+        "error": mix(
+            (tone(220, 208, 0.14, 2, partials=((1, 1), (2, 0.6), (3, 0.4))), 0, 0.7),
+            (tone(185, 175, 0.2, 3, partials=((1, 1), (2, 0.6), (3, 0.4))), 0.15, 0.7),
+        ),
+        "coin": mix(
+            (tone(1568, 1568, 0.12, 4, 0.001, BELL), 0, 0.6), (tone(2093, 2093, 0.5, 6, 0.001, BELL), 0.07, 0.6)
+        ),
+        "level_up": mix(
+            *chord,
+            (tone(1318.5, 1318.5, 1.5, 5, partials=BELL), 0.40, 0.5),
+            (noise(1.2, 8, 0.3, 0.8, fade(2, 0.2)), 0.3, 0.05)
+        ),
+        "swing": noise(
+            0.24, 12, lambda t: 0.04 + 0.06 * t, lambda t: 0.12 + 0.55 * math.sin(math.pi * t), fade(1.6, 0.4)
+        ),
+        "hit": mix(
+            (tone(190, 55, 0.22, 6, 0.001), 0, 1.0),
+            (noise(0.11, 14, 0.03, 0.5, fade(3)), 0, 0.8),
+            (tone(620, 410, 0.07, 6, 0.001, WOOD), 0.004, 0.35),
+        ),
+        "hurt": mix(
+            (tone(330, 190, 0.2, 3, partials=((1, 1), (2, 0.5), (3, 0.25), (4, 0.12))), 0, 0.5),
+            (noise(0.08, 15, 0.05, 0.4, fade(3)), 0, 0.5),
+        ),
+        "magic": mix(
+            *[
+                (tone(f, f * 1.5, 0.5, 4, 0.02, BELL, 0.01), i * 0.05, 0.3)
+                for i, f in enumerate((440, 554, 659, 880, 1109))
+            ],
+            (noise(0.7, 17, 0.25, lambda t: 0.3 + 0.5 * t, fade(1.5, 0.4)), 0, 0.16)
+        ),
+        "jump": tone(260, 520, 0.16, 3, 0.005, ((1, 1), (2, 0.3))),
+        "splash": mix(
+            (noise(0.5, 19, 0.03, lambda t: 0.6 - 0.45 * t, fade(2, 0.06)), 0, 1.0),
+            (tone(420, 900, 0.09, 4), 0.12, 0.25),
+            (tone(520, 1150, 0.08, 4), 0.22, 0.2),
+        ),
+        "slime": mix(
+            (tone(180, 420, 0.12, 3), 0, 0.6),
+            (tone(300, 140, 0.16, 4), 0.09, 0.6),
+            (noise(0.14, 21, 0.05, 0.2, fade(2, 0.3)), 0.02, 0.6),
+        ),
+        "growl": [
+            v * (0.6 + 0.4 * math.sin(TAU * 27 * i / RATE))
+            for i, v in enumerate(tone(105, 78, 0.7, 2.2, 0.08, tuple((k, 1 / k) for k in range(1, 12)), 0.02))
+        ],
+        "rocks": mix(
+            *[(tone(90 + 37 * (i % 3), 50, 0.2, 6, 0.001), i * 0.07, 0.7 / (1 + i * 0.3)) for i in range(6)],
+            (noise(0.6, 23, 0.02, lambda t: 0.4 - 0.3 * t, fade(2)), 0, 0.9)
+        ),
+        "step_stone_1": step(101, "stone"),
+        "step_stone_2": step(102, "stone"),
+        "step_stone_3": step(103, "stone"),
+        "step_grass_1": step(111, "grass"),
+        "step_grass_2": step(112, "grass"),
+        "step_grass_3": step(113, "grass"),
+        "fountain": water,
     }
 
 
@@ -117,7 +198,7 @@ NAMES = {"C": 0, "D": 2, "E": 4, "F": 5, "G": 7, "A": 9, "B": 11}
 
 
 def pitch(name):
-    """"F#4" -> hertz."""
+    """ "F#4" -> hertz."""
     n = NAMES[name[0]] + (1 if "#" in name else -1 if "b" in name[1:] else 0) + 12 * (int(name[-1]) + 1)
     return 440 * 2 ** ((n - 69) / 12)
 
@@ -126,7 +207,7 @@ def harp(f, seconds):
     n, parts = int(RATE * (seconds + 0.9)), []
     for k in range(1, 7):
         if f * k < 9000:
-            parts.append((TAU * f * k / RATE, 0.9 / k ** 1.5, 1 - (1.6 + 1.1 * k) / RATE))
+            parts.append((TAU * f * k / RATE, 0.9 / k**1.5, 1 - (1.6 + 1.1 * k) / RATE))
     out = [0.0] * n
     for w, a, d in parts:  # each partial as a decaying rotation
         c, s = math.cos(w) * d, math.sin(w) * d
@@ -151,7 +232,9 @@ def flute(f, seconds):
 def strings(f, seconds, attack=0.12, release=0.25, bright=9):
     """Three slightly different players with the softer half of a saw's partials."""
     n = int(RATE * (seconds + release))
-    table = [sum(math.sin(TAU * k * i / 2048) / k ** 1.25 for k in range(1, bright + 1) if f * k < 9000) for i in range(2048)]
+    table = [
+        sum(math.sin(TAU * k * i / 2048) / k**1.25 for k in range(1, bright + 1) if f * k < 9000) for i in range(2048)
+    ]
     out = [0.0] * n
     for detune, start in ((0.9965, 0.1), (1.0, 0.5), (1.0038, 0.8)):
         step_ = f * detune * 2048 / RATE
@@ -184,11 +267,11 @@ class Loop:
     def add(self, samples, at, loud, pan=0.0):
         start = int(at * self.beat * RATE) % self.n
         for side, gain in ((self.left, loud * math.sqrt(0.5 - pan / 2)), (self.right, loud * math.sqrt(0.5 + pan / 2))):
-            first = samples[:self.n - start]
-            side[start:start + len(first)] = [a + b * gain for a, b in zip(side[start:start + len(first)], first)]
-            rest = samples[self.n - start:self.n]
+            first = samples[: self.n - start]
+            side[start : start + len(first)] = [a + b * gain for a, b in zip(side[start : start + len(first)], first)]
+            rest = samples[self.n - start : self.n]
             if rest:
-                side[:len(rest)] = [a + b * gain for a, b in zip(side, rest)]
+                side[: len(rest)] = [a + b * gain for a, b in zip(side, rest)]
 
     def hall(self, amount):
         """Echoes of a room; the loop is sent through twice, so that its start hears its end."""
@@ -200,9 +283,9 @@ class Loop:
                 for _ in (0, 1):
                     out = []
                     for i in range(0, self.n, d):
-                        block = dry[i:i + d]
+                        block = dry[i : i + d]
                         now = [a + 0.80 * b for a, b in zip(block, line)]
-                        line = line[len(now):] + now
+                        line = line[len(now) :] + now
                         out += now
                 wet = [a + b for a, b in zip(wet, out)]
             for d in (225, 556):
@@ -210,10 +293,10 @@ class Loop:
                 for _ in (0, 1):
                     out = []
                     for i in range(0, self.n, d):
-                        block = wet[i:i + d]
+                        block = wet[i : i + d]
                         now = [a + 0.5 * b for a, b in zip(block, line)]
                         out += [b - 0.5 * a for a, b in zip(now, line)]
-                        line = line[len(now):] + now
+                        line = line[len(now) :] + now
                 wet = out
             low, soft = 0.0, []
             for v in wet:
@@ -223,8 +306,19 @@ class Loop:
         return [self.left, self.right]
 
 
-CHORDS = {"G": "G2 D3 G3 B3 D4", "Em": "E2 B2 G3 B3 E4", "C": "C3 G3 C4 E4 G4", "D": "D3 A3 D4 F#4 A4", "Bm": "B2 F#3 B3 D4 F#4", "Am": "A2 E3 A3 C4 E4",
-          "Dm": "D2 A2 D3 F3 A3", "Bb": "Bb2 F3 Bb3 D4 F4", "F": "F2 C3 F3 A3 C4", "Gm": "G2 D3 G3 Bb3 D4", "A": "A2 E3 A3 C#4 E4"}
+CHORDS = {
+    "G": "G2 D3 G3 B3 D4",
+    "Em": "E2 B2 G3 B3 E4",
+    "C": "C3 G3 C4 E4 G4",
+    "D": "D3 A3 D4 F#4 A4",
+    "Bm": "B2 F#3 B3 D4 F#4",
+    "Am": "A2 E3 A3 C4 E4",
+    "Dm": "D2 A2 D3 F3 A3",
+    "Bb": "Bb2 F3 Bb3 D4 F4",
+    "F": "F2 C3 F3 A3 C4",
+    "Gm": "G2 D3 G3 Bb3 D4",
+    "A": "A2 E3 A3 C#4 E4",
+}
 
 
 def town():
@@ -233,14 +327,23 @@ def town():
     for bar, name in enumerate("G Em C D G Bm C D Em C Am D".split()):
         notes = CHORDS[name].split()
         for i, k in enumerate((0, 2, 3, 4, 3, 2, 4, 3)):
-            m.play(harp, notes[k], bar * 4 + i * 0.5, 0.5, (0.42 if i == 0 else 0.27) + 0.03 * (i % 2), -0.35 + 0.1 * (i % 3))
+            m.play(
+                harp,
+                notes[k],
+                bar * 4 + i * 0.5,
+                0.5,
+                (0.42 if i == 0 else 0.27) + 0.03 * (i % 2),
+                -0.35 + 0.1 * (i % 3),
+            )
         m.play(bass, notes[0], bar * 4, 1.9, 0.34)
         m.play(bass, notes[1] if bar % 2 else notes[0], bar * 4 + 2, 1.4, 0.22)
         for k in (2, 3, 4):
             m.play(strings, notes[k], bar * 4, 3.7, 0.075, 0.15 * (k - 3), attack=0.5, release=0.7, bright=5)
-    tune = ("D5 1.5|E5 .5|D5 1|B4 1|G4 2|B4 1|D5 1|E5 1.5|D5 .5|C5 1|E5 1|D5 3|- 1|"
-            "G5 1.5|F#5 .5|E5 1|D5 1|F#5 1.5|E5 .5|D5 1|B4 1|C5 1|D5 1|E5 1|G5 1|A5 2|F#5 1|D5 1|"
-            "G5 2|E5 1|B4 1|C5 1.5|D5 .5|E5 1|G5 1|E5 1|D5 .5|C5 .5|A4 1|C5 1|B4 1|A4 2|- 1")
+    tune = (
+        "D5 1.5|E5 .5|D5 1|B4 1|G4 2|B4 1|D5 1|E5 1.5|D5 .5|C5 1|E5 1|D5 3|- 1|"
+        "G5 1.5|F#5 .5|E5 1|D5 1|F#5 1.5|E5 .5|D5 1|B4 1|C5 1|D5 1|E5 1|G5 1|A5 2|F#5 1|D5 1|"
+        "G5 2|E5 1|B4 1|C5 1.5|D5 .5|E5 1|G5 1|E5 1|D5 .5|C5 .5|A4 1|C5 1|B4 1|A4 2|- 1"
+    )
     at = 0.0
     for item in tune.split("|"):
         note, length = item.split()
@@ -269,7 +372,17 @@ def battle():
         notes = CHORDS[name].split()
         at = bar * 4
         for i, k in enumerate((0, 0, 2, 0, 1, 0, 2, 1)):  # the engine of it
-            m.play(strings, notes[k], at + i * 0.5, 0.32, 0.52 if i in (0, 3, 6) else 0.36, -0.3, attack=0.012, release=0.07, bright=12)
+            m.play(
+                strings,
+                notes[k],
+                at + i * 0.5,
+                0.32,
+                0.52 if i in (0, 3, 6) else 0.36,
+                -0.3,
+                attack=0.012,
+                release=0.07,
+                bright=12,
+            )
             m.play(strings, notes[min(4, k + 2)], at + i * 0.5, 0.30, 0.24, 0.35, attack=0.012, release=0.07, bright=12)
         m.play(bass, notes[0], at, 1.4, 0.36)
         m.play(bass, notes[0], at + 1.5, 1.0, 0.29)
@@ -285,8 +398,10 @@ def battle():
                 m.add(drum, at + 3 + i * 0.25, 0.34 + 0.07 * i, -0.4 + 0.25 * i)
         if bar in (0, 8):
             m.add(crash, at, 0.16, -0.2)
-    tune = ("- 8|D4 1.5|F4 .5|A4 2|G4 1.5|E4 .5|C4 2|D4 1.5|F4 .5|A4 1|D5 1|C5 1|A4 1|F4 2|G4 1.5|A4 .5|Bb4 2|A4 2|C#5 2|"
-            "D5 3|C5 .5|A4 .5|C5 3|A4 1|G4 1.5|A4 .5|G4 1|E4 1|G4 1|Bb4 1|D5 2|F5 1.5|D5 .5|Bb4 2|C5 1.5|A4 .5|F4 2|G4 1|A4 1|Bb4 1|G4 1|A4 2|C#5 1|E5 1|D5 4|A4 2|C#5 2")
+    tune = (
+        "- 8|D4 1.5|F4 .5|A4 2|G4 1.5|E4 .5|C4 2|D4 1.5|F4 .5|A4 1|D5 1|C5 1|A4 1|F4 2|G4 1.5|A4 .5|Bb4 2|A4 2|C#5 2|"
+        "D5 3|C5 .5|A4 .5|C5 3|A4 1|G4 1.5|A4 .5|G4 1|E4 1|G4 1|Bb4 1|D5 2|F5 1.5|D5 .5|Bb4 2|C5 1.5|A4 .5|F4 2|G4 1|A4 1|Bb4 1|G4 1|A4 2|C#5 1|E5 1|D5 4|A4 2|C#5 2"
+    )
     at = 0.0
     for item in tune.split("|"):
         note, length = item.split()
