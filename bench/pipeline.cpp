@@ -87,7 +87,8 @@ static void Square(benchmark::State& state) {
     LogToConsole(false);
     World world;
     world.Get<Graphics>().SetSize(1334, 750);
-    TownSquare town(world);
+    TownScene scene(world);
+    TownSquare& town = scene.town;
     auto* asset = new ForwardRendererPipeAsset;
     asset->shadowDepthBias = 0.5f, asset->shadowNormalBias = 0.3f;
     auto* profile = new PostProcessingAsset;
