@@ -4,7 +4,7 @@
 #include "render_test.h"
 #include "support/town_square.h"
 
-/// Pictures against the ones in tests/render/pictures. After a wanted change: KEEP_PICTURES=1 ./test render, and look at
+/// Pictures against the ones in tests/render/pictures. After a wanted change: NEW_PICTURES=1 ./test render, and look at
 /// them before they are committed.
 namespace engine {
 namespace {
@@ -13,7 +13,7 @@ class Pictures : public RenderTest {
 protected:
     void Expect(const char* name, const image::Picture& picture) {
         std::string file = Print("tests/render/pictures/{}.png", name);
-        if (std::getenv("KEEP_PICTURES")) {
+        if (std::getenv("NEW_PICTURES")) {
             std::filesystem::create_directories("tests/render/pictures");
             picture.Save(file);
         }

@@ -14,6 +14,7 @@
 #include "engine/graphics/sprite_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "render/pipeline/camera_post_process.h"
 
 /// The sample town's square in a world: models, sun, sky and a camera, for tests and benchmarks of the pictures.
 /// The models are packed once and kept in the build folder.
@@ -99,8 +100,11 @@ struct TownScene {
         town.camera->Place().SetPosition({1, 2.6f, -14});
         town.camera->Place().LookAt({0, 1.6f, -4});
         town.camera->cullingMask = ~(1 << 5);
+        auto* plain = new PostProcessingAsset;
+        plain->bloomEnable = plain->distortionEnable = false;
         auto* ui = world.NewObject("UI")->AddComponent<Camera>();
         ui->clear = CameraClear::Depth, ui->depth = 1, ui->cullingMask = 1 << 5;
+        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;   // no second bloom over the picture
         ui->orthographic = true, ui->orthographicSize = 1;
         ui->Place().SetPosition({0, 500, -5});
         auto* plate = world.NewObject("Plate")->AddComponent<SpriteRenderer>();
