@@ -11,10 +11,10 @@ namespace engine {
 namespace detail {
 static const Camera& AsCamera(const Component& camera) { return static_cast<const Camera&>(camera); }
 
-bool RayThrough(const Component& component, vec2 screenPoint, ScreenRay& ray) {
+const Component& ComponentOf(const Camera& camera) { return camera; }
+bool RayThrough(const Component& component, vec2 screenPoint, ScreenRay& ray, bool inView) {
     const Camera& camera = AsCamera(component);
-    Rect view = camera.PixelRect();
-    if (!camera.ActiveAndEnabled() || !view.Contains(screenPoint)) return false;
+    if (inView && (!camera.ActiveAndEnabled() || !camera.PixelRect().Contains(screenPoint))) return false;
     Ray through = camera.ScreenRay(screenPoint);
     ray = {through.origin, through.direction};
     return true;
@@ -35,7 +35,8 @@ void Canvas::SetWorldCamera(Camera* camera) { SetCameraComponent(camera); }
 #else   // the renderer is still to come: every canvas is drawn straight onto the screen
 namespace engine {
 namespace detail {
-bool RayThrough(const Component&, vec2, ScreenRay&) { return false; }
+const Component& ComponentOf(const Camera& camera) { return reinterpret_cast<const Component&>(camera); }
+bool RayThrough(const Component&, vec2, ScreenRay&, bool) { return false; }
 vec2 ToScreen(const Component&, vec3) { return vec2(0); }
 float HalfHeight(const Component&, float) { return 5; }
 float DrawDepth(const Component&) { return 0; }

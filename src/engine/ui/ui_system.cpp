@@ -37,6 +37,7 @@ UiSystem::UiSystem(World& world) : world_(world) {
     }, 1000);
 }
 UiSystem::~UiSystem() {
+    Destroy(plain_.Get());
     if (Graphics* graphics = Graphics::Existing(); graphics && indices_) graphics->Device().Destroy(indices_);
 }
 UiSystem& UiSystem::Current() { return World::Current().Get<UiSystem>(); }
@@ -44,6 +45,11 @@ UiSystem& UiSystem::Current() { return World::Current().Get<UiSystem>(); }
 vec2 UiSystem::ScreenSize() const {
     Graphics& graphics = world_.Get<Graphics>();
     return {float(graphics.Width()), float(graphics.Height())};
+}
+
+Material* UiSystem::PlainMaterial() {
+    if (!plain_) plain_ = Material::Make("UI/Default");
+    return plain_.Get();
 }
 
 void UiSystem::Add(Canvas& canvas) { canvases_.push_back(&canvas); }

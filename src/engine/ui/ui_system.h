@@ -54,6 +54,8 @@ public:
 
     /// Pixels of the screen.
     vec2 ScreenSize() const;
+    /// Of all graphics without one of their own: shader "UI/Default".
+    Material* PlainMaterial();
 
     struct Counters {
         uint64_t meshes = 0;      // graphics whose mesh was made
@@ -100,6 +102,7 @@ private:
     std::vector<Group> groups_;
     std::vector<Ref<Component>> layoutRoots_;
     std::vector<Fade> fades_;
+    Ref<Material> plain_;
     gpu::BufferId indices_;
     uint32_t indexQuads_ = 0;
     gpu::PropertyTable overlayCamera_;

@@ -3,13 +3,18 @@
 #include "engine/scene/component.h"
 
 /// All that the interface asks of cameras.
+namespace engine {
+class Camera;
+}
 namespace engine::detail {
+
+const Component& ComponentOf(const Camera& camera);
 
 struct ScreenRay {
     vec3 origin{0}, direction{0, 0, 1};
 };
-/// False when the camera can't see anything.
-bool RayThrough(const Component& camera, vec2 screenPoint, ScreenRay& ray);
+/// False for a camera that is off, and with `inView` for a point outside its picture.
+bool RayThrough(const Component& camera, vec2 screenPoint, ScreenRay& ray, bool inView = true);
 vec2 ToScreen(const Component& camera, vec3 world);
 float HalfHeight(const Component& camera, float distance);   // of its view, in world units
 float DrawDepth(const Component& camera);
