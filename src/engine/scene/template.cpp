@@ -50,6 +50,12 @@ vec3 ReadVector(const Json& json, vec3 fallback) {
 }
 vec2 ReadVector2(const Json& json, vec2 fallback) { return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)}; }
 
+/// Four numbers are a quaternion x, y, z, w, as converters write it.
+quat ReadTurn(const Json& json) {
+    quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
+    return glm::dot(turn, turn) > 0 ? glm::normalize(turn) : noTurn;
+}
+
 /// "name" or, where brothers share a name, "name#2".
 SceneObject* ChildByStep(const std::vector<SceneObject*>& children, std::string_view step) {
     int number = 1;
@@ -160,7 +166,10 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
             }
         }
         else if (key == "position") place.SetLocalPosition(ReadVector(value, vec3(0)));
-        else if (key == "rotation") place.SetLocalEuler(ReadVector(value, vec3(0)));
+        else if (key == "rotation") {
+            if (value.size() == 4) place.SetLocalRotation(ReadTurn(value));
+            else place.SetLocalEuler(ReadVector(value, vec3(0)));
+        }
         else if (key == "scale") place.SetLocalScale(value.IsNumber() ? vec3(value.Float(1)) : ReadVector(value, vec3(1)));
         else if (key == "rect") {
             if (object->rectangle_) ReadRectangle(value, *object->rectangle_);
