@@ -3,15 +3,13 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
-#include "engine/ui/canvas.h"
-#include "engine/ui/detail/canvas_camera.h"
+#include "engine/graphics/camera.h"
 
 namespace engine {
 
 bool ScreenToWorld(const RectTransform& rect, vec2 screenPoint, Camera* camera, vec3& world) {
     world = vec3(0);
-    detail::ScreenRay ray{{screenPoint, -10000}, {0, 0, 1}};
-    if (camera && !detail::RayThrough(detail::ComponentOf(*camera), screenPoint, ray, false)) return false;
+    Ray ray = camera ? camera->ScreenRay(screenPoint) : Ray{{screenPoint, -10000}, {0, 0, 1}};
     vec3 normal = rect.Rotation() * vec3(0, 0, 1);
     float along = glm::dot(ray.direction, normal);
     if (std::abs(along) < 1e-9f) return false;
@@ -32,5 +30,5 @@ bool IsInside(const RectTransform& rect, vec2 screenPoint, Camera* camera) {
     vec3 scale = rect.WorldScale();
     return scale.x != 0 && scale.y != 0 && ScreenToLocal(rect, screenPoint, camera, local) && rect.Rectangle().Contains(local);
 }
-vec2 WorldToScreen(Camera* camera, vec3 world) { return camera ? detail::ToScreen(detail::ComponentOf(*camera), world) : vec2(world); }
+vec2 WorldToScreen(Camera* camera, vec3 world) { return camera ? vec2(camera->WorldToScreen(world)) : vec2(world); }
 }  // namespace engine
