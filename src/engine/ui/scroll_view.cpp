@@ -5,6 +5,7 @@
 
 #include "engine/scene/world.h"
 #include "engine/ui/rectangles.h"
+#include "engine/ui/ui_system.h"
 
 namespace engine {
 
@@ -184,10 +185,12 @@ void ScrollView::OnScroll(PointerEventData& data) {
 
 void ScrollView::WhenEnabled() {
     ConnectBars(true);
+    GetWorld().Get<UiSystem>().Add(*this);
     if (content) lastPosition_ = content->AnchoredPosition();
 }
 void ScrollView::WhenDisabled() {
     ConnectBars(false);
+    GetWorld().Get<UiSystem>().Remove(*this);
     dragging_ = false;
     velocity = vec2(0);
 }
@@ -249,7 +252,6 @@ void ScrollView::EachLateFrame(float) {
         scrolling_ = false;
     }
     vec2 now = inner->AnchoredPosition();
-    ShowBars();
     if (now == lastPosition_) return;
     lastPosition_ = now;
     onValueChanged(NormalizedPosition());

@@ -10,6 +10,7 @@
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/scroll_view.h"
 
 namespace engine {
 using detail::CanvasNode;
@@ -117,6 +118,7 @@ void UiSystem::UpdateNow() {
     updating_ = true;
     CallScope scope;
     RunLayouts();
+    for (size_t i = 0; i < scrollViews_.size(); ++i) scrollViews_[i]->ShowBars();
     // A mesh hook may move and change others: they follow in the same frame, as long as it comes to an end.
     for (int round = 0; round < 4; ++round) {
         making_.clear();
