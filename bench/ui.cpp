@@ -7,9 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "engine/input/input.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/detail/canvas_state.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "engine/ui/ui_system.h"
@@ -71,6 +73,13 @@ int main(int count, char** words) {
     double still = Best(2000, [&] { ui.UpdateNow(); });
     std::printf("still panel: %.2f us, %.2f x copying; %zu allocations, %llu meshes, %llu joins in 2000 frames\n", still, still / copying, allocations,
                 static_cast<unsigned long long>(ui.counters.meshes - before.meshes), static_cast<unsigned long long>(ui.counters.joins - before.joins));
+
+    auto* events = world.NewObject("EventSystem", root)->AddComponent<EventSystem>();
+    world.Get<Input>().FeedMouse({600, 400});
+    world.Frame(0.02), world.Frame(0.02);
+    allocations = 0;
+    double pointed = Best(2000, [&] { events->Process(); });
+    std::printf("mouse resting on it: %.2f us, %zu allocations\n", pointed, allocations);
 
     int number = 0;
     before = ui.counters;

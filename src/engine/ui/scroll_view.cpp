@@ -186,7 +186,7 @@ void ScrollView::OnScroll(PointerEventData& data) {
 void ScrollView::WhenEnabled() {
     ConnectBars(true);
     GetWorld().Get<UiSystem>().Add(*this);
-    if (content) lastPosition_ = content->AnchoredPosition();
+    known_ = nullptr;
 }
 void ScrollView::WhenDisabled() {
     ConnectBars(false);
@@ -225,6 +225,7 @@ void ScrollView::ShowBars() {
 void ScrollView::EachLateFrame(float) {
     RectTransform* inner = content.Get();
     if (!inner) return;
+    if (known_ != inner) known_ = inner, lastPosition_ = inner->AnchoredPosition();
     float seconds = GetWorld().clock.realDelta;
     if (seconds > 0) {
         vec2 offset = Offset(vec2(0)), position = inner->AnchoredPosition();

@@ -88,7 +88,7 @@ private:
     vec2 Offset(vec2 delta) const;   // that brings the content back, after it was moved by delta
     void ConnectBars(bool on);
     vec2 pointerStart_{0}, contentStart_{0}, lastPosition_{0};
-    vec2 lastTold_{-1e9f};
+    Ref<RectTransform> known_;   // whose place that is
     bool dragging_ = false, scrolling_ = false, showing_ = false;
     Callback<void(float)> barCalls_[2];
 };

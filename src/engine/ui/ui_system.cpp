@@ -469,14 +469,14 @@ static void FindHits(Canvas& canvas, const HitSearch& search) {
 void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     hits.clear();
     CallScope scope;
-    std::vector<Ref<Graphic>> resized;
+    auto& resized = resized_;
+    resized.clear();
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(resized);
     for (auto& graphic : resized)
         if (graphic) graphic->SetLayoutDirty(), graphic->SetVerticesDirty();
-    std::vector<Group> groups;
-    FindGroups(groups, nullptr, true);
-    for (auto& group : groups) {
+    FindGroups(hitGroups_, nullptr, true);
+    for (auto& group : hitGroups_) {
         Camera* camera = group.camera;
         if (camera && (!camera->ActiveAndEnabled() || !camera->PixelRect().Contains(point))) continue;
         HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits, group.order};

@@ -100,9 +100,9 @@ private:
     std::vector<Canvas*> canvases_;
     std::vector<LayoutController*> layouts_;
     std::vector<ScrollView*> scrollViews_;
-    std::vector<Ref<Graphic>> changed_, making_;
+    std::vector<Ref<Graphic>> changed_, making_, resized_;
     std::vector<CanvasElement> elements_;
-    std::vector<Group> groups_;
+    std::vector<Group> groups_, hitGroups_;
     std::vector<Ref<Component>> layoutRoots_;
     std::vector<Fade> fades_;
     Ref<Material> plain_;
