@@ -259,12 +259,13 @@ void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) 
         if (canvas != root && !canvas->OverrideSorting()) continue;
         Camera* served = CameraOf(*root);
         if ((!all && served != camera) || (root->Mode() == RenderMode::World && !served)) continue;
-        groups.push_back({canvas, served, canvas->SortingOrder()});
+        Group group{canvas, served, canvas->SortingOrder()};
+        auto before = [](const Group& a, const Group& b) {
+            if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
+            return a.order < b.order;
+        };
+        groups.insert(std::upper_bound(groups.begin(), groups.end(), group, before), group);
     }
-    std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
-        if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
-        return a.order < b.order;
-    });
 }
 
 /// Whole pixels that a rectangle of the canvas covers on the target.
