@@ -25,7 +25,9 @@ void Canvas::SetMode(RenderMode mode) {
     mode_ = mode;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);
 }
-Camera* Canvas::WorldCamera() const { return Root()->camera_.Get(); }
+Camera* Canvas::WorldCamera() const {
+    return Root()->camera_.Get();
+}
 void Canvas::SetWorldCamera(Camera* camera) {
     if (camera_ == camera) return;
     camera_ = camera;
@@ -41,7 +43,9 @@ void Canvas::SetOverrideSorting(bool on) {
     overrideSorting_ = on;
     if (OwnerOrNone()) Place().TreeChanged();
 }
-void Canvas::SetSortingOrder(int order) { sortingOrder_ = order; }
+void Canvas::SetSortingOrder(int order) {
+    sortingOrder_ = order;
+}
 
 void Canvas::WhenCreated() {
     UiSystem& system = GetWorld().Get<UiSystem>();
@@ -55,7 +59,8 @@ void Canvas::WhenEnded() {
 }
 
 float CanvasScaler::Factor(vec2 screen) const {
-    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return scaleFactor > 0.001f ? scaleFactor : 0.001f;
+    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0)
+        return scaleFactor > 0.001f ? scaleFactor : 0.001f;
     // Between the two, the factor's logarithm moves evenly.
     float width = std::log2(screen.x / referenceResolution.x), height = std::log2(screen.y / referenceResolution.y);
     return std::exp2(Lerp(width, height, matchWidthOrHeight));
@@ -75,7 +80,7 @@ void CanvasGroup::SetAlpha(float alpha) {
 void CanvasGroup::SetInteractable(bool interactable) {
     if (interactable_ == interactable) return;
     interactable_ = interactable;
-    if (OwnerOrNone()) Place().TreeChanged();   // selectables below look again
+    if (OwnerOrNone()) Place().TreeChanged();  // selectables below look again
 }
 void CanvasGroup::SetBlocksRaycasts(bool blocks) {
     if (blocks != blocksRaycasts_) blocksRaycasts_ = blocks, LookChanged(*this);

@@ -21,9 +21,9 @@ struct CanvasState;
 }
 
 enum class RenderMode {
-    Overlay,   // straight onto the screen, above everything; its world positions are pixels
-    Camera,    // fills the view of `worldCamera`
-    World,     // a plane in the world
+    Overlay,  // straight onto the screen, above everything; its world positions are pixels
+    Camera,   // fills the view of `worldCamera`
+    World,    // a plane in the world
 };
 
 class Canvas : public InterfacePart {
@@ -55,7 +55,7 @@ public:
     void WhenCreated() override;
     void WhenEnded() override;
 
-    detail::CanvasState& State() const { return *state_; }   // what is drawn of it; for the interface's own system
+    detail::CanvasState& State() const { return *state_; }  // what is drawn of it; for the interface's own system
 
 private:
     friend class UiSystem;

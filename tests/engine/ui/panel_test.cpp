@@ -123,7 +123,7 @@ TEST_F(PanelTest, APanelFileIsDrawnAndPlayed) {
         EXPECT_FLOAT_EQ(area.width, 360);
         top += area.height + 16;
     }
-    EXPECT_GT(side->Find("Hint")->Rectangle()->Size().y, 40);   // wrapped
+    EXPECT_GT(side->Find("Hint")->Rectangle()->Size().y, 40);  // wrapped
 
     // Drag the list, press a button, write a name.
     Touch(TouchPhase::Began, {400, 300});
