@@ -127,4 +127,14 @@ int main(int count, char** words) {
         ui.UpdateNow();
     });
     std::printf("one element moved across others: %.2f us; all moved: %.2f us\n", moved, scrolled);
+
+    for (int i = 0; i < 100; ++i) {  // panels of their own, as a game has them open
+        SceneObject* panel = world.NewObject("panel", root, true);
+        panel->AddComponent<Canvas>()->SetOverrideSorting(i % 2);
+        panel->AddComponent<Image>();
+    }
+    ui.UpdateNow();
+    allocations = 0;
+    double panels = Best(2000, [&] { ui.UpdateNow(); });
+    std::printf("with 100 canvases more: %.2f us, %zu allocations\n", panels, allocations);
 }

@@ -10,13 +10,21 @@
 
 namespace engine {
 
-Canvas::Canvas() : InterfacePart(Part::Canvas), state_(std::make_unique<detail::CanvasState>(*this)) {}
+Canvas::Canvas() : InterfacePart(Part::Canvas), state_(std::make_unique<detail::CanvasState>(*this)) {
+    ++changes_;
+}
 Canvas::~Canvas() = default;
 
 Canvas* Canvas::Root() const {
+    if (!OwnerOrNone()) return const_cast<Canvas*>(this);
+    uint32_t moves = Place().MoveCount();
+    if (rootChanges_ == changes_ && rootMoves_ == moves)
+        if (Canvas* known = root_.Get()) return known;
     const Canvas* root = this;
-    for (SceneObject* above = OwnerOrNone() ? Owner().Parent() : nullptr; above; above = above->Parent())
+    for (SceneObject* above = Owner().Parent(); above; above = above->Parent())
         if (Canvas* canvas = above->GetComponent<Canvas>()) root = canvas;
+    root_ = const_cast<Canvas*>(root);
+    rootChanges_ = changes_, rootMoves_ = moves;
     return const_cast<Canvas*>(root);
 }
 
@@ -54,6 +62,7 @@ void Canvas::WhenCreated() {
     Place().TreeChanged();
 }
 void Canvas::WhenEnded() {
+    ++changes_;
     if (UiSystem* system = GetWorld().Made<UiSystem>()) system->Remove(*this);
     state_->Release();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/base/text.h"
 #include "engine/graphics/camera.h"
+#include "engine/script/describe.h"
 #include "engine/ui/interface_test.h"
 
 namespace engine {
@@ -205,6 +206,27 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     EXPECT_EQ(share(), 0);
     image->SetFillAmount(HUGE_VALF);
     EXPECT_EQ(share(), 1);
+}
+
+/// Puts its child onto its own first vertex, as texts with pictures between the words do.
+struct ChildMover : MeshEffect {
+    void ModifyMesh(UiMesh& mesh) override { Owner().Children()[0]->Place().SetLocalPosition(mesh.Get(0).position); }
+};
+DESCRIBE(ChildMover) {
+    type.Base<MeshEffect>();
+}
+
+TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
+    Image* owner = Picture("owner", {100, 100, 100, 100}, {1, 0, 0, 1});
+    Picture("child", {0, 0, 20, 20}, {0, 1, 0, 1}, &owner->Owner());
+    owner->Owner().AddComponent<ChildMover>();
+    Frame();
+    EXPECT_EQ(Screen().At(95, 205), green);  // over the upper left corner
+    owner->Rectangle().SetSizeDelta({100, 200});
+    ClearScreen({0, 0, 0, 0});
+    Frame();
+    EXPECT_EQ(Screen().At(95, 255), green);
+    EXPECT_EQ(Screen().At(95, 205), black);
 }
 
 TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
