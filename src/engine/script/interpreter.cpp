@@ -1,7 +1,9 @@
 #include "engine/script/interpreter.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
@@ -91,6 +93,7 @@ void LogScriptError(const ScriptError& error) { LogWrite(LogLevel::Exception, er
 
 ScriptCall::ScriptCall(const ScriptRef& home) : interpreter_(home.Home()) {
     if (!interpreter_) throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
+    ENSURE(interpreter_->thread_ == std::this_thread::get_id(), "scripts run on one thread");
     L = interpreter_->Running();
     // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
     if (interpreter_->depth_ >= 200) throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
@@ -494,6 +497,33 @@ static int IsGone(lua_State* L) {   // engine.gone(object): user data never equa
     return 1;
 }
 
+/// print, engine.warn, engine.error: a line in the client's log, as `print` would put it together.
+template <LogLevel level> static int WriteLine(lua_State* L) {
+    int count = lua_gettop(L);
+    lua_getglobal(L, "tostring");
+    lua_pushliteral(L, "");
+    for (int i = 1; i <= count; ++i) {
+        lua_pushvalue(L, count + 1);
+        lua_pushvalue(L, i);
+        lua_call(L, 1, 1);
+        if (!lua_isstring(L, -1)) return luaL_error(L, "'tostring' must return a string");
+        lua_pushstring(L, i < count ? "\t" : "");
+        lua_concat(L, 3);
+    }
+    return detail::Guarded(L, [L] {
+        LogWrite(level, lua_tostring(L, -1));
+        return 0;
+    });
+}
+
+static int ListScripts(lua_State* L) {   // engine.scripts(folder): names for `require`, in order
+    return detail::Guarded(L, [L] {
+        std::string folder = Read<std::string>(L, 1);
+        Push(L, Interpreter::Of(L)->Scripts(folder));
+        return 1;
+    });
+}
+
 static int Search(lua_State* L) {   // the loader that `require` asks first
     return detail::Guarded(L, [L] {
         std::string name = Replace(luaL_checkstring(L, 1), ".", "/");
@@ -544,12 +574,23 @@ Interpreter::Interpreter() {
     int fourth = luaL_ref(L_, LUA_REGISTRYINDEX);
     ENSURE(first == interpreterSlot && second == objectsSlot && third == tracebackSlot && fourth == indexMakerSlot);
 
+    // Records travel as plain tables; only those with members of the class itself are something to name.
+    auto isStatic = [](auto& member) { return member->isStatic; };
     for (const Type* type : AllTypes())
-        if (!type->isRecord) Binder::BindClass(L_, *type);
+        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) || std::ranges::any_of(type->fields, isStatic))
+            Binder::BindClass(L_, *type);
     Binder::PushPath(L_, "engine");
     lua_pushcfunction(L_, &IsGone);
     lua_setfield(L_, -2, "gone");
+    lua_pushcfunction(L_, &ListScripts);
+    lua_setfield(L_, -2, "scripts");
+    lua_pushcfunction(L_, &WriteLine<LogLevel::Warning>);
+    lua_setfield(L_, -2, "warn");
+    lua_pushcfunction(L_, &WriteLine<LogLevel::Error>);
+    lua_setfield(L_, -2, "error");
     lua_pop(L_, 1);
+    lua_pushcfunction(L_, &WriteLine<LogLevel::Info>);
+    lua_setglobal(L_, "print");
 
     // `require` asks our own searcher only: no search path of the machine is looked at.
     lua_getglobal(L_, "package");
@@ -609,6 +650,11 @@ lua_State* Interpreter::Running() const {
     return running && running != L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_ ? running : L_;
 }
 
+bool Interpreter::Busy() const {
+    lua_State* running = detail::runningState;
+    return depth_ > 0 || (running && L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_);
+}
+
 /// Finds a script's text; 0 when there is none. Refuses byte code.
 int Interpreter::Load(std::string_view name, std::string& chunk, std::string& text) {
     std::string file(name);
@@ -623,6 +669,15 @@ int Interpreter::Load(std::string_view name, std::string& chunk, std::string& te
         throw ScriptError(Print("{} is compiled byte code, which is not accepted: ship the script's text", file));
     if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return 1;
+}
+
+std::vector<std::string> Interpreter::Scripts(const std::string& folder) const {
+    std::set<std::string> names;
+    for (const std::string& path : paths_) {
+        for (const std::string& file : ListFiles(path + folder, false))
+            if (file.ends_with(".lua")) names.insert(folder + "/" + file.substr(0, file.size() - 4));
+    }
+    return {names.begin(), names.end()};
 }
 
 static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view text, const std::string& chunk) {

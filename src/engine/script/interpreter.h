@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -10,6 +11,8 @@
 /// One Lua interpreter with all described classes bound to it. Several can live at a time.
 /// Threads: the main thread. Closing makes every LuaTable, LuaFunction and Callback of it inert.
 /// Errors: DoString, DoFile and calls raise ScriptError with the scripts' stack.
+/// Scripts also have: print, engine.warn, engine.error (lines in the client's log), engine.gone(object) (destroyed?),
+/// engine.scripts(folder) (names for `require`).
 /// Example:
 ///     Interpreter lua;
 ///     lua.AddSearchPath(folder + "/");
@@ -32,6 +35,8 @@ public:
     /// Ends it early; the destructor does the same.
     void Close();
     bool Closed() const { return !L_; }
+    /// Whether one of its scripts is running right now: then it can't be closed.
+    bool Busy() const;
 
     std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
     /// Through the search paths; ".lua" is added when it is missing.
@@ -40,6 +45,8 @@ public:
     /// A folder with its closing "/"; the first one that has a file wins. `require` uses the same.
     void AddSearchPath(std::string path) { paths_.push_back(std::move(path)); }
     const std::vector<std::string>& SearchPaths() const { return paths_; }
+    /// The scripts right in a folder of all search paths, in order of name, without ".lua".
+    std::vector<std::string> Scripts(const std::string& folder) const;
     void ClearSearchPaths() { paths_.clear(); }
     /// Where to look for a script before the folders: gives its text, or false. For packages and tests.
     std::function<bool(const std::string& name, std::string& text)> findScript;
@@ -73,6 +80,7 @@ private:
 
     lua_State* L_ = nullptr;
     const void* registry_ = nullptr;
+    std::thread::id thread_ = std::this_thread::get_id();   // the only one that may run its scripts
     int depth_ = 0;   // calls into scripts that are under way
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
