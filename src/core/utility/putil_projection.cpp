@@ -4,7 +4,7 @@
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
-#include "core/utility/detail/pending.h"
+#include "core/facade.h"
 #include "core/utility/putil.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/line_renderer.h"
