@@ -14,6 +14,8 @@ SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, b
     if (rectangle) place_ = rectangle_ = new RectTransform;
     else place_ = new Transform;
     place_->owner_ = this;
+    place_->created_ = place_->started_ = true;   // a transform has no calls of its own
+    components_.reserve(4);
     components_.push_back(place_);
 }
 
@@ -42,6 +44,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
     if (dying_ || (parent && parent == parent_)) return;
     mat4 before = place_->ToWorld();
     quat rotation = place_->Rotation();
+    place_->TreeChanged();
     LeaveParent();
     parent_ = parent;
     if (parent) {
@@ -60,6 +63,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         place_->SetLocalPosition(position);
     }
     place_->Moved();
+    place_->TreeChanged();
     UpdateActive(parent ? parent->active_ : true);
 }
 
@@ -96,12 +100,13 @@ void SceneObject::SetSiblingIndex(int index) {
     std::erase(*siblings, this);
     index = std::clamp(index, 0, int(siblings->size()));
     siblings->insert(siblings->begin() + index, this);
-    if (parent_) parent_->place_->ParentResized();   // layouts look again
+    place_->TreeChanged();
 }
 
 void SceneObject::SetActive(bool active) {
     if (activeSelf_ == active) return;
     activeSelf_ = active;
+    place_->TreeChanged();
     UpdateActive(parent_ ? parent_->active_ : true);
 }
 
@@ -110,7 +115,8 @@ void SceneObject::UpdateActive(bool parentActive) {
     if (now == active_) return;
     active_ = now;
     // By index: the calls may add components and children, or switch the object off again.
-    for (size_t i = 0; i < components_.size() && active_ == now; ++i) {
+    place_->running_ = now;
+    for (size_t i = 1; i < components_.size() && active_ == now; ++i) {
         Component* component = components_[i];
         if (now) {
             ComponentCalls::Wake(*component);
@@ -193,7 +199,8 @@ void SceneObject::BeDestroyed(bool later) {
     Walk([](SceneObject& object) {
         object.dying_ = true;
         object.active_ = false;
-        for (size_t i = 0; i < object.components_.size(); ++i) {
+        object.place_->dying_ = true;
+        for (size_t i = 1; i < object.components_.size(); ++i) {
             Component* component = object.components_[i];
             if (component->dying_) continue;
             component->dying_ = true;
@@ -202,10 +209,11 @@ void SceneObject::BeDestroyed(bool later) {
         return false;
     });
     Walk([](SceneObject& object) {
-        for (size_t i = 0; i < object.components_.size(); ++i)
+        for (size_t i = 1; i < object.components_.size(); ++i)
             ComponentCalls::Guarded(*object.components_[i], &Component::WhenEnded);
         return false;
     });
+    place_->TreeChanged();
     LeaveParent();
     EndTree();
 }

@@ -25,6 +25,7 @@ public:
         if (parent) parent->children_.push_back(object);
         else if (scene) scene->roots_.push_back(object);
         object->place_->Moved();
+        object->place_->TreeChanged();
     }
     static void Activate(SceneObject* object) { object->UpdateActive(object->parent_ ? object->parent_->active_ : true); }
     static Scene& SceneFor(World& world) { return world.ActiveScene(); }

@@ -240,6 +240,7 @@ void World::Register(Component* component) {
     if (Overrides(component, &Component::EachFixedStep)) add(stepCalls);
 }
 void World::Forget(Component* component) {
+    if (component->places_[everyone] < 0) return;
     for (int which = 0; which < callLists; ++which) {
         int& place = component->places_[which];
         if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;
@@ -286,6 +287,7 @@ SceneObject* World::NewObject(std::string name, SceneObject* parent, bool rectan
         object->scene_ = &ActiveScene();
         object->scene_->roots_.push_back(object);
     }
+    object->place_->TreeChanged();
     object->UpdateActive(parent ? parent->active_ : true);
     return object;
 }
