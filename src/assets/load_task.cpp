@@ -100,8 +100,9 @@ engine::SceneObject* BaseRequest::sceneObject() const {
 void BaseRequest::AddAction(engine::Callback<void()> action) {
     if (!m_Task) return;
     if (m_Task->isDone()) return action();
-    m_HasActions = true;
-    m_Task->callback.push_back({this, std::move(action)});
+    static int64_t lastOwner = 0;
+    if (!m_ActionOwner) m_ActionOwner = ++lastOwner;
+    m_Task->callback.push_back({m_ActionOwner, std::move(action)});
 }
 
 void BaseRequest::WaitForLoad() {
@@ -116,7 +117,7 @@ void BaseRequest::Dispose() {
     if (!m_Task) return;
     Ptr<BaseRequest> alive(this);   // the task may hold the last reference
     Ptr<BaseTask> task = std::exchange(m_Task, nullptr);
-    if (m_HasActions) std::erase_if(task->callback, [&](auto& action) { return action.owner == this; });
+    if (m_ActionOwner) std::erase_if(task->callback, [&](auto& action) { return action.owner == m_ActionOwner; });
     task->Release();
 }
 

@@ -54,7 +54,7 @@ public:
 protected:
     friend class BaseRequest;
     struct Action {
-        const BaseRequest* owner;
+        int64_t owner;   // the request's number
         engine::Callback<void()> call;
     };
     engine::Routine DoLoadAsync(Ptr<BaseTask> self);
@@ -97,7 +97,7 @@ public:
 
 private:
     Ptr<BaseTask> m_Task;
-    bool m_HasActions = false;
+    int64_t m_ActionOwner = 0;   // its number once it has added actions
 };
 
 /// Waits for all of them, in order. Example: auto all = Make<WaitAll>(requests); co_await all;
