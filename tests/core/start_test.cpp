@@ -29,6 +29,7 @@ struct Start : testing::Test {
     Start() {
         DestroyNow(game.world.Find("GameManager"));
         engine::TheFolders().package = "content";
+        game.world.Get<engine::Bundles>();
         game.world.Get<engine::Resources>().folder = "content/resources";
         game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("content/scenes"));
         game.Logged();
