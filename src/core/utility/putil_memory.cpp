@@ -3,28 +3,25 @@
 #include "assets/resource_manager.h"
 #include "core/app_facade.h"
 #include "core/utility/putil.h"
+#include "engine/content/spawn_pool.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Utility {
 
-/// The pool of instances stands above this part; while there is none, there is nothing to clear.
-static void ClearPool(const char* method) {
-    Core::Facade* facade = Core::Facade::instance();
-    engine::Instance* pool = facade ? facade->GetManager("SpawnPool") : nullptr;
-    if (pool && !engine::TypeOf(*pool).FindMethods(method).empty()) engine::CallByName(*pool, method);
+static void CollectAll() {
+    PUtil::ForceUnloadUnusedAssetsAndGC();
+    PUtil::ForceLuaGC();
 }
 
 void PUtilMemory::ClearMemory() {
-    ClearPool("ClearMemory");
+    if (engine::SpawnPool* pool = AppFacade::spawnPool()) pool->ClearUnused();
     Framework::ResourceManager::ClearMemory();
-    ForceUnloadUnusedAssetsAndGC();
-    ForceLuaGC();
+    CollectAll();
 }
 void PUtilMemory::ForceClearAll() {
-    ClearPool("ForceClearAll");
+    if (engine::SpawnPool* pool = AppFacade::spawnPool()) pool->ClearUnused();   // spawned instances are still in the game
     Framework::ResourceManager::ForceClearAll();
-    ForceUnloadUnusedAssetsAndGC();
-    ForceLuaGC();
+    CollectAll();
 }
 void PUtilMemory::ForceUnloadUnusedAssetsAndGC() { engine::FreeEnded(); }
 void PUtilMemory::ForceLuaGC() {
