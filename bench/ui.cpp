@@ -74,7 +74,7 @@ int main(int count, char** words) {
     std::printf("still panel: %.2f us, %.2f x copying; %zu allocations, %llu meshes, %llu joins in 2000 frames\n", still, still / copying, allocations,
                 static_cast<unsigned long long>(ui.counters.meshes - before.meshes), static_cast<unsigned long long>(ui.counters.joins - before.joins));
 
-    auto* events = world.NewObject("EventSystem", root)->AddComponent<EventSystem>();
+    auto* events = world.NewObject("EventSystem")->AddComponent<EventSystem>();
     world.Get<Input>().FeedMouse({600, 400});
     world.Frame(0.02), world.Frame(0.02);
     allocations = 0;

@@ -55,7 +55,7 @@ void Canvas::WhenEnded() {
 }
 
 float CanvasScaler::Factor(vec2 screen) const {
-    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return std::max(scaleFactor, 0.001f);
+    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return scaleFactor > 0.001f ? scaleFactor : 0.001f;
     // Between the two, the factor's logarithm moves evenly.
     float width = std::log2(screen.x / referenceResolution.x), height = std::log2(screen.y / referenceResolution.y);
     return std::exp2(Lerp(width, height, matchWidthOrHeight));

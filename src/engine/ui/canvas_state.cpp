@@ -75,6 +75,7 @@ void CanvasState::AddNode(SceneObject& object, int parent) {
             default: break;
         }
     }
+    if (!node.rectangle) node.graphic = nullptr;
     if (node.nested) {
         nested.push_back(node.nested);
         node.graphic = nullptr, node.group = nullptr, node.rectMask = nullptr, node.mask = nullptr;
@@ -174,7 +175,7 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
     Color tint = graphic.tint_;
     tint.a *= node.self.alpha;
     bool tinted = tint != Color();
-    auto times = [](uint8_t byte, float factor) { return uint8_t(std::clamp(float(byte) * factor + 0.5f, 0.0f, 255.0f)); };
+    auto times = [](uint8_t byte, float factor) { return factor > 0 ? uint8_t(std::min(float(byte) * factor + 0.5f, 255.0f)) : uint8_t(0); };
     vec4 bounds(3.4e38f, 3.4e38f, -3.4e38f, -3.4e38f);
     const UiVertex* from = graphic.quads_.data();
     UiVertex* to = graphic.placed_.data();
@@ -233,8 +234,12 @@ void CanvasState::ChangeLength(int index, uint32_t quads) {
 
 // --- batches --------------------------------------------------------------------------------------------------------
 
+int CanvasState::Cell(float value, int axis) const {
+    float cell = (value - gridFrom_[axis]) * gridScale_[axis];
+    return cell > 0 ? int(std::min(cell, float(cells - 1))) : 0;
+}
 int CanvasState::LastBelow(const vec4& bounds) {
-    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    auto cell = [&](float value, int axis) { return Cell(value, axis); };
     int last = -1;
     auto search = [&](int first) {
         for (int i = first; i >= 0; i = covers_[size_t(i)].next)
@@ -247,7 +252,7 @@ int CanvasState::LastBelow(const vec4& bounds) {
     return last;
 }
 void CanvasState::NoteCover(const vec4& bounds, int batch) {
-    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    auto cell = [&](float value, int axis) { return Cell(value, axis); };
     auto note = [&](int place) {
         covers_.push_back({bounds, batch, firstCover_[place]});
         firstCover_[place] = int(covers_.size()) - 1;

@@ -68,7 +68,7 @@ void Dropdown::Show() {
     if (list_ || !ActiveAndEnabled() || !IsInteractable()) return;
     Canvas* canvas = Owner().GetComponentAbove<Canvas>();
     Toggle* item = itemTemplate ? itemTemplate->Owner().GetComponentBelow<Toggle>(true) : nullptr;
-    if (!canvas || !item || !item->Owner().Rectangle()) return Warn("{}: its template needs an object with a Toggle for the options", Describe());
+    if (!canvas || !item || &item->Owner() == &itemTemplate->Owner() || !item->Owner().Rectangle() || !item->Owner().Parent()->Rectangle()) return Warn("{}: its template needs an object with a Toggle for the options", Describe());
     SceneObject& model = itemTemplate->Owner();
     SceneObject* list = Instantiate(model, &Owner());
     list->name = "Dropdown List";

@@ -38,9 +38,10 @@ void Graphic::SetMaskable(bool maskable) {
     if (awake_) Place().TreeChanged();
 }
 
-RectTransform& Graphic::Rectangle() const {
-    ENSURE(Owner().Rectangle(), "{} has no rectangle: graphics need objects of the interface", Owner().Describe());
-    return *Owner().Rectangle();
+RectTransform& RectangleOf(const Component& component) {
+    RectTransform* rectangle = component.OwnerOrNone() ? component.Owner().Rectangle() : nullptr;
+    if (!rectangle) throw ScriptError(component.Describe() + " needs an object with a rectangle");
+    return *rectangle;
 }
 Canvas* Graphic::GetCanvas() const { return OwnerOrNone() ? Owner().GetComponentAbove<Canvas>() : nullptr; }
 
@@ -73,8 +74,8 @@ void Graphic::WhenEnabled() {
     SetAllDirty();
 }
 
-static glm::u8vec4 ToBytes(Color c) {
-    auto byte = [](float v) { return uint8_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
+glm::u8vec4 Graphic::ToBytes(Color c) {
+    auto byte = [](float v) { return v > 0 ? uint8_t(std::min(v, 1.0f) * 255 + 0.5f) : uint8_t(0); };
     return {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
 }
 

@@ -155,9 +155,7 @@ float Text::PixelsPerUnit() const {
 TextSettings Text::Settings(vec2 size) const {
     TextSettings settings = settings_;
     settings.font = GetFont() ? &GetFont()->Glyphs() : nullptr;
-    Color c = GetColor();
-    auto byte = [](float v) { return uint8_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
-    settings.color = {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
+    settings.color = ToBytes(GetColor());
     settings.size = size;
     settings.pivot = Rectangle().Pivot();
     settings.pixelsPerUnit = PixelsPerUnit();

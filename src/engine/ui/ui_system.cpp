@@ -96,7 +96,7 @@ void UiSystem::SizeRoot(Canvas& root) {
         float half = camera->orthographic ? camera->orthographicSize : std::tan(camera->fieldOfView * pi / 360) * (own ? std::abs(camera->Place().LocalPosition().z * place->WorldScale().z) : distance);
         float scale = 2 * half / size.y;
         if (place->Size() != size) place->SetSize(size);
-        if (place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
+        if (place->LocalScale() != vec3(0) && place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
         if (!own) {
             Transform& from = camera->Place();
             vec3 position = from.Position() + from.Forward() * distance;
@@ -113,9 +113,29 @@ void UiSystem::SizeRoot(Canvas& root) {
 
 // --- keeping it fresh -----------------------------------------------------------------------------------------------
 
+/// One broken component spoils neither the frame nor its neighbours.
+template <class F> static void TryOn(Component& component, F&& call) {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        auto* script = dynamic_cast<const ScriptError*>(&error);
+        LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
+    }
+}
+static void ResizedGraphic(Graphic& graphic) {
+    TryOn(graphic, [&] {
+        graphic.SetLayoutDirty();
+        graphic.SetVerticesDirty();
+    });
+}
+
 void UiSystem::UpdateNow() {
     if (updating_) return;
-    updating_ = true;
+    struct Flag {
+        bool& on;
+        explicit Flag(bool& flag) : on(flag) { on = true; }
+        ~Flag() { on = false; }
+    } flag(updating_);
     CallScope scope;
     RunLayouts();
     for (size_t i = 0; i < scrollViews_.size(); ++i) scrollViews_[i]->ShowBars();
@@ -124,12 +144,8 @@ void UiSystem::UpdateNow() {
         making_.clear();
         for (size_t i = 0; i < canvases_.size(); ++i)
             if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(making_);
-        for (auto& entry : making_) {
-            Graphic* graphic = entry.Get();
-            if (!graphic) continue;
-            graphic->SetLayoutDirty();
-            graphic->SetVerticesDirty();
-        }
+        for (size_t i = 0; i < making_.size(); ++i)
+            if (Graphic* graphic = making_[i].Get()) ResizedGraphic(*graphic);
         if (!making_.empty()) RunLayouts();
         if (changed_.empty()) break;
         making_.swap(changed_);
@@ -149,7 +165,6 @@ void UiSystem::UpdateNow() {
     }
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Join(*this);
-    updating_ = false;
 }
 
 /// The outermost layout that this one's size matters to.
@@ -173,7 +188,8 @@ static void LayoutInput(SceneObject& object, int axis) {
     auto& components = object.Components();
     for (size_t i = 1; i < components.size(); ++i) {
         if (!components[i]->ActiveAndEnabled()) continue;
-        if (auto* element = dynamic_cast<ILayoutElement*>(components[i])) axis == 0 ? element->InputHorizontal() : element->InputVertical();
+        if (auto* element = dynamic_cast<ILayoutElement*>(components[i]))
+            TryOn(*components[i], [&] { axis == 0 ? element->InputHorizontal() : element->InputVertical(); });
     }
 }
 static void PlaceLayouts(SceneObject& object, int axis) {
@@ -185,7 +201,7 @@ static void PlaceLayouts(SceneObject& object, int axis) {
             auto* layout = dynamic_cast<LayoutController*>(components[i]);
             if (!layout || !layout->ActiveAndEnabled() || (dynamic_cast<SizeFitter*>(layout) != nullptr) != (fitters == 1)) continue;
             lays = true;
-            axis == 0 ? layout->SetLayoutHorizontal() : layout->SetLayoutVertical();
+            TryOn(*layout, [&] { axis == 0 ? layout->SetLayoutHorizontal() : layout->SetLayoutVertical(); });
         }
     if (lays)
         for (size_t i = 0; i < object.Children().size(); ++i) PlaceLayouts(*object.Children()[i], axis);
@@ -259,12 +275,13 @@ void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) 
         if (canvas != root && !canvas->OverrideSorting()) continue;
         Camera* served = CameraOf(*root);
         if ((!all && served != camera) || (root->Mode() == RenderMode::World && !served)) continue;
-        groups.push_back({canvas, served, canvas->SortingOrder()});
+        Group group{canvas, served, canvas->SortingOrder()};
+        auto before = [](const Group& a, const Group& b) {
+            if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
+            return a.order < b.order;
+        };
+        groups.insert(std::upper_bound(groups.begin(), groups.end(), group, before), group);
     }
-    std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
-        if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
-        return a.order < b.order;
-    });
 }
 
 /// Whole pixels that a rectangle of the canvas covers on the target.
@@ -277,7 +294,7 @@ static gpu::Rect Scissor(const mat4& toClip, const vec4& clip, vec2 target) {
         low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
         high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
     }
-    auto whole = [](float value, float most) { return int(std::clamp(std::round(value), 0.0f, most)); };
+    auto whole = [](float value, float most) { return value > 0 ? int(std::round(std::min(value, most))) : 0; };
     int x = whole(low.x, target.x), y = whole(low.y, target.y);
     return {x, y, whole(high.x, target.x) - x, whole(high.y, target.y) - y};
 }
@@ -473,10 +490,11 @@ void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     resized.clear();
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(resized);
-    for (auto& graphic : resized)
-        if (graphic) graphic->SetLayoutDirty(), graphic->SetVerticesDirty();
+    for (size_t i = 0; i < resized.size(); ++i)
+        if (Graphic* graphic = resized[i].Get()) ResizedGraphic(*graphic);
     FindGroups(hitGroups_, nullptr, true);
-    for (auto& group : hitGroups_) {
+    for (size_t i = 0; i < hitGroups_.size(); ++i) {
+        Group group = hitGroups_[i];   // a filter may search, too
         Camera* camera = group.camera;
         if (camera && (!camera->ActiveAndEnabled() || !camera->PixelRect().Contains(point))) continue;
         HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits, group.order};

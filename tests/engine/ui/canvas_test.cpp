@@ -196,4 +196,28 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     image->SetFillAmount(HUGE_VALF);
     EXPECT_EQ(share(), 1);
 }
+
+TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
+    if (!FindType("engine.DefaultPipeline")) GTEST_SKIP() << "no render pipeline is linked";
+    auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
+    camera->orthographic = true;
+    camera->clear = CameraClear::SolidColor;
+    camera->background = {0, 0, 1, 1};
+    camera->Place().SetLocalPosition({0, 0, -100});
+    canvas->SetMode(RenderMode::Camera);
+    canvas->SetWorldCamera(camera);
+    Font* font = ChineseFont();
+    Picture("below", {100, 100, 200, 200}, {1, 0, 0, 1});
+    auto* text = Box("text", {100, 100, 200, 200})->AddComponent<Text>();
+    text->SetFont(font), text->SetFontSize(200), text->SetText("口"), text->SetAlignment(TextAnchor::MiddleCenter);
+    Image* window = Picture("window", {250, 100, 100, 100}, {0, 1, 0, 1});
+    window->Owner().AddComponent<RectMask>();
+    Picture("cut", {0, 50, 300, 20}, {1, 1, 0, 1}, &window->Owner());
+    Frame(), Frame();
+    Save("camera_canvas");
+    auto screen = Screen();
+    struct Case { int x, y; Pixel color; } cases[] = {{50, 50, blue}, {105, 295, red}, {260, 120, green}, {340, 160, {255, 255, 0, 255}}, {360, 160, blue}};
+    for (auto& c : cases)
+        for (int part = 0; part < 3; ++part) EXPECT_NEAR(screen.At(c.x, c.y)[size_t(part)], c.color[size_t(part)], 3) << c.x << ", " << c.y;
+}
 }  // namespace engine

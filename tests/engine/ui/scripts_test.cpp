@@ -65,4 +65,26 @@ TEST_F(ScriptsTest, DriveEveryControl) {
     DestroyNow(&canvas->Owner());
     EXPECT_THROW(Run("slider.value = 1"), ScriptError);
 }
+
+TEST_F(ScriptsTest, OddObjectsAndNumbersHarmNothing) {
+    Text::defaultFont = ChineseFont();
+    Run(R"(
+        local root = engine.SceneObject.FindActive("UICanvas")
+        local plain = engine.SceneObject.New("plain", root, false)
+        for _, kind in ipairs{"Image", "Text", "RawImage", "Button", "InputField", "Dropdown", "Slider", "ScrollView", "ScrollBar", "Toggle",
+                              "GridLayoutGroup", "VerticalLayoutGroup", "SizeFitter", "RectMask", "Mask", "CanvasGroup"} do
+            assert(plain:AddComponent(engine[kind]), kind)
+            local object = engine.SceneObject.New(kind, root)
+            local control = object:AddComponent(engine[kind])
+            pcall(function() control.color = {r = 0/0, g = 1e30, b = -1, a = 1} end)
+            pcall(function() control.fontSize, control.text = 1000000, string.rep("长", 3000) end)
+            pcall(function() control.imageType = engine.ImageType.Tiled end)
+            pcall(function() control.value, control.size = 0/0, 0/0 end)
+            pcall(function() control.cellSize, control.spacing = {x = 0/0, y = 0}, {x = 0/0, y = -1} end)
+            engine.SceneObject.New("child", object):AddComponent(engine.Image)
+            object.rectangle.size = {x = kind == "Text" and 100 or 0/0, y = 1e30}
+        end)");
+    for (int i = 0; i < 3; ++i) Tap({400, 300});
+    Text::defaultFont = nullptr;
+}
 }  // namespace engine

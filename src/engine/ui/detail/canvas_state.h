@@ -107,6 +107,7 @@ private:
     void PlaceGraphic(CanvasNode& node);
     void Plan();
     void AddPiece(int node, Material* material, Texture* texture, uint8_t opens, uint8_t closes, bool invisible);
+    int Cell(float value, int axis) const;
     int LastBelow(const vec4& bounds);         // the highest batch with something under these bounds; -1
     void NoteCover(const vec4& bounds, int batch);
     void ChangeLength(int piece, uint32_t quads);
