@@ -101,24 +101,26 @@ bool Parse(std::string_view text, int64_t& value) { return ParseNumber(text, val
 bool Parse(std::string_view text, float& value) { return ParseNumber(text, value); }
 bool Parse(std::string_view text, double& value) { return ParseNumber(text, value); }
 
+char32_t NextCodePoint(std::string_view text, size_t& i) {
+    auto byte = [&](size_t k) { return k < text.size() ? static_cast<unsigned char>(text[k]) : 0u; };
+    unsigned c = byte(i);
+    int more = c < 0x80 ? 0 : c >= 0xC2 && c < 0xE0 ? 1 : c >= 0xE0 && c < 0xF0 ? 2 : c >= 0xF0 && c < 0xF5 ? 3 : -1;
+    char32_t point = more == 0 ? c : more > 0 ? c & (0x3F >> more) : 0xFFFD;
+    bool good = more >= 0;
+    for (int k = 1; good && k <= more; ++k) {
+        good = (byte(i + k) & 0xC0) == 0x80;
+        point = point << 6 | (byte(i + k) & 0x3F);
+    }
+    constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
+    good = good && point >= least[more] && point <= 0x10FFFF && (point < 0xD800 || point > 0xDFFF);
+    i += good ? more + 1 : 1;
+    return good ? point : char32_t(0xFFFD);
+}
+
 std::u32string Decode(std::string_view text) {
     std::u32string out;
     out.reserve(text.size());
-    for (size_t i = 0; i < text.size();) {
-        auto byte = [&](size_t k) { return k < text.size() ? static_cast<unsigned char>(text[k]) : 0u; };
-        unsigned c = byte(i);
-        int more = c < 0x80 ? 0 : c >= 0xC2 && c < 0xE0 ? 1 : c >= 0xE0 && c < 0xF0 ? 2 : c >= 0xF0 && c < 0xF5 ? 3 : -1;
-        char32_t point = more == 0 ? c : more > 0 ? c & (0x3F >> more) : 0xFFFD;
-        bool good = more >= 0;
-        for (int k = 1; good && k <= more; ++k) {
-            good = (byte(i + k) & 0xC0) == 0x80;
-            point = point << 6 | (byte(i + k) & 0x3F);
-        }
-        constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
-        good = good && point >= least[more] && point <= 0x10FFFF && (point < 0xD800 || point > 0xDFFF);
-        out += good ? point : char32_t(0xFFFD);
-        i += good ? more + 1 : 1;
-    }
+    for (size_t i = 0; i < text.size();) out += NextCodePoint(text, i);
     return out;
 }
 

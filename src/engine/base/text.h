@@ -58,6 +58,8 @@ bool Parse(std::string_view text, double& value);
 
 /// UTF-8 to code points and back. Invalid bytes become U+FFFD, one for each.
 std::u32string Decode(std::string_view text);
+/// The same one by one: reads the code point at byte `i` (below the text's size) and moves `i` behind it.
+char32_t NextCodePoint(std::string_view text, size_t& i);
 std::string Encode(std::u32string_view text);
 void AppendCodePoint(std::string& out, char32_t c);
 /// UTF-16 units, for the few rules that count them.

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <vector>
 
+#include "engine/base/curve.h"
 #include "engine/base/json.h"
 #include "engine/base/maths.h"
 #include "engine/base/text.h"
@@ -212,6 +213,21 @@ template <> struct Convert<Color> : ConvertParts<Color, 4> {
 };
 template <> struct Convert<Rect> : ConvertParts<Rect, 4> { static const char* Name() { return "rectangle"; } };
 
+/// Tables {keys = {{time = 0, value = 1, inTangent = 0, outTangent = 0}, ...}, before = 0, after = 0}; files hold the
+/// short forms of engine/base/curve.h.
+template <> struct Convert<Curve> {
+    static const char* Name() { return "engine.Curve"; }
+    static void Push(lua_State* L, const Curve& value) { PushRecord(L, TypeFor<Curve>(), &value); }
+    static Curve Read(lua_State* L, int index) {
+        Curve curve;
+        ReadRecord(L, index, TypeFor<Curve>(), &curve);
+        return curve;
+    }
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
+    static Json ToJson(const Curve& value, References&) { return value.Write(); }
+    static void FromJson(const Json& json, Curve& value, References&) { value = Curve::Read(json); }
+};
+
 template <> struct Convert<Value> {
     static const char* Name() { return "any value"; }
     static void Push(lua_State* L, const Value& value);
@@ -274,6 +290,13 @@ template <class T> struct Convert<T*, std::enable_if_t<std::is_base_of_v<Instanc
         if constexpr (std::is_base_of_v<Object, T>) return value ? references.Write(*value) : Json();
         else return value ? FieldsToJson(TypeOf(*value), value, references) : Json();
     }
+    template <class Handle> static void FromJson(const Json& json, Handle& value, References& references) {
+        if constexpr (std::is_base_of_v<Object, T>) {
+            bool none = json.IsNull() || (json.IsText() && json.Text().empty());
+            value = none ? nullptr : static_cast<T*>(references.Find(json, TypeFor<Plain>()));
+            if (!value && !none) references.Complain(json.line, Print("finds no {} at \"{}\"; left empty", Name(), json.Text()));
+        }
+    }
 };
 template <class T> struct Convert<Ref<T>> {
     static const char* Name() { return TypeFor<T>().name.c_str(); }
@@ -282,7 +305,7 @@ template <class T> struct Convert<Ref<T>> {
     static bool Matches(lua_State* L, int index) { return Convert<T*>::Matches(L, index); }
     static Json ToJson(const Ref<T>& value, References& r) { return Convert<T*>::ToJson(value.Get(), r); }
     static void FromJson(const Json& json, Ref<T>& value, References& references) {
-        value = json.IsNull() ? nullptr : static_cast<T*>(references.Find(json, TypeFor<T>()));
+        Convert<T*>::FromJson(json, value, references);
     }
     static void Copy(Ref<T>& to, const Ref<T>& from, const CopyMap& map) {
         T* object = from.Get();
@@ -422,6 +445,23 @@ template <class T> const ValueKind& KindOf() {
 // --- calls into scripts -------------------------------------------------------------------------------------------
 
 namespace detail {
+inline ScriptCall::ScriptCall(const ScriptRef& home) {
+    if (!home.anchor_ || !home.anchor_->interpreter) Refuse(home);
+    state_ = home.anchor_->state;
+    L = state_->main;
+    if (state_->depth++ || runningState) BeginNested();
+    else top_ = lua_gettop(L);
+}
+inline ScriptCall::~ScriptCall() {
+    lua_settop(L, top_);
+    if (--state_->depth == 0 && state_->closing) CloseState(state_);
+}
+inline void ScriptCall::Run(int arguments, int results) {
+    CallScope scope;
+    if (lua_pcall(L, arguments, results, handler_)) Fail();
+}
+inline void ScriptCall::PushHome(const ScriptRef& value) { lua_rawgeti(L, LUA_REGISTRYINDEX, value.anchor_->reference); }
+
 template <class R> struct Results {
     static constexpr int count = 1;
     static R Take(lua_State* L) { return Read<R>(L, -1); }
@@ -445,10 +485,17 @@ template <> struct Results<Rest> {
 
 template <class R, class... A> R LuaFunction::Call(const A&... arguments) const {
     detail::ScriptCall call(*this);
-    int base = lua_gettop(call.L);
-    Push(call.L);
+    call.PushHome(*this);
+    if constexpr ((std::is_same_v<A, Rest> || ...)) {
+        int base = lua_gettop(call.L);
+        (engine::Push(call.L, arguments), ...);
+        call.Run(lua_gettop(call.L) - base, detail::Results<R>::count);
+        if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base);
+        else return detail::Results<R>::Take(call.L);
+    }
+    int base = std::is_same_v<R, Rest> ? lua_gettop(call.L) - 1 : 0;
     (engine::Push(call.L, arguments), ...);
-    call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
+    call.Run(sizeof...(A), detail::Results<R>::count);
     if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base + 1);
     else return detail::Results<R>::Take(call.L);
 }

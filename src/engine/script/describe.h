@@ -28,9 +28,6 @@ namespace detail {
 int RaiseFromText(lua_State* L);
 void PushError(lua_State* L, const std::exception& error);
 
-/// The interpreter's thread that called into C++ last: calls back into scripts go on there.
-inline constinit thread_local lua_State* runningState = nullptr;
-
 struct Inside {
     explicit Inside(lua_State* L) : before(runningState) { runningState = L; }
     ~Inside() { runningState = before; }
@@ -417,7 +414,7 @@ template <class T> void MakeType(Type& type) {
     type.isEnum = std::is_enum_v<T>;
     type.isRecord = !std::is_enum_v<T> && !std::is_base_of_v<Instance, T>;
     if constexpr (std::is_base_of_v<Instance, T>) {
-        type.holds = [](const Instance& instance) { return dynamic_cast<const T*>(&instance) != nullptr; };
+        type.holds = [](const Instance* instance) { return dynamic_cast<const T*>(instance) != nullptr; };
         if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
             type.make = []() -> Instance* { return new T; };
     }

@@ -74,7 +74,8 @@ bool ReadWide(lua_State* L, int index, WideNumber& out) {
             const char* text = lua_tolstring(L, index, &size);
             return ParseWide({text, size}, out);
         }
-        default: return ReadBox(L, index, out);
+        default:
+            return ReadBox(L, index, out);
     }
 }
 
@@ -155,8 +156,10 @@ void MakeBoxMetatables(lua_State* L) {
 /// processor may take it for zero, the eight bytes themselves are the key.
 void PushBoxKey(lua_State* L, uint64_t bits) {
     unsigned exponent = bits >> 52 & 0x7FF;
-    if (exponent == 0 || exponent == 0x7FF) lua_pushlstring(L, reinterpret_cast<const char*>(&bits), sizeof bits);
-    else lua_pushnumber(L, std::bit_cast<double>(bits));
+    if (exponent == 0 || exponent == 0x7FF)
+        lua_pushlstring(L, reinterpret_cast<const char*>(&bits), sizeof bits);
+    else
+        lua_pushnumber(L, std::bit_cast<double>(bits));
 }
 
 void PushBox(lua_State* L, uint64_t bits, BoxKind kind) {
@@ -184,13 +187,17 @@ void PushBox(lua_State* L, uint64_t bits, BoxKind kind) {
 }  // namespace
 
 void PushInt64(lua_State* L, int64_t value) {
-    if (value >= -exactLimit && value <= exactLimit) lua_pushnumber(L, double(value));
-    else PushBox(L, uint64_t(value), SignedBox);
+    if (value >= -exactLimit && value <= exactLimit)
+        lua_pushnumber(L, double(value));
+    else
+        PushBox(L, uint64_t(value), SignedBox);
 }
 
 void PushUInt64(lua_State* L, uint64_t value) {
-    if (value <= uint64_t(INT64_MAX)) PushInt64(L, int64_t(value));
-    else PushBox(L, value, UnsignedBox);
+    if (value <= uint64_t(INT64_MAX))
+        PushInt64(L, int64_t(value));
+    else
+        PushBox(L, value, UnsignedBox);
 }
 
 bool ReadInt64(lua_State* L, int index, int64_t& out) {

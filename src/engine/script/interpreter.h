@@ -24,14 +24,16 @@ public:
     Interpreter(const Interpreter&) = delete;
     Interpreter& operator=(const Interpreter&) = delete;
 
-    lua_State* State() const { return L_; }
+    /// None after it has closed.
+    lua_State* State() const { return call_ ? call_->main : nullptr; }
     /// The thread that called into C++ last, if it is one of this interpreter's; else the main one.
     lua_State* Running() const;
     static Interpreter* Of(lua_State* L);
 
-    /// Ends it early; the destructor does the same.
+    /// Ends it early; the destructor does the same. Inside one of its own calls the scripts run on to their end, but
+    /// every handle is inert at once.
     void Close();
-    bool Closed() const { return !L_; }
+    bool Closed() const { return !call_; }
 
     std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
     /// Through the search paths; ".lua" is added when it is missing.
@@ -71,9 +73,7 @@ private:
     void Drop(detail::Anchor* anchor);
     int Load(std::string_view name, std::string& chunk, std::string& text);
 
-    lua_State* L_ = nullptr;
-    const void* registry_ = nullptr;
-    int depth_ = 0;   // calls into scripts that are under way
+    detail::CallState* call_;   // outlives it while a call is under way
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
     std::unordered_map<const Type*, int> classes_;   // registry references: metatables of instances

@@ -22,6 +22,7 @@ class Type;
 class References {
 public:
     virtual ~References() = default;
+    /// None when there is no such thing; the reader complains.
     virtual Object* Find(const Json& written, const Type& wanted) { return nullptr; }
     virtual Json Write(const Object& object);
     /// One line about what a reader could not use; `line` is that of the source, 0 when unknown.
@@ -94,7 +95,7 @@ public:
     std::vector<std::unique_ptr<Method>> constructors;
     std::vector<std::pair<std::string, int64_t>> values;   // of an enumeration
     Instance* (*make)() = nullptr;                   // none: can't be made by name
-    bool (*holds)(const Instance&) = nullptr;        // whether an instance is one of these
+    bool (*holds)(const Instance*) = nullptr;        // whether an instance is one of these
     bool isEnum = false, isRecord = false;
     std::string summary;                             // a sentence for the manual
 

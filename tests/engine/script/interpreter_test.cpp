@@ -27,6 +27,7 @@ public:
     int Add(int a, std::optional<int> b) { return a + b.value_or(100); }
     std::tuple<float, float, float> Parts() { return {place.x, place.y, place.z}; }
     void Ask(const LuaFunction& question) { question.Call(); }
+    void Shout() { onCall("!"); }
     void Fail() { throw std::runtime_error("it bites"); }
     int Set(int) { return 1; }
     int Set(const std::string&) { return 2; }
@@ -68,6 +69,7 @@ DESCRIBE(Creature) {
     type.Method<&Creature::Add>("Add");
     type.Method<&Creature::Parts>("Parts");
     type.Method<&Creature::Ask>("Ask");
+    type.Method<&Creature::Shout>("Shout");
     type.Method<&Creature::Fail>("Fail");
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
@@ -184,6 +186,19 @@ TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
     EXPECT_EQ(Letter::alive, 0);
 }
 
+TEST_F(Gate, AScriptMayCloseItsOwnInterpreter) {
+    Creature creature;
+    auto own = std::make_unique<Interpreter>();
+    own->Globals().Set("c", &creature);
+    LuaTable kept = own->NewTable();
+    creature.onCall.Add([&](std::string) { own.reset(); });
+    // The call goes on to its end although its interpreter is gone.
+    LuaFunction caller = own->DoString("return function() c:Shout() local t = {} return #t + 5 end")[0].Function();
+    EXPECT_EQ(caller.Call<int>(), 5);
+    EXPECT_FALSE(kept);
+    EXPECT_THROW(caller.Call(), ScriptError);
+}
+
 TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
     Creature creature;
     Let("c", &creature);
@@ -225,6 +240,19 @@ TEST_F(Gate, RecordsReadAndWriteJson) {
     Wolf copy;
     CopyFields(TypeOf(wolf), static_cast<Instance*>(&copy), static_cast<Instance*>(&wolf), CopyMap());
     EXPECT_EQ(copy.place, vec3(1, 2, 3));
+}
+
+struct Weather {
+    static inline int rain = 3;
+    static int Twice(int n) { return 2 * n; }
+};
+DESCRIBE(Weather) {
+    type.Static<&Weather::rain>("rain");
+    type.Static<&Weather::Twice>("Twice");
+}
+TEST_F(Gate, ClassesWithoutInstancesAreReached) {
+    EXPECT_EQ(lua.DoString("engine.Weather.rain = 4 return engine.Weather.Twice(engine.Weather.rain)")[0], Value(8.0));
+    EXPECT_EQ(Weather::rain, 4);
 }
 
 TEST(Types, DescriptionsAreSound) { EXPECT_THAT(CheckTypes(), testing::IsEmpty()); }

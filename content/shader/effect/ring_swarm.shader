@@ -1,0 +1,45 @@
+// Many copies of one mesh; each has its place, turn and alpha in arrays by instance.
+shader "SRP/Effect/XiFengCiRender"
+tag RenderType Transparent
+queue 3000
+instancing
+property _MainTex texture white
+#include "stencil.part"
+property _TintColor color 1 1 1 1
+property _Size vector 1 1 1 0
+property _StartRotationY float 0        // degrees
+property _Clip float 0                  // alpha below it is cut away
+
+shared
+#include "effect.glsl"
+uniform vec4 _TintColor;
+uniform vec4 _Size;
+uniform float _StartRotationY;
+uniform float _Clip;
+uniform vec4 _Pos[128];
+uniform vec4 _Angle[128];               // quaternion, scalar first
+uniform float _EffectAlpha[128];
+end
+
+pass UniversalForward
+#include "stencil_state.part"
+blend sourcealpha oneminussourcealpha
+write off
+cull off
+vertex
+vec3 Turn(vec4 q, vec3 v) { return v + 2.0 * cross(q.yzw, cross(q.yzw, v) + q.x * v); }
+void main() {
+    float a = radians(_StartRotationY), s = sin(a), c = cos(a);
+    vec3 p = aPosition * _Size.xyz;
+    p = vec3(c * p.x + s * p.z, p.y, c * p.z - s * p.x);
+    EffectVertex(_Pos[gl_InstanceID].xyz + Turn(_Angle[gl_InstanceID], p));
+    vColor.a *= _EffectAlpha[gl_InstanceID];
+}
+end
+fragment
+out vec4 color;
+void main() {
+    color = texture(_MainTex, vUv) * _TintColor * vColor;
+    if (color.a < _Clip) discard;
+}
+end

@@ -1,0 +1,80 @@
+// What every shader of the engine may use. Unused declarations cost nothing.
+
+#ifdef ENG_VERTEX
+#define VARYING out
+layout(location = 0) in vec3 aPosition;
+layout(location = 1) in vec3 aNormal;
+layout(location = 2) in vec4 aTangent;
+layout(location = 3) in vec4 aColor;
+layout(location = 4) in vec4 aUv0;
+layout(location = 5) in vec4 aUv1;
+layout(location = 6) in vec4 aUv2;
+layout(location = 7) in vec4 aUv3;
+#else
+#define VARYING in
+#endif
+
+// Set for each camera.
+uniform mat4 eng_View;
+uniform mat4 eng_Projection;
+uniform mat4 eng_ViewProjection;
+uniform mat4 eng_InverseProjection;
+uniform mat4 eng_InverseViewProjection;
+uniform vec3 _WorldSpaceCameraPos;
+uniform vec4 _ScreenParams;        // width, height, 1 + 1 / width, 1 + 1 / height
+uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / far
+uniform vec4 _ProjectionParams;    // 1, near, far, 1 / far
+uniform vec4 _Time;                // t / 20, t, 2 t, 3 t
+uniform vec4 eng_FogColor;
+uniform vec4 eng_FogParams;        // 0 off, 1 linear, 2 exponential, 3 squared; start; end; density
+
+// Set for each object.
+uniform mat4 obj_ObjectToWorld;
+uniform vec4 obj_LightmapST;
+
+vec3 ApplyFog(vec3 color, vec3 world) {
+    float distance = length(world - _WorldSpaceCameraPos);
+    float clear = 1.0;
+    if (eng_FogParams.x > 2.5) clear = exp(-pow(eng_FogParams.w * distance, 2.0));
+    else if (eng_FogParams.x > 1.5) clear = exp(-eng_FogParams.w * distance);
+    else if (eng_FogParams.x > 0.5) clear = (eng_FogParams.z - distance) / max(eng_FogParams.z - eng_FogParams.y, 0.0001);
+    return mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
+}
+
+/// Distance along the view from what a depth texture holds.
+float LinearDepth(float depth) { return 1.0 / (_ZBufferParams.z * depth + _ZBufferParams.w); }
+
+float Luminance(vec3 color) { return dot(color, vec3(0.2126729, 0.7151522, 0.0721750)); }
+
+#ifdef ENG_VERTEX
+#ifdef ENG_INSTANCED
+layout(std140, binding = 0) uniform eng_Instances { mat4 eng_Instance[128]; };
+mat4 ObjectToWorldMatrix() { return eng_Instance[gl_InstanceID]; }
+#else
+mat4 ObjectToWorldMatrix() { return obj_ObjectToWorld; }
+#endif
+
+#ifdef ENG_SKINNED
+layout(location = 8) in uvec4 aBoneIndices;
+layout(location = 9) in vec4 aBoneWeights;
+layout(std140, binding = 1) uniform eng_Bones { mat4 eng_Bone[256]; };   // from the mesh's rest pose to the object
+mat4 SkinMatrix() {
+    return eng_Bone[aBoneIndices.x] * aBoneWeights.x + eng_Bone[aBoneIndices.y] * aBoneWeights.y +
+           eng_Bone[aBoneIndices.z] * aBoneWeights.z + eng_Bone[aBoneIndices.w] * aBoneWeights.w;
+}
+mat4 MeshToWorld() { return ObjectToWorldMatrix() * SkinMatrix(); }
+#else
+mat4 MeshToWorld() { return ObjectToWorldMatrix(); }
+#endif
+
+vec3 ToWorld(vec3 position) { return (MeshToWorld() * vec4(position, 1.0)).xyz; }
+vec4 WorldToClip(vec3 world) { return eng_ViewProjection * vec4(world, 1.0); }
+vec4 ToClip(vec3 position) { return WorldToClip(ToWorld(position)); }
+vec3 DirectionToWorld(vec3 direction) { return normalize(mat3(MeshToWorld()) * direction); }
+/// Right for uneven scales and mirrored objects too.
+vec3 NormalToWorld(vec3 normal) {
+    mat3 m = mat3(MeshToWorld());
+    mat3 cofactor = mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1]));
+    return normalize(cofactor * normal * sign(dot(m[0], cofactor[0])));
+}
+#endif

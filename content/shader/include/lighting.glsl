@@ -1,0 +1,136 @@
+// The lights of a camera: the main one with its shadows, up to 32 others, and the ambient light around an object.
+#include "engine.glsl"
+
+uniform vec4 _MainLightPosition;   // w 0: the direction towards it
+uniform vec4 _MainLightColor;
+uniform vec4 _AdditionalLightsCount;
+uniform vec4 _AdditionalLightsPosition[32];
+uniform vec4 _AdditionalLightsColor[32];
+uniform vec4 _AdditionalLightsAttenuation[32];
+uniform vec4 _AdditionalLightsSpotDir[32];
+uniform vec4 _GlossyEnvironmentColor;
+
+uniform vec4 obj_Probe[7];         // ambient light around the object, as spherical harmonics
+uniform float obj_LightCount;
+uniform vec4 obj_LightIndices;
+
+uniform vec4 _MainLightShadowParams;   // strength, soft
+uniform sampler2DShadow _MainLightShadowmapTexture;
+uniform mat4 _MainLightWorldToShadow[5];
+uniform vec4 _CascadeShadowSplitSpheres0;
+uniform vec4 _CascadeShadowSplitSpheres1;
+uniform vec4 _CascadeShadowSplitSpheres2;
+uniform vec4 _CascadeShadowSplitSpheres3;
+uniform vec4 _CascadeShadowSplitSphereRadii;
+uniform vec4 _MainLightShadowOffset0;
+uniform vec4 _MainLightShadowOffset1;
+uniform vec4 _MainLightShadowOffset2;
+uniform vec4 _MainLightShadowOffset3;
+uniform sampler2DShadow _CharacterShadowMap;
+uniform mat4 _WorldToCharacterLight;
+
+/// The first sphere that holds the point; 4 when it lies outside all.
+int ShadowCascade(vec3 world) {
+    vec3 a = world - _CascadeShadowSplitSpheres0.xyz, b = world - _CascadeShadowSplitSpheres1.xyz;
+    vec3 c = world - _CascadeShadowSplitSpheres2.xyz, d = world - _CascadeShadowSplitSpheres3.xyz;
+    bvec4 inside = lessThan(vec4(dot(a, a), dot(b, b), dot(c, c), dot(d, d)), _CascadeShadowSplitSphereRadii);
+    return inside.x ? 0 : inside.y ? 1 : inside.z ? 2 : inside.w ? 3 : 4;
+}
+
+bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(lessThan(place, vec3(1.0))); }
+
+/// 1 in the light, down to 1 - strength in the shadow.
+float MainShadow(vec3 world) {
+    float lit = 1.0;
+#ifdef _MAIN_LIGHT_SHADOWS
+    int cascade = ShadowCascade(world);
+    vec4 place = _MainLightWorldToShadow[cascade] * vec4(world, 1.0);
+    if (cascade < 4 && InsideMap(place.xyz)) {
+#ifdef _SHADOWS_SOFT
+        lit = 0.25 * (texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset0.xyz) +
+                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset1.xyz) +
+                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset2.xyz) +
+                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset3.xyz));
+#else
+        lit = texture(_MainLightShadowmapTexture, place.xyz);
+#endif
+    }
+    vec4 figure = _WorldToCharacterLight * vec4(world, 1.0);
+    if (InsideMap(figure.xyz)) lit = min(lit, texture(_CharacterShadowMap, figure.xyz - vec3(0.0, 0.0, 0.002)));
+    lit = mix(1.0, lit, _MainLightShadowParams.x);
+#endif
+    return lit;
+}
+
+vec3 AmbientLight(vec3 normal) {
+    vec4 n = vec4(normal, 1.0);
+    vec3 light = vec3(dot(obj_Probe[0], n), dot(obj_Probe[1], n), dot(obj_Probe[2], n));
+    vec4 b = n.xyzz * n.yzzx;
+    light += vec3(dot(obj_Probe[3], b), dot(obj_Probe[4], b), dot(obj_Probe[5], b));
+    light += obj_Probe[6].rgb * (n.x * n.x - n.y * n.y);
+    return max(light, vec3(0.0));
+}
+
+struct Lamp {
+    vec3 direction;   // towards it
+    vec3 color;       // with its fade
+};
+
+Lamp MainLamp(vec3 world) {
+    vec3 way = _MainLightPosition.xyz - world * _MainLightPosition.w;
+    return Lamp(normalize(way + vec3(0.0, 1e-6, 0.0)), _MainLightColor.rgb * MainShadow(world));
+}
+
+int OtherLampCount() { return int(min(min(obj_LightCount, _AdditionalLightsCount.x), 4.0)); }
+
+Lamp OtherLamp(int i, vec3 world) {
+    int k = clamp(int(obj_LightIndices[i]), 0, 31);
+    vec4 place = _AdditionalLightsPosition[k], fade = _AdditionalLightsAttenuation[k];
+    vec3 way = place.xyz - world * place.w;
+    float square = max(dot(way, way), 0.0001);
+    way *= inversesqrt(square);
+    float near = clamp((1.0 - square * fade.x) * fade.y, 0.0, 1.0) / square;
+    float spot = clamp(dot(_AdditionalLightsSpotDir[k].xyz, way) * fade.z + fade.w, 0.0, 1.0);
+    return Lamp(way, _AdditionalLightsColor[k].rgb * near * spot * spot);
+}
+
+struct Surface {
+    vec3 albedo;
+    vec3 normal;
+    float metal;
+    float smoothness;
+    float occlusion;
+};
+
+vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
+    float facing = max(dot(s.normal, lamp.direction), 0.0);
+    float power = exp2(s.smoothness * 10.0 + 1.0);
+    vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
+    float gloss = pow(max(dot(s.normal, normalize(lamp.direction + view)), 0.0), power) * (power + 8.0) / 25.0;
+    return (s.albedo * (1.0 - s.metal) + shine * gloss * s.smoothness) * lamp.color * facing;
+}
+
+vec3 Light(Surface s, vec3 world) {
+    vec3 view = normalize(_WorldSpaceCameraPos - world);
+    vec3 color = s.albedo * AmbientLight(s.normal) * s.occlusion;
+    color += mix(vec3(0.04), s.albedo, s.metal) * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+    color += Reflect(s, MainLamp(world), view);
+#ifdef _ADDITIONAL_LIGHTS
+    int count = OtherLampCount();
+    for (int i = 0; i < count; i++) color += Reflect(s, OtherLamp(i, world), view);
+#endif
+    return color;
+}
+
+/// Colours of lights that were summed up at the vertices.
+vec3 VertexLight(vec3 normal, vec3 world) {
+    vec3 color = vec3(0.0);
+#ifdef _ADDITIONAL_LIGHTS_VERTEX
+    int count = OtherLampCount();
+    for (int i = 0; i < count; i++) {
+        Lamp lamp = OtherLamp(i, world);
+        color += lamp.color * max(dot(normal, lamp.direction), 0.0);
+    }
+#endif
+    return color;
+}

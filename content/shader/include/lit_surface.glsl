@@ -1,0 +1,69 @@
+// The surface shared by scene objects and figures: picture, tint, normal map, and metal / smoothness / occlusion.
+#include "lighting.glsl"
+
+VARYING vec2 vUv;
+VARYING vec2 vLightmapUv;
+VARYING vec3 vWorld;
+VARYING vec3 vNormal;
+VARYING vec4 vTangent;
+VARYING vec3 vVertexLight;
+
+uniform sampler2D _MainTex;
+uniform vec4 _MainTex_ST;
+uniform vec4 _Color;
+uniform sampler2D _NormalTex;
+uniform sampler2D _PBRTex;
+uniform float _Roughness;
+uniform float _Metal;
+uniform float _Cutoff;
+uniform vec4 _HighLightColor;
+uniform float _LightIntensity;
+uniform sampler2D eng_Lightmap;
+
+#ifdef ENG_VERTEX
+void SurfaceVertex() {
+    vWorld = ToWorld(aPosition);
+    vNormal = NormalToWorld(aNormal);
+    vTangent = vec4(DirectionToWorld(aTangent.xyz + vec3(1e-6, 0.0, 0.0)), aTangent.w);
+    vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+    vLightmapUv = aUv1.xy * obj_LightmapST.xy + obj_LightmapST.zw;
+    vVertexLight = VertexLight(vNormal, vWorld);
+    gl_Position = WorldToClip(vWorld);
+}
+#else
+vec3 PixelNormal() {
+    vec3 flat_ = normalize(vNormal), bump = texture(_NormalTex, vUv).xyz * 2.0 - 1.0;
+    if (dot(vTangent.xyz, vTangent.xyz) < 0.25) return flat_;
+    vec3 tangent = normalize(vTangent.xyz), across = cross(flat_, tangent) * (vTangent.w < 0.0 ? -1.0 : 1.0);
+    return normalize(tangent * bump.x + across * bump.y + flat_ * max(bump.z, 0.01));
+}
+
+/// 0 where the surface faces the camera, 1 at its outline.
+float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)), 0.0); }
+
+vec4 Albedo() {
+    vec4 color = texture(_MainTex, vUv) * _Color;
+#ifdef ALPHA_TEST_ON
+    if (color.a < _Cutoff) discard;
+#endif
+    return color;
+}
+
+Surface SurfaceOf(vec4 albedo) {
+    vec4 pbr = texture(_PBRTex, vUv);
+    return Surface(albedo.rgb, PixelNormal(), pbr.b * _Metal, 1.0 - pbr.g * _Roughness, pbr.r);
+}
+
+vec4 LitSurface() {
+    vec4 albedo = Albedo();
+    Surface surface = SurfaceOf(albedo);
+    vec3 color = Light(surface, vWorld) + surface.albedo * vVertexLight;
+#ifdef LIGHTMAP_ON
+    color += surface.albedo * texture(eng_Lightmap, vLightmapUv).rgb;
+#endif
+#ifdef HIGH_LIGHT_ON
+    color += _HighLightColor.rgb * (0.3 + Rim());
+#endif
+    return vec4(color * _LightIntensity, albedo.a);
+}
+#endif

@@ -1,0 +1,56 @@
+// Blurs what is out of focus: passes 0 and 1 blur across and up, pass 2 mixes.
+shader "Hidden/DepthOfField"
+property _BlurSize float 10
+property _FocusDistance range 0 1 0.5
+property _BlurTex texture white
+
+shared
+#include "full_screen.glsl"
+uniform float _BlurSize;
+uniform float _FocusDistance;
+uniform sampler2D _BlurTex;
+uniform sampler2D _CameraDepthTexture;
+#ifdef ENG_VERTEX
+void main() { FullScreen(); }
+#else
+out vec4 color;
+vec4 Blur(vec2 way) {
+    vec4 sum = vec4(0.0);
+    for (int i = -3; i <= 3; i++) sum += texture(_BlitTex, vUv + way * _BlitTex_TexelSize.xy * float(i) * _BlurSize / 10.0) * (4.0 - abs(float(i)));
+    return sum / 16.0;
+}
+#endif
+end
+
+pass Across
+depth off
+write off
+cull off
+vertex
+end
+fragment
+void main() { color = Blur(vec2(1.0, 0.0)); }
+end
+
+pass Upwards
+depth off
+write off
+cull off
+vertex
+end
+fragment
+void main() { color = Blur(vec2(0.0, 1.0)); }
+end
+
+pass Mix
+depth off
+write off
+cull off
+vertex
+end
+fragment
+void main() {
+    float far = LinearDepth(texture(_CameraDepthTexture, vUv).r) * _ProjectionParams.w;
+    color = mix(texture(_BlitTex, vUv), texture(_BlurTex, vUv), clamp(abs(far - _FocusDistance) * 4.0, 0.0, 1.0));
+}
+end

@@ -1,0 +1,31 @@
+// A ring that runs out from the middle and bends the picture.
+shader "Hidden/ScreenWave"
+property _WaveTex texture grey
+property _WaveStr float 0
+property _WaveTime range 0 1 0
+property _BlurTex texture black
+
+pass
+depth off
+write off
+cull off
+vertex
+#include "full_screen.glsl"
+void main() { FullScreen(); }
+end
+fragment
+#include "full_screen.glsl"
+uniform sampler2D _WaveTex;
+uniform float _WaveStr;
+uniform float _WaveTime;
+uniform sampler2D _BlurTex;
+out vec4 color;
+void main() {
+    vec2 out_ = vUv - 0.5;
+    out_.x *= _ScreenParams.x / max(_ScreenParams.y, 1.0);
+    float far = length(out_), ring = exp(-pow((far - _WaveTime) * 10.0, 2.0));
+    vec2 bend = (texture(_WaveTex, vUv).rg - 0.5 + normalize(out_ + 1e-5)) * ring * _WaveStr * 0.05;
+    vec3 sharp = texture(_BlitTex, vUv - bend).rgb, soft = 0.5 * (sharp + texture(_BlitTex, vUv - bend * 2.0).rgb);
+    color = vec4(mix(sharp, soft, clamp(texture(_BlurTex, vUv).r * ring, 0.0, 1.0)), 1.0);
+}
+end

@@ -1,0 +1,116 @@
+// Morphological anti-aliasing: finds edges, follows each to its ends, and works out how much of a pixel lies on the other
+// side. The covered area is calculated, so no tables are read.
+shader "Hidden/Custom/SMAA"
+keywords USE_CORNER_DETECTION
+
+shared
+#include "full_screen.glsl"
+uniform vec4 _Metrics;                 // 1 / width, 1 / height, width, height
+uniform vec4 _Params1;                 // threshold, depth threshold, search steps, diagonal steps
+uniform vec4 _Params2;                 // corner rounding, local contrast
+uniform sampler2D _BlendTex;
+#ifdef ENG_VERTEX
+void main() { FullScreen(); }
+#else
+out vec4 color;
+vec2 At(int x, int y) { return vUv + vec2(float(x), float(y)) * _Metrics.xy; }
+#endif
+end
+
+// Red: an edge to the left neighbour; green: to the one below.
+pass Edges
+depth off
+write off
+cull off
+keywords none
+vertex
+end
+fragment
+float Luma(int x, int y) { return sqrt(Luminance(texture(_BlitTex, At(x, y)).rgb)); }
+void main() {
+    float here = Luma(0, 0);
+    vec2 near = abs(here - vec2(Luma(-1, 0), Luma(0, -1)));
+    vec2 edges = step(_Params1.x, near);
+    if (edges.x + edges.y == 0.0) discard;
+    // A much stronger edge beside it hides a weak one.
+    vec2 beyond = abs(here - vec2(Luma(1, 0), Luma(0, 1)));
+    float strongest = max(max(near.x, near.y), max(beyond.x, beyond.y));
+    edges *= step(strongest, _Params2.y * near);
+    color = vec4(edges, 0.0, 0.0);
+}
+end
+
+// Red and green: share taken from below and above the lower edge; blue and alpha: from the left and right of the left one.
+pass Weights
+depth off
+write off
+cull off
+vertex
+end
+fragment
+vec2 EdgeAt(ivec2 p) { return texelFetch(_BlitTex, clamp(p, ivec2(0), ivec2(_Metrics.zw) - 1), 0).rg; }
+
+/// Follows an edge one way. Answers its length and which side its end turns to: -1, 0 or 1.
+vec2 Follow(ivec2 p, ivec2 way, bool flat_) {
+    int most = int(_Params1.z) * 2;
+    for (int i = 0; i <= most; i++) {
+        ivec2 q = p + way * i;
+        // The crossing edge between this pixel and the next one, on both sides of the line.
+        ivec2 c = way.x + way.y > 0 ? q + way : q;
+        ivec2 other = flat_ ? ivec2(0, -1) : ivec2(-1, 0);
+        vec2 a = EdgeAt(c), b = EdgeAt(c + other);
+        float up = flat_ ? a.x : a.y, down = flat_ ? b.x : b.y;
+        vec2 next = EdgeAt(q + way);
+        bool goes = (flat_ ? next.y : next.x) > 0.5;
+        if (up > 0.5 || down > 0.5 || !goes) return vec2(float(i) + 0.5, up > 0.5 && down > 0.5 ? 0.0 : up - down);
+    }
+    return vec2(float(most) + 0.5, 0.0);
+}
+
+/// The area between the edge and the line that the eye expects, below and above the edge, in this pixel.
+vec2 Area(vec2 left, vec2 right) {
+    float whole = left.x + right.x;
+    // The line runs from half a pixel off the edge at a turned end to the edge at the middle (or at the other end).
+    float a = left.y * 0.5, b = right.y * 0.5;
+    float at = left.x / whole, height;
+    if (a * b < 0.0) height = mix(a, b, at);
+    else if (a != 0.0 && b != 0.0) height = at < 0.5 ? a * (1.0 - 2.0 * at) : b * (2.0 * at - 1.0);
+    else height = a != 0.0 ? a * max(1.0 - 2.0 * at, 0.0) : b * max(2.0 * at - 1.0, 0.0);
+#ifdef USE_CORNER_DETECTION
+    // Short steps on both ends are corners of a shape, which stay sharp.
+    if (left.x < 1.0 && right.x < 1.0) height *= _Params2.x / 100.0;
+#endif
+    return vec2(max(height, 0.0), max(-height, 0.0));
+}
+
+void main() {
+    ivec2 p = ivec2(gl_FragCoord.xy);
+    vec2 edges = EdgeAt(p);
+    if (edges.x + edges.y == 0.0) discard;
+    color = vec4(0.0);
+    if (edges.y > 0.5) color.rg = Area(Follow(p, ivec2(-1, 0), true), Follow(p, ivec2(1, 0), true));
+    if (edges.x > 0.5) color.ba = Area(Follow(p, ivec2(0, -1), false), Follow(p, ivec2(0, 1), false));
+}
+end
+
+pass Blend
+depth off
+write off
+cull off
+keywords none
+vertex
+end
+fragment
+void main() {
+    // A pixel borrows over its own lower and left edge, and over those of the pixels above and to the right.
+    vec4 own = texture(_BlendTex, vUv);
+    float up = texture(_BlendTex, At(0, 1)).g, right = texture(_BlendTex, At(1, 0)).a;
+    vec3 c = texture(_BlitTex, vUv).rgb;
+    float rows = max(own.r, up), columns = max(own.b, right);
+    if (rows + columns > 0.0) {
+        vec3 other = rows >= columns ? texture(_BlitTex, own.r >= up ? At(0, -1) : At(0, 1)).rgb : texture(_BlitTex, own.b >= right ? At(-1, 0) : At(1, 0)).rgb;
+        c = mix(c, other, max(rows, columns));
+    }
+    color = vec4(c, 1.0);
+}
+end

@@ -1,0 +1,36 @@
+// Blends each frame with the ones before, found again through the camera's last view.
+shader "Hidden/TAA"
+keywords USE_DEPTH
+
+pass
+depth off
+write off
+cull off
+vertex
+#include "full_screen.glsl"
+void main() { FullScreen(); }
+end
+fragment
+#include "full_screen.glsl"
+uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's
+uniform sampler2D _PrevTexture;
+uniform sampler2D _CameraDepthTexture;
+out vec4 color;
+void main() {
+    vec2 before = vUv;
+#ifdef USE_DEPTH
+    vec4 clip = _CombinedVP * vec4(vec3(vUv, texture(_CameraDepthTexture, vUv).r) * 2.0 - 1.0, 1.0);
+    before = clip.xy / clip.w * 0.5 + 0.5;
+#endif
+    vec4 here = texture(_BlitTex, vUv), low = here, high = here;
+    for (int y = -1; y <= 1; y++) {
+        for (int x = -1; x <= 1; x++) {
+            vec4 near = texture(_BlitTex, vUv + vec2(float(x), float(y)) * _BlitTex_TexelSize.xy);
+            low = min(low, near);
+            high = max(high, near);
+        }
+    }
+    bool inside = all(greaterThanEqual(before, vec2(0.0))) && all(lessThanEqual(before, vec2(1.0)));
+    color = inside ? mix(here, clamp(texture(_PrevTexture, before), low, high), 0.9) : here;
+}
+end

@@ -1,0 +1,69 @@
+// Blades by the thousand: from a buffer of points (an indirect draw), or instanced with arrays.
+shader "KTVM/Scene/Grass_4"
+tag RenderType Opaque
+queue 2400
+instancing
+keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT
+property _MainTex texture white
+property _Cutoff range 0 1 0.4
+
+shared
+#include "lighting.glsl"
+VARYING vec2 vUv;
+VARYING vec3 vWorld;
+VARYING vec4 vTint;
+uniform sampler2D _MainTex;
+uniform float _Cutoff;
+uniform sampler2D _LightMap;
+uniform float _GlobalLightMaptIntensity;
+uniform sampler2D _WindTexture;
+uniform vec4 _LocalWindCenter;
+uniform vec4 _WindDirection;
+end
+
+pass UniversalForward
+cull off
+vertex
+struct Blade {
+    vec4 pos;                          // w: size
+    vec4 color;
+    vec4 look;                    // offset in the picture; width; how far it bends
+};
+#ifdef ENG_INDIRECT
+layout(std430, binding = 0) readonly buffer _GrassPointBuffer { Blade blades[]; };
+#else
+uniform vec4 _Color[128];              // w: size
+uniform vec4 _Attribute[128];
+#endif
+void main() {
+#ifdef ENG_INDIRECT
+    Blade blade = blades[gl_InstanceID];
+    vec3 root = blade.pos.xyz;
+#else
+    vec3 root = ToWorld(vec3(0.0));
+    Blade blade = Blade(vec4(root, _Color[gl_InstanceID].w), vec4(_Color[gl_InstanceID].rgb, 1.0), _Attribute[gl_InstanceID]);
+#endif
+    float size = blade.pos.w > 0.0 ? blade.pos.w : 1.0, width = blade.look.z > 0.0 ? blade.look.z : 1.0;
+    vec3 at = aPosition * vec3(size * width, size, size * width);
+    float bend = aUv0.y * aUv0.y;
+    vec2 sway = vec2(sin(_Time.y * 1.7 + root.x * 0.7 + root.z), cos(_Time.y * 1.3 + root.z * 0.9)) * 0.06;
+    vec4 push = textureLod(_WindTexture, (root.xz - _LocalWindCenter.xz) / 30.0, 0.0);
+    if (push.a < 0.999) sway += (push.rb * 2.0 - 1.0) * push.a * 0.4;
+    vWorld = root + at + vec3(sway.x, 0.0, sway.y) * bend * size + _WindDirection.xyz * bend * 0.05;
+    vUv = aUv0.xy + blade.look.xy;
+    vTint = blade.color;
+    gl_Position = WorldToClip(vWorld);
+#ifdef ENG_INDIRECT
+    if (blade.color.a <= 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);   // the rest of the buffer is empty
+#endif
+}
+end
+fragment
+out vec4 color;
+void main() {
+    vec4 c = texture(_MainTex, vUv);
+    if (c.a < _Cutoff) discard;
+    vec3 light = AmbientLight(vec3(0.0, 1.0, 0.0)) + MainLamp(vWorld).color * 0.8 + vec3(_GlobalLightMaptIntensity * 0.2);
+    color = vec4(ApplyFog(c.rgb * vTint.rgb * light, vWorld), 1.0);
+}
+end

@@ -1,0 +1,26 @@
+// The lit shader that objects get when nothing else is asked for.
+shader "Kalvo/Standard/SimplePBR"
+tag RenderType Opaque
+queue 2000
+instancing
+keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT _ADDITIONAL_LIGHTS _ADDITIONAL_LIGHTS_VERTEX LIGHTMAP_ON ALPHA_TEST_ON HIGH_LIGHT_ON
+#include "surface.part"
+
+shared
+#include "lit_surface.glsl"
+end
+
+pass UniversalForward
+#include "surface_state.part"
+vertex
+void main() { SurfaceVertex(); }
+end
+fragment
+out vec4 color;
+void main() {
+    color = LitSurface();
+    color.rgb = ApplyFog(color.rgb, vWorld);
+}
+end
+
+#include "caster_passes.part"

@@ -1,0 +1,56 @@
+#include <unistd.h>
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "engine/base/text.h"
+#include "engine/content/bundle_builder.h"
+
+namespace {
+constexpr auto usage = R"(contentbuild CONTENT PACKAGE [--jobs N]
+    makes a package from a folder of sources; only what changed since the last time
+contentbuild --patch OLD NEW OUT [--build NAME --version N]
+    makes the update server's tree that brings clients of the package OLD (or an older one) to the package NEW;
+    OUT is what the server shows as MAIN-URL/VERSION-FOLDER/BUILD/. --build makes a whole patch for base packages too
+See src/engine/content/bundle_builder.h for bundles.json and for what is in a package.
+)";
+}
+
+int main(int count, char** arguments) {
+    std::vector<std::string> places;
+    engine::BuildOptions options;
+    engine::UpdateOptions update;
+    bool patch = false;
+    for (int i = 1; i < count; ++i) {
+        std::string argument = arguments[i];
+        int32_t number = 0;
+        bool valued = argument == "--jobs" || argument == "--build" || argument == "--version";
+        if (valued && i + 1 == count) return std::fprintf(stderr, "%s needs a value\n%s", argument.c_str(), usage), 2;
+        std::string value = valued ? arguments[++i] : "";
+        if ((argument == "--jobs" || argument == "--version") && (!engine::Parse(value, number) || number < 0))
+            return std::fprintf(stderr, "%s needs a number, not \"%s\"\n", argument.c_str(), value.c_str()), 2;
+        if (argument == "--patch") patch = true;
+        else if (argument == "--jobs") options.jobs = static_cast<unsigned>(number);
+        else if (argument == "--build") update.build = value;
+        else if (argument == "--version") update.version = number;
+        else if (argument.starts_with("--")) return std::fprintf(stderr, "%s", usage), argument == "--help" ? 0 : 2;
+        else places.push_back(argument);
+    }
+    if (places.size() != (patch ? 3 : 2)) return std::fprintf(stderr, "%s", usage), 2;
+    if (patch) {
+        std::string error;
+        if (engine::BuildUpdate(places[0], places[1], places[2], update, error)) return 0;
+        return std::fprintf(stderr, "%s\n", error.c_str()), 1;
+    }
+
+    bool terminal = isatty(STDERR_FILENO);
+    options.progress = [&](size_t done, size_t total, const std::string& bundle) {
+        if (terminal) std::fprintf(stderr, "\r\033[K%zu of %zu  %s%s", done, total, bundle.c_str(), done == total ? "\r\033[K" : "");
+    };
+    auto report = engine::BuildPackage(places[0], places[1], options);
+    for (auto& warning : report.warnings) std::fprintf(stderr, "warning: %s\n", warning.c_str());
+    for (auto& error : report.errors) std::fprintf(stderr, "error: %s\n", error.c_str());
+    std::printf("%zu bundles, %zu made, %zu removed, %zu errors\n", report.bundles, report.made, report.removed, report.errors.size());
+    return report.errors.empty() ? 0 : 1;
+}

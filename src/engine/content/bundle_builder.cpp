@@ -1,0 +1,482 @@
+#include "engine/base/codec.h"
+#include "engine/content/bundle_builder.h"
+
+#include <rapidjson/document.h>
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <thread>
+
+#include "engine/base/text.h"
+#include "engine/content/bundle_file.h"
+#include "engine/content/converters.h"
+#include "engine/content/file_list.h"
+#include "engine/content/manifest.h"
+#include "engine/content/script_archive.h"
+
+namespace engine {
+namespace {
+namespace fs = std::filesystem;
+
+/// Raise it when a converter writes other bytes for the same source: every bundle is made again.
+constexpr int convertersVersion = 1;
+
+struct BundleRule {
+    std::string pattern, bundle;
+};
+
+struct ContentSource {
+    std::string path, lower;   // from the root
+    uint64_t size = 0;
+    int64_t changed = 0;       // nanoseconds
+    std::string md5;
+};
+
+/// What is kept of a bundle for the next time.
+struct BundleRecord {
+    std::string key;                           // of everything it was made from
+    ListedFile file;
+    std::vector<std::string> others;           // further files that its converters read
+    std::vector<SourceReference> references;   // as written, each once; `line` counts in `places`
+    std::vector<std::string> places;           // "file:line" of each reference
+    std::vector<std::string> assets;           // "name\nkind", lower-case name
+    std::vector<std::string> dependencies;
+};
+
+std::string_view JsonString(const rapidjson::Value& value) { return {value.GetString(), value.GetStringLength()}; }
+
+template <class Json> void WriteTexts(Json& json, const char* key, const std::vector<std::string>& texts) {
+    json.Key(key);
+    json.StartArray();
+    for (auto& text : texts) json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
+    json.EndArray();
+}
+
+std::vector<std::string> ReadTexts(const rapidjson::Value& object, const char* key) {
+    std::vector<std::string> out;
+    if (auto found = object.FindMember(key); found != object.MemberEnd() && found->value.IsArray())
+        for (auto& text : found->value.GetArray()) if (text.IsString()) out.emplace_back(JsonString(text));
+    return out;
+}
+
+class PackageBuilder {
+public:
+    PackageBuilder(const std::string& contentFolder, const std::string& packageFolder, const BuildOptions& given)
+        : root(contentFolder), package(packageFolder), options(given) {}
+    BuildReport Build();
+
+private:
+    bool ReadRules();
+    void ReadRecords();
+    void WriteRecords() const;
+    void FindSources();
+    void Assign();
+    std::string BundleOf(const ContentSource& source) const;
+    size_t PackageOf(const std::string& bundle) const;
+    std::string FileOf(const std::string& bundle) const;
+
+    std::string KeyOf(const std::string& bundle, const BundleRecord& record) const;
+    AssetReference Resolve(const SourceReference& reference) const;
+    std::optional<BundleRecord> Make(const std::string& bundle);
+    void MakeAll();
+    void CheckReferences();
+    void WriteLists();
+    void RemoveOld();
+    void Error(std::string text) { std::lock_guard lock(mutex); report.errors.push_back(std::move(text)); }
+
+    std::string root, package;
+    const BuildOptions& options;
+    BuildReport report;
+    std::mutex mutex;
+
+    std::vector<BundleRule> rules;
+    std::vector<std::vector<std::string>> laterPatterns;
+    std::string scripts = "scripts", rulesMd5;
+    std::map<std::string, ContentSource> sources;                     // by lower-case path
+    std::map<std::string, std::vector<const ContentSource*>> bundles;   // by name
+    std::shared_ptr<const BundleIndex> index;
+    std::map<std::string, BundleRecord> records;
+    std::map<std::string, ContentSource> known;                       // as they were the last time
+};
+
+bool PackageBuilder::ReadRules() {
+    std::string text;
+    if (!ReadWhole(root + "/bundles.json", text)) return true;
+    int line = 0;
+    std::string error;
+    if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
+    rapidjson::Document json;
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
+    auto fault = [&](std::string_view what) { return Error(Print("bundles.json: {}", what)), false; };
+    if (!json.IsObject()) return fault("is an object with \"rules\", \"packages\" and \"scripts\"");
+    for (auto& member : json.GetObject()) {
+        auto name = JsonString(member.name);
+        if (name == "scripts") {
+            if (!member.value.IsString()) return fault("\"scripts\" is the name of a folder");
+            scripts = JsonString(member.value);
+        } else if (name == "rules") {
+            if (!member.value.IsArray()) return fault("\"rules\" is a list");
+            for (auto& rule : member.value.GetArray()) {
+                if (!rule.IsObject() || !rule.HasMember("pattern") || !rule["pattern"].IsString() || !rule.HasMember("bundle") || !rule["bundle"].IsString())
+                    return fault("a rule is an object with \"pattern\" and \"bundle\"");
+                rules.push_back({ToLower(JsonString(rule["pattern"])), ToLower(JsonString(rule["bundle"]))});
+            }
+        } else if (name == "packages") {
+            if (!member.value.IsArray()) return fault("\"packages\" is a list of lists of patterns");
+            for (auto& patterns : member.value.GetArray()) {
+                if (!patterns.IsArray()) return fault("\"packages\" is a list of lists of patterns");
+                auto& list = laterPatterns.emplace_back();
+                for (auto& pattern : patterns.GetArray()) if (pattern.IsString()) list.push_back(ToLower(JsonString(pattern)));
+            }
+        } else return fault(Print("has no \"{}\"; did you mean \"rules\", \"packages\" or \"scripts\"?", name));
+    }
+    return true;
+}
+
+void PackageBuilder::ReadRecords() {
+    std::string text;
+    if (!ReadWhole(package + "/.build/digests.json", text)) return;
+    rapidjson::Document json;
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
+    // Anything odd in it only means that more is made again.
+    if (json.HasParseError() || !json.IsObject() || !json.HasMember("files") || !json["files"].IsObject() || !json.HasMember("bundles") || !json["bundles"].IsObject()) return;
+    for (auto& member : json["files"].GetObject()) {
+        auto& value = member.value;
+        if (!value.IsArray() || value.Size() != 3 || !value[0].IsUint64() || !value[1].IsInt64() || !value[2].IsString()) continue;
+        known[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(), std::string(JsonString(value[2]))};
+    }
+    for (auto& member : json["bundles"].GetObject()) {
+        auto& value = member.value;
+        if (!value.IsObject() || !value.HasMember("key") || !value["key"].IsString() || !value.HasMember("md5") || !value["md5"].IsString() ||
+            !value.HasMember("size") || !value["size"].IsUint64())
+            continue;
+        BundleRecord record{std::string(JsonString(value["key"])), {std::string(JsonString(value["md5"])), value["size"].GetUint64()}};
+        record.others = ReadTexts(value, "others"), record.assets = ReadTexts(value, "assets"), record.dependencies = ReadTexts(value, "dependencies");
+        record.places = ReadTexts(value, "places");
+        auto paths = ReadTexts(value, "references"), kinds = ReadTexts(value, "kinds");
+        if (paths.size() != kinds.size() || paths.size() != record.places.size()) continue;
+        for (size_t i = 0; i < paths.size(); ++i) record.references.push_back({paths[i], kinds[i]});
+        records[std::string(JsonString(member.name))] = std::move(record);
+    }
+}
+
+void PackageBuilder::WriteRecords() const {
+    rapidjson::StringBuffer buffer;
+    rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
+    auto text = [&](std::string_view value) { json.String(value.data(), static_cast<rapidjson::SizeType>(value.size())); };
+    json.StartObject();
+    json.Key("files");
+    json.StartObject();
+    for (auto& [lower, source] : sources) {
+        text(source.path);
+        json.StartArray();
+        json.Uint64(source.size), json.Int64(source.changed), text(source.md5);
+        json.EndArray();
+    }
+    json.EndObject();
+    json.Key("bundles");
+    json.StartObject();
+    for (auto& [name, record] : records) {
+        text(name);
+        json.StartObject();
+        json.Key("key"), text(record.key), json.Key("md5"), text(record.file.md5), json.Key("size"), json.Uint64(record.file.size);
+        WriteTexts(json, "others", record.others), WriteTexts(json, "assets", record.assets), WriteTexts(json, "dependencies", record.dependencies);
+        std::vector<std::string> paths, kinds;
+        for (auto& reference : record.references) paths.push_back(reference.path), kinds.push_back(reference.kind);
+        WriteTexts(json, "references", paths), WriteTexts(json, "kinds", kinds), WriteTexts(json, "places", record.places);
+        json.EndObject();
+    }
+    json.EndObject();
+    json.EndObject();
+    std::string error;
+    WriteWhole(package + "/.build/digests.json", {buffer.GetString(), buffer.GetSize()}, error);
+}
+
+void PackageBuilder::FindSources() {
+    std::error_code code;
+    for (fs::recursive_directory_iterator at(root, code), end; !code && at != end; at.increment(code)) {
+        auto name = at->path().filename().string();
+        if (name.starts_with(".") || name.ends_with("~")) {
+            if (at->is_directory(code)) at.disable_recursion_pending();
+            continue;
+        }
+        struct stat status{};
+        if (stat(at->path().c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
+        ContentSource source{at->path().lexically_relative(root).generic_string()};
+        source.lower = ToLower(source.path);
+        if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(scripts) + "/")) continue;
+        source.size = static_cast<uint64_t>(status.st_size);
+        source.changed = status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec;
+        if (auto before = known.find(source.path); before != known.end() && before->second.size == source.size && before->second.changed == source.changed)
+            source.md5 = before->second.md5;
+        else {
+            std::string content;
+            if (!ReadWhole(root + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
+            source.md5 = Md5Hex(content);
+        }
+        if (auto [other, added] = sources.emplace(source.lower, source); !added)
+            Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path), std::max(other->second.path, source.path)));
+    }
+    if (code) Error(Print("{} can't be read: {}", root, code.message()));
+}
+
+std::string PackageBuilder::BundleOf(const ContentSource& source) const {
+    auto& path = source.lower;
+    auto slash = path.rfind('/');
+    std::string bundle = path.ends_with(".glb") || path.ends_with(".gltf") || path.ends_with(".patch.bytes") ? "asset" : "folder";
+    for (auto& rule : rules)
+        if (FitsPattern(path, rule.pattern)) {
+            bundle = rule.bundle;
+            break;
+        }
+    if (bundle == "none") return {};
+    if (bundle == "asset" || (bundle == "folder" && slash == path.npos)) return path + std::string(bundleExtension);
+    if (bundle == "folder") return path.substr(0, slash) + std::string(bundleExtension);
+    return bundle + std::string(bundleExtension);
+}
+
+size_t PackageBuilder::PackageOf(const std::string& bundle) const {
+    auto path = std::string_view(bundle).substr(0, bundle.size() - bundleExtension.size());
+    for (size_t i = 0; i < laterPatterns.size(); ++i)
+        for (auto& pattern : laterPatterns[i])
+            // "level/ice/**" takes the bundle of the folder itself too.
+            if (FitsPattern(path, pattern) || FitsPattern(std::string(path) + "/", pattern)) return i + 1;
+    return 0;
+}
+
+std::string PackageBuilder::FileOf(const std::string& bundle) const {
+    return package + (PackageOf(bundle) ? "/.build/later/" : "/bundles/") + bundle;
+}
+
+void PackageBuilder::Assign() {
+    for (auto& [lower, source] : sources) {
+        // The settings of a picture beside it are no asset.
+        if (lower.ends_with(".json") && sources.count(lower.substr(0, lower.size() - 5))) continue;
+        auto bundle = BundleOf(source);
+        auto* converter = ConverterOf(lower);
+        if (!bundle.empty() && converter && converter->convert) bundles[bundle].push_back(&source);
+    }
+    std::vector<std::pair<std::string, std::vector<std::string>>> names;
+    for (auto& [name, files] : bundles) names.emplace_back(name, std::vector<std::string>());
+    auto text = WriteManifest(names);
+    Bytes bytes(text.size());
+    std::copy(text.begin(), text.end(), bytes.data());
+    std::string error;
+    index = std::make_shared<BundleIndex>(Manifest::Read(std::move(bytes), error));
+    for (auto& [name, files] : bundles)
+        for (auto* file : files)
+            if (auto found = index->Find(file->path); found != name)
+                Error(Print("{}: bundles.json puts it into {}, but the client looks for it in {}", file->path, name, found.empty() ? "none" : found));
+}
+
+AssetReference PackageBuilder::Resolve(const SourceReference& reference) const {
+    auto path = SplitAssetPath(reference.path);
+    return {index->Find(path.bundle), path.name, reference.kind};
+}
+
+std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord& record) const {
+    std::string all = Print("{} {} {}\n", bundleFormat, convertersVersion, bundle);
+    auto add = [&](const std::string& path) {
+        auto source = sources.find(ToLower(path));
+        all += path + "\n" + (source == sources.end() ? "-" : source->second.md5) + "\n";
+    };
+    for (auto* source : bundles.at(bundle)) add(source->path);
+    for (auto& other : record.others) add(other);
+    for (auto& reference : record.references) all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
+    return Md5Hex(all);
+}
+
+std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
+    BundleRecord record;
+    BundleWriter writer;
+    std::map<std::string, std::string> makers;   // of each name and kind
+    std::set<std::string> needs;
+    bool sound = true;
+    for (auto* source : bundles.at(bundle)) {
+        ConvertJob job;
+        job.path = source->path;
+        job.readFile = [&](const std::string& path, std::string& content) {
+            auto found = sources.find(ToLower(path));
+            return found != sources.end() && ReadWhole(root + "/" + found->second.path, content);
+        };
+        if (!ReadWhole(root + "/" + source->path, job.bytes)) job.Error(0, "can't be read");
+        else ConverterOf(source->lower)->convert(job);
+        for (auto& asset : job.assets) {
+            auto id = ToLower(asset.name) + "\n" + asset.kind;
+            if (auto [other, added] = makers.emplace(id, source->path); !added)
+                job.Error(0, Print("gives a second {} \"{}\" to {}, beside {}: rename one, or give it a bundle of its own in bundles.json",
+                                   asset.kind, asset.name, bundle, other->second));
+            record.assets.push_back(id);
+            std::vector<AssetReference> references;
+            for (auto& reference : asset.references) {
+                auto resolved = Resolve(reference);
+                // A text with a slash need not be a path.
+                if (resolved.bundle.empty() && !ConverterOf(SplitAssetPath(reference.path).bundle)) continue;
+                record.references.push_back(reference);
+                record.places.push_back(reference.line ? Print("{}:{}", source->path, reference.line) : source->path);
+                if (resolved.bundle.empty()) continue;
+                if (resolved.bundle == bundle) resolved.bundle = {};
+                else if (needs.emplace(resolved.bundle).second) record.dependencies.emplace_back(resolved.bundle);
+                if (std::ranges::find(references, resolved) == references.end()) references.push_back(resolved);
+            }
+            writer.Add(asset.name, source->lower, asset.kind, BytesOf(asset.bytes), std::move(references));
+            asset.bytes = {};
+        }
+        sound &= job.errors.empty();
+        record.others.insert(record.others.end(), job.others.begin(), job.others.end());
+        std::lock_guard lock(mutex);
+        report.errors.insert(report.errors.end(), job.errors.begin(), job.errors.end());
+        report.warnings.insert(report.warnings.end(), job.warnings.begin(), job.warnings.end());
+    }
+    if (!sound) return std::nullopt;
+    for (auto& dependency : record.dependencies) writer.AddDependency(dependency);
+    auto content = writer.Finish();
+    std::string error;
+    if (!WriteWhole(FileOf(bundle), content, error)) return Error(error), std::nullopt;
+    record.file = {Md5Hex(content), content.size()};
+    record.key = KeyOf(bundle, record);
+    return record;
+}
+
+void PackageBuilder::MakeAll() {
+    std::vector<std::string> due;
+    for (auto& [name, files] : bundles) {
+        auto record = records.find(name);
+        std::error_code code;
+        if (record == records.end() || record->second.key != KeyOf(name, record->second) || fs::file_size(FileOf(name), code) != record->second.file.size || code)
+            due.push_back(name);
+    }
+    std::erase_if(records, [&](auto& record) { return !bundles.count(record.first); });
+    std::atomic<size_t> next = 0;
+    size_t done = 0;
+    auto work = [&] {
+        for (size_t i; (i = next++) < due.size();) {
+            auto record = Make(due[i]);
+            std::lock_guard lock(mutex);
+            if (record) records[due[i]] = std::move(*record), ++report.made;
+            else records.erase(due[i]);
+            if (options.progress) options.progress(++done, due.size(), due[i]);
+        }
+    };
+    size_t jobs = std::min<size_t>(options.jobs ? options.jobs : std::max(1u, std::thread::hardware_concurrency()), due.size());
+    std::vector<std::thread> threads;
+    for (size_t i = 1; i < jobs; ++i) threads.emplace_back(work);
+    work();
+    for (auto& thread : threads) thread.join();
+    report.bundles = bundles.size();
+}
+
+void PackageBuilder::CheckReferences() {
+    std::map<std::string_view, std::set<std::string_view>> names;   // of the assets in each bundle
+    for (auto& [bundle, record] : records)
+        for (auto& asset : record.assets) names[bundle].insert(std::string_view(asset).substr(0, asset.find('\n')));
+    std::vector<std::string> paths;
+    for (auto& [lower, source] : sources) paths.push_back(source.path);
+    for (auto& [bundle, record] : records)
+        for (size_t i = 0; i < record.references.size(); ++i) {
+            auto& reference = record.references[i];
+            auto resolved = Resolve(reference);
+            auto target = names.find(resolved.bundle);
+            if (!resolved.bundle.empty() && (target == names.end() || target->second.count(ToLower(resolved.name)))) continue;
+            // Its bundle may hold a namesake of another folder, so this finds what is surely missing.
+            if (resolved.bundle.empty() || ConverterOf(SplitAssetPath(reference.path).bundle) || reference.path.find(':') != std::string::npos) {
+                auto near = Nearest(reference.path, paths);
+                report.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path, near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
+            }
+        }
+}
+
+void PackageBuilder::WriteLists() {
+    std::vector<std::pair<std::string, std::vector<std::string>>> names;
+    for (auto& [name, record] : records) names.emplace_back(name, record.dependencies);
+    BundleWriter writer;
+    writer.Add(manifestAsset, "", manifestKind, BytesOf(WriteManifest(names)));
+    auto content = writer.Finish();
+    FileList shipped{{std::string(manifestBundle), {Md5Hex(content), content.size()}}}, later;
+    for (auto& [name, record] : records) {
+        auto number = PackageOf(name);
+        if (number) later[name] = {Print("{}|{}", record.file.md5, number), record.file.size};
+        else shipped[name] = record.file;
+    }
+    std::string error;
+    if (!WriteWhole(package + "/bundles/" + std::string(manifestBundle), content, error) ||
+        !WriteWhole(package + "/res_files.json", WriteFileList(shipped), error) ||
+        !WriteWhole(package + "/res_files_diff_info.json", WriteFileList(later), error) ||
+        !WriteScriptArchives(root + "/" + scripts, package, error))
+        Error(error);
+}
+
+void PackageBuilder::RemoveOld() {
+    for (auto* folder : {"/bundles", "/.build/later"}) {
+        std::vector<fs::path> old;
+        std::error_code code;
+        for (fs::recursive_directory_iterator at(package + folder, code), end; !code && at != end; at.increment(code)) {
+            if (!at->is_regular_file(code)) continue;
+            auto name = at->path().lexically_relative(package + folder).generic_string();
+            bool wanted = (name == manifestBundle && folder == std::string_view("/bundles")) || (bundles.count(name) && FileOf(name) == package + folder + "/" + name);
+            if (!wanted) old.push_back(at->path());
+        }
+        for (auto& path : old) {
+            report.removed += fs::remove(path, code);
+            for (auto above = path.parent_path(); above != package + folder && fs::is_empty(above, code) && !code; above = above.parent_path()) fs::remove(above, code);
+        }
+    }
+}
+
+BuildReport PackageBuilder::Build() {
+    if (std::error_code code; !fs::is_directory(root, code)) return Error(Print("there is no folder {}", root)), report;
+    if (!ReadRules()) return report;
+    ReadRecords();
+    FindSources();
+    if (report.errors.empty()) Assign();
+    if (!report.errors.empty()) return report;
+    MakeAll();
+    CheckReferences();
+    WriteRecords();
+    std::set<std::string> read;
+    for (auto& [name, record] : records) for (auto& other : record.others) read.insert(ToLower(other));
+    std::map<std::string, std::vector<std::string>> unread;   // by extension
+    for (auto& [lower, source] : sources)
+        if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty()) unread[fs::path(lower).extension().string()].push_back(source.path);
+    for (auto& [extension, files] : unread)
+        report.warnings.push_back(Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)", files[0],
+                                        files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
+    std::ranges::sort(report.errors);
+    std::ranges::sort(report.warnings);
+    if (!report.errors.empty()) return report;
+    WriteLists();
+    RemoveOld();
+    return report;
+}
+}  // namespace
+
+BuildReport BuildPackage(const std::string& content, const std::string& package, const BuildOptions& options) {
+    return PackageBuilder(content, package, options).Build();
+}
+
+bool FitsPattern(std::string_view path, std::string_view pattern) {
+    // The way back to the last star of each kind is enough: a later one never needs an earlier one to move.
+    size_t p = 0, s = 0, star = pattern.npos, starAt = 0, wide = pattern.npos, wideAt = 0;
+    auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
+    while (true) {
+        if (s < pattern.size() && pattern[s] == '*') {
+            bool two = s + 1 < pattern.size() && pattern[s + 1] == '*';
+            s += two ? 2 : 1;
+            if (two) wide = s, wideAt = p, star = pattern.npos;
+            else star = s, starAt = p;
+        } else if (p < path.size() && s < pattern.size() && lower(pattern[s]) == lower(path[p])) ++p, ++s;
+        else if (p == path.size() && s == pattern.size()) return true;
+        else if (star != pattern.npos && starAt < path.size() && path[starAt] != '/') p = ++starAt, s = star;
+        else if (wide != pattern.npos && wideAt < path.size()) p = ++wideAt, s = wide, star = pattern.npos;
+        else return false;
+    }
+}
+}  // namespace engine

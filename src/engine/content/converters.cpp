@@ -1,0 +1,207 @@
+#include "engine/content/converters.h"
+
+#include <rapidjson/document.h>
+#include <rapidjson/error/en.h>
+#include <rapidjson/reader.h>
+
+#include <algorithm>
+#include <mutex>
+
+#include "engine/base/text.h"
+#include "engine/content/bundle_file.h"
+#include "engine/content/clip_data.h"
+#include "engine/content/picture_data.h"
+
+namespace engine {
+namespace {
+
+int LineAt(std::string_view text, size_t offset) {
+    return 1 + static_cast<int>(std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(std::min(offset, text.size())), '\n'));
+}
+
+/// Counts lines along the way, so that a large file is walked once.
+struct JsonWatcher : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, JsonWatcher> {
+    std::string_view text;
+    rapidjson::MemoryStream* stream = nullptr;
+    std::vector<SourceReference>* references = nullptr;
+    size_t counted = 0;
+    int line = 1;
+
+    bool String(const char* characters, rapidjson::SizeType size, bool) {
+        std::string_view value(characters, size);
+        if (!references || value.find('/') == value.npos || value.find_first_of("{\n") != value.npos || value.find("://") != value.npos) return true;
+        auto here = std::min(stream->Tell(), text.size());
+        line += static_cast<int>(std::count(text.begin() + static_cast<ptrdiff_t>(counted), text.begin() + static_cast<ptrdiff_t>(here), '\n'));
+        counted = here;
+        references->push_back({std::string(value), "", line});
+        return true;
+    }
+    bool Key(const char*, rapidjson::SizeType, bool) { return true; }
+};
+
+auto JsonKeeper(std::string kind, bool withReferences) {
+    return [kind = std::move(kind), withReferences](ConvertJob& job) {
+        ConvertedAsset asset{job.Name(), kind, std::move(job.bytes), {}};
+        int line = 0;
+        std::string error;
+        if (!CheckJson(asset.bytes, line, error, withReferences ? &asset.references : nullptr)) return job.Error(line, error);
+        job.Add(std::move(asset));
+    };
+}
+
+auto PlainKeeper(std::string kind, std::vector<std::string> beginnings = {}) {
+    return [kind = std::move(kind), beginnings = std::move(beginnings)](ConvertJob& job) {
+        if (!beginnings.empty() && std::ranges::none_of(beginnings, [&](auto& begin) { return job.bytes.starts_with(begin); }))
+            return job.Error(0, Print("is no {} file: it begins like another kind", kind));
+        job.Add({job.Name(), kind, std::move(job.bytes), {}});
+    };
+}
+
+void ConvertPicture(ConvertJob& job) {
+    uint32_t width = 0, height = 0;
+    Bytes pixels;
+    std::string error, settings;
+    if (!DecodeImageFile(BytesOf(job.bytes), width, height, pixels, error)) return job.Error(0, error);
+    int line = 0;
+    if (job.ReadOther(job.path + ".json", settings) && !CheckJson(settings, line, error))
+        return job.Error(0, Print("its settings {}.json:{}: {}", job.path, line, error));
+    job.Add({job.Name(), "texture", WritePicture(width, height, pixels.Span(), settings), {}});
+    job.Add({job.Name(), "sprite", settings.empty() ? "{}" : settings, {}});
+}
+
+std::vector<Converter> StandardConverters() {
+    std::vector<Converter> out;
+    auto add = [&](std::initializer_list<const char*> extensions, const char* kind, std::function<void(ConvertJob&)> convert) {
+        for (auto* extension : extensions) out.push_back({extension, kind, convert});
+    };
+    add({".png", ".jpg", ".jpeg"}, "texture", ConvertPicture);
+    add({".glb", ".gltf"}, "model", ConvertGltf);
+    add({".anim"}, "clip", ConvertClip);
+    for (auto [extension, kind] : {std::pair(".lvl", "scene"), {".prefab", "template"}, {".mat", "material"},
+                                   {".controller", "controller"}, {".svc", "variants"}, {".asset", "data"}})
+        add({extension}, kind, JsonKeeper(kind, true));
+    add({".json"}, "text", JsonKeeper("text", false));
+    add({".txt", ".xml", ".csv", ".lua", ".bytes", ".pb"}, "text", PlainKeeper("text"));
+    add({".shader"}, "shader", ConvertShader);
+    add({".glsl", ".part"}, "", nullptr);
+    add({".ttf", ".otf", ".ttc"}, "font", PlainKeeper("font", {std::string("\0\1\0\0", 4), "OTTO", "ttcf", "true"}));
+    add({".ogg"}, "audio", PlainKeeper("audio", {"OggS"}));
+    return out;
+}
+
+std::vector<Converter>& AllConverters() {
+    static std::vector<Converter> converters = StandardConverters();
+    return converters;
+}
+}  // namespace
+
+std::string ConvertJob::Name() const { return std::string(ShortName(path)); }
+
+bool ConvertJob::ReadOther(const std::string& other, std::string& content) {
+    others.push_back(other);
+    return readFile && readFile(other, content);
+}
+
+void ConvertJob::Error(int line, std::string_view text) {
+    errors.push_back(line > 0 ? Print("{}:{}: {}", path, line, text) : Print("{}: {}", path, text));
+}
+
+void ConvertJob::Warning(int line, std::string_view text) {
+    warnings.push_back(line > 0 ? Print("{}:{}: {}", path, line, text) : Print("{}: {}", path, text));
+}
+
+bool AddConverter(Converter converter) {
+    auto& all = AllConverters();
+    std::erase_if(all, [&](auto& other) { return other.extension == converter.extension; });
+    all.push_back(std::move(converter));
+    return true;
+}
+
+const Converter* ConverterOf(std::string_view path) {
+    auto name = path.substr(path.rfind('/') + 1);
+    auto dot = name.rfind('.');
+    if (dot == name.npos) return nullptr;
+    for (auto& converter : AllConverters())
+        if (EqualNoCase(name.substr(dot), converter.extension)) return &converter;
+    return nullptr;
+}
+
+bool CheckJson(std::string_view text, int& line, std::string& error, std::vector<SourceReference>* references) {
+    rapidjson::MemoryStream stream(text.data(), text.size());
+    JsonWatcher watcher;
+    watcher.text = text, watcher.stream = &stream, watcher.references = references;
+    // Iterative: a file of a million brackets must not use up the stack.
+    rapidjson::Reader reader;
+    auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag |
+                               rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(stream, watcher);
+    if (!result.IsError()) return true;
+    line = LineAt(text, result.Offset());
+    error = rapidjson::GetParseError_En(result.Code());
+    return false;
+}
+
+void ConvertClip(ConvertJob& job) {
+    int line = 0;
+    std::string error;
+    if (!CheckJson(job.bytes, line, error)) return job.Error(line, error);
+    rapidjson::Document json;
+    json.Parse<rapidjson::kParseIterativeFlag>(job.bytes.data(), job.bytes.size());
+    auto fault = [&](std::string_view text) { job.Error(0, text); };
+    if (!json.IsObject()) return fault("a clip is an object with curves and events");
+    auto number = [](const rapidjson::Value& object, const char* name, float otherwise) {
+        auto found = object.FindMember(name);
+        return found != object.MemberEnd() && found->value.IsNumber() ? found->value.GetFloat() : otherwise;
+    };
+    auto text = [](const rapidjson::Value& object, const char* name) {
+        auto found = object.FindMember(name);
+        return found != object.MemberEnd() && found->value.IsString() ? std::string(found->value.GetString(), found->value.GetStringLength()) : "";
+    };
+    ClipData clip;
+    clip.loop = json.HasMember("loop") && json["loop"].IsTrue();
+    float last = 0;
+    if (json.HasMember("curves")) {
+        if (!json["curves"].IsArray()) return fault("\"curves\" is a list");
+        for (auto& entry : json["curves"].GetArray()) {
+            if (!entry.IsObject() || !entry.HasMember("keys") || !entry["keys"].IsArray() || entry["keys"].Empty())
+                return fault("a curve is an object with \"path\", \"property\" and \"keys\"");
+            ClipCurve curve;
+            curve.path = text(entry, "path"), curve.property = text(entry, "property");
+            curve.width = 0;
+            bool hold = entry.HasMember("hold") && entry["hold"].IsTrue();
+            for (auto& key : entry["keys"].GetArray()) {
+                auto numbers = key.IsArray() && std::ranges::all_of(key.GetArray(), [](auto& value) { return value.IsNumber(); }) ? key.Size() : 0;
+                if (curve.width == 0) curve.width = numbers - 1;
+                if (numbers < 2 || numbers > 5 || numbers - 1 != curve.width)
+                    return fault(Print("a key of \"{}\" is a list: the time, then one to four numbers, as many as in the other keys", curve.property));
+                if (!curve.times.empty() && key[0].GetFloat() < curve.times.back()) return fault(Print("the keys of \"{}\" aren't ordered by time", curve.property));
+                curve.times.push_back(key[0].GetFloat());
+                for (uint32_t i = 1; i < numbers; ++i) curve.values.push_back(key[i].GetFloat());
+            }
+            if (hold) {
+                curve.arrivals.assign(curve.values.size(), 0);
+                curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
+            } else if (curve.property != "localRotation" && !(entry.HasMember("smooth") && entry["smooth"].IsFalse())) {
+                // A smooth way through the keys, level at both ends.
+                curve.arrivals.assign(curve.values.size(), 0);
+                for (size_t key = 1; key + 1 < curve.times.size(); ++key)
+                    for (size_t i = 0; i < curve.width; ++i) {
+                        float span = curve.times[key + 1] - curve.times[key - 1];
+                        if (span > 0) curve.arrivals[key * curve.width + i] = (curve.values[(key + 1) * curve.width + i] - curve.values[(key - 1) * curve.width + i]) / span;
+                    }
+                curve.departures = curve.arrivals;
+            }
+            last = std::max(last, curve.times.back());
+            clip.curves.push_back(std::move(curve));
+        }
+    }
+    if (json.HasMember("events") && json["events"].IsArray())
+        for (auto& entry : json["events"].GetArray()) {
+            if (!entry.IsObject() || text(entry, "function").empty()) return fault("an event is an object with \"time\" and \"function\"");
+            clip.events.push_back({number(entry, "time", 0), text(entry, "function"), text(entry, "text"), number(entry, "number", 0)});
+            last = std::max(last, clip.events.back().time);
+        }
+    std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
+    clip.length = number(json, "length", last);
+    job.Add({job.Name(), "clip", WriteClip(clip), {}});
+}
+}  // namespace engine

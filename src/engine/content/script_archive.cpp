@@ -1,0 +1,93 @@
+#include "engine/base/codec.h"
+#include "engine/content/script_archive.h"
+
+#include <zip.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+
+#include "engine/base/text.h"
+#include "engine/content/bundle_file.h"
+#include "engine/content/file_list.h"
+
+namespace engine {
+namespace {
+namespace fs = std::filesystem;
+
+struct ScriptSet { const char *archive, *list, *served; };
+constexpr ScriptSet scriptSets[] = {{"lua64.zip", "lua64_files.json", "lua64patch"}, {"lua.zip", "lua_files.json", "luapatch"}};
+
+bool WriteArchive(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files, std::string& error) {
+    int code = 0;
+    auto beside = path + ".new";
+    auto* archive = zip_open(beside.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+    bool sound = archive != nullptr;
+    for (auto& [name, content] : files) {
+        if (!sound) break;
+        auto* source = zip_source_buffer(archive, content.data(), content.size(), 0);
+        auto at = source ? zip_file_add(archive, name.c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
+        if (at < 0 && source) zip_source_free(source);
+        // Equal scripts give equal bytes: 1980 is the first year that a zip file knows.
+        sound = at >= 0 && zip_file_set_dostime(archive, static_cast<zip_uint64_t>(at), 0, 0x21, 0) == 0;
+    }
+    if (archive && !sound) zip_discard(archive);
+    if (sound && zip_close(archive) != 0) zip_discard(archive), sound = false;
+    if (sound && std::rename(beside.c_str(), path.c_str()) == 0) return true;
+    std::remove(beside.c_str());
+    return error = Print("{} can't be written", path), false;
+}
+}  // namespace
+
+bool WriteScriptArchives(const std::string& scripts, const std::string& package, std::string& error) {
+    std::error_code code;
+    if (!fs::is_directory(scripts, code)) return true;
+    FileList list;
+    std::vector<std::pair<std::string, std::string>> files;
+    for (fs::recursive_directory_iterator at(scripts, code), end; !code && at != end; at.increment(code)) {
+        if (at->path().extension() != ".lua" || !at->is_regular_file(code)) continue;
+        auto name = at->path().lexically_relative(scripts).generic_string();
+        std::string content;
+        if (!ReadWhole(at->path().string(), content)) return error = Print("{} can't be read", at->path().string()), false;
+        list[name] = {Md5Hex(content), content.size()};
+        files.emplace_back(name, std::move(content));
+    }
+    std::sort(files.begin(), files.end());
+    for (auto& set : scriptSets) {
+        auto all = files;
+        all.emplace_back(set.list, WriteFileList(list));
+        if (!WriteArchive(package + "/" + set.archive, all, error)) return false;
+    }
+    return true;
+}
+
+bool PublishScripts(const std::string& package, const std::string& out, std::string& error) {
+    for (auto& set : scriptSets) {
+        auto path = package + "/" + set.archive;
+        if (std::error_code code; !fs::exists(path, code)) continue;
+        int fault = 0;
+        auto* archive = zip_open(path.c_str(), ZIP_RDONLY, &fault);
+        if (!archive) return error = Print("{} is no sound zip file; make the package again", path), false;
+        bool sound = true;
+        for (zip_int64_t i = 0; sound && i < zip_get_num_entries(archive, 0); ++i) {
+            zip_stat_t status;
+            sound = zip_stat_index(archive, static_cast<zip_uint64_t>(i), 0, &status) == 0;
+            if (!sound) break;
+            std::string name = status.name, content(status.size, '\0');
+            auto* file = zip_fopen_index(archive, static_cast<zip_uint64_t>(i), 0);
+            sound = file && zip_fread(file, content.data(), content.size()) == static_cast<zip_int64_t>(content.size());
+            if (file) zip_fclose(file);
+            auto normal = fs::path(name).lexically_normal().generic_string();
+            if (!sound || normal != name || name.starts_with("/") || name.starts_with("..")) {
+                sound = false;
+                break;
+            }
+            auto place = name == set.list ? Print("{}/patchlua/{}", out, name) : Print("{}/patchlua/{}/{}", out, set.served, name);
+            if (!WriteWhole(place, content, error)) return zip_discard(archive), false;
+        }
+        zip_discard(archive);
+        if (!sound) return error = Print("{} is damaged; make the package again", path), false;
+    }
+    return true;
+}
+}  // namespace engine

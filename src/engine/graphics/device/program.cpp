@@ -1,0 +1,417 @@
+#include "engine/graphics/device/program.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+
+#include "engine/base/log.h"
+
+namespace engine::gpu {
+namespace {
+
+const char* const kHeader = R"(#version 320 es
+precision highp float;
+precision highp int;
+precision highp sampler2D;
+precision highp sampler2DShadow;
+precision highp sampler2DArray;
+precision highp sampler2DArrayShadow;
+precision highp samplerCube;
+precision highp sampler3D;
+precision highp image2D;
+)";
+
+const char* const kMagentaVertex = R"(
+layout(location = 0) in vec3 position;
+uniform mat4 eng_ViewProjection;
+uniform mat4 obj_ObjectToWorld;
+void main() { gl_Position = eng_ViewProjection * obj_ObjectToWorld * vec4(position, 1.0); }
+)";
+const char* const kFullScreenVertex = R"(
+void main() { gl_Position = vec4(vec2((gl_VertexID << 1) & 2, gl_VertexID & 2) * 2.0 - 1.0, 0.0, 1.0); }
+)";
+const char* const kMagentaFragment = R"(
+out vec4 color;
+void main() { color = vec4(1.0, 0.0, 1.0, 1.0); }
+)";
+
+ShaderFile MagentaFile() {
+    ShaderFile file;
+    file.name = "stand-in";
+    file.files = {"stand-in"};
+    file.instancing = false;
+    ShaderPass pass;
+    pass.tag = Name{"UniversalForward"};
+    pass.vertex.text = kMagentaVertex;
+    pass.fragment.text = kMagentaFragment;
+    pass.cull = {0};
+    file.passes.push_back(pass);
+    return file;
+}
+
+const PropertyTable::Entry* FirstWith(Tables tables, Name name, const PropertyTable*& where) {
+    for (auto* table : tables) {
+        if (!table) continue;
+        if (auto* entry = table->Find(name)) {
+            where = table;
+            return entry;
+        }
+    }
+    return nullptr;
+}
+}  // namespace
+
+// Program --------------------------------------------------------------------------------------------------------------
+
+Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), standIn(magenta) {
+    auto* info = owner.device.Describe(program);
+    if (!info) return;
+    uint32_t size = 0, most = 0;
+    for (auto& uniform : info->uniforms) {
+        if (uniform.type == UniformType::Other) continue;
+        Slot slot;
+        slot.name = Name{uniform.name};
+        slot.uniform = uniform;
+        slot.ofObject = uniform.name.starts_with("obj_");
+        slot.start = size;
+        slot.size = SizeOf(uniform.type) / 4 * uint32_t(uniform.count);
+        size += slot.size;
+        most = std::max(most, slot.size);
+        slots.push_back(std::move(slot));
+    }
+    sent.resize(size);
+    work.resize(most);
+    for (auto& slot : slots) {
+        auto& text = slot.name.text();
+        if (!text.ends_with("_TexelSize")) continue;
+        Name of{std::string_view(text).substr(0, text.size() - 10)};
+        for (size_t i = 0; i < slots.size(); i++) {
+            if (slots[i].name == of) slot.texelsOf = int32_t(i);
+        }
+    }
+    for (auto& block : info->blocks) {
+        if (block.storage) blocks.emplace_back(block.name, block);
+    }
+    blockBuffers.resize(blocks.size());
+}
+
+bool Program::Reads(Name name) const {
+    for (auto& slot : slots) {
+        if (slot.name == name) return true;
+    }
+    return false;
+}
+
+/// Brings values into the uniform's shape and sends them unless the program has them already.
+void Program::Send(Slot& slot, const float* values, uint32_t width, uint32_t count) {
+    auto type = slot.uniform.type;
+    uint32_t parts = SizeOf(type) / 4;
+    count = std::min(count, uint32_t(slot.uniform.count));
+    if (count == 0 || parts == 0) return;
+    uint32_t* out = work.data();
+    for (uint32_t element = 0; element < count; element++) {
+        const float* from = values + size_t(element) * width;
+        for (uint32_t i = 0; i < parts; i++, out++) {
+            // A 3 x 3 matrix takes the upper left part of a 4 x 4 one.
+            uint32_t source = type == UniformType::Mat3 && width == 16 ? i / 3 * 4 + i % 3 : i;
+            float value = source < width ? from[source] : 0;
+            if (type >= UniformType::Int && type <= UniformType::UInt) {
+                int32_t whole = int32_t(std::clamp(value, -2147483000.f, 2147483000.f));
+                std::memcpy(out, &whole, 4);
+            } else {
+                std::memcpy(out, &value, 4);
+            }
+        }
+    }
+    uint32_t size = count * parts;
+    if (slot.known && std::memcmp(&sent[slot.start], work.data(), size * 4) == 0) return;
+    std::memcpy(&sent[slot.start], work.data(), size * 4);
+    slot.known = slot.known || count == uint32_t(slot.uniform.count);
+    owner.device.SetUniform(program, slot.uniform, work.data(), int32_t(count));
+}
+
+void Program::Fill(Tables tables) {
+    auto& device = owner.device;
+    for (auto& slot : slots) {
+        if (slot.uniform.type != UniformType::Sampler && slot.uniform.type != UniformType::Image) continue;
+        slot.texture = {};
+        for (auto* table : tables) {
+            if (!table) continue;
+            auto texture = table->GetTexture(slot.name);
+            if (!device.Describe(texture)) continue;
+            slot.texture = texture;
+            break;
+        }
+    }
+    static constexpr float kNothing[16] = {};
+    for (auto& slot : slots) {
+        if (slot.ofObject || slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) continue;
+        const PropertyTable* table = nullptr;
+        auto* entry = FirstWith(tables, slot.name, table);
+        if (entry && entry->width) {
+            Send(slot, table->Values(*entry), entry->width, entry->count);
+        } else if (slot.texelsOf >= 0) {
+            auto* desc = device.Describe(slots[size_t(slot.texelsOf)].texture);
+            float width = desc ? float(desc->width) : 1, height = desc ? float(desc->height) : 1;
+            const float texels[] = {1 / width, 1 / height, width, height};
+            Send(slot, texels, 4, 1);
+        } else if (slot.name.text().ends_with("_ST")) {
+            static constexpr float whole[] = {1, 1, 0, 0};
+            Send(slot, whole, 4, 1);
+        } else {
+            // Only the first element of an array goes back to 0: its length comes with the values.
+            Send(slot, kNothing, 16, 1);
+        }
+    }
+    for (size_t i = 0; i < blocks.size(); i++) {
+        blockBuffers[i] = {};
+        for (auto* table : tables) {
+            if (table && device.Describe(table->GetBuffer(blocks[i].first))) {
+                blockBuffers[i] = table->GetBuffer(blocks[i].first);
+                break;
+            }
+        }
+    }
+}
+
+void Program::Bind(Slot& slot) {
+    auto& device = owner.device;
+    auto texture = slot.texture;
+    auto* desc = device.Describe(texture);
+    if (slot.uniform.type == UniformType::Image) {
+        if (desc) device.SetImage(slot.uniform.unit, texture);
+        return;
+    }
+    // What is drawn into can't be read at the same time, and a sampler takes its own kind only.
+    auto& target = device.CurrentTarget();
+    bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
+                (!slot.uniform.compare || IsDepth(desc->format));
+    if (!fits) texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
+    else if (IsDepth(desc->format)) device.SetCompare(texture, slot.uniform.compare);
+    device.SetTexture(slot.uniform.unit, texture);
+}
+
+void Program::Use(Tables tables) {
+    owner.device.SetProgram(program);
+    std::array<uint64_t, 6> now{};
+    ENSURE(tables.size() <= now.size(), "{} property tables", tables.size());
+    size_t i = 0;
+    for (auto* table : tables) now[i++] = table ? table->stamp() : 0;
+    if (!filled || now != stamps) {
+        stamps = now;
+        filled = true;
+        Fill(tables);
+    }
+    for (auto& slot : slots) {
+        if (slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) Bind(slot);
+    }
+    for (size_t b = 0; b < blocks.size(); b++) {
+        if (blockBuffers[b]) owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b]);
+    }
+}
+
+bool Program::Set(Name name, const float* values, size_t count) {
+    for (auto& slot : slots) {
+        if (slot.name != name) continue;
+        uint32_t parts = SizeOf(slot.uniform.type) / 4;
+        if (parts == 0) {
+            return false;
+        }
+        uint32_t elements = std::max<uint32_t>(1, uint32_t(count) / parts);
+        Send(slot, values, slot.uniform.count > 1 ? parts : uint32_t(count), slot.uniform.count > 1 ? elements : 1);
+        return true;
+    }
+    return false;
+}
+
+// Shader ---------------------------------------------------------------------------------------------------------------
+
+Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std::move(file)), standIn(magenta) {
+    using K = ShaderProperty::Kind;
+    for (auto& p : source.properties) {
+        if (p.kind == K::Color) values.SetColor(p.name, p.value);
+        else if (p.kind == K::Vector) values.SetVector(p.name, p.value);
+        else if (p.kind != K::Texture) values.SetFloat(p.name, p.value.x);
+        else {
+            values.SetTexture(p.name, owner.Plain(p.textureKind, p.texture));
+            values.SetVector(Name{p.name.text() + "_ST"}, {1, 1, 0, 0});
+        }
+    }
+}
+
+ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken) {
+    std::string header = kHeader, title = Print("{} {}", source.name, pass.tag ? pass.tag.text() : "pass");
+    auto define = [&](const std::string& word) {
+        header += Print("#define {} 1\n", word);
+        title += " " + word;
+    };
+    for (size_t i = 0; i < pass.keywords.size(); i++) {
+        if (variant >> i & 1) define(pass.keywords[i].text());
+    }
+    if (kind & kInstanced) define("ENG_INSTANCED");
+    if (kind & kSkinned) define("ENG_SKINNED");
+    if (kind & kIndirect) define("ENG_INDIRECT");
+    std::string errors;
+    auto& device = owner.device;
+    if (!pass.compute.empty()) {
+        auto id = device.CreateProgram({title, "", "", header + pass.compute.text}, errors);
+        if (!id && !warned) warned = true, Warn("shader \"{}\" does nothing:\n{}", title, ExplainErrors(source, errors));
+        broken = !id;
+        return id;
+    }
+    auto id = device.CreateProgram({title, header + pass.vertex.text, header + pass.fragment.text, ""}, errors);
+    if (id) return id;
+    broken = true;
+    if (!warned) Warn("shader \"{}\" is drawn in magenta:\n{}", title, ExplainErrors(source, errors));
+    warned = true;
+    // Its own vertex stage puts the magenta where the picture would have been, if that one compiles.
+    std::string ignored;
+    title += " (magenta)";
+    id = device.CreateProgram({title, header + pass.vertex.text, std::string(kHeader) + kMagentaFragment, ""}, ignored);
+    bool fullScreen = pass.vertex.text.find("FullScreen(") != std::string::npos && pass.vertex.text.find("aPosition;") == std::string::npos;
+    if (!id) id = device.CreateProgram({title, std::string(kHeader) + (fullScreen ? kFullScreenVertex : kMagentaVertex), std::string(kHeader) + kMagentaFragment, ""}, ignored);
+    return id;
+}
+
+Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& material, uint8_t kind) {
+    ENSURE(index >= 0 && size_t(index) < source.passes.size(), "pass {} of shader \"{}\"", index, source.name);
+    auto& pass = source.passes[size_t(index)];
+    uint64_t variant = 0;
+    for (size_t i = 0; i < pass.keywords.size(); i++) {
+        if (global.Has(pass.keywords[i]) || material.Has(pass.keywords[i])) variant |= uint64_t(1) << i;
+    }
+    auto& program = programs[{index, variant, kind}];
+    if (!program) {
+        bool broken = standIn;
+        auto id = Compile(pass, variant, kind, broken);
+        program.reset(new Program(owner, id, broken));
+    }
+    return *program;
+}
+
+bool Shader::HasOpenState(int32_t index) const {
+    auto& p = source.passes[size_t(index)];
+    for (auto* number : {&p.source, &p.target, &p.sourceAlpha, &p.targetAlpha, &p.op, &p.opAlpha, &p.depth, &p.write, &p.cull, &p.mask,
+                         &p.slopeBias, &p.depthBias, &p.stencilCompare, &p.stencilReference, &p.stencilRead, &p.stencilWrite,
+                         &p.stencilPass, &p.stencilFail, &p.stencilDepthFail}) {
+        if (number->property) return true;
+    }
+    return false;
+}
+
+RenderState Shader::State(int32_t index, Tables tables) const {
+    auto& p = source.passes[size_t(index)];
+    auto real = [&](const StateNumber& n) {
+        if (!n.property) return n.number;
+        const PropertyTable* table = nullptr;
+        auto* entry = FirstWith(tables, n.property, table);
+        return entry && entry->width ? *table->Values(*entry) : values.GetFloat(n.property);
+    };
+    // Scripts set these numbers: what is out of range is brought into it.
+    auto whole = [&](const StateNumber& n, int most) { return uint8_t(std::clamp(int(std::lround(std::clamp(real(n), -1000.f, 1000.f))), 0, most)); };
+    RenderState s;
+    s.source = Blend(whole(p.source, 10));
+    s.target = Blend(whole(p.target, 10));
+    s.sourceAlpha = Blend(whole(p.sourceAlpha, 10));
+    s.targetAlpha = Blend(whole(p.targetAlpha, 10));
+    s.op = BlendOp(whole(p.op, 4));
+    s.opAlpha = BlendOp(whole(p.opAlpha, 4));
+    s.depth = Compare(whole(p.depth, 8));
+    s.depthWrite = whole(p.write, 1) != 0;
+    s.cull = Cull(whole(p.cull, 2));
+    s.colorMask = whole(p.mask, 15);
+    s.slopeBias = real(p.slopeBias);
+    s.depthBias = real(p.depthBias);
+    s.stencil = {Compare(whole(p.stencilCompare, 8)), whole(p.stencilReference, 255), whole(p.stencilRead, 255), whole(p.stencilWrite, 255),
+                 StencilOp(whole(p.stencilPass, 7)), StencilOp(whole(p.stencilFail, 7)), StencilOp(whole(p.stencilDepthFail, 7))};
+    return s;
+}
+
+// Shaders --------------------------------------------------------------------------------------------------------------
+
+Shaders::Shaders(Device& d, TextReader r, std::string folder) : device(d), reader(std::move(r)), includeFolder(std::move(folder)) {
+    standIn.reset(new Shader(*this, MagentaFile(), true));
+}
+
+Shaders::~Shaders() {
+    auto drop = [&](Shader& shader) {
+        for (auto& [key, program] : shader.programs) device.Destroy(program->id());
+    };
+    for (auto& shader : all) drop(*shader);
+    drop(*standIn);
+    for (auto& [key, texture] : plain) device.Destroy(texture);
+    device.Destroy(instances);
+    device.Destroy(bones);
+}
+
+Shader* Shaders::Add(const std::string& text, const std::string& path) { return Add(text, path, reader, includeFolder); }
+Shader* Shaders::Add(const std::string& text, const std::string& path, const TextReader& files, const std::string& includes) {
+    auto reading = ReadShader(text, path, files, includes);
+    bool usable = !reading.shader.passes.empty();
+    if (!reading.faults.empty()) {
+        Warn("shader \"{}\"{}:\n{}", reading.shader.name.empty() ? path : reading.shader.name, usable ? "" : " is drawn in magenta",
+             Join(reading.faults, "\n"));
+    }
+    if (!usable) {
+        auto file = MagentaFile();
+        file.name = reading.shader.name;
+        file.path = path;
+        file.properties = std::move(reading.shader.properties);
+        reading.shader = std::move(file);
+    }
+    all.emplace_back(new Shader(*this, std::move(reading.shader), !usable));
+    auto* shader = all.back().get();
+    if (!shader->name().empty()) byName[shader->name()] = shader;
+    return shader;
+}
+
+Shader* Shaders::AddFile(const std::string& path) {
+    if (auto text = reader(path)) return Add(*text, path);
+    Warn("no shader file {}", path);
+    return nullptr;
+}
+
+size_t Shaders::AddFolder(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code error;
+    for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != std::filesystem::end(i); i.increment(error)) {
+        if (i->path().extension() == ".shader") files.push_back(i->path().generic_string());
+    }
+    if (error) Warn("shaders in {}: {}", folder, error.message());
+    std::sort(files.begin(), files.end());
+    for (auto& file : files) AddFile(file);
+    return files.size();
+}
+
+Shader* Shaders::Find(std::string_view name) const {
+    auto found = byName.find(name);
+    return found == byName.end() ? nullptr : found->second;
+}
+
+std::vector<std::string> Shaders::Names() const {
+    std::vector<std::string> names;
+    for (auto& [name, shader] : byName) names.push_back(name);
+    return names;
+}
+
+TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare) {
+    auto found = plain.find(std::tuple<TextureKind, std::string_view, bool>(kind, color, compare));
+    if (found != plain.end()) return found->second;
+    uint32_t pixel = color == "black" ? 0xFF000000 : color == "grey" ? 0xFF808080 : color == "normal" ? 0xFFFF8080 : 0xFFFFFFFF;
+    const uint32_t pixels[6] = {pixel, pixel, pixel, pixel, pixel, pixel};
+    TextureDesc desc{.kind = kind, .format = compare ? Format::D24 : Format::RGBA8, .compare = compare, .name = std::string(color)};
+    auto texture = device.CreateTexture(desc, pixels);
+    plain.emplace(std::tuple(kind, std::string(color), compare), texture);
+    return texture;
+}
+
+static void ShadersSetBlock(Device& device, BufferId& buffer, int32_t slot, const char* name, std::span<const glm::mat4> matrices, size_t most) {
+    ENSURE(matrices.size() <= most, "{} matrices for {}, which takes {}", matrices.size(), name, most);
+    if (!buffer) buffer = device.CreateBuffer({BufferKind::Uniform, most * sizeof(glm::mat4), true, name});
+    if (!matrices.empty()) device.UpdateBuffer(buffer, 0, matrices.data(), matrices.size_bytes());
+    device.SetUniformBuffer(slot, buffer);
+}
+void Shaders::SetInstances(std::span<const glm::mat4> m) { ShadersSetBlock(device, instances, 0, "instances", m, kMostInstances); }
+void Shaders::SetBones(std::span<const glm::mat4> m) { ShadersSetBlock(device, bones, 1, "bones", m, kMostBones); }
+}  // namespace engine::gpu

@@ -1,0 +1,139 @@
+#pragma once
+#include <array>
+#include <initializer_list>
+#include <map>
+#include <memory>
+#include <span>
+#include <tuple>
+
+#include "engine/graphics/device/device.h"
+#include "engine/graphics/device/shader_file.h"
+
+/// Compiled shaders: variants made when they are first asked for and kept, and values that flow into them by name.
+///
+/// Values come from tables in order, the first that has a name wins: a renderer's own block, its material, the shader's
+/// defaults, the globals. So a declared property never sees a global. Uniforms whose names start with "obj_" belong to the
+/// drawn object and are set with `Program::Set`. "NAME_TexelSize" (1/w, 1/h, w, h) and "NAME_ST" (1, 1, 0, 0) of a texture
+/// fill themselves when nobody sets them.
+/// A shader that doesn't compile draws in magenta and gives one warning with file and line.
+/// Lifetimes: `Shaders` owns all; it must go before its device. Pointers to shaders and programs hold as long as it does.
+/// Threads: the device's.
+///
+///     gpu::Shaders shaders(*device);
+///     shaders.AddFolder("content/shader");
+///     auto* shader = shaders.Find("Unlit/Text");
+///     auto& program = shader->Get(0, globalKeywords, materialKeywords);
+///     program.Use({&material, &shader->defaults(), &globals});
+///     device->SetState(shader->State(0, {&material, &shader->defaults()}));
+///     device->Draw({.geometry = quad, .count = 6});
+namespace engine::gpu {
+
+class Shaders;
+using Tables = std::initializer_list<const PropertyTable*>;   // null entries are passed over
+
+class Program {
+public:
+    ProgramId id() const { return program; }
+    bool IsStandIn() const { return standIn; }
+    /// Makes it the current program and sends what changed since it was used last.
+    void Use(Tables tables);
+    /// For "obj_" values; false when the program doesn't read this one.
+    bool Set(Name name, const float* values, size_t count);
+    bool Set(Name name, const glm::mat4& value) { return Set(name, &value[0].x, 16); }
+    bool Set(Name name, const glm::vec4& value) { return Set(name, &value.x, 4); }
+    bool Reads(Name name) const;
+
+private:
+    friend class Shader;
+    struct Slot {
+        Name name;
+        Uniform uniform;
+        uint32_t start = 0, size = 0;     // last value sent, in `sent`
+        bool known = false;               // `sent` holds it
+        bool ofObject = false;
+        int32_t texelsOf = -1;            // slot of the texture that this describes
+        TextureId texture;
+    };
+    Program(Shaders& owner, ProgramId program, bool standIn);
+    void Fill(Tables tables);
+    void Send(Slot& slot, const float* values, uint32_t width, uint32_t count);
+    void Bind(Slot& slot);
+
+    Shaders& owner;
+    ProgramId program;
+    bool standIn;
+    std::vector<Slot> slots;
+    std::vector<std::pair<Name, Block>> blocks;
+    std::vector<BufferId> blockBuffers;
+    std::vector<uint32_t> sent, work;
+    std::array<uint64_t, 6> stamps{};
+    bool filled = false;
+};
+
+/// How the vertex stage gets its objects; shaders see ENG_INSTANCED, ENG_SKINNED and ENG_INDIRECT. An indirect draw
+/// brings no matrices: its shader places the instances from buffers of its own.
+enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2, kIndirect = 4 };
+
+class Shader {
+public:
+    const ShaderFile& file() const { return source; }
+    const std::string& name() const { return source.name; }
+    const PropertyTable& defaults() const { return values; }
+    /// Pass by index; keywords that the pass doesn't know make no difference.
+    Program& Get(int32_t pass, const KeywordSet& global, const KeywordSet& material, uint8_t kind = kPlain);
+    /// The pass's fixed state, its open numbers read from the tables.
+    RenderState State(int32_t pass, Tables tables) const;
+    /// Whether `State` depends on the tables.
+    bool HasOpenState(int32_t pass) const;
+    size_t compiled() const { return programs.size(); }
+    bool IsStandIn() const { return standIn; }
+
+private:
+    friend class Shaders;
+    Shader(Shaders& owner, ShaderFile file, bool standIn);
+    ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
+
+    Shaders& owner;
+    ShaderFile source;
+    PropertyTable values;
+    bool standIn = false, warned = false;
+    std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs;
+};
+
+class Shaders {
+public:
+    explicit Shaders(Device& device, TextReader reader = ReadFromDisk(), std::string includeFolder = "content/shader/include");
+    ~Shaders();
+
+    /// Reads one shader; its faults are logged. A later one of the same name takes the earlier one's place.
+    Shader* Add(const std::string& text, const std::string& path);
+    /// The same with other places for what it includes.
+    Shader* Add(const std::string& text, const std::string& path, const TextReader& files, const std::string& includes);
+    Shader* AddFile(const std::string& path);
+    /// Every .shader file below the folder, in order of name.
+    size_t AddFolder(const std::string& folder);
+    Shader* Find(std::string_view name) const;
+    /// The magenta shader, for materials whose own is missing.
+    Shader* StandIn() const { return standIn.get(); }
+    std::vector<std::string> Names() const;
+
+    /// Matrices for the draws that follow with `kInstanced` (at most `kMostInstances`) or `kSkinned` (`kMostBones`).
+    void SetInstances(std::span<const glm::mat4> objectToWorld);
+    void SetBones(std::span<const glm::mat4> bones);
+    static constexpr size_t kMostInstances = 128, kMostBones = 256;
+
+    /// "white", "black", "grey", "normal" in the kind that a sampler wants.
+    TextureId Plain(TextureKind kind, std::string_view color = "white", bool compare = false);
+    Device& device;
+
+private:
+    friend class Shader;
+    TextReader reader;
+    std::string includeFolder;
+    std::vector<std::unique_ptr<Shader>> all;
+    std::map<std::string, Shader*, std::less<>> byName;
+    std::unique_ptr<Shader> standIn;
+    std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
+    BufferId instances, bones;
+};
+}  // namespace engine::gpu

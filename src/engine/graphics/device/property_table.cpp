@@ -1,0 +1,177 @@
+#include "engine/graphics/device/property_table.h"
+
+#include <algorithm>
+#include <atomic>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+namespace engine::gpu {
+
+float SrgbToLinear(float v) { return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f); }
+float LinearToSrgb(float v) { return v <= 0.0031308f ? v * 12.92f : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f; }
+
+void PropertyTable::Touch() {
+    static std::atomic<uint64_t> last{0};
+    version = ++last;
+}
+
+const PropertyTable::Entry* PropertyTable::Find(Name name) const {
+    if (index.empty()) return nullptr;
+    size_t mask = index.size() - 1;
+    for (size_t i = name.number() * 2654435761u & mask; index[i]; i = (i + 1) & mask) {
+        if (entries[index[i] - 1].name == name) return &entries[index[i] - 1];
+    }
+    return nullptr;
+}
+
+void PropertyTable::Index() {
+    index.assign(std::bit_ceil(std::max<size_t>(8, entries.size() * 2 + 2)), 0);
+    size_t mask = index.size() - 1;
+    for (uint32_t e = 0; e < entries.size(); e++) {
+        size_t i = entries[e].name.number() * 2654435761u & mask;
+        while (index[i]) i = (i + 1) & mask;
+        index[i] = e + 1;
+    }
+}
+
+PropertyTable::Entry& PropertyTable::Reserve(Name name, Kind kind, size_t room) {
+    bool isId = kind == Kind::Texture || kind == Kind::Buffer;
+    auto* entry = const_cast<Entry*>(Find(name));
+    if (!entry) {
+        entries.push_back({name});
+        if (entries.size() * 2 > index.size()) {
+            Index();
+        } else {
+            size_t mask = index.size() - 1, i = name.number() * 2654435761u & mask;
+            while (index[i]) i = (i + 1) & mask;
+            index[i] = uint32_t(entries.size());
+        }
+        entry = &entries.back();
+    }
+    bool wasId = entry->kind == Kind::Texture || entry->kind == Kind::Buffer;
+    if (entry->kind == Kind::None || wasId != isId || entry->room < room) {
+        // The old place stays unused. Doubling keeps all that is lost below what is used.
+        if (entry->kind != Kind::None && wasId == isId) room = std::bit_ceil(room);
+        entry->start = uint32_t(isId ? ids.size() : data.size());
+        entry->room = uint32_t(room);
+        if (isId) ids.resize(ids.size() + room);
+        else data.resize(data.size() + room);
+    }
+    entry->kind = kind;
+    return *entry;
+}
+
+void PropertyTable::Put(Name name, Kind kind, uint8_t width, const float* values, size_t count) {
+    if (!name) return;
+    size_t size = width * count;
+    if (auto* old = Find(name); old && old->kind == kind && old->width == width && old->count == count &&
+                                (size == 0 || std::memcmp(&data[old->start], values, size * 4) == 0)) {
+        return;
+    }
+    auto& entry = Reserve(name, kind, std::max<size_t>(size, 1));
+    entry.width = width;
+    entry.count = uint32_t(count);
+    if (size) std::memcpy(&data[entry.start], values, size * 4);
+    Touch();
+}
+
+void PropertyTable::SetColor(Name name, const glm::vec4& value) {
+    if (!name) return;
+    if (auto* old = Find(name); old && old->kind == Kind::Color && std::memcmp(&data[old->start], &value.x, 16) == 0) return;
+    auto& entry = Reserve(name, Kind::Color, 8);
+    entry.width = 4;
+    entry.count = 1;
+    float* to = &data[entry.start];
+    std::memcpy(to, &value.x, 16);
+    for (int i = 0; i < 3; i++) to[4 + i] = SrgbToLinear(value[i]);
+    to[7] = value.w;
+    Touch();
+}
+
+void PropertyTable::PutId(Name name, Kind kind, uint32_t id) {
+    if (!name) return;
+    if (auto* old = Find(name); old && old->kind == kind && ids[old->start] == id) return;
+    auto& entry = Reserve(name, kind, 1);
+    entry.width = 0;
+    entry.count = 1;
+    ids[entry.start] = id;
+    Touch();
+}
+
+static bool HasNumbers(const PropertyTable::Entry* e) {
+    using K = PropertyTable::Kind;
+    return e && e->count && e->kind != K::Texture && e->kind != K::Buffer && e->kind != K::None;
+}
+
+float PropertyTable::GetFloat(Name name, float missing) const {
+    auto* e = Find(name);
+    return HasNumbers(e) ? data[e->start] : missing;
+}
+glm::vec4 PropertyTable::GetVector(Name name, const glm::vec4& missing) const {
+    auto* e = Find(name);
+    if (!HasNumbers(e)) return missing;
+    glm::vec4 out{};
+    for (int i = 0; i < std::min<int>(4, e->width); i++) out[i] = data[e->start + uint32_t(i)];
+    return out;
+}
+glm::mat4 PropertyTable::GetMatrix(Name name) const {
+    auto* e = Find(name);
+    glm::mat4 out(1);
+    if (HasNumbers(e) && e->width == 16) std::memcpy(&out[0].x, &data[e->start], 64);
+    return out;
+}
+TextureId PropertyTable::GetTexture(Name name) const {
+    auto* e = Find(name);
+    return e && e->kind == Kind::Texture ? TextureId{ids[e->start]} : TextureId{};
+}
+BufferId PropertyTable::GetBuffer(Name name) const {
+    auto* e = Find(name);
+    return e && e->kind == Kind::Buffer ? BufferId{ids[e->start]} : BufferId{};
+}
+std::vector<glm::vec4> PropertyTable::GetVectors(Name name) const {
+    auto* e = Find(name);
+    if (!HasNumbers(e) || e->width != 4) return {};
+    std::vector<glm::vec4> out(e->count);
+    std::memcpy(&out[0].x, &data[e->start], out.size() * 16);
+    return out;
+}
+std::vector<float> PropertyTable::GetFloats(Name name) const {
+    auto* e = Find(name);
+    if (!HasNumbers(e)) return {};
+    return {&data[e->start], &data[e->start] + size_t(e->count) * e->width};
+}
+
+void PropertyTable::Remove(Name name) {
+    if (!Find(name)) return;
+    PropertyTable rest;
+    std::erase_if(entries, [&](const Entry& e) { return e.name == name; });
+    rest.Merge(*this);
+    *this = std::move(rest);
+    Touch();
+}
+
+void PropertyTable::Clear() {
+    if (entries.empty()) return;
+    entries.clear();
+    index.clear();
+    data.clear();
+    ids.clear();
+    Touch();
+}
+
+void PropertyTable::Merge(const PropertyTable& other) {
+    if (&other == this) return;
+    for (auto& e : other.entries) {
+        if (e.kind == Kind::Color) SetColor(e.name, other.GetVector(e.name));
+        else if (e.kind == Kind::Texture || e.kind == Kind::Buffer) PutId(e.name, e.kind, other.ids[e.start]);
+        else if (e.kind != Kind::None) Put(e.name, e.kind, e.width, &other.data[e.start], e.count);
+    }
+}
+
+std::vector<Name> PropertyTable::Names() const {
+    std::vector<Name> names;
+    for (auto& e : entries) names.push_back(e.name);
+    return names;
+}
+}  // namespace engine::gpu

@@ -1,0 +1,58 @@
+#include "engine/graphics/graphics.h"
+
+#include "engine/base/log.h"
+#include "engine/graphics/device/recording_device.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+Graphics::Graphics(World& world) : world_(world) {}
+Graphics::~Graphics() {
+    targets_.reset();
+    shaders_.reset();   // before the device that its programs live on
+}
+Graphics& Graphics::Current() { return World::Current().Get<Graphics>(); }
+Graphics* Graphics::Existing() { return World::Exists() ? World::Current().Made<Graphics>() : nullptr; }
+
+void Graphics::Open(std::unique_ptr<gpu::Device> device, int width, int height) {
+    ENSURE(!device_, "the device is chosen before the first picture");
+    device_ = std::move(device);
+    SetSize(width, height);
+}
+
+gpu::Device& Graphics::Device() {
+    if (!device_) device_ = gpu::CreateHeadlessDevice();
+    if (!device_) {
+        Warn("no OpenGL ES driver: nothing will be seen");
+        device_ = std::make_unique<gpu::RecordingDevice>();
+    }
+    return *device_;
+}
+gpu::Shaders& Graphics::Shaders() {
+    if (!shaders_) {
+        shaders_ = std::make_unique<gpu::Shaders>(Device(), gpu::ReadFromDisk(), shaderFolder + "/include");
+        shaders_->AddFolder(shaderFolder);
+    }
+    return *shaders_;
+}
+gpu::TargetPool& Graphics::Targets() {
+    if (!targets_) targets_ = std::make_unique<gpu::TargetPool>(Device());
+    return *targets_;
+}
+
+void Graphics::SetSize(int width, int height) {
+    if (width == width_ && height == height_) return;
+    width_ = std::max(1, width), height_ = std::max(1, height);
+    if (screen_) Device().Destroy(std::exchange(screen_, {}));
+    if (depth_) Device().Destroy(std::exchange(depth_, {}));
+}
+gpu::TextureId Graphics::Screen() {
+    if (!screen_) screen_ = Device().CreateTexture({.width = width_, .height = height_, .format = gpu::Format::SRGB8_A8, .name = "screen"});
+    return screen_;
+}
+gpu::TextureId Graphics::ScreenDepth() {
+    if (!depth_) depth_ = Device().CreateTexture({.width = width_, .height = height_, .format = gpu::Format::D24S8, .name = "screen depth"});
+    return depth_;
+}
+std::vector<uint8_t> Graphics::ReadScreen() { return Device().ReadPixels(Screen()); }
+}  // namespace engine

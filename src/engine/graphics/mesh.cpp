@@ -1,0 +1,143 @@
+#include "engine/graphics/mesh.h"
+
+#include <cstring>
+#include <glm/geometric.hpp>
+
+#include "engine/base/log.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+Mesh::~Mesh() { Release(); }
+
+void Mesh::Release() {
+    Graphics* graphics = geometry_ ? Graphics::Existing() : nullptr;
+    if (!graphics) return;
+    gpu::Device& device = graphics->Device();
+    device.Destroy(std::exchange(geometry_, {}));
+    device.Destroy(std::exchange(vertices_, {}));
+    device.Destroy(std::exchange(indices_, {}));
+}
+
+Mesh* Mesh::Make(std::string name, MeshData data) {
+    auto* mesh = new Mesh;
+    mesh->name = std::move(name);
+    mesh->data = std::move(data);
+    mesh->Changed();
+    return mesh;
+}
+
+void Mesh::Changed() {
+    ++version_;
+    Bounds bounds = Bounds::Empty();
+    for (vec3 position : data.positions) bounds.Add(position);
+    SetBounds(data.positions.empty() ? Bounds() : bounds);
+    if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
+    // One list that somebody filled halfway must not read past its end.
+    size_t count = data.positions.size();
+    auto check = [&](auto& list, const char* what) {
+        if (list.empty() || list.size() == count) return;
+        Warn("{}: {} {} for {} vertices; left out", Describe(), list.size(), what, count);
+        list.clear();
+    };
+    check(data.normals, "normals"), check(data.tangents, "tangents"), check(data.colours, "colours");
+    check(data.uv0, "texture coordinates"), check(data.uv1, "texture coordinates"), check(data.uv2, "texture coordinates");
+    check(data.boneWeights, "bone weights");
+    for (uint32_t& index : data.indices)
+        if (index >= count) index = 0;
+    for (SubMesh& part : data.subMeshes) {
+        part.firstIndex = std::min(part.firstIndex, uint32_t(data.indices.size()));
+        part.indexCount = std::min(part.indexCount, uint32_t(data.indices.size()) - part.firstIndex);
+    }
+}
+
+void Mesh::RecalculateNormals() {
+    data.normals.assign(data.positions.size(), vec3(0));
+    for (size_t i = 0; i + 2 < data.indices.size(); i += 3) {
+        uint32_t a = data.indices[i], b = data.indices[i + 1], c = data.indices[i + 2];
+        vec3 normal = glm::cross(data.positions[b] - data.positions[a], data.positions[c] - data.positions[a]);
+        for (uint32_t corner : {a, b, c}) data.normals[corner] += normal;
+    }
+    for (vec3& normal : data.normals) normal = Normalized(normal);
+    ++version_;
+}
+
+void Mesh::RecalculateTangents() {
+    if (data.uv0.empty() || data.normals.empty()) return;
+    std::vector<vec3> along(data.positions.size(), vec3(0)), across(data.positions.size(), vec3(0));
+    for (size_t i = 0; i + 2 < data.indices.size(); i += 3) {
+        uint32_t a = data.indices[i], b = data.indices[i + 1], c = data.indices[i + 2];
+        vec3 e1 = data.positions[b] - data.positions[a], e2 = data.positions[c] - data.positions[a];
+        vec2 d1 = data.uv0[b] - data.uv0[a], d2 = data.uv0[c] - data.uv0[a];
+        float area = d1.x * d2.y - d2.x * d1.y;
+        if (area == 0) continue;
+        vec3 u = (e1 * d2.y - e2 * d1.y) / area, v = (e2 * d1.x - e1 * d2.x) / area;
+        for (uint32_t corner : {a, b, c}) along[corner] += u, across[corner] += v;
+    }
+    data.tangents.resize(data.positions.size());
+    for (size_t i = 0; i < data.tangents.size(); ++i) {
+        vec3 n = data.normals[i], t = Normalized(along[i] - n * glm::dot(n, along[i]));
+        data.tangents[i] = vec4(t, glm::dot(glm::cross(n, t), across[i]) < 0 ? -1.0f : 1.0f);
+    }
+    ++version_;
+}
+
+gpu::GeometryId Mesh::Gpu() {
+    if (shown_ == version_) return geometry_;
+    shown_ = version_;
+    Release();
+    if (data.positions.empty()) return {};
+    gpu::Device& device = Graphics::Current().Device();
+
+    // One stream with what the mesh has, side by side.
+    gpu::GeometryDesc desc;
+    desc.name = Describe();
+    uint32_t stride = 0;
+    auto place = [&](gpu::Semantic semantic, int count, gpu::Scalar scalar, uint32_t size) {
+        desc.attributes.push_back({semantic, uint8_t(count), scalar, uint16_t(stride)});
+        stride += size;
+    };
+    place(gpu::Semantic::Position, 3, gpu::Scalar::Float, 12);
+    if (!data.normals.empty()) place(gpu::Semantic::Normal, 3, gpu::Scalar::Float, 12);
+    if (!data.tangents.empty()) place(gpu::Semantic::Tangent, 4, gpu::Scalar::Float, 16);
+    if (!data.colours.empty()) place(gpu::Semantic::Color, 4, gpu::Scalar::ByteNormal, 4);
+    if (!data.uv0.empty()) place(gpu::Semantic::Uv0, 2, gpu::Scalar::Float, 8);
+    if (!data.uv1.empty()) place(gpu::Semantic::Uv1, 2, gpu::Scalar::Float, 8);
+    if (!data.uv2.empty()) place(gpu::Semantic::Uv2, 2, gpu::Scalar::Float, 8);
+    if (!data.boneWeights.empty()) {
+        place(gpu::Semantic::BoneIndices, 4, gpu::Scalar::Short, 8);
+        place(gpu::Semantic::BoneWeights, 4, gpu::Scalar::Float, 16);
+    }
+    std::vector<uint8_t> bytes(stride * data.positions.size());
+    uint8_t* at = bytes.data();
+    auto put = [&](const void* from, size_t size) { std::memcpy(at, from, size), at += size; };
+    for (size_t i = 0; i < data.positions.size(); ++i) {
+        put(&data.positions[i], 12);
+        if (!data.normals.empty()) put(&data.normals[i], 12);
+        if (!data.tangents.empty()) put(&data.tangents[i], 16);
+        if (!data.colours.empty()) {
+            for (int c = 0; c < 4; ++c) *at++ = uint8_t(std::clamp(data.colours[i][c], 0.0f, 1.0f) * 255 + 0.5f);
+        }
+        if (!data.uv0.empty()) put(&data.uv0[i], 8);
+        if (!data.uv1.empty()) put(&data.uv1[i], 8);
+        if (!data.uv2.empty()) put(&data.uv2[i], 8);
+        if (!data.boneWeights.empty()) put(data.boneWeights[i].bone, 8), put(data.boneWeights[i].weight, 16);
+    }
+    vertices_ = device.CreateBuffer({gpu::BufferKind::Vertex, bytes.size(), false, desc.name}, bytes.data());
+    desc.streams.push_back({vertices_, stride});
+    if (!data.indices.empty()) {
+        indices_ = device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name}, data.indices.data());
+        desc.indices = indices_;
+        desc.wideIndices = true;
+    }
+    return geometry_ = device.CreateGeometry(desc);
+}
+
+DESCRIBE(Mesh) {
+    type.Base<Asset>();
+    type.Summary("Triangles with what shaders need of them.");
+    type.Property<&Mesh::SubMeshCount>("subMeshCount");
+}
+}  // namespace engine

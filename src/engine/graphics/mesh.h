@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/base/maths.h"
+#include "engine/graphics/device/types.h"
+#include "engine/graphics/mesh_data.h"
+#include "engine/scene/asset.h"
+
+/// Triangles with what shaders need of them; the data can be changed at any time.
+/// Example:
+///     Mesh* mesh = Mesh::Make("blade");
+///     mesh->data.positions = {...}; mesh->data.indices = {...};
+///     mesh->Changed();
+namespace engine {
+
+class Mesh : public Asset {
+public:
+    ~Mesh() override;
+    static Mesh* Make(std::string name, MeshData data = {});
+    MeshData data;
+
+    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew.
+    void Changed();
+    void RecalculateNormals();
+    void RecalculateTangents();
+    Bounds GetBounds() const { return {data.boundsMin, data.boundsMax}; }
+    void SetBounds(const Bounds& bounds) { data.boundsMin = bounds.min, data.boundsMax = bounds.max; }
+    int SubMeshCount() const { return int(data.subMeshes.size()); }
+
+    /// The device's copy, up to date. Vertex attributes lie at the places that the shaders' include file names.
+    gpu::GeometryId Gpu();
+
+private:
+    void Release();
+    gpu::BufferId vertices_, indices_;
+    gpu::GeometryId geometry_;
+    uint32_t version_ = 1, shown_ = 0;
+};
+}  // namespace engine

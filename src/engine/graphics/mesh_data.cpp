@@ -1,0 +1,66 @@
+#include "engine/graphics/mesh_data.h"
+
+#include <algorithm>
+
+#include "engine/base/bytes.h"
+
+namespace engine {
+namespace {
+constexpr uint32_t meshFormat = 1;
+
+/// The vertex lists besides the positions, in the order of the file.
+template <class Mesh, class Visit> void EachVertexList(Mesh& mesh, Visit visit) {
+    visit(mesh.normals), visit(mesh.tangents), visit(mesh.uv0), visit(mesh.uv1), visit(mesh.uv2), visit(mesh.colours);
+    visit(mesh.boneWeights);
+}
+}  // namespace
+
+bool ReadMesh(std::span<const uint8_t> bytes, MeshData& mesh) {
+    ByteReader in(bytes);
+    if (in.Number<uint32_t>() != meshFormat) return false;
+    in.Array(mesh.positions);
+    auto fits = [&](const auto& list) { return list.empty() || list.size() == mesh.positions.size(); };
+    bool sound = true;
+    EachVertexList(mesh, [&](auto& list) { in.Array(list), sound &= fits(list); });
+    in.Array(mesh.indices);
+    mesh.subMeshes.resize(in.Count(12));
+    for (auto& part : mesh.subMeshes) {
+        part.firstIndex = in.Number<uint32_t>(), part.indexCount = in.Number<uint32_t>();
+        part.material = in.Text();
+        sound &= part.firstIndex <= mesh.indices.size() && part.indexCount <= mesh.indices.size() - part.firstIndex && part.indexCount % 3 == 0;
+    }
+    in.Array(mesh.bindPoses);
+    mesh.boneNames.resize(in.Count(4));
+    for (auto& name : mesh.boneNames) name = in.Text();
+    mesh.blendShapes.resize(in.Count(16));
+    for (auto& shape : mesh.blendShapes) {
+        shape.name = in.Text();
+        in.Array(shape.positions), in.Array(shape.normals), in.Array(shape.tangents);
+        sound &= shape.positions.size() == mesh.positions.size() && fits(shape.normals) && fits(shape.tangents);
+    }
+    mesh.boundsMin = in.Number<glm::vec3>(), mesh.boundsMax = in.Number<glm::vec3>();
+    if (in.Failed() || in.Left() || !sound || mesh.boneNames.size() != mesh.bindPoses.size()) return false;
+    if (std::ranges::any_of(mesh.indices, [&](uint32_t index) { return index >= mesh.positions.size(); })) return false;
+    return std::ranges::all_of(mesh.boneWeights, [&](const BoneWeights& weights) {
+        return std::ranges::all_of(weights.bone, [&](uint16_t bone) { return bone < mesh.bindPoses.size(); });
+    });
+}
+
+std::string WriteMesh(const MeshData& mesh) {
+    ByteWriter out;
+    out.Number(meshFormat);
+    out.Array(mesh.positions);
+    EachVertexList(mesh, [&](auto& list) { out.Array(list); });
+    out.Array(mesh.indices);
+    out.Number(static_cast<uint32_t>(mesh.subMeshes.size()));
+    for (auto& part : mesh.subMeshes) out.Number(part.firstIndex), out.Number(part.indexCount), out.Text(part.material);
+    out.Array(mesh.bindPoses);
+    out.Number(static_cast<uint32_t>(mesh.boneNames.size()));
+    for (auto& name : mesh.boneNames) out.Text(name);
+    out.Number(static_cast<uint32_t>(mesh.blendShapes.size()));
+    for (auto& shape : mesh.blendShapes)
+        out.Text(shape.name), out.Array(shape.positions), out.Array(shape.normals), out.Array(shape.tangents);
+    out.Number(mesh.boundsMin), out.Number(mesh.boundsMax);
+    return std::move(out.out);
+}
+}  // namespace engine

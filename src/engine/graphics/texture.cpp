@@ -1,0 +1,141 @@
+#include "engine/graphics/texture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/log.h"
+#include "engine/graphics/device/image.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+static void DropTexture(gpu::TextureId id) {
+    if (Graphics* graphics = id ? Graphics::Existing() : nullptr) graphics->Device().Destroy(id);
+}
+
+Texture::~Texture() { DropTexture(id_); }
+
+Texture* Texture::Make(int width, int height, bool linear) {
+    auto* texture = new Texture;
+    texture->desc_.width = std::clamp(width, 1, 16384);
+    texture->desc_.height = std::clamp(height, 1, 16384);
+    texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
+    texture->pixels_.resize(size_t(texture->desc_.width) * size_t(texture->desc_.height) * 4);
+    return texture;
+}
+
+Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear) {
+    auto* texture = new Texture;
+    texture->desc_.width = width;
+    texture->desc_.height = height;
+    texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
+    texture->pixels_ = std::move(pixels);
+    texture->pixels_.resize(size_t(width) * size_t(height) * 4);
+    return texture;
+}
+
+Texture* Texture::FromPicture(const std::string& bytes, std::string& error, bool linear) {
+    auto picture = image::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, error);
+    if (picture.empty()) return nullptr;
+    Texture* texture = Make(picture.width, picture.height, linear);
+    texture->pixels_ = std::move(picture.pixels);
+    return texture;
+}
+
+Texture* Texture::MakeTarget(const gpu::TextureDesc& desc) {
+    auto* texture = new Texture;
+    texture->name = desc.name;
+    texture->desc_ = desc;
+    texture->target_ = true;
+    return texture;
+}
+
+Color Texture::GetPixel(int x, int y) const {
+    if (x < 0 || y < 0 || x >= Width() || y >= Height() || pixels_.empty()) return {0, 0, 0, 0};
+    const uint8_t* p = &pixels_[(size_t(y) * size_t(Width()) + size_t(x)) * 4];
+    return {float(p[0]) / 255, float(p[1]) / 255, float(p[2]) / 255, float(p[3]) / 255};
+}
+
+void Texture::SetPixel(int x, int y, Color color) {
+    if (x < 0 || y < 0 || x >= Width() || y >= Height() || pixels_.empty()) return;
+    uint8_t* p = &pixels_[(size_t(y) * size_t(Width()) + size_t(x)) * 4];
+    const float parts[] = {color.r, color.g, color.b, color.a};
+    for (int i = 0; i < 4; ++i) p[i] = uint8_t(std::lround(std::clamp(parts[i], 0.0f, 1.0f) * 255));
+}
+
+void Texture::SetPixels(std::vector<uint8_t> pixels) {
+    if (pixels.size() != pixels_.size())
+        return Warn("{}: {} bytes of pixels for a picture that has {}", Describe(), pixels.size(), pixels_.size());
+    pixels_ = std::move(pixels);
+    Apply();
+}
+
+void Texture::SetFilter(gpu::Filter filter) {
+    desc_.filter = filter;
+    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+}
+void Texture::SetWrap(gpu::Wrap wrap) {
+    desc_.wrap = wrap;
+    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+}
+
+gpu::TextureId Texture::Gpu() {
+    if (id_ && shown_ == version_) return id_;
+    gpu::Device& device = Graphics::Current().Device();
+    if (!id_) {
+        desc_.name = Describe();
+        desc_.levels = mipmaps ? 0 : desc_.levels;
+        id_ = device.CreateTexture(desc_, pixels_.empty() ? nullptr : pixels_.data());
+    } else if (!pixels_.empty()) {
+        device.UpdateTexture(id_, {{0, 0, Width(), Height()}}, pixels_.data());
+        if (mipmaps) device.MakeMipmaps(id_);
+    }
+    shown_ = version_;
+    return id_;
+}
+
+Sprite* Sprite::Whole(Texture* texture, vec2 pivot) {
+    auto* sprite = new Sprite;
+    sprite->texture = texture;
+    sprite->pivot = pivot;
+    if (texture) {
+        sprite->name = texture->name;
+        sprite->path = texture->path;
+        sprite->area = {0, 0, float(texture->Width()), float(texture->Height())};
+    }
+    return sprite;
+}
+
+vec4 Sprite::Uv() const {
+    Texture* whole = texture.Get();
+    if (!whole) return {0, 0, 1, 1};
+    float width = float(whole->Width()), height = float(whole->Height());
+    return {area.x / width, area.y / height, (area.x + area.width) / width, (area.y + area.height) / height};
+}
+
+static void SetTexturePixel(Texture& texture, int x, int y, Color color) { texture.SetPixel(x, y, color); }
+static Texture* MakeTextureFor(int width, int height) { return Texture::Make(width, height); }
+DESCRIBE(Texture) {
+    type.Base<Asset>();
+    type.Summary("A picture that shaders read.");
+    type.Property<&Texture::Width>("width");
+    type.Property<&Texture::Height>("height");
+    type.Method<&Texture::GetPixel>("GetPixel");
+    type.Method<&SetTexturePixel>("SetPixel");
+    type.Method<&Texture::Apply>("Apply");
+    type.Static<&MakeTextureFor>("Make");
+}
+static Sprite* MakeWholeSprite(Texture* texture) { return Sprite::Whole(texture); }
+DESCRIBE(Sprite) {
+    type.Base<Asset>();
+    type.Summary("A piece of a texture as the interface shows it.");
+    type.Field<&Sprite::texture>("texture");
+    type.Field<&Sprite::area>("area");
+    type.Field<&Sprite::pivot>("pivot");
+    type.Field<&Sprite::border>("border");
+    type.Field<&Sprite::pixelsPerUnit>("pixelsPerUnit");
+    type.Static<&MakeWholeSprite>("Whole");
+}
+}  // namespace engine

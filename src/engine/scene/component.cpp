@@ -1,0 +1,101 @@
+#include "engine/scene/component.h"
+
+#include "engine/base/log.h"
+#include "engine/scene/calls.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+void ComponentCalls::Report(const Component& component, const std::exception& error) {
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
+}
+
+void ComponentCalls::Wake(Component& c) {
+    if (c.dying_ || c.owner_->prototype_) return;
+    if (!c.created_) {
+        c.created_ = true;
+        c.owner_->world_->Register(&c);
+        Guarded(c, &Component::WhenCreated);
+    }
+    if (c.enabled_ && c.owner_->active_ && !c.running_ && !c.dying_) {
+        c.running_ = true;
+        if (!c.started_) c.owner_->world_->toStart_.push_back(&c);
+        Guarded(c, &Component::WhenEnabled);
+    }
+}
+
+void ComponentCalls::Sleep(Component& c) {
+    if (!c.running_) return;
+    c.running_ = false;
+    Guarded(c, &Component::WhenDisabled);
+}
+
+void ComponentCalls::EndCalls(Component& c) {
+    Sleep(c);
+    c.StopRoutines();
+    if (c.created_) Guarded(c, &Component::WhenDestroyed);
+}
+
+Transform& Component::Place() const { return *owner_->place_; }
+World& Component::GetWorld() const { return *owner_->world_; }
+
+std::string Component::Describe() const {
+    return owner_ ? Print("{}:{}", owner_->Describe(), TypeOf(*this).name) : TypeOf(*this).name;
+}
+
+void Component::SetEnabled(bool enabled) {
+    if (enabled == enabled_) return;
+    enabled_ = enabled;
+    if (!owner_ || !owner_->active_) return;
+    if (enabled) ComponentCalls::Wake(*this);
+    else ComponentCalls::Sleep(*this);
+}
+
+Ptr<RoutineRun> Component::StartRoutine(Ptr<Steppable> routine) {
+    if (!owner_ || !owner_->active_ || dying_) {
+        Warn("{}: a routine can't start on an inactive object", Describe());
+        return nullptr;
+    }
+    auto run = Make<RoutineRun>(std::move(routine), Describe());
+    owner_->world_->runs_.push_back({this, run});
+    CallScope scope;
+    run->Advance();
+    return run;
+}
+
+void Component::StopRoutines() {
+    if (!owner_ || owner_->world_->runs_.empty()) return;
+    for (auto& hosted : owner_->world_->runs_)
+        if (hosted.host == this) hosted.run->Stop();
+}
+
+void Component::CallLater(float seconds, std::function<void()> call) {
+    World& world = GetWorld();
+    world.delayed_.push_back({this, world.clock.time + double(seconds), world.clock.frame + 1, std::move(call)});
+}
+void Component::CallLater(float seconds, const std::string& method) {
+    CallLater(seconds, [this, method] { CallByName(*this, method); });
+}
+void Component::CancelCalls() {
+    for (auto& delayed : GetWorld().delayed_)
+        if (delayed.owner == this) delayed.owner = nullptr;
+}
+
+void Component::BeDestroyed(bool later) {
+    if (dying_) return;
+    if (!owner_) return End();
+    if (owner_->place_ == this) return Warn("{}: an object keeps its transform; destroy the object", Describe());
+    if (later) {
+        if (!doomed_) owner_->world_->Doom(this);
+        doomed_ = true;
+        return;
+    }
+    dying_ = true;
+    ComponentCalls::EndCalls(*this);
+    ComponentCalls::Guarded(*this, &Component::WhenEnded);
+    std::erase(owner_->components_, this);
+    owner_->world_->Forget(this);
+    End();
+}
+}  // namespace engine

@@ -1,0 +1,180 @@
+#include <glm/geometric.hpp>
+
+#include "engine/base/log.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/template.h"
+#include "engine/script/describe.h"
+
+/// What scripts see of scenes: table `engine`.
+namespace engine {
+
+static Component* AddByType(SceneObject& object, const Type* type) { return type ? object.AddComponent(*type) : nullptr; }
+static Component* GetByType(SceneObject& object, const Type* type) { return type ? object.GetComponent(*type) : nullptr; }
+static Component* GetBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
+    auto all = type ? object.GetComponentsBelow(*type, inactive.value_or(false)) : std::vector<Component*>();
+    return all.empty() ? nullptr : all.front();
+}
+static std::vector<Component*> GetAllBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
+    return type ? object.GetComponentsBelow(*type, inactive.value_or(false)) : std::vector<Component*>();
+}
+static void SetObjectParent(SceneObject& object, SceneObject* parent, std::optional<bool> keepWorld) {
+    object.SetParent(parent, keepWorld.value_or(true));
+}
+static void SetObjectLayer(SceneObject& object, int layer, std::optional<bool> wholeTree) { object.SetLayer(layer, wholeTree.value_or(false)); }
+static int ObjectLayer(SceneObject& object) { return object.Layer(); }
+static void SetPlainLayer(SceneObject& object, int layer) { object.SetLayer(layer); }
+static SceneObject* MakeObject(const std::string& name, SceneObject* parent) { return World::Current().NewObject(name, parent); }
+static SceneObject* FindActiveObject(const std::string& path) { return World::Current().Find(path); }
+static SceneObject* FindTaggedObject(const std::string& tag) { return World::Current().FindTagged(tag); }
+static SceneObject* InstantiateFor(const SceneObject* original, SceneObject* parent) {
+    if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
+    return Instantiate(*original, parent);
+}
+static void DestroyFor(Object* object) { Destroy(object); }
+static void DestroyNowFor(Object* object) { DestroyNow(object); }
+
+DESCRIBE(SceneObject) {
+    type.Base<Object>();
+    type.Summary("A named node of a scene's tree with its components.");
+    type.State<&SceneObject::tag>("tag");
+    type.Property<&SceneObject::Place>("transform");
+    type.Property<&SceneObject::Rectangle>("rectangle");
+    type.Property<&SceneObject::Parent>("parent");
+    type.Property<&SceneObject::Children>("children");
+    type.Property<&SceneObject::ActiveSelf, &SceneObject::SetActive>("activeSelf");
+    type.Property<&SceneObject::Active>("active");
+    type.Property<&ObjectLayer, &SetPlainLayer>("layer");
+    type.Property<&SceneObject::Describe>("path");
+    type.Method<&SceneObject::SetActive>("SetActive");
+    type.Method<&SetObjectLayer>("SetLayer");
+    type.Method<&SetObjectParent>("SetParent");
+    type.Method<&SceneObject::Find>("Find");
+    type.Method<&SceneObject::FindBelow>("FindBelow");
+    type.Method<&SceneObject::KeepAcrossScenes>("KeepAcrossScenes");
+    type.Method<&AddByType>("AddComponent");
+    type.Method<&GetByType>("GetComponent");
+    type.Method<&GetBelowByType>("GetComponentBelow");
+    type.Method<&GetAllBelowByType>("GetComponentsBelow");
+    type.Static<&MakeObject>("New");
+    type.Static<&FindActiveObject>("FindActive");
+    type.Static<&FindTaggedObject>("FindTagged");
+    type.Static<&InstantiateFor>("Instantiate");
+    type.Static<&DestroyFor>("Destroy");
+    type.Static<&DestroyNowFor>("DestroyNow");
+}
+
+static SceneObject* OwnerFor(Component& component) { return component.OwnerOrNone(); }
+static Component* SiblingByType(Component& component, const Type* type) { return type ? component.Owner().GetComponent(*type) : nullptr; }
+DESCRIBE(Component) {
+    type.Base<Object>();
+    type.Summary("Gives a scene object its behaviour.");
+    type.Property<&OwnerFor>("object");
+    type.Property<&Component::Place>("transform");
+    type.Property<&Component::Enabled, &Component::SetEnabled>("enabled");
+    type.Property<&Component::ActiveAndEnabled>("activeAndEnabled");
+    type.Method<&SiblingByType>("GetComponent");
+}
+
+static void LookAtPoint(Transform& place, vec3 point) { place.LookAt(point); }
+static void RotateBy(Transform& place, vec3 degrees, std::optional<bool> inWorld) { place.Rotate(degrees, inWorld.value_or(false)); }
+static void TranslateBy(Transform& place, vec3 way, std::optional<bool> inWorld) { place.Translate(way, inWorld.value_or(false)); }
+static void SetPlaceParent(Transform& place, Transform* parent, std::optional<bool> keepWorld) { place.SetParent(parent, keepWorld.value_or(true)); }
+DESCRIBE(Transform) {
+    type.Base<Component>();
+    type.Summary("Where an object is: y up, z forward, angles in degrees.");
+    type.Property<&Transform::Position, &Transform::SetPosition>("position");
+    type.Property<&Transform::LocalPosition, &Transform::SetLocalPosition>("localPosition");
+    type.Property<&Transform::Rotation, &Transform::SetRotation>("rotation");
+    type.Property<&Transform::LocalRotation, &Transform::SetLocalRotation>("localRotation");
+    type.Property<&Transform::Euler, &Transform::SetEuler>("eulerAngles");
+    type.Property<&Transform::LocalEuler, &Transform::SetLocalEuler>("localEulerAngles");
+    type.Property<&Transform::LocalScale, &Transform::SetLocalScale>("localScale");
+    type.Property<&Transform::WorldScale>("worldScale");
+    type.Property<&Transform::Forward, &Transform::SetForward>("forward");
+    type.Property<&Transform::Right>("right");
+    type.Property<&Transform::Up>("up");
+    type.Property<&Transform::Parent>("parent");
+    type.Property<&Transform::ChildCount>("childCount");
+    type.Method<&SetPlaceParent>("SetParent");
+    type.Method<&Transform::Child>("GetChild");
+    type.Method<&Transform::Find>("Find");
+    type.Method<&Transform::SiblingIndex>("GetSiblingIndex");
+    type.Method<&Transform::SetSiblingIndex>("SetSiblingIndex");
+    type.Method<&Transform::IsChildOf>("IsChildOf");
+    type.Method<&LookAtPoint>("LookAt");
+    type.Method<&RotateBy>("Rotate");
+    type.Method<&TranslateBy>("Translate");
+    type.Method<&Transform::RotateAround>("RotateAround");
+    type.Method<&Transform::PointToWorld>("PointToWorld");
+    type.Method<&Transform::PointToLocal>("PointToLocal");
+    type.Method<&Transform::DirectionToWorld>("DirectionToWorld");
+    type.Method<&Transform::DirectionToLocal>("DirectionToLocal");
+}
+DESCRIBE(RectTransform) {
+    type.Base<Transform>();
+    type.Summary("A rectangle on the interface, held to its parent's by anchors.");
+    type.Property<&RectTransform::AnchorMin, &RectTransform::SetAnchorMin>("anchorMin");
+    type.Property<&RectTransform::AnchorMax, &RectTransform::SetAnchorMax>("anchorMax");
+    type.Property<&RectTransform::Pivot, &RectTransform::SetPivot>("pivot");
+    type.Property<&RectTransform::AnchoredPosition, &RectTransform::SetAnchoredPosition>("anchoredPosition");
+    type.Property<&RectTransform::SizeDelta, &RectTransform::SetSizeDelta>("sizeDelta");
+    type.Property<&RectTransform::OffsetMin, &RectTransform::SetOffsetMin>("offsetMin");
+    type.Property<&RectTransform::OffsetMax, &RectTransform::SetOffsetMax>("offsetMax");
+    type.Property<&RectTransform::Size, &RectTransform::SetSize>("size");
+    type.Property<&RectTransform::Rectangle>("rectangle");
+    type.Method<&RectTransform::SetInsetAndSize>("SetInsetAndSize");
+    type.Method<&RectTransform::Stretch>("Stretch");
+}
+
+DESCRIBE(Asset) {
+    type.Base<Object>();
+    type.Summary("What comes from files, or is made at run time, and is shared by many.");
+    type.State<&Asset::path>("path").readOnly = true;
+}
+DESCRIBE(Template) {
+    type.Base<Asset>();
+    type.Summary("A tree of scene objects kept aside for copies.");
+    type.Property<&Template::Root>("root");
+}
+
+DESCRIBE(Scene) {
+    type.Base<Object>();
+    type.Summary("A loaded scene.");
+    type.Property<&Scene::Roots>("roots");
+    type.Property<&Scene::Loaded>("loaded");
+}
+DESCRIBE(Steppable) {
+    type.Base<Counted>();
+    type.Summary("Something under way that a script can wait for.");
+    type.Property<&Steppable::Done>("done");
+}
+DESCRIBE(SceneLoad) {
+    type.Base<Steppable>();
+    type.State<&SceneLoad::progress>("progress").readOnly = true;
+    type.State<&SceneLoad::allowed>("allowed");
+    type.State<&SceneLoad::error>("error").readOnly = true;
+}
+
+/// Scripts read the clocks as engine.Time.delta and so on.
+struct ScriptTime {
+    static double Time() { return Clock::Current().time; }
+    static float Delta() { return Clock::Current().delta; }
+    static double RealTime() { return Clock::Current().realTime; }
+    static float RealDelta() { return Clock::Current().realDelta; }
+    static float FixedDelta() { return Clock::Current().fixedDelta; }
+    static int64_t Frame() { return Clock::Current().frame; }
+    static float Scale() { return Clock::Current().timeScale; }
+    static void SetScale(float scale) { Clock::Current().timeScale = std::max(0.0f, scale); }
+};
+DESCRIBE(ScriptTime) {
+    type.Name("engine.Time");
+    type.Summary("The clocks of the game, in seconds.");
+    type.StaticProperty<&ScriptTime::Time>("time");
+    type.StaticProperty<&ScriptTime::Delta>("delta");
+    type.StaticProperty<&ScriptTime::RealTime>("realTime");
+    type.StaticProperty<&ScriptTime::RealDelta>("realDelta");
+    type.StaticProperty<&ScriptTime::FixedDelta>("fixedDelta");
+    type.StaticProperty<&ScriptTime::Frame>("frame");
+    type.StaticProperty<&ScriptTime::Scale, &ScriptTime::SetScale>("scale");
+}
+}  // namespace engine

@@ -1,0 +1,484 @@
+#include "engine/scene/template.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "engine/scene/layers.h"
+
+namespace engine {
+
+/// Makes trees from files and copies; friend of the objects, which run no calls until the whole tree stands.
+class TreeBuilder {
+public:
+    TreeBuilder(World& world, std::string path, bool prototype) : world_(world), path_(std::move(path)), prototype_(prototype) {}
+
+    SceneObject* Make(const Json& json, SceneObject* parent);
+    /// Second pass: by now every object that a field may name is there.
+    void FillFields(const std::vector<SceneObject*>& tops);
+
+    static SceneObject* Copy(const SceneObject& original, bool prototype, std::vector<std::pair<const Object*, Object*>>& pairs);
+    static void Place(SceneObject* object, SceneObject* parent, Scene* scene) {
+        object->parent_ = parent;
+        object->scene_ = scene;
+        if (parent) parent->children_.push_back(object);
+        else if (scene) scene->roots_.push_back(object);
+        object->place_->Moved();
+        object->place_->TreeChanged();
+    }
+    static void Activate(SceneObject* object) { object->UpdateActive(object->parent_ ? object->parent_->active_ : true); }
+    static Scene& SceneFor(World& world) { return world.ActiveScene(); }
+
+private:
+    struct Waiting {
+        Component* component;
+        const Json* json;
+    };
+    void Complain(int line, const std::string& text) { Warn("{}:{}: {}", path_, line, text); }
+    void ReadRectangle(const Json& json, RectTransform& rect);
+
+    World& world_;
+    std::string path_;
+    bool prototype_;
+    std::vector<Waiting> waiting_;
+};
+
+namespace {
+vec3 ReadVector(const Json& json, vec3 fallback) {
+    return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y), json[2].Float(fallback.z)};
+}
+vec2 ReadVector2(const Json& json, vec2 fallback) { return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)}; }
+
+/// Four numbers are a quaternion x, y, z, w, as converters write it.
+quat ReadTurn(const Json& json) {
+    quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
+    return glm::dot(turn, turn) > 0 ? glm::normalize(turn) : noTurn;
+}
+
+/// "name" or, where brothers share a name, "name#2".
+SceneObject* ChildByStep(const std::vector<SceneObject*>& children, std::string_view step) {
+    int number = 1;
+    auto mark = step.rfind('#');
+    if (mark != std::string_view::npos && Parse(step.substr(mark + 1), number)) step = step.substr(0, mark);
+    else number = 1;
+    for (SceneObject* child : children)
+        if (child->name == step && --number == 0) return child;
+    return nullptr;
+}
+
+class FileReferences : public References {
+public:
+    FileReferences(World& world, const std::string& path, const std::vector<SceneObject*>& tops)
+        : world_(world), path_(path), tops_(tops) {}
+    SceneObject* from = nullptr;   // the object whose component is being read
+
+    Object* Find(const Json& written, const Type& wanted) override {
+        std::string text = written.Text();
+        if (text.empty()) return nullptr;
+        bool inTree = wanted.IsA(TypeFor<Component>()) || wanted.IsA(TypeFor<SceneObject>());
+        if (inTree) {
+            if (SceneObject* object = FindInTree(text)) {
+                if (wanted.IsA(TypeFor<SceneObject>())) return object;
+                return object->GetComponent(wanted);
+            }
+        }
+        // A template may stand where an object is wanted: copies are made of it.
+        const Type& kind = inTree ? TypeFor<Template>() : wanted;
+        if (Object* asset = world_.findAsset ? world_.findAsset(text, kind) : nullptr) {
+            if (!inTree) return asset;
+            SceneObject* root = static_cast<Template*>(asset)->Root();
+            if (wanted.IsA(TypeFor<SceneObject>())) return root;
+            return root ? root->GetComponent(wanted) : nullptr;
+        }
+        return nullptr;
+    }
+    void Complain(int line, const std::string& text) override { Warn("{}:{}: {}", path_, line, text); }
+
+private:
+    SceneObject* FindInTree(std::string_view text) const {
+        SceneObject* at = from;
+        if (text.starts_with('/')) at = nullptr, text.remove_prefix(1);
+        for (const std::string& step : Split(text, '/')) {
+            if (step == "." || step.empty()) continue;
+            if (step == "..") {
+                if (!at) return nullptr;
+                at = at->Parent();
+                continue;
+            }
+            at = ChildByStep(at ? at->Children() : tops_, step);
+            if (!at) return nullptr;
+        }
+        return at;
+    }
+    World& world_;
+    const std::string& path_;
+    const std::vector<SceneObject*>& tops_;
+};
+}  // namespace
+
+void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
+    if (json["stretch"].Bool()) rect.Stretch();
+    for (auto& [key, value] : json.Members()) {
+        if (key == "anchorMin") rect.SetAnchorMin(ReadVector2(value, rect.AnchorMin()));
+        else if (key == "anchorMax") rect.SetAnchorMax(ReadVector2(value, rect.AnchorMax()));
+        else if (key == "anchor") rect.SetAnchorMin(ReadVector2(value, vec2(0.5f))), rect.SetAnchorMax(rect.AnchorMin());
+        else if (key == "pivot") rect.SetPivot(ReadVector2(value, rect.Pivot()));
+        else if (key == "position") rect.SetAnchoredPosition(ReadVector2(value, vec2(0)));
+        else if (key == "size") rect.SetSizeDelta(ReadVector2(value, vec2(0)));
+        else if (key == "offsetMin" || key == "offsetMax" || key == "stretch") continue;
+        else if (key == "depth") rect.SetDepth(value.Float());
+        else Complain(value.line, Print("a rectangle has no \"{}\"; it has anchorMin, anchorMax, anchor, pivot, position, size, "
+                                        "offsetMin, offsetMax, depth, stretch", key));
+    }
+    if (json.Has("offsetMin")) rect.SetOffsetMin(ReadVector2(json["offsetMin"], vec2(0)));
+    if (json.Has("offsetMax")) rect.SetOffsetMax(ReadVector2(json["offsetMax"], vec2(0)));
+}
+
+SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
+    if (!json.IsObject()) {
+        Complain(json.line, Print("an object is written in braces, not as {}; left out", json.KindName()));
+        return nullptr;
+    }
+    SceneObject* object = nullptr;
+    if (json.Has("template")) {
+        std::string source = json["template"].Text();
+        auto* asset = world_.findAsset ? static_cast<Template*>(world_.findAsset(source, TypeFor<Template>())) : nullptr;
+        if (!asset || !asset->Root()) {
+            Complain(json["template"].line, Print("there is no template \"{}\"; an empty object stands in", source));
+        } else {
+            std::vector<std::pair<const Object*, Object*>> pairs;
+            object = Copy(*asset->Root(), prototype_, pairs);
+        }
+    }
+    if (!object) object = new SceneObject(world_, "", json.Has("rect"), prototype_);
+    Place(object, parent, nullptr);
+    Transform& place = *object->place_;
+    for (auto& [key, value] : json.Members()) {
+        if (key == "name") object->name = value.Text();
+        else if (key == "active") object->activeSelf_ = value.Bool(true);
+        else if (key == "tag") object->tag = value.Text();
+        else if (key == "layer") {
+            object->layer_ = value.IsText() ? LayerNumber(value.Text()) : int(value.Int());
+            if (object->layer_ < 0 || object->layer_ > 31) {
+                Complain(value.line, Print("there is no layer {}; layer 0 is used", value.Compact()));
+                object->layer_ = 0;
+            }
+        }
+        else if (key == "position") place.SetLocalPosition(ReadVector(value, vec3(0)));
+        else if (key == "rotation") {
+            if (value.size() == 4) place.SetLocalRotation(ReadTurn(value));
+            else place.SetLocalEuler(ReadVector(value, vec3(0)));
+        }
+        else if (key == "scale") place.SetLocalScale(value.IsNumber() ? vec3(value.Float(1)) : ReadVector(value, vec3(1)));
+        else if (key == "rect") {
+            if (object->rectangle_) ReadRectangle(value, *object->rectangle_);
+            else Complain(value.line, "only objects of the interface have a rectangle");
+        }
+        else if (key == "components") {
+            for (const Json& written : value) {
+                std::string name = written["type"].Text();
+                const Type* type = FindType(name);
+                if (!type && !name.empty()) type = FindType("engine." + name);
+                if (!type || !type->IsA(TypeFor<Component>()) || !type->make) {
+                    std::vector<std::string> known;
+                    for (const Type* other : AllTypes())
+                        if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);
+                    std::string near = Nearest(name, known);
+                    Complain(written.line, Print("no component type \"{}\"{}; left out", name,
+                                                 near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+                    continue;
+                }
+                // One that a template brought gets the new values.
+                Component* component = json.Has("template") ? object->GetComponent(*type) : nullptr;
+                if (!component) {
+                    component = static_cast<Component*>(type->make());
+                    component->owner_ = object;
+                    object->components_.push_back(component);
+                }
+                component->enabled_ = written["enabled"].Bool(component->enabled_);
+                waiting_.push_back({component, &written});
+            }
+        }
+        else if (key == "children") {
+            for (const Json& child : value) Make(child, object);
+        }
+        else if (key != "template" && key != "comment") {
+            static const std::vector<std::string> known{"name", "active", "tag", "layer", "position", "rotation", "scale",
+                                                        "rect", "components", "children", "template", "comment"};
+            std::string near = Nearest(key, known);
+            Complain(value.line, Print("an object has no \"{}\"{}; left out", key, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+        }
+    }
+    return object;
+}
+
+void TreeBuilder::FillFields(const std::vector<SceneObject*>& tops) {
+    FileReferences references(world_, path_, tops);
+    for (auto& [component, json] : waiting_) {
+        references.from = component->owner_;
+        Json fields = *json;
+        fields.Remove("type");
+        fields.Remove("enabled");
+        FieldsFromJson(TypeOf(*component), fields, static_cast<Instance*>(component), references);
+    }
+}
+
+namespace {
+/// What stands for an object inside the copy, by slot: copies of big trees must not search.
+class Twins : public CopyMap {
+public:
+    explicit Twins(std::vector<std::pair<const Object*, Object*>>& pairs) : pairs_(pairs) {
+        if (bySlot_.size() <= ObjectSlotCount()) bySlot_.resize(ObjectSlotCount() * 2);
+        for (auto& [original, copy] : pairs) bySlot_[original->Slot()] = copy;
+    }
+    ~Twins() override {
+        for (auto& pair : pairs_) bySlot_[pair.first->Slot()] = nullptr;
+    }
+    Object* Moved(Object* original) const override {
+        Object* twin = original->Slot() < bySlot_.size() ? bySlot_[original->Slot()] : nullptr;
+        return twin ? twin : original;
+    }
+
+private:
+    std::vector<std::pair<const Object*, Object*>>& pairs_;
+    static inline std::vector<Object*> bySlot_;
+};
+}  // namespace
+
+SceneObject* TreeBuilder::Copy(const SceneObject& original, bool prototype, std::vector<std::pair<const Object*, Object*>>& pairs) {
+    bool outermost = pairs.empty();
+    auto* copy = new SceneObject(*original.world_, original.name, original.rectangle_ != nullptr, prototype);
+    copy->tag = original.tag;
+    copy->layer_ = original.layer_;
+    copy->activeSelf_ = original.activeSelf_;
+    copy->place_->enabled_ = original.place_->enabled_;
+    if (original.rectangle_) {
+        RectTransform &to = *copy->rectangle_, &from = *original.rectangle_;
+        to.SetPivot(from.Pivot()), to.SetAnchorMin(from.AnchorMin()), to.SetAnchorMax(from.AnchorMax());
+        to.SetSizeDelta(from.SizeDelta()), to.SetAnchoredPosition(from.AnchoredPosition()), to.SetDepth(from.Depth());
+        to.SetLocalRotation(from.LocalRotation()), to.SetLocalScale(from.LocalScale());
+    } else {
+        copy->place_->SetLocal(original.place_->LocalPosition(), original.place_->LocalRotation(), original.place_->LocalScale());
+    }
+    pairs.emplace_back(&original, copy);
+    pairs.emplace_back(original.place_, copy->place_);
+    copy->components_.reserve(original.components_.size());
+    for (size_t i = 1; i < original.components_.size(); ++i) {
+        const Component* component = original.components_[i];
+        const Type& type = TypeOf(*component);
+        if (!type.make || component->dying_) continue;
+        auto* made = static_cast<Component*>(type.make());
+        made->owner_ = copy;
+        made->enabled_ = component->enabled_;
+        copy->components_.push_back(made);
+        pairs.emplace_back(component, made);
+    }
+    copy->children_.reserve(original.children_.size());
+    for (const SceneObject* child : original.children_) {
+        if (child->dying_) continue;
+        SceneObject* made = Copy(*child, prototype, pairs);
+        made->parent_ = copy;
+        copy->children_.push_back(made);
+    }
+    if (outermost) {
+        Twins twins(pairs);
+        for (auto& [from, to] : pairs) {
+            const Type& type = TypeOf(*from);
+            if (type.IsA(TypeFor<Component>()) && !type.IsA(TypeFor<Transform>()))
+                CopyFields(type, static_cast<Instance*>(to), static_cast<const Instance*>(from), twins);
+        }
+    }
+    return copy;
+}
+
+static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, bool prototype, const vec3* position, const quat* rotation) {
+    std::vector<std::pair<const Object*, Object*>> pairs;
+    pairs.reserve(64);
+    SceneObject* copy = TreeBuilder::Copy(original, prototype, pairs);
+    if (prototype) return copy;
+    TreeBuilder::Place(copy, parent, parent ? nullptr : &TreeBuilder::SceneFor(original.GetWorld()));
+    if (position) {
+        copy->Place().SetRotation(*rotation);
+        copy->Place().SetPosition(*position);
+    }
+    CallScope scope;
+    TreeBuilder::Activate(copy);
+    return copy;
+}
+SceneObject* Instantiate(const SceneObject& original, SceneObject* parent) { return CopyInto(original, parent, false, nullptr, nullptr); }
+SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation, SceneObject* parent) {
+    return CopyInto(original, parent, false, &position, &rotation);
+}
+SceneObject* CopyAsPrototype(const SceneObject& original) { return CopyInto(original, nullptr, true, nullptr, nullptr); }
+
+Template* Template::FromJson(World& world, const Json& json, const std::string& path) {
+    TreeBuilder builder(world, path, true);
+    SceneObject* root = builder.Make(json, nullptr);
+    if (!root) root = builder.Make(Json::Object(), nullptr);
+    builder.FillFields({root});
+    auto* made = new Template;
+    made->path = path;
+    made->name = root->name;
+    made->root_ = root;
+    return made;
+}
+Template::~Template() = default;
+void Template::BeDestroyed(bool) {
+    if (root_) DestroyNow(std::exchange(root_, nullptr));
+    End();
+}
+
+void BuildScene(World& world, Scene& scene, const Json& json, const std::string& path) {
+    TreeBuilder builder(world, path, false);
+    std::vector<SceneObject*> tops;
+    for (const Json& object : json["objects"]) {
+        if (SceneObject* top = builder.Make(object, nullptr)) {
+            TreeBuilder::Place(top, nullptr, &scene);
+            tops.push_back(top);
+        }
+    }
+    builder.FillFields(tops);
+    CallScope scope;
+    std::vector<Ref<SceneObject>> waiting(tops.begin(), tops.end());
+    for (auto& top : waiting)
+        if (top) TreeBuilder::Activate(top.Get());
+}
+
+// --- writing --------------------------------------------------------------------------------------------------------
+
+namespace {
+struct WritingReferences : References {
+    const SceneObject* top = nullptr;
+    static std::string Step(const SceneObject& object) {
+        int number = 1;
+        if (object.Parent())
+            for (const SceneObject* brother : object.Parent()->Children()) {
+                if (brother == &object) break;
+                number += brother->name == object.name;
+            }
+        return number > 1 ? Print("{}#{}", object.name, number) : object.name;
+    }
+    Json Write(const Object& object) override {
+        if (auto* asset = dynamic_cast<const Asset*>(&object)) return asset->path;
+        auto* component = dynamic_cast<const Component*>(&object);
+        auto* target = component ? &component->Owner() : dynamic_cast<const SceneObject*>(&object);
+        std::string path;
+        for (; target; target = target->Parent()) {
+            path = "/" + Step(*target) + path;
+            if (target == top) return path;
+        }
+        return {};   // outside the tree
+    }
+};
+Json::Array Numbers(vec3 v) { return {v.x, v.y, v.z}; }
+Json::Array Numbers(vec2 v) { return {v.x, v.y}; }
+
+Json WriteObject(const SceneObject& object, References& references) {
+    Json json = Json::Object();
+    json.Set("name", object.name);
+    if (!object.ActiveSelf()) json.Set("active", false);
+    if (!object.tag.empty()) json.Set("tag", object.tag);
+    if (object.Layer()) json.Set("layer", object.Layer());
+    const Transform& place = object.Place();
+    if (const RectTransform* rect = object.Rectangle()) {
+        Json& written = json.Set("rect", Json::Object());
+        written.Set("anchorMin", Numbers(rect->AnchorMin()));
+        written.Set("anchorMax", Numbers(rect->AnchorMax()));
+        written.Set("pivot", Numbers(rect->Pivot()));
+        written.Set("position", Numbers(rect->AnchoredPosition()));
+        written.Set("size", Numbers(rect->SizeDelta()));
+        if (rect->Depth() != 0) written.Set("depth", rect->Depth());
+    } else if (place.LocalPosition() != vec3(0)) {
+        json.Set("position", Numbers(place.LocalPosition()));
+    }
+    if (place.LocalEuler() != vec3(0)) json.Set("rotation", Numbers(place.LocalEuler()));
+    if (place.LocalScale() != vec3(1)) json.Set("scale", Numbers(place.LocalScale()));
+    Json::Array components, children;
+    for (const Component* component : object.Components()) {
+        if (component == &place) continue;
+        Json fields = FieldsToJson(TypeOf(*component), static_cast<const Instance*>(component), references);
+        Json written = Json::Object();
+        written.Set("type", TypeOf(*component).name);
+        if (!component->Enabled()) written.Set("enabled", false);
+        for (auto& [key, value] : fields.Members()) written.Set(key, value);
+        components.push_back(std::move(written));
+    }
+    for (const SceneObject* child : object.Children()) children.push_back(WriteObject(*child, references));
+    if (!components.empty()) json.Set("components", std::move(components));
+    if (!children.empty()) json.Set("children", std::move(children));
+    return json;
+}
+}  // namespace
+
+Json TreeToJson(const SceneObject& root) {
+    WritingReferences references;
+    references.top = &root;
+    return WriteObject(root, references);
+}
+
+// --- scenes from folders --------------------------------------------------------------------------------------------
+
+namespace {
+class ReadyScene : public SceneRead {
+public:
+    ReadyScene(const std::string& text, const std::string& path) {
+        try {
+            json_ = Json::Parse(text, path, JsonRules::Written);
+            good_ = true;
+        } catch (const JsonError& error) {
+            error_ = error.what();
+        }
+    }
+    bool Step() override { return false; }
+    bool Done() const override { return true; }
+    float Progress() const override { return 1; }
+    const Json* Result(std::string& error) override {
+        if (good_) return &json_;
+        error = error_;
+        return nullptr;
+    }
+
+private:
+    Json json_;
+    bool good_ = false;
+    std::string error_;
+};
+}  // namespace
+
+Ptr<SceneRead> SceneFromText(const std::string& text, const std::string& path) { return Ptr<SceneRead>(new ReadyScene(text, path)); }
+
+std::string SceneFolder::FindFile(const std::string& name) const {
+    std::error_code error;
+    for (auto& entry : std::filesystem::directory_iterator(folder_, error))
+        if (entry.path().extension() == ".scene" && EqualNoCase(entry.path().stem().string(), name)) return entry.path().string();
+    return {};
+}
+bool SceneFolder::Has(const std::string& name) { return !FindFile(name).empty(); }
+Ptr<SceneRead> SceneFolder::Read(const std::string& name) {
+    std::string file = FindFile(name);
+    auto text = file.empty() ? std::nullopt : ReadFile(file);
+    if (!text) return nullptr;
+    return SceneFromText(*text, std::filesystem::path(file).filename().string());
+}
+
+// --- layers ---------------------------------------------------------------------------------------------------------
+
+static std::string* LayerNames() {
+    static std::string names[32];
+    return names;
+}
+void NameLayer(int layer, std::string name) {
+    ENSURE(layer >= 0 && layer < 32, "layer {}", layer);
+    LayerNames()[layer] = std::move(name);
+}
+int LayerNumber(std::string_view name) {
+    for (int i = 0; i < 32; ++i)
+        if (!name.empty() && LayerNames()[i] == name) return i;
+    return -1;
+}
+const std::string& LayerName(int layer) {
+    static const std::string none;
+    return layer >= 0 && layer < 32 ? LayerNames()[layer] : none;
+}
+}  // namespace engine

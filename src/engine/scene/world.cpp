@@ -1,0 +1,441 @@
+#include "engine/scene/world.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "engine/base/log.h"
+#include "engine/scene/calls.h"
+#include "engine/scene/template.h"
+#include "engine/script/interpreter.h"
+
+namespace engine {
+
+static World* currentWorld = nullptr;
+
+World& World::Current() {
+    ENSURE(currentWorld, "there is no world");
+    return *currentWorld;
+}
+bool World::Exists() { return currentWorld != nullptr; }
+Clock& Clock::Current() { return World::Current().clock; }
+
+static int64_t (*wallClock)() = nullptr;
+int64_t WallClock() {
+    using namespace std::chrono;
+    return wallClock ? wallClock() : duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+void SetWallClock(int64_t (*clock)()) { wallClock = clock; }
+
+World::World() : outer_(currentWorld) { currentWorld = this; }
+
+World::~World() {
+    Shutdown();
+    while (!systemOrder_.empty()) {   // the last made goes first: it may use the others
+        FreeEnded();
+        for (auto it = systems_.begin(); it != systems_.end(); ++it)
+            if (it->second == systemOrder_.back()) {
+                systems_.erase(it);
+                break;
+            }
+        systemOrder_.pop_back();
+    }
+    FreeEnded();
+    currentWorld = outer_;
+}
+
+void World::Shutdown() {
+    if (shuttingDown_) return;
+    for (size_t i = 0; i < calls_[everyone].size(); ++i)
+        if (Component* component = calls_[everyone][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
+    shuttingDown_ = true;
+    while (!scenes_.empty()) DestroyScene(scenes_.back());
+    while (!persistent_.empty()) DestroyNow(persistent_.back());
+    runs_.clear();
+    delayed_.clear();
+    FreeEnded();
+}
+
+// --- the frame ------------------------------------------------------------------------------------------------------
+
+void World::Frame(double seconds) {
+    ++clock.frame;
+    SetFrameForReports(clock.frame);
+    seconds = std::max(0.0, seconds);
+    clock.realTime += seconds;
+    clock.realDelta = float(seconds);
+    clock.delta = std::min(float(seconds), clock.longestDelta) * clock.timeScale;
+    clock.time += double(clock.delta);
+    clock.smoothDelta += (clock.delta - clock.smoothDelta) * 0.2f;
+
+    RunStage(Stage::Input);
+    RunStage(Stage::Arrivals);
+    FinishSceneLoads();
+    RunQueued();
+    FixedSteps();
+    RunStage(Stage::Pointer);
+    RunStage(Stage::Clips);
+    RunStage(Stage::NavigationPropose);
+    StartDue();
+    EachOf(frameCalls, &Component::EachFrame, clock.delta);
+    RunRoutines(Moment::Frame);
+    RunDelayed();
+    RunStage(Stage::Animators);
+    EachOf(lateCalls, &Component::EachLateFrame, clock.delta);
+    RunStage(Stage::NavigationWrite);
+    RunStage(Stage::AfterFrame);
+    DestroyDoomed();
+    RunStage(Stage::Layout);
+    RunStage(Stage::Draw);
+    RunStage(Stage::FrameEnd);
+    ++clock.frameEnds;
+    RunRoutines(Moment::FrameEnd);
+    DestroyDoomed();
+    CloseHoles();
+    FreeEnded();
+}
+
+void World::FixedSteps() {
+    owedStepTime_ += double(clock.delta);
+    float frameDelta = clock.delta;
+    while (owedStepTime_ >= double(clock.fixedDelta) && clock.fixedDelta > 0) {
+        owedStepTime_ -= double(clock.fixedDelta);
+        clock.fixedTime += double(clock.fixedDelta);
+        clock.delta = clock.fixedDelta;
+        StartDue();
+        EachOf(stepCalls, &Component::EachFixedStep, clock.fixedDelta);
+        RunStage(Stage::Physics);
+        ++clock.fixedSteps;
+        RunRoutines(Moment::FixedStep);
+    }
+    clock.delta = frameDelta;
+}
+
+int World::At(Stage stage, std::function<void()> call, int order) {
+    auto& calls = stages_[int(stage)];
+    auto place = std::upper_bound(calls.begin(), calls.end(), order, [](int value, auto& entry) { return value < entry.order; });
+    calls.insert(place, {++lastStageId_, order, std::make_shared<std::function<void()>>(std::move(call))});
+    return lastStageId_;
+}
+void World::RemoveAt(int id) {
+    for (auto& calls : stages_) std::erase_if(calls, [id](auto& entry) { return entry.id == id; });
+}
+void World::RunStage(Stage stage) {
+    auto& calls = stages_[int(stage)];
+    if (calls.empty()) return;
+    CallScope scope;
+    auto now = calls;   // calls may add and remove others
+    for (auto& entry : now) {
+        try {
+            (*entry.call)();
+        } catch (const std::exception& error) {
+            auto* script = dynamic_cast<const ScriptError*>(&error);
+            LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
+        }
+    }
+}
+
+bool World::Busy() const {
+    return std::any_of(busy_.begin(), busy_.end(), [](auto& busy) { return busy(); });
+}
+
+void World::Queue(std::function<void()> call) {
+    std::lock_guard guard(queueLock_);
+    queue_.push_back(std::move(call));
+}
+void World::RunQueued() {
+    std::vector<std::function<void()>> now;
+    {
+        std::lock_guard guard(queueLock_);
+        now.swap(queue_);
+    }
+    CallScope scope;
+    for (auto& call : now) {
+        try {
+            call();
+        } catch (const std::exception& error) {
+            LogWrite(LogLevel::Exception, error.what());
+        }
+    }
+}
+
+void World::StartDue() {
+    // Those that become due meanwhile begin with the next step or frame.
+    auto due = std::exchange(toStart_, {});
+    for (auto& entry : due) {
+        Component* component = entry.Get();
+        if (!component || !component->running_ || component->started_) continue;
+        component->started_ = true;
+        ComponentCalls::Guarded(*component, &Component::WhenStarted);
+    }
+}
+
+void World::EachOf(int which, void (Component::*call)(float), float seconds) {
+    auto& list = calls_[which];
+    CallScope scope;
+    for (size_t i = 0, count = list.size(); i < count; ++i) {
+        Component* component = list[i];
+        if (!component || !component->running_ || !component->started_) continue;
+        try {
+            (component->*call)(seconds);
+        } catch (const std::exception& error) {
+            ComponentCalls::Report(*component, error);
+        }
+    }
+}
+
+void World::RunRoutines(Moment moment) {
+    if (runs_.empty()) return;
+    // Every wait is judged before any routine goes on: then it does not matter who started first.
+    std::vector<Ptr<RoutineRun>> due;
+    for (size_t i = 0; i < runs_.size(); ++i) {
+        auto& hosted = runs_[i];
+        if (!hosted.run->Done() && hosted.run->WaitsFor() == moment && hosted.run->WaitOver()) due.push_back(hosted.run);
+    }
+    CallScope scope;
+    for (auto& run : due) run->Advance();
+    std::erase_if(runs_, [](auto& hosted) { return hosted.run->Done() || !hosted.host; });
+}
+
+void World::RunDelayed() {
+    std::vector<DelayedCall> due;
+    std::erase_if(delayed_, [&](DelayedCall& delayed) {
+        if (!delayed.owner) return true;
+        if (delayed.due > clock.time || delayed.notBefore > clock.frame) return false;
+        due.push_back(std::move(delayed));
+        return true;
+    });
+    std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.due < b.due; });
+    CallScope scope;
+    for (auto& delayed : due) {
+        Component* owner = delayed.owner.Get();
+        if (!owner) continue;
+        try {
+            delayed.call();
+        } catch (const std::exception& error) {
+            ComponentCalls::Report(*owner, error);
+        }
+    }
+}
+
+// --- the lists ------------------------------------------------------------------------------------------------------
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wpmf-conversions"
+/// Whether the component's class has an operation of its own: then it is called each frame.
+static bool Overrides(Component* component, void (Component::*call)(float)) {
+    static Component* plain = new Component;
+    using Function = void (*)(Component*, float);
+    return Function(component->*call) != Function(plain->*call);
+}
+#pragma GCC diagnostic pop
+
+void World::Register(Component* component) {
+    auto add = [&](int which) {
+        component->places_[which] = int(calls_[which].size());
+        calls_[which].push_back(component);
+    };
+    add(everyone);
+    if (Overrides(component, &Component::EachFrame)) add(frameCalls);
+    if (Overrides(component, &Component::EachLateFrame)) add(lateCalls);
+    if (Overrides(component, &Component::EachFixedStep)) add(stepCalls);
+}
+void World::Forget(Component* component) {
+    if (component->places_[everyone] < 0) return;
+    for (int which = 0; which < callLists; ++which) {
+        int& place = component->places_[which];
+        if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;
+        place = -1;
+    }
+}
+void World::CloseHoles() {
+    if (holes_ < 64 || holes_ * 4 < calls_[everyone].size()) return;
+    holes_ = 0;
+    for (int which = 0; which < callLists; ++which) {
+        auto& list = calls_[which];
+        std::erase(list, nullptr);
+        for (size_t i = 0; i < list.size(); ++i) list[i]->places_[which] = int(i);
+    }
+}
+
+void World::Doom(Object* object) { doomed_.push_back(object); }
+void World::DestroyDoomed() {
+    while (!doomed_.empty()) {
+        auto now = std::exchange(doomed_, {});
+        for (auto& object : now) DestroyNow(object.Get());
+    }
+}
+
+void World::TellAll(void (Component::*call)(bool), bool value) {
+    for (size_t i = 0; i < calls_[everyone].size(); ++i)
+        if (Component* component = calls_[everyone][i]) ComponentCalls::Guarded(*component, call, value);
+}
+void World::SetFocused(bool focused) {
+    if (std::exchange(focused_, focused) != focused) TellAll(&Component::WhenFocused, focused);
+}
+void World::SetPaused(bool paused) {
+    if (std::exchange(paused_, paused) != paused) TellAll(&Component::WhenPaused, paused);
+}
+
+// --- objects --------------------------------------------------------------------------------------------------------
+
+SceneObject* World::NewObject(std::string name, SceneObject* parent, bool rectangle) {
+    auto* object = new SceneObject(*this, std::move(name), rectangle, false);
+    object->parent_ = parent;
+    if (parent) {
+        parent->children_.push_back(object);
+    } else {
+        object->scene_ = &ActiveScene();
+        object->scene_->roots_.push_back(object);
+    }
+    object->place_->TreeChanged();
+    object->UpdateActive(parent ? parent->active_ : true);
+    return object;
+}
+
+static SceneObject* FindActive(SceneObject& object, std::string_view name, std::string_view rest) {
+    if (!object.ActiveSelf()) return nullptr;
+    if (object.name == name) {
+        if (rest.empty()) return &object;
+        if (SceneObject* found = object.Find(rest); found && found->Active()) return found;
+    }
+    for (SceneObject* child : object.Children())
+        if (SceneObject* found = FindActive(*child, name, rest)) return found;
+    return nullptr;
+}
+SceneObject* World::Find(std::string_view path) const {
+    if (path.starts_with('/')) path.remove_prefix(1);
+    auto slash = path.find('/');
+    std::string_view rest = slash == std::string_view::npos ? std::string_view() : path.substr(slash + 1);
+    SceneObject* found = nullptr;
+    EachRoot([&](SceneObject& root) { return (found = FindActive(root, path.substr(0, slash), rest)) != nullptr; });
+    return found;
+}
+std::vector<SceneObject*> World::AllTagged(std::string_view tag) const {
+    std::vector<SceneObject*> all;
+    EachRoot([&](SceneObject& root) {
+        root.Walk([&](SceneObject& object) {
+            if (object.tag == tag && object.Active()) all.push_back(&object);
+            return false;
+        }, false);
+        return false;
+    });
+    return all;
+}
+SceneObject* World::FindTagged(std::string_view tag) const {
+    SceneObject* found = nullptr;
+    EachRoot([&](SceneObject& root) {
+        return root.Walk([&](SceneObject& object) { return object.tag == tag && (found = &object); }, false);
+    });
+    return found;
+}
+Component* World::FindComponent(const Type& type) const {
+    Component* found = nullptr;
+    EachRoot([&](SceneObject& root) {
+        return root.Walk([&](SceneObject& object) { return (found = object.GetComponent(type)) != nullptr; }, false);
+    });
+    return found;
+}
+
+// --- scenes ---------------------------------------------------------------------------------------------------------
+
+Scene* World::NewScene(const std::string& name) {
+    auto* scene = new Scene;
+    scene->name = name;
+    scenes_.push_back(scene);
+    return scene;
+}
+
+Scene& World::ActiveScene() {
+    if (Scene* scene = activeScene_.Get()) return *scene;
+    activeScene_ = scenes_.empty() ? NewScene("") : scenes_.front();
+    return *activeScene_;
+}
+void World::SetActiveScene(Scene& scene) {
+    if (activeScene_ == &scene) return;
+    activeScene_ = &scene;
+    activeSceneChanged(&scene);
+}
+Scene* World::FindScene(std::string_view name) const {
+    for (Scene* scene : scenes_)
+        if (EqualNoCase(scene->name, name)) return scene;
+    return nullptr;
+}
+
+bool World::CanLoadScene(const std::string& name) {
+    return std::any_of(sources_.begin(), sources_.end(), [&](auto& source) { return source->Has(name); });
+}
+
+Ptr<SceneLoad> World::LoadScene(const std::string& name, bool additive) {
+    auto load = Make<SceneLoad>();
+    load->name_ = name;
+    load->additive_ = additive;
+    for (size_t i = sources_.size(); i-- > 0 && !load->read_;) load->read_ = sources_[i]->Read(name);
+    if (!load->read_) load->error = Print("no scene \"{}\" in the package or in an open bundle", name);
+    loads_.push_back(load);
+    return load;
+}
+
+void World::FinishSceneLoads() {
+    // In the order of asking: a later load waits for the earlier ones.
+    while (!loads_.empty()) {
+        Ptr<SceneLoad> load = loads_.front();
+        const Json* source = nullptr;
+        if (load->read_) {
+            load->progress = std::min(0.9f, load->read_->Progress() * 0.9f);
+            if (!load->read_->Done()) return;
+            load->progress = 0.9f;
+            if (!load->allowed) return;
+            source = load->read_->Result(load->error);
+        }
+        loads_.erase(loads_.begin());
+        if (!source) {
+            Error("{}", load->error);
+            load->progress = 1;
+            load->done_ = true;
+            continue;
+        }
+        if (!load->additive_) {
+            while (!scenes_.empty()) DestroyScene(scenes_.back());
+            DestroyDoomed();
+        }
+        Scene* scene = NewScene((*source)["name"].Text(load->name_));
+        scene->path = load->name_;
+        scene->settings = (*source)["settings"];
+        scene->loaded_ = true;
+        if (!load->additive_) SetActiveScene(*scene);
+        load->scene = scene;
+        BuildScene(*this, *scene, *source, load->name_);
+        load->progress = 1;
+        load->done_ = true;
+        sceneLoaded(scene);
+    }
+}
+
+void World::DestroyScene(Scene* scene) {
+    while (!scene->roots_.empty()) DestroyNow(scene->roots_.back());
+    std::erase(scenes_, scene);
+    DestroyNow(scene);
+}
+bool World::UnloadScene(const std::string& name) {
+    Scene* scene = FindScene(name);
+    if (!scene || !scene->loaded_) return false;
+    scene->loaded_ = false;
+    auto id = Ref<Scene>(scene);
+    for (SceneObject* root : scene->roots_) Destroy(root);
+    Queue([this, id] {
+        if (Scene* scene = id.Get()) DestroyScene(scene);
+    });
+    return true;
+}
+
+// --- calls by name --------------------------------------------------------------------------------------------------
+
+Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments) {
+    // The functions that scripts call serve here, too, in a small interpreter of their own.
+    static Interpreter* caller = new Interpreter;
+    if (TypeOf(instance).FindMethods(method).empty())
+        throw ScriptError(Print("{} has no method \"{}\"", TypeOf(instance).name, method));
+    static LuaFunction call = caller->DoString("return function(object, method, ...) return object[method](object, ...) end")[0].Function();
+    return call.Call<Value>(&instance, method, Rest{arguments});
+}
+}  // namespace engine

@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+
+/// The wire format's smallest pieces. Every read is bounded by `end`.
+namespace engine::pb {
+
+enum Wire : uint32_t {
+    WireVarint = 0,
+    WireFixed64 = 1,
+    WireBytes = 2,
+    WireGroup = 3,
+    WireGroupEnd = 4,
+    WireFixed32 = 5
+};
+
+bool ReadLongVarint(const uint8_t*& p, const uint8_t* end, uint64_t& value);
+
+/// False when the number is cut off or longer than ten bytes.
+inline bool ReadVarint(const uint8_t*& p, const uint8_t* end, uint64_t& value) {
+    if (p < end && *p < 0x80) [[likely]] {
+        value = *p++;
+        return true;
+    }
+    return ReadLongVarint(p, end, value);
+}
+
+}  // namespace engine::pb

@@ -1,0 +1,253 @@
+#include "engine/base/codec.h"
+#include "engine/content/bundle_builder.h"
+
+#include <gmock/gmock.h>
+#include <stb_image_write.h>
+
+#include "engine/content/bundle_file.h"
+#include "engine/content/clip_data.h"
+#include "engine/content/content_files.h"
+#include "engine/content/file_list.h"
+#include "engine/content/manifest.h"
+#include "engine/content/picture_data.h"
+#include "engine/content/shader_sources.h"
+
+namespace engine {
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+/// Four by two pixels that all differ.
+std::string PngOf(uint8_t seed) {
+    std::string out;
+    std::vector<uint8_t> pixels;
+    for (int i = 0; i < 32; ++i) pixels.push_back(static_cast<uint8_t>(seed + i * 7));
+    stbi_write_png_to_func([](void* to, void* data, int size) { static_cast<std::string*>(to)->append(static_cast<char*>(data), static_cast<size_t>(size)); },
+                           &out, 4, 2, 4, pixels.data(), 16);
+    return out;
+}
+
+void WriteSampleContent(const TestFolder& folder) {
+    folder.Write("in/UI/Icons/Bag.png", PngOf(1));
+    folder.Write("in/UI/Icons/Bag.png.json", R"({"border":[1,1,1,1]})");
+    folder.Write("in/UI/panel.prefab", "{\"children\": [\n  {\"sprite\": \"UI/Icons/Bag.png\",\n   \"sound\": \"ui/icons/click.txt\"}]}");
+    folder.Write("in/ui/icons/click.txt", "click");
+    folder.Write("in/Level/Town/Town.lvl", R"({"roots": ["ui/panel.prefab", "a/b"]})");
+    folder.Write("in/menda/Core.patch.bytes", "patch");
+    folder.Write("in/menda/other.bytes", "other");
+    folder.Write("in/root.txt", "root");
+    folder.Write("in/scripts/main.lua", "print(1)");
+}
+
+std::vector<std::string> NamesOf(const FileList& list) {
+    std::vector<std::string> out;
+    for (auto& [name, file] : list) out.push_back(name);
+    return out;
+}
+
+FileList ListOf(const TestFolder& folder, const std::string& name) {
+    FileList list;
+    std::string error;
+    EXPECT_TRUE(ReadFileList(folder / name, list, error)) << error;
+    return list;
+}
+}  // namespace
+
+TEST(PackageBuilder, MakesBundlesManifestAndLists) {
+    TestFolder folder;
+    WriteSampleContent(folder);
+    auto report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, IsEmpty());
+    EXPECT_THAT(report.warnings, IsEmpty());
+    auto list = ListOf(folder, "out/res_files.json");
+    EXPECT_THAT(NamesOf(list), ElementsAre("bundles", "level/town.bundle", "menda.bundle", "menda/core.patch.bytes.bundle",
+                                           "root.txt.bundle", "ui.bundle", "ui/icons.bundle"));
+    for (auto& [name, file] : list) {
+        auto content = folder.Read("out/bundles/" + name);
+        EXPECT_EQ(file, (ListedFile{Md5Hex(content), content.size()})) << name;
+    }
+    EXPECT_TRUE(folder.Has("out/lua64.zip") && folder.Has("out/lua.zip"));
+
+    std::string error;
+    auto manifest = Manifest::Load(folder / "out/bundles/bundles", error);
+    ASSERT_TRUE(manifest) << error;
+    EXPECT_THAT(manifest->Dependencies("level/town.bundle"), ElementsAre("ui.bundle"));
+    EXPECT_THAT(manifest->Dependencies("ui.bundle"), ElementsAre("ui/icons.bundle"));
+
+    auto icons = BundleFile::Open(folder / "out/bundles/ui/icons.bundle", error);
+    ASSERT_TRUE(icons) << error;
+    PictureData picture;
+    ASSERT_TRUE(ReadPicture(icons->Read(*icons->Find("bag", "texture"), error), picture));
+    EXPECT_EQ(picture.width, 4u);
+    for (size_t i = 0; i < 32; ++i) EXPECT_EQ(picture.Pixels()[i], static_cast<uint8_t>(1 + i * 7));
+    EXPECT_EQ(icons->Read(*icons->Find("Bag", "sprite"), error).Text(), R"({"border":[1,1,1,1]})");
+    auto ui = BundleFile::Open(folder / "out/bundles/ui.bundle", error);
+    EXPECT_THAT(ui->Find("panel", "template")->references,
+                ElementsAre(AssetReference{"ui/icons.bundle", "Bag", ""}, AssetReference{"ui/icons.bundle", "click", ""}));
+}
+
+TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
+    TestFolder folder;
+    WriteSampleContent(folder);
+    EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 6u);
+    auto first = folder.Read("out/res_files.json");
+    struct { std::string what; std::function<void()> change; size_t made, removed; } steps[] = {
+        {"nothing", [] {}, 0, 0},
+        {"same content again", [&] { folder.Write("in/root.txt", "root"); }, 0, 0},
+        {"one file", [&] { folder.Write("in/root.txt", "rooT"); }, 1, 0},
+        {"a picture's settings", [&] { folder.Write("in/UI/Icons/Bag.png.json", "{}"); }, 1, 0},
+        {"settings gone", [&] { std::filesystem::remove(folder / "in/UI/Icons/Bag.png.json"); }, 1, 0},
+        {"a bundle lost", [&] { std::filesystem::remove(folder / "out/bundles/ui.bundle"); }, 1, 0},
+        {"an asset that another refers to moves into a bundle of its own",
+         [&] { folder.Write("in/bundles.json", R"({"rules": [{"pattern": "**/click.txt", "bundle": "asset"}]})"); }, 3, 0},
+        {"a folder gone", [&] { std::filesystem::remove_all(folder / "in/menda"); }, 0, 2},
+    };
+    for (auto& step : steps) {
+        step.change();
+        auto report = BuildPackage(folder / "in", folder / "out");
+        EXPECT_THAT(report.errors, IsEmpty()) << step.what;
+        EXPECT_EQ(report.made, step.made) << step.what;
+        EXPECT_EQ(report.removed, step.removed) << step.what;
+    }
+    EXPECT_FALSE(folder.Has("out/bundles/menda"));
+
+    // The same sources give the same package, wherever and whenever it is made.
+    TestFolder other;
+    WriteSampleContent(other);
+    BuildPackage(other / "in", other / "out", {.jobs = 1});
+    EXPECT_EQ(other.Read("out/res_files.json"), first);
+    EXPECT_EQ(Md5Hex(other.Read("out/lua64.zip")), Md5Hex(folder.Read("out/lua64.zip")));
+}
+
+TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
+    struct { std::string file, content, error; } cases[] = {
+        {"in/a/x.prefab", "{\n \"a\": 1,\n \"b\" 2}", "a/x.prefab:3: Missing a colon"},
+        {"in/a/x.png", "no picture", "a/x.png: is no PNG or JPEG picture"},
+        {"in/a/x.ttf", "no font", "a/x.ttf: is no font file"},
+        {"in/a/x.glb", "glTF....", "a/x.glb: is no sound glTF 2.0 file"},
+        {"in/a/x.anim", R"({"curves": [{"property": "alpha", "keys": [[0, 1], [1, 2, 3]]}]})", "a/x.anim: a key of \"alpha\""},
+        {"in/a/Good.txt", "", "a/Good.txt and a/good.txt differ in case only"},
+        {"in/a/good.json", "{}", "gives a second text \"good\" to a.bundle, beside a/good.json"},
+        {"in/a/x.shader", "pass\n#include \"none.glsl\"", "a/x.shader:2: no file \"none.glsl\" beside this one or in shader/include/"},
+        {"in/bundles.json", "{\"rules\": [}", "bundles.json:1: "},
+        {"in/bundles.json", R"({"rules": [{"pattern": "a/*", "bundle": "other/lib"}]})", "puts it into other/lib.bundle, but the client looks for it in none"},
+        {"in/a/b/c.txt", "", ""},
+    };
+    for (auto& one : cases) {
+        TestFolder folder;
+        folder.Write("in/a/good.txt", "1");
+        BuildPackage(folder / "in", folder / "out");
+        auto before = folder.Read("out/res_files.json");
+        folder.Write(one.file, one.content);
+        folder.Write("in/b/new.txt", "2");
+        auto report = BuildPackage(folder / "in", folder / "out");
+        if (one.error.empty()) {
+            EXPECT_THAT(report.errors, IsEmpty());
+            continue;
+        }
+        EXPECT_THAT(report.errors, ElementsAre(HasSubstr(one.error)));
+        EXPECT_EQ(folder.Read("out/res_files.json"), before);
+    }
+    EXPECT_THAT(BuildPackage("/none", "/none/out").errors, ElementsAre("there is no folder /none"));
+
+    TestFolder folder;
+    folder.Write("in/a/bag.txt", "1");
+    folder.Write("in/a/x.prefab", "[\n\"a/bug.txt\", \"a/bag.txt\", \"a:bag\", \"either/or\", \"http://a/b.png\", \"a/{0}.png\"]");
+    folder.Write("in/a/x.psd", "?");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").warnings,
+                ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?", HasSubstr("a/x.psd: nothing reads \".psd\" files")));
+}
+
+TEST(PackageBuilder, MakesTheServersTree) {
+    TestFolder folder;
+    folder.Write("in/a/1.txt", "same");
+    folder.Write("in/b/1.txt", "old");
+    folder.Write("in/gone/1.txt", "gone");
+    folder.Write("in/scripts/ui/main.lua", "print(1)");
+    BuildPackage(folder / "in", folder / "old");
+    folder.Write("in/b/1.txt", "new");
+    folder.Write("in/ice/x/1.txt", "later");
+    folder.Write("in/bundles.json", R"({"packages": [["none/**"], ["ice/**"]]})");
+    std::filesystem::remove_all(folder / "in/gone");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "new").errors, IsEmpty());
+    EXPECT_FALSE(folder.Has("new/bundles/ice"));
+    EXPECT_THAT(NamesOf(ListOf(folder, "new/res_files_diff_info.json")), ElementsAre("ice/x.bundle"));
+
+    std::string error;
+    ASSERT_TRUE(BuildUpdate(folder / "old", folder / "new", folder / "web", {"102", 2}, error)) << error;
+    auto list = ListOf(folder, "web/patchinfo/res_files_diff_info.json");
+    EXPECT_THAT(NamesOf(list), ElementsAre("a.bundle", "b.bundle", "bundles", "ice/x.bundle"));
+    EXPECT_THAT(list["ice/x.bundle"].md5, testing::EndsWith("|2"));
+    auto second = ListOf(folder, "web/patchinfo/res_files_2.json");
+    EXPECT_EQ(second["ice/x.bundle"].md5, Md5Hex(folder.Read("web/patchinfo/SmallBundles/ice/x.bundle")));
+    EXPECT_EQ(folder.Read("web/patchinfo/res_files_1.json"), "{}");
+    auto patch = ListOf(folder, "web/patchinfo/res_102/diff_info.json");
+    EXPECT_THAT(NamesOf(patch), ElementsAre("b.bundle", "bundles", "gone.bundle", "ice/x.bundle"));
+    EXPECT_EQ(patch["gone.bundle"].md5, "") << "to be deleted";
+    EXPECT_EQ(folder.Read("web/patchinfo/res_102/b.bundle"), folder.Read("new/bundles/b.bundle"));
+    EXPECT_THAT(folder.Read("web/patchinfo/patch_list.json"), HasSubstr(R"("buildVer":"102")"));
+    EXPECT_EQ(folder.Read("web/patchlua/lua64patch/ui/main.lua"), "print(1)");
+    EXPECT_EQ(ListOf(folder, "web/patchlua/lua64_files.json")["ui/main.lua"].md5, Md5Hex("print(1)"));
+
+    folder.Write("new/bundles/a.bundle", "damaged");
+    EXPECT_FALSE(BuildUpdate(folder / "old", folder / "new", folder / "web", {}, error));
+    EXPECT_THAT(error, HasSubstr("bundles/a.bundle doesn't match the package's list"));
+}
+
+TEST(PackageBuilder, PatternsKeepToTheirFolder) {
+    struct { std::string path, pattern; bool fits; } cases[] = {
+        {"ui/a.png", "ui/*.png", true},       {"ui/b/a.png", "ui/*.png", false},    {"ui/b/a.png", "UI/**.png", true},
+        {"ui/b/a.png", "**/a.png", true},     {"a.png", "**a.png", true},           {"ui/b/a.png", "ui/*/a.png", true},
+        {"ui/b/c/a.png", "ui/*/a.png", false}, {"ui/", "ui/**", true},              {"ui", "ui/**", false},
+        {"ui/aab/x", "**/*ab/x", true},       {"ui/ab/c/ab/x", "ui/*b/**/a*/x", true}, {"", "**", true},
+    };
+    for (auto& [path, pattern, fits] : cases) EXPECT_EQ(FitsPattern(path, pattern), fits) << path << " " << pattern;
+}
+
+TEST(PackageBuilder, ShadersTakeTheirIncludesAlong) {
+    TestFolder folder;
+    folder.Write("in/shader/ui/text.shader", "#include \"ui.part\"\n  #include \"near.glsl\"");
+    folder.Write("in/shader/ui/near.glsl", "#include \"near.glsl\"\nnear");
+    folder.Write("in/shader/include/ui.part", "#include \"deep.glsl\"");
+    folder.Write("in/shader/include/deep.glsl", "deep");
+    auto report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, IsEmpty());
+    EXPECT_EQ(report.bundles, 1u);
+    std::string error;
+    auto bundle = BundleFile::Open(folder / "out/bundles/shader/ui.bundle", error);
+    ASSERT_TRUE(bundle) << error;
+    ShaderSources sources;
+    ASSERT_TRUE(ReadShaderSources(bundle->Read(*bundle->Find("text", "shader"), error).Span(), sources));
+    EXPECT_EQ(sources.files[0].path, "shader/ui/text.shader");
+    EXPECT_EQ(sources.files.size(), 4u);
+    EXPECT_EQ(*sources.Find("shader/include/deep.glsl"), "deep");
+    folder.Write("in/shader/include/deep.glsl", "deeper");
+    EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 1u);
+}
+
+TEST(PackageBuilder, ReadsClipsWrittenByHand) {
+    TestFolder folder;
+    folder.Write("in/a/pop.anim", R"({"loop": true, "curves": [
+        {"path": "icon", "property": "localScale", "keys": [[0, 0, 0, 0], [1, 2, 2, 2], [2, 0, 0, 0]]},
+        {"property": "CanvasGroup.alpha", "smooth": false, "keys": [[0, 0], [2, 1]]},
+        {"property": "Image.frame", "hold": true, "keys": [[0, 3], [1, 4]]}],
+        "events": [{"time": 1.5, "function": "OnB"}, {"time": 0.5, "function": "OnA", "text": "x", "number": 3}]})");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, IsEmpty());
+    std::string error;
+    auto bundle = BundleFile::Open(folder / "out/bundles/a.bundle", error);
+    auto bytes = bundle->Read(*bundle->Find("pop", "clip"), error);
+    ClipData clip;
+    ASSERT_TRUE(ReadClip(bytes.Span(), clip));
+    EXPECT_TRUE(clip.loop);
+    EXPECT_EQ(clip.length, 2);
+    EXPECT_EQ(clip.events[0].function, "OnA");
+    auto at = [&](size_t curve, float time, size_t i) { float value[4]; clip.curves[curve].Sample(time, value); return value[i]; };
+    EXPECT_EQ(at(0, 1, 2), 2);
+    EXPECT_EQ(at(0, 0.5f, 0), 1);
+    EXPECT_EQ(at(0, 9, 0), 0);
+    EXPECT_EQ(at(1, 0.5f, 0), 0.25f);
+    EXPECT_EQ(at(2, 0.99f, 0), 3);
+    for (size_t i = 0; i < bytes.size(); ++i) EXPECT_FALSE(ReadClip(bytes.Span().first(i), clip)) << i;
+}
+}  // namespace engine
