@@ -136,8 +136,9 @@ std::string Numbered(uint32_t number) {
     return {reinterpret_cast<char*>(bytes), 6};
 }
 
-/// The milliseconds that so many messages need to go and come back, one after the other.
-int64_t RoundTrips(bool kcp, int count, int lostPercent) {
+/// How long a message and its answer take on average, in ms, when one leaves every few milliseconds.
+double AverageDelay(bool kcp, int count, int lostPercent) {
+    using Clock = std::chrono::steady_clock;
     UdpServer server(Echo);
     LossyRelay relay(server.port, lostPercent);
     TestClient client;
@@ -146,18 +147,19 @@ int64_t RoundTrips(bool kcp, int count, int lostPercent) {
     client.SetKcpEnable(false);
     EXPECT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
     client.SetAesPriviteKey("0123456789abcdef");
-    const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < count; ++i) {
-        client.SendPackedDataReliable(Numbered(uint32_t(i)), false);
-        if (!client.Until([&] { return int(client.packets.size()) > i; }, 30000)) {
-            ADD_FAILURE() << "no answer to message " << i;
-            return -1;
+    std::vector<Clock::time_point> sent;
+    std::chrono::duration<double, std::milli> waited{0};
+    client.onPacket = [&](const TestClient::Packet& packet) { waited += Clock::now() - sent[size_t(packet.code)]; };
+    EXPECT_TRUE(client.Until([&] {
+        if (int(sent.size()) < count) {
+            sent.push_back(Clock::now());
+            client.SendPackedDataReliable(Numbered(uint32_t(sent.size()) - 1), false);
         }
-    }
-    const auto passed = std::chrono::steady_clock::now() - start;
+        return int(client.packets.size()) == count;
+    }, 60000));
     EXPECT_GT(relay.lost, 0);
     EXPECT_EQ(server.mode, kcp ? 1u : 0u);
-    return std::chrono::duration_cast<std::chrono::milliseconds>(passed).count();
+    return waited.count() / count;
 }
 
 }  // namespace
@@ -186,8 +188,10 @@ TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
 }
 
 TEST(Udp, KcpWaitsLessForWhatGotLost) {
-    const int64_t plain = RoundTrips(false, 60, 15), kcp = RoundTrips(true, 60, 15);
-    EXPECT_LT(kcp * 3, plain * 2) << kcp << " ms against " << plain;
+    const double plain = AverageDelay(false, 600, 20), kcp = AverageDelay(true, 600, 20);
+    EXPECT_LT(kcp * 1.5, plain);
+    RecordProperty("delay", std::to_string(kcp) + " ms against " + std::to_string(plain));
+    std::printf("%f %f\n",kcp,plain);
 }
 
 TEST(Udp, ClosingTellsTheServer) {
