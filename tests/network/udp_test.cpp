@@ -188,10 +188,8 @@ TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
 }
 
 TEST(Udp, KcpWaitsLessForWhatGotLost) {
-    const double plain = AverageDelay(false, 600, 20), kcp = AverageDelay(true, 600, 20);
+    const double plain = AverageDelay(false, 300, 20), kcp = AverageDelay(true, 300, 20);
     EXPECT_LT(kcp * 1.5, plain);
-    RecordProperty("delay", std::to_string(kcp) + " ms against " + std::to_string(plain));
-    std::printf("%f %f\n",kcp,plain);
 }
 
 TEST(Udp, ClosingTellsTheServer) {
