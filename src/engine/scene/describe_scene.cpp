@@ -30,9 +30,9 @@ static SceneObject* MakeObject(const std::string& name, std::optional<SceneObjec
 }
 static SceneObject* FindActiveObject(const std::string& path) { return World::Current().Find(path); }
 static SceneObject* FindTaggedObject(const std::string& tag) { return World::Current().FindTagged(tag); }
-static SceneObject* InstantiateFor(const SceneObject* original, SceneObject* parent) {
+static SceneObject* InstantiateFor(const SceneObject* original, std::optional<SceneObject*> parent) {
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
-    return Instantiate(*original, parent);
+    return Instantiate(*original, parent.value_or(nullptr));
 }
 static void DestroyFor(Object* object) { Destroy(object); }
 static void DestroyNowFor(Object* object) { DestroyNow(object); }
