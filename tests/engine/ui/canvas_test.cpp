@@ -9,7 +9,7 @@ namespace engine {
 using testing::ElementsAre;
 
 using Pixel = std::array<uint8_t, 4>;
-constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 0};
+constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 255};
 
 struct CanvasTest : InterfaceTest {
     std::vector<std::string> HitsAt(vec2 point) {
@@ -31,7 +31,6 @@ TEST_F(CanvasTest, DrawsAndHitsInOrderOfSiblingsAndSorting) {
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("green", "red"));
 
     second->Owner().SetSiblingIndex(0);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(170, 150), red);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("red", "green"));
@@ -41,14 +40,12 @@ TEST_F(CanvasTest, DrawsAndHitsInOrderOfSiblingsAndSorting) {
     lifted->SetSortingOrder(5);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("red", "green"));
     lifted->SetOverrideSorting(true);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(170, 150), green);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("green", "red"));
 
     // The outer canvas is off: the inner one goes on.
     canvas->SetEnabled(false);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(120, 150), black);
     EXPECT_EQ(Screen().At(170, 150), green);
@@ -174,7 +171,6 @@ TEST_F(CanvasTest, TextsSurviveARebuiltGlyphTexture) {
     std::string others;
     for (char32_t c = 0x4E00; c < 0x4E00 + 400; ++c) AppendCodePoint(others, c);
     for (size_t i = 0; i + 30 <= others.size(); i += 30) font->RequestCharacters(others.substr(i, 30), 40);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     Save("after_rebuild");
     EXPECT_TRUE(image::CompareTo(before, Screen()).same);
@@ -184,7 +180,6 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     Image* image = Picture("clock", {0, 0, 200, 200}, {1, 1, 1, 1});
     image->SetType(ImageType::Filled);
     auto share = [&] {
-        ClearScreen({0, 0, 0, 0});
         Frame();
         auto screen = Screen();
         int full = 0;
@@ -223,7 +218,6 @@ TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
     Frame();
     EXPECT_EQ(Screen().At(95, 205), green);  // over the upper left corner
     owner->Rectangle().SetSizeDelta({100, 200});
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(95, 255), green);
     EXPECT_EQ(Screen().At(95, 205), black);
