@@ -8,7 +8,7 @@ namespace engine {
 using testing::ElementsAre;
 
 using Pixel = std::array<uint8_t, 4>;
-constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 0};
+constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 255};
 
 struct CanvasTest : InterfaceTest {
     std::vector<std::string> HitsAt(vec2 point) {
