@@ -48,6 +48,8 @@ public:
     void ConnectServer(const std::string& ip, uint32_t port, bool useTcp);
     void ClosePeer();
     bool HasConnectedPeer();
+    /// From the connect on, until the connection is closed.
+    bool HasConnection() { return Connection() != nullptr; }
 
     /// The message's first two bytes become header bytes, the rest is the body. Throws what is wrong with it.
     void SendPackedDataReliable(std::string_view message, bool isEncrpty = true);
@@ -70,6 +72,9 @@ public:
     bool usingTCP = false;
 
 protected:
+    /// Puts another transport in the current one's place.
+    void UseConnection(std::shared_ptr<INetworkConnection> fresh);
+
     /// The way on to the scripts. The address holds until the call returns.
     virtual void SendEvent(const std::string& name, int32_t body) = 0;
     virtual void SendServerData(const uint8_t* address, int32_t size, int32_t code) = 0;

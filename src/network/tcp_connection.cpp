@@ -13,8 +13,7 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/base/log.h"
-#include "network/frame.h"
+#include "network/detail/log.h"
 #include "network/socket_error.h"
 
 namespace ZQ::Network {
@@ -34,7 +33,7 @@ struct TcpNetConnection::Socket {
         socklen_t size = sizeof error;
         getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
         state = error ? 2 : 1;
-        if (error) engine::Error("{}", SocketErrorOf(error).name);
+        if (error) LogFault("{}", SocketErrorOf(error).name);
         return error == 0;
     }
 
@@ -75,9 +74,7 @@ struct TcpNetConnection::Socket {
     size_t sent = 0;   // bytes of `unsent` that have left
 };
 
-TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {
-    readCircularBuffer.Allocate(longestFrame);
-}
+TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {}
 
 TcpNetConnection::~TcpNetConnection() = default;
 
@@ -89,7 +86,7 @@ std::shared_ptr<TcpNetConnection::Socket> TcpNetConnection::CurrentSocket() {
 void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     Close();
     if (port == 0 || port > 65535) {
-        engine::Error("no connection to {}: {} is no port", ip, port);
+        LogFault("no connection to {}: {} is no port", ip, port);
         return;
     }
     addrinfo hints{};
@@ -97,7 +94,7 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     hints.ai_protocol = IPPROTO_TCP;
     addrinfo* found = nullptr;
     if (const int error = getaddrinfo(ip.c_str(), std::to_string(port).c_str(), &hints, &found); error != 0) {
-        engine::Error("{}: {}", ip, gai_strerror(error));
+        LogFault("{}: {}", ip, gai_strerror(error));
         return;
     }
     std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
@@ -105,19 +102,19 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     char text[INET6_ADDRSTRLEN] = "", parsed[sizeof(in6_addr)];
     getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
     const bool isIp = inet_pton(AF_INET, ip.c_str(), parsed) == 1 || inet_pton(AF_INET6, ip.c_str(), parsed) == 1;
-    engine::Log("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
+    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
                 isIp4 ? "True" : "False", text);
 
     const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
     if (descriptor < 0) {
-        engine::Error("{}", SocketErrorOf(errno).name);
+        LogFault("{}", SocketErrorOf(errno).name);
         return;
     }
     auto fresh = std::make_shared<Socket>(descriptor);
     const int on = 1;
     setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     if (connect(descriptor, found->ai_addr, found->ai_addrlen) != 0 && errno != EINPROGRESS) {
-        engine::Error("{}", SocketErrorOf(errno).name);
+        LogFault("{}", SocketErrorOf(errno).name);
         return;
     }
     notifyConnected = true;
@@ -131,7 +128,7 @@ bool TcpNetConnection::HasConnected() {
 }
 
 void TcpNetConnection::Close() {
-    engine::Log("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
+    LogLine("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
     std::lock_guard hold(socketLock);
     if (socket) shutdown(socket->descriptor, SHUT_RDWR);
     socket = nullptr;
@@ -163,12 +160,7 @@ void TcpNetConnection::OnUpdate() {
         }
         if (const int error = current->Send(nullptr, 0)) return OnSocketClose(current, SocketErrorOf(error).code);
 
-        // Room in one piece, so that no read is cut into crumbs and a long frame can always be completed.
-        auto room = readCircularBuffer.Room();
-        if (room.size() < 65536) {
-            readCircularBuffer.Compact();
-            room = readCircularBuffer.Room();
-        }
+        const auto room = cutter.Room();
         const ssize_t received = recv(current->descriptor, room.data(), room.size(), MSG_DONTWAIT);
         if (received < 0) {
             if (errno == EINTR) continue;
@@ -176,39 +168,20 @@ void TcpNetConnection::OnUpdate() {
             return;
         }
         if (received == 0) {
-            if (readCircularBuffer.GetSize() == 0) return;
-            engine::Warn("the server closed the connection in the middle of a frame");
+            if (!cutter.HoldsPart()) return;
+            LogFault("the server closed the connection in the middle of a frame");
             return OnSocketClose(current, SocketErrorOf(ECONNRESET).code);
         }
-        readCircularBuffer.Commit(size_t(received));
+        cutter.Commit(size_t(received));
         if (!OnReceivedData(current)) return OnSocketClose(current, SocketErrorOf(EMSGSIZE).code);
     }
 }
 
 bool TcpNetConnection::OnReceivedData(const std::shared_ptr<Socket>& from) {
-    while (readCircularBuffer.GetSize() > 3) {
-        uint8_t headBuffer[4];
-        readCircularBuffer.GetBuffFromAndLen(headBuffer, 4);
-        const size_t length = ReadInt(headBuffer, 0);
-        if (length < frameHeader || length > longestFrame) {
-            engine::Error("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
-            return false;
-        }
-        if (readCircularBuffer.GetSize() < length) {
-            engine::Warn("throw mes megLen = {0} {}", length);
-            return true;
-        }
-        if (const uint8_t* frame = readCircularBuffer.Front(length)) {
-            eventHandler->OnData(this, frame, length);
-            readCircularBuffer.Skip(length);
-        } else {
-            receivedBuffer.Resize(length);
-            readCircularBuffer.Read(receivedBuffer.Data(), length);
-            eventHandler->OnData(this, receivedBuffer.Data(), length);
-        }
-        if (CurrentSocket() != from) return true;
-    }
-    return true;
+    return cutter.Cut([&](const uint8_t* frame, size_t length) {
+        eventHandler->OnData(this, frame, length);
+        return CurrentSocket() == from;   // it may have been closed meanwhile
+    });
 }
 
 }  // namespace ZQ::Network

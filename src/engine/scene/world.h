@@ -47,6 +47,8 @@ public:
     bool Step() override { return !done_; }
     bool Over() override { return done_; }
     bool Done() const override { return done_; }
+    /// Reads and shows it inside this call, with those that were asked for before.
+    bool StepByHand() override;
     const std::string& Name() const { return name_; }
 
 private:
@@ -171,6 +173,7 @@ public:
 
 private:
     friend class Component;
+    friend class SceneLoad;
     friend class SceneObject;
     friend class TreeBuilder;
     friend struct ComponentCalls;
@@ -192,7 +195,7 @@ private:
 
     void RunStage(Stage stage);
     void RunQueued();
-    void FinishSceneLoads();
+    void FinishSceneLoads(const SceneLoad* now = nullptr);
     void StartDue();
     void FixedSteps();
     void EachOf(int list, void (Component::*call)(float), float seconds);
@@ -233,4 +236,12 @@ private:
 /// Calls a described method by its name, as the phone, clips and delayed calls do. Throws ScriptError when the class has
 /// none, when the arguments don't fit, and for what the method itself throws.
 Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments = {});
+/// The same for described fields and properties.
+void SetByName(Instance& instance, const std::string& member, const Value& value);
+
+/// Static members of a class that may not be part of the client, by the class's full name: without it calls give none,
+/// reads give the fallback, and writes are lost.
+Value CallStaticByName(const std::string& type, const std::string& method, const std::vector<Value>& arguments = {});
+Value ReadStaticByName(const std::string& type, const std::string& member, const Value& fallback = {});
+void SetStaticByName(const std::string& type, const std::string& member, const Value& value);
 }  // namespace engine

@@ -21,9 +21,9 @@ struct CanvasState;
 }
 
 enum class RenderMode {
-    Overlay,   // straight onto the screen, above everything; its world positions are pixels
-    Camera,    // fills the view of `worldCamera`
-    World,     // a plane in the world
+    Overlay,  // straight onto the screen, above everything; its world positions are pixels
+    Camera,   // fills the view of `worldCamera`
+    World,    // a plane in the world
 };
 
 class Canvas : public InterfacePart {
@@ -34,11 +34,9 @@ public:
     /// Of the outermost canvas, as are camera and scale.
     RenderMode Mode() const { return Root()->mode_; }
     void SetMode(RenderMode mode);
-    /// None when it was destroyed or never set.
+    /// None when it was destroyed or never set: a canvas in mode Camera is then drawn straight onto the screen.
     Camera* WorldCamera() const;
     void SetWorldCamera(Camera* camera);
-    Component* CameraComponent() const { return Root()->camera_.Get(); }
-    void SetCameraComponent(Component* camera);
     /// From a camera that is no child of the canvas.
     float planeDistance = 100;
     /// Pixels for one unit of the canvas. On a canvas with a scaler, the scaler sets it.
@@ -57,16 +55,21 @@ public:
     void WhenCreated() override;
     void WhenEnded() override;
 
-    detail::CanvasState& State() const { return *state_; }   // what is drawn of it; for the interface's own system
+    detail::CanvasState& State() const { return *state_; }  // what is drawn of it; for the interface's own system
 
 private:
     friend class UiSystem;
     RenderMode mode_ = RenderMode::Overlay;
-    Ref<Component> camera_;
+    Ref<Camera> camera_;
     float scaleFactor_ = 1;
     bool overrideSorting_ = false;
     int sortingOrder_ = 0;
     std::unique_ptr<detail::CanvasState> state_;
+
+    // The outermost one is looked for again when it was moved, or when canvases came or went.
+    static inline uint32_t changes_ = 0;
+    mutable Ref<Canvas> root_;
+    mutable uint32_t rootChanges_ = 0, rootMoves_ = 0;
 };
 
 /// ConstantPixelSize: one unit is `scaleFactor` pixels. ScaleWithScreenSize: width (match 0) or height (match 1) of the

@@ -18,11 +18,15 @@ public:
     /// None, with the reason in the log, when the bytes are no font.
     static Font* FromBytes(std::string bytes, const std::string& name);
     static Font* FromFile(const std::string& file);
+    /// Has no characters: for one that is damaged.
+    static Font* Blank();
 
     DynamicFont& Glyphs() const { return *font_; }
-    int FontSize() const { return font_->defaultSize; }   // stands in for size 0
+    int FontSize() const { return font_->defaultSize; }  // stands in for size 0
     /// Draws missing glyphs into the texture.
-    void RequestCharacters(const std::string& text, int size, FontStyle style = FontStyle::Normal) { font_->Request(text, size, style); }
+    void RequestCharacters(const std::string& text, int size, FontStyle style = FontStyle::Normal) {
+        font_->Request(text, size, style);
+    }
     /// Shader "Unlit/Text" with the glyph texture as its main texture.
     Material* GetMaterial();
     /// Up to date with all glyphs requested so far.
@@ -94,7 +98,8 @@ protected:
     virtual const std::string& DrawnText() const { return text_; }
 
 private:
-    template <class T> void Change(T& field, const T& value);
+    template <class T>
+    void Change(T& field, const T& value);
     std::string text_;
     Ref<Font> font_;
     TextSettings settings_;
