@@ -177,6 +177,48 @@ TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
     EXPECT_THAT(lines, ElementsAre("No such CommandBufferEvent!"));
 }
 
+/// The model camera of a panel draws into a texture of its own just for its turn, between two screen cameras.
+struct Borrowing : Component, CameraPart {
+    Texture* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "model"});
+    std::vector<uint8_t> seen;
+    void BeforeRender(Camera& camera) override { camera.target = texture; }
+    void AfterRender(Camera& camera) override {
+        camera.target = nullptr;
+        seen = Graphics::Current().Device().ReadPixels(texture->Gpu());
+    }
+};
+TEST_F(Pipeline, ACameraMayBorrowATextureForItsTurn) {
+    AddCamera("scene")->background = {1, 0, 0, 1};
+    auto* model = AddCamera("model", CameraClear::SolidColor, 1);
+    model->background = {0, 0, 1, 1};
+    auto* part = model->Owner().AddComponent<Borrowing>();
+    AddCamera("ui", CameraClear::Depth, 2);
+    EXPECT_THAT(Shoot().At(80, 45), ElementsAre(255, 0, 0, 255)) << "the scene's picture is still there";
+    ASSERT_EQ(part->seen.size(), 16u * 16 * 4);
+    EXPECT_EQ(part->seen[2], 255) << "finished when the part is told";
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Pipeline, ACameraIsDrawnOutOfTurn) {
+    auto* main = AddCamera("main");
+    main->background = {1, 0, 0, 1};
+    auto* mirror = AddCamera("mirror");
+    mirror->SetEnabled(false);
+    mirror->background = {0, 1, 0, 1};
+    auto* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
+    mirror->target = texture;
+    auto* box = Add("box", Box(), Paint({1, 1, 1, 1}), {0, 0, 3});
+    int seen = 0;
+    box->becameVisible.Add([&] { ++seen; });
+    main->cullingMask = 2;   // only the mirror sees it
+    for (int i = 0; i < 3; ++i) {
+        mirror->Render();
+        EXPECT_THAT(Shoot().At(5, 5), ElementsAre(255, 0, 0, 255));
+    }
+    EXPECT_EQ(graphics.Device().ReadPixels(texture->Gpu())[1], 255);
+    EXPECT_EQ(seen, 1) << "seen all the time";
+}
+
 // --- lights ----------------------------------------------------------------------------------------------------------
 
 TEST_F(Pipeline, LightsBecomeConstants) {

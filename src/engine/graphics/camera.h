@@ -92,8 +92,10 @@ private:
 class CameraPart {
 public:
     virtual ~CameraPart() = default;
+    /// Both come before it is culled, one after the other; view, projection and target may be changed in them.
     virtual void BeforeCull(Camera&) {}
     virtual void BeforeRender(Camera&) {}
+    /// Its target texture has the finished picture; a picture for the screen is still on its way there.
     virtual void AfterRender(Camera&) {}
     /// Image effects: draw `from`, the finished picture, into `to`, of the same size and format. In order of components.
     virtual bool HasEffect() const { return false; }

@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
+#include "engine/base/log.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
@@ -111,6 +112,8 @@ void CullingResults::FillLights(Rendering& rendering, const Frustum& frustum) {
         const mat4& place = light->Place().ToWorld();
         float influence = 1e30f;
         if (light->type != LightType::Directional) {
+            if (light->range <= 0 && !std::exchange(light->complained, true))
+                Warn("{}: a light with a range of {} lights nothing; set \"range\"", light->Describe(), light->range);
             if (!frustum.Meets(vec3(place[3]), light->range)) continue;
             float distance = std::max(glm::distance(vec3(place[3]), parameters.position), 1.0f);
             influence = strength * light->range / distance;

@@ -35,5 +35,6 @@ public:
 
     void WhenEnabled() override;
     void WhenDisabled() override;
+    bool complained = false;       // of a missing range; said once
 };
 }  // namespace engine

@@ -121,7 +121,6 @@ void Rendering::DrawFrame() {
     CloseHoles();
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
-    ++drawnFrames_;
     // Where no camera draws, the screen is black.
     auto& graphics = world_.Get<Graphics>();
     graphics.Device().SetTarget({graphics.Screen()});
@@ -129,6 +128,7 @@ void Rendering::DrawFrame() {
     Draw(frameCameras_);
     transientCount_ = 0;
     TellVisibility();
+    ++drawnFrames_;   // cameras drawn out of turn from here on count for the next frame
     world_.Get<Graphics>().Targets().EndFrame();
 }
 void Rendering::DrawCamera(Camera& camera) {
@@ -191,8 +191,6 @@ void RenderPipeline::BeginCamera(Camera& camera) {
     Rendering::Current().cameraBegins(&camera);
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeCull(camera); });
     camera.beforeCull(&camera);
-}
-void RenderPipeline::CameraCulled(Camera& camera) {
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeRender(camera); });
     camera.beforeRender(&camera);
 }

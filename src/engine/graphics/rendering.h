@@ -29,9 +29,8 @@ protected:
     // What a pipeline raises around its work: `Rendering`'s notifications, and the calls of a camera and its parts.
     static void BeginFrame(const std::vector<Camera*>& cameras);
     static void EndFrame(const std::vector<Camera*>& cameras);
-    static void BeginCamera(Camera& camera);     // before it is culled
-    static void CameraCulled(Camera& camera);    // before it is drawn
-    static void EndCamera(Camera& camera);
+    static void BeginCamera(Camera& camera);   // its parts may give it another target, view or projection
+    static void EndCamera(Camera& camera);     // what it drew into its target texture is there
 };
 
 class RenderPipelineAsset : public Asset {
@@ -75,6 +74,9 @@ public:
     void AddSource(ItemSource& source) { sources_.push_back(&source); }
     void RemoveSource(ItemSource& source) { std::erase(sources_, &source); }
 
+    /// Kept for whoever asks: lights are always linear, and equal objects always drawn together.
+    bool lightsUseLinearIntensity = true, useBatcher = true;
+
     /// Lists of what is enabled, in order of enabling. Null where one has gone.
     const std::vector<Renderer*>& Renderers() const { return renderers_; }
     const std::vector<Light*>& Lights() const { return lights_; }
@@ -115,7 +117,7 @@ private:
     size_t transientCount_ = 0;
     Ref<Material> spriteMaterial_;
     std::vector<Ref<Renderer>> seen_, seenBefore_;
-    int64_t drawnFrames_ = 0;
+    int64_t drawnFrames_ = 1;
     bool drawing_ = false, complained_ = false;
 };
 }  // namespace engine

@@ -37,6 +37,10 @@ void KalvoRenderPipeline::EnvironmentCheck() {
             if (CoreUtils::SupportsRenderTextureFormat(format)) return format;
         return otherwise;
     };
+    if (auto* rendering = engine::Rendering::Existing()) {
+        rendering->lightsUseLinearIntensity = settings->lightsUseLinearIntensity;
+        rendering->useBatcher = settings->UseSrpBatcher;
+    }
     CoreUtils::colorFormat = first({settings->renderTargetFormat}, Format::RGBA16F);
     CoreUtils::depthFormat = first({settings->defaultDepthTargetFormat, Format::R16, Format::R16F, Format::R32F}, Format::RGBA8);
     Format shadow = settings->shadowmapBufferBits <= ShadowmapBufferBits::_16 ? Format::D16
@@ -65,37 +69,31 @@ void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<eng
     for (size_t i = 1; i < cameras.size(); ++i)
         for (size_t k = i; k > 0 && int(cameras[k - 1]->depth) > int(cameras[k]->depth); --k) std::swap(cameras[k - 1], cameras[k]);
 
-    bool any = false;
+    renderer->BeginFrame();
+    textureCameras_.clear();
     for (size_t i = 0; i < cameras.size(); ++i) {
-        if (cameras[i]->target) continue;
-        RenderCamera(context, *cameras[i], int(i), true);
-        any = true;
+        if (cameras[i]->target) textureCameras_.push_back(i);
+        else RenderCamera(context, *cameras[i], int(i));
     }
-    if (any) renderer->EndFrameRendering();
-    for (size_t i = 0; i < cameras.size(); ++i) {
-        if (!cameras[i]->target) continue;
-        RenderCamera(context, *cameras[i], int(i), false);
-        renderer->EndFrameRendering();
-    }
+    if (textureCameras_.size() < cameras.size()) renderer->EndFrameRendering();
+    for (size_t i : textureCameras_) RenderCamera(context, *cameras[i], int(i));
     context.ReleaseTemporaries();
     context.Submit();
     EndFrame(cameras);
     renderer->cameras = nullptr;
 }
 
-void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index, bool onScreen) {
+void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index) {
     BeginCamera(camera);
+    bool onScreen = !camera.target;   // its parts may just have given it a texture
     try {
         ContextStatus status = CreateContextStatus(camera, index, onScreen);
         SetupPerCameraConstants(camera, status);
-        renderer->RenderingSingleCamera(camera, context, status, [&] {
-            CameraCulled(camera);
-            // Its parts may have moved the view a little.
-            status.viewMatrix = camera.View(), status.projectionMatrix = camera.Projection();
-        });
+        renderer->RenderingSingleCamera(camera, context, status);
     } catch (const std::exception& error) {
         ReportOfCamera(camera, error);
     }
+    if (!onScreen) renderer->EndFrameRendering();
     EndCamera(camera);
 }
 

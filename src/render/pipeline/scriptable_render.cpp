@@ -60,12 +60,11 @@ void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool c
 
 // --- one camera ------------------------------------------------------------------------------------------------------
 
-void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status, const std::function<void()>& culled) {
+void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status) {
     context = &where;
     LeaveTargets(status);
     camera = &now;
     Cull(status);
-    if (culled) culled();
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
@@ -127,17 +126,16 @@ void ScriptableRender::AllocateTargets(ContextStatus& status) {
 /// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the old
 /// targets are given back.
 void ScriptableRender::LeaveTargets(const ContextStatus& next) {
-    goOnFromScreen_ = false;
     if (!TargetsReady()) return;
     const engine::Rect &now = next.pixelRect, &old = lastRect_;
     bool sameRect = now == old;
     if (!next.isBaseCamera && sameRect) return;
     bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width && now.y + now.height >= old.y + old.height;
-    if (!next.isBaseCamera || !covers) {
+    if (!next.isBaseCamera || next.renderToRt || !covers) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        screenHasPicture_ = true;
     }
-    goOnFromScreen_ = !next.isBaseCamera;
     ReleaseTargets();
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -162,7 +160,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
             renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
             renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
             old.ReleaseTemporaryRT(*renderCmd);
-        } else if (goOnFromScreen_) {
+        } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
         }
     }

@@ -20,8 +20,8 @@ public:
     float LastScale = 1;
     engine::Ref<KalvoRenderPipelineAsset> asset;
 
-    /// `culled` runs between culling and the first pass.
-    void RenderingSingleCamera(engine::Camera& camera, engine::RenderContext& context, ContextStatus& status, const std::function<void()>& culled = {});
+    void BeginFrame() { screenHasPicture_ = false; }
+    void RenderingSingleCamera(engine::Camera& camera, engine::RenderContext& context, ContextStatus& status);
     void EndFrameRendering();
     void Dispose();
 
@@ -49,5 +49,5 @@ private:
 
     engine::CullingResults results_;
     engine::Rect lastRect_;       // of the camera whose targets were set up last
-    bool goOnFromScreen_ = false;
+    bool screenHasPicture_ = false;   // of this frame's earlier cameras
 };
