@@ -121,15 +121,17 @@ void Rendering::DrawFrame() {
     CloseHoles();
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
-    // Where no camera draws, the screen is black.
     auto& graphics = world_.Get<Graphics>();
-    graphics.Device().SetTarget({graphics.Screen()});
-    graphics.Device().Clear({0, 0, 0, 1});
-    Draw(frameCameras_);
+    if (graphics.HasDevice() || !frameCameras_.empty() || !sources_.empty()) {   // a world that shows nothing needs no driver
+        // Where no camera draws, the screen is black.
+        graphics.Device().SetTarget({graphics.Screen()});
+        graphics.Device().Clear({0, 0, 0, 1});
+    }
+    if (!frameCameras_.empty()) Draw(frameCameras_);
     transientCount_ = 0;
     TellVisibility();
     ++drawnFrames_;   // cameras drawn out of turn from here on count for the next frame
-    world_.Get<Graphics>().Targets().EndFrame();
+    if (graphics.HasDevice()) graphics.Targets().EndFrame();
 }
 void Rendering::DrawCamera(Camera& camera) {
     // Inside another one's drawing the device's state is in use.

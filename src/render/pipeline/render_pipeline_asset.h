@@ -60,10 +60,15 @@ public:
 };
 class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 
-/// What a world draws with when its content brings no asset: our shaders need a little bias.
+/// What a world draws with when its content brings no asset: our shaders need a little bias, and a software driver a
+/// smaller shadow map.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
-    DefaultPipelineAsset() { shadowDepthBias = 0.5f, shadowNormalBias = 0.3f; }
+    DefaultPipelineAsset() {
+        shadowDepthBias = 0.5f, shadowNormalBias = 0.3f;
+        MainLightShadowReslution = ShadowResolution::_2048;
+        shadowDistance = 40;
+    }
 };
 
 /// For authoring only.

@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/base/log.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/line_renderer.h"
@@ -10,6 +11,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/interpreter.h"
 
 namespace engine {
 using testing::ElementsAre;
@@ -106,10 +108,49 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     skin->SetBlendShape(skin->FindBlendShape("wide"), 50);
     skin->Bake(*baked);
     EXPECT_CLOSE(baked->data.positions[2], vec3(2, 4, 0));
+    // Too few bones: the others stay at rest, and it is said once.
+    std::vector<std::string> lines;
+    int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    auto all = skin->bones;
+    skin->bones.resize(1);
+    for (int i = 0; i < 2; ++i) skin->Bake(*baked);
+    EXPECT_THAT(lines, ElementsAre("Hero/Skin:engine.SkinnedMeshRenderer: 1 bones for the 2 of mesh \"body\"; the others stand still. Bind them with BindBones"));
+    RemoveLogListener(listener);
+    skin->bones = all;
     // A bone that is gone leaves its part at rest.
     DestroyNow(hand);
     skin->Bake(*baked);
     EXPECT_CLOSE(baked->data.positions[1], vec3(0, 2, 0));
+}
+
+TEST(Renderers, ScriptsReachThem) {
+    World world;
+    Interpreter lua;
+    lua.DoString(R"lua(
+        local box = engine.SceneObject.New("Box", nil)
+        local renderer = box:AddComponent(engine.MeshRenderer)
+        renderer.sharedMaterial = engine.Material.Make("Kalvo/Standard/Unlit")
+        renderer.sortingOrder = 20003
+        renderer.ownMaterial:SetFloat("_Cutoff", 0.25)
+        assert(renderer.ownMaterial.name == "Kalvo/Standard/Unlit (Instance)")
+        local block = engine.PropertyBlock()
+        block:SetColor("_Color", {r = 1, g = 0, b = 0, a = 1})
+        renderer:SetValues(block)
+        local camera = engine.SceneObject.New("Camera", nil):AddComponent(engine.Camera)
+        camera.object.tag = "MainCamera"
+        camera.clear = engine.CameraClear.Depth
+        assert(engine.Camera.main == camera)
+        assert(math.abs(camera:WorldToScreen({x = 0, y = 0, z = 5}).z - 5) < 0.001)
+        engine.RenderSettings.fog = true
+        engine.RenderSettings.fogColor = {r = 0.5, g = 0.25, b = 0, a = 1}
+        assert(engine.RenderSettings.fogColor.g == 0.25)
+    )lua", "test");
+    auto* renderer = world.FindComponent<MeshRenderer>();
+    ASSERT_TRUE(renderer);
+    EXPECT_EQ(renderer->sortingOrder, 20003);
+    EXPECT_EQ(renderer->SharedMaterial()->GetFloat("_Cutoff"), 0.25f);
+    EXPECT_TRUE(renderer->HasValues());
+    EXPECT_TRUE(world.Get<RenderSettings>().fog);
 }
 
 TEST(RenderSettingsOfScenes, AreReadFromTheActiveScene) {

@@ -147,6 +147,22 @@ TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
     EXPECT_THAT(firsts, ElementsAre(0, 3, 3));
 }
 
+TEST_F(DrawTest, LightmapsAndShadowsAreMattersOfTheRenderer) {
+    auto* material = MakeMaterial(-1, "Kalvo/Standard/SimplePBR");
+    auto* mesh = MakeMesh("wall");
+    graphics.keywords.Set("_MAIN_LIGHT_SHADOWS", true);
+    world.Get<RenderSettings>().lightmaps.push_back({Texture::Make(4, 4), nullptr, nullptr});
+    Add(mesh, material, {0, 0, 5})->lightmapIndex = 0;
+    Add(mesh, material, {0, 0, 5})->receiveShadows = false;
+    Add(mesh, material, {0, 0, 5});
+    Draws(Sorting::None);
+    std::vector<std::string> programs;
+    for (auto& line : device->Lines())
+        if (line.starts_with("draw ")) programs.push_back(line.substr(0, line.find("\" wall")));
+    EXPECT_THAT(programs, ElementsAre("draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS LIGHTMAP_ON",
+                                      "draw \"Kalvo/Standard/SimplePBR UniversalForward", "draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS"));
+}
+
 TEST_F(DrawTest, MissingThingsShowAndAreSaidOnce) {
     auto* renderer = Add(MakeMesh("chair"), nullptr, {0, 0, 5});
     EXPECT_THAT(Draws(), ElementsAre("chair"));
