@@ -3,6 +3,7 @@ shader "SRP/Effect/MaskedParticle"
 tag RenderType Transparent
 queue 3000
 property _MainTex texture white
+#include "stencil.part"
 property _Color color 1 1 1 1
 property _BlendDst float 1
 property _MinX float -100000
@@ -20,6 +21,7 @@ uniform float _MaxY;
 end
 
 pass UniversalForward
+#include "stencil_state.part"
 blend sourcealpha [_BlendDst]
 write off
 cull off

@@ -4,6 +4,7 @@ tag RenderType Transparent
 queue 3000
 instancing
 property _MainTex texture white
+#include "stencil.part"
 property _TintColor color 1 1 1 1
 property _Size vector 1 1 1 0
 property _StartRotationY float 0        // degrees
@@ -21,6 +22,7 @@ uniform float _EffectAlpha[128];
 end
 
 pass UniversalForward
+#include "stencil_state.part"
 blend sourcealpha oneminussourcealpha
 write off
 cull off

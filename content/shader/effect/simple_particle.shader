@@ -3,6 +3,7 @@ tag RenderType Transparent
 queue 3000
 instancing
 property _MainTex texture white
+#include "stencil.part"
 property _Color color 1 1 1 1
 property _BlendDst float 1              // 1 adds, 10 covers
 
@@ -12,6 +13,7 @@ uniform vec4 _Color;
 end
 
 pass UniversalForward
+#include "stencil_state.part"
 blend sourcealpha [_BlendDst]
 write off
 cull off

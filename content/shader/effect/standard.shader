@@ -5,6 +5,7 @@ queue 3000
 instancing
 keywords SOFT_EDGE
 property _MainTex texture white
+#include "stencil.part"
 property _TintColor color 1 1 1 1
 property _Color color 1 1 1 1
 property _AddTexColor color 0 0 0 0
@@ -51,6 +52,7 @@ out vec4 color;
 end
 
 pass UniversalForward
+#include "stencil_state.part"
 blend [_SrcBlend] [_DstBlend]
 write off
 cull [_Cull]

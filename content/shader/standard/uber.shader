@@ -30,7 +30,7 @@ vec3 Edges(vec2 uv) {
     float low = min(m, min(min(a, b), min(c, d))), high = max(m, max(max(a, b), max(c, d)));
     if (high - low < max(0.03, high * 0.125)) return middle;
     // Along the edge: across the steepest change.
-    vec2 way = vec2(c + d - a - b, a + c - b - d);
+    vec2 way = vec2(c + d - a - b, b + d - a - c);
     way = clamp(way / (min(abs(way.x), abs(way.y)) + max((a + b + c + d) * 0.03, 0.008)), -8.0, 8.0) * t;
     vec3 near = 0.5 * (texture(_BlitTex, uv - way / 6.0).rgb + texture(_BlitTex, uv + way / 6.0).rgb);
     vec3 far = near * 0.5 + 0.25 * (texture(_BlitTex, uv - way * 0.5).rgb + texture(_BlitTex, uv + way * 0.5).rgb);

@@ -49,7 +49,7 @@ int main(int count, char** arguments) {
         if (terminal) std::fprintf(stderr, "\r\033[K%zu of %zu  %s%s", done, total, bundle.c_str(), done == total ? "\r\033[K" : "");
     };
     auto report = engine::BuildPackage(places[0], places[1], options);
-    for (auto& warning : report.warnings) std::fprintf(stderr, "%s/%s\n", places[0].c_str(), warning.c_str());
+    for (auto& warning : report.warnings) std::fprintf(stderr, "warning: %s\n", warning.c_str());
     for (auto& error : report.errors) std::fprintf(stderr, "error: %s\n", error.c_str());
     std::printf("%zu bundles, %zu made, %zu removed, %zu errors\n", report.bundles, report.made, report.removed, report.errors.size());
     return report.errors.empty() ? 0 : 1;

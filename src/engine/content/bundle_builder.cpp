@@ -261,7 +261,8 @@ void PackageBuilder::Assign() {
         // The settings of a picture beside it are no asset.
         if (lower.ends_with(".json") && sources.count(lower.substr(0, lower.size() - 5))) continue;
         auto bundle = BundleOf(source);
-        if (!bundle.empty() && ConverterOf(lower)) bundles[bundle].push_back(&source);
+        auto* converter = ConverterOf(lower);
+        if (!bundle.empty() && converter && converter->convert) bundles[bundle].push_back(&source);
     }
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
     for (auto& [name, files] : bundles) names.emplace_back(name, std::vector<std::string>());
@@ -442,9 +443,12 @@ BuildReport PackageBuilder::Build() {
     WriteRecords();
     std::set<std::string> read;
     for (auto& [name, record] : records) for (auto& other : record.others) read.insert(ToLower(other));
+    std::map<std::string, std::vector<std::string>> unread;   // by extension
     for (auto& [lower, source] : sources)
-        if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty())
-            report.warnings.push_back(Print("{}: nothing reads such a file; left out (a rule with \"none\" in bundles.json ends this warning)", source.path));
+        if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty()) unread[fs::path(lower).extension().string()].push_back(source.path);
+    for (auto& [extension, files] : unread)
+        report.warnings.push_back(Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)", files[0],
+                                        files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
     std::ranges::sort(report.errors);
     std::ranges::sort(report.warnings);
     if (!report.errors.empty()) return report;

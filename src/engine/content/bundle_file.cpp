@@ -1,6 +1,7 @@
 #include "engine/content/bundle_file.h"
 
 #include <fcntl.h>
+#include <libdeflate.h>
 #include <openssl/evp.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -23,6 +24,8 @@ constexpr char bundleMagic[8] = {'\x93', 'b', 'u', 'n', 'd', 'l', 'e', '\n'};
 constexpr size_t bundlePreamble = 48;
 constexpr size_t bundleTextBytes = 4, bundleAssetBytes = 52, bundleReferenceBytes = 12, bundleDependencyBytes = 4;
 constexpr size_t readChunk = 256 * 1024;
+// Up to this packed size a blob is unpacked in one go, at twice zlib's speed; longer ones show their progress.
+constexpr size_t oneGo = 2 * 1024 * 1024;
 // A zlib stream grows by at most this factor, so a larger declared size is a lie.
 constexpr uint64_t largestGrowth = 1032;
 constexpr uint64_t largestAsset = uint64_t(1) << 31;
@@ -68,12 +71,20 @@ private:
     EVP_MD_CTX* context;
 };
 
-/// One inflater and one buffer a thread: making them anew costs more than a small asset.
+/// Unpackers and a buffer for each thread: making them anew costs more than a small asset.
 struct BundleInflater {
     z_stream stream{};
+    libdeflate_decompressor* quick = libdeflate_alloc_decompressor();
     Bytes buffer{readChunk};
-    bool ready = inflateInit(&stream) == Z_OK;
-    ~BundleInflater() { inflateEnd(&stream); }
+    bool ready = inflateInit(&stream) == Z_OK && quick;
+    ~BundleInflater() {
+        inflateEnd(&stream);
+        libdeflate_free_decompressor(quick);
+    }
+    std::span<uint8_t> Buffer(size_t size) {
+        if (buffer.size() < size) buffer = Bytes(size);
+        return buffer.Span().first(size);
+    }
 };
 
 int OpenForReading(const std::string& path) {
@@ -239,6 +250,16 @@ bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::str
     thread_local BundleInflater inflater;
     auto& stream = inflater.stream;
     if (!inflater.ready || inflateReset(&stream) != Z_OK) return error = Print("{}: no memory to unpack \"{}\"", path, asset.name), false;
+    if (asset.packedSize <= oneGo) {
+        if (stopped()) return false;
+        auto packed = inflater.Buffer(asset.packedSize);
+        if (!ReadAt(asset.offset, packed, error)) return false;
+        uint8_t none = 0;
+        size_t used = 0, made = 0;
+        auto state = libdeflate_zlib_decompress_ex(inflater.quick, packed.data(), packed.size(), out.empty() ? &none : out.data(), out.size(), &used, &made);
+        if (progress) progress->done = asset.packedSize;
+        return (state == LIBDEFLATE_SUCCESS && used == packed.size() && made == out.size()) || damaged();
+    }
     // zlib counts in 32 bits; a larger asset is handed over in pieces.
     size_t written = 0;
     stream.avail_out = 0, stream.avail_in = 0;
@@ -316,22 +337,11 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
     entry.references = static_cast<uint32_t>(wanted.size());
     for (auto& reference : wanted) references.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
 
-    z_stream stream{};
-    deflateInit(&stream, 7);
-    // Packing ends as soon as it is not smaller: there is no room for more.
-    std::string blob(bytes.size(), '\0');
-    int state = Z_OK;
-    for (size_t in = 0, out = 0; state == Z_OK && out < blob.size();) {
-        auto inPiece = static_cast<uInt>(std::min<size_t>(bytes.size() - in, 1u << 30));
-        auto outPiece = static_cast<uInt>(std::min<size_t>(blob.size() - out, 1u << 30));
-        stream.next_in = const_cast<uint8_t*>(bytes.data()) + in, stream.avail_in = inPiece;
-        stream.next_out = reinterpret_cast<uint8_t*>(blob.data()) + out, stream.avail_out = outPiece;
-        state = deflate(&stream, in + inPiece == bytes.size() ? Z_FINISH : Z_NO_FLUSH);
-        in += inPiece - stream.avail_in, out += outPiece - stream.avail_out;
-        if (state == Z_STREAM_END) blob.resize(out);
-    }
-    deflateEnd(&stream);
-    entry.packing = state == Z_STREAM_END && blob.size() < bytes.size();
+    // There is no room for more than one byte less than the plain form, so a blob is packed only when that pays.
+    std::string blob(bytes.empty() ? 0 : bytes.size() - 1, '\0');
+    std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8), libdeflate_free_compressor);
+    blob.resize(libdeflate_zlib_compress(packer.get(), bytes.data(), bytes.size(), blob.data(), blob.size()));
+    entry.packing = !blob.empty();
     if (!entry.packing) {
         blob.assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
         entry.checksum = static_cast<uint32_t>(adler32_z(adler32(0, nullptr, 0), bytes.data(), bytes.size()));

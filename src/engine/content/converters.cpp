@@ -82,7 +82,8 @@ std::vector<Converter> StandardConverters() {
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));
     add({".txt", ".xml", ".csv", ".lua", ".bytes", ".pb"}, "text", PlainKeeper("text"));
-    add({".glsl", ".vert", ".frag", ".comp"}, "shader", PlainKeeper("shader"));
+    add({".shader"}, "shader", ConvertShader);
+    add({".glsl", ".part"}, "", nullptr);
     add({".ttf", ".otf", ".ttc"}, "font", PlainKeeper("font", {std::string("\0\1\0\0", 4), "OTTO", "ttcf", "true"}));
     add({".ogg"}, "audio", PlainKeeper("audio", {"OggS"}));
     return out;

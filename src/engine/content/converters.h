@@ -16,7 +16,8 @@
 ///     scene .lvl, template .prefab, material .mat, controller .controller, variants .svc, data .asset
 ///               JSON, checked and kept as it is; texts in it that are the path of an asset become references
 ///     text      .txt .json .xml .csv .lua .bytes .pb    as they are
-///     shader .glsl .vert .frag .comp, font .ttf .otf .ttc, audio .ogg     as they are
+///     font .ttf .otf .ttc, audio .ogg     as they are
+///     shader    .shader     ShaderSources, with what it includes; .glsl and .part files are read by it alone
 namespace engine {
 
 /// A path as content writes it: "ui/icons/bag.png", or "ui/icons:bag" for one asset of a bundle.
@@ -51,7 +52,7 @@ public:
 
 struct Converter {
     std::string extension;   // ".png"; lower-case
-    std::string kind;        // of the first asset
+    std::string kind;        // of the first asset; empty for files that only others read
     std::function<void(ConvertJob&)> convert;
 };
 
@@ -65,4 +66,5 @@ bool CheckJson(std::string_view text, int& line, std::string& error, std::vector
 
 void ConvertGltf(ConvertJob& job);
 void ConvertClip(ConvertJob& job);
+void ConvertShader(ConvertJob& job);
 }  // namespace engine

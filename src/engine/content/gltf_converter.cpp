@@ -61,7 +61,7 @@ void JsonText(JsonOut& json, std::string_view text) { json.String(text.data(), s
 void JsonNumbers(JsonOut& json, const char* key, std::initializer_list<double> numbers) {
     json.Key(key);
     json.StartArray();
-    for (double number : numbers) json.Double(static_cast<double>(std::round(number * 1e6) / 1e6));
+    for (double number : numbers) json.Double(std::round(number * 1e6) / 1e6 + 0.0);   // never -0
     json.EndArray();
 }
 
@@ -109,7 +109,6 @@ void GltfFile::Load() {
     // Embedded pictures are kept as they are; separate ones are assets of their own.
     loader.SetImageLoader([](tinygltf::Image* image, int, std::string*, std::string*, int, int, const unsigned char* bytes, int size,
                              void*) { image->image.assign(bytes, bytes + size); return true; }, nullptr);
-    auto inRoot = [](const std::string& path) { return std::filesystem::path(path).lexically_normal().generic_string(); };
     static constexpr auto normal = +[](const std::string& path) { return std::filesystem::path(path).lexically_normal().generic_string(); };
     loader.SetFsCallbacks({
         [](const std::string& path, void* user) {
@@ -125,7 +124,7 @@ void GltfFile::Load() {
             return true;
         },
         [](std::string*, const std::string&, const std::vector<unsigned char>&, void*) { return false; }, &job});
-    auto folder = inRoot(std::filesystem::path(job.path).parent_path().generic_string());
+    auto folder = normal(std::filesystem::path(job.path).parent_path().generic_string());
     std::string error, warning;
     bool binary = job.bytes.starts_with("glTF");
     bool loaded = binary ? loader.LoadBinaryFromMemory(&gltf, &error, &warning, BytesOf(job.bytes).data(), static_cast<unsigned>(job.bytes.size()), folder)

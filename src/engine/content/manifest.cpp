@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <numeric>
 #include <unordered_map>
 
 #include "engine/base/log.h"
@@ -37,21 +38,16 @@ std::shared_ptr<const Manifest> Manifest::Read(Bytes bytes, std::string& error) 
     in.Array(nameEnds);
     for (uint32_t i = 0, total = 0; i < count; ++i) manifest->ends[i + 1] = total += in.Number<uint32_t>();
     in.Array(manifest->dependencies);
+    in.Array(manifest->byName);
     auto characters = in.Text();
-    if (in.Failed() || in.Left() || nameEnds.size() != count) return damaged();
+    if (in.Failed() || in.Left() || nameEnds.size() != count || manifest->byName.size() != count) return damaged();
     for (uint32_t i = 0, begin = 0; i < count; begin = nameEnds[i++]) {
         if (nameEnds[i] < begin || nameEnds[i] > characters.size() || manifest->ends[i + 1] < manifest->ends[i]) return damaged();
         names[i] = characters.substr(begin, nameEnds[i] - begin);
     }
     if (manifest->ends[count] != manifest->dependencies.size()) return damaged();
-    for (auto dependency : manifest->dependencies) if (dependency >= count) return damaged();
-
-    manifest->byName.resize(TableSize(count));
-    for (uint32_t i = 0; i < count; ++i) {
-        size_t at = PathHash(names[i]) & (manifest->byName.size() - 1);
-        while (manifest->byName[at]) at = (at + 1) & (manifest->byName.size() - 1);
-        manifest->byName[at] = i + 1;
-    }
+    for (auto* list : {&manifest->dependencies, &manifest->byName})
+        for (auto bundle : *list) if (bundle >= count) return damaged();
     return manifest;
 }
 
@@ -67,12 +63,9 @@ std::shared_ptr<const Manifest> Manifest::Load(const std::string& path, std::str
 
 std::vector<std::string_view> Manifest::Dependencies(std::string_view bundle) const {
     std::vector<std::string_view> out;
-    if (byName.empty()) return out;
-    for (size_t at = PathHash(bundle) & (byName.size() - 1); byName[at]; at = (at + 1) & (byName.size() - 1)) {
-        if (names[byName[at] - 1] != bundle) continue;
-        for (auto dependency : Dependencies(byName[at] - 1)) out.push_back(names[dependency]);
-        break;
-    }
+    auto at = std::ranges::lower_bound(byName, bundle, {}, [&](uint32_t i) { return names[i]; });
+    if (at != byName.end() && names[*at] == bundle)
+        for (auto dependency : Dependencies(*at)) out.push_back(names[dependency]);
     return out;
 }
 
@@ -94,14 +87,18 @@ std::string WriteManifest(const std::vector<std::pair<std::string, std::vector<s
     out.Array(nameEnds);
     for (auto count : counts) out.Number(count);
     out.Array(dependencies);
+    std::vector<uint32_t> byName(bundles.size());
+    std::iota(byName.begin(), byName.end(), 0u);
+    std::ranges::sort(byName, {}, [&](uint32_t i) { return std::string_view(bundles[i].first); });
+    out.Array(byName);
     out.Text(characters);
     return std::move(out.out);
 }
 
 BundleIndex::BundleIndex(std::shared_ptr<const Manifest> from, std::string_view ending)
-    : manifest(std::move(from)), extension(ending), slots(TableSize(manifest->names.size())) {
-    for (uint32_t i = 0; i < manifest->names.size(); ++i) {
-        auto name = manifest->names[i];
+    : manifest(std::move(from)), extension(ending), slots(TableSize(manifest->Bundles().size())) {
+    for (uint32_t i = 0; i < manifest->Bundles().size(); ++i) {
+        auto name = manifest->Bundles()[i];
         if (name.size() < extension.size()) {
             Warn("the manifest lists \"{}\", which is shorter than \"{}\"; left out", name, extension);
             continue;
@@ -116,7 +113,7 @@ BundleIndex::BundleIndex(std::shared_ptr<const Manifest> from, std::string_view 
 const BundleIndex::Slot* BundleIndex::Probe(std::string_view path, uint32_t hash) const {
     for (size_t at = hash & (slots.size() - 1); slots[at].bundle; at = (at + 1) & (slots.size() - 1)) {
         if (slots[at].hash != hash) continue;
-        auto name = manifest->names[slots[at].bundle - 1];
+        auto name = manifest->Bundles()[slots[at].bundle - 1];
         if (name.size() - extension.size() != path.size()) continue;
         // Names are lower-case: one with capitals is never found, as on a case-sensitive disk.
         size_t i = 0;
@@ -138,12 +135,12 @@ std::string_view BundleIndex::Find(std::string_view path) const {
         hash = PathStep(hash, path[i]);
     }
     if (path.empty()) return {};
-    if (auto* slot = Probe(path, PathMix(hash))) return manifest->names[slot->bundle - 1];
+    if (auto* slot = Probe(path, PathMix(hash))) return manifest->Bundles()[slot->bundle - 1];
     size_t known = count ? folders[count - 1].length : 0;
     for (size_t slash; (slash = path.rfind('/')) != path.npos && slash > 0;) {
         path = path.substr(0, slash);
         if (slash <= known) --count;
-        if (auto* slot = Probe(path, slash <= known ? folders[count].hash : PathHash(path))) return manifest->names[slot->bundle - 1];
+        if (auto* slot = Probe(path, slash <= known ? folders[count].hash : PathHash(path))) return manifest->Bundles()[slot->bundle - 1];
     }
     return {};
 }

@@ -9,7 +9,7 @@
 #include "engine/base/bytes.h"
 
 /// The manifest: which bundles exist and what each needs; and the index that finds an asset's bundle by its path.
-/// Both never change after they were made: any number of threads may ask.
+/// Neither changes after it was made: any number of threads may ask.
 /// It travels as the only asset, `manifestAsset`, of a bundle named "bundles", which it doesn't list.
 /// Example:
 ///     auto manifest = Manifest::Read(std::move(bytes), error);
@@ -36,11 +36,10 @@ public:
     std::vector<std::string_view> Dependencies(std::string_view bundle) const;
 
 private:
-    friend class BundleIndex;
     Bytes memory;
     std::vector<std::string_view> names;
     std::vector<uint32_t> ends, dependencies;   // the dependencies of i lie from ends[i] to ends[i + 1]
-    std::vector<uint32_t> byName;               // an open hash table of positions + 1
+    std::vector<uint32_t> byName;               // positions, sorted by name
 };
 
 /// The bytes of a manifest asset. `bundles`: name and direct dependencies; dependencies that aren't listed are left out.

@@ -134,6 +134,10 @@ void World::RunStage(Stage stage) {
     }
 }
 
+bool World::Busy() const {
+    return std::any_of(busy_.begin(), busy_.end(), [](auto& busy) { return busy(); });
+}
+
 void World::Queue(std::function<void()> call) {
     std::lock_guard guard(queueLock_);
     queue_.push_back(std::move(call));

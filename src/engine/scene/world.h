@@ -96,6 +96,10 @@ public:
     /// From any thread: runs it on the main thread in a later frame, in order.
     void Queue(std::function<void()> call);
 
+    /// Something that takes real time beside the frame: reads, requests, connections. A stepped run waits for it.
+    void AddBusy(std::function<bool()> busy) { busy_.push_back(std::move(busy)); }
+    bool Busy() const;
+
     /// An engine subsystem of this world, made at first use from `T(World&)`.
     template <class T> T& Get() {
         auto& system = systems_[typeid(T)];
@@ -218,6 +222,7 @@ private:
     std::vector<HostedRun> runs_;
     std::vector<DelayedCall> delayed_;
     std::vector<Ref<Object>> doomed_;
+    std::vector<std::function<bool()>> busy_;
     std::mutex queueLock_;
     std::vector<std::function<void()>> queue_;
     double owedStepTime_ = 0;

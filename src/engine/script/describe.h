@@ -417,7 +417,7 @@ template <class T> void MakeType(Type& type) {
     type.isEnum = std::is_enum_v<T>;
     type.isRecord = !std::is_enum_v<T> && !std::is_base_of_v<Instance, T>;
     if constexpr (std::is_base_of_v<Instance, T>) {
-        type.holds = [](const Instance& instance) { return dynamic_cast<const T*>(&instance) != nullptr; };
+        type.holds = [](const Instance* instance) { return dynamic_cast<const T*>(instance) != nullptr; };
         if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
             type.make = []() -> Instance* { return new T; };
     }

@@ -98,7 +98,7 @@ const Type& TypeOf(const Instance& instance) {
     if (!entry->second) {   // an undescribed class counts as the nearest described one above it
         const Type* nearest = nullptr;
         for (auto& type : registry.types)
-            if (type->holds && type->holds(instance) && (!nearest || type->Depth() > nearest->Depth())) nearest = type.get();
+            if (type->holds && type->holds(&instance) && (!nearest || type->Depth() > nearest->Depth())) nearest = type.get();
         ENSURE(nearest, "{} has no described base", typeid(instance).name());
         registry.byCpp[typeid(instance)] = nearest;
         return *(instance.type_ = nearest);

@@ -95,7 +95,7 @@ public:
     std::vector<std::unique_ptr<Method>> constructors;
     std::vector<std::pair<std::string, int64_t>> values;   // of an enumeration
     Instance* (*make)() = nullptr;                   // none: can't be made by name
-    bool (*holds)(const Instance&) = nullptr;        // whether an instance is one of these
+    bool (*holds)(const Instance*) = nullptr;        // whether an instance is one of these
     bool isEnum = false, isRecord = false;
     std::string summary;                             // a sentence for the manual
 

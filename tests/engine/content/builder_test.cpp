@@ -10,6 +10,7 @@
 #include "engine/content/file_list.h"
 #include "engine/content/manifest.h"
 #include "engine/content/picture_data.h"
+#include "engine/content/shader_sources.h"
 
 namespace engine {
 using testing::ElementsAre;
@@ -128,6 +129,7 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
         {"in/a/x.anim", R"({"curves": [{"property": "alpha", "keys": [[0, 1], [1, 2, 3]]}]})", "a/x.anim: a key of \"alpha\""},
         {"in/a/Good.txt", "", "a/Good.txt and a/good.txt differ in case only"},
         {"in/a/good.json", "{}", "gives a second text \"good\" to a.bundle, beside a/good.json"},
+        {"in/a/x.shader", "pass\n#include \"none.glsl\"", "a/x.shader:2: no file \"none.glsl\" beside this one or in shader/include/"},
         {"in/bundles.json", "{\"rules\": [}", "bundles.json:1: "},
         {"in/bundles.json", R"({"rules": [{"pattern": "a/*", "bundle": "other/lib"}]})", "puts it into other/lib.bundle, but the client looks for it in none"},
         {"in/a/b/c.txt", "", ""},
@@ -154,7 +156,7 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
     folder.Write("in/a/x.prefab", "[\n\"a/bug.txt\", \"a/bag.txt\", \"a:bag\", \"either/or\", \"http://a/b.png\", \"a/{0}.png\"]");
     folder.Write("in/a/x.psd", "?");
     EXPECT_THAT(BuildPackage(folder / "in", folder / "out").warnings,
-                ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?", HasSubstr("a/x.psd: nothing reads such a file")));
+                ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?", HasSubstr("a/x.psd: nothing reads \".psd\" files")));
 }
 
 TEST(PackageBuilder, MakesTheServersTree) {
@@ -201,6 +203,27 @@ TEST(PackageBuilder, PatternsKeepToTheirFolder) {
         {"ui/aab/x", "**/*ab/x", true},       {"ui/ab/c/ab/x", "ui/*b/**/a*/x", true}, {"", "**", true},
     };
     for (auto& [path, pattern, fits] : cases) EXPECT_EQ(FitsPattern(path, pattern), fits) << path << " " << pattern;
+}
+
+TEST(PackageBuilder, ShadersTakeTheirIncludesAlong) {
+    TestFolder folder;
+    folder.Write("in/shader/ui/text.shader", "#include \"ui.part\"\n  #include \"near.glsl\"");
+    folder.Write("in/shader/ui/near.glsl", "#include \"near.glsl\"\nnear");
+    folder.Write("in/shader/include/ui.part", "#include \"deep.glsl\"");
+    folder.Write("in/shader/include/deep.glsl", "deep");
+    auto report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, IsEmpty());
+    EXPECT_EQ(report.bundles, 1u);
+    std::string error;
+    auto bundle = BundleFile::Open(folder / "out/bundles/shader/ui.bundle", error);
+    ASSERT_TRUE(bundle) << error;
+    ShaderSources sources;
+    ASSERT_TRUE(ReadShaderSources(bundle->Read(*bundle->Find("text", "shader"), error).Span(), sources));
+    EXPECT_EQ(sources.files[0].path, "shader/ui/text.shader");
+    EXPECT_EQ(sources.files.size(), 4u);
+    EXPECT_EQ(*sources.Find("shader/include/deep.glsl"), "deep");
+    folder.Write("in/shader/include/deep.glsl", "deeper");
+    EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 1u);
 }
 
 TEST(PackageBuilder, ReadsClipsWrittenByHand) {

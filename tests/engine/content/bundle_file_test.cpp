@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "engine/content/content_files.h"
@@ -81,6 +82,33 @@ TEST(BundleFile, GivesBackWhatWasWritten) {
             }
         });
     for (auto& reader : readers) reader.join();
+}
+
+TEST(BundleFile, LongAssetsShowTheirProgressAndCanBeStopped) {
+    TestFolder folder;
+    std::string error, content = NoiseOf(5'000'000, 4) + std::string(3'000'000, 'b') + NoiseOf(5'000'000, 4);
+    BundleWriter writer;
+    writer.Add("long", "", "text", BytesOf(content));
+    writer.Write(folder / "x.bundle", error);
+    auto bundle = BundleFile::Open(folder / "x.bundle", error);
+    EXPECT_TRUE(bundle->MainAsset()->packed);
+    ReadProgress progress;
+    std::atomic<bool> ended = false;
+    std::set<uint64_t> seen;
+    std::thread watcher([&] { while (!ended) seen.insert(progress.done); });
+    EXPECT_EQ(bundle->Read(*bundle->MainAsset(), error, &progress).Text(), content);
+    ended = true;
+    watcher.join();
+    EXPECT_GT(seen.size(), 3u);
+    EXPECT_EQ(progress.done, progress.total);
+    progress.stop = true;
+    EXPECT_EQ(bundle->Read(*bundle->MainAsset(), error, &progress).size(), 0u);
+    EXPECT_THAT(error, HasSubstr("dropped"));
+
+    auto bad = folder.Read("x.bundle");
+    bad[bad.size() / 3] ^= 1;
+    folder.Write("bad.bundle", bad);
+    EXPECT_THAT(ReadEverything(folder / "bad.bundle"), HasSubstr("asset \"long\" is damaged"));
 }
 
 TEST(BundleFile, SaysWhatIsWrongWithAFile) {

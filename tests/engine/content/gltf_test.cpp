@@ -86,7 +86,7 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
     EXPECT_EQ(glm::cross(mesh.normals[0], glm::vec3(mesh.tangents[0])) * mesh.tangents[0].w, glm::vec3(0, 1, 0));
 
     EXPECT_EQ(job.assets[0].kind, "model");
-    EXPECT_THAT(job.assets[0].bytes, HasSubstr(R"({"name":"Arm","parent":0,"position":[-1.0,2.0,3.0],"rotation":[0.0,-0.707107,-0.0,0.707107],"scale":[1.0,1.0,1.0],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
+    EXPECT_THAT(job.assets[0].bytes, HasSubstr(R"({"name":"Arm","parent":0,"position":[-1.0,2.0,3.0],"rotation":[0.0,-0.707107,0.0,0.707107],"scale":[1.0,1.0,1.0],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
     EXPECT_EQ(AssetOf(job, "material", "hero")->references.at(0).path, "menda/tex/skin a.png");
 }
 

@@ -41,22 +41,21 @@ TEST(Int64, EveryIdIsOneValueThatReadsBack) {
                            0x7FF0000000000001,
                            0x7FF8000000000000,
                            0x7FF8000000000001};
-    for (int round = 0; round < 2; ++round)
-        for (int64_t id : ids) {
-            PushInt64(L, id);
-            EXPECT_EQ(lua_type(L, -1), id >= -limit && id <= limit ? LUA_TNUMBER : LUA_TUSERDATA) << id;
-            int64_t back = 7;
-            EXPECT_TRUE(ReadInt64(L, -1, back));
-            EXPECT_EQ(back, id);
-            lua_setglobal(L, "id");
-            EXPECT_EQ(RunWithIds(L, round ? "return seen[id]" : "seen[id] = 'id ' .. id return tostring(id)"),
-                      round ? lua_type((lua_getglobal(L, "id"), L), -1) == LUA_TNUMBER
-                                  ? RunWithIds(L, "return 'id ' .. id")
-                                  : "id " + std::to_string(id)
-                      : lua_type((lua_getglobal(L, "id"), L), -1) == LUA_TNUMBER ? RunWithIds(L, "return tostring(id)")
-                                                                                 : std::to_string(id));
-            lua_settop(L, 0);
-        }
+    for (int64_t id : ids) {
+        bool boxed = id < -limit || id > limit;
+        PushInt64(L, id);
+        EXPECT_EQ(lua_type(L, 1), boxed ? LUA_TUSERDATA : LUA_TNUMBER) << id;
+        int64_t back = 7;
+        EXPECT_TRUE(ReadInt64(L, 1, back));
+        EXPECT_EQ(back, id);
+        lua_setglobal(L, "id");
+        std::string text = RunWithIds(L, "seen[id] = 'id ' .. id return tostring(id)");
+        EXPECT_TRUE(!boxed || text == std::to_string(id)) << text;
+        PushInt64(L, id);
+        lua_setglobal(L, "again");
+        EXPECT_EQ(RunWithIds(L, "return seen[again]"), "id " + text);
+        lua_settop(L, 0);
+    }
     EXPECT_EQ(RunWithIds(L, "local n = 0 for _ in pairs(seen) do n = n + 1 end return n"),
               std::to_string(std::size(ids)));
 }

@@ -336,10 +336,11 @@ TEST(Pb, ErrorsNameTypeFieldAndCause) {
          "\"game.Actor\" bag[1].name: a length of 5 where 1 bytes are left (at byte 4)"},
         {"pb.decode, 'game.Actor', '\\8'", "id: the bytes end inside a number"},
         {"pb.decode, 'game.Actor', ('\\255'):rep(11)", "a number is too long"},
-        {"pb.decode, 'game.Actor', '\\0'", "there is no field 0"},
+        {"pb.decode, 'game.Actor', '\\0'", "there is no such field number"},
         {"pb.decode, 'game.Actor', '\\15'", "no wire type 7"},
         {"pb.decode, 'old.All', pb.fromhex 'C3 01 08 01'", "bag: the bytes end inside a group"},
         {"pb.decode, 'old.All', pb.fromhex 'C4 01'", "no wire type 4"},
+        {"pb.decode, 'old.All', pb.fromhex 'A2 01 81 80 80 80 80 80 00 61'", "a length of 1"},
         {"pb.option, 'enum_as_valu'", "did you mean \"enum_as_value\"?"},
         {"pb.fromhex, '0g'", "no hexadecimal digit at 2"},
         {"pb.loadfile, '/nowhere/x.pb'", "\"/nowhere/x.pb\" can't be read"},
@@ -375,6 +376,7 @@ TEST(Pb, HooksReplaceTablesAndMayCallAgain) {
         pb.hook('game.Item', function(item)
             pb.load(schemas)      -- replaces the types that are being read
             pb.clear 'game.Wide'
+            pb.option 'enum_as_value'
             collectgarbage()
             return {item.id + #pb.encode('game.Item', {id=1})}
         end)
@@ -382,8 +384,8 @@ TEST(Pb, HooksReplaceTablesAndMayCallAgain) {
         before = pb.decode('game.Actor', bytes).bag[2].id
         pb.option 'enable_hooks'
         local m = pb.decode('game.Actor', bytes)
-        return before .. m.bag[1][1] .. m.bag[2][1] .. m.weapon[1] .. m.name)"),
-              "2345n");
+        return before .. m.bag[1][1] .. m.bag[2][1] .. m.weapon[1] .. m.name .. m.mood)"),
+              "2345nCALM");
     EXPECT_EQ(script.Run(R"(
         pb.option 'disable_hooks' pb.option 'enable_enchooks'
         pb.encode_hook('game.Item', function(item) return {id = item.id * 2} end)
@@ -465,25 +467,29 @@ TEST(Pb, ReadsLentMemoryOnlyWhileItIsLent) {
     EXPECT_TRUE(refused(bytes.data(), 2));
 }
 
-/// Damaged messages end in a table or a script error, and what protoc's library refuses is refused here, too.
+/// Damaged messages are refused or read exactly as protoc's library does it.
 TEST(Pb, DamagedBytesDoNoHarm) {
     Reference reference;
     PbScript script;
-    std::string whole = reference.Bytes(
+    std::string maps = reference.Bytes(
+        "old.All", "counts { key: 'a' value: 1 } spots { key: 5 value { x: 1 } } flags { key: true value: MAGE }");
+    std::string plain = reference.Bytes(
         "old.All",
         "d: 1 i64: 9007199254740993 s: 'abc' point { x: 1 next { x: 2 } } loose: 1 loose: 2 tight: 3 tight: 4 names: "
         "'a' "
-        "points { x: 1 } points { x: 2 y: 2 } jobs: MAGE Bag { size: 1 Item { name: 'q' } } place { x: 1 } "
-        "counts { key: 'a' value: 1 } spots { key: 5 value { x: 1 } } flags { key: true value: MAGE }");
+        "points { x: 1 } points { x: 2 y: 2 } jobs: MAGE Bag { size: 1 Item { name: 'q' } } place { x: 1 }");
     const char* seconds = std::getenv("PB_FUZZ_SECONDS");
     auto stop = std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
     google::protobuf::LogSilencer silence;  // it reports each text that is no UTF-8
+    google::protobuf::TextFormat::Printer printer;
+    printer.SetHideUnknownFields(true);
     std::mt19937 random(1);
-    script.Run(
-        "function try(bytes) local good, m = pcall(pb.decode, 'old.All', bytes) if good then pb.encode('old.All', m) "
-        "end return good and 'good' or m end");
+    script.Run(R"(function try(bytes)
+        local good, m = pcall(pb.decode, 'old.All', bytes)
+        return good and 'good' .. pb.encode('old.All', m) or m
+    end)");
     for (int round = 0; round < 3000 || std::chrono::steady_clock::now() < stop; ++round) {
-        std::string bytes = whole;
+        std::string whole = round % 2 ? plain + maps : plain, bytes = whole;
         for (int change = 1 + random() % 4; change-- > 0;) {
             size_t at = random() % bytes.size();
             switch (random() % 4) {
@@ -504,9 +510,18 @@ TEST(Pb, DamagedBytesDoNoHarm) {
         if (round % 16 == 0) bytes.resize(random() % bytes.size());
         script.Set("bytes", bytes);
         std::string result = script.Run("return try(bytes)");
-        bool accepted = reference.New("old.All")->ParsePartialFromString(bytes);
-        script.Set("result", result);
-        ASSERT_EQ(result == "good", accepted) << result << "\n" << script.Run("return pb.tohex(bytes)");
+        auto message = reference.New("old.All"), ours = reference.New("old.All");
+        ASSERT_EQ(result.starts_with("good"), message->ParsePartialFromString(bytes))
+            << result << "\n"
+            << script.Run("return pb.tohex(bytes)");
+        if (!result.starts_with("good")) continue;
+        ASSERT_TRUE(ours->ParsePartialFromString(result.substr(4)));
+        std::string ourText, text;
+        printer.PrintToString(*ours, &ourText);
+        printer.PrintToString(*message, &text);
+        // Double keys of a map stay apart in the library's dynamic messages.
+        if (text.find("key:") != std::string::npos) continue;
+        ASSERT_EQ(ourText, text) << script.Run("return pb.tohex(bytes)");
     }
 }
 }  // namespace engine

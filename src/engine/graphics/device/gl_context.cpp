@@ -1,5 +1,6 @@
 #include "engine/graphics/device/gl_context.h"
 
+#define EGL_NO_X11   // its header would turn None and Always into macros
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <SDL.h>

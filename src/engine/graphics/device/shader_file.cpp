@@ -97,9 +97,8 @@ private:
         auto here = origins[at];
         std::string path;
         auto text = Find(name, here.file, path);
-        if (!text || ++splices > 50) {
-            return Fault(Print("no file \"{}\" beside this one or in {}", name, includeFolder));
-        }
+        if (!text) return Fault(Print("no file \"{}\" beside this one or in {}", name, includeFolder));
+        if (++splices > 50) return Fault(Print("\"{}\": more than 50 files; do they include each other?", name));
         uint32_t file = NumberOf(path);
         auto added = Split(*text, '\n');
         std::vector<Origin> from;

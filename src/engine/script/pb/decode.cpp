@@ -64,11 +64,13 @@ private:
         return value;
     }
 
+    /// Tags and lengths have five bytes at most. Of a tag's, 32 bits count: protoc's own reader does the same.
     uint32_t Tag(Bytes& p, Bytes end) {
-        uint64_t tag = Varint(p, end);
-        if (tag < 8 || tag > UINT32_MAX) [[unlikely]]
-            FailAt(p, Print("there is no field {}", tag >> 3));
-        return uint32_t(tag);
+        Bytes start = p;
+        uint32_t tag = uint32_t(Varint(p, end));
+        if (tag < 8 || p - start > 5) [[unlikely]]
+            FailAt(start, "there is no such field number");
+        return tag;
     }
 
     template <class T>
@@ -82,8 +84,9 @@ private:
     }
 
     size_t Length(Bytes& p, Bytes end) {
+        Bytes start = p;
         uint64_t length = Varint(p, end);
-        if (length > size_t(end - p)) [[unlikely]]
+        if (length > size_t(end - p) || p - start > 5) [[unlikely]]
             FailAt(p, Print("a length of {} where {} bytes are left", length, size_t(end - p)));
         return size_t(length);
     }
@@ -125,7 +128,6 @@ private:
     }
 
     void PushTable(const MessageType& type, size_t length) {
-        const Options& options = state.options;
         Defaults defaults = options.defaults;
         if (defaults == Defaults::Auto) defaults = type.proto3 ? Defaults::Values : Defaults::None;
         if (defaults == Defaults::None && !options.defaultArrays) {
@@ -154,7 +156,7 @@ private:
     /// table holds defaults at most.
     Bytes Fields(const MessageType& type, Bytes p, Bytes end, bool fresh, uint32_t groupEnd) {
         if (++depth > maxDepth) FailAt(p, "the nesting is too deep");
-        luaL_checkstack(L, 16, "pb.decode");
+        luaL_checkstack(L, 24, "pb.decode");
         const int table = lua_gettop(L);
         Trail here{trail, &type};
         trail = &here;
@@ -319,7 +321,7 @@ private:
 
     /// What a map's entry leaves out.
     void PushMissing(const Field& field) {
-        if (PushDefault(L, field, field.kind == Kind::Enum ? &EnumOf(field) : nullptr, state.options)) return;
+        if (PushDefault(L, field, field.kind == Kind::Enum ? &EnumOf(field) : nullptr, options)) return;
         const MessageType& type = MessageOf(field);
         PushTable(type, 0);
         if (hooksOn) RunHook(type);
@@ -341,7 +343,7 @@ private:
 
     /// Pushes one value.
     void Value(const Field& field, Bytes& p, Bytes end) {
-        const LongForm longs = state.options.longs;
+        const LongForm longs = options.longs;
         switch (field.kind) {
             case Kind::Double:
                 lua_pushnumber(L, Fixed<double>(p, end));
@@ -391,7 +393,7 @@ private:
             }
             case Kind::Enum: {
                 int32_t number = int32_t(Varint(p, end));
-                if (!state.options.enumAsValue) {
+                if (!options.enumAsValue) {
                     const EnumType& type = EnumOf(field);
                     if (auto found = type.names.find(number); found != type.names.end())
                         return lua_rawgeti(L, names, found->second);
@@ -415,7 +417,7 @@ private:
 void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
     for (const Field& field : type.fields)
         if (field.kind == Kind::Enum) EnumOf(field);
-    PushDefaults(L, StateSlot, type);
+    PushDefaults(L, StateSlot, type, options);
     const int values = lua_gettop(L);
     std::string source = "local values = ... return function() return {";
     lua_pushnil(L);
@@ -460,9 +462,9 @@ void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
 
 int Decode(lua_State* L) {
     lua_settop(L, 3);
-    if (!lua_isnoneornil(L, 3)) luaL_checktype(L, 3, LUA_TTABLE);
-    size_t size = 0;
-    const char* data = lua_isnil(L, 2) ? "" : luaL_checklstring(L, 2, &size);
+    if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TTABLE);
+    size_t size;
+    const char* data = luaL_checklstring(L, 2, &size);
     lua_pushvalue(L, 3);
     return Decoder(L, reinterpret_cast<const uint8_t*>(data), size).Run();
 }

@@ -153,7 +153,7 @@ private:
             return;
         }
         size_t before = out.Size();
-        if (Value(field, value) && !field.presence && !state.options.encodeDefaults) return out.Shrink(before);
+        if (Value(field, value) && !field.presence && !options.encodeDefaults) return out.Shrink(before);
         out.Varint(field.tag);
     }
 

@@ -2,7 +2,6 @@
 #include <iterator>
 #include <stdexcept>
 
-#include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/script/pb/detail/state.h"
 #include "engine/script/pb/pb.h"
@@ -193,7 +192,7 @@ int DefaultsOf(lua_State* L) {
     State* state;
     const MessageType& type = CheckMessage(L, state, "defaults");
     const int stateIndex = lua_gettop(L);
-    PushDefaults(L, stateIndex, type);
+    PushDefaults(L, stateIndex, type, state->options);
     const int result = lua_gettop(L);
     if (stateIndex > 2) {
         lua_pushvalue(L, stateIndex);

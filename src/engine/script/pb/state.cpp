@@ -188,8 +188,7 @@ bool PushDefault(lua_State* L, const Field& field, const EnumType* enumeration, 
     return true;
 }
 
-void PushDefaults(lua_State* L, int stateIndex, const MessageType& type) {
-    const Options& options = static_cast<State*>(lua_touserdata(L, stateIndex))->options;
+void PushDefaults(lua_State* L, int stateIndex, const MessageType& type, const Options& options) {
     lua_getfenv(L, stateIndex);
     lua_rawgeti(L, -1, KeptDefaults);
     lua_replace(L, -2);
@@ -215,15 +214,16 @@ Call::Call(lua_State* L, const char* name, bool encode)
     : L(L),
       state(PushState(L)),
       plans(state.plans),
-      hooksOn(encode ? state.options.encodeHooks : state.options.hooks),
+      options(state.options),
+      hooksOn(encode ? options.encodeHooks : options.hooks),
       name(name) {
     luaL_checkstack(L, 20, name);
     if (state.calls >= maxNestedCalls) luaL_error(L, "%s: hooks call one another without end", name);
     lua_getfenv(L, StateSlot);
     lua_rawgeti(L, NamesSlot, encode ? KeptGetters : KeptConstructors);
     if (!encode) {
-        const Options& o = state.options;
-        int mode = 1 + o.enumAsValue + 2 * int(o.longs) + 6 * int(o.defaults) + 24 * o.defaultArrays;
+        int mode =
+            1 + options.enumAsValue + 2 * int(options.longs) + 6 * int(options.defaults) + 24 * options.defaultArrays;
         lua_rawgeti(L, FunctionsSlot, mode);
         if (lua_isnil(L, -1)) {
             lua_pop(L, 1);

@@ -8,7 +8,6 @@
 #include "engine/graphics/device/image.h"
 
 namespace engine::gpu {
-namespace {
 
 using Rgba = std::array<uint8_t, 4>;
 
@@ -89,7 +88,6 @@ protected:
     }
     TextureId texture;
 };
-}  // namespace
 
 TEST_F(DeviceTest, DrawsATexturedRectangleTheRightWayUp) {
     const uint32_t pixels[] = {0xFF0000FF, 0xFF00FF00, 0xFFFF0000, 0xFFFFFFFF};   // red, green below; blue, white above

@@ -6,20 +6,19 @@
 #include "engine/graphics/device/program.h"
 
 namespace engine::gpu {
-namespace {
 
-struct Warnings {
+struct ShaderWarnings {
     std::string text;
     int id = AddLogListener([this](const LogLine& line) {
         if (line.level != LogLevel::Info) text += line.text + "\n";
     });
-    ~Warnings() { RemoveLogListener(id); }
+    ~ShaderWarnings() { RemoveLogListener(id); }
 };
 
 class ShaderTest : public testing::Test {
 protected:
     std::map<std::string, std::string> files;
-    Warnings warnings;
+    ShaderWarnings warnings;
     std::unique_ptr<Device> device = CreateHeadlessDevice();
     std::unique_ptr<Shaders> shaders;
     TextureId screen;
@@ -86,7 +85,6 @@ vec4 Paint() {
     return c;
 }
 )";
-}  // namespace
 
 TEST_F(ShaderTest, ValuesComeFromTheFirstTableThatHasThem) {
     files["include/paint.glsl"] = kPaint;

@@ -60,7 +60,7 @@ std::string_view CheckTypeName(lua_State* L, int index);
 bool PushDefault(lua_State* L, const Field& field, const EnumType* enumeration, const Options& options);
 /// Pushes a table with the values that absent fields of the type have: the script's own or the schema's. Enums must be
 /// known to the fields.
-void PushDefaults(lua_State* L, int stateIndex, const MessageType& type);
+void PushDefaults(lua_State* L, int stateIndex, const MessageType& type, const Options& options);
 void PushLong(lua_State* L, int64_t value, LongForm form);
 void PushUnsignedLong(lua_State* L, uint64_t value, LongForm form);
 
@@ -106,6 +106,7 @@ protected:
     lua_State* const L;
     State& state;
     const std::shared_ptr<Plans> plans;
+    const Options options;  // hooks may change the state's
     const bool hooksOn;
     Trail* trail = nullptr;
     int depth = 0;

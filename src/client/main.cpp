@@ -1,0 +1,87 @@
+#include <SDL.h>
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+
+#include "client/options.h"
+#include "client/play.h"
+#include "engine/base/files.h"
+#include "engine/base/preferences.h"
+#include "engine/graphics/graphics.h"
+#include "engine/http/http.h"
+#include "engine/phone/phone.h"
+#include "engine/scene/template.h"
+
+/// The program: options, the engine with a window or without one, the first scene, and frames until the game quits.
+namespace {
+
+void Open(const Options& options) {
+    auto whole = [](const std::string& path) { return std::filesystem::absolute(path).lexically_normal().string(); };
+    auto& folders = engine::TheFolders();
+    folders.package = whole(options.package);
+    folders.data = whole(options.data);
+    folders.cache = folders.data + "-cache";
+    for (auto& folder : {folders.data, folders.cache}) {
+        if (!engine::MakeFolders(folder)) engine::Error("can't make the folder {}: nothing will be kept", folder);
+    }
+    engine::ThePreferences().Open(folders.data + "/preferences.json");
+}
+
+void LoadPhone(engine::World& world, const std::string& file) {
+    if (file.empty()) return;
+    auto text = engine::ReadFile(file);
+    if (!text) return engine::Warn("there is no phone file {}; the defaults answer", file);
+    try {
+        world.Get<engine::Phone>().Load(engine::Json::Parse(*text, file, engine::JsonRules::Written), file);
+    } catch (const engine::JsonError& error) {
+        engine::Warn("{}; the defaults answer", error.what());
+    }
+}
+
+/// Frames in step with the display, until the player closes the window or the game quits.
+void RunInRealTime(engine::World& world) {
+    using Clock = std::chrono::steady_clock;
+    auto last = Clock::now();
+    while (!world.QuitAsked()) {
+        auto now = Clock::now();
+        world.Frame(std::chrono::duration<double>(now - last).count());
+        last = now;
+        if (!world.Get<engine::Graphics>().Device().Window()) SDL_Delay(8);
+    }
+}
+}  // namespace
+
+int main(int count, char** words) {
+    Options options;
+    std::string message;
+    if (!options.Read(count, words, message)) {
+        std::fprintf(stderr, "%s\n", message.c_str());
+        return 2;
+    }
+    engine::MarkMainThread();
+    Open(options);
+    int code = 0;
+    {
+        engine::World world;
+        auto& graphics = world.Get<engine::Graphics>();
+        graphics.shaderFolder = engine::TheFolders().package + "/shader";
+        std::unique_ptr<engine::gpu::Device> device;
+        if (!options.headless) device = engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
+        if (!device) device = engine::gpu::CreateHeadlessDevice();
+        if (device) graphics.Open(std::move(device), options.width, options.height);
+        graphics.SetSize(options.width, options.height);
+        world.At(engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
+        world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
+        world.At(engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
+        world.AddBusy([] { return engine::Http::Open() > 0; });
+        world.AddSceneSource(std::make_shared<engine::SceneFolder>(engine::TheFolders().package + "/scenes"));
+        LoadPhone(world, options.phone);
+        world.LoadScene("splash");
+        if (options.play.empty()) RunInRealTime(world);
+        else code = Play(world, options.play).Run();
+        world.Shutdown();
+    }
+    engine::ThePreferences().Save();
+    return code;
+}

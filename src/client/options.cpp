@@ -1,0 +1,33 @@
+#include "client/options.h"
+
+#include "engine/base/text.h"
+
+static const char* help =
+    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--play FILE.lua]\n"
+    "  --package DIR   the shipped, read-only package (run-data/package)\n"
+    "  --data DIR      what the client keeps (run-data/device); its cache lies beside it\n"
+    "  --phone FILE    JSON: what the simulated phone answers, see src/engine/phone/phone.h\n"
+    "  --size WxH      size of the picture (1334x750)\n"
+    "  --headless      no window\n"
+    "  --play FILE     a Lua file drives the client with a stepped clock, see docs/play.md";
+
+bool Options::Read(int count, char** words, std::string& message) {
+    for (int i = 1; i < count; ++i) {
+        std::string word = words[i];
+        std::string* text = word == "--package" ? &package : word == "--data" ? &data : word == "--phone" ? &phone
+                            : word == "--play" ? &play : nullptr;
+        if (word == "--headless") {
+            headless = true;
+        } else if (text || word == "--size") {
+            if (++i == count) return message = engine::Print("{} wants a value\n{}", word, help), false;
+            if (text) *text = words[i];
+            auto parts = engine::Split(words[i], 'x');
+            if (!text && (parts.size() != 2 || !engine::Parse(parts[0], width) || !engine::Parse(parts[1], height) ||
+                          width < 16 || height < 16 || width > 8192 || height > 8192))
+                return message = engine::Print("--size wants something like 1334x750, not \"{}\"", words[i]), false;
+        } else {
+            return message = word == "--help" ? help : engine::Print("there is no option {}\n{}", word, help), false;
+        }
+    }
+    return true;
+}

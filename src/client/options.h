@@ -1,0 +1,15 @@
+#pragma once
+#include <string>
+
+/// What the command line says.
+struct Options {
+    std::string package = "run-data/package";   // shipped, read-only
+    std::string data = "run-data/device";       // persistent; the cache lies beside it
+    std::string phone;                          // JSON: what the phone answers
+    std::string play;                           // Lua file that drives the client
+    int width = 1334, height = 750;
+    bool headless = false;
+
+    /// False with a message when the words are off, or when only help was asked for.
+    bool Read(int count, char** words, std::string& message);
+};

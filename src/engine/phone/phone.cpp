@@ -1,0 +1,148 @@
+#include "engine/phone/phone.h"
+
+#include <fstream>
+#include <set>
+
+#include "engine/base/codec.h"
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+namespace {
+
+/// What the phone may call. Never look up a method that only a text names.
+const std::set<std::string> fromPhone{
+    "OnFunc_SDKInit", "loginSuccess", "ZuvologinSuccess", "OnSDKLogin", "BraskLoginSuccess", "QrxLoginSuccess",
+    "OnFunc_2_YZDL", "iosLoginSuccess", "loginFail", "OnSDKLogout", "OnBraskSDKLogout", "OnQuoranlogout_Success",
+    "OnDruvan_Login_UID", "OnDruvan_Logout_UID", "OnBraskSDKCertification_Success", "sdkGetHttpInfo", "OnSDKBack",
+    "ScreenChange", "paySuccess", "payFail", "onSDKOpenUrlDouYin", "InitIosSDKPlatFromID", "InitIosSDKChannelID",
+    "OnLocationChanged", "AddObserverNetWorkChangeCallBack", "AndroidNotifyStartWait", "AndroidNotifyEndWait"};
+
+std::string ProcessorName() {
+    std::ifstream file("/proc/cpuinfo");
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("model name")) return std::string(Trim(line.substr(line.find(':') + 1)));
+    return "processor";
+}
+
+/// Answers that are the same each time. Methods that answer nothing are listed with none.
+const std::map<std::string, Value>& PlainAnswers() {
+    static const std::map<std::string, Value> answers{
+        {"onGetPlatFormID", "3"}, {"onGetPlatChannelID", "1"}, {"onGetModelInfo", "linux-phone"}, {"onGetIpInfo", "127.0.0.1"},
+        {"getNotchSize", 0}, {"getBatteryLevel", 57}, {"getWifiLevel", 3}, {"getNetLevel", 3}, {"getNetWorkType", 1},
+        {"getOperatorName", "loopback"}, {"TryGetBrightness", 128}, {"TrySetBrightness", true}, {"getScreenBrightness", 128},
+        {"getSystemVersion", "12"}, {"isSimulator", 0}, {"startGpsLocate", true}, {"isGpsEnabled", true},
+        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"setAppScreenBrightness", {}},
+        {"InitAddObserverNetWorkChange", {}}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"requestLocatePermission", {}},
+        {"openGPS", {}}, {"copyTextToClipboard", {}}, {"gotoAppDetailIntent", {}}, {"savePng", {}}, {"RestartApp", {}},
+        {"InstallApk", {}}, {"onGetVRAKPermissions", {}}, {"initSDK", {}}, {"SDKRegister", {}}, {"SDKAccountSwitch", {}},
+        {"SDKCancelPrivacy", {}}, {"ToSdkQuitGame", {}}, {"SDKPrivacy", {}}, {"checkNeedPermissionState", {}},
+        {"onDeleteAccount", {}}, {"SDKOpenCancellation", {}}, {"SDKStartChatWeb", {}}, {"OpenInnerUrl", {}},
+        {"customizeEvent", {}}, {"LoginGetHttpResult", {}}, {"onSubmitExtendData", {}}, {"onLogin", {}},
+        {"onClusterSdkLogout", {}}, {"onUploadRoleInfo", {}}, {"onPay", {}}, {"SDKLogin", {}}, {"SDKLogout", {}},
+        {"onQuoranLogout", {}}, {"onQuoranExit", {}}, {"SDKAgreement", {}}, {"SDKPay", {}}, {"QrxSDKPay", {}},
+        {"BraskSDKPay", {}}, {"SDKCertification", {}}, {"validUserCount", {}}, {"SDKCreateRole", {}}, {"SDKLoginGame", {}},
+        {"SDKPlayerInfo", {}}, {"playerExit", {}}};
+    return answers;
+}
+}  // namespace
+
+Phone::Phone(World& world) : world_(world) {
+    const std::string player = R"({"uid":"player","token":"stand-in"})";
+    later_ = {{"initSDK", {"OnFunc_SDKInit"}}, {"onLogin", {"loginSuccess", player, true}},
+              {"SDKLogin", {"ZuvologinSuccess", player, true}}, {"SDKLogout", {"OnSDKLogout", "", true}},
+              {"onQuoranLogout", {"OnQuoranlogout_Success", "", true}}, {"onClusterSdkLogout", {"OnSDKLogout", "", true}},
+              {"SDKCertification", {"OnBraskSDKCertification_Success", "1", true}}};
+    Answer("getIsSDKInit", [this](const Rest&) -> Value {
+        for (auto& asked : calls)
+            if (asked.method == "initSDK") return true;
+        return false;
+    });
+    Answer("onGetIMEIInfo", [id = std::string()](const Rest&) mutable -> Value {
+        if (id.empty()) id = HexEncode(RandomBytes(8));
+        return id;
+    });
+    Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
+    Answer("onGetScreenWidth", [this](const Rest&) -> Value { return settings_["width"].Text("1334"); });
+    Answer("onGetScreenHeight", [this](const Rest&) -> Value { return settings_["height"].Text("750"); });
+    Answer("onGetAvailableInternalMemorySize", [](const Rest&) -> Value { return Print("{}", FreeSpace(TheFolders().data)); });
+    world_.At(Stage::Arrivals, [this] { RunDue(); });
+}
+
+void Phone::Answer(const std::string& method, Value value) {
+    Answer(method, [value](const Rest&) { return value; });
+}
+void Phone::Answer(const std::string& method, Callback<Value(Rest)> answer) { answers_[method] = std::move(answer); }
+
+Value Phone::Call(const std::string& method, const std::vector<Value>& arguments) {
+    if (!hasActivity) throw PhoneError(Print("{}: the phone has no activity", method));
+    calls.push_back({method, arguments});
+    if (auto later = later_.find(method); later != later_.end() && !later->second.method.empty())
+        due_.push_back({world_.clock.realTime + double(later->second.after), later->second});
+    if (auto answer = answers_.find(method); answer != answers_.end()) return answer->second(Rest{arguments});
+    auto& plain = PlainAnswers();
+    if (auto answer = plain.find(method); answer != plain.end()) return answer->second;
+    throw PhoneError(Print("the phone's activity has no method {}", method));
+}
+
+void Phone::Load(const Json& file, const std::string& path) {
+    settings_ = file;
+    References references;
+    for (auto& [method, answer] : file["answers"].Members()) {
+        Value value;
+        Convert<Value>::FromJson(answer, value, references);
+        Answer(method, value);
+    }
+    for (auto& [method, call] : file["later"].Members()) {
+        std::string name = call["method"].Text();
+        if (!name.empty() && !fromPhone.count(name)) {
+            Warn("{}:{}: the phone never calls \"{}\"; left out", path, call.line, name);
+            continue;
+        }
+        later_[method] = {name, call["text"].Text(), call.Has("text"), call["after"].Float()};
+    }
+    std::string net = file["reachability"].Text("local");
+    reachability = net == "none" ? 0 : net == "mobile" ? 1 : 2;
+}
+
+void Phone::Receive(const std::string& method) {
+    world_.Queue([this, method] { Deliver(method, nullptr); });
+}
+void Phone::Receive(const std::string& method, const std::string& text) {
+    world_.Queue([this, method, text] { Deliver(method, &text); });
+}
+
+void Phone::RunDue() {
+    auto now = std::exchange(due_, {});
+    for (auto& due : now) {
+        if (due.time > world_.clock.realTime) due_.push_back(due);
+        else Deliver(due.call.method, due.call.hasText ? &due.call.text : nullptr);
+    }
+}
+
+void Phone::Deliver(const std::string& method, const std::string* text) {
+    if (!fromPhone.count(method)) return Warn("the phone called \"{}\", which it may not", method);
+    std::vector<Ref<Component>> receivers;
+    world_.EachRoot([&](SceneObject& root) {
+        root.Walk([&](SceneObject& object) {
+            for (Component* component : object.Components())
+                if (!TypeOf(*component).FindMethods(method).empty()) receivers.push_back(component);
+            return false;
+        }, false);
+        return false;
+    });
+    if (receivers.empty()) Warn("the phone called {}, but nobody listens yet", method);
+    for (auto& receiver : receivers) {
+        if (!receiver) continue;
+        try {
+            // Some receivers take the text, some don't.
+            bool takes = text && TypeOf(*receiver).FindMethods(method)[0]->parameters != 0;
+            CallByName(*receiver, method, takes ? std::vector<Value>{*text} : std::vector<Value>());
+        } catch (const std::exception& error) {
+            LogWrite(LogLevel::Exception, Print("{} from the phone: {}", method, error.what()));
+        }
+    }
+}
+}  // namespace engine

@@ -1,0 +1,77 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/base/json.h"
+#include "engine/script/callback.h"
+
+/// The phone under the game: its activity is called by method name and calls back by method name.
+/// On this system a stand-in plays it. It answers, in this order, from what a test or play file set with `Answer`, from
+/// the file given with --phone, and from the defaults in phone.cpp. Calls that a real phone answers later are answered
+/// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login.
+///
+/// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the main
+/// thread, in a later frame. Everything else is refused with a warning.
+/// Example:
+///     std::string model = phone.Call("onGetModelInfo").Text();
+///     phone.Receive("loginSuccess", data);          // as the phone would do it; from any thread
+namespace engine {
+
+class World;
+
+/// The phone's side failed, or there is no activity to call.
+struct PhoneError : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+class Phone {
+public:
+    explicit Phone(World& world);
+
+    /// Raises PhoneError when there is no activity, or none of its methods has this name.
+    Value Call(const std::string& method, const std::vector<Value>& arguments = {});
+    bool HasActivity() const { return hasActivity; }
+
+    /// A call from the phone, with one text or none.
+    void Receive(const std::string& method);
+    void Receive(const std::string& method, const std::string& text);
+
+    // --- the stand-in ---
+    bool hasActivity = true;
+    void Answer(const std::string& method, Value value);
+    void Answer(const std::string& method, Callback<Value(Rest)> answer);
+    /// {"answers": {"onGetPlatFormID": "3"}, "later": {"SDKLogin": {"method": "loginFail", "after": 0.5}},
+    ///  "reachability": "local", "safeArea": ...}: answers, and what follows a call after some seconds.
+    void Load(const Json& file, const std::string& path);
+    const Json& Settings() const { return settings_; }
+
+    struct Asked {
+        std::string method;
+        std::vector<Value> arguments;
+    };
+    std::vector<Asked> calls;   // all since the start
+
+    /// 0 none, 1 the carrier's network, 2 a local one.
+    int reachability = 2;
+
+private:
+    struct Later {
+        std::string method, text;
+        bool hasText = false;
+        float after = 0;
+    };
+    struct Due {
+        double time;
+        Later call;
+    };
+    void Deliver(const std::string& method, const std::string* text);
+    void RunDue();
+
+    World& world_;
+    std::map<std::string, Callback<Value(Rest)>> answers_;
+    std::map<std::string, Later> later_;
+    std::vector<Due> due_;
+    Json settings_;
+};
+}  // namespace engine
