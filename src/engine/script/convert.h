@@ -414,6 +414,10 @@ template <class T> const ValueKind& KindOf() {
             if constexpr (requires(T& t) { C::Copy(t, t, map); }) C::Copy(*static_cast<T*>(to), *static_cast<const T*>(from), map);
             else *static_cast<T*>(to) = *static_cast<const T*>(from);
         },
+        .clear = [](void* value) {
+            if constexpr (requires(T& t) { C::Clear(t); }) C::Clear(*static_cast<T*>(value));
+            else *static_cast<T*>(value) = T();
+        },
         .push = [](lua_State* L, const void* from) { C::Push(L, *static_cast<const T*>(from)); },
         .read = [](lua_State* L, int index, void* to) { *static_cast<T*>(to) = C::Read(L, index); },
         .toJson = [](const void* from, References& references) -> Json {

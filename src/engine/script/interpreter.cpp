@@ -91,6 +91,7 @@ void LogScriptError(const ScriptError& error) { LogWrite(LogLevel::Exception, er
 
 ScriptCall::ScriptCall(const ScriptRef& home) : interpreter_(home.Home()) {
     if (!interpreter_) throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
+    ENSURE(interpreter_->thread_ == std::this_thread::get_id(), "scripts run on one thread");
     L = interpreter_->Running();
     // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
     if (interpreter_->depth_ >= 200) throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
@@ -607,6 +608,11 @@ Interpreter* Interpreter::Of(lua_State* L) {
 lua_State* Interpreter::Running() const {
     lua_State* running = detail::runningState;
     return running && running != L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_ ? running : L_;
+}
+
+bool Interpreter::Busy() const {
+    lua_State* running = detail::runningState;
+    return depth_ > 0 || (running && L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_);
 }
 
 /// Finds a script's text; 0 when there is none. Refuses byte code.

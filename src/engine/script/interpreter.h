@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -32,6 +33,8 @@ public:
     /// Ends it early; the destructor does the same.
     void Close();
     bool Closed() const { return !L_; }
+    /// Whether one of its scripts is running right now: then it can't be closed.
+    bool Busy() const;
 
     std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
     /// Through the search paths; ".lua" is added when it is missing.
@@ -73,6 +76,7 @@ private:
 
     lua_State* L_ = nullptr;
     const void* registry_ = nullptr;
+    std::thread::id thread_ = std::this_thread::get_id();   // the only one that may run its scripts
     int depth_ = 0;   // calls into scripts that are under way
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
