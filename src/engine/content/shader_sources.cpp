@@ -1,7 +1,7 @@
 #include "engine/content/shader_sources.h"
 
 #include "engine/base/text.h"
-#include "engine/content/bytes.h"
+#include "engine/base/bytes.h"
 #include "engine/content/converters.h"
 
 namespace engine {
