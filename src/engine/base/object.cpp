@@ -1,5 +1,7 @@
 #include "engine/base/object.h"
 
+#include <algorithm>
+#include <new>
 #include <vector>
 
 #include "engine/base/log.h"
@@ -32,6 +34,43 @@ SlotTable& Table() {
 }
 constexpr size_t keptRecords = 4096;
 }  // namespace
+
+#ifdef SANITIZED   // which want to see every piece of memory go
+void* Object::operator new(size_t size) { return ::operator new(size); }
+void Object::operator delete(void* memory, size_t size) { ::operator delete(memory, size); }
+#else
+namespace {
+struct FreePiece {
+    FreePiece* next;
+};
+constexpr size_t keptSizes = 64;   // steps of 16 bytes
+FreePiece* freePieces[keptSizes];
+}  // namespace
+void* Object::operator new(size_t size) {
+    size_t step = (size + 15) / 16;
+    if (step >= keptSizes) return ::operator new(size);
+    if (FreePiece* piece = freePieces[step]) {
+        freePieces[step] = piece->next;
+        return piece;
+    }
+    // A page or so at a time, so that neighbours in time are neighbours in memory.
+    size_t count = std::max<size_t>(1, 4096 / (step * 16));
+    char* block = static_cast<char*>(::operator new(count * step * 16));
+    for (size_t i = count; i-- > 1;) {
+        auto* piece = reinterpret_cast<FreePiece*>(block + i * step * 16);
+        piece->next = freePieces[step];
+        freePieces[step] = piece;
+    }
+    return block;
+}
+void Object::operator delete(void* memory, size_t size) {
+    size_t step = (size + 15) / 16;
+    if (step >= keptSizes) return ::operator delete(memory, size);
+    auto* piece = static_cast<FreePiece*>(memory);
+    piece->next = freePieces[step];
+    freePieces[step] = piece;
+}
+#endif
 
 Object::Object() {
     SlotTable& table = Table();

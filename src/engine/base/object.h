@@ -50,6 +50,10 @@ public:
     Object& operator=(const Object&) = delete;
     ~Object() override;
 
+    /// Objects come and go by the thousand, and many at once: memory of the common sizes is kept for the next one.
+    static void* operator new(size_t size);
+    static void operator delete(void* memory, size_t size);
+
     std::string name;
 
     /// False from the moment the object reads as missing. The memory lives on until no engine call is on the stack.

@@ -65,7 +65,7 @@ Ptr<RoutineRun> Component::StartRoutine(Ptr<Steppable> routine) {
 }
 
 void Component::StopRoutines() {
-    if (!owner_) return;
+    if (!owner_ || owner_->world_->runs_.empty()) return;
     for (auto& hosted : owner_->world_->runs_)
         if (hosted.host == this) hosted.run->Stop();
 }

@@ -14,6 +14,8 @@ SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, b
     if (rectangle) place_ = rectangle_ = new RectTransform;
     else place_ = new Transform;
     place_->owner_ = this;
+    place_->created_ = place_->started_ = true;   // a transform has no calls of its own
+    components_.reserve(4);
     components_.push_back(place_);
 }
 
@@ -110,7 +112,8 @@ void SceneObject::UpdateActive(bool parentActive) {
     if (now == active_) return;
     active_ = now;
     // By index: the calls may add components and children, or switch the object off again.
-    for (size_t i = 0; i < components_.size() && active_ == now; ++i) {
+    place_->running_ = now;
+    for (size_t i = 1; i < components_.size() && active_ == now; ++i) {
         Component* component = components_[i];
         if (now) {
             ComponentCalls::Wake(*component);
@@ -193,7 +196,8 @@ void SceneObject::BeDestroyed(bool later) {
     Walk([](SceneObject& object) {
         object.dying_ = true;
         object.active_ = false;
-        for (size_t i = 0; i < object.components_.size(); ++i) {
+        object.place_->dying_ = true;
+        for (size_t i = 1; i < object.components_.size(); ++i) {
             Component* component = object.components_[i];
             if (component->dying_) continue;
             component->dying_ = true;
@@ -202,7 +206,7 @@ void SceneObject::BeDestroyed(bool later) {
         return false;
     });
     Walk([](SceneObject& object) {
-        for (size_t i = 0; i < object.components_.size(); ++i)
+        for (size_t i = 1; i < object.components_.size(); ++i)
             ComponentCalls::Guarded(*object.components_[i], &Component::WhenEnded);
         return false;
     });

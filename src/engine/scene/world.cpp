@@ -240,6 +240,7 @@ void World::Register(Component* component) {
     if (Overrides(component, &Component::EachFixedStep)) add(stepCalls);
 }
 void World::Forget(Component* component) {
+    if (component->places_[everyone] < 0) return;
     for (int which = 0; which < callLists; ++which) {
         int& place = component->places_[which];
         if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;

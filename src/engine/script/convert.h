@@ -433,6 +433,23 @@ template <class T> const ValueKind& KindOf() {
 // --- calls into scripts -------------------------------------------------------------------------------------------
 
 namespace detail {
+inline ScriptCall::ScriptCall(const ScriptRef& home) {
+    if (!home.anchor_ || !home.anchor_->interpreter) Refuse(home);
+    state_ = home.anchor_->state;
+    L = state_->main;
+    if (state_->depth++ || runningState) BeginNested();
+    else top_ = lua_gettop(L);
+}
+inline ScriptCall::~ScriptCall() {
+    lua_settop(L, top_);
+    if (--state_->depth == 0 && state_->closing) CloseState(state_);
+}
+inline void ScriptCall::Run(int arguments, int results) {
+    CallScope scope;
+    if (lua_pcall(L, arguments, results, handler_)) Fail();
+}
+inline void ScriptCall::PushHome(const ScriptRef& value) { lua_rawgeti(L, LUA_REGISTRYINDEX, value.anchor_->reference); }
+
 template <class R> struct Results {
     static constexpr int count = 1;
     static R Take(lua_State* L) { return Read<R>(L, -1); }
@@ -456,10 +473,17 @@ template <> struct Results<Rest> {
 
 template <class R, class... A> R LuaFunction::Call(const A&... arguments) const {
     detail::ScriptCall call(*this);
-    int base = lua_gettop(call.L);
-    Push(call.L);
+    call.PushHome(*this);
+    if constexpr ((std::is_same_v<A, Rest> || ...)) {
+        int base = lua_gettop(call.L);
+        (engine::Push(call.L, arguments), ...);
+        call.Run(lua_gettop(call.L) - base, detail::Results<R>::count);
+        if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base);
+        else return detail::Results<R>::Take(call.L);
+    }
+    int base = std::is_same_v<R, Rest> ? lua_gettop(call.L) - 1 : 0;
     (engine::Push(call.L, arguments), ...);
-    call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
+    call.Run(sizeof...(A), detail::Results<R>::count);
     if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base + 1);
     else return detail::Results<R>::Take(call.L);
 }

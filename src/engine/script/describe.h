@@ -28,9 +28,6 @@ namespace detail {
 int RaiseFromText(lua_State* L);
 void PushError(lua_State* L, const std::exception& error);
 
-/// The interpreter's thread that called into C++ last: calls back into scripts go on there.
-inline constinit thread_local lua_State* runningState = nullptr;
-
 struct Inside {
     explicit Inside(lua_State* L) : before(runningState) { runningState = L; }
     ~Inside() { runningState = before; }

@@ -89,29 +89,27 @@ static int CallOverload(lua_State* L) {
 
 void LogScriptError(const ScriptError& error) { LogWrite(LogLevel::Exception, error.what(), error.trace); }
 
-ScriptCall::ScriptCall(const ScriptRef& home) : interpreter_(home.Home()) {
-    if (!interpreter_) throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
-    ENSURE(interpreter_->thread_ == std::this_thread::get_id(), "scripts run on one thread");
-    L = interpreter_->Running();
-    // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
-    if (interpreter_->depth_ >= 200) throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
-    if (!lua_checkstack(L, 64)) throw ScriptError("stack overflow");
-    ++interpreter_->depth_;
-    top_ = lua_gettop(L);
-    if (interpreter_->depth_ == 1 && L == interpreter_->L_ && !runningState) {
-        handler_ = 1;   // at the bottom of the main thread's stack for good
-    } else {
-        lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
-        handler_ = top_ + 1;
-    }
-}
-ScriptCall::~ScriptCall() {
-    --interpreter_->depth_;
-    if (!interpreter_->Closed()) lua_settop(L, top_);
-}
-void ScriptCall::Run(int arguments, int results) {
+void CloseState(CallState* state) {
     CallScope scope;
-    if (lua_pcall(L, arguments, results, handler_) == 0) return;
+    lua_close(state->main);
+    delete state;
+}
+
+void ScriptCall::Refuse(const ScriptRef& home) {
+    throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
+}
+void ScriptCall::BeginNested() {
+    if (runningState && runningState != L && lua_topointer(runningState, LUA_REGISTRYINDEX) == state_->registry) L = runningState;
+    // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
+    if (state_->depth > 200 || !lua_checkstack(L, 64)) {
+        --state_->depth;
+        throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
+    }
+    top_ = lua_gettop(L);
+    lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
+    handler_ = top_ + 1;
+}
+void ScriptCall::Fail() {
     size_t size;
     const char* text = lua_tolstring(L, -1, &size);
     std::string_view all = text ? std::string_view(text, size) : "error in error handling";
@@ -163,6 +161,7 @@ void SetMember(ScriptCall& call, const LuaTable& table) {
 ScriptRef::ScriptRef(lua_State* L, int index) {
     if (lua_isnoneornil(L, index)) return;
     Interpreter* interpreter = Interpreter::Of(L);
+    if (!interpreter) return;   // closing
     lua_pushvalue(L, index);
     anchor_ = interpreter->AnchorTop(L);
 }
@@ -197,12 +196,12 @@ detail::Anchor* Interpreter::AnchorTop(lua_State* L) {
         lua_pop(L, 1);
         ++anchor->holders;
     } else {
-        anchor = new detail::Anchor{this, luaL_ref(L, LUA_REGISTRYINDEX), identity, 1};
+        anchor = new detail::Anchor{this, call_, luaL_ref(L, LUA_REGISTRYINDEX), identity, 1};
     }
     return anchor;
 }
 void Interpreter::Drop(detail::Anchor* anchor) {
-    luaL_unref(L_, LUA_REGISTRYINDEX, anchor->reference);
+    luaL_unref(call_->main, LUA_REGISTRYINDEX, anchor->reference);
     anchors_.erase(anchor->identity);
     delete anchor;
 }
@@ -291,11 +290,12 @@ struct Binder {
     static int Collect(lua_State* L) {
         Box* box = BoxAt(L, 1);
         if (!box || !box->instance) return 0;
-        Interpreter* interpreter = Interpreter::Of(L);
-        auto& held = interpreter->held_[size_t(box->held)];
-        if (held.instance == box->instance && held.slot == box->slot && held.generation == box->generation) {
-            held = {};
-            interpreter->freeHeld_.push_back(box->held);
+        if (Interpreter* interpreter = Interpreter::Of(L)) {   // none while it closes
+            auto& held = interpreter->held_[size_t(box->held)];
+            if (held.instance == box->instance && held.slot == box->slot && held.generation == box->generation) {
+                held = {};
+                interpreter->freeHeld_.push_back(box->held);
+            }
         }
         Instance* instance = box->instance;
         box->instance = nullptr;
@@ -418,7 +418,8 @@ void PushInstance(lua_State* L, const Instance* constant) {
     if (!instance) return lua_pushnil(L);
     const Type& type = TypeOf(*instance);
     Object* object = type.IsA(TypeFor<Object>()) ? static_cast<Object*>(instance) : nullptr;
-    if (object && !object->Alive()) return lua_pushnil(L);
+    Interpreter* interpreter = Interpreter::Of(L);
+    if (!interpreter || (object && !object->Alive())) return lua_pushnil(L);
     lua_rawgeti(L, LUA_REGISTRYINDEX, objectsSlot);
     lua_pushlightuserdata(L, instance);
     lua_rawget(L, -2);
@@ -427,7 +428,6 @@ void PushInstance(lua_State* L, const Instance* constant) {
                                  (!object || (box->slot == object->Slot() && box->generation == object->Generation())))
         return lua_remove(L, -2);
     lua_pop(L, 1);
-    Interpreter* interpreter = Interpreter::Of(L);
     Box* box = static_cast<Box*>(lua_newuserdata(L, sizeof(Box)));
     *box = {Box::magicNumber, object ? object->Slot() : 0, object ? object->Generation() : 0, 0, nullptr, &type};
     Binder::PushMetatable(*interpreter, L, type);
@@ -515,52 +515,52 @@ static void* Allocate(void*, void* block, size_t, size_t size) {   // the leak c
 }
 #endif
 
-Interpreter::Interpreter() {
+Interpreter::Interpreter() : call_(new detail::CallState) {
 #ifdef SANITIZED
-    L_ = lua_newstate(&Allocate, nullptr);
+    call_->main = lua_newstate(&Allocate, nullptr);
 #else
-    L_ = luaL_newstate();
+    call_->main = luaL_newstate();
 #endif
-    ENSURE(L_, "no memory for an interpreter");
-    registry_ = lua_topointer(L_, LUA_REGISTRYINDEX);
-    lua_pushcfunction(L_, &Traceback);   // stays at the bottom of the stack
-    lua_pushlightuserdata(L_, this);
-    int first = luaL_ref(L_, LUA_REGISTRYINDEX);
-    lua_newtable(L_);
-    lua_newtable(L_);
-    lua_pushliteral(L_, "v");
-    lua_setfield(L_, -2, "__mode");
-    lua_setmetatable(L_, -2);
-    int second = luaL_ref(L_, LUA_REGISTRYINDEX);
-    lua_pushcfunction(L_, &Traceback);
-    int third = luaL_ref(L_, LUA_REGISTRYINDEX);
-    luaL_openlibs(L_);
+    ENSURE(call_->main, "no memory for an interpreter");
+    call_->registry = lua_topointer(call_->main, LUA_REGISTRYINDEX);
+    lua_pushcfunction(call_->main, &Traceback);   // stays at the bottom of the stack
+    lua_pushlightuserdata(call_->main, this);
+    int first = luaL_ref(call_->main, LUA_REGISTRYINDEX);
+    lua_newtable(call_->main);
+    lua_newtable(call_->main);
+    lua_pushliteral(call_->main, "v");
+    lua_setfield(call_->main, -2, "__mode");
+    lua_setmetatable(call_->main, -2);
+    int second = luaL_ref(call_->main, LUA_REGISTRYINDEX);
+    lua_pushcfunction(call_->main, &Traceback);
+    int third = luaL_ref(call_->main, LUA_REGISTRYINDEX);
+    luaL_openlibs(call_->main);
     // A Lua function costs nothing here; a C function as __index would double every call of a method.
-    luaL_loadstring(L_, R"(local methods, fields, get = ...
+    luaL_loadstring(call_->main, R"(local methods, fields, get = ...
         return function(object, key)
             local method = methods[key]
             if method ~= nil then return method end
             return get(object, fields[key], key)
         end)");
-    int fourth = luaL_ref(L_, LUA_REGISTRYINDEX);
+    int fourth = luaL_ref(call_->main, LUA_REGISTRYINDEX);
     ENSURE(first == interpreterSlot && second == objectsSlot && third == tracebackSlot && fourth == indexMakerSlot);
 
     for (const Type* type : AllTypes())
-        if (!type->isRecord) Binder::BindClass(L_, *type);
-    Binder::PushPath(L_, "engine");
-    lua_pushcfunction(L_, &IsGone);
-    lua_setfield(L_, -2, "gone");
-    lua_pop(L_, 1);
+        if (!type->isRecord) Binder::BindClass(call_->main, *type);
+    Binder::PushPath(call_->main, "engine");
+    lua_pushcfunction(call_->main, &IsGone);
+    lua_setfield(call_->main, -2, "gone");
+    lua_pop(call_->main, 1);
 
     // `require` asks our own searcher only: no search path of the machine is looked at.
-    lua_getglobal(L_, "package");
-    lua_newtable(L_);
-    lua_getfield(L_, -2, "loaders");
-    lua_rawgeti(L_, -1, 1);   // package.preload stays
-    lua_rawseti(L_, -3, 1);
-    lua_pop(L_, 1);
-    lua_newtable(L_);
-    lua_pushcfunction(L_, [](lua_State* L) {
+    lua_getglobal(call_->main, "package");
+    lua_newtable(call_->main);
+    lua_getfield(call_->main, -2, "loaders");
+    lua_rawgeti(call_->main, -1, 1);   // package.preload stays
+    lua_rawseti(call_->main, -3, 1);
+    lua_pop(call_->main, 1);
+    lua_newtable(call_->main);
+    lua_pushcfunction(call_->main, [](lua_State* L) {
         return detail::Guarded(L, [L] {
             std::string chunk, text;
             Interpreter* interpreter = Interpreter::Of(L);
@@ -572,30 +572,32 @@ Interpreter::Interpreter() {
             return 1;
         });
     });
-    lua_setfield(L_, -2, "load");
-    lua_pushcclosure(L_, &Search, 1);
-    lua_rawseti(L_, -2, 2);
-    lua_setfield(L_, -2, "loaders");
-    lua_pushliteral(L_, "");
-    lua_setfield(L_, -2, "path");
-    lua_pushliteral(L_, "");
-    lua_setfield(L_, -2, "cpath");
-    lua_pop(L_, 1);
-    ENSURE(lua_gettop(L_) == 1, "{}", lua_gettop(L_));
+    lua_setfield(call_->main, -2, "load");
+    lua_pushcclosure(call_->main, &Search, 1);
+    lua_rawseti(call_->main, -2, 2);
+    lua_setfield(call_->main, -2, "loaders");
+    lua_pushliteral(call_->main, "");
+    lua_setfield(call_->main, -2, "path");
+    lua_pushliteral(call_->main, "");
+    lua_setfield(call_->main, -2, "cpath");
+    lua_pop(call_->main, 1);
+    ENSURE(lua_gettop(call_->main) == 1, "{}", lua_gettop(call_->main));
 }
 
 Interpreter::~Interpreter() { Close(); }
 
 void Interpreter::Close() {
-    if (!L_) return;
+    if (!call_) return;
     for (auto& [identity, anchor] : anchors_) anchor->interpreter = nullptr;   // their last holder frees them
     anchors_.clear();
-    CallScope scope;
-    lua_close(L_);
-    L_ = nullptr;
     held_.assign(1, Held());
     freeHeld_.clear();
     classes_.clear();
+    lua_pushlightuserdata(call_->main, nullptr);
+    lua_rawseti(call_->main, LUA_REGISTRYINDEX, interpreterSlot);
+    auto* call = std::exchange(call_, nullptr);
+    if (call->depth) call->closing = true;   // one of its scripts asked for it: the state goes when that has returned
+    else detail::CloseState(call);
 }
 
 Interpreter* Interpreter::Of(lua_State* L) {
@@ -607,12 +609,12 @@ Interpreter* Interpreter::Of(lua_State* L) {
 
 lua_State* Interpreter::Running() const {
     lua_State* running = detail::runningState;
-    return running && running != L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_ ? running : L_;
+    return running && running != call_->main && lua_topointer(running, LUA_REGISTRYINDEX) == call_->registry ? running : call_->main;
 }
 
 bool Interpreter::Busy() const {
     lua_State* running = detail::runningState;
-    return depth_ > 0 || (running && L_ && lua_topointer(running, LUA_REGISTRYINDEX) == registry_);
+    return call_ && (call_->depth > 0 || (running && lua_topointer(running, LUA_REGISTRYINDEX) == call_->registry));
 }
 
 /// Finds a script's text; 0 when there is none. Refuses byte code.
@@ -650,14 +652,14 @@ std::vector<Value> Interpreter::DoFile(std::string_view name) {
 }
 
 LuaTable Interpreter::NewTable() {
-    lua_newtable(L_);
-    LuaTable table(L_, -1);
-    lua_pop(L_, 1);
+    lua_newtable(call_->main);
+    LuaTable table(call_->main, -1);
+    lua_pop(call_->main, 1);
     return table;
 }
 LuaTable Interpreter::Globals() {
-    if (!L_) return {};
-    return LuaTable(L_, LUA_GLOBALSINDEX);
+    if (!call_->main) return {};
+    return LuaTable(call_->main, LUA_GLOBALSINDEX);
 }
 Value Interpreter::Find(std::string_view dottedName) {
     Value value = Globals();

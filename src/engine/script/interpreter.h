@@ -25,15 +25,17 @@ public:
     Interpreter(const Interpreter&) = delete;
     Interpreter& operator=(const Interpreter&) = delete;
 
-    lua_State* State() const { return L_; }
+    /// None after it has closed.
+    lua_State* State() const { return call_ ? call_->main : nullptr; }
     /// The thread that called into C++ last, if it is one of this interpreter's; else the main one.
     lua_State* Running() const;
     static Interpreter* Of(lua_State* L);
 
-    /// Ends it early; the destructor does the same.
+    /// Ends it early; the destructor does the same. Inside one of its own calls the scripts run on to their end, but
+    /// every handle is inert at once.
     void Close();
-    bool Closed() const { return !L_; }
-    /// Whether one of its scripts is running right now: then it can't be closed.
+    bool Closed() const { return !call_; }
+    /// Whether one of its scripts is running right now.
     bool Busy() const;
 
     std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
@@ -74,10 +76,8 @@ private:
     void Drop(detail::Anchor* anchor);
     int Load(std::string_view name, std::string& chunk, std::string& text);
 
-    lua_State* L_ = nullptr;
-    const void* registry_ = nullptr;
+    detail::CallState* call_;   // outlives it while a call is under way
     std::thread::id thread_ = std::this_thread::get_id();   // the only one that may run its scripts
-    int depth_ = 0;   // calls into scripts that are under way
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
     std::unordered_map<const Type*, int> classes_;   // registry references: metatables of instances

@@ -28,9 +28,23 @@ struct ScriptError : std::runtime_error {
 };
 
 namespace detail {
+class ScriptCall;
+
+/// What calls need of an interpreter, in reach of inline code.
+struct CallState {
+    lua_State* main = nullptr;
+    const void* registry = nullptr;   // tells whose a thread is
+    int depth = 0;                    // calls into scripts that are under way
+    bool closing = false;             // the last of them closes the state
+};
+void CloseState(CallState* state);
+/// The interpreter's thread that called into C++ last: calls back into scripts go on there.
+inline constinit thread_local lua_State* runningState = nullptr;
+
 /// Keeps one Lua value alive in one interpreter.
 struct Anchor {
     Interpreter* interpreter;   // none after it has closed
+    CallState* state;
     int reference;
     const void* identity;       // address of the table or function: stays its own while anchored
     int holders;
@@ -63,6 +77,7 @@ public:
     friend bool operator==(const ScriptRef& a, const ScriptRef& b) { return a.anchor_ == b.anchor_; }
 
 protected:
+    friend class detail::ScriptCall;
     detail::Anchor* anchor_ = nullptr;
 };
 
@@ -103,14 +118,19 @@ public:
     explicit ScriptCall(const ScriptRef& home);   // raises when the interpreter has closed or calls nest too deep
     ~ScriptCall();
     ScriptCall(const ScriptCall&) = delete;
+    /// Pushes a value of the same interpreter, without asking whose it is.
+    void PushHome(const ScriptRef& value);
     /// Function and arguments lie on top of the stack. Raises ScriptError with a traceback.
     void Run(int arguments, int results);
     lua_State* L;
 
 private:
-    Interpreter* interpreter_;
+    void BeginNested();
+    [[noreturn]] static void Refuse(const ScriptRef& home);
+    [[noreturn]] void Fail();
+    CallState* state_;
     int top_;
-    int handler_;
+    int handler_ = 1;   // the one at the bottom of the main thread's stack
 };
 void LogScriptError(const ScriptError& error);
 }  // namespace detail

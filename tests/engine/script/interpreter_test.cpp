@@ -27,6 +27,7 @@ public:
     int Add(int a, std::optional<int> b) { return a + b.value_or(100); }
     std::tuple<float, float, float> Parts() { return {place.x, place.y, place.z}; }
     void Ask(const LuaFunction& question) { question.Call(); }
+    void Shout() { onCall("!"); }
     void Fail() { throw std::runtime_error("it bites"); }
     int Set(int) { return 1; }
     int Set(const std::string&) { return 2; }
@@ -68,6 +69,7 @@ DESCRIBE(Creature) {
     type.Method<&Creature::Add>("Add");
     type.Method<&Creature::Parts>("Parts");
     type.Method<&Creature::Ask>("Ask");
+    type.Method<&Creature::Shout>("Shout");
     type.Method<&Creature::Fail>("Fail");
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
@@ -182,6 +184,19 @@ TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
     EXPECT_TRUE(Run("local t = {}; letter.body = t; return letter.body == t").Bool());
     Run("letter = nil collectgarbage() collectgarbage()");
     EXPECT_EQ(Letter::alive, 0);
+}
+
+TEST_F(Gate, AScriptMayCloseItsOwnInterpreter) {
+    Creature creature;
+    auto own = std::make_unique<Interpreter>();
+    own->Globals().Set("c", &creature);
+    LuaTable kept = own->NewTable();
+    creature.onCall.Add([&](std::string) { own.reset(); });
+    // The call goes on to its end although its interpreter is gone.
+    LuaFunction caller = own->DoString("return function() c:Shout() local t = {} return #t + 5 end")[0].Function();
+    EXPECT_EQ(caller.Call<int>(), 5);
+    EXPECT_FALSE(kept);
+    EXPECT_THROW(caller.Call(), ScriptError);
 }
 
 TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {

@@ -1,0 +1,85 @@
+// What the object kernel costs beside the plainest C++ that does the same. Prints ratios of one run, best of many rounds.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <random>
+
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+class Walker : public Component {
+public:
+    float way = 0;
+    void EachFrame(float seconds) override { way += seconds; }
+};
+DESCRIBE(Walker) { type.Base<Component>(); }
+class Plain : public Component {};
+DESCRIBE(Plain) { type.Base<Component>(); }
+
+template <class F> static double Best(int rounds, F&& work) {
+    double best = 1e9;
+    for (int round = 0; round < rounds; ++round) {
+        auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+static void Frames() {
+    World world;
+    SceneObject* holder = world.NewObject("holder");
+    std::vector<Component*> all;
+    for (int i = 0; i < 10000; ++i) all.push_back(holder->AddComponent<Walker>());
+    world.Frame(0.01);
+    double frame = Best(300, [&] { world.Frame(0.001); });
+    double loop = Best(300, [&] { for (Component* component : all) component->EachFrame(0.001f); });
+    std::printf("frame with 10,000 components: %.1f us, bare virtual loop %.1f us, ratio %.2f (at most 1.3)\n", frame * 1e6, loop * 1e6, frame / loop);
+}
+
+static void Handles() {
+    constexpr int count = 100000;
+    std::vector<std::unique_ptr<Plain>> owned;
+    for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Plain>());
+    std::shuffle(owned.begin(), owned.end(), std::mt19937(7));
+    std::vector<Plain*> pointers;
+    std::vector<Ref<Plain>> handles;
+    for (auto& object : owned) pointers.push_back(object.get()), handles.push_back(object.get());
+    size_t sum = 0;
+    double handle = Best(50, [&] { for (auto& each : handles) if (Plain* p = each.Get()) sum += p->name.size(); });
+    double pointer = Best(50, [&] { for (Plain* p : pointers) sum += p->name.size(); });
+    std::printf("reading a handle: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%zu]\n", handle / count * 1e9, pointer / count * 1e9, handle / pointer, sum);
+}
+
+struct Node {
+    virtual ~Node() = default;
+    char room[160];
+};
+static void Making() {
+    World world;
+    SceneObject* parent = world.NewObject("parent");
+    double ours = Best(500, [&] {
+        for (int i = 0; i < 1000; ++i) {
+            SceneObject* object = world.NewObject("x", parent);
+            object->AddComponent<Plain>(), object->AddComponent<Plain>(), object->AddComponent<Plain>();
+            DestroyNow(object);
+        }
+        world.Frame(0.001);
+    });
+    double plain = Best(50, [&] {
+        Node* volatile nodes[4];
+        for (int i = 0; i < 1000; ++i) {
+            for (auto& node : nodes) node = new Node;
+            for (auto& node : nodes) delete node;
+        }
+    });
+    std::printf("object with three components made and destroyed: %.0f ns, four new and delete %.0f ns, ratio %.2f (at most 4)\n", ours * 1e6, plain * 1e6, ours / plain);
+}
+}  // namespace engine
+
+int main(int count, char**) {
+    if (count == 1) engine::Frames(), engine::Handles();
+    engine::Making();   // alone with any argument, for a profiler
+}

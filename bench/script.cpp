@@ -1,0 +1,104 @@
+// How much the bindings cost beside functions written by hand on the Lua C API that make the same checks.
+// Prints ratios of one run; best of many rounds each.
+#include <chrono>
+#include <cstdio>
+
+#include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
+
+namespace engine {
+
+class Thing : public Object {
+public:
+    float sum = 0;
+    size_t letters = 0;
+    void Add(float value) { sum += value; }
+    void Say(std::string_view text) { letters += text.size(); }
+};
+DESCRIBE(Thing) {
+    type.Base<Object>();
+    type.Method<&Thing::Add>("Add");
+    type.Method<&Thing::Say>("Say");
+    type.Field<&Thing::sum>("sum");
+}
+
+/// What a careful hand would write: count, class, liveness, kind of the argument.
+struct HandBox {
+    uint32_t mark, slot, generation;
+    Thing* thing;
+};
+static Thing* HandSelf(lua_State* L) {
+    auto* box = static_cast<HandBox*>(lua_touserdata(L, 1));
+    if (!box || lua_objlen(L, 1) != sizeof(HandBox) || box->mark != 7) luaL_error(L, "wants a thing");
+    if (!FindObject(box->slot, box->generation)) luaL_error(L, "the thing is gone");
+    return box->thing;
+}
+static int HandAdd(lua_State* L) {
+    if (lua_gettop(L) != 2) return luaL_error(L, "invalid arguments");
+    HandSelf(L)->Add(float(luaL_checknumber(L, 2)));
+    return 0;
+}
+static int HandSay(lua_State* L) {
+    if (lua_gettop(L) != 2) return luaL_error(L, "invalid arguments");
+    size_t size;
+    const char* text = luaL_checklstring(L, 2, &size);
+    HandSelf(L)->Say({text, size});
+    return 0;
+}
+
+template <class F> static double Best(F&& work) {
+    double best = 1e9;
+    for (int round = 0; round < 25; ++round) {
+        auto start = std::chrono::steady_clock::now();
+        work();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+static int Main() {
+    Interpreter lua;
+    lua_State* L = lua.State();
+    Thing thing;
+    lua.Globals().Set("bound", &thing);
+    auto* box = static_cast<HandBox*>(lua_newuserdata(L, sizeof(HandBox)));
+    *box = {7, thing.Slot(), thing.Generation(), &thing};
+    lua_newtable(L);
+    lua_newtable(L);
+    lua_pushcfunction(L, &HandAdd), lua_setfield(L, -2, "Add");
+    lua_pushcfunction(L, &HandSay), lua_setfield(L, -2, "Say");
+    lua_setfield(L, -2, "__index");
+    lua_setmetatable(L, -2);
+    lua_setglobal(L, "hand");
+
+    auto loop = [&](const char* call) {
+        return lua.DoString("return function() for i = 1, 200000 do " + std::string(call) + " end end")[0].Function();
+    };
+    LuaFunction boundNumber = loop("bound:Add(1)"), handNumber = loop("hand:Add(1)");
+    LuaFunction boundText = loop("bound:Say('hello')"), handText = loop("hand:Say('hello')");
+    double b = Best([&] { boundNumber.Call(); }), h = Best([&] { handNumber.Call(); });
+    std::printf("method with a number: %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.25)\n", b * 5e3, h * 5e3, b / h);
+    b = Best([&] { boundText.Call(); }), h = Best([&] { handText.Call(); });
+    std::printf("method with a text:   %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.5)\n", b * 5e3, h * 5e3, b / h);
+
+    LuaFunction twice = lua.DoString("return function(n) return n * 2 end")[0].Function();
+    int traceback = 1;   // the interpreter keeps its handler at the bottom of the stack
+    twice.Push(L);
+    int function = luaL_ref(L, LUA_REGISTRYINDEX);
+    double sum = 0;
+    b = Best([&] { for (int i = 0; i < 200000; ++i) sum += twice.Call<double>(double(i)); });
+    h = Best([&] {
+        for (int i = 0; i < 200000; ++i) {
+            lua_rawgeti(L, LUA_REGISTRYINDEX, function);
+            lua_pushnumber(L, i);
+            if (lua_pcall(L, 1, 1, traceback)) return;
+            sum += lua_tonumber(L, -1);
+            lua_pop(L, 1);
+        }
+    });
+    std::printf("C++ calls Lua:        %.1f ns, lua_pcall %.1f ns, ratio %.2f (at most 1.5)  [%g]\n", b * 5e3, h * 5e3, b / h, sum > 0 ? 1.0 : 0.0);
+    return 0;
+}
+}  // namespace engine
+
+int main() { return engine::Main(); }
