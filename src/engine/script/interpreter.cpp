@@ -1,5 +1,6 @@
 #include "engine/script/interpreter.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -545,8 +546,11 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     int fourth = luaL_ref(call_->main, LUA_REGISTRYINDEX);
     ENSURE(first == interpreterSlot && second == objectsSlot && third == tracebackSlot && fourth == indexMakerSlot);
 
+    // Records travel as plain tables; only those with members of the class itself are something to name.
+    auto isStatic = [](auto& member) { return member->isStatic; };
     for (const Type* type : AllTypes())
-        if (!type->isRecord) Binder::BindClass(call_->main, *type);
+        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) || std::ranges::any_of(type->fields, isStatic))
+            Binder::BindClass(call_->main, *type);
     Binder::PushPath(call_->main, "engine");
     lua_pushcfunction(call_->main, &IsGone);
     lua_setfield(call_->main, -2, "gone");

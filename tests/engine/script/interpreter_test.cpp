@@ -242,5 +242,18 @@ TEST_F(Gate, RecordsReadAndWriteJson) {
     EXPECT_EQ(copy.place, vec3(1, 2, 3));
 }
 
+struct Weather {
+    static inline int rain = 3;
+    static int Twice(int n) { return 2 * n; }
+};
+DESCRIBE(Weather) {
+    type.Static<&Weather::rain>("rain");
+    type.Static<&Weather::Twice>("Twice");
+}
+TEST_F(Gate, ClassesWithoutInstancesAreReached) {
+    EXPECT_EQ(lua.DoString("engine.Weather.rain = 4 return engine.Weather.Twice(engine.Weather.rain)")[0], Value(8.0));
+    EXPECT_EQ(Weather::rain, 4);
+}
+
 TEST(Types, DescriptionsAreSound) { EXPECT_THAT(CheckTypes(), testing::IsEmpty()); }
 }  // namespace engine

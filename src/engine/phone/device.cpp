@@ -1,0 +1,39 @@
+#include "engine/phone/device.h"
+
+#include <sys/utsname.h>
+
+#include "engine/base/codec.h"
+#include "engine/base/preferences.h"
+#include "engine/base/text.h"
+#include "engine/phone/phone.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+static std::string FromPhoneFile(const char* member, std::string_view fallback) {
+    return World::Exists() ? World::Current().Get<Phone>().Settings()[member].Text(fallback) : std::string(fallback);
+}
+
+std::string Device::Model() { return FromPhoneFile("model", "linux-phone"); }
+std::string Device::Name() { return FromPhoneFile("name", "phone"); }
+std::string Device::System() {
+    utsname system{};
+    std::string fallback = uname(&system) == 0 ? Print("{} {}", system.sysname, system.release) : "Linux";
+    return FromPhoneFile("system", fallback);
+}
+std::string Device::Id() {
+    if (std::string id = FromPhoneFile("id", ""); !id.empty()) return id;
+    std::string id = ThePreferences().Text("deviceId");
+    if (id.empty()) {
+        id = HexEncode(RandomBytes(16));
+        ThePreferences().Set("deviceId", id);
+    }
+    return id;
+}
+engine::Platform Device::Platform() {
+    std::string kind = FromPhoneFile("platform", "android");
+    if (kind == "android") return engine::Platform::Android;
+    return kind == "iphone" ? engine::Platform::IPhone : kind == "mac" ? engine::Platform::Mac : engine::Platform::Other;
+}
+std::string Device::ApplicationVersion() { return FromPhoneFile("version", "1.0.0"); }
+}  // namespace engine

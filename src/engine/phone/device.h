@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+
+/// What the system tells about the phone and the installed game: from the phone's file (see phone.h), else defaults.
+///     {"model": "linux-phone", "name": "phone", "system": "...", "id": "...", "platform": "android", "version": "1.0.0"}
+/// Threads: main thread.
+namespace engine {
+
+enum class Platform { Android, IPhone, Mac, Other };
+
+struct Device {
+    static std::string Model();
+    static std::string Name();
+    static std::string System();
+    /// The same in every run: made at random once and kept in the preferences, unless the file gives one.
+    static std::string Id();
+    static engine::Platform Platform();
+    /// The version of the installed application.
+    static std::string ApplicationVersion();
+};
+}  // namespace engine
