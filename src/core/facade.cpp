@@ -146,7 +146,8 @@ DESCRIBE(IMessage) {
 DESCRIBE(Message) {
     type.Base<IMessage>();
     type.Summary("A name and a body, or the address of a packet's bytes.");
-    type.Constructor<std::string, std::optional<Value>>();
+    type.Constructor<std::string>();
+    type.Constructor<std::string, Value>();
     type.Constructor<std::string, int, int, void*>();
     type.Constructor<std::string, Value, bool, void*, int, int>();
     type.Property<&Message::pbody, &Message::SetPbody>("pbody");

@@ -6,6 +6,7 @@
 
 #include "core/controller.h"
 #include "engine/scene/scene_object.h"
+#include "engine/script/type.h"
 
 /// The one place from which messages are sent, and the registry of managers.
 /// Managers are kept by the simple name of their class; component managers live on the object "GameManager".
