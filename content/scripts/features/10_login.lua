@@ -1,0 +1,6 @@
+-- The way into the game: the client asks for the scene "login" once everything is loaded.
+
+zq.listen("CHANGE_SCENE", function(scene)
+    print("scripts: change to the scene " .. tostring(scene))
+    if scene == "login" then print("scripts: the login begins") end
+end)
