@@ -112,25 +112,54 @@ def stroke(shape, width, closed=True, taper=None):
     """The line along a shape's outlines, with round joints. taper(t from 0 to 1) scales the width."""
     result = []
     for outline in shape:
-        points = outline + outline[:1] if closed else outline
-        total = sum(math.dist(a, b) for a, b in zip(points, points[1:])) or 1
-        along = 0.0
-        for a, b in zip(points, points[1:]):
-            l = math.dist(a, b)
-            if l < 1e-6:
+        points = [p for i, p in enumerate(outline) if i == 0 or math.dist(p, outline[i - 1]) > 1e-3]
+        if closed and len(points) > 1 and math.dist(points[0], points[-1]) < 1e-3:
+            points.pop()
+        count = len(points)
+        if count < 2:
+            result += circle(*points[0], width / 2) if points else []
+            continue
+        pieces = count if closed else count - 1
+        angles = [math.atan2(points[(i + 1) % count][1] - points[i][1], points[(i + 1) % count][0] - points[i][0])
+                  for i in range(pieces)]
+        lengths = [math.dist(points[i], points[(i + 1) % count]) for i in range(pieces)]
+        along, total = [0.0], sum(lengths)
+        for l in lengths:
+            along.append(along[-1] + l)
+        radii = [width / 2 * (taper(along[i] / total) if taper else 1) for i in range(count)]
+        sides = ([], [])
+
+        def arc(side, p, r, start, turn):
+            steps = max(2, int(abs(turn) * (2 + r ** 0.5)) + 1)
+            side += [(p[0] + r * math.cos(start + turn * k / steps), p[1] + r * math.sin(start + turn * k / steps))
+                     for k in range(steps + 1)]
+        for i, (p, r) in enumerate(zip(points, radii)):
+            if not closed and i in (0, count - 1):
+                a = angles[0] if i == 0 else angles[-1]
+                for side, s in zip(sides, (-1, 1)):
+                    side.append((p[0] - s * r * math.sin(a), p[1] + s * r * math.cos(a)))
                 continue
-            r0 = r1 = width / 2
-            if taper:
-                r0, r1 = r0 * taper(along / total), r1 * taper((along + l) / total)
-            along += l
-            angle = math.atan2(b[1] - a[1], b[0] - a[0])
-            steps = max(3, int(max(r0, r1) * 1.2) + 2)
-            capsule = []
-            for (cx, cy), r, start in ((b, r1, angle - math.pi / 2), (a, r0, angle + math.pi / 2)):
-                for k in range(steps + 1):
-                    t = start + math.pi * k / steps
-                    capsule.append((cx + r * math.cos(t), cy + r * math.sin(t)))
-            result.append(capsule)
+            before, after = angles[i - 1], angles[i]
+            turn = (after - before + math.pi) % (2 * math.pi) - math.pi
+            for side, s in zip(sides, (-1, 1)):
+                if abs(turn) < 0.35:
+                    a, k = before + turn / 2, r / math.cos(turn / 2)
+                    side.append((p[0] - s * k * math.sin(a), p[1] + s * k * math.cos(a)))
+                elif turn * s < 0:  # the outer side of the bend
+                    arc(side, p, r, before + s * math.pi / 2, turn)
+                else:
+                    side += [(p[0] - s * r * math.sin(before), p[1] + s * r * math.cos(before)), p,
+                             (p[0] - s * r * math.sin(after), p[1] + s * r * math.cos(after))]
+        if closed:
+            result += [sides[0], sides[1][::-1]]
+        else:
+            ends = []
+            arc(ends, points[-1], radii[-1], angles[-1] - math.pi / 2, math.pi)
+            start = []
+            arc(start, points[0], radii[0], angles[0] + math.pi / 2, math.pi)
+            result.append(sides[0] + ends[1:-1] + sides[1][::-1] + start[1:-1])
+    if not closed:  # strokes that cross must wind alike
+        result = [o if area(o) > 0 else o[::-1] for o in result]
     return result
 
 

@@ -147,6 +147,8 @@ def triangles(glb, clip=None, time=0.0):
 class View:
     def __init__(self, width, height, top=(0.56, 0.77, 0.86), bottom=(0.99, 0.93, 0.80)):
         self.w, self.h = width, height
+        self.sun, self.lights = SUN, ((0.62, 0.54, 0.42), (0.58, 0.60, 0.64), (0.42, 0.36, 0.36))  # sun, sky, ground
+        self.haze = (0.93, 0.88, 0.80)
         self.depth = [1e9] * (width * height)
         self.pixels = []
         for y in range(height):
@@ -168,9 +170,9 @@ class View:
                 d = m.sub(p, eye)
                 z = m.dot(d, forward)
                 x, y = (m.dot(d, right) / z * k + x0 + w / 2, -m.dot(d, up) / z * k + y0 + h / 2) if z > 0.05 else (0, 0)
-                sun, sky = max(0, m.dot(n, SUN)), 0.5 + 0.5 * n[1]
+                sun, sky = max(0, m.dot(n, self.sun)), 0.5 + 0.5 * n[1]
                 light = tuple(a * sun + b * sky + c * (1 - sky) for a, b, c in
-                              zip((0.62, 0.54, 0.42), (0.58, 0.60, 0.64), (0.42, 0.36, 0.36)))
+                              zip(*self.lights))
                 seen[key] = (x, y, z, light)
             return seen[key]
         for blend in (False, True):
@@ -232,7 +234,7 @@ class View:
                             r, g, l = r * q[0], g * q[1], l * q[2]
                         if fog:
                             f = min(0.8, max(0, z - fog[0]) / fog[1])
-                            r, g, l = r + (0.93 - r) * f, g + (0.88 - g) * f, l + (0.80 - l) * f
+                            r, g, l = (r + (self.haze[0] - r) * f, g + (self.haze[1] - g) * f, l + (self.haze[2] - l) * f)
                         if alpha:
                             o = self.pixels[i]
                             r, g, l = (o[0] + (r - o[0]) * opacity, o[1] + (g - o[1]) * opacity,
@@ -240,6 +242,15 @@ class View:
                         else:
                             self.depth[i] = z
                         self.pixels[i] = (r, g, l)
+
+    def canvas(self):
+        """What was drawn, at half the size, clear where nothing was."""
+        result = drawing.Canvas(self.w, self.h)
+        for i, (p, d) in enumerate(zip(self.pixels, self.depth)):
+            if d < 1e9:
+                result.r[i], result.g[i], result.b[i] = (min(1.0, max(0.0, v)) for v in p)
+                result.a[i] = 1.0
+        return result.half()
 
     def save(self, path):
         out = bytearray()

@@ -912,7 +912,53 @@ def bush():
     return model, m
 
 
+def castle():
+    """A small castle to be seen from afar."""
+    model, rng = Model("castle"), random.Random(23)
+    m = model.mesh("castle")
+
+    def tower(x, z, r, h, colour, y=0.0, flag=None):
+        with m.at(x, y, z):
+            m.lathe([(r * 1.12, 0), (r, h * 0.12), (r * 0.97, h * 0.86), (r * 1.18, h * 0.92), (r * 1.18, h)], vary(P.mix(P.STONE, P.CREAM, 0.35), 0.04, rng), 12, 40, (False, True))
+            for k in range(6):
+                for t in (0.45, 0.74):
+                    with m.at(yaw=60 * k + 30 * (t > 0.5)):
+                        with m.using("glow"):
+                            m.plate((0, h * t, r * 0.99), (r * 0.22, r * 0.5, 0.1), P.GLOW, 0)
+            for k in range(8):
+                with m.at(yaw=45 * k):
+                    m.plate((0, h + r * 0.14, r * 1.08), (r * 0.42, r * 0.34, r * 0.22), P.STONE, 0.03)
+            cone(m, h + 0.05, r * 1.12, r * 2.9, colour, rng, 5)
+            if flag:
+                top = h + r * 2.9
+                m.lathe([(0.08, top - 0.2), (0.05, top + 2.0)], P.GOLD, 5)
+                m.slab([(0, top + 0.9), (1.7, top + 1.1), (1.2, top + 1.45), (1.7, top + 1.8), (0, top + 1.9)], 0.06, flag, 0.01)
+    m.lathe([(13, -3), (11.5, 0), (10.8, 0.4)], P.mix(P.STONE_DARK, P.LEAF, 0.35), 20)
+    tower(0, -1, 2.7, 17, P.ROOF_RED, flag=P.AMBER)
+    tower(-4.2, 1.0, 1.7, 12.5, P.ROOF_TEAL, flag=P.CORAL)
+    tower(4.4, 0.2, 1.9, 10.5, P.ROOF_RED)
+    tower(2.0, 3.6, 1.2, 13, P.ROOF_TEAL)
+    for k in range(6):
+        a = math.radians(60 * k + 30)
+        x, z = 8.4 * math.cos(a), 8.4 * math.sin(a)
+        tower(x, z, 1.35, 6.2, P.ROOF_RED if k % 2 else P.ROOF_TEAL)
+        with m.at(yaw=-60 * k):
+            m.box((0, 2.1, 7.3), (7.0, 4.2, 0.8), P.mix(P.STONE, P.CREAM, 0.25), 0.05)
+            for i in range(6):
+                m.box((-2.5 + i, 4.45, 7.5), (0.55, 0.6, 0.35), P.STONE, 0.04)
+    m.box((0, 5.5, 1.2), (7.5, 11, 4.4), P.mix(P.PLASTER, P.STONE, 0.4), 0.06)
+    for i in range(5):
+        for y in (6.4, 9.2):
+            with m.using("glow"):
+                m.plate((-2.8 + 1.4 * i, y, 3.42), (0.5, 1.1, 0.1), P.GLOW, 0)
+    with m.at(y=11, z=1.2, yaw=90):
+        line = roof(m, 4.4, 7.5, 3.2, P.ROOF_RED, rng, 0.4, 0.9)
+        gable(m, 4.4, 7.4, line, P.PLASTER, rng, False)
+    return model, m
+
+
 ALL = {
+    "castle": (castle, 0.45),
     "house_tall": (house_tall, 0.13), "house_wide": (house_wide, 0.15), "house_tower": (house_tower, 0.15),
     "fountain": (fountain, None), "lamp": (lamp, 0.05), "bench": (bench, None), "crate": (crate, None), "barrel": (barrel, None),
     "stall_fruit": (lambda: stall("stall_fruit", (P.CORAL, P.CREAM), (P.RED, P.AMBER, P.LEAF, P.ROOF_ORANGE)), None),

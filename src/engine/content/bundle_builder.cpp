@@ -114,7 +114,7 @@ bool PackageBuilder::ReadRules() {
     std::string error;
     if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
     rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag>(text.data(), text.size());
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
     auto fault = [&](std::string_view what) { return Error(Print("bundles.json: {}", what)), false; };
     if (!json.IsObject()) return fault("is an object with \"rules\", \"packages\" and \"scripts\"");
     for (auto& member : json.GetObject()) {
@@ -145,7 +145,7 @@ void PackageBuilder::ReadRecords() {
     std::string text;
     if (!ReadWhole(package + "/.build/digests.json", text)) return;
     rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag>(text.data(), text.size());
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
     // Anything odd in it only means that more is made again.
     if (json.HasParseError() || !json.IsObject() || !json.HasMember("files") || !json["files"].IsObject() || !json.HasMember("bundles") || !json["bundles"].IsObject()) return;
     for (auto& member : json["files"].GetObject()) {

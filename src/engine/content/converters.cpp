@@ -132,7 +132,8 @@ bool CheckJson(std::string_view text, int& line, std::string& error, std::vector
     watcher.text = text, watcher.stream = &stream, watcher.references = references;
     // Iterative: a file of a million brackets must not use up the stack.
     rapidjson::Reader reader;
-    auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag>(stream, watcher);
+    auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag |
+                               rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(stream, watcher);
     if (!result.IsError()) return true;
     line = LineAt(text, result.Offset());
     error = rapidjson::GetParseError_En(result.Code());

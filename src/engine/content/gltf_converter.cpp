@@ -23,6 +23,7 @@
 /// glTF 2.0 to our own assets. glTF is right-handed with the model facing +z; ours is left-handed with the model facing
 /// +z too, so x changes its sign: the model's right hand goes from -x to +x. Mirroring turns the front of every triangle,
 /// and glTF shows fronts counter-clockwise where we show them clockwise: the corners are written in the other order.
+/// glTF counts texture coordinates from a picture's upper edge, we from its lower one: v becomes 1 - v.
 ///
 /// A file gives these assets. A kind with a single asset names it after the file, "tree.glb" holds the mesh "tree";
 /// otherwise they keep their own names, made unique: "hero.glb:Sword".
@@ -363,7 +364,7 @@ void AddTangents(MeshData& mesh) {
         float area = uvB.x * uvC.y - uvC.x * uvB.y;
         if (area == 0) continue;
         auto u = (ab * uvC.y - ac * uvB.y) / area, v = (ac * uvB.x - ab * uvC.x) / area;
-        for (auto corner : {a, b, c}) right[corner] += u, up[corner] -= v;
+        for (auto corner : {a, b, c}) right[corner] += u, up[corner] += v;
     }
     mesh.tangents.resize(mesh.positions.size());
     for (size_t i = 0; i < mesh.positions.size(); ++i) {
@@ -386,6 +387,7 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     Vertices(part, "TEXCOORD_0", mesh.uv0, count);
     Vertices(part, "TEXCOORD_1", mesh.uv1, count);
     Vertices(part, "TEXCOORD_2", mesh.uv2, count);
+    for (auto* uvs : {&mesh.uv0, &mesh.uv1, &mesh.uv2}) for (auto& uv : *uvs) uv.y = 1 - uv.y;
     if (auto colour = part.attributes.find("COLOR_0"); colour != part.attributes.end()) {
         if (GltfPart(gltf.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4) Vertices(part, "COLOR_0", mesh.colours, count);
         else {

@@ -10,7 +10,7 @@
 
 /// The bytes of a "mesh" asset as plain numbers.
 /// Left-handed, y up, z forward; a triangle's front shows its corners clockwise, so cross(b - a, c - a) points out of it.
-/// Texture coordinates count from the upper left corner: the first row of a picture is v = 0.
+/// Texture coordinates count from the lower left corner, as textures keep their lowest row first: v = 1 is a picture's top.
 /// `ReadMesh` answers only sound meshes: every index, bone and length lies in its range, so a renderer checks nothing.
 /// Example: MeshData mesh; if (!ReadMesh(bytes.Span(), mesh)) return Warn("{} is damaged", name);
 ///

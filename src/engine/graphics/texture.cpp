@@ -26,6 +26,16 @@ Texture* Texture::Make(int width, int height, bool linear) {
     return texture;
 }
 
+Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear) {
+    auto* texture = new Texture;
+    texture->desc_.width = width;
+    texture->desc_.height = height;
+    texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
+    texture->pixels_ = std::move(pixels);
+    texture->pixels_.resize(size_t(width) * size_t(height) * 4);
+    return texture;
+}
+
 Texture* Texture::FromPicture(const std::string& bytes, std::string& error, bool linear) {
     auto picture = image::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, error);
     if (picture.empty()) return nullptr;

@@ -44,6 +44,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
     if (dying_ || (parent && parent == parent_)) return;
     mat4 before = place_->ToWorld();
     quat rotation = place_->Rotation();
+    place_->TreeChanged();
     LeaveParent();
     parent_ = parent;
     if (parent) {
@@ -62,6 +63,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         place_->SetLocalPosition(position);
     }
     place_->Moved();
+    place_->TreeChanged();
     UpdateActive(parent ? parent->active_ : true);
 }
 
@@ -98,12 +100,13 @@ void SceneObject::SetSiblingIndex(int index) {
     std::erase(*siblings, this);
     index = std::clamp(index, 0, int(siblings->size()));
     siblings->insert(siblings->begin() + index, this);
-    if (parent_) parent_->place_->ParentResized();   // layouts look again
+    place_->TreeChanged();
 }
 
 void SceneObject::SetActive(bool active) {
     if (activeSelf_ == active) return;
     activeSelf_ = active;
+    place_->TreeChanged();
     UpdateActive(parent_ ? parent_->active_ : true);
 }
 
@@ -210,6 +213,7 @@ void SceneObject::BeDestroyed(bool later) {
             ComponentCalls::Guarded(*object.components_[i], &Component::WhenEnded);
         return false;
     });
+    place_->TreeChanged();
     LeaveParent();
     EndTree();
 }

@@ -25,6 +25,7 @@ public:
         if (parent) parent->children_.push_back(object);
         else if (scene) scene->roots_.push_back(object);
         object->place_->Moved();
+        object->place_->TreeChanged();
     }
     static void Activate(SceneObject* object) { object->UpdateActive(object->parent_ ? object->parent_->active_ : true); }
     static Scene& SceneFor(World& world) { return world.ActiveScene(); }
@@ -48,6 +49,12 @@ vec3 ReadVector(const Json& json, vec3 fallback) {
     return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y), json[2].Float(fallback.z)};
 }
 vec2 ReadVector2(const Json& json, vec2 fallback) { return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)}; }
+
+/// Four numbers are a quaternion x, y, z, w, as converters write it.
+quat ReadTurn(const Json& json) {
+    quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
+    return glm::dot(turn, turn) > 0 ? glm::normalize(turn) : noTurn;
+}
 
 /// "name" or, where brothers share a name, "name#2".
 SceneObject* ChildByStep(const std::vector<SceneObject*>& children, std::string_view step) {
@@ -159,7 +166,10 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
             }
         }
         else if (key == "position") place.SetLocalPosition(ReadVector(value, vec3(0)));
-        else if (key == "rotation") place.SetLocalEuler(ReadVector(value, vec3(0)));
+        else if (key == "rotation") {
+            if (value.size() == 4) place.SetLocalRotation(ReadTurn(value));
+            else place.SetLocalEuler(ReadVector(value, vec3(0)));
+        }
         else if (key == "scale") place.SetLocalScale(value.IsNumber() ? vec3(value.Float(1)) : ReadVector(value, vec3(1)));
         else if (key == "rect") {
             if (object->rectangle_) ReadRectangle(value, *object->rectangle_);

@@ -14,11 +14,30 @@ static Transform* ParentOf(const Transform& place) {
 }
 Transform* Transform::Parent() const { return ParentOf(*this); }
 
-void Transform::Moved() {
+void Transform::SpreadMove() {
     ++moves_;
     stale_ = changed_ = true;
     if (SceneObject* owner = OwnerOrNone())
-        for (SceneObject* child : owner->Children()) child->Place().Moved();
+        for (SceneObject* child : owner->Children()) child->Place().SpreadMove();
+}
+static bool OnInterface(const SceneObject* object) {
+    return object && (object->Rectangle() || (object->Parent() && object->Parent()->Rectangle()));
+}
+void Transform::Moved() {
+    SpreadMove();
+    SceneObject* owner = OwnerOrNone();
+    if (!OnInterface(owner)) return;
+    for (; owner; owner = owner->Parent()) ++owner->Place().movesBelow_;
+}
+void Transform::TreeChanged() {
+    SceneObject* owner = OwnerOrNone();
+    if (!OnInterface(owner)) return;
+    ShapeChanged();
+    for (; owner; owner = owner->Parent()) ++owner->Place().treeChanges_;
+}
+void Transform::ShapeChanged() {
+    ++shapeChanges_;
+    if (Transform* parent = ParentOf(*this)) ++parent->shapeChanges_;
 }
 
 void Transform::SetLocal(vec3 position, const quat& rotation, vec3 scale) {
@@ -58,6 +77,7 @@ void Transform::SetLocalRotation(const quat& rotation) {
 void Transform::SetLocalScale(vec3 scale) {
     if (scale == scale_) return;
     scale_ = scale;
+    ShapeChanged();
     Moved();
 }
 
@@ -133,8 +153,10 @@ vec2 RectTransform::AnchorPoint() const {
 
 vec3 RectTransform::LocalPosition() const { return vec3(AnchorPoint() + anchoredPosition_, depth_); }
 void RectTransform::SetLocalPosition(vec3 position) {
+    vec2 anchored = vec2(position) - AnchorPoint();
+    if (anchored == anchoredPosition_ && position.z == depth_) return;
     depth_ = position.z;
-    anchoredPosition_ = vec2(position) - AnchorPoint();
+    anchoredPosition_ = anchored;
     Moved();
 }
 
@@ -145,10 +167,10 @@ Rect RectTransform::Rectangle() const {
 }
 
 void RectTransform::SetAnchorMin(vec2 anchor) {
-    if (anchor != anchorMin_) anchorMin_ = anchor, Moved();
+    if (anchor != anchorMin_) anchorMin_ = anchor, ShapeChanged(), Moved();
 }
 void RectTransform::SetAnchorMax(vec2 anchor) {
-    if (anchor != anchorMax_) anchorMax_ = anchor, Moved();
+    if (anchor != anchorMax_) anchorMax_ = anchor, ShapeChanged(), Moved();
 }
 void RectTransform::SetPivot(vec2 pivot) {
     if (pivot != pivot_) pivot_ = pivot, Moved();
@@ -157,19 +179,23 @@ void RectTransform::SetAnchoredPosition(vec2 position) {
     if (position != anchoredPosition_) anchoredPosition_ = position, Moved();
 }
 void RectTransform::SetSizeDelta(vec2 delta) {
-    if (delta != sizeDelta_) sizeDelta_ = delta, Moved();
+    if (delta != sizeDelta_) sizeDelta_ = delta, ShapeChanged(), Moved();
 }
 void RectTransform::SetDepth(float z) {
     if (z != depth_) depth_ = z, Moved();
 }
 void RectTransform::SetOffsetMin(vec2 offset) {
     vec2 change = offset - OffsetMin();
+    if (change == vec2(0)) return;
+    ShapeChanged();
     sizeDelta_ -= change;
     anchoredPosition_ += change * (vec2(1) - pivot_);
     Moved();
 }
 void RectTransform::SetOffsetMax(vec2 offset) {
     vec2 change = offset - OffsetMax();
+    if (change == vec2(0)) return;
+    ShapeChanged();
     sizeDelta_ += change;
     anchoredPosition_ += change * pivot_;
     Moved();
@@ -181,6 +207,7 @@ void RectTransform::SetInsetAndSize(int edge, float inset, float size) {
     anchorMin_[axis] = anchorMax_[axis] = far ? 1.0f : 0.0f;
     sizeDelta_[axis] = size;
     anchoredPosition_[axis] = far ? -inset - size * (1 - pivot_[axis]) : inset + size * pivot_[axis];
+    ShapeChanged();
     Moved();
 }
 void RectTransform::WorldCorners(vec3 corners[4]) const {
@@ -192,6 +219,7 @@ void RectTransform::WorldCorners(vec3 corners[4]) const {
 }
 void RectTransform::Stretch() {
     anchorMin_ = vec2(0), anchorMax_ = vec2(1), anchoredPosition_ = vec2(0), sizeDelta_ = vec2(0);
+    ShapeChanged();
     Moved();
 }
 }  // namespace engine

@@ -66,10 +66,18 @@ public:
     /// Grows with every move of it or of a parent: for several watchers.
     uint32_t MoveCount() const { return moves_; }
 
+    /// On the interface, for who keeps something made from a whole tree. They grow on an object and on all above it: with
+    /// every move; and when anything came, went, was switched on or off, or changed places among its siblings.
+    uint32_t MovesBelow() const { return movesBelow_; }
+    uint32_t TreeChanges() const { return treeChanges_; }
+    void TreeChanged();
+    /// Grows when it or a direct child did one of that, or got another size or scale: for who lays the children out.
+    uint32_t ShapeChanges() const { return shapeChanges_; }
+    void ShapeChanged();
+
 protected:
     friend class SceneObject;
     friend class TreeBuilder;
-    virtual void ParentResized() {}
     void Moved();
     mutable mat4 toWorld_{1};
     mutable bool stale_ = true;
@@ -78,8 +86,9 @@ private:
     vec3 position_{0};
     quat rotation_ = noTurn;
     vec3 scale_{1};
+    void SpreadMove();
     bool changed_ = true;
-    uint32_t moves_ = 0;
+    uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
 };
 
 /// A rectangle on the interface, held to its parent's by anchors (0 to 1 of the parent's size).

@@ -297,6 +297,7 @@ SceneObject* World::NewObject(std::string name, SceneObject* parent, bool rectan
         object->scene_ = &ActiveScene();
         object->scene_->roots_.push_back(object);
     }
+    object->place_->TreeChanged();
     object->UpdateActive(parent ? parent->active_ : true);
     return object;
 }

@@ -7,6 +7,7 @@
 #include <tuple>
 #include <vector>
 
+#include "engine/base/curve.h"
 #include "engine/base/json.h"
 #include "engine/base/maths.h"
 #include "engine/base/text.h"
@@ -212,6 +213,21 @@ template <> struct Convert<Color> : ConvertParts<Color, 4> {
     static void FromJson(const Json& json, Color& value, References& references);   // also "#rrggbb" and "#rrggbbaa"
 };
 template <> struct Convert<Rect> : ConvertParts<Rect, 4> { static const char* Name() { return "rectangle"; } };
+
+/// Tables {keys = {{time = 0, value = 1, inTangent = 0, outTangent = 0}, ...}, before = 0, after = 0}; files hold the
+/// short forms of engine/base/curve.h.
+template <> struct Convert<Curve> {
+    static const char* Name() { return "engine.Curve"; }
+    static void Push(lua_State* L, const Curve& value) { PushRecord(L, TypeFor<Curve>(), &value); }
+    static Curve Read(lua_State* L, int index) {
+        Curve curve;
+        ReadRecord(L, index, TypeFor<Curve>(), &curve);
+        return curve;
+    }
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
+    static Json ToJson(const Curve& value, References&) { return value.Write(); }
+    static void FromJson(const Json& json, Curve& value, References&) { value = Curve::Read(json); }
+};
 
 template <> struct Convert<Value> {
     static const char* Name() { return "any value"; }

@@ -81,7 +81,8 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
         EXPECT_EQ(glm::cross(b - a, c - a), glm::vec3(0, 0, 1)) << "the front shows its corners clockwise";
         EXPECT_EQ(mesh.normals[mesh.indices[i]], glm::vec3(0, 0, 1)) << "the second part's are made";
     }
-    // The picture's right is +x in the file and its upper edge +y.
+    // The picture's right is +x in the file and its upper edge +y; v = 1 at the upper edge with us.
+    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(mesh.uv0[i].y, mesh.positions[i].y);
     EXPECT_EQ(glm::vec3(mesh.tangents[0]), glm::vec3(-1, 0, 0));
     EXPECT_EQ(glm::cross(mesh.normals[0], glm::vec3(mesh.tangents[0])) * mesh.tangents[0].w, glm::vec3(0, 1, 0));
 

@@ -345,8 +345,9 @@ Shaders::~Shaders() {
     device.Destroy(bones);
 }
 
-Shader* Shaders::Add(const std::string& text, const std::string& path) {
-    auto reading = ReadShader(text, path, reader, includeFolder);
+Shader* Shaders::Add(const std::string& text, const std::string& path) { return Add(text, path, reader, includeFolder); }
+Shader* Shaders::Add(const std::string& text, const std::string& path, const TextReader& files, const std::string& includes) {
+    auto reading = ReadShader(text, path, files, includes);
     bool usable = !reading.shader.passes.empty();
     if (!reading.faults.empty()) {
         Warn("shader \"{}\"{}:\n{}", reading.shader.name.empty() ? path : reading.shader.name, usable ? "" : " is drawn in magenta",

@@ -107,6 +107,8 @@ public:
 
     /// Reads one shader; its faults are logged. A later one of the same name takes the earlier one's place.
     Shader* Add(const std::string& text, const std::string& path);
+    /// The same with other places for what it includes.
+    Shader* Add(const std::string& text, const std::string& path, const TextReader& files, const std::string& includes);
     Shader* AddFile(const std::string& path);
     /// Every .shader file below the folder, in order of name.
     size_t AddFolder(const std::string& folder);

@@ -1,0 +1,37 @@
+#include "core/utility/custom_wait_until.h"
+
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+
+engine::Ptr<CustomWaitUntilEnumerator> CustomWaitUntil::enumerator() {
+    if (!_enumerator) _enumerator = new CustomWaitUntilEnumerator(this);
+    return _enumerator;
+}
+
+void CustomWaitUntil::Start() {}
+
+void CustomWaitUntil::Update() {
+    if (!isDone()) return;
+    engine::Callback<void()> action = std::exchange(_action, nullptr);   // it may set another one
+    action();
+}
+
+DESCRIBE(CustomWaitUntil) {
+    type.Base<engine::Counted>();
+    type.Summary("A condition to wait for, with an action that runs once when it holds.");
+    type.Constructor<engine::Callback<bool()>, std::optional<engine::Value>>();
+    type.Property<&CustomWaitUntil::isDone>("isDone");
+    type.Property<&CustomWaitUntil::target>("target");
+    type.Property<&CustomWaitUntil::enumerator>("enumerator");
+    type.Method<&CustomWaitUntil::AddAction>("AddAction");
+    type.Method<&CustomWaitUntil::Start>("Start");
+    type.Method<&CustomWaitUntil::Update>("Update");
+}
+DESCRIBE(CustomWaitUntilEnumerator) {
+    type.Base<engine::Steppable>();
+    type.Property<&CustomWaitUntilEnumerator::keepWaiting>("keepWaiting");
+}
+
+}  // namespace ZQ::Utility

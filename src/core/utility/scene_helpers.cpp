@@ -1,0 +1,16 @@
+#include "core/utility/scene_helpers.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+
+void DisableInPlayMode::WhenCreated() { Owner().SetActive(false); }
+
+DESCRIBE(DisableInPlayMode) { type.Base<engine::Component>(); }
+DESCRIBE(AnimationData) {
+    type.Base<engine::Component>();
+    type.Field<&AnimationData::curve>("curve");
+}
+
+}  // namespace ZQ::Utility

@@ -1,0 +1,166 @@
+#include "engine/graphics/renderer.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/rendering.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+/// Every renderer there is, disabled ones too: a private material may be shown by several.
+static std::vector<Renderer*>& EveryRenderer() {
+    static std::vector<Renderer*> all;
+    return all;
+}
+
+Renderer::Renderer() : everyone_(EveryRenderer().size()) { EveryRenderer().push_back(this); }
+Renderer::~Renderer() {
+    auto& all = EveryRenderer();
+    all[everyone_] = all.back();
+    all[everyone_]->everyone_ = everyone_;
+    all.pop_back();
+}
+
+void Renderer::WhenEnabled() { GetWorld().Get<Rendering>().Add(*this); }
+void Renderer::WhenDisabled() { GetWorld().Get<Rendering>().Remove(*this); }
+void Renderer::WhenEnded() {
+    for (auto& own : own_) {
+        if (!own) continue;
+        Renderer* heir = nullptr;
+        for (Renderer* other : EveryRenderer())
+            if (other != this && other->Alive() && std::find(other->materials_.begin(), other->materials_.end(), own) != other->materials_.end()) {
+                heir = other;
+                break;
+            }
+        if (heir) heir->own_.push_back(own);
+        else Destroy(own.Get());
+    }
+    own_.clear();
+}
+
+// --- materials -------------------------------------------------------------------------------------------------------
+
+void Renderer::SetSharedMaterial(Material* material) {
+    if (materials_.empty()) materials_.emplace_back();
+    materials_[0] = material;
+}
+Material* Renderer::OwnMaterial(int index) {
+    if (index < 0 || size_t(index) >= materials_.size()) return nullptr;
+    Ref<Material>& place = materials_[size_t(index)];
+    Material* material = place.Get();
+    if (!material || std::find(own_.begin(), own_.end(), place) != own_.end()) return material;
+    Material* copy = material->Copy();
+    copy->name = material->name + " (Instance)";
+    own_.push_back(copy);
+    place = copy;
+    return copy;
+}
+std::vector<Ref<Material>> Renderer::OwnMaterials() {
+    for (size_t i = 0; i < materials_.size(); ++i) OwnMaterial(int(i));
+    return materials_;
+}
+void Renderer::SetOwnMaterials(const std::vector<Ref<Material>>& materials) { materials_ = materials; }
+
+void PropertyBlock::SetTexture(const std::string& name, Texture* texture) {
+    if (texture) values.SetTexture(name, texture->Gpu());
+    else values.Remove(name);
+}
+Color PropertyBlock::GetColor(const std::string& name) const {
+    vec4 v = values.GetVector(name);
+    return {v.x, v.y, v.z, v.w};
+}
+void Renderer::SetValues(const PropertyBlock* block) {
+    if (block) values_ = block->values;
+    else values_.Clear();
+}
+
+// --- bounds ----------------------------------------------------------------------------------------------------------
+
+const Bounds& Renderer::GetBounds() {
+    uint32_t moves = Place().MoveCount();
+    if (!stale_ && moves == moves_) return bounds_;
+    stale_ = false;
+    moves_ = moves;
+    bool own = !ownBounds_.IsEmpty();
+    bounds_ = own ? ownBounds_ : LocalBounds();
+    if (!bounds_.IsEmpty() && (own || !BoundsInWorld())) bounds_ = bounds_.Moved(Place().ToWorld());
+    return bounds_;
+}
+
+// --- items -----------------------------------------------------------------------------------------------------------
+
+DrawItem Renderer::MakeItem() {
+    DrawItem item;
+    item.layer = Owner().Layer();
+    item.sortingLayer = sortingLayer, item.sortingOrder = sortingOrder;
+    if (!values_.empty()) item.values = &values_;
+    item.renderer = this;
+    return item;
+}
+
+void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<DrawItem>& items) {
+    gpu::GeometryId geometry = mesh.Gpu();
+    size_t parts = mesh.data.subMeshes.size(), count = std::max<size_t>(materials_.size(), 1);
+    if (!geometry || parts == 0) return;
+    for (size_t i = 0; i < count; ++i) {
+        const SubMesh& part = mesh.data.subMeshes[std::min(i, parts - 1)];
+        if (part.indexCount == 0) continue;
+        DrawItem& item = items.emplace_back(MakeItem());
+        item.geometry = geometry;
+        item.first = part.firstIndex, item.count = part.indexCount;
+        item.material = i < materials_.size() ? materials_[i].Get() : nullptr;
+        item.bones = bones;
+        if (!bones) item.world = Place().ToWorld();
+        if (!item.material && !complained_) {
+            complained_ = true;
+            Warn("{}: material {} of {} is missing; it is drawn in magenta. Set one in \"materials\"", Describe(), i + 1, count);
+        }
+    }
+}
+
+// --- description -----------------------------------------------------------------------------------------------------
+
+static Material* GetOwnMaterial(Renderer& renderer) { return renderer.OwnMaterial(); }
+static void SetOwnMaterial(Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); }
+static Bounds GetRendererBounds(Renderer& renderer) { return renderer.GetBounds(); }
+DESCRIBE(Bounds) {
+    type.Field<&Bounds::min>("min");
+    type.Field<&Bounds::max>("max");
+}
+DESCRIBE(PropertyBlock) {
+    type.Base<Counted>();
+    type.Summary("Shader values for single renderers, on top of their material's.");
+    type.Constructor<>();
+    type.Method<&PropertyBlock::SetFloat>("SetFloat");
+    type.Method<&PropertyBlock::SetVector>("SetVector");
+    type.Method<&PropertyBlock::SetColor>("SetColor");
+    type.Method<&PropertyBlock::SetTexture>("SetTexture");
+    type.Method<&PropertyBlock::GetFloat>("GetFloat");
+    type.Method<&PropertyBlock::GetVector>("GetVector");
+    type.Method<&PropertyBlock::GetColor>("GetColor");
+    type.Method<&PropertyBlock::Clear>("Clear");
+}
+DESCRIBE(Renderer) {
+    type.Base<Component>();
+    type.Summary("Gives a scene object its looks.");
+    type.SavedProperty<&Renderer::SharedMaterials, &Renderer::SetSharedMaterials>("materials");
+    type.Property<&Renderer::SharedMaterial, &Renderer::SetSharedMaterial>("sharedMaterial");
+    type.Property<&GetOwnMaterial, &SetOwnMaterial>("ownMaterial");
+    type.Property<&Renderer::OwnMaterials, &Renderer::SetOwnMaterials>("ownMaterials");
+    type.Field<&Renderer::sortingLayer>("sortingLayer");
+    type.Field<&Renderer::sortingOrder>("sortingOrder");
+    type.Field<&Renderer::lightmapIndex>("lightmapIndex");
+    type.Field<&Renderer::lightmapScaleOffset>("lightmapScaleOffset");
+    type.Field<&Renderer::castShadows>("castShadows");
+    type.Field<&Renderer::receiveShadows>("receiveShadows");
+    type.Property<&GetRendererBounds>("bounds");
+    type.Property<&Renderer::Visible>("visible");
+    type.State<&Renderer::becameVisible>("becameVisible");
+    type.State<&Renderer::becameInvisible>("becameInvisible");
+    type.Method<&Renderer::SetValues>("SetValues");
+    type.Method<&Renderer::GetValues>("GetValues");
+}
+}  // namespace engine

@@ -1,0 +1,185 @@
+#include "engine/graphics/rendering.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/graphics/graphics.h"
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/render_context.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+Rendering::Rendering(World& world) : world_(world) {
+    world.Get<Graphics>();   // outlives what draws
+    stage_ = world.At(Stage::Draw, [this] { DrawFrame(); });
+}
+Rendering::~Rendering() {
+    pipeline_.reset();
+    context_.reset();
+}
+Rendering& Rendering::Current() { return World::Current().Get<Rendering>(); }
+Rendering* Rendering::Existing() { return World::Exists() ? World::Current().Made<Rendering>() : nullptr; }
+
+// --- lists -----------------------------------------------------------------------------------------------------------
+
+void Rendering::Add(Renderer& renderer) {
+    renderer.place_ = int(renderers_.size());
+    renderers_.push_back(&renderer);
+}
+void Rendering::Remove(Renderer& renderer) {
+    if (renderer.place_ < 0) return;
+    renderers_[size_t(std::exchange(renderer.place_, -1))] = nullptr;
+    ++rendererHoles_;
+    renderer.visible_ = false;
+}
+void Rendering::CloseHoles() {
+    if (rendererHoles_ < 32 || rendererHoles_ * 8 < renderers_.size()) return;
+    std::erase(renderers_, nullptr);
+    for (size_t i = 0; i < renderers_.size(); ++i) renderers_[i]->place_ = int(i);
+    rendererHoles_ = 0;
+}
+
+Material* Rendering::SpriteMaterial() {
+    if (!spriteMaterial_) {
+        spriteMaterial_ = Material::Make("UI/Default");
+        spriteMaterial_->name = "sprites";
+    }
+    return spriteMaterial_.Get();
+}
+
+// --- drawn once ------------------------------------------------------------------------------------------------------
+
+Rendering::Transient& Rendering::NewTransient(Mesh& mesh, int subMesh, Material* material, const PropertyBlock* values, int layer) {
+    if (transientCount_ == transients_.size()) transients_.push_back(std::make_unique<Transient>());
+    Transient& one = *transients_[transientCount_++];
+    one.item = {};
+    one.mesh = &mesh;
+    one.material = material;
+    one.only = nullptr;
+    if (values) one.values = values->values;
+    else one.values.Clear();
+    one.places.clear();
+    size_t part = size_t(std::clamp(subMesh, 0, std::max(0, mesh.SubMeshCount() - 1)));
+    if (part < mesh.data.subMeshes.size()) one.item.first = mesh.data.subMeshes[part].firstIndex, one.item.count = mesh.data.subMeshes[part].indexCount;
+    one.item.layer = layer;
+    return one;
+}
+void Rendering::DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer, int subMesh, const PropertyBlock* values, Camera* onlyCamera) {
+    Transient& one = NewTransient(mesh, subMesh, material, values, layer);
+    one.item.world = place;
+    one.only = onlyCamera;
+}
+void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places, const PropertyBlock* values, int layer) {
+    if (places.empty()) return;
+    Transient& one = NewTransient(mesh, subMesh, material, values, layer);
+    one.places.assign(places.begin(), places.end());
+}
+
+// --- frame -----------------------------------------------------------------------------------------------------------
+
+void Rendering::SetPipelineAsset(RenderPipelineAsset* asset) { asset_ = asset; }
+
+RenderPipeline* Rendering::Pipeline() {
+    RenderPipelineAsset* asset = asset_.Get();
+    if (!asset) {
+        if (!default_ && !complained_) {
+            const Type* type = FindType("engine.DefaultPipeline");
+            Instance* made = type && type->make ? type->make() : nullptr;
+            default_ = dynamic_cast<RenderPipelineAsset*>(made);
+            complained_ = !default_;
+            if (complained_) Error("no render pipeline: nothing is drawn. Set one with SetPipelineAsset");
+        }
+        asset = default_.Get();
+    }
+    if (!asset) return pipeline_.reset(), nullptr;
+    if (!pipeline_ || madeFrom_ != asset) {
+        pipeline_.reset();   // its targets go before the next one makes its own
+        madeFrom_ = asset;
+        pipeline_ = asset->MakePipeline();
+    }
+    return pipeline_.get();
+}
+
+void Rendering::DrawFrame() {
+    CloseHoles();
+    frameCameras_.clear();
+    for (Camera* camera : cameras_) frameCameras_.push_back(camera);
+    ++drawnFrames_;
+    Draw(frameCameras_);
+    transientCount_ = 0;
+    TellVisibility();
+    world_.Get<Graphics>().Targets().EndFrame();
+}
+void Rendering::DrawCamera(Camera& camera) {
+    // Inside another one's drawing the device's state is in use.
+    if (drawing_) return Warn("{}: a camera can't be drawn while another one is; it is left out", camera.Describe());
+    std::vector<Camera*> one{&camera};
+    Draw(one);
+}
+void Rendering::Draw(std::vector<Camera*>& cameras) {
+    if (!context_) context_ = std::make_unique<RenderContext>(world_);
+    RenderPipeline* pipeline = Pipeline();
+    if (!pipeline) return;
+    struct Flag {
+        bool& on;
+        Flag(bool& flag) : on(flag) { on = true; }
+        ~Flag() { on = false; }
+    } flag(drawing_);
+    pipeline->Render(*context_, cameras);
+}
+
+void Rendering::TellVisibility() {
+    CallScope scope;
+    // Those seen before and not now, then the new ones.
+    for (size_t i = 0; i < seenBefore_.size(); ++i) {
+        Renderer* renderer = seenBefore_[i].Get();
+        if (!renderer || renderer->seen_ == drawnFrames_) continue;
+        renderer->visible_ = false;
+        renderer->becameInvisible();
+    }
+    for (size_t i = 0; i < seen_.size(); ++i) {
+        Renderer* renderer = seen_[i].Get();
+        if (!renderer || renderer->visible_) continue;
+        renderer->visible_ = true;
+        renderer->becameVisible();
+    }
+    seenBefore_.swap(seen_);
+    seen_.clear();
+}
+
+// --- what pipelines raise --------------------------------------------------------------------------------------------
+
+/// An error in somebody's call is logged; the picture goes on.
+template <class F> static void GuardedPart(const Component& owner, F&& call) {
+    CallScope scope;
+    try {
+        call();
+    } catch (const std::exception& error) {
+        LogWrite(LogLevel::Exception, Print("{}: {}", owner.Describe(), error.what()));
+    }
+}
+template <class F> static void EachCameraPart(Camera& camera, F&& call) {
+    auto& components = camera.Owner().Components();
+    for (size_t i = 0; i < components.size(); ++i)
+        if (auto* part = dynamic_cast<CameraPart*>(components[i]); part && components[i]->ActiveAndEnabled())
+            GuardedPart(*components[i], [&] { call(*part); });
+}
+void RenderPipeline::BeginFrame(const std::vector<Camera*>&) { Rendering::Current().frameBegins(); }
+void RenderPipeline::EndFrame(const std::vector<Camera*>&) { Rendering::Current().frameEnds(); }
+void RenderPipeline::BeginCamera(Camera& camera) {
+    Rendering::Current().cameraBegins(&camera);
+    EachCameraPart(camera, [&](CameraPart& part) { part.BeforeCull(camera); });
+    camera.beforeCull(&camera);
+}
+void RenderPipeline::CameraCulled(Camera& camera) {
+    EachCameraPart(camera, [&](CameraPart& part) { part.BeforeRender(camera); });
+    camera.beforeRender(&camera);
+}
+void RenderPipeline::EndCamera(Camera& camera) {
+    EachCameraPart(camera, [&](CameraPart& part) { part.AfterRender(camera); });
+    camera.afterRender(&camera);
+    Rendering::Current().cameraEnds(&camera);
+}
+}  // namespace engine

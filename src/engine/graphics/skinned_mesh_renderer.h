@@ -1,0 +1,45 @@
+#pragma once
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/renderer.h"
+
+/// Shows a mesh that bends with the scene objects that are its bones, in the order of the mesh's bind poses.
+/// Empty and missing bones stand where the root bone is, or the renderer itself.
+/// Example: skin->SetMesh(body); skin->BindBones(*hero);   // finds the bones by the names in the mesh
+namespace engine {
+
+class SkinnedMeshRenderer : public Renderer {
+public:
+    Mesh* GetMesh() const { return mesh_.Get(); }
+    void SetMesh(Mesh* mesh);
+    std::vector<Ref<Transform>> bones;
+    Ref<Transform> rootBone;
+    /// Looks for the mesh's bone names at and below this object; what isn't found stays empty.
+    void BindBones(SceneObject& root);
+
+    /// From 0 to 100.
+    float BlendShape(int index) const;
+    void SetBlendShape(int index, float weight);
+    int BlendShapeCount() const;
+    int FindBlendShape(const std::string& name) const;   // -1 when there is none
+
+    /// The mesh in its present pose, in the renderer's own space.
+    void Bake(Mesh& into);
+
+    void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) override;
+    void WhenEnded() override;
+
+protected:
+    Bounds LocalBounds() override;
+    bool BoundsInWorld() const override { return true; }
+
+private:
+    Mesh* Shaped();   // with its blend shapes
+    void UpdatePose();
+    Ref<Mesh> mesh_, shaped_;
+    std::vector<float> weights_;
+    bool weightsChanged_ = false, warned_ = false;
+    std::vector<mat4> pose_;
+    std::vector<Bounds> boneBoxes_;   // of the part of the mesh that a bone moves, at rest
+    Ref<Mesh> boxesOf_;
+};
+}  // namespace engine

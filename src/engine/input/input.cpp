@@ -1,0 +1,168 @@
+#include "engine/input/input.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+Input::Input(World& world) : world_(world) {
+    world.At(Stage::Input, [this] { BeginFrame(); }, 100);   // after the window was asked
+}
+Input& Input::Current() { return World::Current().Get<Input>(); }
+
+void Input::BeginFrame() {
+    std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
+    for (Touch& touch : touches_) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
+    for (uint8_t& button : buttons_) button &= held;
+    for (auto& key : keys_) key.second &= held;
+    mouseDelta_ = wheel_ = vec2(0);
+    text_.clear();
+    typed_.clear();
+    while (!waiting_.empty() && std::visit([this](auto& event) { return Take(event); }, waiting_.front())) waiting_.pop_front();
+}
+
+bool Input::Press(uint8_t& state, bool down) {
+    if (bool(state & held) == down) return true;
+    if (state & (wentDown | wentUp)) return false;
+    state = down ? held | wentDown : wentUp;
+    return true;
+}
+
+bool Input::Take(TouchEvent& event) {
+    auto touch = std::find_if(touches_.begin(), touches_.end(), [&](Touch& t) { return t.fingerId == event.finger; });
+    if (event.phase == TouchPhase::Began) {
+        if (touch != touches_.end()) {
+            if (touch->phase >= TouchPhase::Ended) return false;
+            return true;   // it is down already
+        }
+        bool quick = world_.clock.realTime - lastTap_.time < 0.3 && glm::distance(lastTap_.position, event.position) < 30;
+        lastTap_ = {event.position, world_.clock.realTime, quick ? lastTap_.count + 1 : 1};
+        touches_.push_back({event.finger, event.position, vec2(0), TouchPhase::Began, lastTap_.count});
+        return true;
+    }
+    if (touch == touches_.end() || touch->phase >= TouchPhase::Ended) return true;
+    if (touch->phase == TouchPhase::Began) return false;
+    touch->delta += event.position - touch->position;
+    touch->position = event.position;
+    if (event.phase >= TouchPhase::Ended) touch->phase = event.phase;
+    else if (touch->delta != vec2(0)) touch->phase = TouchPhase::Moved;
+    return true;
+}
+bool Input::Take(MouseEvent& event) {
+    // Where a button went down or up is the place of this frame.
+    for (uint8_t button : buttons_)
+        if (button & (wentDown | wentUp) && event.position != mouse_) return false;
+    if (hasMouse_) mouseDelta_ += event.position - mouse_;
+    mouse_ = event.position;
+    hasMouse_ = true;
+    return true;
+}
+bool Input::Take(ButtonEvent& event) {
+    if (event.button < 0 || event.button >= 8) return true;
+    hasMouse_ = true;
+    return Press(buttons_[event.button], event.down);
+}
+bool Input::Take(WheelEvent& event) {
+    wheel_ += event.lines;
+    return true;
+}
+bool Input::Take(KeyEvent& event) {
+    if (!Press(keys_[event.key], event.down)) return false;
+    if (event.down) typed_.push_back({event.key, ""});
+    return true;
+}
+bool Input::Take(TextEvent& event) {
+    std::string clean;
+    for (char c : event.text)
+        if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
+    if (clean.empty()) return true;
+    text_ += clean;
+    typed_.push_back({"", std::move(clean)});
+    return true;
+}
+
+bool Input::Has(const std::string& key, State state) const {
+    auto found = keys_.find(key);
+    return found != keys_.end() && found->second & state;
+}
+bool Input::AnyKeyDown() const {
+    for (auto& key : keys_)
+        if (key.second & wentDown) return true;
+    return ButtonDown(0) || ButtonDown(1) || ButtonDown(2);
+}
+
+float Input::Axis(const std::string& axis) const {
+    auto fed = axes_.find(axis);
+    float value = fed == axes_.end() ? 0 : fed->second;
+    auto keys = [&](const char* less, const char* less2, const char* more, const char* more2) {
+        value += float(Key(more) || Key(more2)) - float(Key(less) || Key(less2));
+    };
+    if (axis == "Horizontal") keys("left", "a", "right", "d");
+    else if (axis == "Vertical") keys("down", "s", "up", "w");
+    return std::clamp(value, -1.0f, 1.0f);
+}
+
+void Input::SetClipboard(const std::string& text) {
+    clipboard_ = text;
+    if (writeClipboard) writeClipboard(text);
+}
+
+// --- scripts: engine.Input.KeyDown("escape") ------------------------------------------------------------------------
+
+static int TouchCountNow() { return Input::Current().TouchCount(); }
+static std::optional<Touch> TouchAt(int index) {   // counted from 0
+    auto& touches = Input::Current().Touches();
+    return index >= 0 && index < int(touches.size()) ? std::optional(touches[size_t(index)]) : std::nullopt;
+}
+static vec2 MouseNow() { return Input::Current().MousePosition(); }
+static vec2 WheelNow() { return Input::Current().Wheel(); }
+static bool ButtonHeld(int button) { return Input::Current().Button(button); }
+static bool ButtonWentDown(int button) { return Input::Current().ButtonDown(button); }
+static bool ButtonWentUp(int button) { return Input::Current().ButtonUp(button); }
+static bool KeyHeld(const std::string& key) { return Input::Current().Key(key); }
+static bool KeyWentDown(const std::string& key) { return Input::Current().KeyDown(key); }
+static bool KeyWentUp(const std::string& key) { return Input::Current().KeyUp(key); }
+static float AxisNow(const std::string& axis) { return Input::Current().Axis(axis); }
+static vec3 AccelerationNow() { return Input::Current().Acceleration(); }
+static bool GyroscopeOn() { return Input::Current().gyroscopeEnabled; }
+static void SwitchGyroscope(bool on) { Input::Current().gyroscopeEnabled = on; }
+static quat AttitudeNow() { return Input::Current().Attitude(); }
+static std::string ClipboardNow() { return Input::Current().Clipboard(); }
+static void PutIntoClipboard(const std::string& text) { Input::Current().SetClipboard(text); }
+
+DESCRIBE(TouchPhase) {
+    type.Value("Began", TouchPhase::Began);
+    type.Value("Moved", TouchPhase::Moved);
+    type.Value("Stationary", TouchPhase::Stationary);
+    type.Value("Ended", TouchPhase::Ended);
+    type.Value("Canceled", TouchPhase::Canceled);
+}
+DESCRIBE(Touch) {
+    type.Field<&Touch::fingerId>("fingerId");
+    type.Field<&Touch::position>("position");
+    type.Field<&Touch::delta>("delta");
+    type.Field<&Touch::phase>("phase");
+    type.Field<&Touch::tapCount>("tapCount");
+}
+DESCRIBE(Input) {
+    type.Summary("What the player does: fingers, mouse, keys and the device's sensors.");
+    type.StaticProperty<&TouchCountNow>("touchCount");
+    type.StaticProperty<&MouseNow>("mousePosition");
+    type.StaticProperty<&WheelNow>("wheel");
+    type.StaticProperty<&AccelerationNow>("acceleration");
+    type.StaticProperty<&AttitudeNow>("attitude");
+    type.StaticProperty<&GyroscopeOn, &SwitchGyroscope>("gyroscopeEnabled");
+    type.StaticProperty<&ClipboardNow, &PutIntoClipboard>("clipboard");
+    type.Static<&TouchAt>("GetTouch");
+    type.Static<&ButtonHeld>("GetButton");
+    type.Static<&ButtonWentDown>("GetButtonDown");
+    type.Static<&ButtonWentUp>("GetButtonUp");
+    type.Static<&KeyHeld>("GetKey");
+    type.Static<&KeyWentDown>("GetKeyDown");
+    type.Static<&KeyWentUp>("GetKeyUp");
+    type.Static<&AxisNow>("GetAxis");
+}
+}  // namespace engine

@@ -1,0 +1,128 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <variant>
+#include <vector>
+
+#include "engine/base/maths.h"
+#include "engine/base/object.h"
+
+/// What the player does with fingers, mouse, keys and the device itself.
+/// Everything comes through the `Feed` calls, whether a window, a test or a replay sends it, and is seen from the next
+/// frame's input stage on. Of what would hide each other (down and up of one key) one frame shows one; the rest waits.
+/// Positions are pixels from the bottom left corner, y up. Keys have lower-case names: "a", "1", "space", "escape",
+/// "return", "backspace", "left", "left shift", "f1".
+/// Threads: main thread.
+/// Example:
+///     Input& input = world.Get<Input>();
+///     input.FeedTouch(0, TouchPhase::Began, {200, 100});
+///     if (input.KeyDown("escape")) GoBack();
+namespace engine {
+
+class World;
+
+enum class TouchPhase { Began, Moved, Stationary, Ended, Canceled };
+
+struct Touch {
+    int fingerId = 0;
+    vec2 position{0}, delta{0};
+    TouchPhase phase = TouchPhase::Began;
+    int tapCount = 1;   // 2 for the second of two quick taps in one place, and so on
+};
+
+class Input : public Instance {
+public:
+    explicit Input(World& world);
+    static Input& Current();
+
+    void FeedTouch(int finger, TouchPhase phase, vec2 position) { Feed(TouchEvent{finger, phase, position}); }
+    void FeedMouse(vec2 position) { Feed(MouseEvent{position}); }
+    /// 0 left, 1 right, 2 middle.
+    void FeedButton(int button, bool down) { Feed(ButtonEvent{button, down}); }
+    void FeedWheel(vec2 lines) { Feed(WheelEvent{lines}); }
+    /// Downs that follow one another are repeats of a key that is held.
+    void FeedKey(const std::string& key, bool down) { Feed(KeyEvent{key, down}); }
+    void FeedText(const std::string& text) { Feed(TextEvent{text}); }
+    /// From -1 to 1, held until it is fed again; the arrow keys and W, A, S, D come on top.
+    void FeedAxis(const std::string& axis, float value) { axes_[axis] = value; }
+    void FeedAcceleration(vec3 g) { acceleration_ = g; }
+    void FeedAttitude(const quat& attitude) { attitude_ = attitude; }
+
+    /// Fingers that are down, and those that went up in this frame, in order of touching.
+    const std::vector<Touch>& Touches() const { return touches_; }
+    int TouchCount() const { return int(touches_.size()); }
+
+    vec2 MousePosition() const { return mouse_; }
+    vec2 MouseDelta() const { return mouseDelta_; }
+    bool HasMouse() const { return hasMouse_; }   // something was fed from one
+    bool Button(int button) const { return Has(button, held); }
+    bool ButtonDown(int button) const { return Has(button, wentDown); }
+    bool ButtonUp(int button) const { return Has(button, wentUp); }
+    vec2 Wheel() const { return wheel_; }
+
+    bool Key(const std::string& key) const { return Has(key, held); }
+    bool KeyDown(const std::string& key) const { return Has(key, wentDown); }
+    bool KeyUp(const std::string& key) const { return Has(key, wentUp); }
+    bool AnyKeyDown() const;
+    /// Typed in this frame, as UTF-8 and without control characters.
+    const std::string& Text() const { return text_; }
+
+    /// Key presses, repeats included, and text in the order in which they came: for who edits text.
+    struct Typed {
+        std::string key, text;   // one of them is empty
+    };
+    const std::vector<Typed>& TypedNow() const { return typed_; }
+
+    /// "Horizontal" and "Vertical", -1 to 1; 0 for others.
+    float Axis(const std::string& axis) const;
+
+    vec3 Acceleration() const { return acceleration_; }
+    bool gyroscopeEnabled = false;
+    /// No turn while the gyroscope is off.
+    quat Attitude() const { return gyroscopeEnabled ? attitude_ : noTurn; }
+
+    std::string Clipboard() const { return readClipboard ? readClipboard() : clipboard_; }
+    void SetClipboard(const std::string& text);
+    std::function<std::string()> readClipboard;   // installed by the window
+    std::function<void(const std::string&)> writeClipboard;
+
+private:
+    struct TouchEvent { int finger; TouchPhase phase; vec2 position; };
+    struct MouseEvent { vec2 position; };
+    struct ButtonEvent { int button; bool down; };
+    struct WheelEvent { vec2 lines; };
+    struct KeyEvent { std::string key; bool down; };
+    struct TextEvent { std::string text; };
+    using Event = std::variant<TouchEvent, MouseEvent, ButtonEvent, WheelEvent, KeyEvent, TextEvent>;
+    enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
+
+    void Feed(Event event) { waiting_.push_back(std::move(event)); }
+    void BeginFrame();
+    bool Take(TouchEvent& event);   // false: not in this frame any more
+    bool Take(MouseEvent& event);
+    bool Take(ButtonEvent& event);
+    bool Take(WheelEvent& event);
+    bool Take(KeyEvent& event);
+    bool Take(TextEvent& event);
+    static bool Press(uint8_t& state, bool down);
+    bool Has(int button, State state) const { return button >= 0 && button < 8 && buttons_[button] & state; }
+    bool Has(const std::string& key, State state) const;
+
+    World& world_;
+    std::deque<Event> waiting_;
+    std::vector<Touch> touches_;
+    struct Tap { vec2 position{0}; double time = -10; int count = 0; };
+    Tap lastTap_;
+    vec2 mouse_{0}, mouseDelta_{0}, wheel_{0};
+    bool hasMouse_ = false;
+    uint8_t buttons_[8] = {};
+    std::unordered_map<std::string, uint8_t> keys_;
+    std::unordered_map<std::string, float> axes_;
+    std::string text_, clipboard_;
+    std::vector<Typed> typed_;
+    vec3 acceleration_{0};
+    quat attitude_ = noTurn;
+};
+}  // namespace engine

@@ -1,0 +1,16 @@
+#pragma once
+
+/// Hands the window's events on to the input. The window's pixels are scaled to those of the picture shown in it.
+/// Example: while (SDL_PollEvent(&event)) FeedWindowEvent(input, event, {graphics.Width(), graphics.Height()});
+union SDL_Event;
+
+namespace engine {
+class Input;
+struct PictureSize {
+    int width = 0, height = 0;
+};
+/// False when it was no input.
+bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture);
+/// Text goes to and comes from the system's clipboard.
+void UseWindowClipboard(Input& input);
+}  // namespace engine

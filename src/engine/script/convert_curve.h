@@ -1,0 +1,56 @@
+#pragma once
+#include "engine/base/curve.h"
+#include "engine/script/convert.h"
+
+/// Curves and gradients as fields. Files hold them as curve.h tells; scripts see a curve as a list of keys
+/// {time, value, slope in, slope out} and a gradient as a list of {time, r, g, b, a}.
+namespace engine {
+
+template <> struct Convert<Curve> {
+    static const char* Name() { return "curve"; }
+    static void Push(lua_State* L, const Curve& value) {
+        lua_createtable(L, int(value.keys.size()), 0);
+        for (size_t i = 0; i < value.keys.size(); ++i) {
+            auto& key = value.keys[i];
+            Convert<std::vector<float>>::Push(L, {key.time, key.value, key.inTangent, key.outTangent});
+            lua_rawseti(L, -2, int(i) + 1);
+        }
+    }
+    static Curve Read(lua_State* L, int index) {
+        if (lua_isnumber(L, index)) return Curve::Constant(float(lua_tonumber(L, index)));
+        Curve curve;
+        for (auto& key : Convert<std::vector<std::vector<float>>>::Read(L, index)) {
+            auto part = [&](size_t i) { return i < key.size() ? key[i] : 0.0f; };
+            curve.Add({part(0), part(1), part(2), part(3)});
+        }
+        return curve;
+    }
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index) || lua_isnumber(L, index); }
+    static Json ToJson(const Curve& value, References&) { return value.Write(); }
+    static void FromJson(const Json& json, Curve& value, References&) { value = Curve::Read(json); }
+};
+
+template <> struct Convert<Gradient> {
+    static const char* Name() { return "gradient"; }
+    static void Push(lua_State* L, const Gradient& value) {
+        std::vector<std::vector<float>> list;
+        for (auto& key : value.colors) {
+            Color c = value.Evaluate(key.time);
+            list.push_back({key.time, c.r, c.g, c.b, c.a});
+        }
+        Convert<std::vector<std::vector<float>>>::Push(L, list);
+    }
+    static Gradient Read(lua_State* L, int index) {
+        Gradient gradient;
+        for (auto& key : Convert<std::vector<std::vector<float>>>::Read(L, index)) {
+            auto part = [&](size_t i) { return i < key.size() ? key[i] : i ? 1.0f : 0.0f; };
+            gradient.colors.push_back({part(0), {part(1), part(2), part(3)}});
+            gradient.alphas.push_back({part(0), part(4)});
+        }
+        return gradient;
+    }
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
+    static Json ToJson(const Gradient& value, References&) { return value.Write(); }
+    static void FromJson(const Json& json, Gradient& value, References&) { value = Gradient::Read(json); }
+};
+}  // namespace engine

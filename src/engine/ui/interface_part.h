@@ -1,0 +1,23 @@
+#pragma once
+#include <cstdint>
+
+#include "engine/scene/component.h"
+#include "engine/scene/transform.h"
+
+/// The common ground of the components that a canvas looks at: graphics, canvases, groups and masks.
+namespace engine {
+
+class InterfacePart : public Component {
+public:
+    enum class Part : uint8_t { Graphic, Canvas, Group, Mask, RectMask, Raycaster };
+    Part PartKind() const { return part_; }
+    void WhenEnabled() override { Place().TreeChanged(); }
+    void WhenDisabled() override { Place().TreeChanged(); }
+
+protected:
+    explicit InterfacePart(Part part) : part_(part) {}
+
+private:
+    const Part part_;
+};
+}  // namespace engine
