@@ -4,7 +4,7 @@
 
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
-#include "engine/script/convert_curve.h"
+#include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
 
 namespace engine {
