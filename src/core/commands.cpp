@@ -68,8 +68,8 @@ void ShowFPSCommand::Execute(Core::IMessage& message) {
         counter->warningLevel = 26;
         counter->criticalLevel = 20;
     }
-    counter->SetEnabled(value != 0);
     counter->showDevice = value != 0 && value != 1;
+    counter->SetEnabled(value != 0);
 }
 
 void LuaCommand::Execute(Core::IMessage& note) {

@@ -6,9 +6,11 @@
 
 #include "core/app_facade.h"
 #include "engine/graphics/graphics.h"
-#include "engine/phone/phone.h"
+#include "engine/phone/device.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
 
 namespace ZQ::Core {
 
@@ -24,7 +26,26 @@ FrameCounter::Level FrameCounter::State() const {
     return rate < criticalLevel ? Level::Critical : rate < warningLevel ? Level::Warning : Level::Good;
 }
 
-void FrameCounter::WhenEnabled() { frames_ = 0, since_ = 0, Renew(); }
+void FrameCounter::WhenEnabled() {
+    if (!label_) {
+        // Above everything else, and in nobody's way.
+        label_ = GetWorld().NewObject("FrameCounterLabel", nullptr, true);
+        label_->KeepAcrossScenes();
+        label_->AddComponent<engine::Canvas>()->SetSortingOrder(32000);
+        label_->AddComponent<engine::CanvasScaler>();
+        engine::SceneObject* text = GetWorld().NewObject("Text", label_.Get(), true);
+        text->Rectangle()->Stretch();
+        text->AddComponent<engine::Text>()->raycastTarget = false;
+    }
+    label_->SetActive(true);
+    frames_ = 0, since_ = 0;
+    Renew();
+}
+void FrameCounter::WhenDisabled() {
+    if (!label_) return;
+    if (Dying()) Destroy(label_.Get());
+    else label_->SetActive(false);
+}
 
 void FrameCounter::EachFrame(float) {
     ++frames_;
@@ -39,14 +60,12 @@ void FrameCounter::Renew() {
     Mgr::LuaManager* lua = AppFacade::luaManager();
     text_ = engine::Print("FPS {}\nMEM {} MB, Lua {} MB", FramesPerSecond(), int(ResidentMegabytes()),
                           float(lua ? lua->LuaGC(3, 0) / 102 : 0) / 10);
-    if (!showDevice) return;
     auto& graphics = GetWorld().Get<engine::Graphics>();
-    std::string model;
-    try {
-        model = GetWorld().Get<engine::Phone>().Call("onGetModelInfo").Text();
-    } catch (const std::exception&) {
-    }
-    text_ += engine::Print("\n{}\n{} x {}", model, graphics.Width(), graphics.Height());
+    if (showDevice) text_ += engine::Print("\n{}\n{}\n{} x {}", engine::Device::Model(), engine::Device::System(), graphics.Width(), graphics.Height());
+    if (!label_) return;
+    auto* text = label_->GetComponentBelow<engine::Text>(true);
+    text->SetText(text_);
+    text->SetColor(State() == Level::Good ? engine::Color{0.4f, 1, 0.4f, 1} : State() == Level::Warning ? engine::Color{1, 0.9f, 0.3f, 1} : engine::Color{1, 0.3f, 0.3f, 1});
 }
 
 DESCRIBE(FrameCounter) {

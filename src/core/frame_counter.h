@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "engine/scene/component.h"
+#include "engine/scene/scene_object.h"
 
 /// The counter in the corner of the screen: frames per second, memory, and the device's data.
 /// Shown while it is enabled. Its colour tells whether the game runs well, below the warning level or below the critical
@@ -20,10 +20,12 @@ public:
     const std::string& Text() const { return text_; }
 
     void WhenEnabled() override;
+    void WhenDisabled() override;
     void EachFrame(float seconds) override;
 
 private:
     void Renew();
+    engine::Ref<engine::SceneObject> label_;
     float rate_ = 0, since_ = 0;
     int frames_ = 0;
     std::string text_;

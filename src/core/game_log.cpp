@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/http/http.h"
-#include "engine/phone/phone.h"
+#include "engine/phone/device.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -26,17 +26,6 @@ void GameLog::SetEnabled(bool enabled) {
     _enabled = enabled;
 }
 
-static std::string DeviceText() {
-    auto ask = [](const char* method) -> std::string {
-        try {
-            return engine::World::Current().Get<engine::Phone>().Call(method).Text();
-        } catch (const std::exception&) {
-            return {};   // a phone that doesn't tell
-        }
-    };
-    return engine::Print("{} # {} # {}", ask("onGetModelInfo"), "phone", ask("getSystemVersion"));
-}
-
 void GameLog::SetSendErrorReport(bool send) {
     if (send == reportOn) return;
     reportOn = send;
@@ -44,7 +33,7 @@ void GameLog::SetSendErrorReport(bool send) {
         hook = engine::AddLogListener([](const engine::LogLine& line) {
             if (line.mainThread) Report(line);
         });
-        systemInfo = DeviceText();
+        systemInfo = engine::Print("{} # {} # {}", engine::Device::Model(), engine::Device::Name(), engine::Device::System());
     } else {
         engine::RemoveLogListener(hook);
         systemInfo.clear();
@@ -69,7 +58,7 @@ void GameLog::Report(const engine::LogLine& line) {
     if (lastMsg.size() < listMax) lastMsg.push_back(line.text);
     else lastMsg[size_t(idx % listMax)] = line.text;
     ++idx;
-    std::string info = engine::Print("\r\n\r\n{}\r\n{}\r\nVersion:{}\r\n{}\r\n{}\r\n{}", systemInfo, playerInfo, "1.0.0", line.text,
+    std::string info = engine::Print("\r\n\r\n{}\r\n{}\r\nVersion:{}\r\n{}\r\n{}\r\n{}", systemInfo, playerInfo, engine::Device::ApplicationVersion(), line.text,
                                      line.trace, std::string(51, '-'));
     logHost->StartRoutine(SendErrorInfo(std::move(info)));
 }

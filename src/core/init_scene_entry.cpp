@@ -3,9 +3,12 @@
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
+#include "core/utility/putil_state.h"
 #include "engine/base/archive.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
+#include "engine/content/asset_kinds.h"
+#include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
@@ -41,18 +44,17 @@ void InitSceneEntry::StartAfterSDKInit() {
     AskManager("GameManager", "OnGetHestoral");
     Const::GameConst::LANGUAGES = GetUpdaterLanguages();
     isFirstEnter = false;
-    engine::CallStaticByName("ZQ.Utility.PUtil", "InitInfo");
+    Utility::PUtilState::InitInfo();
     AskManager("GameManager", "InitPlatformInfo");
     StartRoutine(HotfixAndInit());
 }
 
 std::map<std::string, std::string> InitSceneEntry::GetUpdaterLanguages() {
     std::map<std::string, std::string> texts;
-    std::string path = engine::TheFolders().package + "/resources/Data/updaterLanguage.json";
-    auto file = engine::ReadFile(path);
-    if (!file) return engine::Warn("there are no launcher texts: {} is missing", path), texts;
+    auto* file = engine::Resources::Load<engine::TextAsset>("Data/updaterLanguage");
+    if (!file) return engine::Warn("there are no launcher texts in the package: Data/updaterLanguage"), texts;
     try {
-        engine::Json json = engine::Json::Parse(*file, path, engine::JsonRules::Written);
+        engine::Json json = engine::Json::Parse(file->text, "Data/updaterLanguage", engine::JsonRules::Written);
         for (auto& [key, text] : json.Members()) texts[key] = text.Text();
     } catch (const engine::JsonError& error) {
         engine::Warn("{}", error.what());
@@ -92,7 +94,7 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     scripts->SignLuaScriptAsInited(this);
     auto loaded = [this] { return isLuaLoadFinish; };
     co_await engine::Until(loaded);
-    std::string buildVer = engine::ReadStaticByName("ZQ.Utility.PUtil", "buildVer").Text();
+    const std::string& buildVer = Utility::PUtilState::buildVer;
     engine::ThePreferences().Set("buildVer", buildVer);
     GameLog::Log(engine::Print("lua、res升级完成，设置本地PlayerPrefs buildVer：{} ,isFirstEnter:false", buildVer));
 }
@@ -142,7 +144,7 @@ void InitSceneEntry::CheckDeviceSupport() {
     if (dot != std::string::npos) version = version.substr(0, version.find('.', dot + 1));
     float curVer = 0;
     engine::Parse(version, curVer);
-    bool simulator = AskPhone("isSimulator").Int() == 1;
+    bool simulator = Utility::PUtilState::chickIsInSimulator();
     isSupport = simulator || !((curMemory >= 1 && curMemory <= memory) || curVer < float(systemVersion));
     if (isSupport) return;
     GameLog::Log(engine::Print("curMemory :{}", curMemory));

@@ -72,6 +72,7 @@ std::vector<Value> LuaManager::DoString(const std::string& chunk) {
 }
 
 LuaFunction LuaManager::FindFunction(std::string_view funcName) {
+    ENSURE(thread == std::this_thread::get_id() || !lua_, "scripts are called on the main thread only");
     if (!LuaResManager::initialized || !lua_) return {};
     return lua_->Function(funcName);
 }
@@ -98,9 +99,7 @@ void LuaManager::Close() {
     loop = nullptr;
     events = nullptr;
     StopRoutines();
-    std::shared_ptr<engine::Interpreter> last = std::move(lua_);
-    // A script that asks for the end still needs its interpreter to return.
-    if (last->Busy()) GetWorld().Queue([last] {});
+    lua_ = nullptr;
 }
 
 int LuaManager::GetObjectPoolCount() const { return lua_ ? int(lua_->HeldObjects().size()) : 0; }

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "core/ui_page.h"
@@ -75,6 +76,7 @@ private:
         }
     }
 
+    std::thread::id thread = std::this_thread::get_id();
     std::unique_ptr<engine::Interpreter> lua_;
     engine::Ptr<engine::FrameEvents> events;
     engine::Ref<engine::ScriptLooper> loop;

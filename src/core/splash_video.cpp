@@ -1,10 +1,12 @@
 #include "core/splash_video.h"
 
+#include "core/utility/putil_state.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/http/http.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/ui/image.h"
 
 using engine::Http;
 using engine::HttpRequest;
@@ -46,7 +48,7 @@ engine::Routine SplashVideo::CheckConfig() {
     } else {
         try {
             engine::Json config = engine::Json::Parse(read->Body(), "myConfigInfo.json");
-            engine::SetStaticByName("ZQ.Utility.PUtil", "myConfigInfoString", read->Body());
+            ZQ::Utility::PUtilState::myConfigInfoString = read->Body();
             myConfigInfo = Config{config["waitAndroid"].Bool(), config["jumpSplash"].Bool()};
             needWaitAndroid = myConfigInfo->waitAndroid;
             engine::Log("读取配置成功: {}", TrueOrFalse(needWaitAndroid));
@@ -95,11 +97,10 @@ engine::Routine SplashVideo::playMovice() {
 
     engine::SceneObject* image = GetWorld().Find("Canvas");
     if (image) image = image->Find("ImageSplash");
-    const engine::Type* kind = engine::FindType("engine.Image");
-    engine::Component* shown = image && kind ? image->GetComponent(*kind) : nullptr;
+    auto* shown = image ? image->GetComponent<engine::Image>() : nullptr;
     if (picture && image) {
         engine::Ref<engine::SceneObject> splash = image;
-        if (shown) engine::SetByName(*shown, "sprite", engine::Sprite::Whole(picture, engine::vec2(10)));
+        if (shown) shown->SetSprite(engine::Sprite::Whole(picture, engine::vec2(10)));
         image->SetActive(true);
         co_await Seconds(1);
         if (splash) splash->SetActive(false);

@@ -2,10 +2,12 @@
 
 #include "core/app_facade.h"
 #include "core/game_log.h"
+#include "core/utility/putil_state.h"
 #include "engine/base/preferences.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/ui/canvas.h"
 
 namespace ZQ::Core {
 
@@ -48,7 +50,7 @@ static bool DoProfiler() { return engine::ReadStaticByName(profilerManager, "doP
 
 void GlobalGenerator::OnGameStartUp() {
     GameLog::Log("设置打印日志");
-    bool debugServer = engine::CallStaticByName("ZQ.Utility.PUtil", "isDebugServer").Bool(true);
+    bool debugServer = Utility::PUtilState::isDebugServer();
     GameLog::InitLog(true, !debugServer, engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text());
     engine::CallStaticByName(profilerManager, "ReadConfig");
     if (!DoProfiler()) AppFacade::instance()->StartUp();
@@ -97,10 +99,8 @@ void Init::WhenCreated() {
     engine::World& world = GetWorld();
     auto& graphics = world.Get<engine::Graphics>();
     if (engine::SceneObject* logo = world.Find("InitLogo")) {
-        const engine::Type* scaler = engine::FindType("engine.CanvasScaler");
-        engine::Component* found = scaler ? logo->GetComponent(*scaler) : nullptr;
         bool wide = float(graphics.Width()) / float(std::max(1, graphics.Height())) >= 1.6f;
-        if (found) engine::SetByName(*found, "matchWidthOrHeight", wide ? 1 : 0);
+        if (auto* scaler = logo->GetComponent<engine::CanvasScaler>()) scaler->matchWidthOrHeight = wide ? 1 : 0;
     }
     GlobalGenerator::mapData = mapData.Get();
     Owner().AddComponent<GlobalGenerator>();

@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/ui/selectable.h"
 
 namespace ZQ::Core {
 
@@ -33,9 +34,7 @@ void LuaUIView::OnEscape() { CallAdapter<bool>("zq.UIAdapter.onEscape", this); }
 void LuaUIView::HideUI(bool destroy) { CallAdapter("zq.UIAdapter.onHide", this, destroy); }
 void LuaUIView::OnDestroyUI(bool force) {
     CallAdapter("zq.UIAdapter.onDestroy", this, force);
-    static const engine::Type* selectable = engine::FindType("engine.Selectable");
-    if (!selectable || !OwnerOrNone()) return;
-    for (engine::Component* control : Owner().GetComponentsBelow(*selectable, true)) ClearDelegates(control);
+    for (auto* control : Owner().GetComponentsBelow<engine::Selectable>(true)) ClearDelegates(control);
 }
 
 void LuaUIView::ClearDelegates(engine::Component* control) {

@@ -7,6 +7,7 @@
 #include "core/splash_video.h"
 #include "core/ui_view.h"
 #include "engine/base/codec.h"
+#include "engine/content/bundle.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
@@ -28,6 +29,7 @@ struct Start : testing::Test {
     Start() {
         DestroyNow(game.world.Find("GameManager"));
         engine::TheFolders().package = "content";
+        game.world.Get<engine::Resources>().folder = "content/resources";
         game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("content/scenes"));
         game.Logged();
     }

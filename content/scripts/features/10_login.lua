@@ -2,5 +2,7 @@
 
 zq.listen("CHANGE_SCENE", function(scene)
     print("scripts: change to the scene " .. tostring(scene))
-    if scene == "login" then print("scripts: the login begins") end
+    if scene ~= "login" then return end
+    zq.loginAsked = true
+    print("scripts: the login begins")
 end)

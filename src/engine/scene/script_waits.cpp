@@ -49,28 +49,28 @@ public:
         }
         Ptr<ScriptRoutine> keep(this);
         inner = nullptr, kind = Kind::None;
-        int given = std::exchange(arguments, -1), result = 0;
+        int given = std::exchange(arguments, -1);
         try {
-            detail::ScriptCall call(coroutine);   // counts against endless recursion
+            detail::ScriptCall call(coroutine);   // counts against endless recursion, and keeps the state until it ends
             running = true;
             CallScope scope;
-            result = lua_resume(thread, first ? given : 0);
+            int result = lua_resume(thread, first ? given : 0);
             running = false;
+            if (!coroutine) return End();   // it closed its own interpreter
+            if (result == LUA_YIELD) {
+                if (kind != Kind::None) return true;
+                if (!ours) return End();   // the script keeps it and goes on with it by itself
+                lua_settop(thread, 0);
+                return Wait(Kind::Frame), true;
+            }
+            if (result != 0) {
+                const char* text = lua_tostring(thread, -1);
+                luaL_traceback(thread, thread, nullptr, 0);
+                throw ScriptError(text ? text : "an error that is no text", lua_tostring(thread, -1));
+            }
         } catch (const ScriptError& error) {
+            running = false;
             detail::LogScriptError(error);
-            return End();
-        }
-        if (result == LUA_YIELD) {
-            if (kind != Kind::None) return true;
-            if (!ours) return End();   // the script keeps it and goes on with it by itself
-            Wait(Kind::Frame);
-            lua_settop(thread, 0);
-            return true;
-        }
-        if (result != 0) {
-            const char* text = lua_tostring(thread, -1);
-            luaL_traceback(thread, thread, nullptr, 0);
-            detail::LogScriptError(ScriptError(text ? text : "an error that is no text", lua_tostring(thread, -1)));
         }
         return End();
     }

@@ -652,11 +652,6 @@ lua_State* Interpreter::Running() const {
     return running && running != call_->main && lua_topointer(running, LUA_REGISTRYINDEX) == call_->registry ? running : call_->main;
 }
 
-bool Interpreter::Busy() const {
-    lua_State* running = detail::runningState;
-    return call_ && (call_->depth > 0 || (running && lua_topointer(running, LUA_REGISTRYINDEX) == call_->registry));
-}
-
 /// Finds a script's text; 0 when there is none. Refuses byte code.
 int Interpreter::Load(std::string_view name, std::string& chunk, std::string& text) {
     std::string file(name);

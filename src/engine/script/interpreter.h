@@ -2,7 +2,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -37,8 +36,6 @@ public:
     /// every handle is inert at once.
     void Close();
     bool Closed() const { return !call_; }
-    /// Whether one of its scripts is running right now.
-    bool Busy() const;
 
     std::vector<Value> DoString(std::string_view text, std::string_view chunkName = "LuaState");
     /// Through the search paths; ".lua" is added when it is missing.
@@ -81,7 +78,6 @@ private:
     int Load(std::string_view name, std::string& chunk, std::string& text);
 
     detail::CallState* call_;   // outlives it while a call is under way
-    std::thread::id thread_ = std::this_thread::get_id();   // the only one that may run its scripts
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
     std::unordered_map<const Type*, int> classes_;   // registry references: metatables of instances
