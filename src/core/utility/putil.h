@@ -2,6 +2,7 @@
 #include "core/utility/putil_dump.h"
 #include "core/utility/putil_files.h"
 #include "core/utility/putil_objects.h"
+#include "core/utility/putil_projection.h"
 #include "core/utility/putil_state.h"
 #include "core/utility/putil_texts.h"
 
@@ -12,6 +13,6 @@
 /// Example: PUtil::SaveStringToFile(PUtil::Format("{0}/version.json", folder), text);
 namespace ZQ::Utility {
 
-class PUtil : public PUtilState, public PUtilFiles, public PUtilTexts, public PUtilObjects, public PUtilDump {};
+class PUtil : public PUtilState, public PUtilFiles, public PUtilTexts, public PUtilObjects, public PUtilProjection, public PUtilDump {};
 
 }  // namespace ZQ::Utility
