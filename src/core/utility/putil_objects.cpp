@@ -1,6 +1,6 @@
 #include "core/utility/putil_objects.h"
 
-#include "core/game_log.h"
+#include "core/profiler.h"
 #include "core/utility/putil.h"
 #include "core/utility/transform_ex.h"
 #include "engine/scene/template.h"
