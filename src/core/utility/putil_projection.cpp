@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
+#include "core/facade.h"
 #include "core/game_log.h"
 #include "core/utility/putil.h"
 #include "engine/graphics/camera.h"
