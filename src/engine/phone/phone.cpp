@@ -134,7 +134,8 @@ const Phone::Later* Phone::LaterFor(const std::string& method) {
 }
 
 Value Phone::Call(const std::string& method, const std::vector<Value>& arguments) {
-    if (!hasActivity) throw PhoneError(Print("{}: the phone has no activity", method));
+    // This one belongs to a class of its own, which is always there.
+    if (!hasActivity && method != "InitAddObserverNetWorkChange") throw PhoneError(Print("{}: the phone has no activity", method));
     calls.push_back({method, arguments});
     Value answer = AnswerTo(method, arguments);
     if (const Later* later = LaterFor(method); later && !later->method.empty())
