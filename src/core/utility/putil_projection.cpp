@@ -5,7 +5,6 @@
 #include <glm/matrix.hpp>
 
 #include "core/facade.h"
-#include "core/game_log.h"
 #include "core/utility/putil.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/line_renderer.h"
