@@ -42,12 +42,17 @@ Ptr<SceneTask> SceneTask::Create(const std::string& path, LoadSceneMode mode) {
     return task;
 }
 
+void SceneTask::Fail(const std::string& error) {
+    if (auto bundle = std::exchange(bundleRequest, nullptr)) bundle->Dispose();
+    SetError(error);
+}
+
 void SceneTask::LoadSync() {
     bundleRequest = ResourceManager::LoadBundle(path);
-    if (bundleRequest->isError()) return SetError(bundleRequest->error());
+    if (bundleRequest->isError()) return Fail(std::string(bundleRequest->error()));
     auto load = engine::World::Current().LoadScene(std::string(engine::ShortName(path)), mode == LoadSceneMode::Additive);
     FinishNow(load);
-    if (!load->error.empty()) return SetError(load->error);
+    if (!load->error.empty()) return Fail(load->error);
     OnLoadSceneSync();
     SetDone(nullptr);
 }
@@ -56,7 +61,7 @@ engine::Routine SceneTask::LoadAsync() {
     Ptr<BaseRequest> waited = bundleRequest = ResourceManager::LoadBundleAsync(path);
     co_await waited;
     if (waited->isError()) {
-        SetError(waited->error());
+        Fail(waited->error());
         co_return;
     }
     Ptr<engine::SceneLoad> load = asyncOperation =
@@ -66,7 +71,7 @@ engine::Routine SceneTask::LoadAsync() {
     Release();
     if (!load->error.empty()) {
         asyncOperation = nullptr;
-        SetError(load->error);
+        Fail(load->error);
         co_return;
     }
     engine::Routine rest = OnLoadSceneAsync();

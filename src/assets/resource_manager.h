@@ -29,6 +29,8 @@ public:
     virtual engine::Routine OnLoadSceneAsync();
 
 private:
+    /// Lets go of the bundle, too: a later try must not find its old error because somebody keeps this handle.
+    void Fail(const std::string& error);
     Ptr<BaseRequest> bundleRequest;
     Ptr<engine::SceneLoad> asyncOperation;
 };

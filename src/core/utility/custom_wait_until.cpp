@@ -1,5 +1,7 @@
 #include "core/utility/custom_wait_until.h"
 
+#include "assets/async_request_manager.h"
+#include "core/app_facade.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -10,7 +12,9 @@ engine::Ptr<CustomWaitUntilEnumerator> CustomWaitUntil::enumerator() {
     return _enumerator;
 }
 
-void CustomWaitUntil::Start() {}
+void CustomWaitUntil::Start() {
+    if (auto* manager = FrameworkFacade::asyncManager()) manager->HoldWait(this);
+}
 
 void CustomWaitUntil::Update() {
     if (!isDone()) return;
