@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/profiler.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 
@@ -181,9 +182,11 @@ Ptr<BaseRequest> ResourceManager::LoadBundleAsync(const std::string& path) {
     return name.empty() ? BundleNotExist(path) : BundleManager::Load(name, true);
 }
 Ptr<BaseRequest> ResourceManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {
+    ProfilerEx::Scope sample("LoadAsset", path);
     return AssetMananger::Load(path, false, type, cacheTime == -1 ? defaultAssetCacheTime() : cacheTime);
 }
 Ptr<BaseRequest> ResourceManager::LoadAssetAsync(const std::string& path, const engine::Type* type, float cacheTime) {
+    ProfilerEx::Scope sample("LoadAssetAsync", path);
     return AssetMananger::Load(path, true, type, cacheTime == -1 ? defaultAssetCacheTime() : cacheTime);
 }
 
