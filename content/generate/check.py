@@ -1,5 +1,8 @@
 #!/usr/bin/env python3
-"""Checks the structure of .glb files: bounds, indices, normals, skin weights, clips. check.py FILE... ; prints a line a file."""
+"""Checks the structure of .glb files: bounds, indices, normals, skin weights, clips.
+
+Run it as: check.py FILE...; it prints a line a file.
+"""
 import math
 import os
 import sys
@@ -13,7 +16,10 @@ def faults(glb):
         v = j["bufferViews"][a["bufferView"]]
         size = {5121: 1, 5123: 2, 5125: 4, 5126: 4}[a["componentType"]]
         width = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}[a["type"]]
-        if a["count"] * width * size > v["byteLength"] or v["byteOffset"] + v["byteLength"] > j["buffers"][0]["byteLength"]:
+        if (
+            a["count"] * width * size > v["byteLength"]
+            or v["byteOffset"] + v["byteLength"] > j["buffers"][0]["byteLength"]
+        ):
             yield "accessor %d leaves its buffer" % i
         if v["byteOffset"] % size:
             yield "accessor %d is not aligned" % i
@@ -73,7 +79,10 @@ def main():
             for p in mesh["primitives"]:
                 vertices += glb.json["accessors"][p["attributes"]["POSITION"]]["count"]
                 triangles += glb.json["accessors"][p["indices"]]["count"] // 3
-        print("%-28s %6d vertices %6d triangles  %s" % (os.path.basename(path), vertices, triangles, "; ".join(wrong) or "ok"))
+        print(
+            "%-28s %6d vertices %6d triangles  %s"
+            % (os.path.basename(path), vertices, triangles, "; ".join(wrong) or "ok")
+        )
         failed = failed or bool(wrong)
     sys.exit(failed)
 

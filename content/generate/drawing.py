@@ -16,6 +16,7 @@ import zlib
 
 # ---- shapes ----
 
+
 def circle(x, y, rx, ry=None, turn=0.0, steps=None):
     ry = rx if ry is None else ry
     steps = steps or max(16, int(6 * math.sqrt(max(rx, ry)) + 8))
@@ -37,8 +38,9 @@ def box(x, y, w, h, r=0):
     r = r if isinstance(r, (tuple, list)) else (r,) * 4
     r = [min(v, w / 2, h / 2) for v in r]
     points = []
-    for k, (cx, cy) in enumerate(((x + r[0], y + r[0]), (x + w - r[1], y + r[1]), (x + w - r[2], y + h - r[2]),
-                                  (x + r[3], y + h - r[3]))):
+    for k, (cx, cy) in enumerate(
+        ((x + r[0], y + r[0]), (x + w - r[1], y + r[1]), (x + w - r[2], y + h - r[2]), (x + r[3], y + h - r[3]))
+    ):
         steps = max(1, int(r[k] ** 0.5 * 3)) if r[k] else 0
         for i in range(steps + 1):
             a = math.pi + k * math.pi / 2 + (math.pi / 2 * i / steps if steps else 0)
@@ -47,9 +49,15 @@ def box(x, y, w, h, r=0):
 
 
 def star(x, y, outer, inner, count, turn=-90):
-    return [[(x + (inner if i % 2 else outer) * math.cos(math.radians(turn) + math.pi * i / count),
-              y + (inner if i % 2 else outer) * math.sin(math.radians(turn) + math.pi * i / count))
-             for i in range(count * 2)]]
+    return [
+        [
+            (
+                x + (inner if i % 2 else outer) * math.cos(math.radians(turn) + math.pi * i / count),
+                y + (inner if i % 2 else outer) * math.sin(math.radians(turn) + math.pi * i / count),
+            )
+            for i in range(count * 2)
+        ]
+    ]
 
 
 def path(text, scale=1.0, dx=0.0, dy=0.0):
@@ -61,6 +69,7 @@ def path(text, scale=1.0, dx=0.0, dy=0.0):
         nonlocal i
         i += 1
         return float(tokens[i - 1])
+
     while i < len(tokens):
         if tokens[i].isalpha():
             command = tokens[i]
@@ -120,8 +129,10 @@ def stroke(shape, width, closed=True, taper=None):
             result += circle(*points[0], width / 2) if points else []
             continue
         pieces = count if closed else count - 1
-        angles = [math.atan2(points[(i + 1) % count][1] - points[i][1], points[(i + 1) % count][0] - points[i][0])
-                  for i in range(pieces)]
+        angles = [
+            math.atan2(points[(i + 1) % count][1] - points[i][1], points[(i + 1) % count][0] - points[i][0])
+            for i in range(pieces)
+        ]
         lengths = [math.dist(points[i], points[(i + 1) % count]) for i in range(pieces)]
         along, total = [0.0], sum(lengths)
         for l in lengths:
@@ -130,9 +141,12 @@ def stroke(shape, width, closed=True, taper=None):
         sides = ([], [])
 
         def arc(side, p, r, start, turn):
-            steps = max(2, int(abs(turn) * (2 + r ** 0.5)) + 1)
-            side += [(p[0] + r * math.cos(start + turn * k / steps), p[1] + r * math.sin(start + turn * k / steps))
-                     for k in range(steps + 1)]
+            steps = max(2, int(abs(turn) * (2 + r**0.5)) + 1)
+            side += [
+                (p[0] + r * math.cos(start + turn * k / steps), p[1] + r * math.sin(start + turn * k / steps))
+                for k in range(steps + 1)
+            ]
+
         for i, (p, r) in enumerate(zip(points, radii)):
             if not closed and i in (0, count - 1):
                 a = angles[0] if i == 0 else angles[-1]
@@ -148,8 +162,11 @@ def stroke(shape, width, closed=True, taper=None):
                 elif turn * s < 0:  # the outer side of the bend
                     arc(side, p, r, before + s * math.pi / 2, turn)
                 else:
-                    side += [(p[0] - s * r * math.sin(before), p[1] + s * r * math.cos(before)), p,
-                             (p[0] - s * r * math.sin(after), p[1] + s * r * math.cos(after))]
+                    side += [
+                        (p[0] - s * r * math.sin(before), p[1] + s * r * math.cos(before)),
+                        p,
+                        (p[0] - s * r * math.sin(after), p[1] + s * r * math.cos(after)),
+                    ]
         if closed:
             result += [sides[0], sides[1][::-1]]
         else:
@@ -166,8 +183,9 @@ def stroke(shape, width, closed=True, taper=None):
 def moved(shape, dx=0.0, dy=0.0, scale=1.0, turn=0.0, about=(0, 0)):
     c, s = math.cos(math.radians(turn)) * scale, math.sin(math.radians(turn)) * scale
     ax, ay = about
-    return [[(ax + dx + (x - ax) * c - (y - ay) * s, ay + dy + (x - ax) * s + (y - ay) * c) for x, y in o]
-            for o in shape]
+    return [
+        [(ax + dx + (x - ax) * c - (y - ay) * s, ay + dy + (x - ax) * s + (y - ay) * c) for x, y in o] for o in shape
+    ]
 
 
 def mirrored(shape, x):
@@ -175,6 +193,7 @@ def mirrored(shape, x):
 
 
 # ---- paints ----
+
 
 def _ramp(stops):
     if not isinstance(stops[0][0], (int, float)) or len(stops[0]) != 2:
@@ -201,6 +220,7 @@ def linear(a, b, *stops):
     def paint(x, y):
         t = int(((x - ax) * dx + (y - ay) * dy) * k)
         return table[0 if t < 0 else 256 if t > 256 else t]
+
     return paint
 
 
@@ -212,10 +232,12 @@ def radial(centre, radius, *stops):
     def paint(x, y):
         t = int(math.sqrt((x - cx) ** 2 + (y - cy) ** 2) * k)
         return table[256 if t > 256 else t]
+
     return paint
 
 
 # ---- masks: how much of each pixel a shape covers ----
+
 
 def _cover(shape, width, height):
     xs = [p[0] for o in shape for p in o]
@@ -272,7 +294,7 @@ def _cover(shape, width, height):
     rows = []
     for row in range(h):
         s, line = 0.0, []
-        for v in total[row * step:row * step + w]:
+        for v in total[row * step : row * step + w]:
             s += v
             a = s if s >= 0 else -s
             line.append(1.0 if a > 0.9985 else a)
@@ -304,8 +326,9 @@ class Canvas:
             return _cover(shape, self.width, self.height)
         r = max(1, round(blur / 2))
         pad = r * 3 + 1
-        x, y, w, h, rows = _cover([[(px + pad, py + pad) for px, py in o] for o in shape],
-                                  self.width + 2 * pad, self.height + 2 * pad)
+        x, y, w, h, rows = _cover(
+            [[(px + pad, py + pad) for px, py in o] for o in shape], self.width + 2 * pad, self.height + 2 * pad
+        )
         rows = [[0.0] * pad + line + [0.0] * pad for line in rows]
         rows = [[0.0] * (w + 2 * pad) for _ in range(pad)] + rows + [[0.0] * (w + 2 * pad) for _ in range(pad)]
         for _ in range(3):
@@ -316,7 +339,7 @@ class Canvas:
         rows = [list(c) for c in zip(*columns)]
         x, y = x - 2 * pad, y - 2 * pad
         left, top = max(0, -x), max(0, -y)
-        rows = [line[left:max(left, self.width - x)] for line in rows[top:max(top, self.height - y)]]
+        rows = [line[left : max(left, self.width - x)] for line in rows[top : max(top, self.height - y)]]
         return max(0, x), max(0, y), len(rows[0]) if rows else 0, len(rows), rows
 
     def fill(self, shape, paint, opacity=1.0, blur=0, inside=None, glow=False, erase=False):
@@ -327,8 +350,11 @@ class Canvas:
             for y in range(h):
                 k = y + y0 - iy
                 line = irows[k] if 0 <= k < ih else None
-                rows[y] = [0.0] * w if line is None else [
-                    v * line[x + x0 - ix] if v and 0 <= x + x0 - ix < iw else 0.0 for x, v in enumerate(rows[y])]
+                rows[y] = (
+                    [0.0] * w
+                    if line is None
+                    else [v * line[x + x0 - ix] if v and 0 <= x + x0 - ix < iw else 0.0 for x, v in enumerate(rows[y])]
+                )
         R, G, B, A, live = self.r, self.g, self.b, self.a, callable(paint)
         if not live:
             cr, cg, cb, ca = (*paint, 1.0)[:4]
@@ -376,8 +402,11 @@ class Canvas:
         result = Canvas(w, h)
         for name in "rgba":
             source = getattr(self, name)
-            setattr(result, name, [v for y in range(y0, y0 + h)
-                                   for v in source[y * self.width + x0:y * self.width + x0 + w]])
+            setattr(
+                result,
+                name,
+                [v for y in range(y0, y0 + h) for v in source[y * self.width + x0 : y * self.width + x0 + w]],
+            )
         return result
 
     def half(self):
@@ -386,9 +415,15 @@ class Canvas:
         w = self.width
         for name in "rgba":
             s = getattr(self, name)
-            setattr(result, name, [(s[i] + s[i + 1] + s[i + w] + s[i + w + 1]) / 4
-                                   for y in range(0, result.height * 2, 2)
-                                   for i in range(y * w, y * w + result.width * 2, 2)])
+            setattr(
+                result,
+                name,
+                [
+                    (s[i] + s[i + 1] + s[i + w] + s[i + w + 1]) / 4
+                    for y in range(0, result.height * 2, 2)
+                    for i in range(y * w, y * w + result.width * 2, 2)
+                ],
+            )
         return result
 
     def bytes(self, dither=False):
@@ -416,6 +451,7 @@ class Canvas:
 
 # ---- noise ----
 
+
 def noise(width, height, cells_x, cells_y, seed):
     """A field from 0 to 1 that repeats at its edges, as a list of rows' values."""
     rng = random.Random(seed)
@@ -429,6 +465,7 @@ def noise(width, height, cells_x, cells_y, seed):
             t = p - k
             result.append((k % cells, (k + 1) % cells, t * t * t * (t * (t * 6 - 15) + 10)))
         return result
+
     across, field = places(width, cells_x), []
     lines = [[g[a] + (g[b] - g[a]) * t for a, b, t in across] for g in grid]
     for a, b, t in places(height, cells_y):
@@ -449,6 +486,7 @@ def clouds(width, height, cells_x, cells_y, seed, octaves=5, gain=0.5):
 
 # ---- files ----
 
+
 def write_png(name, width, height, data):
     """data is red, green, blue, alpha. Pictures without a clear pixel are stored without alpha."""
     solid = all(v == 255 for v in data[3::4])
@@ -460,23 +498,28 @@ def write_png(name, width, height, data):
         data = packed
     stride, raw, previous = width * size, bytearray(), bytes(width * size)
     for y in range(height):
-        line = bytes(data[y * stride:(y + 1) * stride])
+        line = bytes(data[y * stride : (y + 1) * stride])
         left = bytes(size) + line[:-size]
         sub = bytes((a - b) & 255 for a, b in zip(line, left))
         up = bytes((a - b) & 255 for a, b in zip(line, previous))
         mean = bytes((a - ((b + c) >> 1)) & 255 for a, b, c in zip(line, left, previous))
-        best = min(((sum(v if v < 128 else 256 - v for v in f), k, f)
-                    for k, f in ((0, line), (1, sub), (2, up), (3, mean))))
+        best = min(
+            ((sum(v if v < 128 else 256 - v for v in f), k, f) for k, f in ((0, line), (1, sub), (2, up), (3, mean)))
+        )
         raw.append(best[1])
         raw += best[2]
         previous = line
 
     def chunk(kind, body):
         return struct.pack(">I", len(body)) + kind + body + struct.pack(">I", zlib.crc32(kind + body))
+
     with open(name, "wb") as file:
-        file.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8,
-                                                                     2 if solid else 6, 0, 0, 0))
-                   + chunk(b"IDAT", zlib.compress(bytes(raw), 9)) + chunk(b"IEND", b""))
+        file.write(
+            b"\x89PNG\r\n\x1a\n"
+            + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2 if solid else 6, 0, 0, 0))
+            + chunk(b"IDAT", zlib.compress(bytes(raw), 9))
+            + chunk(b"IEND", b"")
+        )
 
 
 def read_png(name):
@@ -485,8 +528,8 @@ def read_png(name):
         data = file.read()
     place, body, width, height, size = 8, b"", 0, 0, 4
     while place < len(data):
-        n, kind = struct.unpack(">I4s", data[place:place + 8])
-        part = data[place + 8:place + 8 + n]
+        n, kind = struct.unpack(">I4s", data[place : place + 8])
+        part = data[place + 8 : place + 8 + n]
         if kind == b"IHDR":
             width, height, _, colour = struct.unpack(">IIBB", part[:10])
             size = 3 if colour == 2 else 4
@@ -496,7 +539,7 @@ def read_png(name):
     raw, stride, rows = zlib.decompress(body), width * size, []
     previous = bytearray(stride)
     for y in range(height):
-        kind, line = raw[y * (stride + 1)], bytearray(raw[y * (stride + 1) + 1:(y + 1) * (stride + 1)])
+        kind, line = raw[y * (stride + 1)], bytearray(raw[y * (stride + 1) + 1 : (y + 1) * (stride + 1)])
         if kind == 2:
             line = bytearray((a + b) & 255 for a, b in zip(line, previous))
         elif kind:
@@ -509,13 +552,110 @@ def read_png(name):
 
 
 ZIGZAG = sorted(range(64), key=lambda i: (i // 8 + i % 8, i // 8 if (i // 8 + i % 8) % 2 else i % 8))
-LUMA = (16, 11, 10, 16, 24, 40, 51, 61, 12, 12, 14, 19, 26, 58, 60, 55, 14, 13, 16, 24, 40, 57, 69, 56, 14, 17, 22, 29, 51,
-        87, 80, 62, 18, 22, 37, 56, 68, 109, 103, 77, 24, 35, 55, 64, 81, 104, 113, 92, 49, 64, 78, 87, 103, 121, 120,
-        101, 72, 92, 95, 98, 112, 100, 103, 99)
-CHROMA = (17, 18, 24, 47, 99, 99, 99, 99, 18, 21, 26, 66, 99, 99, 99, 99, 24, 26, 56, 99, 99, 99, 99, 99, 47, 66, 99, 99, 99,
-          99, 99, 99) + (99,) * 32
-COSINE = [[math.cos((2 * x + 1) * u * math.pi / 16) * (math.sqrt(0.125) if u == 0 else 0.5) for x in range(8)]
-          for u in range(8)]
+LUMA = (
+    16,
+    11,
+    10,
+    16,
+    24,
+    40,
+    51,
+    61,
+    12,
+    12,
+    14,
+    19,
+    26,
+    58,
+    60,
+    55,
+    14,
+    13,
+    16,
+    24,
+    40,
+    57,
+    69,
+    56,
+    14,
+    17,
+    22,
+    29,
+    51,
+    87,
+    80,
+    62,
+    18,
+    22,
+    37,
+    56,
+    68,
+    109,
+    103,
+    77,
+    24,
+    35,
+    55,
+    64,
+    81,
+    104,
+    113,
+    92,
+    49,
+    64,
+    78,
+    87,
+    103,
+    121,
+    120,
+    101,
+    72,
+    92,
+    95,
+    98,
+    112,
+    100,
+    103,
+    99,
+)
+CHROMA = (
+    17,
+    18,
+    24,
+    47,
+    99,
+    99,
+    99,
+    99,
+    18,
+    21,
+    26,
+    66,
+    99,
+    99,
+    99,
+    99,
+    24,
+    26,
+    56,
+    99,
+    99,
+    99,
+    99,
+    99,
+    47,
+    66,
+    99,
+    99,
+    99,
+    99,
+    99,
+    99,
+) + (99,) * 32
+COSINE = [
+    [math.cos((2 * x + 1) * u * math.pi / 16) * (math.sqrt(0.125) if u == 0 else 0.5) for x in range(8)]
+    for u in range(8)
+]
 
 
 def _code(frequencies):
@@ -560,26 +700,27 @@ def write_jpeg(name, width, height, data, quality=88):
     w, h = -(-width // 16) * 16, -(-height // 16) * 16
     planes = [[], [], []]
     for y in range(h):
-        row = data[min(y, height - 1) * width * 4:(min(y, height - 1) + 1) * width * 4]
+        row = data[min(y, height - 1) * width * 4 : (min(y, height - 1) + 1) * width * 4]
         r, g, b = (list(row[c::4]) + [row[4 * width - 4 + c]] * (w - width) for c in range(3))
         planes[0].append([0.299 * p + 0.587 * q + 0.114 * s - 128 for p, q, s in zip(r, g, b)])
         planes[1].append([-0.168736 * p - 0.331264 * q + 0.5 * s for p, q, s in zip(r, g, b)])
         planes[2].append([0.5 * p - 0.418688 * q - 0.081312 * s for p, q, s in zip(r, g, b)])
     for c in (1, 2):
         p = planes[c]
-        planes[c] = [[(a[x] + a[x + 1] + b[x] + b[x + 1]) / 4 for x in range(0, w, 2)]
-                     for a, b in zip(p[::2], p[1::2])]
+        planes[c] = [[(a[x] + a[x + 1] + b[x] + b[x + 1]) / 4 for x in range(0, w, 2)] for a, b in zip(p[::2], p[1::2])]
 
     def block(plane, x, y, table):
         rows = []
-        for line in plane[y:y + 8]:
-            a, b, c, d, e, f, g, h_ = line[x:x + 8]
-            rows.append([a * k[0] + b * k[1] + c * k[2] + d * k[3] + e * k[4] + f * k[5] + g * k[6] + h_ * k[7]
-                         for k in COSINE])
+        for line in plane[y : y + 8]:
+            a, b, c, d, e, f, g, h_ = line[x : x + 8]
+            rows.append(
+                [a * k[0] + b * k[1] + c * k[2] + d * k[3] + e * k[4] + f * k[5] + g * k[6] + h_ * k[7] for k in COSINE]
+            )
         columns = []
         for a, b, c, d, e, f, g, h_ in zip(*rows):
-            columns.append([a * k[0] + b * k[1] + c * k[2] + d * k[3] + e * k[4] + f * k[5] + g * k[6] + h_ * k[7]
-                            for k in COSINE])
+            columns.append(
+                [a * k[0] + b * k[1] + c * k[2] + d * k[3] + e * k[4] + f * k[5] + g * k[6] + h_ * k[7] for k in COSINE]
+            )
         return [round(columns[i % 8][i // 8] / table[i]) for i in ZIGZAG]
 
     stream, last, used = [], [0, 0, 0], [{}, {}, {}, {}]  # codes: luma DC, luma AC, chroma DC, chroma AC
@@ -599,7 +740,7 @@ def write_jpeg(name, width, height, data, quality=88):
         symbol(kind, bits, extra, bits)
         run = 0
         end = max((i for i in range(1, 64) if values[i]), default=0)
-        for v in values[1:end + 1]:
+        for v in values[1 : end + 1]:
             if v == 0:
                 run += 1
                 continue
@@ -611,6 +752,7 @@ def write_jpeg(name, width, height, data, quality=88):
             run = 0
         if end < 63:
             symbol(kind + 1, 0, 0, 0)
+
     for y in range(0, h, 16):
         for x in range(0, w, 16):
             for dy, dx in ((0, 0), (0, 8), (8, 0), (8, 8)):
@@ -636,11 +778,14 @@ def write_jpeg(name, width, height, data, quality=88):
 
     def segment(marker, body):
         return struct.pack(">BBH", 255, marker, len(body) + 2) + body
+
     with open(name, "wb") as file:
         file.write(b"\xff\xd8" + segment(0xE0, b"JFIF\0\1\1\0\0\1\0\1\0\0"))
         for i, t in enumerate(tables):
             file.write(segment(0xDB, bytes([i]) + bytes(t[k] for k in ZIGZAG)))
-        file.write(segment(0xC0, struct.pack(">BHHB", 8, height, width, 3) + bytes([1, 0x22, 0, 2, 0x11, 1, 3, 0x11, 1])))
+        file.write(
+            segment(0xC0, struct.pack(">BHHB", 8, height, width, 3) + bytes([1, 0x22, 0, 2, 0x11, 1, 3, 0x11, 1]))
+        )
         for i, (counts, symbols, _) in enumerate(codes):
             file.write(segment(0xC4, bytes([(i % 2) << 4 | i // 2]) + bytes(counts) + bytes(symbols)))
         file.write(segment(0xDA, bytes([3, 1, 0, 2, 0x11, 3, 0x11, 0, 63, 0])) + bytes(out) + b"\xff\xd9")

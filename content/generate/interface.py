@@ -74,7 +74,10 @@ def toggle(on):
     c = Canvas(104, 56)
     c.fill(box(2, 3, 100, 50, 25), EDGE)
     inner = box(5, 6, 94, 44, 22)
-    c.fill(inner, linear((0, 6), (0, 50), *((P.rgb("3f8f7f"), P.rgb("74c2a0")) if on else (P.rgb("9b8576"), P.rgb("c3ae97")))))
+    c.fill(
+        inner,
+        linear((0, 6), (0, 50), *((P.rgb("3f8f7f"), P.rgb("74c2a0")) if on else (P.rgb("9b8576"), P.rgb("c3ae97")))),
+    )
     c.fill(box(5, 6, 94, 10, 10), P.INK, 0.35, blur=6, inside=inner)
     knob(c, 76 if on else 28, 28, 21)
     return c
@@ -136,10 +139,15 @@ def slot(colour, glow=0.0):
     if glow:
         c.fill(box(6, 6, 92, 92, 18), colour, 0.9, blur=8)
     c.fill(box(5, 5, 94, 94, 18), EDGE)
-    c.fill(box(7, 7, 90, 90, 16), linear((0, 5), (0, 99), P.mix(colour, P.CREAM, 0.45), colour, P.mix(colour, P.INK, 0.35)))
+    c.fill(
+        box(7, 7, 90, 90, 16), linear((0, 5), (0, 99), P.mix(colour, P.CREAM, 0.45), colour, P.mix(colour, P.INK, 0.35))
+    )
     inner = box(12, 12, 80, 80, 12)
     c.fill(inner, P.mix(colour, P.INK, 0.65))
-    c.fill(box(13.5, 13.5, 77, 77, 11), radial((52, 46), 62, P.mix(colour, P.rgb("7a6070"), 0.45), P.mix(colour, P.rgb("3c2c3c"), 0.78)))
+    c.fill(
+        box(13.5, 13.5, 77, 77, 11),
+        radial((52, 46), 62, P.mix(colour, P.rgb("7a6070"), 0.45), P.mix(colour, P.rgb("3c2c3c"), 0.78)),
+    )
     c.fill(box(13, 13, 78, 9, 9), P.INK, 0.4, blur=5, inside=inner)
     return c
 
@@ -202,12 +210,15 @@ def plain(w, h, paint):
 # ---- the logo: letters as strokes in a box 100 high ----
 
 GLYPHS = {
-    "L": (58, ["M12 0 L12 100 L52 100"]), "A": (84, ["M6 100 L42 0 L78 100", "M20 66 L64 66"]),
-    "N": (80, ["M12 100 L12 0 L68 100 L68 0"]), "T": (72, ["M4 0 L68 0", "M36 0 L36 100"]),
+    "L": (58, ["M12 0 L12 100 L52 100"]),
+    "A": (84, ["M6 100 L42 0 L78 100", "M20 66 L64 66"]),
+    "N": (80, ["M12 100 L12 0 L68 100 L68 0"]),
+    "T": (72, ["M4 0 L68 0", "M36 0 L36 100"]),
     "E": (62, ["M54 0 L12 0 L12 100 L54 100", "M12 49 L46 49"]),
     "R": (72, ["M12 100 L12 0 L36 0 C72 0 72 54 36 54 L12 54", "M36 54 L64 100"]),
     "H": (80, ["M12 0 L12 100", "M68 0 L68 100", "M12 50 L68 50"]),
-    "O": (92, ["M46 0 C-8 0 -8 100 46 100 C100 100 100 0 46 0"]), "M": (98, ["M10 100 L16 0 L49 66 L82 0 L88 100"]),
+    "O": (92, ["M46 0 C-8 0 -8 100 46 100 C100 100 100 0 46 0"]),
+    "M": (98, ["M10 100 L16 0 L49 66 L82 0 L88 100"]),
 }
 
 
@@ -230,6 +241,7 @@ def logo(w=720, h=300):
 
     def arch(points):  # the word bends upwards in the middle
         return [(x + x0, y + y0 - 26 * (1 - ((x + x0 - w / 2) / (w / 2)) ** 2) + 10) for x, y in points]
+
     fine = []
     for l in lines:
         points = []
@@ -239,13 +251,20 @@ def logo(w=720, h=300):
         fine.append(arch(points + [l[-1]]))
     # a lantern with rays above the word
     lx, ly = w / 2, 88
-    c.fill(circle(lx, ly, 96), radial((lx, ly), 100, (0, (*P.AMBER, 0.75)), (0.45, (*P.AMBER, 0.28)), (1, (*P.AMBER, 0.0))))
+    c.fill(
+        circle(lx, ly, 96), radial((lx, ly), 100, (0, (*P.AMBER, 0.75)), (0.45, (*P.AMBER, 0.28)), (1, (*P.AMBER, 0.0)))
+    )
     for k in range(12):
-        c.fill(moved([[(lx - 3, ly - 58), (lx, ly - 78 - 8 * (k % 2)), (lx + 3, ly - 58)]], turn=30 * k, about=(lx, ly)), P.AMBER, 0.85)
+        c.fill(
+            moved([[(lx - 3, ly - 58), (lx, ly - 78 - 8 * (k % 2)), (lx + 3, ly - 58)]], turn=30 * k, about=(lx, ly)),
+            P.AMBER,
+            0.85,
+        )
 
     def all_strokes(width, colour, dy=0.0, **more):
         shape = [o for l in fine for o in stroke([[(x, y + dy) for x, y in l]], width * 0.8, False)]
         c.fill(shape, colour, **more)
+
     all_strokes(38, P.INK, 7, opacity=0.5, blur=7)
     all_strokes(36, P.rgb("4a2740"))
     all_strokes(28, linear((0, 140), (0, 250), P.rgb("9a4a4a"), P.rgb("6f3048")))
@@ -283,29 +302,64 @@ def write(folder):
     os.makedirs(folder, exist_ok=True)
     off, tick = ticks()
     base, top = stick()
-    coral, amber, teal, grey = ((P.rgb("f49a70"), P.rgb("d9583f")), (P.rgb("ffe08a"), P.rgb("eda03c")),
-                                (P.rgb("7cc7b4"), P.rgb("3f8f86")), (P.rgb("c9bdae"), P.rgb("a3978c")))
+    coral, amber, teal, grey = (
+        (P.rgb("f49a70"), P.rgb("d9583f")),
+        (P.rgb("ffe08a"), P.rgb("eda03c")),
+        (P.rgb("7cc7b4"), P.rgb("3f8f86")),
+        (P.rgb("c9bdae"), P.rgb("a3978c")),
+    )
 
     def pushed(c):
         return tuple(P.mix(v, P.INK, 0.16) for v in c[::-1])
+
     pieces = {  # name: (picture, border)
-        "panel": (panel(), 34), "panel_dark": (dark_panel(), 24), "ribbon": (ribbon(), (76, 0, 76, 0)), "bubble": (bubble(), (62, 32, 32, 40)),
-        "button_normal": (button(amber), 32), "button_pressed": (button(pushed(amber), pressed=True), 32), "button_disabled": (button(grey, flat=True), 32),
-        "button_coral": (button(coral), 32), "button_coral_pressed": (button(pushed(coral), pressed=True), 32),
-        "button_teal": (button(teal), 32), "button_teal_pressed": (button(pushed(teal), pressed=True), 32),
-        "input": (field(), 22), "tab_on": (tab(True), (24, 24, 24, 4)), "tab_off": (tab(False), (24, 28, 24, 4)),
-        "toggle_on": (toggle(True), 0), "toggle_off": (toggle(False), 0), "check_off": (off, 0), "check_on": (tick, 0),
-        "slider_track": (bar((P.rgb("8a6a58"), P.rgb("b39377")), inset=True), 16), "slider_fill": (bar((P.rgb("ffd874"), P.rgb("ee9a40"))), 14),
-        "bar_health": (bar((P.rgb("f2917a"), P.rgb("cf3f3a"))), 14), "bar_mana": (bar((P.rgb("8fd0ee"), P.rgb("3f7fc0"))), 14),
-        "scroll_track": (bar((P.rgb("c9ac86"), P.rgb("dcc29c")), 24, 64, True), 11), "scroll_thumb": (bar((P.rgb("e0a868"), P.rgb("b5794a")), 24, 64), 11),
-        "close": (close(), 0), "arrow_right": (arrow(), 0), "stick_base": (base, 0), "stick_knob": (top, 0), "shadow": (soft_shadow(), 40),
-        "slot_white": (slot(P.rgb("bfae98")), 20), "slot_green": (slot(P.rgb("7fae58")), 20), "slot_blue": (slot(P.rgb("5b93c4")), 20),
-        "slot_violet": (slot(P.rgb("9b6cc0")), 20), "slot_gold": (slot(P.rgb("eeac45")), 20), "slot_selected": (slot(P.AMBER, 1), 20),
+        "panel": (panel(), 34),
+        "panel_dark": (dark_panel(), 24),
+        "ribbon": (ribbon(), (76, 0, 76, 0)),
+        "bubble": (bubble(), (62, 32, 32, 40)),
+        "button_normal": (button(amber), 32),
+        "button_pressed": (button(pushed(amber), pressed=True), 32),
+        "button_disabled": (button(grey, flat=True), 32),
+        "button_coral": (button(coral), 32),
+        "button_coral_pressed": (button(pushed(coral), pressed=True), 32),
+        "button_teal": (button(teal), 32),
+        "button_teal_pressed": (button(pushed(teal), pressed=True), 32),
+        "input": (field(), 22),
+        "tab_on": (tab(True), (24, 24, 24, 4)),
+        "tab_off": (tab(False), (24, 28, 24, 4)),
+        "toggle_on": (toggle(True), 0),
+        "toggle_off": (toggle(False), 0),
+        "check_off": (off, 0),
+        "check_on": (tick, 0),
+        "slider_track": (bar((P.rgb("8a6a58"), P.rgb("b39377")), inset=True), 16),
+        "slider_fill": (bar((P.rgb("ffd874"), P.rgb("ee9a40"))), 14),
+        "bar_health": (bar((P.rgb("f2917a"), P.rgb("cf3f3a"))), 14),
+        "bar_mana": (bar((P.rgb("8fd0ee"), P.rgb("3f7fc0"))), 14),
+        "scroll_track": (bar((P.rgb("c9ac86"), P.rgb("dcc29c")), 24, 64, True), 11),
+        "scroll_thumb": (bar((P.rgb("e0a868"), P.rgb("b5794a")), 24, 64), 11),
+        "close": (close(), 0),
+        "arrow_right": (arrow(), 0),
+        "stick_base": (base, 0),
+        "stick_knob": (top, 0),
+        "shadow": (soft_shadow(), 40),
+        "slot_white": (slot(P.rgb("bfae98")), 20),
+        "slot_green": (slot(P.rgb("7fae58")), 20),
+        "slot_blue": (slot(P.rgb("5b93c4")), 20),
+        "slot_violet": (slot(P.rgb("9b6cc0")), 20),
+        "slot_gold": (slot(P.rgb("eeac45")), 20),
+        "slot_selected": (slot(P.AMBER, 1), 20),
         "gradient_down": (plain(16, 128, linear((0, 0), (0, 128), (*P.INK, 0.0), (*P.INK, 0.85))), 0),
         "gradient_right": (plain(128, 16, linear((0, 0), (128, 0), (*P.INK, 0.85), (*P.INK, 0.0))), 0),
-        "gradient_warm": (plain(16, 256, linear((0, 0), (0, 256), P.rgb("fbe6bd"), P.rgb("f0bd8a"), P.rgb("b9707a"))), 0),
-        "gradient_dusk": (plain(16, 256, linear((0, 0), (0, 256), P.rgb("3c3458"), P.rgb("8a5a7a"), P.rgb("f0a878"))), 0),
-        "white": (plain(8, 8, (1, 1, 1)), 0), "logo": (logo(), 0),
+        "gradient_warm": (
+            plain(16, 256, linear((0, 0), (0, 256), P.rgb("fbe6bd"), P.rgb("f0bd8a"), P.rgb("b9707a"))),
+            0,
+        ),
+        "gradient_dusk": (
+            plain(16, 256, linear((0, 0), (0, 256), P.rgb("3c3458"), P.rgb("8a5a7a"), P.rgb("f0a878"))),
+            0,
+        ),
+        "white": (plain(8, 8, (1, 1, 1)), 0),
+        "logo": (logo(), 0),
     }
     knob_ = Canvas(56, 56)
     knob(knob_, 28, 27, 24)

@@ -21,8 +21,17 @@ HAZE = P.rgb("fbdcae")
 def sky(c, horizon, sun_x, sun_y, seed):
     """A late afternoon: blue above, gold at the horizon, clouds lit from the sun's side."""
     w, h = c.width, c.height
-    ramp = drawing._ramp([(0, P.rgb("4f93b8")), (0.30, P.rgb("86bfca")), (0.58, P.rgb("cfdcc0")), (0.80, P.rgb("fbdc9f")), (1.0, P.rgb("ffc98a"))])
+    ramp = drawing._ramp(
+        [
+            (0, P.rgb("4f93b8")),
+            (0.30, P.rgb("86bfca")),
+            (0.58, P.rgb("cfdcc0")),
+            (0.80, P.rgb("fbdc9f")),
+            (1.0, P.rgb("ffc98a")),
+        ]
+    )
     field = drawing.clouds(w, h, max(3, round(w / 260)), 6, seed, 6, 0.52)
+    soft = drawing.clouds(w, h, max(3, round(w / 260)), 6, seed, 3, 0.52)
     light, shadow = P.rgb("fff6e0"), P.rgb("c98f9a")
     for y in range(min(h, int(horizon) + 40)):
         t = y / horizon
@@ -39,14 +48,26 @@ def sky(c, horizon, sun_x, sun_y, seed):
             n = (field[i] - floor) * 5.2
             if n > 0:
                 n = 1 if n > 1 else n * n * (3 - 2 * n)
-                lit = 0.62 + (field[i] - field[up + x + (6 if x < w - 6 and sun_x > x else 0)]) * 7.5
+                lit = (
+                    0.50 + (soft[i] - soft[up + x + (6 if x < w - 6 and sun_x > x else 0)]) * 9 + (0.7 - field[i]) * 1.2
+                )
                 lit = 0 if lit < 0 else 1 if lit > 1 else lit
                 n *= 0.82
                 r += (shadow[0] + (light[0] - shadow[0]) * lit - r) * n
                 g += (shadow[1] + (light[1] - shadow[1]) * lit - g) * n
                 b += (shadow[2] + (light[2] - shadow[2]) * lit - b) * n
             c.r[i], c.g[i], c.b[i] = r, g, b
-    c.fill(circle(sun_x, sun_y, 190), radial((sun_x, sun_y), 190, (0, (1, 0.96, 0.78, 0.9)), (0.16, (1, 0.95, 0.75, 0.55)), (0.5, (1, 0.9, 0.62, 0.16)), (1, (1, 0.85, 0.55, 0))))
+    c.fill(
+        circle(sun_x, sun_y, 190),
+        radial(
+            (sun_x, sun_y),
+            190,
+            (0, (1, 0.96, 0.78, 0.9)),
+            (0.16, (1, 0.95, 0.75, 0.55)),
+            (0.5, (1, 0.9, 0.62, 0.16)),
+            (1, (1, 0.85, 0.55, 0)),
+        ),
+    )
     c.fill(circle(sun_x, sun_y, 27), P.rgb("fffbe8"), blur=3)
 
 
@@ -62,7 +83,18 @@ def puffs(c, x, y, size, seed, light=P.rgb("fffaf0"), shade=P.rgb("e3a79c")):
     for v, u, r in sorted(heap, reverse=True):
         px, py = x + u * size, y - v * size * 0.62
         r = max(r, size * 0.07)
-        c.fill(circle(px, py, r), linear((px - r * 0.3, py - r), (px + r * 0.2, py + r), (0, light), (0.45, P.mix(light, shade, 0.35)), (1, (*P.mix(shade, HAZE, 0.5), 0.55))), opacity=0.93, blur=2)
+        c.fill(
+            circle(px, py, r),
+            linear(
+                (px - r * 0.3, py - r),
+                (px + r * 0.2, py + r),
+                (0, light),
+                (0.45, P.mix(light, shade, 0.35)),
+                (1, (*P.mix(shade, HAZE, 0.5), 0.55)),
+            ),
+            opacity=0.93,
+            blur=2,
+        )
     c.fill(circle(x, y + size * 0.10, size * 1.15, size * 0.13), (*HAZE, 0.75), blur=size * 0.09)
 
 
@@ -73,13 +105,19 @@ def mountain(c, x, top, foot, half, lit, dark, seed, snow=0.0):
         points = []
         for i in range(9):
             t = i / 8
-            points.append((x + k * half * t ** 0.92 + (rng.uniform(-1, 1) * half * 0.045 if 0 < i < 8 else 0), top + (foot - top) * t ** 1.08))
+            points.append(
+                (
+                    x + k * half * t**0.92 + (rng.uniform(-1, 1) * half * 0.045 if 0 < i < 8 else 0),
+                    top + (foot - top) * t**1.08,
+                )
+            )
         return points
+
     left, right = side(-1), side(1)
     ridge = [(x, top)]
     for i in range(1, 9):
         t = i / 8
-        ridge.append((x + half * (0.16 * (1 if i % 2 else -1) * t ** 0.6 + 0.12 * t), top + (foot - top) * t))
+        ridge.append((x + half * (0.16 * (1 if i % 2 else -1) * t**0.6 + 0.12 * t), top + (foot - top) * t))
     haze = (*HAZE, 1)
     c.fill([left[::-1] + right[1:]], linear((0, top), (0, foot), lit, P.mix(lit, haze[:3], 0.75)))
     c.fill([ridge + right[:0:-1]], linear((0, top), (0, foot), dark, P.mix(dark, haze[:3], 0.78)))
@@ -87,8 +125,18 @@ def mountain(c, x, top, foot, half, lit, dark, seed, snow=0.0):
         t = i / 7
         a = ridge[i]
         l = half * (0.25 + 0.3 * t)
-        c.fill([[a, (a[0] - l * 0.35, a[1] + l * 0.30), (a[0] - l * 0.85, a[1] + l * 0.95), (a[0] - l * 0.2, a[1] + l * 0.7)]],
-               P.mix(dark, HAZE, t * 0.7), 0.35)
+        c.fill(
+            [
+                [
+                    a,
+                    (a[0] - l * 0.35, a[1] + l * 0.30),
+                    (a[0] - l * 0.85, a[1] + l * 0.95),
+                    (a[0] - l * 0.2, a[1] + l * 0.7),
+                ]
+            ],
+            P.mix(dark, HAZE, t * 0.7),
+            0.35,
+        )
     if snow:
         s = (foot - top) * snow
         zig_l, zig_r = [], []
@@ -149,21 +197,32 @@ def tree(c, x, y, s, colours, rng):
 
 
 def models(width, height, placements, eye, at, fov, sun=(-0.75, 0.55, -0.35), fog=None):
-    """Draws placed models on a clear canvas."""
+    """Draws placed models on a clear canvas. A clip may bring gear: (clip, {hang point: (model, pitch)})."""
     view = look.View(width * 2, height * 2)
     view.sun = m.unit(sun)
     view.lights = ((0.92, 0.70, 0.44), (0.52, 0.52, 0.62), (0.46, 0.36, 0.38))
     view.haze = HAZE
     known = {}
     for name, (x, y, z), yaw, size, clip, time in placements:
+        clip, gear = clip if isinstance(clip, tuple) else (clip, {})
         key = name, clip, time
         if key not in known:
-            known[key] = look.triangles(look.Glb(os.path.join(MODELS, name + ".glb")), clip, time)
+            glb = look.Glb(os.path.join(MODELS, name + ".glb"))
+            known[key] = look.triangles(glb, clip, time)
+            for point, (thing, thing_turn) in gear.items():
+                known[key] = known[key] + look.attached(
+                    look.triangles(look.Glb(os.path.join(MODELS, "gear", thing + ".glb"))),
+                    m.product(look.node_matrix(glb, point, clip, time), m.rotation(thing_turn, 0, 0)),
+                )
         c, s = math.cos(math.radians(yaw)), math.sin(math.radians(yaw))
 
         def place(q, n, c=c, s=s, x=x, y=y, z=z, size=size):
-            return ((q[0] * c + q[2] * s) * size + x, q[1] * size + y, (q[2] * c - q[0] * s) * size + z), \
-                (n[0] * c + n[2] * s, n[1], n[2] * c - n[0] * s)
+            return ((q[0] * c + q[2] * s) * size + x, q[1] * size + y, (q[2] * c - q[0] * s) * size + z), (
+                n[0] * c + n[2] * s,
+                n[1],
+                n[2] * c - n[0] * s,
+            )
+
         view.draw(known[key], eye, at, fov, place=place, fog=fog)
     return view.canvas()
 
@@ -174,6 +233,7 @@ def town(width, height):
 
     def ground(x, z):
         return 15 * math.exp(-(x * x + (z - 10) ** 2) / 900.0)
+
     result.append(("town/castle", (2, ground(2, 12) - 1.0, 14), 180 + 12, 1.0, None, 0))
     for z, count, spread in ((4, 6, 44), (-6, 7, 56), (-16, 7, 64)):
         for i in range(count):
@@ -182,7 +242,9 @@ def town(width, height):
                 continue
             name = ("house_tall", "house_wide", "house_tower")[(i * 2 + int(abs(z))) % 3]
             zz = z + rng.uniform(-1.2, 1.2) + abs(x) * 0.14
-            result.append(("town/" + name, (x, ground(x, zz) - 0.6, zz), 180 + rng.uniform(-24, 24) + x * 0.5, 1.0, None, 0))
+            result.append(
+                ("town/" + name, (x, ground(x, zz) - 0.6, zz), 180 + rng.uniform(-24, 24) + x * 0.5, 1.0, None, 0)
+            )
     result.append(("town/gate", (0, ground(0, -18) - 0.3, -18), 180, 1.15, None, 0))
     for i in range(46):
         x, z = rng.uniform(-42, 42), rng.uniform(-22, 12)
@@ -202,34 +264,64 @@ def land(w, h, town_x, sun_x, seed=3, scale=1.0):
     for i in range(round(w / 330)):
         puffs(c, (i + rng.uniform(0.2, 0.8)) * 330, horizon - rng.uniform(30, 95), rng.uniform(70, 150), seed * 10 + i)
     n = round(w / 190)
-    for row, (lit, dark, height, snow) in enumerate(((P.rgb("d9b7bd"), P.rgb("a993b5"), 210, 0.30), (P.rgb("c2aeb0"), P.rgb("8290ae"), 140, 0.0))):
+    for row, (lit, dark, height, snow) in enumerate(
+        ((P.rgb("d9b7bd"), P.rgb("a993b5"), 210, 0.30), (P.rgb("c2aeb0"), P.rgb("8290ae"), 140, 0.0))
+    ):
         for i in range(n + 1):
             x = (i + 0.5 * row + rng.uniform(-0.3, 0.3)) * w / n
             t = height * rng.uniform(0.55, 1.05) * (0.72 + 0.5 * min(1, abs(x - sun_x) / 420))
-            mountain(c, x, horizon - t, horizon + 24, t * rng.uniform(0.95, 1.3), lit, dark, seed * 100 + row * 20 + i, snow)
-    c.fill([[(0, horizon - 30), (w, horizon - 30), (w, h), (0, h)]], linear((0, horizon - 30), (0, horizon + 26), (*HAZE, 0), (*HAZE, 0.9)))
+            mountain(
+                c, x, horizon - t, horizon + 24, t * rng.uniform(0.95, 1.3), lit, dark, seed * 100 + row * 20 + i, snow
+            )
+    c.fill(
+        [[(0, horizon - 30), (w, horizon - 30), (w, h), (0, h)]],
+        linear((0, horizon - 30), (0, horizon + 26), (*HAZE, 0), (*HAZE, 0.9)),
+    )
 
     def wavy(y, a, seed_, step=190):
         r = random.Random(seed_)
         return [(x, y + r.uniform(-a, a)) for x in range(-step, w + 2 * step, step)]
+
     hill(c, wavy(horizon + 6, 14, seed + 1), (P.rgb("c9c98a"), P.rgb("93ad7c")), seed + 1, w // 22, 6)
     # the lake, with the sun's path on it
     lake = horizon + 40
-    c.fill([[(0, lake), (w, lake), (w, lake + 100), (0, lake + 100)]], linear((0, lake), (0, lake + 90), P.rgb("fbe0ae"), P.rgb("a9cfc4"), P.rgb("5f9fa8")))
+    c.fill(
+        [[(0, lake), (w, lake), (w, lake + 100), (0, lake + 100)]],
+        linear((0, lake), (0, lake + 90), P.rgb("fbe0ae"), P.rgb("a9cfc4"), P.rgb("5f9fa8")),
+    )
     for _ in range(w // 4):
         x, y = rng.uniform(0, w), lake + 4 + 90 * rng.random() ** 1.5
         near = abs(x - sun_x) < 60 + (y - lake) * 1.2
-        c.fill(circle(x, y, rng.uniform(8, 40) * (0.6 + (y - lake) / 60), 0.8 + (y - lake) / 70), P.rgb("fff6d8") if near or rng.random() < 0.4 else P.rgb("4f8f98"), 0.75 if near else 0.22)
+        c.fill(
+            circle(x, y, rng.uniform(8, 40) * (0.6 + (y - lake) / 60), 0.8 + (y - lake) / 70),
+            P.rgb("fff6d8") if near or rng.random() < 0.4 else P.rgb("4f8f98"),
+            0.75 if near else 0.22,
+        )
     # the town on its own hill
-    hill(c, [(town_x - 800, h * 0.85), (town_x - 480, h * 0.735), (town_x - 230, h * 0.66), (town_x + 230, h * 0.66), (town_x + 480, h * 0.735), (town_x + 800, h * 0.85)],
-         (P.rgb("b9c069"), P.rgb("7d9f55")), seed + 5, 0)
+    hill(
+        c,
+        [
+            (town_x - 800, h * 0.85),
+            (town_x - 480, h * 0.735),
+            (town_x - 230, h * 0.66),
+            (town_x + 230, h * 0.66),
+            (town_x + 480, h * 0.735),
+            (town_x + 800, h * 0.85),
+        ],
+        (P.rgb("b9c069"), P.rgb("7d9f55")),
+        seed + 5,
+        0,
+    )
     tw, th = round(940 * scale), round(480 * scale)
     houses = town(tw, th)
     c.paste(houses, round(town_x - tw / 2), round(h * 0.785 - th * 0.735))
     hill(c, wavy(h * 0.845, 16, seed + 8, 230), (P.rgb("a9b85a"), P.rgb("648a48")), seed + 7, w // 60, 15)
     # a road to the gate
     y0 = h * 0.748
-    bent = [(town_x + 15 * scale + 120 * t * math.sin(t * 5.2), y0 + (h * 1.03 - y0) * t) for t in [i / 40 for i in range(41)]]
+    bent = [
+        (town_x + 15 * scale + 120 * t * math.sin(t * 5.2), y0 + (h * 1.03 - y0) * t)
+        for t in [i / 40 for i in range(41)]
+    ]
     c.line(bent, 92, P.rgb("8a7a4a"), lambda t: 0.22 + 0.8 * t * t, opacity=0.45)
     c.line(bent, 82, linear((0, y0), (0, h), P.rgb("f3d9a4"), P.rgb("d9b27c")), lambda t: 0.22 + 0.8 * t * t)
     return c
@@ -239,7 +331,9 @@ def meadow(c, seed, gap=None):
     """The near grass with flowers, darker towards the viewer; gap is the middle of an opening for the road."""
     w, h = c.width, c.height
     rng = random.Random(seed)
-    points = [(x, h - 62 - 46 * abs((x - w / 2) / (w / 2)) ** 1.5 + rng.uniform(-8, 8)) for x in range(-100, w + 260, 130)]
+    points = [
+        (x, h - 62 - 46 * abs((x - w / 2) / (w / 2)) ** 1.5 + rng.uniform(-8, 8)) for x in range(-100, w + 260, 130)
+    ]
     crest = hill(c, points, (P.rgb("8fa64c"), P.rgb("3f6440")), seed, 0)
     for _ in range(w * 2):
         x, y = rng.choice(crest)
@@ -248,8 +342,23 @@ def meadow(c, seed, gap=None):
         y += d * 95
         s = 9 + 15 * d
         lean = rng.uniform(-7, 7)
-        colour = P.mix(P.mix(P.rgb("b5c45a"), P.AMBER, rng.uniform(0, 0.35)), P.rgb("2f5238"), min(1, d * 0.9 + rng.uniform(0, 0.25)))
-        c.fill([[(x - 1.6, y), (x + lean * 0.4, y - s * 0.6), (x + lean, y - s), (x + lean * 0.4 + 1.4, y - s * 0.55), (x + 1.8, y)]], colour)
+        colour = P.mix(
+            P.mix(P.rgb("b5c45a"), P.AMBER, rng.uniform(0, 0.35)),
+            P.rgb("2f5238"),
+            min(1, d * 0.9 + rng.uniform(0, 0.25)),
+        )
+        c.fill(
+            [
+                [
+                    (x - 1.6, y),
+                    (x + lean * 0.4, y - s * 0.6),
+                    (x + lean, y - s),
+                    (x + lean * 0.4 + 1.4, y - s * 0.55),
+                    (x + 1.8, y),
+                ]
+            ],
+            colour,
+        )
     for _ in range(w // 14):
         x, y = rng.choice(crest)
         x += rng.uniform(-6, 6)
@@ -280,8 +389,93 @@ def frame_trees(c, seed):
             x, y = d * math.cos(a) * 1.5, d * math.sin(a) * 0.62
             x = c.width - x if k else x
             s = rng.uniform(16, 34)
-            leaf = moved(drawing.path("M 0 0 C 0.3 -0.5 0.9 -0.5 1.3 0 C 0.9 0.4 0.3 0.4 0 0 Z", s), x, y, turn=rng.uniform(0, 360))
+            leaf = moved(
+                drawing.path("M 0 0 C 0.3 -0.5 0.9 -0.5 1.3 0 C 0.9 0.4 0.3 0.4 0 0 Z", s),
+                x,
+                y,
+                turn=rng.uniform(0, 360),
+            )
             c.fill(leaf, P.mix(P.rgb("35553c"), P.rgb("a3a24a"), rng.random() ** 2 * 0.8 + 0.15 * (d / 210)))
+
+
+def friends(c):
+    """The heroes on the left, two creatures on the right; the meadow's grass will cover their feet."""
+    h = c.height
+    sun = (0.75, 0.55, -0.5)
+    heroes = models(
+        460,
+        430,
+        [
+            ("people/1_101", (0.42, 0, 0), 168, 1, ("idle_p", {"HP_hand_left_item1": ("sword", 0)}), 1.0),
+            ("people/1_102", (-0.48, 0, 0.25), 196, 1, ("idle", {"HP_hand_right_item1": ("staff", -62)}), 0.5),
+        ],
+        (0, 1.15, -6.2),
+        (0, 1.0, 0),
+        22,
+        sun,
+    )
+    c.paste(heroes, 0, h - 436)
+    beasts = models(
+        430,
+        300,
+        [
+            ("creatures/wolf", (0.42, 0.04, 0.5), 208, 1.1, "idle", 0.4),
+            ("creatures/slime", (-0.85, 0.16, -0.5), 165, 0.85, "idle", 0.4),
+        ],
+        (0, 1.0, -7),
+        (0, 0.80, 0),
+        18,
+        sun,
+    )
+    c.paste(beasts, c.width - 430, h - 320)
+
+
+def portraits(folder):
+    os.makedirs(folder, exist_ok=True)
+    for name, model, clip, yaw, eye, height, fov, colours in (
+        ("wanderer", "people/1_101", "idle", 162, (0, 1.38, -2.2), 1.32, 19, ("f7cf8a", "c8704a")),
+        ("star_mage", "people/1_102", "idle", 198, (0, 1.50, -2.5), 1.42, 21, ("d8b4e4", "6a4f96")),
+        ("slime", "creatures/slime", "idle", 165, (0, 0.7, -3), 0.42, 22, ("d9efa8", "5f9a5a")),
+        ("wolf", "creatures/wolf", "idle", 150, (0.45, 1.45, -2.8), 1.12, 21, ("c6dcec", "5a78a0")),
+        ("golem", "creatures/golem", "idle", 165, (0, 2.4, -6.2), 2.15, 21, ("f2c0a0", "8f4a4a")),
+        ("stag", "creatures/mount_stag", "idle", 145, (0.8, 2.3, -4.6), 2.08, 21, ("cdebd8", "4a8f8a")),
+    ):
+        c = Canvas(256, 256)
+        a, b = (P.rgb(v) for v in colours)
+        c.fill(circle(128, 130, 124), P.INK, 0.4, blur=4)
+        c.fill(circle(128, 128, 123), P.rgb("4a2f2c"))
+        c.fill(circle(128, 128, 120), linear((0, 8), (0, 248), P.AMBER, P.GOLD_DARK))
+        c.fill(circle(128, 128, 112), P.rgb("4a2f2c"))
+        inner = circle(128, 128, 109)
+        c.fill(inner, radial((128, 96), 150, a, b))
+        for k in range(10):
+            c.fill(
+                moved([[(118, 120), (138, 120), (164, -40), (92, -40)]], turn=36 * k, about=(128, 120)),
+                (1, 1, 1),
+                0.09,
+                inside=inner,
+            )
+        x = {"wolf": 0.36, "stag": 0.62}.get(name, 0)
+        figure = models(
+            256,
+            256,
+            [(model, (0, 0, 0), yaw, 1, clip, 0.3)],
+            (eye[0], eye[1], eye[2]),
+            (x, height, 0 if not x else -0.45),
+            fov,
+            (0.6, 0.7, -0.7),
+        )
+        window = c.mask(inner)
+        for j in range(256):  # the figure stays inside the ring
+            row = window[4][j - window[1]] if 0 <= j - window[1] < window[3] else []
+            for i in range(256):
+                k = row[i - window[0]] if 0 <= i - window[0] < len(row) else 0.0
+                q = j * 256 + i
+                for channel in "rgba":
+                    getattr(figure, channel)[q] *= k
+        c.paste(figure, 0, 0)
+        c.fill(drawing.ring(128, 128, 109, 101), P.INK, 0.28, blur=6, inside=inner)
+        c.png(os.path.join(folder, name + ".png"))
 
 
 def write(folder):
@@ -292,7 +486,8 @@ def write(folder):
     motes(wide, 3, 90)
     wide.png(os.path.join(folder, "login_wide.png"))
     wide.part(667, 0, 1334, 750).png(os.path.join(folder, "login.png"))
-    c = land(1334, 750, 800, 1010, 7)
+    c = land(1334, 750, 760, 1010, 7)
+    friends(c)
     meadow(c, 21)
     frame_trees(c, 5)
     motes(c, 8, 60)
@@ -302,4 +497,5 @@ def write(folder):
 
 
 if __name__ == "__main__":
+    portraits(os.path.join(HERE, "..", "icons", "portraits"))
     write(os.path.join(HERE, "..", "pictures"))

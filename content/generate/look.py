@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Draws models and scenes into a PNG, to see what the generators made. Reads the written files, not the generators.
 
-    look.py OUT.png MODEL.glb [MODEL.glb ...]   [--clip NAME] [--time S] [--yaw DEG] [--pitch DEG] [--size WxH] [--strip N]
+    look.py OUT.png MODEL.glb [MODEL.glb ...]   [--clip NAME] [--time S]
+            [--yaw DEG] [--pitch DEG] [--size WxH] [--strip N]
     look.py OUT.png square_layout.json          [--eye X,Y,Z] [--at X,Y,Z] [--size WxH] [--fov DEG]
 
 Several models stand side by side in rows, each scaled to its cell. --strip N shows one model at N moments of the clip.
@@ -28,8 +29,8 @@ class Glb:
         magic, version, size = struct.unpack("<4sII", data[:12])
         assert magic == b"glTF" and version == 2 and size == len(data), path
         n = struct.unpack("<I", data[12:16])[0]
-        self.json = json.loads(data[20:20 + n])
-        self.data = data[28 + n:]
+        self.json = json.loads(data[20 : 20 + n])
+        self.data = data[28 + n :]
 
     def read(self, number):
         a = self.json["accessors"][number]
@@ -40,16 +41,18 @@ class Glb:
         flat = struct.unpack_from("<%d%s" % (a["count"] * width, code), self.data, start)
         if a.get("normalized"):
             flat = [x / 255 for x in flat]
-        return list(flat) if width == 1 else [tuple(flat[i:i + width]) for i in range(0, len(flat), width)]
+        return list(flat) if width == 1 else [tuple(flat[i : i + width]) for i in range(0, len(flat), width)]
 
 
 def matrix(node, pose):
     t = pose.get("translation", node.get("translation", (0, 0, 0)))
     x, y, z, w = pose.get("rotation", node.get("rotation", (0, 0, 0, 1)))
     s = pose.get("scale", node.get("scale", (1, 1, 1)))
-    r = ((1 - 2 * (y * y + z * z), 2 * (x * y - z * w), 2 * (x * z + y * w)),
-         (2 * (x * y + z * w), 1 - 2 * (x * x + z * z), 2 * (y * z - x * w)),
-         (2 * (x * z - y * w), 2 * (y * z + x * w), 1 - 2 * (x * x + y * y)))
+    r = (
+        (1 - 2 * (y * y + z * z), 2 * (x * y - z * w), 2 * (x * z + y * w)),
+        (2 * (x * y + z * w), 1 - 2 * (x * x + z * z), 2 * (y * z - x * w)),
+        (2 * (x * z - y * w), 2 * (y * z + x * w), 1 - 2 * (x * x + y * y)),
+    )
     return tuple((r[i][0] * s[0], r[i][1] * s[1], r[i][2] * s[2], t[i]) for i in range(3))
 
 
@@ -78,14 +81,44 @@ def pose_at(glb, clip, time):
     return pose
 
 
+def node_matrix(glb, name, clip=None, time=0.0):
+    """Where a node is in the file's own world, in a clip's pose."""
+    pose, nodes = pose_at(glb, clip, time) if clip else {}, glb.json["nodes"]
+    parents = {c: i for i, n in enumerate(nodes) for c in n.get("children", [])}
+    i = next(i for i, n in enumerate(nodes) if n["name"] == name)
+    result = matrix(nodes[i], pose.get(i, {}))
+    while i in parents:
+        i = parents[i]
+        result = m.product(matrix(nodes[i], pose.get(i, {})), result)
+    return result
+
+
+def attached(items, at):
+    """Triangles of a thing that hangs on a node."""
+    known = {}
+
+    def move(v):
+        if id(v) not in known:
+            (x, y, z), (a, b, c) = v[0], v[1]
+            p = m.apply(at, (-x, y, z))
+            n = [r[0] * -a + r[1] * b + r[2] * c for r in at]
+            known[id(v)] = ((-p[0], p[1], p[2]), (-n[0], n[1], n[2]), v[2], v[3])
+        return known[id(v)]
+
+    return [(tuple(move(v) for v in corners), *rest) for corners, *rest in items]
+
+
 TEXTURES = {}
 
 
 def texture(path):
     if path not in TEXTURES:
         w, h, size, rows = drawing.read_png(path)
-        TEXTURES[path] = (w, h, [[(row[i] / 255, row[i + 1] / 255, row[i + 2] / 255) for i in range(0, w * size, size)]
-                                 for row in rows])
+        TEXTURES[path] = (
+            w,
+            h,
+            [[(row[i] / 255, row[i + 1] / 255, row[i + 2] / 255) for i in range(0, w * size, size)] for row in rows],
+        )
     return TEXTURES[path]
 
 
@@ -98,6 +131,7 @@ def triangles(glb, clip=None, time=0.0):
         world[i] = m.product(parent, matrix(nodes[i], pose.get(i, {})))
         for c in nodes[i].get("children", []):
             visit(c, world[i])
+
     for root in glb.json["scenes"][0]["nodes"]:
         visit(root, m.IDENTITY)
     result = []
@@ -132,8 +166,9 @@ def triangles(glb, clip=None, time=0.0):
             picture = None
             if "baseColorTexture" in look:
                 source = glb.json["textures"][look["baseColorTexture"]["index"]]["source"]
-                picture = texture(os.path.normpath(os.path.join(os.path.dirname(glb.path),
-                                                                glb.json["images"][source]["uri"])))
+                picture = texture(
+                    os.path.normpath(os.path.join(os.path.dirname(glb.path), glb.json["images"][source]["uri"]))
+                )
             index = glb.read(primitive["indices"])
             glow = "emissiveFactor" in surface
             points = [(p, n, t, tuple(x * y for x, y in zip(c, factor))) for p, n, t, c in points]
@@ -169,12 +204,14 @@ class View:
                 p, n = (v[0], v[1]) if not place else place(v[0], v[1])
                 d = m.sub(p, eye)
                 z = m.dot(d, forward)
-                x, y = (m.dot(d, right) / z * k + x0 + w / 2, -m.dot(d, up) / z * k + y0 + h / 2) if z > 0.05 else (0, 0)
+                x, y = (
+                    (m.dot(d, right) / z * k + x0 + w / 2, -m.dot(d, up) / z * k + y0 + h / 2) if z > 0.05 else (0, 0)
+                )
                 sun, sky = max(0, m.dot(n, self.sun)), 0.5 + 0.5 * n[1]
-                light = tuple(a * sun + b * sky + c * (1 - sky) for a, b, c in
-                              zip(*self.lights))
+                light = tuple(a * sun + b * sky + c * (1 - sky) for a, b, c in zip(*self.lights))
                 seen[key] = (x, y, z, light)
             return seen[key]
+
         for blend in (False, True):
             for corners, picture, alpha, glow in items:
                 if alpha != blend:
@@ -187,16 +224,28 @@ class View:
                     continue
                 if size == 0:
                     continue
-                left, right_ = max(x0, math.floor(min(a[0], b[0], c[0]))), min(x0 + w - 1, math.ceil(max(a[0], b[0], c[0])))
-                top, bottom = max(y0, math.floor(min(a[1], b[1], c[1]))), min(y0 + h - 1, math.ceil(max(a[1], b[1], c[1])))
+                left, right_ = max(x0, math.floor(min(a[0], b[0], c[0]))), min(
+                    x0 + w - 1, math.ceil(max(a[0], b[0], c[0]))
+                )
+                top, bottom = max(y0, math.floor(min(a[1], b[1], c[1]))), min(
+                    y0 + h - 1, math.ceil(max(a[1], b[1], c[1]))
+                )
                 if left > right_ or top > bottom:
                     continue
                 attributes = []
                 for v, p in zip((a, b, c), corners):
                     light = (1.1, 1.1, 1.1) if glow else v[3]
                     iz = 1 / v[2]
-                    attributes.append((iz, p[3][0] * light[0] * iz, p[3][1] * light[1] * iz, p[3][2] * light[2] * iz,
-                                       p[2][0] * iz, p[2][1] * iz))
+                    attributes.append(
+                        (
+                            iz,
+                            p[3][0] * light[0] * iz,
+                            p[3][1] * light[1] * iz,
+                            p[3][2] * light[2] * iz,
+                            p[2][0] * iz,
+                            p[2][1] * iz,
+                        )
+                    )
                 opacity = corners[0][3][3] if alpha else 1
                 s = 1 / size
                 for y in range(top, bottom + 1):
@@ -230,15 +279,23 @@ class View:
                         if picture:
                             tw, th, rows = picture
                             q = rows[int((A[5] * u + B[5] * v + C[5] * t) * z * th) % th][
-                                int((A[4] * u + B[4] * v + C[4] * t) * z * tw) % tw]
+                                int((A[4] * u + B[4] * v + C[4] * t) * z * tw) % tw
+                            ]
                             r, g, l = r * q[0], g * q[1], l * q[2]
                         if fog:
                             f = min(0.8, max(0, z - fog[0]) / fog[1])
-                            r, g, l = (r + (self.haze[0] - r) * f, g + (self.haze[1] - g) * f, l + (self.haze[2] - l) * f)
+                            r, g, l = (
+                                r + (self.haze[0] - r) * f,
+                                g + (self.haze[1] - g) * f,
+                                l + (self.haze[2] - l) * f,
+                            )
                         if alpha:
                             o = self.pixels[i]
-                            r, g, l = (o[0] + (r - o[0]) * opacity, o[1] + (g - o[1]) * opacity,
-                                       o[2] + (l - o[2]) * opacity)
+                            r, g, l = (
+                                o[0] + (r - o[0]) * opacity,
+                                o[1] + (g - o[1]) * opacity,
+                                o[2] + (l - o[2]) * opacity,
+                            )
                         else:
                             self.depth[i] = z
                         self.pixels[i] = (r, g, l)
@@ -286,8 +343,12 @@ def main():
             size, (x, y, z) = p.get("scale", 1), p["position"]
 
             def place(q, n):
-                return ((q[0] * c + q[2] * s) * size + x, q[1] * size + y, (q[2] * c - q[0] * s) * size + z), \
-                    (n[0] * c + n[2] * s, n[1], n[2] * c - n[0] * s)
+                return ((q[0] * c + q[2] * s) * size + x, q[1] * size + y, (q[2] * c - q[0] * s) * size + z), (
+                    n[0] * c + n[2] * s,
+                    n[1],
+                    n[2] * c - n[0] * s,
+                )
+
             picture.draw(models[name], eye, at, float(options.get("fov", 50)), place=place, fog=(35, 260))
     else:
         moments = int(options.get("strip", 0))
@@ -300,8 +361,15 @@ def main():
             clip = options.get("clip")
             time = float(options.get("time", 0))
             if moments:
-                end = max((max(glb.read(s["input"])) for a in glb.json["animations"] if a["name"] == clip
-                           for s in a["samplers"]), default=0)
+                end = max(
+                    (
+                        max(glb.read(s["input"]))
+                        for a in glb.json["animations"]
+                        if a["name"] == clip
+                        for s in a["samplers"]
+                    ),
+                    default=0,
+                )
                 time = end * moment / max(1, moments - 1)
             items = triangles(glb, clip, time)
             if not items:
@@ -313,8 +381,9 @@ def main():
             centre, reach = m.mul(m.add(low, high), 0.5), m.length(m.sub(high, low)) / 2
             yaw, pitch = (math.radians(float(options.get(k, d))) for k, d in (("yaw", 25), ("pitch", 18)))
             d = reach / math.sin(math.radians(15)) * float(options.get("far", 0.92))
-            eye = m.add(centre, (math.sin(yaw) * math.cos(pitch) * d, math.sin(pitch) * d,
-                                 math.cos(yaw) * math.cos(pitch) * d))
+            eye = m.add(
+                centre, (math.sin(yaw) * math.cos(pitch) * d, math.sin(pitch) * d, math.cos(yaw) * math.cos(pitch) * d)
+            )
             w, h = width // columns, height // rows
             picture.draw(items, eye, centre, 30, (number % columns * w, number // columns * h, w, h))
     picture.save(out)

@@ -21,6 +21,7 @@ import palette
 
 # ---- vectors and matrices (three rows of four) ----
 
+
 def add(a, b):
     return (a[0] + b[0], a[1] + b[1], a[2] + b[2])
 
@@ -63,8 +64,9 @@ IDENTITY = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0))
 
 
 def product(a, b):
-    return tuple(tuple(r[0] * b[0][c] + r[1] * b[1][c] + r[2] * b[2][c] + (r[3] if c == 3 else 0) for c in range(4))
-                 for r in a)
+    return tuple(
+        tuple(r[0] * b[0][c] + r[1] * b[1][c] + r[2] * b[2][c] + (r[3] if c == 3 else 0) for c in range(4)) for r in a
+    )
 
 
 def apply(m, p):
@@ -83,16 +85,20 @@ def rotation(pitch, yaw, roll):
 
 def quaternion(pitch, yaw, roll):
     """The same turn as rotation(), as x, y, z, w."""
+
     def axis(i, degrees):
         q = [0.0, 0.0, 0.0, math.cos(math.radians(degrees) / 2)]
         q[i] = math.sin(math.radians(degrees) / 2)
         return q
 
     def times(a, b):
-        return (a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
-                a[3] * b[1] - a[0] * b[2] + a[1] * b[3] + a[2] * b[0],
-                a[3] * b[2] + a[0] * b[1] - a[1] * b[0] + a[2] * b[3],
-                a[3] * b[3] - a[0] * b[0] - a[1] * b[1] - a[2] * b[2])
+        return (
+            a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
+            a[3] * b[1] - a[0] * b[2] + a[1] * b[3] + a[2] * b[0],
+            a[3] * b[2] + a[0] * b[1] - a[1] * b[0] + a[2] * b[3],
+            a[3] * b[3] - a[0] * b[0] - a[1] * b[1] - a[2] * b[2],
+        )
+
     return times(axis(1, yaw), times(axis(0, pitch), axis(2, roll)))
 
 
@@ -108,8 +114,13 @@ def circle(radius_x, radius_z, count, y=0.0, turn=0.0, centre=(0, 0), power=1.0)
     for i in range(count):
         a = 2 * math.pi * i / count + turn
         c, s = math.cos(a), math.sin(a)
-        ring.append((centre[0] + radius_x * math.copysign(abs(c) ** power, c), y,
-                     centre[1] + radius_z * math.copysign(abs(s) ** power, s)))
+        ring.append(
+            (
+                centre[0] + radius_x * math.copysign(abs(c) ** power, c),
+                y,
+                centre[1] + radius_z * math.copysign(abs(s) ** power, s),
+            )
+        )
     return ring
 
 
@@ -171,8 +182,10 @@ class Mesh:
             normals.append((n, unit(n)))
             for p in face:
                 around.setdefault(keys[p], []).append(number)
-        group = self.groups.setdefault(self.material, {"position": [], "normal": [], "uv": [], "colour": [],
-                                                       "bones": [], "triangles": [], "known": {}})
+        group = self.groups.setdefault(
+            self.material,
+            {"position": [], "normal": [], "uv": [], "colour": [], "bones": [], "triangles": [], "known": {}},
+        )
         limit, known = math.cos(math.radians(crease)), group["known"]
         for number, face in enumerate(faces):
             own = normals[number][1]
@@ -198,8 +211,12 @@ class Mesh:
                 else:
                     t = (w[0] * self.uv_scale, -w[1] * self.uv_scale)
                 c = colour(points[p], number) if callable(colour) else colour
-                key = (keys[p], tuple(round(v, 1) for v in n), tuple(round(v, 3) for v in t),
-                       tuple(round(v, 3) for v in c))
+                key = (
+                    keys[p],
+                    tuple(round(v, 1) for v in n),
+                    tuple(round(v, 3) for v in t),
+                    tuple(round(v, 3) for v in c),
+                )
                 if key not in known:
                     known[key] = len(group["position"])
                     group["position"].append(w)
@@ -259,8 +276,7 @@ class Mesh:
             if key not in index:
                 p = [0, 0, 0]
                 for a in range(3):
-                    p[a] = centre[a] + (sign * half[a] if a == axis else
-                                        (half[a] - b) * (2 * place[a] / n[a] - 1))
+                    p[a] = centre[a] + (sign * half[a] if a == axis else (half[a] - b) * (2 * place[a] / n[a] - 1))
                 index[key] = len(points)
                 points.append(tuple(p))
                 normals.append(tuple(sign if a == axis else 0 for a in range(3)))
@@ -276,6 +292,7 @@ class Mesh:
             place = [0, 0, 0]
             place[a], place[b_] = i, j
             return place
+
         hidden = {(("x", "y", "z").index(o[1]), -1 if o[0] == "-" else 1) for o in omit}
         for a in range(3):
             u, v = (a + 1) % 3, (a + 2) % 3
@@ -285,8 +302,13 @@ class Mesh:
                 if (a, s) not in hidden:
                     for i in range(n[u]):
                         for j in range(n[v]):
-                            face([point(a, s, lattice(u, i + di, v, j + dj))
-                                  for di, dj in ((0, 0), (1, 0), (1, 1), (0, 1))], outward)
+                            face(
+                                [
+                                    point(a, s, lattice(u, i + di, v, j + dj))
+                                    for di, dj in ((0, 0), (1, 0), (1, 1), (0, 1))
+                                ],
+                                outward,
+                            )
             if b <= 0:
                 continue
             for su in (-1, 1):
@@ -297,8 +319,15 @@ class Mesh:
                     outward[u], outward[v] = su, sv
                     eu, ev = n[u] if su > 0 else 0, n[v] if sv > 0 else 0
                     for t in range(n[a]):
-                        face([point(u, su, lattice(a, t, v, ev)), point(v, sv, lattice(a, t, u, eu)),
-                              point(v, sv, lattice(a, t + 1, u, eu)), point(u, su, lattice(a, t + 1, v, ev))], outward)
+                        face(
+                            [
+                                point(u, su, lattice(a, t, v, ev)),
+                                point(v, sv, lattice(a, t, u, eu)),
+                                point(v, sv, lattice(a, t + 1, u, eu)),
+                                point(u, su, lattice(a, t + 1, v, ev)),
+                            ],
+                            outward,
+                        )
         if b > 0:
             for sx in (-1, 1):
                 for sy in (-1, 1):
@@ -306,19 +335,25 @@ class Mesh:
                         if hidden & {(0, sx), (1, sy), (2, sz)}:
                             continue
                         e = [n[a] if s > 0 else 0 for a, s in enumerate((sx, sy, sz))]
-                        face([point(0, sx, [0, e[1], e[2]]), point(1, sy, [e[0], 0, e[2]]),
-                              point(2, sz, [e[0], e[1], 0])], (sx, sy, sz))
+                        face(
+                            [
+                                point(0, sx, [0, e[1], e[2]]),
+                                point(1, sy, [e[0], 0, e[2]]),
+                                point(2, sz, [e[0], e[1], 0]),
+                            ],
+                            (sx, sy, sz),
+                        )
         self.shell(points, faces, colour, normals=normals)
 
-    def beam(self, a, b, width, depth, colour, bevel=0.02, up=(0, 0, 1)):
-        """A box from point a to point b; depth lies along up."""
+    def beam(self, a, b, width, depth, colour, bevel=0.02, up=(0, 0, 1), flat=False):
+        """A box from point a to point b; depth lies along up. A flat one lies on a wall and has no back."""
         along = unit(sub(b, a))
         side = unit(cross(along, up))
         up = cross(side, along)
         middle = mul(add(a, b), 0.5)
         before = self.matrix
         self.matrix = product(before, tuple((side[i], along[i], up[i], middle[i]) for i in range(3)))
-        self.box((0, 0, 0), (width, length(sub(b, a)), depth), colour, bevel)
+        (self.plate if flat else self.box)((0, 0, 0), (width, length(sub(b, a)), depth), colour, bevel)
         self.matrix = before
 
     def loft(self, rings, colour, crease=50, caps=(True, True), closed=True, uv=None):
@@ -393,8 +428,12 @@ class Mesh:
             s = bevel / max(0.35, dot(n, (-d1[1], d1[0], 0)))
             inner.append((p[0] + n[0] * s, p[1] + n[1] * s))
         k = min(bevel, h * 0.9)
-        rings = [[(x, y, h) for x, y in inner], [(x, y, h - k) for x, y in outline],
-                 [(x, y, -h + k) for x, y in outline], [(x, y, -h) for x, y in inner]]
+        rings = [
+            [(x, y, h) for x, y in inner],
+            [(x, y, h - k) for x, y in outline],
+            [(x, y, -h + k) for x, y in outline],
+            [(x, y, -h) for x, y in inner],
+        ]
         points = [p for ring in rings for p in ring]
         faces = []
         for r in range(3):
@@ -423,9 +462,13 @@ class Mesh:
                         for j in range(n + 1 - i):
                             u, v = i / n, j / n
                             w = 1 - u - v
-                            filled.add((int((a[0] * w + b[0] * u + c[0] * v) // cell),
-                                        int((a[1] * w + b[1] * u + c[1] * v) // cell),
-                                        int((a[2] * w + b[2] * u + c[2] * v) // cell)))
+                            filled.add(
+                                (
+                                    int((a[0] * w + b[0] * u + c[0] * v) // cell),
+                                    int((a[1] * w + b[1] * u + c[1] * v) // cell),
+                                    int((a[2] * w + b[2] * u + c[2] * v) // cell),
+                                )
+                            )
         floor = low[1] - cell * 0.6 if ground else -1e9
         dark = (0.40, 0.30, 0.42)
         for g in self.groups.values():
@@ -442,8 +485,11 @@ class Mesh:
                         facing *= 1.25 + d[1] * 0.75  # light comes from above
                         total += facing
                         for step in range(reach):
-                            q = (start[0] + d[0] * cell * step, start[1] + d[1] * cell * step,
-                                 start[2] + d[2] * cell * step)
+                            q = (
+                                start[0] + d[0] * cell * step,
+                                start[1] + d[1] * cell * step,
+                                start[2] + d[2] * cell * step,
+                            )
                             if q[1] < floor:
                                 hidden += facing * 0.6 * (1 - step / reach)
                                 break
@@ -463,6 +509,7 @@ def ears(outline):
 
     def turn(a, b, c):
         return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
+
     while len(rest) > 3:
         best = None
         for i in range(len(rest)):
@@ -471,8 +518,11 @@ def ears(outline):
             area = turn(pa, pb, pc)
             if area <= 1e-12:
                 continue
-            if any(turn(pa, pb, outline[o]) >= 0 and turn(pb, pc, outline[o]) >= 0 and turn(pc, pa, outline[o]) >= 0
-                   for o in rest if o not in (a, b, c)):
+            if any(
+                turn(pa, pb, outline[o]) >= 0 and turn(pb, pc, outline[o]) >= 0 and turn(pc, pa, outline[o]) >= 0
+                for o in rest
+                if o not in (a, b, c)
+            ):
                 continue
             reach = (pa[0] - pc[0]) ** 2 + (pa[1] - pc[1]) ** 2
             if best is None or reach < best[0]:
@@ -493,8 +543,9 @@ def bounds(points):
 class Material:
     """What a material name means. texture is relative to the folder models/."""
 
-    def __init__(self, texture=None, factor=(1, 1, 1, 1), rough=0.9, metal=0.0, blend=False, glow=None, both=False,
-                 cutout=False):
+    def __init__(
+        self, texture=None, factor=(1, 1, 1, 1), rough=0.9, metal=0.0, blend=False, glow=None, both=False, cutout=False
+    ):
         self.texture, self.factor, self.rough, self.metal = texture, factor, rough, metal
         self.blend, self.glow, self.both, self.cutout = blend, glow, both, cutout
 
@@ -522,8 +573,16 @@ class Model:
 
     def node(self, name, parent=None, translation=(0, 0, 0), rotation=None, scale=None, joint=False, mesh=None):
         self.number[name] = len(self.nodes)
-        self.nodes.append({"name": name, "parent": parent, "translation": translation, "rotation": rotation,
-                           "scale": scale, "mesh": mesh})
+        self.nodes.append(
+            {
+                "name": name,
+                "parent": parent,
+                "translation": translation,
+                "rotation": rotation,
+                "scale": scale,
+                "mesh": mesh,
+            }
+        )
         base = self.world[parent] if parent else (0, 0, 0)
         self.world[name] = add(base, translation)  # joints are not turned at rest
         if joint:
@@ -564,9 +623,16 @@ class Model:
             accessors.append(accessor)
             return len(accessors) - 1
 
-        document = {"asset": {"version": "2.0", "generator": "content/generate"}, "scene": 0,
-                    "scenes": [{"name": self.name, "nodes": [i for i, n in enumerate(self.nodes) if not n["parent"]]}],
-                    "nodes": [], "meshes": [], "materials": [], "accessors": accessors, "bufferViews": views}
+        document = {
+            "asset": {"version": "2.0", "generator": "content/generate"},
+            "scene": 0,
+            "scenes": [{"name": self.name, "nodes": [i for i, n in enumerate(self.nodes) if not n["parent"]]}],
+            "nodes": [],
+            "meshes": [],
+            "materials": [],
+            "accessors": accessors,
+            "bufferViews": views,
+        }
         images, materials = [], {}
 
         def material(name):
@@ -612,8 +678,15 @@ class Model:
                         "POSITION": store(g["position"], 5126, "VEC3", 3, 34962, True),
                         "NORMAL": store(g["normal"], 5126, "VEC3", 3, 34962),
                         "TEXCOORD_0": store(g["uv"], 5126, "VEC2", 2, 34962),
-                        "COLOR_0": store([tuple(round(min(1, max(0, v)) * 255) for v in c) for c in g["colour"]],
-                                         5121, "VEC4", 4, 34962, normalized=True)}
+                        "COLOR_0": store(
+                            [tuple(round(min(1, max(0, v)) * 255) for v in c) for c in g["colour"]],
+                            5121,
+                            "VEC4",
+                            4,
+                            34962,
+                            normalized=True,
+                        ),
+                    }
                     if any(g["bones"]):
                         skinned = True
                         joints, weights = [], []
@@ -638,9 +711,14 @@ class Model:
             for name in self.joints:
                 x, y, z = self.world[name]
                 inverse.append((1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, -x, -y, -z, 1))
-            document["skins"] = [{"name": self.name, "joints": [self.number[j] for j in self.joints],
-                                  "skeleton": self.number[self.joints[0]],
-                                  "inverseBindMatrices": store(inverse, 5126, "MAT4", 16)}]
+            document["skins"] = [
+                {
+                    "name": self.name,
+                    "joints": [self.number[j] for j in self.joints],
+                    "skeleton": self.number[self.joints[0]],
+                    "inverseBindMatrices": store(inverse, 5126, "MAT4", 16),
+                }
+            ]
         if self.clips:
             document["animations"] = []
             for name, tracks in self.clips:
@@ -650,10 +728,16 @@ class Model:
                     if moments not in times:
                         times[moments] = store(moments, 5126, "SCALAR", 1, minmax=True)
                     width = 4 if path_ == "rotation" else 3
-                    samplers.append({"input": times[moments], "interpolation": "LINEAR",
-                                     "output": store([v for _, v in keys], 5126, "VEC%d" % width, width)})
-                    channels.append({"sampler": len(samplers) - 1,
-                                     "target": {"node": self.number[node], "path": path_}})
+                    samplers.append(
+                        {
+                            "input": times[moments],
+                            "interpolation": "LINEAR",
+                            "output": store([v for _, v in keys], 5126, "VEC%d" % width, width),
+                        }
+                    )
+                    channels.append(
+                        {"sampler": len(samplers) - 1, "target": {"node": self.number[node], "path": path_}}
+                    )
                 document["animations"].append({"name": name, "samplers": samplers, "channels": channels})
         if images:
             document["images"] = [{"uri": uri} for uri in images]

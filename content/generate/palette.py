@@ -1,8 +1,11 @@
-"""The sample game's colours, as red, green, blue from 0 to 1 in display values. Every generator takes them from here."""
+"""The sample game's colours, as red, green, blue from 0 to 1 in display values.
+
+Every generator takes them from here.
+"""
 
 
 def rgb(text):
-    return tuple(int(text[i:i + 2], 16) / 255 for i in (0, 2, 4))
+    return tuple(int(text[i : i + 2], 16) / 255 for i in (0, 2, 4))
 
 
 def mix(a, b, t):

@@ -14,8 +14,15 @@ HEAD = (0, 1.365, 0.005)
 def hang_points(model, biped):
     def put(name, parent, x, y, z, **more):
         model.node(name, parent, sub((x, y, z), model.world[parent]), **more)
-    for name, x, y, z in (("HP_head1", 0, 1.82, 0), ("HP_team_info", 0, 1.95, 0), ("HP_camera_target", 0, 1.25, 0), ("HP_reborn", 0, 0, 0),
-                          ("HP_project_shadow", 0, 0, 0), ("HP_skill", 0, 0.9, 0.6)):
+
+    for name, x, y, z in (
+        ("HP_head1", 0, 1.82, 0),
+        ("HP_team_info", 0, 1.95, 0),
+        ("HP_camera_target", 0, 1.25, 0),
+        ("HP_reborn", 0, 0, 0),
+        ("HP_project_shadow", 0, 0, 0),
+        ("HP_skill", 0, 0.9, 0.6),
+    ):
         model.node(name, None, (x, y, z))
     put("HP_head_hit", "Bip001 Head", 0, 1.38, 0.12)
     put("HP_body_hit", "Bip001 Spine1", 0, 0.95, 0.12)
@@ -31,9 +38,13 @@ def hang_points(model, biped):
         put("HP_hand_%s_item1" % word, hand, p[0], p[1], p[2] + 0.012, rotation=(math.sqrt(0.5), 0, 0, math.sqrt(0.5)))
         a = math.radians(200) / 2  # carried at the belt, pointing down and back
         put("HP_waist_%s" % word, "Bip001 Pelvis", k * 0.19, 0.74, 0.06, rotation=(-math.sin(a), 0, 0, math.cos(a)))
-    for name, parents, y in (("body", ("Bip001 Spine", "Bip001 Spine1"), (0.8, 0.95)), ("head", ("Bip001 Head", "Bip001 Head"), (1.2, 1.5)),
-                             ("arm", ("Bip001 L Forearm", "Bip001 R Forearm"), None), ("leg", ("Bip001 L Calf", "Bip001 R Calf"), None),
-                             ("foot", ("Bip001 L Foot", "Bip001 R Foot"), None)):
+    for name, parents, y in (
+        ("body", ("Bip001 Spine", "Bip001 Spine1"), (0.8, 0.95)),
+        ("head", ("Bip001 Head", "Bip001 Head"), (1.2, 1.5)),
+        ("arm", ("Bip001 L Forearm", "Bip001 R Forearm"), None),
+        ("leg", ("Bip001 L Calf", "Bip001 R Calf"), None),
+        ("foot", ("Bip001 L Foot", "Bip001 R Foot"), None),
+    ):
         for i in (0, 1):
             place = (0, y[i], 0) if y else model.world[parents[i]]
             put("HP_Effect_%s_%d" % (name, i), parents[i], *place)
@@ -51,10 +62,12 @@ def skull(direction):
 
 def patch(mesh, yaw, pitch, rx, ry, lift, colour, count=14, top=1.0, dx=0.0, dy=0.0):
     """A flat oval lying on the face. Angles in degrees seen from the head's middle; top below 1 cuts it like a lid."""
+
     def at(u, v):
         a, b = math.radians(yaw + u), math.radians(pitch + v)
         p = skull((math.sin(a) * math.cos(b), math.sin(b), math.cos(a) * math.cos(b)))
         return add(HEAD, mul(sub(p, HEAD), 1 + lift))
+
     ring = []
     for i in range(count):
         a = 2 * math.pi * i / count
@@ -75,11 +88,29 @@ def face(mesh, iris, brow, lashes=False):
             patch(mesh, yaw + 10.0 * k, -0.5, 3.4, 1.5, 0.02, P.INK, 8)
         # brow
         for i in range(4):
-            patch(mesh, yaw + (i - 1.5) * 3.4 * k, 13.5 - 0.9 * abs(i - 1.2), 3.0, 1.7 - 0.2 * i, 0.02 + 0.001 * i, brow, 8)
+            patch(
+                mesh,
+                yaw + (i - 1.5) * 3.4 * k,
+                13.5 - 0.9 * abs(i - 1.2),
+                3.0,
+                1.7 - 0.2 * i,
+                0.02 + 0.001 * i,
+                brow,
+                8,
+            )
         patch(mesh, yaw * 1.6, -25, 6.5, 3.8, 0.008, P.mix(P.SKIN, P.CORAL, 0.26), 12)  # rosy cheeks
     for i in range(5):  # a smile
         u = (i - 2) * 2.5
-        patch(mesh, u, -33.5 + 0.28 * (i - 2) ** 2, 1.9, 1.15 - 0.18 * abs(i - 2), 0.012 + 0.0005 * i, P.mix(P.WINE, P.CORAL, 0.25), 8)
+        patch(
+            mesh,
+            u,
+            -33.5 + 0.28 * (i - 2) ** 2,
+            1.9,
+            1.15 - 0.18 * abs(i - 2),
+            0.012 + 0.0005 * i,
+            P.mix(P.WINE, P.CORAL, 0.25),
+            8,
+        )
     with mesh.at(*skull((0, -0.30, 1))):
         mesh.ball((0, 0, 0.0), (0.017, 0.014, 0.018), P.mix(P.SKIN, P.CORAL, 0.16), 5, 8)
 
@@ -88,6 +119,7 @@ def head_base(m):
     def shape(p):
         q = skull(p)
         return tuple((a - b) for a, b in zip(q, HEAD))
+
     m.ball(HEAD, 1.0, lambda p, f: P.mix(P.SKIN, P.SKIN_SHADE, 0.5 * smooth((1.26 - p[1]) / 0.14)), 14, 20, shape=shape)
     m.tube([(0, 1.06, -0.01), (0, 1.20, -0.005)], [0.062, 0.058], P.SKIN_SHADE, 10)
     for k in (-1, 1):
@@ -115,7 +147,9 @@ def cap(m, colour, low, lift=1.07, front=0.42, rows=9, count=20):
             y = bottom + (0.9999 - bottom) * (i / rows) ** 0.75
             r = math.sqrt(max(0.0, 1 - y * y))
             p = skull((r * math.cos(a), y, r * math.sin(a)))
-            ring.append(add(HEAD, mul(sub(p, HEAD), lift + 0.05 * smooth(i / 3) + 0.012 * math.sin(a * 7) * (1 - i / rows))))
+            ring.append(
+                add(HEAD, mul(sub(p, HEAD), lift + 0.05 * smooth(i / 3) + 0.012 * math.sin(a * 7) * (1 - i / rows)))
+            )
         rings.append(ring)
     m.loft(rings, colour, 80, (False, False))
 
@@ -130,14 +164,22 @@ def mitten(m, biped, side, glove, cuff, trim):
     d = biped.arm[side]
     elbow, wrist = biped.place["Bip001 %s Forearm" % side], biped.place["Bip001 %s Hand" % side]
     inward = unit((d[1], -abs(d[0]), 0)) if k > 0 else unit((-d[1], -abs(d[0]), 0))
-    skin = biped.skeleton.skin("Bip001 %s UpperArm" % side, "Bip001 %s Forearm" % side, "Bip001 %s Hand" % side, power=7)
+    skin = biped.skeleton.skin(
+        "Bip001 %s UpperArm" % side, "Bip001 %s Forearm" % side, "Bip001 %s Hand" % side, power=7
+    )
     with m.using(skin=skin):
         m.tube([lerp(elbow, wrist, t) for t in (-0.08, 0.3, 0.7, 0.98)], [0.047, 0.048, 0.043, 0.04], cuff[0], 10)
         m.tube([lerp(elbow, wrist, t) for t in (0.45, 0.5, 0.92, 1.0)], [0.05, 0.062, 0.050, 0.043], cuff[1], 10)
         m.tube([lerp(elbow, wrist, t) for t in (0.46, 0.52, 0.58)], [0.060, 0.066, 0.062], trim, 10)
     with m.using(skin=biped.skeleton.skin("Bip001 %s Hand" % side)):
         palm = add(wrist, mul(d, 0.052))
-        m.tube([add(wrist, mul(d, t)) for t in (-0.005, 0.02, 0.05, 0.08, 0.095)], [0.034, 0.047, 0.053, 0.046, 0.02], glove, 10, flat=0.72)
+        m.tube(
+            [add(wrist, mul(d, t)) for t in (-0.005, 0.02, 0.05, 0.08, 0.095)],
+            [0.034, 0.047, 0.053, 0.046, 0.02],
+            glove,
+            10,
+            flat=0.72,
+        )
         for i in range(4):
             z = 0.036 - 0.024 * i
             a = add(palm, add(mul(d, 0.03), (0, 0, z)))
@@ -145,47 +187,138 @@ def mitten(m, biped, side, glove, cuff, trim):
             c = add(b, add(mul(d, 0.012), mul(inward, 0.024)))
             m.tube([a, b, c], [0.0165, 0.0165, 0.012], glove, 6)
         a = add(palm, add(mul(d, -0.022), (0, 0, 0.034)))
-        m.tube([a, add(a, add(mul(d, 0.026), (0, 0, 0.026))), add(a, add(mul(d, 0.05), add(mul(inward, 0.014), (0, 0, 0.026))))], [0.017, 0.018, 0.012], glove, 6)
+        m.tube(
+            [
+                a,
+                add(a, add(mul(d, 0.026), (0, 0, 0.026))),
+                add(a, add(mul(d, 0.05), add(mul(inward, 0.014), (0, 0, 0.026)))),
+            ],
+            [0.017, 0.018, 0.012],
+            glove,
+            6,
+        )
 
 
 def boots(m, biped, colour, sole, trim, high=0.25):
     for side, k in (("L", 1), ("R", -1)):
         foot = biped.place["Bip001 %s Foot" % side]
         x = foot[0] + 0.008 * k
-        with m.using(skin=biped.skeleton.skin("Bip001 %s Calf" % side, "Bip001 %s Foot" % side, "Bip001 %s Toe0" % side, power=6)):
-            m.loft([circle(0.060, 0.060, 12, y=y, centre=(x, z), power=0.95) if r is None else circle(r, r * d, 12, y=y, centre=(x, z))
-                    for y, r, d, z in ((0.07, 0.060, 1.2, 0.0), (0.12, 0.058, 1.05, -0.008), (0.18, 0.063, 1.0, -0.006), (high, 0.074, 1.0, 0.0))],
-                   colour, 70, (False, True))
-            m.loft([circle(0.079, 0.079, 12, y=high - 0.045, centre=(x, 0)), circle(0.085, 0.085, 12, y=high - 0.03, centre=(x, 0)),
-                    circle(0.085, 0.085, 12, y=high + 0.012, centre=(x, 0)), circle(0.07, 0.07, 12, y=high + 0.018, centre=(x, 0))], trim, 50)
+        with m.using(
+            skin=biped.skeleton.skin("Bip001 %s Calf" % side, "Bip001 %s Foot" % side, "Bip001 %s Toe0" % side, power=6)
+        ):
+            m.loft(
+                [
+                    circle(0.060, 0.060, 12, y=y, centre=(x, z), power=0.95)
+                    if r is None
+                    else circle(r, r * d, 12, y=y, centre=(x, z))
+                    for y, r, d, z in (
+                        (0.07, 0.060, 1.2, 0.0),
+                        (0.12, 0.058, 1.05, -0.008),
+                        (0.18, 0.063, 1.0, -0.006),
+                        (high, 0.074, 1.0, 0.0),
+                    )
+                ],
+                colour,
+                70,
+                (False, True),
+            )
+            m.loft(
+                [
+                    circle(0.079, 0.079, 12, y=high - 0.045, centre=(x, 0)),
+                    circle(0.085, 0.085, 12, y=high - 0.03, centre=(x, 0)),
+                    circle(0.085, 0.085, 12, y=high + 0.012, centre=(x, 0)),
+                    circle(0.07, 0.07, 12, y=high + 0.018, centre=(x, 0)),
+                ],
+                trim,
+                50,
+            )
             # the shoe, heel to toe
-            for y0, parts, c in ((0.022, ((0.022, 0.066, 0.132), (0.05, 0.070, 0.135), (0.082, 0.063, 0.115), (0.108, 0.045, 0.07)), colour),):
-                m.loft([circle(rx, rz, 14, y=y, centre=(x, 0.045 - 0.12 * (y - 0.022)), power=0.85) for y, rx, rz in parts], c, 75)
-            m.loft([circle(rx, rz, 14, y=y, centre=(x, 0.045), power=0.85) for y, rx, rz in ((0.0, 0.068, 0.134), (0.024, 0.073, 0.139), (0.03, 0.069, 0.134))],
-                   sole, 50)
-            m.tube([(x + 0.066 * math.cos(a), 0.118, -0.006 + 0.068 * math.sin(a)) for a in [2 * math.pi * i / 10 for i in range(11)]], 0.010, trim, 5)
+            for y0, parts, c in (
+                (
+                    0.022,
+                    ((0.022, 0.066, 0.132), (0.05, 0.070, 0.135), (0.082, 0.063, 0.115), (0.108, 0.045, 0.07)),
+                    colour,
+                ),
+            ):
+                m.loft(
+                    [
+                        circle(rx, rz, 14, y=y, centre=(x, 0.045 - 0.12 * (y - 0.022)), power=0.85)
+                        for y, rx, rz in parts
+                    ],
+                    c,
+                    75,
+                )
+            m.loft(
+                [
+                    circle(rx, rz, 14, y=y, centre=(x, 0.045), power=0.85)
+                    for y, rx, rz in ((0.0, 0.068, 0.134), (0.024, 0.073, 0.139), (0.03, 0.069, 0.134))
+                ],
+                sole,
+                50,
+            )
+            m.tube(
+                [
+                    (x + 0.066 * math.cos(a), 0.118, -0.006 + 0.068 * math.sin(a))
+                    for a in [2 * math.pi * i / 10 for i in range(11)]
+                ],
+                0.010,
+                trim,
+                5,
+            )
 
 
 def trousers(m, biped, colour, patch_colour):
     for side, k in (("L", 1), ("R", -1)):
         x = biped.place["Bip001 %s Thigh" % side][0]
-        with m.using(skin=biped.skeleton.skin(("Bip001 Pelvis", 0.5), "Bip001 %s Thigh" % side, "Bip001 %s Calf" % side, power=6)):
-            m.loft([circle(rx, rz, 12, y=y, centre=(x + k * dx, z)) for y, rx, rz, z, dx in
-                    ((0.2, 0.062, 0.062, 0, 0.004), (0.28, 0.074, 0.076, 0, 0.004), (0.36, 0.075, 0.078, 0.004, 0.002), (0.42, 0.077, 0.08, 0.004, 0),
-                     (0.52, 0.080, 0.088, 0, -0.004), (0.60, 0.072, 0.088, -0.004, -0.014), (0.67, 0.05, 0.07, -0.004, -0.02))], colour, 80)
+        with m.using(
+            skin=biped.skeleton.skin(("Bip001 Pelvis", 0.5), "Bip001 %s Thigh" % side, "Bip001 %s Calf" % side, power=6)
+        ):
+            m.loft(
+                [
+                    circle(rx, rz, 12, y=y, centre=(x + k * dx, z))
+                    for y, rx, rz, z, dx in (
+                        (0.2, 0.062, 0.062, 0, 0.004),
+                        (0.28, 0.074, 0.076, 0, 0.004),
+                        (0.36, 0.075, 0.078, 0.004, 0.002),
+                        (0.42, 0.077, 0.08, 0.004, 0),
+                        (0.52, 0.080, 0.088, 0, -0.004),
+                        (0.60, 0.072, 0.088, -0.004, -0.014),
+                        (0.67, 0.05, 0.07, -0.004, -0.02),
+                    )
+                ],
+                colour,
+                80,
+            )
             m.ball((x, 0.375, 0.066), (0.045, 0.05, 0.022), patch_colour, 6, 8)
     with m.using(skin=biped.skeleton.skin("Bip001 Pelvis")):
-        m.loft([circle(rx, rz, 14, y=y, centre=(0, -0.003)) for y, rx, rz in ((0.57, 0.05, 0.06), (0.61, 0.12, 0.09), (0.68, 0.138, 0.100), (0.75, 0.130, 0.095))],
-               colour, 80)
+        m.loft(
+            [
+                circle(rx, rz, 14, y=y, centre=(0, -0.003))
+                for y, rx, rz in ((0.57, 0.05, 0.06), (0.61, 0.12, 0.09), (0.68, 0.138, 0.100), (0.75, 0.130, 0.095))
+            ],
+            colour,
+            80,
+        )
 
 
 def sleeves(m, biped, colour, trim, puff=1.0):
     for side in "LR":
         a, b = biped.place["Bip001 %s UpperArm" % side], biped.place["Bip001 %s Forearm" % side]
-        with m.using(skin=biped.skeleton.skin(("Bip001 Spine1", 0.5), "Bip001 %s UpperArm" % side, ("Bip001 %s Forearm" % side, 0.7), power=5)):
-            m.tube([lerp(a, b, t) for t in (-0.30, -0.2, 0.0, 0.3, 0.62, 0.95, 1.06)],
-                   [0.02, 0.050, 0.067, 0.066 * puff, 0.064 * puff, 0.062 * puff, 0.045], colour, 12, crease=80)
-            m.tube([lerp(a, b, t) for t in (0.9, 0.95, 1.03, 1.08)], [0.055, 0.066 * puff, 0.066 * puff, 0.05], trim, 12)
+        with m.using(
+            skin=biped.skeleton.skin(
+                ("Bip001 Spine1", 0.5), "Bip001 %s UpperArm" % side, ("Bip001 %s Forearm" % side, 0.7), power=5
+            )
+        ):
+            m.tube(
+                [lerp(a, b, t) for t in (-0.30, -0.2, 0.0, 0.3, 0.62, 0.95, 1.06)],
+                [0.02, 0.050, 0.067, 0.066 * puff, 0.064 * puff, 0.062 * puff, 0.045],
+                colour,
+                12,
+                crease=80,
+            )
+            m.tube(
+                [lerp(a, b, t) for t in (0.9, 0.95, 1.03, 1.08)], [0.055, 0.066 * puff, 0.066 * puff, 0.05], trim, 12
+            )
 
 
 def torso(m, biped, rings, colour, low):
@@ -201,17 +334,30 @@ def torso(m, biped, rings, colour, low):
             bones = {b: w * (1 - t) for b, w in bones.items()}
             bones["Bip001 L Thigh"], bones["Bip001 R Thigh"] = t * left, t * (1 - left)
         return list(bones.items())
+
     with m.using(skin=skin):
         m.loft([circle(rx, rz, 18, y=y, centre=(0, z)) for y, rx, rz, z in rings], colour, 75, (False, True))
         inner = [(y, rx - 0.008, rz - 0.008, z) for y, rx, rz, z in rings[:3]][::-1]  # the cloth's inside
-        m.loft([circle(rx, rz, 18, y=y, centre=(0, z)) for y, rx, rz, z in inner],
-               lambda p, f: P.shade(colour(p, f) if callable(colour) else colour, 0.6), 75, (False, False))
+        m.loft(
+            [circle(rx, rz, 18, y=y, centre=(0, z)) for y, rx, rz, z in inner],
+            lambda p, f: P.shade(colour(p, f) if callable(colour) else colour, 0.6),
+            75,
+            (False, False),
+        )
     return skin
 
 
 def belt(m, skin, y, rx, rz, colour, buckle):
     with m.using(skin=skin):
-        m.loft([circle(rx + d, rz + d, 18, y=y + h, centre=(0, 0)) for h, d in ((-0.025, -0.004), (-0.02, 0.008), (0.02, 0.008), (0.025, -0.004))], colour, 50, (False, False))
+        m.loft(
+            [
+                circle(rx + d, rz + d, 18, y=y + h, centre=(0, 0))
+                for h, d in ((-0.025, -0.004), (-0.02, 0.008), (0.02, 0.008), (0.025, -0.004))
+            ],
+            colour,
+            50,
+            (False, False),
+        )
         with m.at(0, y, rz + 0.01):
             m.box((0, 0, 0), (0.066, 0.056, 0.02), buckle, 0.008)
             m.box((0, 0, 0.008), (0.034, 0.026, 0.014), P.shade(colour, 0.8), 0.004)
@@ -228,15 +374,41 @@ def wanderer(model, biped):
         if p[1] < 0.565:
             return P.GOLD
         return P.mix(tunic, P.shade(tunic, 0.8), smooth((0.75 - p[1]) / 0.2) * 0.7)
+
     t = m["trunk"]
-    skin = torso(t, biped, [(0.515, 0.196, 0.158, 0), (0.54, 0.194, 0.156, 0), (0.565, 0.19, 0.152, 0), (0.572, 0.188, 0.150, 0), (0.64, 0.176, 0.138, 0), (0.71, 0.160, 0.122, 0),
-                            (0.76, 0.151, 0.116, 0), (0.82, 0.155, 0.118, 0), (0.90, 0.168, 0.124, 0), (0.98, 0.172, 0.122, -0.002), (1.04, 0.145, 0.106, -0.004),
-                            (1.08, 0.09, 0.078, -0.004), (1.10, 0.06, 0.06, -0.004)], cloth, 0.5)
+    skin = torso(
+        t,
+        biped,
+        [
+            (0.515, 0.196, 0.158, 0),
+            (0.54, 0.194, 0.156, 0),
+            (0.565, 0.19, 0.152, 0),
+            (0.572, 0.188, 0.150, 0),
+            (0.64, 0.176, 0.138, 0),
+            (0.71, 0.160, 0.122, 0),
+            (0.76, 0.151, 0.116, 0),
+            (0.82, 0.155, 0.118, 0),
+            (0.90, 0.168, 0.124, 0),
+            (0.98, 0.172, 0.122, -0.002),
+            (1.04, 0.145, 0.106, -0.004),
+            (1.08, 0.09, 0.078, -0.004),
+            (1.10, 0.06, 0.06, -0.004),
+        ],
+        cloth,
+        0.5,
+    )
     belt(t, skin, 0.745, 0.154, 0.118, P.LEATHER, P.GOLD)
     with t.using(skin=skin):
         for k in (-1, 1):  # lacing on the chest
             for i in range(3):
-                t.beam((k * 0.022, 0.86 + i * 0.04, 0.121 + 0.002 * i), (-k * 0.022, 0.89 + i * 0.04, 0.122 + 0.001 * i), 0.008, 0.008, trim, 0.002)
+                t.beam(
+                    (k * 0.022, 0.86 + i * 0.04, 0.121 + 0.002 * i),
+                    (-k * 0.022, 0.89 + i * 0.04, 0.122 + 0.001 * i),
+                    0.008,
+                    0.008,
+                    trim,
+                    0.002,
+                )
         with t.at(0.135, 0.70, 0.085, yaw=50):  # a pouch at the belt
             t.ball((0, 0, 0.02), (0.042, 0.045, 0.03), P.shade(P.LEATHER, 1.05), 6, 9)
             t.box((0, 0.022, 0.035), (0.07, 0.03, 0.03), P.LEATHER, 0.01)
@@ -244,8 +416,15 @@ def wanderer(model, biped):
     sleeves(t, biped, P.CLOTH, P.GOLD_DARK, 1.1)
     with t.using(skin=biped.skeleton.skin("Bip001 Spine1", ("Bip001 Neck", 0.4))):  # scarf
         for i, (y, r, w) in enumerate(((1.065, 0.112, 0.036), (1.105, 0.096, 0.034))):
-            t.tube([(r * 1.1 * math.cos(a), y + 0.012 * math.sin(a * 2 + i), r * math.sin(a)) for a in [2 * math.pi * j / 14 for j in range(15)]],
-                   w, vary(P.CORAL, 0.05, random.Random(i)), 8)
+            t.tube(
+                [
+                    (r * 1.1 * math.cos(a), y + 0.012 * math.sin(a * 2 + i), r * math.sin(a))
+                    for a in [2 * math.pi * j / 14 for j in range(15)]
+                ],
+                w,
+                vary(P.CORAL, 0.05, random.Random(i)),
+                8,
+            )
         lock(t, (0.05, 1.07, -0.10), (0.10, 1.03, -0.20), (0.07, 0.74, -0.20), 0.05, P.CORAL, 0.3, 8)
         lock(t, (0.02, 1.07, -0.10), (0.0, 1.05, -0.22), (-0.05, 0.82, -0.24), 0.045, P.shade(P.CORAL, 0.9), 0.3, 8)
     h = m["head"]
@@ -258,14 +437,38 @@ def wanderer(model, biped):
         rng = random.Random(4)
         for i in range(7):  # fringe swept to one side
             x = -0.17 + 0.052 * i
-            lock(h, (x * 0.5 - 0.03, 1.575, 0.05), (x * 1.0, 1.60 - 0.012 * abs(i - 3), 0.235 - abs(x) * 0.3), (x * 1.12 + 0.035, 1.425 - 0.02 * (i in (0, 6)) + 0.01 * (i % 2), 0.218 - abs(x) * 0.42), 0.062, hair, 0.42)
+            lock(
+                h,
+                (x * 0.5 - 0.03, 1.575, 0.05),
+                (x * 1.0, 1.60 - 0.012 * abs(i - 3), 0.235 - abs(x) * 0.3),
+                (x * 1.12 + 0.035, 1.425 - 0.02 * (i in (0, 6)) + 0.01 * (i % 2), 0.218 - abs(x) * 0.42),
+                0.062,
+                hair,
+                0.42,
+            )
         for i in range(13):  # tufts round the back
             a = math.pi * (0.97 + 1.06 * i / 12)
             x, z = 0.2 * math.cos(a), 0.2 * math.sin(a)
-            lock(h, (x * 0.9, 1.47, z * 0.9), (x * 1.35, 1.40, z * 1.35), (x * 1.18, 1.205 + rng.uniform(-0.02, 0.03), z * 1.22 - 0.01), 0.058, hair, 0.55)
+            lock(
+                h,
+                (x * 0.9, 1.47, z * 0.9),
+                (x * 1.35, 1.40, z * 1.35),
+                (x * 1.18, 1.205 + rng.uniform(-0.02, 0.03), z * 1.22 - 0.01),
+                0.058,
+                hair,
+                0.55,
+            )
         for i in range(5):  # crown
             a = 1.3 * i
-            lock(h, (0.03 * math.cos(a), 1.585, -0.03 + 0.03 * math.sin(a)), (0.09 * math.cos(a), 1.66, -0.04 + 0.09 * math.sin(a)), (0.17 * math.cos(a), 1.60, -0.05 + 0.15 * math.sin(a)), 0.045, hair, 0.5)
+            lock(
+                h,
+                (0.03 * math.cos(a), 1.585, -0.03 + 0.03 * math.sin(a)),
+                (0.09 * math.cos(a), 1.66, -0.04 + 0.09 * math.sin(a)),
+                (0.17 * math.cos(a), 1.60, -0.05 + 0.15 * math.sin(a)),
+                0.045,
+                hair,
+                0.5,
+            )
     for side in "LR":
         mitten(m["hand"], biped, side, P.LEATHER, (P.CLOTH, P.shade(P.LEATHER, 0.9)), P.GOLD)
     trousers(m["leg"], biped, P.rgb("6b5560"), P.rgb("7d6570"))
@@ -286,18 +489,71 @@ def star_mage(model, biped):
         if abs(p[0]) < 0.03 and p[2] > 0 and p[1] < 1.05:
             return P.CREAM
         return P.mix(coat, P.shade(coat, 0.72), smooth((0.8 - p[1]) / 0.35) * 0.7)
+
     t = m["trunk"]
-    skin = torso(t, biped, [(0.40, 0.245, 0.205, -0.005), (0.43, 0.238, 0.2, -0.005), (0.455, 0.232, 0.194, -0.004), (0.462, 0.23, 0.192, -0.004), (0.54, 0.208, 0.168, 0), (0.62, 0.183, 0.143, 0),
-                            (0.70, 0.158, 0.120, 0), (0.76, 0.142, 0.110, 0), (0.82, 0.145, 0.113, 0), (0.90, 0.160, 0.122, 0), (0.98, 0.166, 0.120, -0.002), (1.04, 0.142, 0.104, -0.004),
-                            (1.08, 0.088, 0.076, -0.004), (1.10, 0.06, 0.06, -0.004)], cloth, 0.4)
+    skin = torso(
+        t,
+        biped,
+        [
+            (0.40, 0.245, 0.205, -0.005),
+            (0.43, 0.238, 0.2, -0.005),
+            (0.455, 0.232, 0.194, -0.004),
+            (0.462, 0.23, 0.192, -0.004),
+            (0.54, 0.208, 0.168, 0),
+            (0.62, 0.183, 0.143, 0),
+            (0.70, 0.158, 0.120, 0),
+            (0.76, 0.142, 0.110, 0),
+            (0.82, 0.145, 0.113, 0),
+            (0.90, 0.160, 0.122, 0),
+            (0.98, 0.166, 0.120, -0.002),
+            (1.04, 0.142, 0.104, -0.004),
+            (1.08, 0.088, 0.076, -0.004),
+            (1.10, 0.06, 0.06, -0.004),
+        ],
+        cloth,
+        0.4,
+    )
     belt(t, skin, 0.765, 0.145, 0.112, P.WINE, P.GOLD)
     sleeves(t, biped, coat, P.GOLD, 1.22)
     with t.using(skin=biped.skeleton.skin("Bip001 Spine1", ("Bip001 Neck", 0.3))):  # a short cape with a star clasp
-        t.loft([circle(rx, rz, 18, y=y, centre=(0, -0.004)) for y, rx, rz in ((0.925, 0.215, 0.158), (0.945, 0.217, 0.160), (0.99, 0.205, 0.150), (1.05, 0.155, 0.122), (1.09, 0.095, 0.09), (1.13, 0.085, 0.085))],
-               lambda p, f: P.GOLD if p[1] < 0.94 else P.mix(P.WINE, P.CORAL, 0.25), 75, (False, False))
-        t.loft([circle(rx, rz, 18, y=y, centre=(0, -0.004)) for y, rx, rz in ((0.99, 0.195, 0.142), (0.925, 0.208, 0.151))], P.shade(P.WINE, 0.6), 75, (False, False))
+        t.loft(
+            [
+                circle(rx, rz, 18, y=y, centre=(0, -0.004))
+                for y, rx, rz in (
+                    (0.925, 0.215, 0.158),
+                    (0.945, 0.217, 0.160),
+                    (0.99, 0.205, 0.150),
+                    (1.05, 0.155, 0.122),
+                    (1.09, 0.095, 0.09),
+                    (1.13, 0.085, 0.085),
+                )
+            ],
+            lambda p, f: P.GOLD if p[1] < 0.94 else P.mix(P.WINE, P.CORAL, 0.25),
+            75,
+            (False, False),
+        )
+        t.loft(
+            [
+                circle(rx, rz, 18, y=y, centre=(0, -0.004))
+                for y, rx, rz in ((0.99, 0.195, 0.142), (0.925, 0.208, 0.151))
+            ],
+            P.shade(P.WINE, 0.6),
+            75,
+            (False, False),
+        )
         with t.at(0, 1.035, 0.132, pitch=-35):
-            t.slab([(0.04 * math.sin(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45), 0.04 * math.cos(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45)) for i in range(10)][::-1], 0.02, P.GOLD, 0.004)
+            t.slab(
+                [
+                    (
+                        0.04 * math.sin(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45),
+                        0.04 * math.cos(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45),
+                    )
+                    for i in range(10)
+                ][::-1],
+                0.02,
+                P.GOLD,
+                0.004,
+            )
     h = m["head"]
     with h.at(y=-0.03), h.using(skin=biped.skeleton.skin("Bip001 Head", ("Bip001 Neck", 0.15), power=8)):
         head_base(h)
@@ -307,7 +563,15 @@ def star_mage(model, biped):
         cap(h, hair, -0.62, 1.075, 0.46)
         for i in range(7):
             x = 0.15 - 0.05 * i
-            lock(h, (x * 0.6, 1.50, 0.13), (x * 1.05, 1.545, 0.232 - abs(x) * 0.2), (x * 1.22, 1.412 + 0.01 * (3 - abs(i - 3)), 0.222 - abs(x) * 0.45), 0.06, hair, 0.4)
+            lock(
+                h,
+                (x * 0.6, 1.50, 0.13),
+                (x * 1.05, 1.545, 0.232 - abs(x) * 0.2),
+                (x * 1.22, 1.412 + 0.01 * (3 - abs(i - 3)), 0.222 - abs(x) * 0.45),
+                0.06,
+                hair,
+                0.4,
+            )
         for k in (-1, 1):
             lock(h, (k * 0.17, 1.48, 0.09), (k * 0.26, 1.35, 0.12), (k * 0.19, 1.09, 0.10), 0.045, hair, 0.6)
             lock(h, (k * 0.18, 1.46, 0.0), (k * 0.27, 1.3, 0.0), (k * 0.18, 1.12, -0.02), 0.055, hair, 0.6)
@@ -318,17 +582,43 @@ def star_mage(model, biped):
         # the hat
         hat = P.rgb("6f5a9e")
         with h.at(0, 1.520, -0.03, pitch=-12):
-            h.loft([circle(r, r, 20, y=y + 0.012 * 0) for r, y in ((0.20, -0.012), (0.33, -0.03), (0.345, -0.018), (0.33, -0.006), (0.215, 0.016))], lambda p, f: P.GOLD if math.hypot(p[0], p[2]) > 0.331 else hat, 60, (False, False))
+            h.loft(
+                [
+                    circle(r, r, 20, y=y + 0.012 * 0)
+                    for r, y in ((0.20, -0.012), (0.33, -0.03), (0.345, -0.018), (0.33, -0.006), (0.215, 0.016))
+                ],
+                lambda p, f: P.GOLD if math.hypot(p[0], p[2]) > 0.331 else hat,
+                60,
+                (False, False),
+            )
             rings = []
             for i in range(9):
                 t_ = i / 8
                 r = 0.222 * (1 - t_) ** 0.85 + 0.012
-                rings.append(circle(r, r, 16, y=0.0 + 0.36 * math.sin(t_ * 1.75), centre=(0.05 * t_ * t_, -0.26 * t_ ** 2.2)))
+                rings.append(
+                    circle(r, r, 16, y=0.0 + 0.36 * math.sin(t_ * 1.75), centre=(0.05 * t_ * t_, -0.26 * t_**2.2))
+                )
             h.loft(rings, lambda p, f: P.mix(hat, P.VIOLET, smooth(p[1] / 0.4) * 0.6), 80, (False, True))
-            h.loft([circle(r, r, 18, y=y) for r, y in ((0.222, 0.008), (0.232, 0.014), (0.226, 0.058), (0.212, 0.062))], P.GOLD, 50, (False, False))
+            h.loft(
+                [circle(r, r, 18, y=y) for r, y in ((0.222, 0.008), (0.232, 0.014), (0.226, 0.058), (0.212, 0.062))],
+                P.GOLD,
+                50,
+                (False, False),
+            )
             h.ball((0.05, 0.355, -0.275), 0.028, P.AMBER, 6, 8)
             with h.at(0.10, 0.075, 0.215, yaw=24, pitch=-10):
-                h.slab([(0.055 * math.sin(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45), 0.055 * math.cos(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45)) for i in range(10)][::-1], 0.024, P.AMBER, 0.005)
+                h.slab(
+                    [
+                        (
+                            0.055 * math.sin(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45),
+                            0.055 * math.cos(i * math.pi / 5) * (1 if i % 2 == 0 else 0.45),
+                        )
+                        for i in range(10)
+                    ][::-1],
+                    0.024,
+                    P.AMBER,
+                    0.005,
+                )
     for side in "LR":
         mitten(m["hand"], biped, side, P.SKIN, (coat, coat), P.GOLD)
     trousers(m["leg"], biped, P.CREAM, P.CREAM)

@@ -19,8 +19,11 @@ def write(folder):
     size = 256
     # broad, soft brush strokes
     wide, long_ = drawing.clouds(size, size, 4, 4, 3, 4), drawing.clouds(size, size, 3, 24, 5, 3)
-    grey(folder + "/brush.png", size, [(v, v * 0.994, v * 0.982) for a, b in zip(wide, long_)
-                                       for v in [0.90 + 0.09 * a + 0.10 * (b - 0.5)]])
+    grey(
+        folder + "/brush.png",
+        size,
+        [(v, v * 0.994, v * 0.982) for a, b in zip(wide, long_) for v in [0.90 + 0.09 * a + 0.10 * (b - 0.5)]],
+    )
     # paving: rounded stones in staggered rows
     rng, c = random.Random(8), Canvas(512, 512, palette.mix((1, 1, 1), palette.STONE_DARK, 0.62))
     grain = drawing.clouds(512, 512, 8, 8, 11, 5)
@@ -64,8 +67,13 @@ def write(folder):
         for dx in (0, -size if x > size - 20 else size):
             for dy in (0, -size if y > size - 20 else size):
                 if -20 < x + dx < size + 20 and -20 < y + dy < size + 20:
-                    c.line([(x + dx, y + dy), (x + dx + lean * 0.4, y + dy - h * 0.6), (x + dx + lean, y + dy - h)],
-                           2.4, colour, lambda t: 1.05 - t, opacity=0.5)
+                    c.line(
+                        [(x + dx, y + dy), (x + dx + lean * 0.4, y + dy - h * 0.6), (x + dx + lean, y + dy - h)],
+                        2.4,
+                        colour,
+                        lambda t: 1.05 - t,
+                        opacity=0.5,
+                    )
     c.png(folder + "/grass.png")
     # water: light lines where waves meet
     a, b = drawing.clouds(size, size, 5, 5, 31, 3), drawing.clouds(size, size, 6, 6, 32, 3)

@@ -15,8 +15,14 @@ def lantern(mesh, x, y, z, size=1.0):
             mesh.lathe([(0.085, 0.06), (0.13, 0.30)], P.GLOW, 6, caps=(False, False))
         for i in range(6):
             a = math.pi * i / 3
-            mesh.beam((0.09 * math.cos(a), 0.05, 0.09 * math.sin(a)), (0.14 * math.cos(a), 0.31, 0.14 * math.sin(a)),
-                      0.018, 0.018, P.IRON, 0)
+            mesh.beam(
+                (0.09 * math.cos(a), 0.05, 0.09 * math.sin(a)),
+                (0.14 * math.cos(a), 0.31, 0.14 * math.sin(a)),
+                0.018,
+                0.018,
+                P.IRON,
+                0,
+            )
         mesh.lathe([(0.17, 0.30), (0.17, 0.33), (0.09, 0.42), (0.03, 0.46), (0.035, 0.50), (0.0, 0.54)], P.IRON, 6)
 
 
@@ -27,12 +33,14 @@ def roof(mesh, width, length, rise, colour, rng, overhang=0.45, tile=0.55, ends=
 
     def curve(t):  # t from the eaves to the ridge; the slope flares out at the eaves
         return rise * half * 2 / width * (t - sag * math.sin(math.pi * t) * (1 - 0.4 * t))
+
     foot = curve((overhang - 0.12) / half) - 0.07  # clears the top of the wall
 
     def line(t):
         return half * (1 - t), curve(t) - foot
+
     slope = sum(math.dist(line(a), line(b)) for a, b in zip(run, run[1:]))
-    rows = max(3, round(slope / 0.46))
+    rows = max(3, round(slope / (tile * 0.84)))
     count = max(3, round((length + 2 * overhang) / tile))
     w = (length + 2 * overhang) / count
     z0 = -length / 2 - overhang
@@ -54,8 +62,14 @@ def roof(mesh, width, length, rise, colour, rng, overhang=0.45, tile=0.55, ends=
                 bx, by = x0 + nx * up, y0 + ny * up
                 k = min(0.16, (b - a) * 0.3)  # rounded lower corners
                 cx, cy = bx + tx * 0.14, by + ty * 0.14
-                top = [(bx, by, a + k), (bx, by, b - k), (cx, cy, b - 0.012), (x1, y1, b - 0.012),
-                       (x1, y1, a + 0.012), (cx, cy, a + 0.012)]
+                top = [
+                    (bx, by, a + k),
+                    (bx, by, b - k),
+                    (cx, cy, b - 0.012),
+                    (x1, y1, b - 0.012),
+                    (x1, y1, a + 0.012),
+                    (cx, cy, a + 0.012),
+                ]
                 under = [(x0, y0, a), (x0, y0, b)]
                 points = [(side * x, y, z) for x, y, z in top + under]
                 faces = [[0, 1, 2, 3, 4, 5], [0, 6, 7, 1]]
@@ -64,22 +78,37 @@ def roof(mesh, width, length, rise, colour, rng, overhang=0.45, tile=0.55, ends=
                 light, dark = P.mix(tone, (1, 1, 0.9), 0.06), P.shade(tone, 0.72)
                 mesh.shell(points, faces, lambda p, f, d=dark, s=light: d if f else s, 35)
     # the boards below, and the ridge
-    outline = [line(t) for t in (0, 0.2, 0.4, 0.6, 0.8, 1)]
+    outline = [line(t) for t in (0, 0.25, 0.6, 1)]
     for side in (-1, 1):
         for (x0, y0), (x1, y1) in zip(outline, outline[1:]):
-            points = [(side * x0, y0 - 0.03, z0 + 0.05), (side * x0, y0 - 0.03, -z0 - 0.05),
-                      (side * x1, y1 - 0.03, -z0 - 0.05), (side * x1, y1 - 0.03, z0 + 0.05)]
+            points = [
+                (side * x0, y0 - 0.03, z0 + 0.05),
+                (side * x0, y0 - 0.03, -z0 - 0.05),
+                (side * x1, y1 - 0.03, -z0 - 0.05),
+                (side * x1, y1 - 0.03, z0 + 0.05),
+            ]
             mesh.shell(points, [[0, 1, 2, 3]], P.shade(P.TIMBER, 0.7 if side > 0 else 0.5))
             mesh.shell(points, [[3, 2, 1, 0]], P.shade(colour, 0.5))
             for end in (-1, 1):  # barge boards along the gable
-                mesh.beam((side * x0, y0 - 0.02, end * (-z0 - 0.02)), (side * x1, y1 - 0.02, end * (-z0 - 0.02)),
-                          0.2, 0.09, ends, 0.02)
+                mesh.beam(
+                    (side * x0, y0 - 0.02, end * (-z0 - 0.02)),
+                    (side * x1, y1 - 0.02, end * (-z0 - 0.02)),
+                    0.2,
+                    0.09,
+                    ends,
+                    0.02,
+                )
     top = line(1)[1] + 0.05
     n = max(3, round((length + 2 * overhang) / 0.5))
     for i in range(n):
         z = z0 + (i + 0.5) * (-2 * z0) / n
-        mesh.tube([(0, top, z - 0.27), (0, top + 0.03, z + 0.27)], [0.12, 0.145], vary(P.shade(colour, 0.9), 0.07, rng),
-                  6, caps=(True, True))
+        mesh.tube(
+            [(0, top, z - 0.27), (0, top + 0.03, z + 0.27)],
+            [0.12, 0.145],
+            vary(P.shade(colour, 0.9), 0.07, rng),
+            6,
+            caps=(True, True),
+        )
     return line
 
 
@@ -87,24 +116,35 @@ def window(mesh, w, h, rng, shutters=None, flowers=False, arch=False, lit=True):
     """On the wall z = 0, looking to +z, middle at the origin."""
     glass = P.GLOW if lit else P.mix(P.SKY, P.NAVY, 0.35)
     with mesh.using("glow" if lit else "town"):
-        mesh.shell([(-w / 2, -h / 2, 0.03), (w / 2, -h / 2, 0.03), (w / 2, h / 2, 0.03), (-w / 2, h / 2, 0.03)],
-                   [[0, 1, 2, 3]], lambda p, f: P.mix(glass, P.CORAL, 0.30 - 0.28 * (p[1] / h + 0.5)) if lit
-                   else P.mix(glass, P.CREAM, 0.35 * (p[1] / h + 0.5)))
+        mesh.shell(
+            [(-w / 2, -h / 2, 0.03), (w / 2, -h / 2, 0.03), (w / 2, h / 2, 0.03), (-w / 2, h / 2, 0.03)],
+            [[0, 1, 2, 3]],
+            lambda p, f: P.mix(glass, P.CORAL, 0.30 - 0.28 * (p[1] / h + 0.5))
+            if lit
+            else P.mix(glass, P.CREAM, 0.35 * (p[1] / h + 0.5)),
+        )
     frame = P.TIMBER_DARK
     for s in (-1, 1):
         mesh.box((s * (w / 2 + 0.04), 0, 0.06), (0.1, h + 0.16, 0.14), frame, 0.02, omit=("-z",))
     mesh.box((0, h / 2 + 0.05, 0.07), (w + 0.24, 0.12, 0.17), frame, 0.02, omit=("-z",))
     mesh.box((0, -h / 2 - 0.05, 0.09), (w + 0.30, 0.1, 0.22), frame, 0.02, omit=("-z",))
     mesh.box((0, 0, 0.045), (0.045, h, 0.05), frame, 0.01, omit=("-z",))
-    for y in ((0,) if h < 0.9 else (-h / 6, h / 6)):
+    for y in (0,) if h < 0.9 else (-h / 6, h / 6):
         mesh.box((0, y, 0.045), (w, 0.045, 0.05), frame, 0.01, omit=("-z",))
     if shutters:
         for s in (-1, 1):
             for i in range(3):
-                mesh.box((s * (w / 2 + 0.15 + i * 0.115), 0, 0.05), (0.108, h * 0.98, 0.06), vary(shutters, 0.08, rng),
-                         0.015, omit=("-z",))
+                mesh.box(
+                    (s * (w / 2 + 0.15 + i * 0.115), 0, 0.05),
+                    (0.108, h * 0.98, 0.06),
+                    vary(shutters, 0.08, rng),
+                    0.015,
+                    omit=("-z",),
+                )
             for y in (-0.3, 0.3):
-                mesh.box((s * (w / 2 + 0.265), y * h, 0.085), (0.33, 0.06, 0.03), P.shade(shutters, 0.8), 0.01, omit=("-z",))
+                mesh.box(
+                    (s * (w / 2 + 0.265), y * h, 0.085), (0.33, 0.06, 0.03), P.shade(shutters, 0.8), 0.01, omit=("-z",)
+                )
     if flowers:
         mesh.box((0, -h / 2 - 0.14, 0.22), (w + 0.16, 0.18, 0.24), P.PLANK, 0.03)
         blossoms(mesh, -w / 2, w / 2, -h / 2 - 0.04, 0.22, 0.1, rng, 7)
@@ -113,12 +153,21 @@ def window(mesh, w, h, rng, shutters=None, flowers=False, arch=False, lit=True):
 def blossoms(mesh, x0, x1, y, z, depth, rng, count, size=0.085):
     for i in range(count):
         x = x0 + (x1 - x0) * (i + 0.5) / count
-        mesh.ball((x, y + 0.01, z + rng.uniform(-depth, depth) * 0.5), (size * 1.25, size, size * 1.1),
-                  vary(P.LEAF, 0.15, rng), 3, 5, 0.2, i)
+        mesh.ball(
+            (x, y + 0.01, z + rng.uniform(-depth, depth) * 0.5),
+            (size * 1.25, size, size * 1.1),
+            vary(P.LEAF, 0.15, rng),
+            3,
+            5,
+            0.2,
+            i,
+        )
     for i in range(count):
         x = x0 + (x1 - x0) * (i + rng.uniform(0.2, 0.8)) / count
         colour = rng.choice((P.CORAL, P.AMBER, P.CREAM, P.mix(P.CORAL, P.CREAM, 0.5), P.VIOLET))
-        mesh.ball((x, y + size * 0.9 + rng.uniform(0, 0.05), z + rng.uniform(-depth, depth) * 0.8), size * 0.62, colour, 3, 5)
+        mesh.ball(
+            (x, y + size * 0.9 + rng.uniform(0, 0.05), z + rng.uniform(-depth, depth) * 0.8), size * 0.62, colour, 3, 5
+        )
 
 
 def door(mesh, rng, colour, w=0.95, h=1.95, steps=1):
@@ -142,8 +191,13 @@ def door(mesh, rng, colour, w=0.95, h=1.95, steps=1):
     for s in (-1, 1):
         for i in range(5):
             y = (h - w / 2) * (i + 0.5) / 5
-            mesh.box((s * (w / 2 + 0.11 + 0.03 * (i % 2)), y, 0.06), (0.24 + 0.06 * (i % 2), (h - w / 2) / 5 - 0.015, 0.2),
-                     vary(P.STONE, 0.08, rng), 0.03, omit=("-z",))
+            mesh.box(
+                (s * (w / 2 + 0.11 + 0.03 * (i % 2)), y, 0.06),
+                (0.24 + 0.06 * (i % 2), (h - w / 2) / 5 - 0.015, 0.2),
+                vary(P.STONE, 0.08, rng),
+                0.03,
+                omit=("-z",),
+            )
     for i in range(steps):
         mesh.box((0, -0.09 - i * 0.16, 0.3 + i * 0.28), (w + 0.7 + i * 0.3, 0.18, 0.6), vary(P.STONE, 0.05, rng), 0.03)
 
@@ -162,31 +216,54 @@ def footing(mesh, width, depth, height, rng):
                     first = False
                     w = l / 2 + 0.03 - x if x + w > l / 2 - 0.2 else w
                     h = height / courses
-                    mesh.box((x + w / 2, h * (c + 0.5), out / 2), (w - 0.02, h - 0.02, 0.14 + rng.uniform(0, 0.05)),
-                             vary(P.STONE, 0.10, rng), 0.035, omit=("-z",))
+                    mesh.box(
+                        (x + w / 2, h * (c + 0.5), out / 2),
+                        (w - 0.02, h - 0.02, 0.14 + rng.uniform(0, 0.05)),
+                        vary(P.STONE, 0.10, rng),
+                        0.035,
+                        omit=("-z",),
+                    )
                     x += w
 
 
 def storey(mesh, width, depth, height, plaster, rng, posts=(4, 3), braces=True):
     """A half-timbered storey, its floor at y = 0."""
-    mesh.box((0, height / 2, 0), (width, height, depth), lambda p, f: P.mix(plaster, P.shade(plaster, 0.88),
-                                                                           smooth(1 - p[1] / height) * 0.8), 0, 0.9)
+    mesh.box(
+        (0, height / 2, 0),
+        (width, height, depth),
+        lambda p, f: P.mix(plaster, P.shade(plaster, 0.88), smooth(1 - p[1] / height) * 0.8),
+        0,
+        0.9,
+    )
     t = 0.17
-    for yaw, l, out, n in ((0, width, depth, posts[0]), (180, width, depth, posts[0]), (90, depth, width, posts[1]),
-                           (270, depth, width, posts[1])):
+    for yaw, l, out, n in (
+        (0, width, depth, posts[0]),
+        (180, width, depth, posts[0]),
+        (90, depth, width, posts[1]),
+        (270, depth, width, posts[1]),
+    ):
         with mesh.at(yaw=yaw):
             z = out / 2 + 0.015
             for y in (0.08, height - 0.08):
                 mesh.box((0, y, z), (l + 0.1, t, 0.13), vary(P.TIMBER, 0.06, rng), 0.025, omit=("-z",))
             for i in range(n):
                 x = (-l / 2 + t / 2) + (l - t) * i / (n - 1)
-                mesh.box((x, height / 2, z + 0.003), (t, height - 0.2, 0.115), vary(P.TIMBER, 0.08, rng), 0.025, omit=("-z",))
+                mesh.box(
+                    (x, height / 2, z + 0.003), (t, height - 0.2, 0.115), vary(P.TIMBER, 0.08, rng), 0.025, omit=("-z",)
+                )
             if braces:
                 span = (l - t) / (n - 1)
                 for s in (-1, 1):
                     x = s * (l / 2 - t / 2)
-                    mesh.beam((x - s * 0.08, height - 0.18, z - 0.01), (x - s * (span - 0.06), 0.2, z - 0.01), 0.13, 0.09,
-                              vary(P.TIMBER, 0.08, rng), 0.02)
+                    mesh.beam(
+                        (x - s * 0.08, height - 0.18, z - 0.01),
+                        (x - s * (span - 0.06), 0.2, z - 0.01),
+                        0.13,
+                        0.09,
+                        vary(P.TIMBER, 0.08, rng),
+                        0.02,
+                        flat=True,
+                    )
 
 
 def gable(mesh, width, depth, line, plaster, rng, timber=True):
@@ -196,6 +273,7 @@ def gable(mesh, width, depth, line, plaster, rng, timber=True):
 
     def reach(y):  # half the width that fits under the slope
         return min([width / 2] + [x for x, v in (line(t / 60) for t in range(61)) if v - 0.05 <= y][-1:])
+
     points, faces, across = [], [], 6
     for y in levels:
         x = max(0.01, reach(y))
@@ -217,14 +295,20 @@ def gable(mesh, width, depth, line, plaster, rng, timber=True):
             x = reach(y) - 0.02
             mesh.plate((0, y, z + 0.004), (2 * x, 0.14, 0.11), vary(P.TIMBER, 0.08, rng))
             for s in (-1, 1):
-                mesh.beam((s * 0.1, 0.14, z), (s * x * 0.72, y - 0.05, z), 0.12, 0.09, vary(P.TIMBER, 0.08, rng))
+                mesh.beam(
+                    (s * 0.1, 0.14, z), (s * x * 0.72, y - 0.05, z), 0.12, 0.09, vary(P.TIMBER, 0.08, rng), flat=True
+                )
 
 
 def chimney(mesh, x, y, z, height, rng):
     n = round(height / 0.24)
     for i in range(n):
-        mesh.box((x + rng.uniform(-0.01, 0.01), y + (i + 0.5) * height / n, z), (0.52, height / n - 0.012, 0.52),
-                 vary(P.mix(P.STONE, P.CORAL, 0.3), 0.1, rng), 0.03)
+        mesh.box(
+            (x + rng.uniform(-0.01, 0.01), y + (i + 0.5) * height / n, z),
+            (0.52, height / n - 0.012, 0.52),
+            vary(P.mix(P.STONE, P.CORAL, 0.3), 0.1, rng),
+            0.03,
+        )
     mesh.box((x, y + height + 0.05, z), (0.68, 0.14, 0.68), P.STONE_DARK, 0.03)
     for s in (-0.14, 0.14):
         with mesh.at(x + s, y + height + 0.1, z):
@@ -316,7 +400,12 @@ def house_wide():
         m.slab([p[::2] for p in circle(0.42, 0.36, 16)][::1], 0.07, P.PLANK, 0.02)
         for s in (0, 180):
             with m.at(yaw=s):
-                m.slab([(-0.14, -0.2), (0.14, -0.2), (0.17, 0.05), (0.1, 0.2), (-0.1, 0.2), (-0.17, 0.05)], 0.12, P.GOLD, 0.02)
+                m.slab(
+                    [(-0.14, -0.2), (0.14, -0.2), (0.17, 0.05), (0.1, 0.2), (-0.1, 0.2), (-0.17, 0.05)],
+                    0.12,
+                    P.GOLD,
+                    0.02,
+                )
     return model, m
 
 
@@ -354,11 +443,28 @@ def house_tower():
             for i in range(14):
                 a = 360 * (i + 0.5 * (c % 2)) / 14
                 with m.at(yaw=a):
-                    m.box((0, 0.11 + 0.22 * c, radius), (0.58, 0.205, 0.16), vary(P.STONE, 0.1, rng), 0.03, omit=("-z",))
-        m.lathe([(radius, 0), (radius, 3.1), (radius + 0.16, 3.35), (radius + 0.16, 6.3)], P.PLASTER_SAGE, 20, 30, (False, False))
+                    m.box(
+                        (0, 0.11 + 0.22 * c, radius), (0.58, 0.205, 0.16), vary(P.STONE, 0.1, rng), 0.03, omit=("-z",)
+                    )
+        m.lathe(
+            [(radius, 0), (radius, 3.1), (radius + 0.16, 3.35), (radius + 0.16, 6.3)],
+            P.PLASTER_SAGE,
+            20,
+            30,
+            (False, False),
+        )
         for y, r in ((3.1, 0.06), (3.42, 0.2), (4.9, 0.2), (6.2, 0.2)):
-            m.lathe([(radius + r - 0.1, y - 0.08), (radius + r, y - 0.06), (radius + r, y + 0.06), (radius + r - 0.1, y + 0.08)],
-                    P.TIMBER, 20, caps=(False, False))
+            m.lathe(
+                [
+                    (radius + r - 0.1, y - 0.08),
+                    (radius + r, y - 0.06),
+                    (radius + r, y + 0.06),
+                    (radius + r - 0.1, y + 0.08),
+                ],
+                P.TIMBER,
+                20,
+                caps=(False, False),
+            )
         for i in range(10):
             with m.at(yaw=36 * i + 18):
                 m.box((0, 5.55, radius + 0.155), (0.13, 1.3, 0.08), vary(P.TIMBER, 0.08, rng), 0.02, omit=("-z",))
@@ -376,13 +482,15 @@ def house_tower():
     return model, m
 
 
-def cone(mesh, y, radius, height, colour, rng, rows=8):
+def cone(mesh, y, radius, height, colour, rng, rows=8, tile=0.55):
     """A tiled pointed roof."""
+
     def r(t):
         return radius * ((1 - t) ** 1.25 + 0.02)
+
     for row in range(rows):
         t0, t1 = row / rows, min(1, (row + 1.25) / rows)
-        n = max(6, round(2 * math.pi * r(t0) / 0.55))
+        n = max(6, round(2 * math.pi * r(t0) / tile))
         for i in range(n):
             a0, a1 = (2 * math.pi * (i + 0.5 * (row % 2) + d) / n for d in (0.03, 0.97))
             k = (a1 - a0) * 0.2
@@ -391,9 +499,18 @@ def cone(mesh, y, radius, height, colour, rng, rows=8):
 
             def at(a, t, lift=0.0):
                 return ((r(t) + lift) * math.cos(a), y + height * t, (r(t) + lift) * math.sin(a))
+
             t = t0 + (t1 - t0) * 0.16
-            points = [at(a0 + k, t0, out), at(a1 - k, t0, out), at(a1, t, out), at(a1, t1), at(a0, t1), at(a0, t, out),
-                      at(a0, t0), at(a1, t0)]
+            points = [
+                at(a0 + k, t0, out),
+                at(a1 - k, t0, out),
+                at(a1, t, out),
+                at(a1, t1),
+                at(a0, t1),
+                at(a0, t, out),
+                at(a0, t0),
+                at(a1, t0),
+            ]
             dark = P.shade(tone, 0.72)
             mesh.shell(points, [[5, 4, 3, 2, 1, 0], [1, 7, 6, 0]], lambda p, f, d=dark, s=tone: d if f else s, 35)
     mesh.lathe([(r(t / 5) - 0.03, y + height * t / 5) for t in range(6)], P.shade(colour, 0.6), 12, caps=(True, True))
@@ -408,10 +525,15 @@ def awning(mesh, x, y, z, width, depth, colours, drop=0.5, stripes=9):
         for t in (0, 0.5, 1):
             sag = 0.07 * math.sin(math.pi * t)
             points += [(a, y - drop * t - sag, z + depth * t), (b, y - drop * t - sag, z + depth * t)]
-        points += [(a, y - drop - 0.16, z + depth + 0.01), ((a + b) / 2, y - drop - 0.24, z + depth + 0.01),
-                   (b, y - drop - 0.16, z + depth + 0.01)]
+        points += [
+            (a, y - drop - 0.16, z + depth + 0.01),
+            ((a + b) / 2, y - drop - 0.24, z + depth + 0.01),
+            (b, y - drop - 0.16, z + depth + 0.01),
+        ]
         faces = [[0, 2, 3, 1], [2, 4, 5, 3], [4, 6, 7, 8, 5]]
-        mesh.shell(points, faces + [f[::-1] for f in faces], lambda p, f, c=colour: c if f < 3 else P.shade(c, 0.75), 40)
+        mesh.shell(
+            points, faces + [f[::-1] for f in faces], lambda p, f, c=colour: c if f < 3 else P.shade(c, 0.75), 40
+        )
 
 
 def fountain():
@@ -431,12 +553,45 @@ def fountain():
     m.lathe([(2.05, 0.35), (2.0, 0.36)], P.mix(P.TEAL, P.STONE, 0.4), 24, caps=(False, True))
     with m.using("water"):
         m.lathe([(2.02, 0.72), (0.4, 0.74)], P.WATER, 24, caps=(False, True))
-    m.lathe([(0.62, 0.3), (0.62, 0.84), (0.5, 0.92), (0.34, 1.0), (0.26, 1.2), (0.24, 1.65), (0.32, 1.75), (0.34, 1.82),
-             (0.7, 1.95), (1.14, 2.14), (1.2, 2.26), (1.12, 2.28), (1.05, 2.2), (0.4, 2.08)], P.STONE, 20, 40)
+    m.lathe(
+        [
+            (0.62, 0.3),
+            (0.62, 0.84),
+            (0.5, 0.92),
+            (0.34, 1.0),
+            (0.26, 1.2),
+            (0.24, 1.65),
+            (0.32, 1.75),
+            (0.34, 1.82),
+            (0.7, 1.95),
+            (1.14, 2.14),
+            (1.2, 2.26),
+            (1.12, 2.28),
+            (1.05, 2.2),
+            (0.4, 2.08),
+        ],
+        P.STONE,
+        20,
+        40,
+    )
     with m.using("water"):
         m.lathe([(1.07, 2.225), (0.2, 2.235)], P.WATER, 20, caps=(False, True))
-    m.lathe([(0.3, 2.1), (0.2, 2.4), (0.16, 2.75), (0.24, 2.85), (0.5, 2.98), (0.56, 3.08), (0.48, 3.08), (0.2, 3.0),
-             (0.12, 3.25)], P.STONE, 16, 40)
+    m.lathe(
+        [
+            (0.3, 2.1),
+            (0.2, 2.4),
+            (0.16, 2.75),
+            (0.24, 2.85),
+            (0.5, 2.98),
+            (0.56, 3.08),
+            (0.48, 3.08),
+            (0.2, 3.0),
+            (0.12, 3.25),
+        ],
+        P.STONE,
+        16,
+        40,
+    )
     m.ball((0, 3.42, 0), 0.2, P.GOLD, 8, 12)
     with m.using("water"):
         for i in range(8):  # thin jets from bowl to basin
@@ -449,8 +604,10 @@ def fountain():
             m.tube(path, [0.035, 0.04, 0.045, 0.05, 0.055, 0.06, 0.085], P.mix(P.WATER, (1, 1, 1), 0.6), 6)
         for i in range(5):
             a = 2 * math.pi * i / 5
-            path = [((0.5 + 0.3 * t) * math.cos(a), 3.07 + 0.15 * t - 1.0 * t * t, (0.5 + 0.3 * t) * math.sin(a))
-                    for t in (0, 0.25, 0.5, 0.75, 1)]
+            path = [
+                ((0.5 + 0.3 * t) * math.cos(a), 3.07 + 0.15 * t - 1.0 * t * t, (0.5 + 0.3 * t) * math.sin(a))
+                for t in (0, 0.25, 0.5, 0.75, 1)
+            ]
             m.tube(path, 0.035, P.mix(P.WATER, (1, 1, 1), 0.6), 5)
     return model, m
 
@@ -458,8 +615,24 @@ def fountain():
 def lamp():
     model = Model("lamp")
     m = model.mesh("lamp")
-    m.lathe([(0.24, 0), (0.24, 0.1), (0.17, 0.16), (0.15, 0.42), (0.09, 0.5), (0.06, 0.62), (0.05, 2.5), (0.08, 2.56),
-             (0.08, 2.62), (0.045, 2.68), (0.045, 2.95)], P.IRON, 10, 45)
+    m.lathe(
+        [
+            (0.24, 0),
+            (0.24, 0.1),
+            (0.17, 0.16),
+            (0.15, 0.42),
+            (0.09, 0.5),
+            (0.06, 0.62),
+            (0.05, 2.5),
+            (0.08, 2.56),
+            (0.08, 2.62),
+            (0.045, 2.68),
+            (0.045, 2.95),
+        ],
+        P.IRON,
+        10,
+        45,
+    )
     m.tube([(0, 2.72, 0), (0.25, 2.9, 0), (0.45, 2.95, 0), (0.6, 2.88, 0)], 0.028, P.IRON, 6)
     m.tube([(0, 2.72, 0), (-0.25, 2.9, 0), (-0.45, 2.95, 0), (-0.6, 2.88, 0)], 0.028, P.IRON, 6)
     for x in (-0.6, 0.6):
@@ -494,12 +667,24 @@ def crate_shape(m, rng, size=0.8):
     for yaw in (0, 90, 180, 270):
         with m.at(yaw=yaw):
             for i in range(4):
-                m.box((s * (-0.33 + 0.22 * i), s / 2, s * 0.455), (s * 0.205, s * 0.8, 0.05), vary(P.PLANK, 0.1, rng), 0.012,
-                      omit=("-z",))
+                m.box(
+                    (s * (-0.33 + 0.22 * i), s / 2, s * 0.455),
+                    (s * 0.205, s * 0.8, 0.05),
+                    vary(P.PLANK, 0.1, rng),
+                    0.012,
+                    omit=("-z",),
+                )
             for y in (0.07, 0.93):
                 m.box((0, s * y, s * 0.47), (s, s * 0.14, 0.07), vary(P.TIMBER, 0.08, rng), 0.015)
             m.box((s * 0.435, s / 2, s * 0.475), (s * 0.13, s * 0.74, 0.06), vary(P.TIMBER, 0.08, rng), 0.015)
-            m.beam((-s * 0.34, s * 0.16, s * 0.475), (s * 0.34, s * 0.84, s * 0.475), s * 0.11, 0.04, vary(P.TIMBER, 0.08, rng), 0.01)
+            m.beam(
+                (-s * 0.34, s * 0.16, s * 0.475),
+                (s * 0.34, s * 0.84, s * 0.475),
+                s * 0.11,
+                0.04,
+                vary(P.TIMBER, 0.08, rng),
+                0.01,
+            )
 
 
 def crate():
@@ -523,11 +708,18 @@ def barrel():
         for k in range(4):
             faces.append([i * 10 + k, i * 10 + k + 1, i * 10 + k + 6, i * 10 + k + 5])
     m.shell(points, faces, lambda p, f: tones[f // 4])
-    m.lathe([(r - 0.02, y) for r, y in profile[:-1]] + [(0.28, 0.9), (0.275, 0.86), (0.01, 0.86)], P.shade(P.PLANK, 0.7), 14)
+    m.lathe(
+        [(r - 0.02, y) for r, y in profile[:-1]] + [(0.28, 0.9), (0.275, 0.86), (0.01, 0.86)], P.shade(P.PLANK, 0.7), 14
+    )
     for y in (0.13, 0.3, 0.6, 0.77):
         r = 0.30 + 0.085 * math.sin(math.pi * y / 0.9)
-        m.lathe([(r - 0.01, y - 0.035), (r + 0.018, y - 0.03), (r + 0.018, y + 0.03), (r - 0.01, y + 0.035)], P.IRON, 14, 40,
-                (False, False))
+        m.lathe(
+            [(r - 0.01, y - 0.035), (r + 0.018, y - 0.03), (r + 0.018, y + 0.03), (r - 0.01, y + 0.035)],
+            P.IRON,
+            14,
+            40,
+            (False, False),
+        )
     return model, m
 
 
@@ -545,8 +737,11 @@ def stall(name, colours, goods):
         m.box((-1.2 + 0.3 * i, 0.45, 0.66), (0.285, 0.78, 0.05), vary(P.PLANK, 0.1, rng), 0.012)
     for i in range(5):  # cloth over the counter's edge
         a = -1.35 + 0.54 * i
-        m.shell([(a, 0.91, 0.79), (a + 0.54, 0.91, 0.79), (a + 0.54, 0.72, 0.80), (a + 0.27, 0.6, 0.81), (a, 0.72, 0.80)],
-                [[0, 4, 3, 2, 1]], colours[i % 2])
+        m.shell(
+            [(a, 0.91, 0.79), (a + 0.54, 0.91, 0.79), (a + 0.54, 0.72, 0.80), (a + 0.27, 0.6, 0.81), (a, 0.72, 0.80)],
+            [[0, 4, 3, 2, 1]],
+            colours[i % 2],
+        )
     for i in range(4):
         x = -0.98 + 0.65 * i
         with m.at(x, 0.98, 0.2, pitch=16):
@@ -555,7 +750,13 @@ def stall(name, colours, goods):
                 for v in range(4):
                     kind = goods[i % len(goods)]
                     c = vary(kind, 0.1, rng)
-                    m.ball((-0.18 + 0.18 * u + rng.uniform(-0.02, 0.02), 0.1, -0.25 + 0.165 * v), (0.095, 0.085, 0.09), c, 4, 7)
+                    m.ball(
+                        (-0.18 + 0.18 * u + rng.uniform(-0.02, 0.02), 0.1, -0.25 + 0.165 * v),
+                        (0.095, 0.085, 0.09),
+                        c,
+                        4,
+                        7,
+                    )
     lantern(m, 0, 1.72, 0.3, 0.7)
     m.beam((0, 2.05, 0.3), (0, 2.3, 0.3), 0.015, 0.015, P.IRON, 0)
     return model, m
@@ -568,7 +769,9 @@ def flower_bed():
         with m.at(yaw=yaw):
             n = max(2, round(l / 0.4))
             for i in range(n):
-                m.box((-l / 2 + l * (i + 0.5) / n, 0.15, out), (l / n - 0.015, 0.3, 0.2), vary(P.STONE, 0.08, rng), 0.04)
+                m.box(
+                    (-l / 2 + l * (i + 0.5) / n, 0.15, out), (l / n - 0.015, 0.3, 0.2), vary(P.STONE, 0.08, rng), 0.04
+                )
     m.box((0, 0.12, 0), (2.3, 0.24, 0.8), P.mix(P.BARK, P.INK, 0.25), 0, omit=("-y",))
     for row in (-0.24, 0, 0.24):
         blossoms(m, -1.1, 1.1, 0.31, row, 0.16, rng, 10, 0.115)
@@ -590,21 +793,49 @@ def tree(name, leaf, seed, height=3.1, spread=1.55):
     m.tube(path, [0.36, 0.21, 0.17, 0.13], P.BARK, 9)
     for i in range(5):
         a = 2 * math.pi * i / 5 + 0.4
-        m.tube([(0, 0.32, 0), (0.2 * math.cos(a), 0.13, 0.2 * math.sin(a)), (0.46 * math.cos(a), -0.04, 0.46 * math.sin(a))],
-               [0.13, 0.1, 0.04], P.BARK, 6)
+        m.tube(
+            [
+                (0, 0.32, 0),
+                (0.2 * math.cos(a), 0.13, 0.2 * math.sin(a)),
+                (0.46 * math.cos(a), -0.04, 0.46 * math.sin(a)),
+            ],
+            [0.13, 0.1, 0.04],
+            P.BARK,
+            6,
+        )
     for i in range(3):
         a = 2.1 * i + 0.5
-        m.tube([(lean * 0.7, 1.6, 0), (lean + 0.5 * math.cos(a), 2.2, 0.5 * math.sin(a)),
-                (lean + 0.9 * math.cos(a), 2.6, 0.9 * math.sin(a))], [0.09, 0.07, 0.04], P.BARK, 6)
+        m.tube(
+            [
+                (lean * 0.7, 1.6, 0),
+                (lean + 0.5 * math.cos(a), 2.2, 0.5 * math.sin(a)),
+                (lean + 0.9 * math.cos(a), 2.6, 0.9 * math.sin(a)),
+            ],
+            [0.09, 0.07, 0.04],
+            P.BARK,
+            6,
+        )
     puffs = [(0, height + 0.15, 0, 1.12)]
     for i in range(6):
         a = 2 * math.pi * i / 6 + rng.uniform(-0.2, 0.2)
-        puffs.append((spread * 0.68 * math.cos(a), height - 0.5 + rng.uniform(-0.18, 0.18), spread * 0.68 * math.sin(a),
-                      rng.uniform(0.68, 0.88)))
+        puffs.append(
+            (
+                spread * 0.68 * math.cos(a),
+                height - 0.5 + rng.uniform(-0.18, 0.18),
+                spread * 0.68 * math.sin(a),
+                rng.uniform(0.68, 0.88),
+            )
+        )
     for i in range(4):
         a = 2 * math.pi * i / 4 + 0.3
-        puffs.append((spread * 0.42 * math.cos(a), height + 0.55 + rng.uniform(-0.1, 0.15), spread * 0.42 * math.sin(a),
-                      rng.uniform(0.6, 0.75)))
+        puffs.append(
+            (
+                spread * 0.42 * math.cos(a),
+                height + 0.55 + rng.uniform(-0.1, 0.15),
+                spread * 0.42 * math.sin(a),
+                rng.uniform(0.6, 0.75),
+            )
+        )
     low, high = height - 1.2, height + 1.3
     for i, (x, y, z, r) in enumerate(puffs):
         tone = vary(leaf, 0.07, rng)
@@ -612,6 +843,7 @@ def tree(name, leaf, seed, height=3.1, spread=1.55):
         def colour(p, f, c=tone):
             t = smooth((p[1] - low) / (high - low))
             return P.mix(P.mix(c, P.LEAF_DARK if leaf[1] > leaf[0] else P.CORAL, 0.55), P.mix(c, P.AMBER, 0.38), t)
+
         m.ball((x + lean, y, z), (r, r * 0.86, r), colour, 7, 10, 0.09, i + seed)
     return model, m
 
@@ -633,8 +865,13 @@ def pine():
                 ring.append((r * k * tip * math.cos(a), y + h * t + droop, r * k * tip * math.sin(a)))
             rings.append(ring)
         tone = vary(P.mix(P.LEAF_DARK, P.TEAL, 0.22), 0.05, rng)
-        m.loft(rings, lambda p, f, c=tone, y0=y, h0=h, r0=r: P.mix(c, P.mix(P.LEAF, P.AMBER, 0.25),
-               0.75 * smooth(math.hypot(p[0], p[2]) / r0) * (p[1] > y0 - 0.2)), 60)
+        m.loft(
+            rings,
+            lambda p, f, c=tone, y0=y, h0=h, r0=r: P.mix(
+                c, P.mix(P.LEAF, P.AMBER, 0.25), 0.75 * smooth(math.hypot(p[0], p[2]) / r0) * (p[1] > y0 - 0.2)
+            ),
+            60,
+        )
         y += h * 0.56
         r *= 0.79
     return model, m
@@ -657,9 +894,19 @@ def rock(name, seed, size):
                 if d > 0:
                     p = tuple(u - v / l * d for u, v in zip(p, n))
             return p
+
         tone = vary(P.mix(P.STONE_COOL, P.STONE_DARK, 0.35), 0.06, rng)
-        m.ball((x, s * 0.42, z), (s, s * 0.85, s * 0.85), lambda p, f, c=tone: P.mix(c, P.LEAF, 0.45 * smooth((p[1] / s - 0.85) * 3)),
-               8, 11, 0.05, seed + i, 24, shape)
+        m.ball(
+            (x, s * 0.42, z),
+            (s, s * 0.85, s * 0.85),
+            lambda p, f, c=tone: P.mix(c, P.LEAF, 0.45 * smooth((p[1] / s - 0.85) * 3)),
+            8,
+            11,
+            0.05,
+            seed + i,
+            24,
+            shape,
+        )
     return model, m
 
 
@@ -675,7 +922,12 @@ def fence():
         x = -0.84 + 0.24 * i
         h = 0.86 + rng.uniform(-0.03, 0.04)
         with m.at(x, 0, 0.05, roll=rng.uniform(-1.5, 1.5)):
-            m.slab([(-0.075, 0.08), (0.075, 0.08), (0.075, h), (0, h + 0.1), (-0.075, h)], 0.04, vary(P.mix(P.PLANK, P.CREAM, 0.45), 0.07, rng), 0.01)
+            m.slab(
+                [(-0.075, 0.08), (0.075, 0.08), (0.075, h), (0, h + 0.1), (-0.075, h)],
+                0.04,
+                vary(P.mix(P.PLANK, P.CREAM, 0.45), 0.07, rng),
+                0.01,
+            )
     return model, m
 
 
@@ -693,7 +945,13 @@ def wall():
                     w = rng.uniform(0.42, 0.8) * (0.5 if first and c % 2 else 1)
                     first = False
                     w = 2.0 - x if x + w > 1.75 else w
-                    m.box((x + w / 2, 0.155 + 0.31 * c, 0.21), (w - 0.02, 0.29, 0.12 + rng.uniform(0, 0.05)), vary(P.STONE, 0.1, rng), 0.035, omit=("-z",))
+                    m.box(
+                        (x + w / 2, 0.155 + 0.31 * c, 0.21),
+                        (w - 0.02, 0.29, 0.12 + rng.uniform(0, 0.05)),
+                        vary(P.STONE, 0.1, rng),
+                        0.035,
+                        omit=("-z",),
+                    )
                     x += w
     for i in range(5):
         m.box((-1.6 + 0.8 * i, 1.33, 0), (0.785, 0.17, 0.74), vary(P.mix(P.STONE, P.CREAM, 0.25), 0.05, rng), 0.05)
@@ -709,7 +967,9 @@ def pillar():
     for i in range(5):
         m.box((0, 0.17 + 0.34 * i, 0), (0.86 if i else 1.0, 0.325, 0.86 if i else 1.0), vary(P.STONE, 0.08, rng), 0.05)
     m.box((0, 1.78, 0), (1.08, 0.16, 1.08), P.mix(P.STONE, P.CREAM, 0.3), 0.04)
-    m.lathe([(0.3, 1.86), (0.2, 1.95), (0.3, 2.05), (0.36, 2.2), (0.3, 2.36), (0.12, 2.47), (0.0, 2.5)], P.STONE, 12, 60)
+    m.lathe(
+        [(0.3, 1.86), (0.2, 1.95), (0.3, 2.05), (0.36, 2.2), (0.3, 2.36), (0.12, 2.47), (0.0, 2.5)], P.STONE, 12, 60
+    )
     return model, m
 
 
@@ -724,7 +984,13 @@ def gate():
                 n = 12
                 for i in range(n):
                     with m.at(yaw=360 * (i + 0.5 * (c % 2)) / n):
-                        m.box((0, 0.21 + 0.42 * c, r * 0.97), (0.6, 0.405, 0.14 + rng.uniform(0, 0.05)), vary(P.STONE, 0.09, rng), 0.04, omit=("-z",))
+                        m.box(
+                            (0, 0.21 + 0.42 * c, r * 0.97),
+                            (0.6, 0.405, 0.14 + rng.uniform(0, 0.05)),
+                            vary(P.STONE, 0.09, rng),
+                            0.04,
+                            omit=("-z",),
+                        )
             m.lathe([(1.08, 0), (1.08, 5.5)], P.shade(P.STONE, 0.75), 12, caps=(False, True))
             m.lathe([(1.2, 5.3), (1.45, 5.55), (1.45, 5.75), (1.2, 5.8)], P.mix(P.STONE, P.CREAM, 0.2), 16)
             for i in range(8):
@@ -760,8 +1026,18 @@ def gate():
     with m.at(0, 5.25, 0.66):
         m.slab([(-1.05, -0.1), (1.05, -0.1), (1.2, 0.2), (1.05, 0.5), (-1.05, 0.5), (-1.2, 0.2)], 0.12, P.PLANK, 0.03)
         with m.at(0, 0.2, 0.02):
-            m.slab([(0.22 * math.cos(a * math.pi / 5) * (1 if a % 2 else 0.45), 0.22 * math.sin(a * math.pi / 5) * (1 if a % 2 else 0.45))
-                    for a in range(10)], 0.16, P.GOLD, 0.01)
+            m.slab(
+                [
+                    (
+                        0.22 * math.cos(a * math.pi / 5) * (1 if a % 2 else 0.45),
+                        0.22 * math.sin(a * math.pi / 5) * (1 if a % 2 else 0.45),
+                    )
+                    for a in range(10)
+                ],
+                0.16,
+                P.GOLD,
+                0.01,
+            )
         for x in (-0.7, 0.7):
             m.ball((x, 0.2, 0.06), (0.07, 0.07, 0.04), P.GOLD, 4, 8)
     return model, m
@@ -778,6 +1054,7 @@ def ground():
         r = math.hypot(p[0], p[2])
         c = P.mix(P.PAVING, P.CREAM if v > 0 else P.STONE_DARK, abs(v) * 0.28)
         return P.mix(c, P.mix(P.STONE_DARK, P.LEAF, 0.3), 0.5 * smooth((r - 17) / 6))
+
     m.uv_scale = 1 / 3.2
     rings = [0.01, 3.4, 4.2, 4.2, 6, 8.5, 11, 13.5, 16, 18.5, 20.5, 22]
     with m.using("paving"):
@@ -801,8 +1078,15 @@ def ground():
         c = P.mix(c, P.PAVING, 0.25)
         ring = [(r * math.cos(a), 0.012, r * math.sin(a)) for r, a in ((3.42, a0), (4.17, a0), (4.17, a1), (3.42, a1))]
         m.shell(ring, [[3, 2, 1, 0]], c)
-    m.shell([(r * math.cos(2 * math.pi * i / 48), 0, r * math.sin(2 * math.pi * i / 48)) for r in (3.4, 4.2) for i in range(48)],
-            [[i, (i + 1) % 48, 48 + (i + 1) % 48, 48 + i] for i in range(48)], P.shade(P.STONE_DARK, 0.85))
+    m.shell(
+        [
+            (r * math.cos(2 * math.pi * i / 48), 0, r * math.sin(2 * math.pi * i / 48))
+            for r in (3.4, 4.2)
+            for i in range(48)
+        ],
+        [[i, (i + 1) % 48, 48 + (i + 1) % 48, 48 + i] for i in range(48)],
+        P.shade(P.STONE_DARK, 0.85),
+    )
     m.uv_scale = 1 / 4
     with m.using("grass"):
         points, faces = [], []
@@ -811,8 +1095,13 @@ def ground():
         for r in rings:
             for i in range(n):
                 a = 2 * math.pi * i / n
-                h = 0.0 if r < 22.5 else 0.05 + (r - 22) * 0.012 + smooth((r - 24) / 40) * (
-                    1.6 * math.sin(3 * a + 1) + 1.2 * math.sin(5 * a + r * 0.08) + 1.0)
+                h = (
+                    0.0
+                    if r < 22.5
+                    else 0.05
+                    + (r - 22) * 0.012
+                    + smooth((r - 24) / 40) * (1.6 * math.sin(3 * a + 1) + 1.2 * math.sin(5 * a + r * 0.08) + 1.0)
+                )
                 points.append((r * math.cos(a), h, r * math.sin(a)))
         for k in range(len(rings) - 1):
             for i in range(n):
@@ -822,6 +1111,7 @@ def ground():
         def green(p, f):
             v = sum(math.sin(p[0] * a * 0.6 + p[2] * b * 0.6 + c) for a, b, c in waves) / 5
             return P.mix(P.GRASS, P.AMBER if v > 0 else P.LEAF_DARK, abs(v) * 0.45)
+
         m.shell(points, faces, green, 80)
     return model, m
 
@@ -831,28 +1121,45 @@ def hills():
     model, rng = Model("hills"), random.Random(17)
     m = model.mesh("hills")
     haze = P.rgb("f3dcc0")
-    for row, (r, h, colour, fog) in enumerate(((96, 11, P.mix(P.GRASS, P.LEAF_DARK, 0.35), 0.12),
-                                               (135, 21, P.mix(P.LEAF_DARK, P.TEAL, 0.4), 0.38),
-                                               (185, 40, P.mix(P.BLUE, P.VIOLET, 0.4), 0.60))):
+    for row, (r, h, colour, fog) in enumerate(
+        (
+            (96, 11, P.mix(P.GRASS, P.LEAF_DARK, 0.35), 0.12),
+            (135, 21, P.mix(P.LEAF_DARK, P.TEAL, 0.4), 0.38),
+            (185, 40, P.mix(P.BLUE, P.VIOLET, 0.4), 0.60),
+        )
+    ):
         n = 72
-        f = [(k, rng.uniform(0, 6), 1 / k ** 0.6) for k in (2, 3, 5, 8, 13, 21)[:4 + row]]
+        f = [(k, rng.uniform(0, 6), 1 / k**0.6) for k in (2, 3, 5, 8, 13, 21)[: 4 + row]]
 
         def height(a):
             v = sum(w * math.sin(k * a + o) for k, o, w in f)
             return h * (0.62 + 0.24 * (abs(v) * 1.3 if row == 2 else v))
+
         rings = []
         for depth, k in ((-9, -0.1), (-2, 0.62), (3, 0.94), (8, 1.0), (14, 0.8)):
-            rings.append([((r + depth) * math.cos(2 * math.pi * i / n), height(2 * math.pi * i / n) * k - 1.5,
-                           (r + depth) * math.sin(2 * math.pi * i / n)) for i in range(n)])
+            rings.append(
+                [
+                    (
+                        (r + depth) * math.cos(2 * math.pi * i / n),
+                        height(2 * math.pi * i / n) * k - 1.5,
+                        (r + depth) * math.sin(2 * math.pi * i / n),
+                    )
+                    for i in range(n)
+                ]
+            )
         # seen from inside: the loft's outside turned in
 
         def tint(p, _):
             t = smooth((p[1] + 2) / (h * 1.1))
             c = P.mix(P.mix(colour, haze, fog + 0.3 * (1 - t)), P.CREAM, 0.25 * t * (row == 2))
             return c
+
         points = [p for ring in rings for p in ring]
-        faces = [[k * n + i, k * n + (i + 1) % n, (k + 1) * n + (i + 1) % n, (k + 1) * n + i]
-                 for k in range(4) for i in range(n)]
+        faces = [
+            [k * n + i, k * n + (i + 1) % n, (k + 1) * n + (i + 1) % n, (k + 1) * n + i]
+            for k in range(4)
+            for i in range(n)
+        ]
         m.shell(points, faces, tint, 70 if row < 2 else 35)
         if row < 2:
             for i in range(70 if row == 0 else 50):
@@ -904,11 +1211,24 @@ def bush():
         a = i * 1.9
         r = 0 if i == 0 else 0.42
         s = 0.52 if i == 0 else rng.uniform(0.3, 0.42)
-        m.ball((r * math.cos(a), s * 0.7, r * math.sin(a)), (s, s * 0.85, s), lambda p, f: P.mix(P.LEAF_DARK, P.mix(P.LEAF, P.AMBER, 0.25), smooth(p[1] / 0.95)),
-               6, 9, 0.1, i)
+        m.ball(
+            (r * math.cos(a), s * 0.7, r * math.sin(a)),
+            (s, s * 0.85, s),
+            lambda p, f: P.mix(P.LEAF_DARK, P.mix(P.LEAF, P.AMBER, 0.25), smooth(p[1] / 0.95)),
+            6,
+            9,
+            0.1,
+            i,
+        )
     for i in range(9):
         a = rng.uniform(0, 6.3)
-        m.ball((0.55 * math.cos(a), rng.uniform(0.35, 0.75), 0.55 * math.sin(a)), 0.06, rng.choice((P.CORAL, P.CREAM)), 3, 5)
+        m.ball(
+            (0.55 * math.cos(a), rng.uniform(0.35, 0.75), 0.55 * math.sin(a)),
+            0.06,
+            rng.choice((P.CORAL, P.CREAM)),
+            3,
+            5,
+        )
     return model, m
 
 
@@ -919,7 +1239,13 @@ def castle():
 
     def tower(x, z, r, h, colour, y=0.0, flag=None):
         with m.at(x, y, z):
-            m.lathe([(r * 1.12, 0), (r, h * 0.12), (r * 0.97, h * 0.86), (r * 1.18, h * 0.92), (r * 1.18, h)], vary(P.mix(P.STONE, P.CREAM, 0.35), 0.04, rng), 12, 40, (False, True))
+            m.lathe(
+                [(r * 1.12, 0), (r, h * 0.12), (r * 0.97, h * 0.86), (r * 1.18, h * 0.92), (r * 1.18, h)],
+                vary(P.mix(P.STONE, P.CREAM, 0.35), 0.04, rng),
+                12,
+                40,
+                (False, True),
+            )
             for k in range(6):
                 for t in (0.45, 0.74):
                     with m.at(yaw=60 * k + 30 * (t > 0.5)):
@@ -928,11 +1254,17 @@ def castle():
             for k in range(8):
                 with m.at(yaw=45 * k):
                     m.plate((0, h + r * 0.14, r * 1.08), (r * 0.42, r * 0.34, r * 0.22), P.STONE, 0.03)
-            cone(m, h + 0.05, r * 1.12, r * 2.9, colour, rng, 5)
+            cone(m, h + 0.05, r * 1.12, r * 2.9, colour, rng, 4, r * 0.6)
             if flag:
                 top = h + r * 2.9
                 m.lathe([(0.08, top - 0.2), (0.05, top + 2.0)], P.GOLD, 5)
-                m.slab([(0, top + 0.9), (1.7, top + 1.1), (1.2, top + 1.45), (1.7, top + 1.8), (0, top + 1.9)], 0.06, flag, 0.01)
+                m.slab(
+                    [(0, top + 0.9), (1.7, top + 1.1), (1.2, top + 1.45), (1.7, top + 1.8), (0, top + 1.9)],
+                    0.06,
+                    flag,
+                    0.01,
+                )
+
     m.lathe([(13, -3), (11.5, 0), (10.8, 0.4)], P.mix(P.STONE_DARK, P.LEAF, 0.35), 20)
     tower(0, -1, 2.7, 17, P.ROOF_RED, flag=P.AMBER)
     tower(-4.2, 1.0, 1.7, 12.5, P.ROOF_TEAL, flag=P.CORAL)
@@ -952,22 +1284,38 @@ def castle():
             with m.using("glow"):
                 m.plate((-2.8 + 1.4 * i, y, 3.42), (0.5, 1.1, 0.1), P.GLOW, 0)
     with m.at(y=11, z=1.2, yaw=90):
-        line = roof(m, 4.4, 7.5, 3.2, P.ROOF_RED, rng, 0.4, 0.9)
+        line = roof(m, 4.4, 7.5, 3.2, P.ROOF_RED, rng, 0.4, 1.1)
         gable(m, 4.4, 7.4, line, P.PLASTER, rng, False)
     return model, m
 
 
 ALL = {
     "castle": (castle, 0.45),
-    "house_tall": (house_tall, 0.13), "house_wide": (house_wide, 0.15), "house_tower": (house_tower, 0.15),
-    "fountain": (fountain, None), "lamp": (lamp, 0.05), "bench": (bench, None), "crate": (crate, None), "barrel": (barrel, None),
+    "house_tall": (house_tall, 0.13),
+    "house_wide": (house_wide, 0.15),
+    "house_tower": (house_tower, 0.15),
+    "fountain": (fountain, None),
+    "lamp": (lamp, 0.05),
+    "bench": (bench, None),
+    "crate": (crate, None),
+    "barrel": (barrel, None),
     "stall_fruit": (lambda: stall("stall_fruit", (P.CORAL, P.CREAM), (P.RED, P.AMBER, P.LEAF, P.ROOF_ORANGE)), None),
     "stall_bread": (lambda: stall("stall_bread", (P.TEAL, P.CREAM), (P.GOLD_DARK, P.PLANK, P.CREAM, P.GOLD)), None),
-    "flower_bed": (flower_bed, 0.06), "tree_round": (lambda: tree("tree_round", P.LEAF, 21), None),
-    "tree_autumn": (lambda: tree("tree_autumn", P.LEAF_GOLD, 22, 2.8, 1.4), None), "tree_pine": (pine, None),
-    "rock_big": (lambda: rock("rock_big", 3, 0.9), None), "rock_small": (lambda: rock("rock_small", 8, 0.4), None),
-    "fence": (fence, 0.04), "wall": (wall, None), "wall_pillar": (pillar, None), "gate": (gate, 0.18), "ground": (ground, 0),
-    "hills": (hills, 0), "glass_pane": (pane, None), "signpost": (sign, 0.05), "bush": (bush, None),
+    "flower_bed": (flower_bed, 0.06),
+    "tree_round": (lambda: tree("tree_round", P.LEAF, 21), None),
+    "tree_autumn": (lambda: tree("tree_autumn", P.LEAF_GOLD, 22, 2.8, 1.4), None),
+    "tree_pine": (pine, None),
+    "rock_big": (lambda: rock("rock_big", 3, 0.9), None),
+    "rock_small": (lambda: rock("rock_small", 8, 0.4), None),
+    "fence": (fence, 0.04),
+    "wall": (wall, None),
+    "wall_pillar": (pillar, None),
+    "gate": (gate, 0.18),
+    "ground": (ground, 0),
+    "hills": (hills, 0),
+    "glass_pane": (pane, None),
+    "signpost": (sign, 0.05),
+    "bush": (bush, None),
 }
 
 
@@ -978,10 +1326,11 @@ def write(folder, only=()):
             continue
         model, mesh = build()
         if cell != 0:
-            mesh.bake(cell)
+            mesh.bake(cell, strength=0.65 if name.startswith("house") else 0.85)
         model.write(os.path.join(folder, name + ".glb"))
 
 
 if __name__ == "__main__":
     import sys
+
     write(os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "models", "town"), sys.argv[1:])
