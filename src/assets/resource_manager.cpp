@@ -272,7 +272,14 @@ DESCRIBE(ResourceManager) {
     type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>("defaultAssetCacheTime");
     type.StaticProperty<&ResourceManager::isAssetLoading>("isAssetLoading");
     type.StaticProperty<&ResourceManager::defaultPool>("defaultPool");
+    type.StaticProperty<&ResourceManager::editorMode>("editorMode");
+    type.StaticProperty<&ResourceManager::loadBundleInEditor>("loadBundleInEditor");
+    type.Static<&ResourceManager::hostComponent>("hostComponent");
+    type.Static<&ResourceManager::getBundlePathFunc>("getBundlePathFunc");
     type.Static<&ResourceManager::Init>("Init");
+    type.Static<&ResourceManager::Update>("Update");
+    type.Static<&ResourceManager::UpdatePools>("UpdatePools");
+    type.Static<&ResourceManager::BundleNotExist>("BundleNotExist");
     type.Static<&ResourceManager::ClearMemory>("ClearMemory");
     type.Static<&ResourceManager::ForceClearAll>("ForceClearAll");
     type.Static<&ResourceManager::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");

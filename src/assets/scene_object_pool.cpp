@@ -317,6 +317,7 @@ DESCRIBE(SceneObjectPool) {
     type.Method<(void (SceneObjectPool::*)(SceneObject*))&SceneObjectPool::Recycle>("Recycle");
     type.Method<(void (SceneObjectPool::*)(float))&SceneObjectPool::Clear>("Clear");
     type.Method<(void (SceneObjectPool::*)())&SceneObjectPool::Clear>("Clear");
+    type.Static<&SceneObjectPool::FindRequest>("FindRequest");
     type.Method<&SceneObjectPool::Dispose>("Dispose");
     type.Method<&SceneObjectPool::Update>("Update");
 }
