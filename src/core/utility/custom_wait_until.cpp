@@ -1,7 +1,6 @@
 #include "core/utility/custom_wait_until.h"
 
-#include "assets/async_request_manager.h"
-#include "core/app_facade.h"
+#include "core/facade.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -13,7 +12,10 @@ engine::Ptr<CustomWaitUntilEnumerator> CustomWaitUntil::enumerator() {
 }
 
 void CustomWaitUntil::Start() {
-    if (auto* manager = FrameworkFacade::asyncManager()) manager->HoldWait(this);
+    Core::Facade* facade = Core::Facade::instance();
+    engine::Instance* manager = facade ? facade->GetManager("AsyncRequestManager") : nullptr;
+    if (!manager) throw engine::ScriptError("a wait can't start: there is no manager of requests");
+    engine::CallByName(*manager, "HoldWait", {this});
 }
 
 void CustomWaitUntil::Update() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/graphics/camera.h"
 #include "engine/scene/world.h"
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/ui_system.h"
@@ -24,7 +25,8 @@ void Canvas::SetMode(RenderMode mode) {
     mode_ = mode;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);
 }
-void Canvas::SetCameraComponent(Component* camera) {
+Camera* Canvas::WorldCamera() const { return Root()->camera_.Get(); }
+void Canvas::SetWorldCamera(Camera* camera) {
     if (camera_ == camera) return;
     camera_ = camera;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);
@@ -53,7 +55,7 @@ void Canvas::WhenEnded() {
 }
 
 float CanvasScaler::Factor(vec2 screen) const {
-    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return std::max(scaleFactor, 0.001f);
+    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return scaleFactor > 0.001f ? scaleFactor : 0.001f;
     // Between the two, the factor's logarithm moves evenly.
     float width = std::log2(screen.x / referenceResolution.x), height = std::log2(screen.y / referenceResolution.y);
     return std::exp2(Lerp(width, height, matchWidthOrHeight));

@@ -14,11 +14,9 @@ void MeshEffect::SetDirty() {
     if (Graphic* graphic = OwnerOrNone() ? Owner().GetComponent<Graphic>() : nullptr) graphic->SetVerticesDirty();
 }
 
-static Ref<Material> plainMaterial;   // of all images
 Material* Graphic::GetMaterial() const {
     if (Material* given = material_.Get()) return given;
-    if (!plainMaterial) plainMaterial = Material::Make("UI/Default");
-    return plainMaterial.Get();
+    return UiSystem::Current().PlainMaterial();
 }
 void Graphic::SetMaterial(Material* material) {
     if (material_ == material) return;
@@ -40,9 +38,10 @@ void Graphic::SetMaskable(bool maskable) {
     if (awake_) Place().TreeChanged();
 }
 
-RectTransform& Graphic::Rectangle() const {
-    ENSURE(Owner().Rectangle(), "{} has no rectangle: graphics need objects of the interface", Owner().Describe());
-    return *Owner().Rectangle();
+RectTransform& RectangleOf(const Component& component) {
+    RectTransform* rectangle = component.OwnerOrNone() ? component.Owner().Rectangle() : nullptr;
+    if (!rectangle) throw ScriptError(component.Describe() + " needs an object with a rectangle");
+    return *rectangle;
 }
 Canvas* Graphic::GetCanvas() const { return OwnerOrNone() ? Owner().GetComponentAbove<Canvas>() : nullptr; }
 
@@ -75,13 +74,13 @@ void Graphic::WhenEnabled() {
     SetAllDirty();
 }
 
-static glm::u8vec4 ToBytes(Color c) {
-    auto byte = [](float v) { return uint8_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
+glm::u8vec4 Graphic::ToBytes(Color c) {
+    auto byte = [](float v) { return v > 0 ? uint8_t(std::min(v, 1.0f) * 255 + 0.5f) : uint8_t(0); };
     return {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
 }
 
-void Graphic::AppendRectangle(UiMesh& mesh, const Rect& r, vec4 uv) const {
-    glm::u8vec4 color = ToBytes(color_);
+void Graphic::AppendRectangle(UiMesh& mesh, const Rect& r, vec4 uv, Color tone) {
+    glm::u8vec4 color = ToBytes(tone);
     mesh.AppendQuad({{{r.x, r.y + r.height, 0}, color, {uv.x, uv.w}},
                      {{r.x + r.width, r.y + r.height, 0}, color, {uv.z, uv.w}},
                      {{r.x + r.width, r.y, 0}, color, {uv.z, uv.y}},

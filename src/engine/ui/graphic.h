@@ -60,7 +60,7 @@ public:
     bool Maskable() const { return maskable_; }
     void SetMaskable(bool maskable);
 
-    RectTransform& Rectangle() const;
+    RectTransform& Rectangle() const { return RectangleOf(*this); }
     /// The nearest one above it; none outside the interface.
     Canvas* GetCanvas() const;
     /// Its rectangle, from its pivot, with the edges on whole pixels of the screen.
@@ -83,7 +83,9 @@ protected:
     virtual void FillMesh(UiMesh& mesh);
     /// From its first activation on; changes before it mark nothing.
     bool Awake() const { return awake_; }
-    void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv) const;   // uv: left, bottom, right, top
+    void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv) const { AppendRectangle(mesh, area, uv, color_); }
+    static void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv, Color color);   // uv: left, bottom, right, top
+    static glm::u8vec4 ToBytes(Color color);
 
 private:
     friend class UiSystem;

@@ -163,6 +163,11 @@ void GridLayoutGroup::CalcWidth() {
     auto width = [&](int columns) { return PaddingAlong(0) + (cellSize.x + spacing.x) * float(columns) - spacing.x; };
     SetLayoutInput(width(least), width(wished), -1, 0);
 }
+int GridLayoutGroup::Fitting(int axis) const {
+    float room = Rectangle().Size()[axis] - PaddingAlong(axis) + spacing[axis] + 0.001f, step = cellSize[axis] + spacing[axis];
+    if (!(step > 0)) return std::max(1, int(laidOut.size()));
+    return room / step >= 1 ? int(std::min(room / step, 1e6f)) : 1;
+}
 void GridLayoutGroup::InputHorizontal() {
     LayoutGroup::InputHorizontal();
     CalcWidth();
@@ -174,8 +179,7 @@ void GridLayoutGroup::InputVertical() {
     } else if (constraint == GridConstraint::FixedRowCount) {
         rows = fixed;
     } else {
-        float inner = Rectangle().Size().x - PaddingAlong(0) + spacing.x + 0.001f, step = cellSize.x + spacing.x;
-        int columns = step > 0 ? std::max(1, int(std::min(inner / step, 1e6f))) : std::max(1, count);
+        int columns = Fitting(0);
         rows = (count + columns - 1) / columns;
     }
     float height = PaddingAlong(1) + (cellSize.y + spacing.y) * float(rows) - spacing.y;
@@ -190,15 +194,11 @@ void GridLayoutGroup::SetLayoutHorizontal() {
 void GridLayoutGroup::SetLayoutVertical() {
     int count = int(laidOut.size()), fixed = std::max(1, constraintCount);
     if (!count) return;
-    vec2 size = Rectangle().Size(), step = cellSize + spacing;
-    auto fits = [&](int axis) {
-        float room = size[axis] - PaddingAlong(axis) + spacing[axis] + 0.001f;
-        return step[axis] > 0 ? std::max(1, int(std::min(room / step[axis], 1e6f))) : count;
-    };
+    vec2 step = cellSize + spacing;
     int columns = 1, rows = 1;
     if (constraint == GridConstraint::FixedColumnCount) columns = fixed, rows = (count + columns - 1) / columns;
     else if (constraint == GridConstraint::FixedRowCount) rows = fixed, columns = (count + rows - 1) / rows;
-    else columns = fits(0), rows = fits(1);
+    else columns = Fitting(0), rows = Fitting(1);
     bool across = startAxis == GridAxis::Horizontal;
     int line = across ? columns : rows;
     int usedColumns = across ? std::min(columns, count) : std::min(columns, (count + line - 1) / line);

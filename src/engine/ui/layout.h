@@ -91,7 +91,7 @@ protected:
     /// Those that are laid out: active, and not asking to be ignored. The placement steps use what the last input step left.
     std::vector<RectTransform*> laidOut;
 
-    RectTransform& Rectangle() const { return *Owner().Rectangle(); }
+    RectTransform& Rectangle() const { return RectangleOf(*this); }
     float PaddingAlong(int axis) const { return float(axis == 0 ? padding.left + padding.right : padding.top + padding.bottom); }
     float AlignmentOn(int axis) const { return 0.5f * float(axis == 0 ? int(childAlignment) % 3 : int(childAlignment) / 3); }
     /// Where the first child begins, counted from the left or the top, when the content needs `required` without padding.
@@ -156,6 +156,9 @@ public:
 protected:
     /// The horizontal wish for the children gathered.
     void CalcWidth();
+
+private:
+    int Fitting(int axis) const;   // cells that find room, at least one
 };
 
 enum class FitMode { Unconstrained, MinSize, PreferredSize };
