@@ -46,7 +46,8 @@ TEST_F(ScriptsTest, DriveEveryControl) {
     Run("slider.value = 99; dropdown.value = 1; list.verticalNormalizedPosition = 0; field:ActivateInputField()");
     input.FeedText("你 好");
     Frame(), Frame();
-    EXPECT_EQ(Run("return table.concat(heard, ' ')"), "click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
+    EXPECT_EQ(Run("return table.concat(heard, ' ')"),
+              "click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
 
     // Events handed on, as by a tutorial's layer: with the same data, to an object that no finger is on.
     EXPECT_EQ(Run(R"(
@@ -58,8 +59,11 @@ TEST_F(ScriptsTest, DriveEveryControl) {
         assert(hits[1].object == toggle.object)
         assert(engine.EventSystem.HandlerOf(toggle.object, engine.UiEvent.PointerClick) == toggle.object)
         engine.EventSystem.Execute(toggle.object, engine.UiEvent.PointerClick, data)
-        return heard[1])"), "toggle:false");
-    EXPECT_THROW(Run("engine.EventSystem.Execute(toggle.object, engine.UiEvent.Move, engine.EventSystem.current:NewEvent())"), ScriptError);
+        return heard[1])"),
+              "toggle:false");
+    EXPECT_THROW(
+        Run("engine.EventSystem.Execute(toggle.object, engine.UiEvent.Move, engine.EventSystem.current:NewEvent())"),
+        ScriptError);
 
     // A control that is gone says so.
     DestroyNow(&canvas->Owner());
