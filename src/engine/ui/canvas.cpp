@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/graphics/camera.h"
 #include "engine/scene/world.h"
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/ui_system.h"
@@ -24,7 +25,8 @@ void Canvas::SetMode(RenderMode mode) {
     mode_ = mode;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);
 }
-void Canvas::SetCameraComponent(Component* camera) {
+Camera* Canvas::WorldCamera() const { return Root()->camera_.Get(); }
+void Canvas::SetWorldCamera(Camera* camera) {
     if (camera_ == camera) return;
     camera_ = camera;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);

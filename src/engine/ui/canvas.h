@@ -34,11 +34,9 @@ public:
     /// Of the outermost canvas, as are camera and scale.
     RenderMode Mode() const { return Root()->mode_; }
     void SetMode(RenderMode mode);
-    /// None when it was destroyed or never set.
+    /// None when it was destroyed or never set: a canvas in mode Camera is then drawn straight onto the screen.
     Camera* WorldCamera() const;
     void SetWorldCamera(Camera* camera);
-    Component* CameraComponent() const { return Root()->camera_.Get(); }
-    void SetCameraComponent(Component* camera);
     /// From a camera that is no child of the canvas.
     float planeDistance = 100;
     /// Pixels for one unit of the canvas. On a canvas with a scaler, the scaler sets it.
@@ -62,7 +60,7 @@ public:
 private:
     friend class UiSystem;
     RenderMode mode_ = RenderMode::Overlay;
-    Ref<Component> camera_;
+    Ref<Camera> camera_;
     float scaleFactor_ = 1;
     bool overrideSorting_ = false;
     int sortingOrder_ = 0;

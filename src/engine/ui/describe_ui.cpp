@@ -1,3 +1,4 @@
+#include "engine/graphics/camera.h"
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -24,6 +25,7 @@ DESCRIBE(Canvas) {
     type.Base<InterfacePart>();
     type.Summary("Draws the graphics below it.");
     type.SavedProperty<&CanvasModeOf, &Canvas::SetMode>("renderMode");
+    type.SavedProperty<&Canvas::WorldCamera, &Canvas::SetWorldCamera>("worldCamera");
     type.SavedProperty<&Canvas::OverrideSorting, &Canvas::SetOverrideSorting>("overrideSorting");
     type.SavedProperty<&Canvas::SortingOrder, &Canvas::SetSortingOrder>("sortingOrder");
     type.SavedProperty<&CanvasScaleOf, &Canvas::SetScaleFactor>("scaleFactor");

@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/base/log.h"
+#include "engine/graphics/camera.h"
 #include "engine/input/input.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"

@@ -14,11 +14,9 @@ void MeshEffect::SetDirty() {
     if (Graphic* graphic = OwnerOrNone() ? Owner().GetComponent<Graphic>() : nullptr) graphic->SetVerticesDirty();
 }
 
-static Ref<Material> plainMaterial;   // of all images
 Material* Graphic::GetMaterial() const {
     if (Material* given = material_.Get()) return given;
-    if (!plainMaterial) plainMaterial = Material::Make("UI/Default");
-    return plainMaterial.Get();
+    return UiSystem::Current().PlainMaterial();
 }
 void Graphic::SetMaterial(Material* material) {
     if (material_ == material) return;
@@ -80,8 +78,8 @@ static glm::u8vec4 ToBytes(Color c) {
     return {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
 }
 
-void Graphic::AppendRectangle(UiMesh& mesh, const Rect& r, vec4 uv) const {
-    glm::u8vec4 color = ToBytes(color_);
+void Graphic::AppendRectangle(UiMesh& mesh, const Rect& r, vec4 uv, Color tone) {
+    glm::u8vec4 color = ToBytes(tone);
     mesh.AppendQuad({{{r.x, r.y + r.height, 0}, color, {uv.x, uv.w}},
                      {{r.x + r.width, r.y + r.height, 0}, color, {uv.z, uv.w}},
                      {{r.x + r.width, r.y, 0}, color, {uv.z, uv.y}},

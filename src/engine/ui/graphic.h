@@ -83,7 +83,8 @@ protected:
     virtual void FillMesh(UiMesh& mesh);
     /// From its first activation on; changes before it mark nothing.
     bool Awake() const { return awake_; }
-    void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv) const;   // uv: left, bottom, right, top
+    void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv) const { AppendRectangle(mesh, area, uv, color_); }
+    static void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv, Color color);   // uv: left, bottom, right, top
 
 private:
     friend class UiSystem;

@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "engine/base/log.h"
+#include "engine/graphics/camera.h"
+#include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
-#include "engine/ui/detail/canvas_camera.h"
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
@@ -15,7 +16,7 @@ using detail::CanvasNode;
 using detail::CanvasState;
 
 UiSystem::UiSystem(World& world) : world_(world) {
-    world.Get<Graphics>();   // made before and ended after the interface
+    world.Get<Rendering>().AddSource(*this);   // made before and ended after the interface
     world.At(Stage::Input, [this] {
         for (size_t i = 0; i < canvases_.size(); ++i)
             if (canvases_[i]->IsRoot()) SizeRoot(*canvases_[i]);
@@ -27,16 +28,11 @@ UiSystem::UiSystem(World& world) : world_(world) {
         RunFades();
         UpdateNow();
     });
-    world.At(Stage::Draw, [this] {
-        auto elements = OverlayElements();
-        if (elements.empty()) return;
-        Graphics& graphics = world_.Get<Graphics>();
-        graphics.Device().SetTarget({graphics.Screen(), graphics.ScreenDepth()});
-        graphics.Device().ClearDepth();
-        Draw(elements, overlayCamera_);
-    }, 1000);
+    world.At(Stage::Draw, [this] { DrawOverlays(); }, 1000);
 }
 UiSystem::~UiSystem() {
+    if (Rendering* rendering = Rendering::Existing()) rendering->RemoveSource(*this);
+    Destroy(plain_.Get());
     if (Graphics* graphics = Graphics::Existing(); graphics && indices_) graphics->Device().Destroy(indices_);
 }
 UiSystem& UiSystem::Current() { return World::Current().Get<UiSystem>(); }
@@ -44,6 +40,11 @@ UiSystem& UiSystem::Current() { return World::Current().Get<UiSystem>(); }
 vec2 UiSystem::ScreenSize() const {
     Graphics& graphics = world_.Get<Graphics>();
     return {float(graphics.Width()), float(graphics.Height())};
+}
+
+Material* UiSystem::PlainMaterial() {
+    if (!plain_) plain_ = Material::Make("UI/Default");
+    return plain_.Get();
 }
 
 void UiSystem::Add(Canvas& canvas) { canvases_.push_back(&canvas); }
@@ -87,11 +88,12 @@ void UiSystem::SizeRoot(Canvas& root) {
     vec2 screen = ScreenSize();
     if (auto* scaler = root.Owner().GetComponent<CanvasScaler>(); scaler && scaler->Enabled()) root.scaleFactor_ = scaler->Factor(screen);
     vec2 size = screen / root.scaleFactor_;
-    if (Component* camera = root.mode_ == RenderMode::Camera ? root.camera_.Get() : nullptr) {
+    if (Camera* camera = root.mode_ == RenderMode::Camera ? root.camera_.Get() : nullptr) {
         // A camera below the canvas moves with it: then only the scale is driven.
         bool own = camera->Place().IsChildOf(place);
         float distance = own ? 0 : root.planeDistance;
-        float scale = 2 * detail::HalfHeight(*camera, distance) / size.y;
+        float half = camera->orthographic ? camera->orthographicSize : std::tan(camera->fieldOfView * pi / 360) * (own ? std::abs(camera->Place().LocalPosition().z * place->WorldScale().z) : distance);
+        float scale = 2 * half / size.y;
         if (place->Size() != size) place->SetSize(size);
         if (place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
         if (!own) {
@@ -243,22 +245,24 @@ gpu::BufferId UiSystem::Indices(uint32_t quads) {
     return indices_ = device.CreateBuffer({.kind = gpu::BufferKind::Index, .size = indices.size() * 4, .name = "quads"}, indices.data());
 }
 
-/// An own camera that is gone leaves the canvas to the screen.
-static Component* CameraOf(const Canvas& root) { return root.Mode() == RenderMode::Overlay ? nullptr : root.CameraComponent(); }
+/// Who draws a canvas; none: it goes straight onto the screen.
+static Camera* CameraOf(const Canvas& root) { return root.Mode() == RenderMode::Overlay ? nullptr : root.WorldCamera(); }
 
-void UiSystem::FindGroups(std::vector<Group>& groups, Component* camera, bool all) {
+void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) {
     groups.clear();
     for (size_t i = 0; i < canvases_.size(); ++i) {
         Canvas* canvas = canvases_[i];
         if (!canvas->Owner().Active()) continue;
         Canvas* root = canvas->Root();
         if (canvas != root && !canvas->OverrideSorting()) continue;
-        Component* served = CameraOf(*root);
-        if (!all && served != camera) continue;
-        if (root->Mode() == RenderMode::World && !served) continue;
-        groups.push_back({canvas, canvas->SortingOrder(), served ? detail::DrawDepth(*served) : 3.4e38f});
+        Camera* served = CameraOf(*root);
+        if ((!all && served != camera) || (root->Mode() == RenderMode::World && !served)) continue;
+        groups.push_back({canvas, served, canvas->SortingOrder()});
     }
-    std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) { return a.depth != b.depth ? a.depth < b.depth : a.order < b.order; });
+    std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
+        if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
+        return a.order < b.order;
+    });
 }
 
 /// Whole pixels that a rectangle of the canvas covers on the target.
@@ -276,7 +280,7 @@ static gpu::Rect Scissor(const mat4& toClip, const vec4& clip, vec2 target) {
     return {x, y, whole(high.x, target.x) - x, whole(high.y, target.y) - y};
 }
 
-void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, uint32_t layers, int order) {
+void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, uint32_t layers, const Group& group) {
     static const gpu::Name mainTexture("_MainTex"), stencil("_Stencil"), readMask("_StencilReadMask"), writeMask("_StencilWriteMask"),
         compare("_StencilComp"), operation("_StencilOp"), colorMask("_ColorMask");
     CanvasState& state = canvas.State();
@@ -287,7 +291,7 @@ void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, 
     const mat4& world = canvas.Place().ToWorld();
     for (auto& step : state.steps) {
         if (step.nested) {
-            Collect(*step.nested, viewProjection, target, layers, order);
+            Collect(*step.nested, viewProjection, target, layers, group);
             continue;
         }
         auto& batch = state.batches[size_t(step.batch)];
@@ -328,39 +332,63 @@ void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, 
         element.count = batch.quads * 6;
         element.material = material;
         element.values = &batch.values;
-        element.order = order;
+        element.order = group.order;
         element.layer = canvas.Owner().Layer();
         element.world = world;
-        element.canvas = &canvas;
+        element.canvas = group.canvas->Root();
         elements_.push_back(element);
     }
 }
 
-std::span<const CanvasElement> UiSystem::OverlayElements() {
+std::span<const CanvasElement> UiSystem::Elements(Camera* camera, vec2 pixels) {
     elements_.clear();
-    FindGroups(groups_, nullptr, false);
-    vec2 screen = ScreenSize();
+    FindGroups(groups_, camera, false);
+    if (groups_.empty()) return {};
     mat4 toClip(1);
-    toClip[0][0] = 2 / screen.x, toClip[1][1] = 2 / screen.y, toClip[2][2] = 0.0001f;
-    toClip[3] = vec4(-1, -1, 0, 1);
-    overlayCamera_.SetMatrix("eng_ViewProjection", toClip);
-    for (auto& group : groups_) Collect(*group.canvas, toClip, screen, ~0u, group.order);
+    if (camera) {
+        toClip = camera->Projection() * camera->View();
+    } else {   // the world of such canvases is the screen, in pixels
+        toClip[0][0] = 2 / pixels.x, toClip[1][1] = 2 / pixels.y, toClip[2][2] = 0.0001f;
+        toClip[3] = vec4(-1, -1, 0, 1);
+        overlayCamera_.SetMatrix("eng_ViewProjection", toClip);
+    }
+    for (auto& group : groups_) Collect(*group.canvas, toClip, pixels, camera ? uint32_t(camera->cullingMask) : ~0u, group);
     return elements_;
 }
 
-void UiSystem::Draw(std::span<const CanvasElement> elements, const gpu::PropertyTable& camera) {
+void UiSystem::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) {
+    for (const CanvasElement& element : Elements(&camera, pixels)) {
+        DrawItem item;
+        item.geometry = element.geometry;
+        item.first = element.first, item.count = element.count;
+        item.material = element.material;
+        item.values = element.values;
+        item.layer = element.layer;
+        item.sortingOrder = element.order;
+        item.queue = 3000;   // one for all, so that texts and images keep their order
+        item.distance = std::max(0.0f, -(camera.View() * vec4(element.canvas->Place().Position(), 1)).z);
+        item.world = element.world;
+        item.scissor = element.scissor;
+        items.push_back(item);
+    }
+}
+
+void UiSystem::DrawOverlays() {
+    auto elements = Elements(nullptr, ScreenSize());
+    if (elements.empty()) return;
     Graphics& graphics = world_.Get<Graphics>();
     gpu::Device& device = graphics.Device();
+    device.SetTarget({graphics.Screen(), graphics.ScreenDepth()});
+    device.ClearDepth();   // for the stencil of masks
     static const gpu::Name toWorld("obj_ObjectToWorld");
     bool scissored = false;
     for (const CanvasElement& element : elements) {
-        Material& material = *element.material;
-        gpu::Shader& shader = material.GpuShader();
-        const gpu::PropertyTable& values = material.ReadyValues();
+        gpu::Shader& shader = element.material->GpuShader();
+        const gpu::PropertyTable& values = element.material->ReadyValues();
         if (element.scissor.width > 0) device.SetScissor(element.scissor), scissored = true;
         else if (scissored) device.DisableScissor(), scissored = false;
-        gpu::Program& program = shader.Get(0, graphics.keywords, material.keywords);
-        program.Use({element.values, &values, &shader.defaults(), &camera, &graphics.globals});
+        gpu::Program& program = shader.Get(0, graphics.keywords, element.material->keywords);
+        program.Use({element.values, &values, &shader.defaults(), &overlayCamera_, &graphics.globals});
         program.Set(toWorld, element.world);
         gpu::RenderState state = shader.State(0, {element.values, &values, &shader.defaults()});
         state.depth = gpu::Compare::Always;
@@ -375,8 +403,8 @@ void UiSystem::Draw(std::span<const CanvasElement> elements, const gpu::Property
 namespace {
 struct HitSearch {
     vec2 screenPoint;
-    Component* camera;
-    detail::ScreenRay ray;   // in the world
+    Camera* camera;
+    Ray ray;                 // in the world
     std::vector<UiHit>& hits;
     int order;
 };
@@ -447,9 +475,9 @@ void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     std::vector<Group> groups;
     FindGroups(groups, nullptr, true);
     for (auto& group : groups) {
-        Component* camera = CameraOf(*group.canvas->Root());
-        HitSearch search{point, camera, {{point, -10000}, {0, 0, 1}}, hits, group.order};
-        if (camera && !detail::RayThrough(*camera, point, search.ray)) continue;
+        Camera* camera = group.camera;
+        if (camera && (!camera->ActiveAndEnabled() || !camera->PixelRect().Contains(point))) continue;
+        HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits, group.order};
         FindHits(*group.canvas, search);
     }
     std::reverse(hits.begin(), hits.end());

@@ -4,17 +4,17 @@
 #include <span>
 #include <vector>
 
+#include "engine/graphics/draw_item.h"
 #include "engine/graphics/graphics.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_data.h"
 #include "engine/ui/graphic.h"
 
 /// The interface of a world: keeps canvases laid out and their meshes fresh, and says what there is to draw.
-/// The frame's layout stage runs `UpdateNow`. Canvases with a camera are drawn by that camera, which asks for `Elements`;
-/// those without one are drawn straight onto the screen at the end of the draw stage.
+/// The frame's layout stage runs `UpdateNow`. Canvases with a camera are drawn by that camera, as items of the renderer;
+/// those without one are drawn straight onto the screen after all cameras.
 /// A canvas that doesn't change costs a comparison a frame and allocates nothing.
-/// Example, in a render pass:
-///     for (const CanvasElement& element : world.Get<UiSystem>().Elements(camera)) ...
+/// Example: world.Get<UiSystem>().UpdateNow();   // sizes and texts are right in this moment
 namespace engine {
 
 class LayoutController;
@@ -30,30 +30,30 @@ struct CanvasElement {
     int order = 0;                               // sorting order
     int layer = 0;
     mat4 world{1};
-    Canvas* canvas = nullptr;
+    Canvas* canvas = nullptr;                    // the outermost one
 };
 
-class UiSystem {
+class UiSystem : public ItemSource {
 public:
     explicit UiSystem(World& world);
-    ~UiSystem();
+    ~UiSystem() override;
     static UiSystem& Current();
 
     /// "The canvases are updated at once": layouts, places and meshes.
     void UpdateNow();
 
-    /// Of the canvases that this camera serves; valid until the next call. `width` and `height` are the target's.
-    std::span<const CanvasElement> Elements(Camera& camera, int width, int height, uint32_t layers = ~0u);
-    /// Of those drawn straight onto the screen.
-    std::span<const CanvasElement> OverlayElements();
-    /// Draws into the device's present target.
-    void Draw(std::span<const CanvasElement> elements, const gpu::PropertyTable& camera);
+    /// What the canvases of this camera show; without one, those drawn straight onto the screen. `pixels` is the size of
+    /// the picture. Valid until the next call.
+    std::span<const CanvasElement> Elements(Camera* camera, vec2 pixels);
+    void AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) override;
 
     /// All hits, front-most first, covered ones too.
     void RaycastAll(vec2 screenPoint, std::vector<UiHit>& hits);
 
     /// Pixels of the screen.
     vec2 ScreenSize() const;
+    /// Of all graphics without one of their own: shader "UI/Default".
+    Material* PlainMaterial();
 
     struct Counters {
         uint64_t meshes = 0;      // graphics whose mesh was made
@@ -77,8 +77,8 @@ private:
     friend struct detail::CanvasState;
     struct Group {   // canvases that are sorted as one
         Canvas* canvas;
+        Camera* camera;
         int order;
-        float depth;
     };
     struct Fade {
         Ref<Graphic> graphic;
@@ -88,8 +88,9 @@ private:
     };
     void RunFades();
     void RunLayouts();
-    void FindGroups(std::vector<Group>& groups, Component* camera, bool all);
-    void Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, uint32_t layers, int order);
+    void FindGroups(std::vector<Group>& groups, Camera* camera, bool all);
+    void DrawOverlays();
+    void Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, uint32_t layers, const Group& group);
     gpu::BufferId Indices(uint32_t quads);
 
     World& world_;
@@ -100,6 +101,7 @@ private:
     std::vector<Group> groups_;
     std::vector<Ref<Component>> layoutRoots_;
     std::vector<Fade> fades_;
+    Ref<Material> plain_;
     gpu::BufferId indices_;
     uint32_t indexQuads_ = 0;
     gpu::PropertyTable overlayCamera_;
