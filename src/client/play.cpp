@@ -24,9 +24,11 @@ end
 function wait(text, s)
     local till = engine.Time.realTime + (s or 30)
     while true do
-        local result = game("return " .. text)
-        if result then return result end
-        if engine.Time.realTime > till then error("waited " .. (s or 30) .. " s in vain for: " .. text, 2) end
+        local good, result = pcall(game, "return " .. text)   -- what it asks for may not be there yet
+        if good and result then return result end
+        if engine.Time.realTime > till then
+            error("waited " .. (s or 30) .. " s in vain for: " .. text .. (good and "" or "\n" .. tostring(result)), 2)
+        end
         coroutine.yield()
     end
 end

@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <system_error>
 
-#include "core/utility/detail/log.h"
+#include "core/game_log.h"
 #include "core/utility/putil.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"

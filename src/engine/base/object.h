@@ -103,7 +103,7 @@ public:
     CallScope() { ++depth; }
     ~CallScope() { --depth; }
     CallScope(const CallScope&) = delete;
-    static inline int depth = 0;
+    static inline constinit thread_local int depth = 0;   // of this thread: others may send messages, too
 };
 
 /// The live object in a slot, or none.

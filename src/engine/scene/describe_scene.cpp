@@ -23,12 +23,14 @@ static void SetObjectParent(SceneObject& object, SceneObject* parent, std::optio
 static void SetObjectLayer(SceneObject& object, int layer, std::optional<bool> wholeTree) { object.SetLayer(layer, wholeTree.value_or(false)); }
 static int ObjectLayer(SceneObject& object) { return object.Layer(); }
 static void SetPlainLayer(SceneObject& object, int layer) { object.SetLayer(layer); }
-static SceneObject* MakeObject(const std::string& name, SceneObject* parent) { return World::Current().NewObject(name, parent); }
+static SceneObject* MakeObject(const std::string& name, std::optional<SceneObject*> parent) {
+    return World::Current().NewObject(name, parent.value_or(nullptr));
+}
 static SceneObject* FindActiveObject(const std::string& path) { return World::Current().Find(path); }
 static SceneObject* FindTaggedObject(const std::string& tag) { return World::Current().FindTagged(tag); }
-static SceneObject* InstantiateFor(const SceneObject* original, SceneObject* parent) {
+static SceneObject* InstantiateFor(const SceneObject* original, std::optional<SceneObject*> parent) {
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
-    return Instantiate(*original, parent);
+    return Instantiate(*original, parent.value_or(nullptr));
 }
 static void DestroyFor(Object* object) { Destroy(object); }
 static void DestroyNowFor(Object* object) { DestroyNow(object); }

@@ -125,6 +125,10 @@ RoutineRun::RoutineRun(Ptr<Steppable> routine, std::string who) : who_(std::move
 
 bool RoutineRun::WaitOver() { return !stack_.empty() && (stack_.back()->Done() || stack_.back()->Over()); }
 
+bool RoutineRun::WaitedRunEnded() const {
+    return !stack_.empty() && stack_.back()->Done() && dynamic_cast<const RoutineRun*>(stack_.back().Get());
+}
+
 void RoutineRun::Advance() {
     if (running_) return;
     Ptr<RoutineRun> keep(this);

@@ -144,6 +144,8 @@ public:
     /// Judges the wait, then goes on: the two halves of a frame.
     bool WaitOver();
     void Advance();
+    /// Whether it waits for another run that is through.
+    bool WaitedRunEnded() const;
 
     bool Step() override { return !Done(); }
     bool Over() override { return Done(); }

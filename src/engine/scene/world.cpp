@@ -192,7 +192,17 @@ void World::RunRoutines(Moment moment) {
         if (!hosted.run->Done() && hosted.run->WaitsFor() == moment && hosted.run->WaitOver()) due.push_back(hosted.run);
     }
     CallScope scope;
-    for (auto& run : due) run->Advance();
+    bool ended = false;
+    for (auto& run : due) run->Advance(), ended |= run->Done();
+    while (ended) {   // whoever waited for a run of its own goes on in the step in which that one ends
+        ended = false;
+        for (size_t i = 0; i < runs_.size(); ++i) {
+            Ptr<RoutineRun> run = runs_[i].run;
+            if (run->Done() || !run->WaitedRunEnded()) continue;
+            run->Advance();
+            ended |= run->Done();
+        }
+    }
     std::erase_if(runs_, [](auto& hosted) { return hosted.run->Done() || !hosted.host; });
 }
 
@@ -430,12 +440,33 @@ bool World::UnloadScene(const std::string& name) {
 
 // --- calls by name --------------------------------------------------------------------------------------------------
 
-Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments) {
-    // The functions that scripts call serve here, too, in a small interpreter of their own.
+/// The functions that scripts call serve here, too, in a small interpreter of their own.
+static LuaFunction ByName(const char* function) {
     static Interpreter* caller = new Interpreter;
+    return caller->DoString(function)[0].Function();
+}
+Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments) {
     if (TypeOf(instance).FindMethods(method).empty())
         throw ScriptError(Print("{} has no method \"{}\"", TypeOf(instance).name, method));
-    static LuaFunction call = caller->DoString("return function(object, method, ...) return object[method](object, ...) end")[0].Function();
+    static LuaFunction call = ByName("return function(object, method, ...) return object[method](object, ...) end");
     return call.Call<Value>(&instance, method, Rest{arguments});
+}
+void SetByName(Instance& instance, const std::string& member, const Value& value) {
+    static LuaFunction set = ByName("return function(object, member, value) object[member] = value end");
+    set.Call(&instance, member, value);
+}
+Value CallStaticByName(const std::string& name, const std::string& method, const std::vector<Value>& arguments) {
+    static LuaFunction call = ByName("return function(class, method, ...) return class[method](...) end");
+    const Type* type = FindType(name);
+    return type ? call.Call<Value>(type, method, Rest{arguments}) : Value();
+}
+Value ReadStaticByName(const std::string& name, const std::string& member, const Value& fallback) {
+    static LuaFunction read = ByName("return function(class, member) return class[member] end");
+    const Type* type = FindType(name);
+    return type ? read.Call<Value>(type, member) : fallback;
+}
+void SetStaticByName(const std::string& name, const std::string& member, const Value& value) {
+    static LuaFunction set = ByName("return function(class, member, value) class[member] = value end");
+    if (const Type* type = FindType(name)) set.Call(type, member, value);
 }
 }  // namespace engine

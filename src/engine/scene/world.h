@@ -233,4 +233,12 @@ private:
 /// Calls a described method by its name, as the phone, clips and delayed calls do. Throws ScriptError when the class has
 /// none, when the arguments don't fit, and for what the method itself throws.
 Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments = {});
+/// The same for described fields and properties.
+void SetByName(Instance& instance, const std::string& member, const Value& value);
+
+/// Static members of a class that may not be part of the client, by the class's full name: without it calls give none,
+/// reads give the fallback, and writes are lost.
+Value CallStaticByName(const std::string& type, const std::string& method, const std::vector<Value>& arguments = {});
+Value ReadStaticByName(const std::string& type, const std::string& member, const Value& fallback = {});
+void SetStaticByName(const std::string& type, const std::string& member, const Value& value);
 }  // namespace engine

@@ -122,5 +122,6 @@ template <class... A> struct Convert<Event<A...>> {
     }
     static bool Matches(lua_State*, int) { return false; }
     static void Copy(Event<A...>&, const Event<A...>&, const CopyMap&) {}
+    static void Clear(Event<A...>& event) { event.RemoveAll(); }
 };
 }  // namespace engine

@@ -2,6 +2,7 @@
 #include <array>
 #include <functional>
 #include <lua.hpp>
+#include <map>
 #include <optional>
 #include <tuple>
 #include <vector>
@@ -379,6 +380,45 @@ template <class T> struct Convert<std::vector<T>> {
     }
 };
 
+/// Tables by key; for texts also JSON objects.
+template <class K, class T, class Less> struct Convert<std::map<K, T, Less>> {
+    using Map = std::map<K, T, Less>;
+    static const char* Name() { return "table"; }
+    static void Push(lua_State* L, const Map& map) {
+        lua_createtable(L, 0, int(map.size()));
+        for (auto& [key, value] : map) {
+            engine::Push(L, key);
+            Convert<T>::Push(L, value);
+            lua_rawset(L, -3);
+        }
+    }
+    static Map Read(lua_State* L, int index) {
+        Map map;
+        if (lua_isnoneornil(L, index)) return map;
+        if (!lua_istable(L, index)) WrongKind(L, index, Name());
+        index = Absolute(L, index);
+        int top = lua_gettop(L);
+        struct Restore { lua_State* L; int top; ~Restore() { lua_settop(L, top); } } restore{L, top};
+        for (lua_pushnil(L); lua_next(L, index); lua_settop(L, top + 1)) {
+            lua_pushvalue(L, top + 1);   // reading a key as text may change it in place
+            map.insert_or_assign(Convert<K>::Read(L, -1), Convert<T>::Read(L, top + 2));
+        }
+        return map;
+    }
+    static bool Matches(lua_State* L, int index) { return lua_istable(L, index) || lua_isnil(L, index); }
+    static Json ToJson(const Map& map, References& references) requires std::is_same_v<K, std::string> {
+        Json json = Json::Object();
+        for (auto& [key, value] : map) json.Set(key, Convert<T>::ToJson(value, references));
+        return json;
+    }
+    static void FromJson(const Json& json, Map& map, References& references) requires std::is_same_v<K, std::string> {
+        if (!json.IsObject() && !json.IsNull())
+            return references.Complain(json.line, Print("wants members by name, not {}", json.KindName()));
+        map.clear();
+        for (auto& [key, value] : json.Members()) Convert<T>::FromJson(value, map[key], references);
+    }
+};
+
 template <class T> struct Convert<std::optional<T>> {   // an argument that may be left out
     static const char* Name() { return Convert<T>::Name(); }
     static void Push(lua_State* L, const std::optional<T>& value) { value ? Convert<T>::Push(L, *value) : lua_pushnil(L); }
@@ -429,6 +469,10 @@ template <class T> const ValueKind& KindOf() {
         .copy = [](void* to, const void* from, const CopyMap& map) {
             if constexpr (requires(T& t) { C::Copy(t, t, map); }) C::Copy(*static_cast<T*>(to), *static_cast<const T*>(from), map);
             else *static_cast<T*>(to) = *static_cast<const T*>(from);
+        },
+        .clear = [](void* value) {
+            if constexpr (requires(T& t) { C::Clear(t); }) C::Clear(*static_cast<T*>(value));
+            else *static_cast<T*>(value) = T();
         },
         .push = [](lua_State* L, const void* from) { C::Push(L, *static_cast<const T*>(from)); },
         .read = [](lua_State* L, int index, void* to) { *static_cast<T*>(to) = C::Read(L, index); },

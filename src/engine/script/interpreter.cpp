@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
@@ -496,6 +497,33 @@ static int IsGone(lua_State* L) {   // engine.gone(object): user data never equa
     return 1;
 }
 
+/// print, engine.warn, engine.error: a line in the client's log, as `print` would put it together.
+template <LogLevel level> static int WriteLine(lua_State* L) {
+    int count = lua_gettop(L);
+    lua_getglobal(L, "tostring");
+    lua_pushliteral(L, "");
+    for (int i = 1; i <= count; ++i) {
+        lua_pushvalue(L, count + 1);
+        lua_pushvalue(L, i);
+        lua_call(L, 1, 1);
+        if (!lua_isstring(L, -1)) return luaL_error(L, "'tostring' must return a string");
+        lua_pushstring(L, i < count ? "\t" : "");
+        lua_concat(L, 3);
+    }
+    return detail::Guarded(L, [L] {
+        LogWrite(level, lua_tostring(L, -1));
+        return 0;
+    });
+}
+
+static int ListScripts(lua_State* L) {   // engine.scripts(folder): names for `require`, in order
+    return detail::Guarded(L, [L] {
+        std::string folder = Read<std::string>(L, 1);
+        Push(L, Interpreter::Of(L)->Scripts(folder));
+        return 1;
+    });
+}
+
 static int Search(lua_State* L) {   // the loader that `require` asks first
     return detail::Guarded(L, [L] {
         std::string name = Replace(luaL_checkstring(L, 1), ".", "/");
@@ -554,7 +582,15 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     Binder::PushPath(call_->main, "engine");
     lua_pushcfunction(call_->main, &IsGone);
     lua_setfield(call_->main, -2, "gone");
+    lua_pushcfunction(call_->main, &ListScripts);
+    lua_setfield(call_->main, -2, "scripts");
+    lua_pushcfunction(call_->main, &WriteLine<LogLevel::Warning>);
+    lua_setfield(call_->main, -2, "warn");
+    lua_pushcfunction(call_->main, &WriteLine<LogLevel::Error>);
+    lua_setfield(call_->main, -2, "error");
     lua_pop(call_->main, 1);
+    lua_pushcfunction(call_->main, &WriteLine<LogLevel::Info>);
+    lua_setglobal(call_->main, "print");
 
     // `require` asks our own searcher only: no search path of the machine is looked at.
     lua_getglobal(call_->main, "package");
@@ -630,6 +666,15 @@ int Interpreter::Load(std::string_view name, std::string& chunk, std::string& te
         throw ScriptError(Print("{} is compiled byte code, which is not accepted: ship the script's text", file));
     if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return 1;
+}
+
+std::vector<std::string> Interpreter::Scripts(const std::string& folder) const {
+    std::set<std::string> names;
+    for (const std::string& path : paths_) {
+        for (const std::string& file : ListFiles(path + folder, false))
+            if (file.ends_with(".lua")) names.insert(folder + "/" + file.substr(0, file.size() - 4));
+    }
+    return {names.begin(), names.end()};
 }
 
 static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view text, const std::string& chunk) {

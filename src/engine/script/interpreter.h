@@ -10,6 +10,8 @@
 /// One Lua interpreter with all described classes bound to it. Several can live at a time.
 /// Threads: the main thread. Closing makes every LuaTable, LuaFunction and Callback of it inert.
 /// Errors: DoString, DoFile and calls raise ScriptError with the scripts' stack.
+/// Scripts also have: print, engine.warn, engine.error (lines in the client's log), engine.gone(object) (destroyed?),
+/// engine.scripts(folder) (names for `require`).
 /// Example:
 ///     Interpreter lua;
 ///     lua.AddSearchPath(folder + "/");
@@ -42,6 +44,8 @@ public:
     /// A folder with its closing "/"; the first one that has a file wins. `require` uses the same.
     void AddSearchPath(std::string path) { paths_.push_back(std::move(path)); }
     const std::vector<std::string>& SearchPaths() const { return paths_; }
+    /// The scripts right in a folder of all search paths, in order of name, without ".lua".
+    std::vector<std::string> Scripts(const std::string& folder) const;
     void ClearSearchPaths() { paths_.clear(); }
     /// Where to look for a script before the folders: gives its text, or false. For packages and tests.
     std::function<bool(const std::string& name, std::string& text)> findScript;

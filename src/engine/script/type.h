@@ -46,6 +46,7 @@ struct ValueKind {
     void (*construct)(void*);
     void (*destroy)(void*);
     void (*copy)(void* to, const void* from, const CopyMap&);
+    void (*clear)(void*);    // back to an empty value; functions that were given are let go
     void (*push)(lua_State*, const void*);
     void (*read)(lua_State*, int index, void* to);   // throws ScriptError
     Json (*toJson)(const void*, References&);
@@ -74,6 +75,10 @@ struct Field {
     Json ToJson(const void* owner, References&) const;
     void FromJson(const Json&, void* owner, References&) const;
     void Copy(void* to, const void* from, const CopyMap&) const;
+    /// Empties it: callbacks and events let go of their functions. Nothing happens to properties.
+    void Clear(void* owner) const {
+        if (void* value = Address(owner)) kind->clear(value);
+    }
 };
 
 struct Method {

@@ -1,0 +1,99 @@
+#include "core/commands.h"
+
+#include "core/app_facade.h"
+#include "core/frame_counter.h"
+#include "core/game_log.h"
+#include "core/start_up.h"
+#include "core/ui_view.h"
+#include "engine/base/log.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/script/pb/pb.h"
+
+namespace ZQ::Command {
+using engine::Type;
+
+void StartUpCommand::Execute(Core::IMessage&) {
+    Core::Facade& facade = *AppFacade::instance();
+    for (const char* name : {"LuaResManager", "AsyncRequestManager", "ResourcesManager", "LuaManager", "GameManager", "UIManager",
+                             "InputManager", "NetworkManager", "EntityManager", "SpawnPool", "SocketManager", "CutsceneManager",
+                             "AreaManager", "PerformanceManager", "AudioManager", "FootstepsManager", "DropItemManager",
+                             "BatchManager", "AndroidReceiver", "RenderManager"}) {
+        const Type* type = Core::Facade::ManagerType(name);
+        if (!type) {
+            engine::Log("START_UP: no {} in this client", name);
+            continue;
+        }
+        // Some are plain objects, which are made here.
+        engine::Ptr<engine::Counted> plain;
+        if (type->make && type->IsA(engine::TypeFor<engine::Counted>())) plain = static_cast<engine::Counted*>(type->make());
+        facade.AddManager(type, plain.Get());
+        engine::Log("START_UP: {}", name);
+    }
+    auto* resources = facade.GetManager("ResourcesManager");
+    const Type* handler = Core::Facade::ManagerType("ResourcesManagerHandler");
+    if (!resources || !handler || !handler->make || !handler->IsA(engine::TypeFor<engine::Counted>())) return;
+    engine::Ptr<engine::Counted> made(static_cast<engine::Counted*>(handler->make()));
+    engine::SetByName(*resources, "handler", made);
+}
+
+void EnterSceneCommand::Execute(Core::IMessage&) {
+    Core::StartUp* start = Core::StartUp::instance.Get();
+    if (!start) return;
+    if (!start->IsInitScene()) return void(start->Owner().AddComponent<ZQScene::SceneView>());
+    Core::Facade& facade = *AppFacade::instance();
+    const Type* entry = engine::FindType("ZQ.SceneEntry.InitSceneEntry");
+    engine::SceneObject* home = facade.gameManager();
+    if (!entry || !home) return engine::Warn("ENTER_SCENE: there is nothing to launch in this client");
+    // The phone's answer may have come first: the launch runs once, in one component.
+    engine::Component* launch = home->GetComponent(*entry);
+    if (!launch) launch = home->AddComponent(*entry);
+    if (auto* game = facade.GetManager("GameManager")) engine::SetByName(*game, "initSceneEntry", launch);
+}
+
+engine::Ref<Core::FrameCounter> ShowFPSCommand::counter;
+
+void ShowFPSCommand::Execute(Core::IMessage& message) {
+    const engine::Value& body = message.body();
+    double number;
+    if (!(body.IsText() ? engine::Parse(body.Text(), number) : body.IsNumber())) {
+        throw engine::ScriptError(engine::Print("showFPS wants a number, not {}", body.Show()));
+    }
+    auto value = body.Int();
+    if (!counter) {
+        if (value == 0) return;
+        engine::SceneObject* home = engine::World::Current().NewObject("FrameCounter");
+        home->KeepAcrossScenes();
+        counter = home->AddComponent<Core::FrameCounter>();
+        counter->warningLevel = 26;
+        counter->criticalLevel = 20;
+    }
+    counter->showDevice = value != 0 && value != 1;
+    counter->SetEnabled(value != 0);
+}
+
+void LuaCommand::Execute(Core::IMessage& note) {
+    static engine::LuaFunction onMessageOld, onMessageNew;
+    if (!Mgr::LuaResManager::initialized || note.callFromLua()) return;
+    auto* message = dynamic_cast<Core::Message*>(&note);
+    Mgr::LuaManager* lua = AppFacade::luaManager();
+    if (!message || !lua) return;
+    bool raw = message->bodySize() != -1;
+    engine::LuaFunction& function = raw ? onMessageNew : onMessageOld;
+    if (!function) function = lua->GetFunction(raw ? "zq.onMessageNew" : "zq.onMessageOld");
+    if (!function) return;
+    try {
+        if (!raw) return function.Call(message->name(), message->body());
+        std::optional<engine::LentRange> lent;
+        if (message->lent()) lent.emplace(lua->lua()->State(), message->pbody(), size_t(std::max(0, message->bodySize())));
+        function.Call(message->name(), message->pbody(), message->bodySize(), message->cmdId());
+    } catch (const engine::ScriptError& error) {
+        Utility::GameLog::LogException(error);
+    }
+}
+
+DESCRIBE(StartUpCommand) { type.Base<Core::ICommand>(); }
+DESCRIBE(EnterSceneCommand) { type.Base<Core::ICommand>(); }
+DESCRIBE(ShowFPSCommand) { type.Base<Core::ICommand>(); }
+DESCRIBE(LuaCommand) { type.Base<Core::ICommand>(); }
+}  // namespace ZQ::Command

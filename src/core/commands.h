@@ -1,0 +1,39 @@
+#pragma once
+#include "core/controller.h"
+#include "engine/base/object.h"
+
+/// What the application itself does for a message. Each is made anew for every message.
+namespace ZQ::Core {
+class FrameCounter;
+}
+
+namespace ZQ::Command {
+
+/// "START_UP": makes the managers, in their order. One whose subsystem isn't part of the client is left out with a line
+/// in the log; it appears here by being described.
+class StartUpCommand final : public Core::ICommand {
+public:
+    void Execute(Core::IMessage& message) override;
+};
+
+/// "ENTER_SCENE": the launch in the init scene, the scripts' scene view in every other one.
+class EnterSceneCommand final : public Core::ICommand {
+public:
+    void Execute(Core::IMessage& message) override;
+};
+
+/// "showFPS": 0 hides the counter, 1 shows it, any other number with the device's data. Throws for what is no number.
+class ShowFPSCommand final : public Core::ICommand {
+public:
+    void Execute(Core::IMessage& message) override;
+    static engine::Ref<Core::FrameCounter> counter;
+};
+
+/// All names that the scripts registered: zq.onMessageOld(name, body), and zq.onMessageNew(name, address, size, command)
+/// for packets, whose bytes the scripts may read until they return. Nothing happens before the scripts run, nor with
+/// what they sent by `LuaSendMessageCommand`. Their errors are logged.
+class LuaCommand final : public Core::ICommand {
+public:
+    void Execute(Core::IMessage& message) override;
+};
+}  // namespace ZQ::Command

@@ -1,0 +1,100 @@
+#include "core/profiler.h"
+
+#include <algorithm>
+#include <chrono>
+#include <deque>
+#include <unordered_map>
+
+#include "engine/base/text.h"
+#include "engine/script/describe.h"
+
+namespace Framework {
+
+static double SecondsOfMachine() {
+    using namespace std::chrono;
+    return duration<double>(steady_clock::now().time_since_epoch()).count();
+}
+
+void FunctionProfiler::Grow(size_t count) {
+    // The new places form a chain; the last one ends it.
+    size_t first = m_Samples.size();
+    m_Samples.resize(first + count);
+    for (size_t i = first; i < m_Samples.size(); ++i) m_Samples[i].nextFreeIndex = i + 1 < m_Samples.size() ? int32_t(i + 1) : -1;
+    m_FreeIndex = int32_t(first);
+}
+
+size_t FunctionProfiler::SampleCount() { return m_Samples.size(); }
+
+int32_t FunctionProfiler::BeginSample(std::string_view name, std::string_view info) {
+    if (m_FreeIndex < 0) Grow(m_Samples.empty() ? 1000 : 100);
+    int32_t id = m_FreeIndex;
+    Sample& sample = m_Samples[size_t(id)];
+    m_FreeIndex = sample.nextFreeIndex;
+    sample.open = true;
+    sample.name = name;
+    sample.info = info;
+    sample.startTime = SecondsOfMachine();
+    m_IDs.push_back(id);
+    return id;
+}
+
+void FunctionProfiler::EndSample(int32_t id) {
+    if (id == -1 && !m_IDs.empty()) id = m_IDs.back();
+    if (id < 0 || size_t(id) >= m_Samples.size() || !m_Samples[size_t(id)].open) return;
+    Sample& sample = m_Samples[size_t(id)];
+    float elapsed = float(SecondsOfMachine() - sample.startTime);
+    auto group = records.find(sample.name);
+    if (group == records.end()) group = records.try_emplace(sample.name).first;
+    auto entry = group->second.find(sample.info);
+    if (entry == group->second.end()) entry = group->second.try_emplace(sample.info, Record{sample.name, sample.info}).first;
+    Record& record = entry->second;
+    ++record.count;
+    record.totalTime += elapsed;
+    record.maxTime = std::max(record.maxTime, elapsed);
+    sample.open = false;
+    sample.nextFreeIndex = m_FreeIndex;
+    m_FreeIndex = id;
+    m_IDs.erase(std::find(m_IDs.rbegin(), m_IDs.rend(), id).base() - 1);
+}
+
+void ProfilerEx::BeginSample(std::string_view name, std::string_view info) {
+    if (name.empty()) throw std::invalid_argument("Argument should be a valid string. (name)");
+    FunctionProfiler::BeginSample(name, info);
+}
+void ProfilerEx::EndSample() { FunctionProfiler::EndSample(); }
+
+// --- texts as numbers -----------------------------------------------------------------------------------------------
+
+namespace {
+struct TextPool {
+    std::deque<std::string> m_Pool;   // texts never move
+    std::unordered_map<std::string_view, int32_t> m_String2ID;
+};
+TextPool& TheTextPool() {
+    static auto* pool = new TextPool;
+    return *pool;
+}
+}  // namespace
+
+int32_t StringPool::ToID(std::string_view str) {
+    TextPool& pool = TheTextPool();
+    if (auto known = pool.m_String2ID.find(str); known != pool.m_String2ID.end()) return known->second;
+    auto id = int32_t(pool.m_Pool.size());
+    pool.m_String2ID.emplace(pool.m_Pool.emplace_back(str), id);
+    return id;
+}
+const std::string& StringPool::Get(int32_t id) {
+    TextPool& pool = TheTextPool();
+    if (id < 0 || size_t(id) >= pool.m_Pool.size()) throw std::out_of_range(engine::Print("StringPool has no text {}", id));
+    return pool.m_Pool[size_t(id)];
+}
+
+std::map<std::string, std::map<std::string, int32_t>> Counter::counts;
+
+DESCRIBE(StringPool) {
+    type.Summary("Texts as small numbers, for operations that scripts call in every frame.");
+    type.Static<&StringPool::ToID>("ToID");
+    type.Static<&StringPool::Get>("Get");
+}
+DESCRIBE(Counter) { type.Static<&Counter::counts>("counts"); }
+}  // namespace Framework

@@ -1,0 +1,85 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// Timing samples round costly calls, the table of interned texts, and plain counters.
+/// Threads: main thread.
+/// Example:
+///     ProfilerEx::Scope sample("LoadAsset", path);     // until the end of the block
+///     int id = StringPool::ToID("PlayerBody/Head");
+namespace Framework {
+
+class FunctionProfiler {
+public:
+    struct Record {
+        std::string name, info;
+        int32_t count = 0;
+        float maxTime = 0, totalTime = 0;   // seconds
+    };
+    /// By name, then by detail text.
+    static const std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>>& name2Records() { return records; }
+
+    /// The id of the open sample.
+    static int32_t BeginSample(std::string_view name, std::string_view info);
+    /// Without an id the one opened last; one that is not open is ignored.
+    static void EndSample(int32_t id = -1);
+    static void ClearAll() { records.clear(); }
+    /// Places for open samples, in use or not.
+    static size_t SampleCount();
+
+    class Scope {
+    public:
+        Scope(std::string_view name, std::string_view info) : m_ID(BeginSample(name, info)) {}
+        ~Scope() { EndSample(m_ID); }
+        Scope(const Scope&) = delete;
+
+    private:
+        int32_t m_ID;
+    };
+
+private:
+    struct Sample {
+        int32_t nextFreeIndex;
+        bool open = false;
+        std::string name, info;   // keep their memory for the next one
+        double startTime = 0;
+    };
+    static void Grow(size_t count);
+    static inline std::vector<Sample> m_Samples;
+    static inline int32_t m_FreeIndex = -1;
+    static inline std::vector<int32_t> m_IDs;   // of the open ones, in order of opening
+    static inline std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>> records;
+};
+
+/// Samples for the function profiler and for whatever engine profiler listens.
+class ProfilerEx {
+public:
+    static constexpr bool enableFunctionProfiler = true, enableEngineProfiler = true;
+    /// Throws std::invalid_argument for an empty name; nothing is open then.
+    static void BeginSample(std::string_view name, std::string_view info = {});
+    static void EndSample();
+
+    class Scope {
+    public:
+        Scope(std::string_view name, std::string_view info = {}) { BeginSample(name, info); }
+        ~Scope() { EndSample(); }
+        Scope(const Scope&) = delete;
+    };
+};
+
+/// Texts as small numbers, so that scripts needn't make a text for each call.
+class StringPool {
+public:
+    static int32_t ToID(std::string_view str);
+    /// Throws for a number that was never given out. The text stays where it is.
+    static const std::string& Get(int32_t id);
+};
+
+/// How often things happened, by group and entry; the debug panels show them.
+struct Counter {
+    static std::map<std::string, std::map<std::string, int32_t>> counts;
+};
+}  // namespace Framework

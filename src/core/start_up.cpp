@@ -1,0 +1,138 @@
+#include "core/start_up.h"
+
+#include "core/app_facade.h"
+#include "core/game_log.h"
+#include "core/utility/putil_state.h"
+#include "engine/base/preferences.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/ui/canvas.h"
+
+namespace ZQ::Core {
+
+engine::Ref<StartUp> StartUp::instance;
+
+void StartUp::WhenCreated() {
+    instance = this;
+    engine::World& world = GetWorld();
+    if (!world.Find(gameMgrName)) {
+        world.NewObject(gameMgrName)->KeepAcrossScenes();
+        OnGameStartUp();
+    }
+    if (world.Scenes().size() == 1) OnEnterScene();
+    else OnEnterAddtiveScene();
+}
+
+DESCRIBE(StartUp) {
+    type.Base<engine::Component>();
+    type.Static<&StartUp::instance>("instance");
+}
+}  // namespace ZQ::Core
+
+namespace ZQ {
+using engine::Value;
+using Utility::GameLog;
+
+engine::Ref<engine::Object> GlobalGenerator::mapData;
+engine::Ref<engine::Component> GlobalGenerator::mapCfgMgr;
+
+bool GlobalGenerator::IsInitScene() {
+    const engine::SceneObject* top = &Owner();
+    while (top->Parent()) top = top->Parent();
+    engine::Scene* scene = top->GetScene();
+    return scene && scene->name == START_SCENE;
+}
+
+/// Content profiling takes the place of the game: the preference "doProfiler".
+static const char* const profilerManager = "ZQ.CustomProfilerManager";
+static bool DoProfiler() { return engine::ReadStaticByName(profilerManager, "doProfiler").Bool(); }
+
+void GlobalGenerator::OnGameStartUp() {
+    GameLog::Log("设置打印日志");
+    bool debugServer = Utility::PUtilState::isDebugServer();
+    GameLog::InitLog(true, !debugServer, engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text());
+    engine::CallStaticByName(profilerManager, "ReadConfig");
+    if (!DoProfiler()) AppFacade::instance()->StartUp();
+}
+
+void GlobalGenerator::OnEnterScene() {
+    if (DoProfiler() && !engine::ReadStaticByName("ZQ.ProfilerStart", "isProfiling").Bool()) {
+        engine::CallStaticByName(profilerManager, "InitResManager");
+        if (auto* resources = engine::ReadStaticByName(profilerManager, "resManager").AnyInstance())
+            engine::CallByName(*resources, "LoadLevel", {"profiler", false});
+        return;
+    }
+    if (IsInitScene()) return AppFacade::instance()->EnterScene();
+    const engine::Type* maps = engine::FindType("ZQ.MapCfgMgr");
+    // Without a map the scene is ready at once.
+    if (!maps) return AppFacade::instance()->EnterScene();
+    engine::Component* map = Owner().GetComponent(*maps);
+    if (!map) map = Owner().AddComponent(*maps);
+    mapCfgMgr = map;
+    using Ready = engine::Callback<void()>;
+    const engine::Field* ready = maps->FindField("enterGameAction");
+    if (!ready || ready->kind != &engine::KindOf<Ready>())
+        throw engine::ScriptError("ZQ.MapCfgMgr.enterGameAction must be a Callback<void()> field");
+    *static_cast<Ready*>(ready->Address(static_cast<engine::Instance*>(map))) = [] { AppFacade::instance()->EnterScene(); };
+    engine::CallByName(*map, "Init");
+}
+
+void GlobalGenerator::OnEnterAddtiveScene() { AppFacade::instance()->EnterScene(); }
+
+void GlobalGenerator::WhenDestroyed() {
+    Core::Facade* facade = AppFacade::instance();
+    engine::Instance* game = facade ? facade->GetManager("GameManager") : nullptr;
+    if (game) engine::CallByName(*game, "CloseLoading", {true});
+}
+
+DESCRIBE(GlobalGenerator) {
+    type.Base<Core::StartUp>();
+    type.Static<&GlobalGenerator::mapData>("mapData");
+    type.Static<&GlobalGenerator::mapCfgMgr>("mapCfgMgr");
+}
+}  // namespace ZQ
+
+namespace ZQ::Utility {
+
+void Init::WhenCreated() {
+    engine::World& world = GetWorld();
+    auto& graphics = world.Get<engine::Graphics>();
+    if (engine::SceneObject* logo = world.Find("InitLogo")) {
+        bool wide = float(graphics.Width()) / float(std::max(1, graphics.Height())) >= 1.6f;
+        if (auto* scaler = logo->GetComponent<engine::CanvasScaler>()) scaler->matchWidthOrHeight = wide ? 1 : 0;
+    }
+    GlobalGenerator::mapData = mapData.Get();
+    Owner().AddComponent<GlobalGenerator>();
+    if (!IsDissolve || !dissolve) return;
+    graphics.globals.SetTexture("_DissolveTex", dissolve->Gpu());
+    graphics.globals.SetFloat("_DissolveSpeed", dissolveSpeed);
+    graphics.globals.SetFloat("_EdgeWidth", edgeWidth);
+    GameLog::Log("该地图开启溶解------");
+}
+
+DESCRIBE(Init) {
+    type.Base<engine::Component>();
+    type.Summary("Starts the game from a scene; one in each scene file.");
+    type.Field<&Init::mapData>("mapData");
+    type.Field<&Init::IsDissolve>("IsDissolve");
+    type.Field<&Init::dissolve>("dissolve");
+    type.Field<&Init::dissolveSpeed>("dissolveSpeed");
+    type.Field<&Init::edgeWidth>("edgeWidth");
+}
+}  // namespace ZQ::Utility
+
+static void TellResources(const char* method, const std::vector<engine::Value>& arguments) {
+    auto* facade = ZQ::AppFacade::instance();
+    if (auto* resources = facade ? facade->GetManager("ResourcesManager") : nullptr) engine::CallByName(*resources, method, arguments);
+}
+void DynamicScene::WhenCreated() { goName = Owner().name; }
+void DynamicScene::DnamicScene(const std::string&, bool bo) { TellResources("LoadLevel", {goName, bo}); }
+void DynamicScene::UnloadDnamicScene(const std::string&) { TellResources("UnloadLevel", {goName}); }
+
+DESCRIBE(DynamicScene) {
+    type.Base<engine::Component>();
+    type.State<&DynamicScene::goName>("goName");
+    type.Method<&DynamicScene::DnamicScene>("DnamicScene");
+    type.Method<&DynamicScene::UnloadDnamicScene>("UnloadDnamicScene");
+}

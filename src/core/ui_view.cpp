@@ -1,0 +1,97 @@
+#include "core/ui_view.h"
+
+#include "core/app_facade.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/ui/selectable.h"
+
+namespace ZQ::Core {
+
+void UIView::OnDestroyUI(bool) {
+    Facade* all = facade();
+    if (engine::Instance* ui = all ? all->GetManager("UIManager") : nullptr) engine::CallByName(*ui, "DestroyUIView", {this});
+}
+void UIView::HideUI(bool) { Place().SetLocalScale(engine::vec3(0)); }
+void UIView::Show() {
+    Place().SetLocalScale(engine::vec3(1));
+    OnShow();
+}
+void UIView::Hide() {
+    Place().SetLocalScale(engine::vec3(0));
+    OnHide();
+}
+
+// --- panels of the scripts ------------------------------------------------------------------------------------------
+
+template <class R = void, class... A> static R CallAdapter(const char* function, const A&... arguments) {
+    Mgr::LuaManager* lua = AppFacade::luaManager();
+    return lua ? lua->CallIfThere<R>(function, arguments...) : R();
+}
+
+void LuaUIView::OnCreate() { CallAdapter("zq.UIAdapter.onCreate", this); }
+void LuaUIView::OnShow() { CallAdapter("zq.UIAdapter.onShow", this); }
+void LuaUIView::OnEscape() { CallAdapter<bool>("zq.UIAdapter.onEscape", this); }
+void LuaUIView::HideUI(bool destroy) { CallAdapter("zq.UIAdapter.onHide", this, destroy); }
+void LuaUIView::OnDestroyUI(bool force) {
+    CallAdapter("zq.UIAdapter.onDestroy", this, force);
+    for (auto* control : Owner().GetComponentsBelow<engine::Selectable>(true)) ClearDelegates(control);
+}
+
+void LuaUIView::ClearDelegates(engine::Component* control) {
+    if (!control) return;
+    // The first kind that fits decides: the client's own controls derive from the engine's.
+    static const std::vector<std::pair<const char*, std::vector<const char*>>> kinds{
+        {"UITab", {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick"}},
+        {"engine.Slider", {"onValueChanged"}},
+        {"engine.Toggle", {"onValueChanged"}},
+        {"UIButton", {"actionPress", "actionRelease", "actionClick", "actionLongPress"}},
+        {"UIToggle", {"actionChange"}},
+        {"UIDropdown", {"actionClick", "actionCancel"}},
+        {"UIInputField", {"onEndEdit", "actionSelect", "actionDeselect"}},
+        {"engine.InputField", {"onEndEdit"}}};
+    const engine::Type& type = TypeOf(*control);
+    for (auto& [name, members] : kinds) {
+        const engine::Type* kind = engine::FindType(name);
+        if (!kind || !type.IsA(*kind)) continue;
+        for (const char* member : members)
+            if (const engine::Field* field = type.FindField(member)) field->Clear(static_cast<engine::Instance*>(control));
+        return;
+    }
+}
+
+DESCRIBE(UIView) {
+    type.Base<UIPage>();
+    type.Summary("A panel.");
+    type.Method<&UIView::Show>("Show");
+    type.Method<&UIView::Hide>("Hide");
+    type.Method<&UIView::OnCreate>("OnCreate");
+    type.Method<&UIView::OnShow>("OnShow");
+    type.Method<&UIView::OnHide>("OnHide");
+    type.Method<&UIView::OnClose>("OnClose");
+    type.Method<&UIView::OnEscape>("OnEscape");
+    type.Method<&UIView::OnDestroyUI>("OnDestroyUI");
+    type.Method<&UIView::HideUI>("HideUI");
+}
+DESCRIBE(LuaUIView) {
+    type.Base<UIView>();
+    type.Summary("A panel that the scripts' zq.UIAdapter drives.");
+}
+}  // namespace ZQ::Core
+
+namespace ZQ::ZQScene {
+
+static void TellScene(const char* method, SceneView* view) {
+    if (Mgr::LuaManager* lua = AppFacade::luaManager())
+        lua->CallIfThere(engine::Print("{}.{}", SceneView::LUA_SCENE_MGR_PATH, method), view);
+}
+void SceneView::WhenStarted() { TellScene("start", this); }
+void SceneView::WhenDestroyed() {
+    UIPage::WhenDestroyed();
+    TellScene("onDestroy", this);
+}
+
+DESCRIBE(SceneView) {
+    type.Base<ZQ::Core::UIPage>();
+    type.Summary("Tells the scripts about the start and the end of a scene.");
+}
+}  // namespace ZQ::ZQScene

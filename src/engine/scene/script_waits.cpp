@@ -1,0 +1,226 @@
+#include "engine/scene/script_waits.h"
+
+#include <unordered_map>
+
+#include "engine/base/log.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
+
+namespace engine {
+namespace {
+
+class ScriptRoutine;
+
+/// Shared by the functions of one interpreter.
+struct Waits {
+    Ref<Component> host;
+    std::unordered_map<lua_State*, ScriptRoutine*> routines;   // those whose coroutine is under way
+};
+using SharedWaits = std::shared_ptr<Waits>;
+
+/// A Lua coroutine as something that the engine's routines can run and wait for.
+class ScriptRoutine final : public Steppable {
+public:
+    /// With `arguments` on its stack it is started by the first step; -1: it is under way already.
+    ScriptRoutine(SharedWaits waits, ScriptRef coroutine, lua_State* thread, int arguments, bool ours)
+        : waits(std::move(waits)), coroutine(std::move(coroutine)), thread(thread), arguments(arguments), ours(ours) {
+        this->waits->routines[thread] = this;
+    }
+    ~ScriptRoutine() override { Leave(); }
+
+    enum class Kind { None, Frame, Time, FixedStep, FrameEnd, Other };
+    void Wait(Kind what, double until = 0, Ptr<Steppable> other = nullptr) {
+        const Clock& clock = Clock::Current();
+        kind = what, due = until, inner = std::move(other);
+        noted = what == Kind::FixedStep ? clock.fixedSteps : what == Kind::FrameEnd ? clock.frameEnds : clock.frame;
+    }
+
+    bool Step() override {
+        if (done || running) return !done;
+        if (adopted) return adopted = false, true;   // it is only just about to wait
+        if (!coroutine) return End();                // the interpreter has closed
+        bool first = arguments >= 0;
+        if (!first && lua_status(thread) != LUA_YIELD) {
+            // Somebody else resumed it to its end, or it runs right now, as one that is just about to wait does.
+            lua_Debug frame;
+            if (!lua_getstack(thread, 0, &frame)) return End();
+            return Wait(Kind::Frame), true;
+        }
+        Ptr<ScriptRoutine> keep(this);
+        inner = nullptr, kind = Kind::None;
+        int given = std::exchange(arguments, -1);
+        try {
+            detail::ScriptCall call(coroutine);   // counts against endless recursion, and keeps the state until it ends
+            running = true;
+            CallScope scope;
+            int result = lua_resume(thread, first ? given : 0);
+            running = false;
+            if (!coroutine) return End();   // it closed its own interpreter
+            if (result == LUA_YIELD) {
+                if (kind != Kind::None) return true;
+                if (!ours) return End();   // the script keeps it and goes on with it by itself
+                lua_settop(thread, 0);
+                return Wait(Kind::Frame), true;
+            }
+            if (result != 0) {
+                const char* text = lua_tostring(thread, -1);
+                luaL_traceback(thread, thread, nullptr, 0);
+                throw ScriptError(text ? text : "an error that is no text", lua_tostring(thread, -1));
+            }
+        } catch (const ScriptError& error) {
+            running = false;
+            detail::LogScriptError(error);
+        }
+        return End();
+    }
+    Ptr<Steppable> Inner() override { return inner; }
+    bool Over() override {
+        const Clock& clock = Clock::Current();
+        switch (kind) {
+            case Kind::Frame: return clock.frame > noted;
+            case Kind::Time: return clock.frame > noted && clock.time >= due;
+            case Kind::FixedStep: return clock.fixedSteps > noted;
+            case Kind::FrameEnd: return clock.frameEnds > noted;
+            default: return true;
+        }
+    }
+    bool Done() const override { return done; }
+    Moment When() const override {
+        return kind == Kind::FixedStep ? Moment::FixedStep : kind == Kind::FrameEnd ? Moment::FrameEnd : Moment::Frame;
+    }
+
+    bool adopted = false;
+
+private:
+    bool End() {
+        done = true;
+        Leave();
+        coroutine.Release();
+        return false;
+    }
+    void Leave() {
+        auto mine = waits->routines.find(thread);
+        if (mine != waits->routines.end() && mine->second == this) waits->routines.erase(mine);
+    }
+
+    SharedWaits waits;
+    ScriptRef coroutine;
+    lua_State* thread;
+    int arguments;   // for the first step; -1 afterwards
+    bool ours;       // nobody else resumes it
+    bool running = false, done = false;
+    Kind kind = Kind::None;
+    int64_t noted = 0;
+    double due = 0;
+    Ptr<Steppable> inner;
+};
+
+Waits& WaitsOf(lua_State* L) { return **static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1))); }
+
+Component& HostOf(lua_State* L) {
+    Component* host = WaitsOf(L).host.Get();
+    if (!host || !host->Owner().Active()) throw ScriptError("coroutines can't wait any more: their host has ended");
+    return *host;
+}
+
+int StartCoroutine(lua_State* L) {   // function, arguments
+    return detail::Guarded(L, [L] {
+        if (!lua_isfunction(L, 1)) throw ScriptError(Print("engine.start wants a function, not {}", luaL_typename(L, 1)));
+        Component& host = HostOf(L);
+        int arguments = lua_gettop(L) - 1;
+        lua_State* thread = lua_newthread(L);
+        ScriptRef coroutine(L, -1);
+        lua_insert(L, 1);
+        lua_xmove(L, thread, arguments + 1);
+        auto& waits = *static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1)));
+        auto run = host.StartRoutine(Ptr<Steppable>(new ScriptRoutine(waits, std::move(coroutine), thread, arguments, true)));
+        PushInstance(L, run.Get());
+        return 1;
+    });
+}
+
+int WaitInCoroutine(lua_State* L) {   // what
+    if (!lua_isyieldable(L)) {
+        return detail::Guarded(L, [L]() -> int {
+            bool main = lua_pushthread(L);
+            throw ScriptError(main ? "engine.wait can't suspend this function: run it with engine.start(function() ... end)"
+                                   : "engine.wait can't suspend a function that the client called; start a coroutine in it with engine.start");
+        });
+    }
+    detail::Guarded(L, [L] {
+        Component& host = HostOf(L);
+        Waits& waits = WaitsOf(L);
+        using Kind = ScriptRoutine::Kind;
+        Kind kind = Kind::Frame;
+        double due = 0;
+        Ptr<Steppable> other;
+        if (lua_type(L, 1) == LUA_TNUMBER) {
+            kind = Kind::Time, due = Clock::Current().time + lua_tonumber(L, 1);
+        } else if (lua_type(L, 1) == LUA_TSTRING) {
+            std::string_view moment = lua_tostring(L, 1);
+            if (moment == "fixedStep") kind = Kind::FixedStep;
+            else if (moment == "frameEnd") kind = Kind::FrameEnd;
+            else throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
+        } else if (!lua_isnoneornil(L, 1)) {
+            other = Read<Steppable*>(L, 1);
+            kind = Kind::Other;
+        }
+        auto known = waits.routines.find(L);
+        if (known != waits.routines.end()) {
+            known->second->Wait(kind, due, other);
+        } else {
+            // A coroutine that the script made itself: from this wait on the host goes on with it.
+            lua_pushthread(L);
+            ScriptRef coroutine(L, -1);
+            auto& shared = *static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1)));
+            Ptr<ScriptRoutine> routine(new ScriptRoutine(shared, std::move(coroutine), L, -1, false));
+            routine->adopted = true;
+            routine->Wait(kind, due, other);
+            host.StartRoutine(Ptr<Steppable>(routine));
+        }
+        lua_settop(L, 0);
+        return 0;
+    });
+    return lua_yield(L, 0);
+}
+}  // namespace
+
+void OpenWaits(Interpreter& lua, Component& host) {
+    lua_State* L = lua.State();
+    lua_getglobal(L, "engine");
+    new (lua_newuserdata(L, sizeof(SharedWaits))) SharedWaits(new Waits{&host, {}});
+    lua_newtable(L);
+    lua_pushcfunction(L, [](lua_State* L) {
+        static_cast<SharedWaits*>(lua_touserdata(L, 1))->~SharedWaits();
+        return 0;
+    });
+    lua_setfield(L, -2, "__gc");
+    lua_setmetatable(L, -2);
+    lua_pushvalue(L, -1);
+    lua_pushcclosure(L, &StartCoroutine, 1);
+    lua_setfield(L, -3, "start");
+    lua_pushcclosure(L, &WaitInCoroutine, 1);
+    lua_setfield(L, -2, "wait");
+    lua_pop(L, 1);
+}
+
+Ptr<FrameEvents> OpenFrameEvents(Interpreter& lua) {
+    auto events = Make<FrameEvents>();
+    LuaTable names = lua.Table("engine");
+    names.Set("onFrame", Value(events->onFrame.Shared()));
+    names.Set("onLateFrame", Value(events->onLateFrame.Shared()));
+    names.Set("onFixedStep", Value(events->onFixedStep.Shared()));
+    return events;
+}
+
+DESCRIBE(RoutineRun) {
+    type.Base<Steppable>();
+    type.Summary("A coroutine or routine under way, as engine.start gives it.");
+    type.Method<&RoutineRun::Stop>("Stop");
+}
+DESCRIBE(ScriptLooper) {
+    type.Base<Component>();
+    type.Summary("Calls the functions that scripts added to engine.onFrame and its kin.");
+}
+}  // namespace engine

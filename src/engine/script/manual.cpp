@@ -1,0 +1,69 @@
+#include "engine/script/manual.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/base/text.h"
+#include "engine/script/type.h"
+
+namespace engine {
+namespace {
+constexpr const char* manualOpening = R"(# Scripting
+
+What scripts can reach, made from the descriptions of the classes. `content/scripts/main.lua` shows the rest by example.
+
+```lua
+local facade = ZQ.AppFacade.instance                   -- classes by full name; members of the class with a dot
+facade:SendMessageCommand("ON_BAG_OPEN", { tab = 2 })  -- operations with a colon, overloads by their arguments
+button.longPressTime = 0.8                             -- fields and properties as fields
+button.actionClick = function() bag:Close() end        -- callbacks are functions; nil lets go
+item.onLanded:Add(f)  item.onLanded:Remove(f)          -- events
+local message = ZQ.Core.Message("HELLO", 7)            -- a class is called to make one
+object:GetComponent(engine.Camera)                     -- a class stands for its type
+transform.position = { x = 1, y = 0, z = 2 }           -- vectors have x, y, z, w; colours r, g, b, a; lists begin at 1
+if engine.gone(object) then end                        -- destroyed? Using its members is an error that names it
+print("to the log")  engine.warn("a warning")  engine.error("an error")
+engine.start(function() engine.wait(0.5) end)          -- coroutines: see src/engine/scene/script_waits.h
+```
+
+`?` marks what may be left out, `...` any number of values. An id is a number, or beyond 2^53 a value of its own that
+compares, sorts and serves as a key like one.
+)";
+
+std::string FieldLine(const Field& field) {
+    std::string text = Print("- `{}` {}", field.name, field.kind->name());
+    if (field.readOnly) text += ", read only";
+    if (field.isStatic) text += ", of the class";
+    return text + "\n";
+}
+
+std::string ClassText(const Type& type) {
+    std::string text = Print("\n### {}\n", type.name);
+    if (!type.summary.empty()) text += type.summary + "\n";
+    if (type.base && type.base->base) text += Print("Has all that {} has.\n", type.base->name);
+    if (type.isRecord) text += "A plain table.\n";
+    std::string members;
+    for (auto& [name, value] : type.values) members += Print("- `{}` {}\n", name, value);
+    for (auto& method : type.constructors) members += Print("- `{}{}`\n", type.name, method->signature ? method->signature() : "()");
+    for (auto& field : type.fields)
+        if (field->scripts) members += FieldLine(*field);
+    for (auto& method : type.methods)
+        members += Print("- `{}{}{}`\n", method->isStatic ? "." : ":", method->name, method->signature ? method->signature() : "()");
+    return members.empty() ? text : text + "\n" + members;
+}
+}  // namespace
+
+std::string ScriptManual() {
+    std::map<std::string, std::vector<const Type*>> spaces;
+    for (const Type* type : AllTypes()) {
+        auto dot = type->name.rfind('.');
+        spaces[dot == std::string::npos ? "" : type->name.substr(0, dot)].push_back(type);
+    }
+    std::string text = manualOpening;
+    for (auto& [space, types] : spaces) {
+        text += Print("\n## {}\n", space.empty() ? "Without a namespace" : space);
+        for (const Type* type : types) text += ClassText(*type);
+    }
+    return text;
+}
+}  // namespace engine

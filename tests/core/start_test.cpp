@@ -1,0 +1,134 @@
+#include "core/start_up.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/game_const.h"
+#include "core/splash_video.h"
+#include "core/ui_view.h"
+#include "engine/base/codec.h"
+#include "engine/content/bundle.h"
+#include "engine/phone/phone.h"
+#include "engine/scene/template.h"
+#include "engine/script/describe.h"
+#include "support/game_test.h"
+
+namespace ZQ {
+using engine::LogLevel;
+using testing::AllOf;
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+/// The client as it starts: nothing is there but a package and an empty device.
+struct Start : testing::Test {
+    Start() {
+        DestroyNow(game.world.Find("GameManager"));
+        engine::TheFolders().package = "content";
+        game.world.Get<engine::Resources>().folder = "content/resources";
+        game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("content/scenes"));
+        game.Logged();
+    }
+    /// Frames until the text was logged. Reads run beside the frames, so they take their time.
+    bool RunUntil(const std::string& text, int frames = 2000) {
+        for (int i = 0; i < frames; ++i) {
+            game.Frames(1);
+            for (auto& line : game.Logged(LogLevel::Info)) {
+                all.push_back(line);
+                if (line.find(text) != std::string::npos) return true;
+            }
+            if (i > 200) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return false;
+    }
+    size_t Place(const std::string& text) {
+        for (size_t i = 0; i < all.size(); ++i)
+            if (all[i].find(text) != std::string::npos) return i;
+        ADD_FAILURE() << "not logged: " << text;
+        return 0;
+    }
+    GameTest game;
+    std::vector<std::string> all;
+};
+
+TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
+    game.world.LoadScene("splash");
+    ASSERT_TRUE(RunUntil("scripts: the login begins")) << engine::Join(all, "\n");
+    std::vector<std::string> steps{"结束等待", "设置打印日志", "START_UP: LuaResManager", "START_UP: LuaManager", "StartAfterSDKInit---",
+                                   "切换场景", "change to the scene login"};
+    for (size_t i = 1; i < steps.size(); ++i) EXPECT_LT(Place(steps[i - 1]), Place(steps[i])) << steps[i];
+    EXPECT_EQ(game.world.Find("InitLogo"), nullptr);
+    EXPECT_EQ(game.world.Scenes().size(), 1u);
+    EXPECT_EQ(Const::GameConst::LANGUAGES["BTN_OK"], "确认");
+    EXPECT_EQ(std::count(all.begin(), all.end(), "StartAfterSDKInit---"), 1);
+    EXPECT_FALSE(game.Facade().SendMessageCommand("START_UP"));   // once in a run
+
+    // A second scene: no second start; the scripts hear of it.
+    game.Lua().DoString("zq.onSceneStart[1] = function(view) print('entered ' .. view.object.name) end");
+    engine::WriteFile(game.folder.path + "/scenes/Town.scene",
+                      R"({"name": "Town", "objects": [{"name": "Gate", "components": [{"type": "ZQ.Utility.Init"}]}]})", false);
+    game.world.AddSceneSource(std::make_shared<engine::SceneFolder>(game.folder.path + "/scenes"));
+    all.clear();
+    game.world.LoadScene("town");
+    ASSERT_TRUE(RunUntil("entered Gate", 20));
+    EXPECT_THAT(all, Not(Contains(HasSubstr("START_UP"))));
+    EXPECT_EQ(Core::StartUp::instance->Owner().name, "Gate");
+}
+
+TEST_F(Start, TheManagersAreMadeInTheirOrder) {
+    // Created calls run inside the start: all is there when the first frame with the scene is over.
+    game.world.LoadScene("Init");
+    game.Frames(1);
+    std::vector<std::string> order;
+    for (auto& line : game.Logged(LogLevel::Info))
+        if (line.starts_with("START_UP: ")) order.push_back(line.substr(line.rfind(' ') == 9 ? 10 : 13, std::string::npos));
+    ASSERT_EQ(order.size(), 20u);
+    std::vector<const char*> names{"LuaResManager", "AsyncRequestManager", "ResourcesManager", "LuaManager", "GameManager", "UIManager",
+                                   "InputManager", "NetworkManager", "EntityManager", "SpawnPool", "SocketManager", "CutsceneManager",
+                                   "AreaManager", "PerformanceManager", "AudioManager", "FootstepsManager", "DropItemManager",
+                                   "BatchManager", "AndroidReceiver", "RenderManager"};
+    for (size_t i = 0; i < names.size(); ++i) EXPECT_THAT(order[i], StartsWith(names[i]));
+    EXPECT_TRUE(game.world.Find("GameManager")->IsPersistent());
+}
+
+TEST_F(Start, ABrokenScriptEndsTheLaunchWithItsReason) {
+    engine::WriteFile(Const::LuaConst::scriptFolder() + "main.lua", "function main() nothing.here = 1 end", false);
+    game.world.LoadScene("Init");
+    EXPECT_TRUE(RunUntil("the scripts did not start"));
+    EXPECT_THAT(all, Contains(HasSubstr("attempt to index global 'nothing'")));
+    EXPECT_FALSE(Mgr::LuaResManager::initialized);
+}
+
+TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
+    game.world.Get<engine::Phone>().Answer("getSystemVersion", "5.1");
+    game.world.LoadScene("Init");
+    EXPECT_TRUE(RunUntil("设备硬件校验不通过"));
+    EXPECT_FALSE(RunUntil("切换场景", 10));
+}
+
+TEST_F(Start, TheSplashWaitsForThePhone) {
+    auto package = game.folder.path + "/package";
+    engine::TheFolders().package = package;
+    engine::WriteFile(package + "/myConfigInfo.json", R"({"waitAndroid": true, "jumpSplash": true, "debugToolState": 1})", false);
+    game.world.NewObject("Splash")->AddComponent<SplashVideo>();
+    ASSERT_TRUE(RunUntil("是否等待True"));
+    EXPECT_FALSE(RunUntil("结束等待", 50));
+    game.world.Get<engine::Phone>().Receive("AndroidNotifyEndWait");
+    EXPECT_TRUE(RunUntil("跳过闪屏直接进入init", 3));
+}
+
+TEST_F(Start, ADamagedSplashStopsNobody) {
+    auto package = game.folder.path + "/package";
+    engine::TheFolders().package = package;
+    engine::WriteFile(package + "/myConfigInfo.json", "{half", false);
+    engine::WriteFile(game.folder.path + "/STAB/bundles/gameSplash_remote.jpg", "no picture", false);
+    auto* splash = game.world.NewObject("Splash")->AddComponent<SplashVideo>();
+    EXPECT_TRUE(RunUntil("gameSplash_remote.jpg"));
+    EXPECT_FALSE(splash->myConfigInfo);
+    EXPECT_TRUE(RunUntil("no scene \"init\"") || game.world.FindScene("Init"));
+}
+}  // namespace ZQ

@@ -1,0 +1,26 @@
+#include "support/script_surface.h"
+
+#include <algorithm>
+
+#include "engine/script/type.h"
+#include "engine/script/interpreter.h"
+
+std::vector<std::string> MissingForScripts(const std::vector<std::pair<std::string, std::vector<std::string>>>& wanted) {
+    std::vector<std::string> missing;
+    engine::Interpreter lua;   // the class must have its name there, too
+    for (auto& [name, members] : wanted) {
+        const engine::Type* type = engine::FindType(name);
+        if (!type || lua.Find(name).IsNone()) {
+            missing.push_back(name);
+            continue;
+        }
+        for (const std::string& member : members) {
+            const engine::Field* field = type->FindField(member);
+            bool isValue = std::any_of(type->values.begin(), type->values.end(), [&](auto& value) { return value.first == member; });
+            bool isMade = member == "()" && (!type->constructors.empty() || type->make);
+            if (!(field && field->scripts) && type->FindMethods(member).empty() && !isValue && !isMade)
+                missing.push_back(name + "." + member);
+        }
+    }
+    return missing;
+}
