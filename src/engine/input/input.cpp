@@ -21,7 +21,7 @@ void Input::BeginFrame() {
     mouseDelta_ = wheel_ = vec2(0);
     text_.clear();
     typed_.clear();
-    while (!waiting_.empty() && std::visit([this](auto& event) { return Take(event); }, waiting_.front())) waiting_.pop_front();
+    while (!waiting_.empty() && Take(waiting_.front())) waiting_.pop_front();
 }
 
 bool Input::Press(uint8_t& state, bool down) {
@@ -31,56 +31,57 @@ bool Input::Press(uint8_t& state, bool down) {
     return true;
 }
 
-bool Input::Take(TouchEvent& event) {
-    auto touch = std::find_if(touches_.begin(), touches_.end(), [&](Touch& t) { return t.fingerId == event.finger; });
+bool Input::TakeTouch(Event& event) {
+    auto touch = std::find_if(touches_.begin(), touches_.end(), [&](Touch& t) { return t.fingerId == event.number; });
     if (event.phase == TouchPhase::Began) {
         if (touch != touches_.end()) {
             if (touch->phase >= TouchPhase::Ended) return false;
             return true;   // it is down already
         }
-        bool quick = world_.clock.realTime - lastTap_.time < 0.3 && glm::distance(lastTap_.position, event.position) < 30;
-        lastTap_ = {event.position, world_.clock.realTime, quick ? lastTap_.count + 1 : 1};
-        touches_.push_back({event.finger, event.position, vec2(0), TouchPhase::Began, lastTap_.count});
+        bool quick = world_.clock.realTime - lastTap_.time < 0.3 && glm::distance(lastTap_.position, event.place) < 30;
+        lastTap_ = {event.place, world_.clock.realTime, quick ? lastTap_.count + 1 : 1};
+        touches_.push_back({event.number, event.place, vec2(0), TouchPhase::Began, lastTap_.count});
         return true;
     }
     if (touch == touches_.end() || touch->phase >= TouchPhase::Ended) return true;
     if (touch->phase == TouchPhase::Began) return false;
-    touch->delta += event.position - touch->position;
-    touch->position = event.position;
+    touch->delta += event.place - touch->position;
+    touch->position = event.place;
     if (event.phase >= TouchPhase::Ended) touch->phase = event.phase;
     else if (touch->delta != vec2(0)) touch->phase = TouchPhase::Moved;
     return true;
 }
-bool Input::Take(MouseEvent& event) {
+bool Input::TakeMouse(Event& event) {
     // Where a button went down or up is the place of this frame.
     for (uint8_t button : buttons_)
-        if (button & (wentDown | wentUp) && event.position != mouse_) return false;
-    if (hasMouse_) mouseDelta_ += event.position - mouse_;
-    mouse_ = event.position;
+        if (button & (wentDown | wentUp) && event.place != mouse_) return false;
+    if (hasMouse_) mouseDelta_ += event.place - mouse_;
+    mouse_ = event.place;
     hasMouse_ = true;
     return true;
 }
-bool Input::Take(ButtonEvent& event) {
-    if (event.button < 0 || event.button >= 8) return true;
-    hasMouse_ = true;
-    return Press(buttons_[event.button], event.down);
-}
-bool Input::Take(WheelEvent& event) {
-    wheel_ += event.lines;
-    return true;
-}
-bool Input::Take(KeyEvent& event) {
-    if (!Press(keys_[event.key], event.down)) return false;
-    if (event.down) typed_.push_back({event.key, ""});
-    return true;
-}
-bool Input::Take(TextEvent& event) {
-    std::string clean;
-    for (char c : event.text)
-        if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
-    if (clean.empty()) return true;
-    text_ += clean;
-    typed_.push_back({"", std::move(clean)});
+bool Input::Take(Event& event) {
+    switch (event.kind) {
+        case Event::Touch: return TakeTouch(event);
+        case Event::Mouse: return TakeMouse(event);
+        case Event::Button:
+            hasMouse_ = true;
+            return event.number < 0 || event.number >= 8 || Press(buttons_[event.number], event.down);
+        case Event::Wheel: wheel_ += event.place; return true;
+        case Event::Key:
+            if (!Press(keys_[event.text], event.down)) return false;
+            if (event.down) typed_.push_back({event.text, ""});
+            return true;
+        case Event::Text: {
+            std::string clean;
+            for (char c : event.text)
+                if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
+            if (clean.empty()) return true;
+            text_ += clean;
+            typed_.push_back({"", std::move(clean)});
+            return true;
+        }
+    }
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include <functional>
 #include <string>
 #include <unordered_map>
-#include <variant>
 #include <vector>
 
 #include "engine/base/maths.h"
@@ -37,14 +36,14 @@ public:
     explicit Input(World& world);
     static Input& Current();
 
-    void FeedTouch(int finger, TouchPhase phase, vec2 position) { Feed(TouchEvent{finger, phase, position}); }
-    void FeedMouse(vec2 position) { Feed(MouseEvent{position}); }
+    void FeedTouch(int finger, TouchPhase phase, vec2 position) { Feed({Event::Touch, position, finger, phase}); }
+    void FeedMouse(vec2 position) { Feed({Event::Mouse, position}); }
     /// 0 left, 1 right, 2 middle.
-    void FeedButton(int button, bool down) { Feed(ButtonEvent{button, down}); }
-    void FeedWheel(vec2 lines) { Feed(WheelEvent{lines}); }
+    void FeedButton(int button, bool down) { Feed({.kind = Event::Button, .number = button, .down = down}); }
+    void FeedWheel(vec2 lines) { Feed({Event::Wheel, lines}); }
     /// Downs that follow one another are repeats of a key that is held.
-    void FeedKey(const std::string& key, bool down) { Feed(KeyEvent{key, down}); }
-    void FeedText(const std::string& text) { Feed(TextEvent{text}); }
+    void FeedKey(const std::string& key, bool down) { Feed({.kind = Event::Key, .down = down, .text = key}); }
+    void FeedText(const std::string& text) { Feed({.kind = Event::Text, .text = text}); }
     /// From -1 to 1, held until it is fed again; the arrow keys and W, A, S, D come on top.
     void FeedAxis(const std::string& axis, float value) { axes_[axis] = value; }
     void FeedAcceleration(vec3 g) { acceleration_ = g; }
@@ -89,23 +88,21 @@ public:
     std::function<void(const std::string&)> writeClipboard;
 
 private:
-    struct TouchEvent { int finger; TouchPhase phase; vec2 position; };
-    struct MouseEvent { vec2 position; };
-    struct ButtonEvent { int button; bool down; };
-    struct WheelEvent { vec2 lines; };
-    struct KeyEvent { std::string key; bool down; };
-    struct TextEvent { std::string text; };
-    using Event = std::variant<TouchEvent, MouseEvent, ButtonEvent, WheelEvent, KeyEvent, TextEvent>;
+    struct Event {
+        enum Kind : uint8_t { Touch, Mouse, Button, Wheel, Key, Text } kind;
+        vec2 place{0};        // or the wheel's lines
+        int number = 0;       // of the finger or button
+        TouchPhase phase = TouchPhase::Began;
+        bool down = false;
+        std::string text;     // or the key
+    };
     enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
-    bool Take(TouchEvent& event);   // false: not in this frame any more
-    bool Take(MouseEvent& event);
-    bool Take(ButtonEvent& event);
-    bool Take(WheelEvent& event);
-    bool Take(KeyEvent& event);
-    bool Take(TextEvent& event);
+    bool Take(Event& event);        // false: not in this frame any more
+    bool TakeTouch(Event& event);
+    bool TakeMouse(Event& event);
     static bool Press(uint8_t& state, bool down);
     bool Has(int button, State state) const { return button >= 0 && button < 8 && buttons_[button] & state; }
     bool Has(const std::string& key, State state) const;

@@ -170,7 +170,6 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
     Graphic& graphic = *node.graphic;
     const mat4& m = node.toCanvas;
     size_t count = graphic.quads_.size();
-    bool sameCount = graphic.placed_.size() == count;
     graphic.placed_.resize(count);
     Color tint = graphic.tint_;
     tint.a *= node.self.alpha;
@@ -191,19 +190,19 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
         }
         bounds = {std::min(bounds.x, q.x), std::min(bounds.y, q.y), std::max(bounds.z, q.x), std::max(bounds.w, q.y)};
     }
-    // The triangles may be written over the old ones as long as no other graphic could lie between them.
-    if (planned && sameCount && count == 0) return;
-    if (planned && sameCount && node.piece >= 0 && !node.mask && Within(bounds, graphic.bounds_)) {
+    // It keeps its place among the triangles as long as no other graphic could lie between them.
+    if (planned && count == 0 && node.piece < 0) return;
+    if (planned && count > 0 && node.piece >= 0 && !node.mask && Within(bounds, graphic.bounds_)) {
         const Piece& piece = pieces[size_t(node.piece)];
         const Batch& batch = batches[size_t(piece.batch)];
         if (batch.material == graphic.GetMaterial() && batch.texture == graphic.MainTexture()) {
-            if (joined) {
-                std::memcpy(&vertices[size_t(piece.firstQuad) * 4], to, count * sizeof(UiVertex));
-                size_t begin = size_t(piece.firstQuad) * 4 * sizeof(UiVertex), end = begin + count * sizeof(UiVertex);
-                dirtyFrom = dirtyTo ? std::min(dirtyFrom, begin) : begin;
-                dirtyTo = std::max(dirtyTo, end);
-                ++patches;
-            }
+            if (joined && piece.quads * 4 != count) ChangeLength(node.piece, uint32_t(count / 4));
+            if (!joined) return;
+            std::memcpy(&vertices[size_t(piece.firstQuad) * 4], to, count * sizeof(UiVertex));
+            size_t begin = size_t(piece.firstQuad) * 4 * sizeof(UiVertex), end = begin + count * sizeof(UiVertex);
+            dirtyFrom = dirtyTo ? std::min(dirtyFrom, begin) : begin;
+            dirtyTo = std::max(dirtyTo, end);
+            ++patches;
             return;
         }
     }
@@ -215,24 +214,63 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
     planned = false;
 }
 
+/// Makes room for a piece among the vertices, or closes a gap.
+void CanvasState::ChangeLength(int index, uint32_t quads) {
+    if (++splices_ > 8) return void(joined = false);   // so many are cheaper in one go
+    Piece& piece = pieces[size_t(index)];
+    int change = int(quads) - int(piece.quads);
+    size_t from = size_t(piece.firstQuad + piece.quads) * 4, rest = vertices.size() - from;
+    if (change > 0) vertices.resize(vertices.size() + size_t(change) * 4);
+    std::memmove(vertices.data() + from + change * 4, vertices.data() + from, rest * sizeof(UiVertex));
+    if (change < 0) vertices.resize(vertices.size() - size_t(-change) * 4);
+    piece.quads = quads;
+    batches[size_t(piece.batch)].quads += uint32_t(change);
+    for (size_t i = size_t(index) + 1; i < pieces.size(); ++i) pieces[i].firstQuad += uint32_t(change);
+    for (int i = piece.batch + 1; i < batchCount; ++i) batches[size_t(i)].firstQuad += uint32_t(change);
+    dirtyFrom = dirtyTo ? std::min(dirtyFrom, size_t(piece.firstQuad) * 4 * sizeof(UiVertex)) : size_t(piece.firstQuad) * 4 * sizeof(UiVertex);
+    dirtyTo = vertices.size() * sizeof(UiVertex);
+}
+
 // --- batches --------------------------------------------------------------------------------------------------------
+
+int CanvasState::LastBelow(const vec4& bounds) {
+    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    int last = -1;
+    auto search = [&](int first) {
+        for (int i = first; i >= 0; i = covers_[size_t(i)].next)
+            if (covers_[size_t(i)].batch > last && Meet(covers_[size_t(i)].bounds, bounds)) last = covers_[size_t(i)].batch;
+    };
+    search(firstCover_[cells * cells]);
+    int right = cell(bounds.z, 0), top = cell(bounds.w, 1);
+    for (int y = cell(bounds.y, 1); y <= top; ++y)
+        for (int x = cell(bounds.x, 0); x <= right; ++x) search(firstCover_[y * cells + x]);
+    return last;
+}
+void CanvasState::NoteCover(const vec4& bounds, int batch) {
+    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    auto note = [&](int place) {
+        covers_.push_back({bounds, batch, firstCover_[place]});
+        firstCover_[place] = int(covers_.size()) - 1;
+    };
+    int left = cell(bounds.x, 0), right = cell(bounds.z, 0), bottom = cell(bounds.y, 1), top = cell(bounds.w, 1);
+    if ((right - left + 1) * (top - bottom + 1) > 16) return note(cells * cells);
+    for (int y = bottom; y <= top; ++y)
+        for (int x = left; x <= right; ++x) note(y * cells + x);
+}
 
 void CanvasState::AddPiece(int index, Material* material, Texture* texture, uint8_t opens, uint8_t closes, bool invisible) {
     CanvasNode& node = nodes[size_t(index)];
     const Surroundings& around = node.self;
     const vec4& bounds = node.graphic->bounds_;
-    uint32_t quads = uint32_t(node.graphic->placed_.size() / 4);
     int chosen = -1;
     if (!opens && !closes) {
-        // Into an earlier batch of the same look, as long as nothing between lies over or under it.
-        for (int i = batchCount - 1; i >= barrier_ && i >= batchCount - 16; --i) {
-            Batch& batch = batches[size_t(i)];
+        // Into an earlier batch of the same look, as long as nothing behind that one lies under it.
+        int lowest = std::max({barrier_, LastBelow(bounds), batchCount - 32});
+        for (int i = batchCount - 1; i >= lowest && chosen < 0; --i) {
+            const Batch& batch = batches[size_t(i)];
             if (batch.material == material && batch.texture == texture && batch.clipped == around.clipped && batch.stencil == around.stencil &&
-                (!around.clipped || batch.clip == around.clip)) {
+                (!around.clipped || batch.clip == around.clip))
                 chosen = i;
-                break;
-            }
-            if (Meet(batch.bounds, bounds)) break;
         }
     }
     if (chosen < 0) {
@@ -242,15 +280,12 @@ void CanvasState::AddPiece(int index, Material* material, Texture* texture, uint
         batch.material = material, batch.texture = texture;
         batch.clipped = around.clipped, batch.clip = around.clip;
         batch.stencil = around.stencil, batch.opens = opens, batch.closes = closes, batch.invisible = invisible;
-        batch.bounds = bounds;
         batch.quads = 0;
         steps.push_back({chosen, nullptr});
         if (opens || closes) barrier_ = batchCount;
     }
-    Batch& batch = batches[size_t(chosen)];
-    batch.quads += quads;
-    batch.bounds = {std::min(batch.bounds.x, bounds.x), std::min(batch.bounds.y, bounds.y), std::max(batch.bounds.z, bounds.z), std::max(batch.bounds.w, bounds.w)};
-    sorting.push_back({index, chosen, 0, quads});
+    NoteCover(bounds, chosen);
+    sorting.push_back({index, chosen, 0, 0});
 }
 
 void CanvasState::Plan() {
@@ -259,6 +294,13 @@ void CanvasState::Plan() {
     batchCount = barrier_ = 0;
     steps.clear();
     sorting.clear();
+    covers_.clear();
+    std::fill(std::begin(firstCover_), std::end(firstCover_), -1);
+    if (RectTransform* rect = canvas.Owner().Rectangle()) {
+        Rect area = rect->Rectangle();
+        gridFrom_ = {area.x, area.y};
+        gridScale_ = float(cells) / vec2(std::max(area.width, 1.0f), std::max(area.height, 1.0f));
+    }
     struct Open { int end, node; uint8_t bit; };
     Open open[8];
     int opened = 0;
@@ -297,21 +339,15 @@ void CanvasState::Plan() {
     close(int(nodes.size()));
 
     // Batch after batch, and inside each in drawing order.
-    uint32_t quad = 0;
-    for (int i = 0; i < batchCount; ++i) batches[size_t(i)].firstQuad = quad, quad += batches[size_t(i)].quads, batches[size_t(i)].quads = 0;
     starts.assign(size_t(batchCount) + 1, 0);
     for (const Piece& piece : sorting) ++starts[size_t(piece.batch) + 1];
     for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
     pieces.resize(sorting.size());
     for (const Piece& piece : sorting) {
-        Batch& batch = batches[size_t(piece.batch)];
         uint32_t place = starts[size_t(piece.batch)]++;
         pieces[place] = piece;
-        pieces[place].firstQuad = batch.firstQuad + batch.quads;
-        batch.quads += piece.quads;
         nodes[size_t(piece.node)].piece = int(place);
     }
-    vertices.resize(size_t(quad) * 4);
 }
 
 void CanvasState::Join(UiSystem& system) {
@@ -319,12 +355,24 @@ void CanvasState::Join(UiSystem& system) {
     if (!joined) {
         joined = true;
         ++system.counters.joins;
+        uint32_t quad = 0;
+        for (int i = 0; i < batchCount; ++i) batches[size_t(i)].quads = 0;
+        for (Piece& piece : pieces) {
+            Batch& batch = batches[size_t(piece.batch)];
+            piece.quads = uint32_t(nodes[size_t(piece.node)].graphic->placed_.size() / 4);
+            piece.firstQuad = quad;
+            if (!batch.quads) batch.firstQuad = quad;
+            batch.quads += piece.quads;
+            quad += piece.quads;
+        }
+        vertices.resize(size_t(quad) * 4);
         for (const Piece& piece : pieces) {
             const auto& placed = nodes[size_t(piece.node)].graphic->placed_;
-            std::memcpy(vertices.data() + size_t(piece.firstQuad) * 4, placed.data(), placed.size() * sizeof(UiVertex));
+            if (!placed.empty()) std::memcpy(vertices.data() + size_t(piece.firstQuad) * 4, placed.data(), placed.size() * sizeof(UiVertex));
         }
         dirtyFrom = 0, dirtyTo = vertices.size() * sizeof(UiVertex);
     }
+    splices_ = 0;
     system.counters.patches += std::exchange(patches, 0);
     for (Canvas* below : nested) below->State().Join(system);
 }

@@ -111,7 +111,7 @@ DESCRIBE(Image) {
     type.Base<Graphic>();
     type.Summary("A sprite, stretched, sliced, tiled or partly filled.");
     type.SavedProperty<&Image::GetSprite, &Image::SetSprite>("sprite");
-    type.SavedProperty<&Image::Type, &Image::SetType>("type");
+    type.SavedProperty<&Image::Type, &Image::SetType>("imageType");
     type.SavedProperty<&Image::PreserveAspect, &Image::SetPreserveAspect>("preserveAspect");
     type.SavedProperty<&Image::FillCenter, &Image::SetFillCenter>("fillCenter");
     type.SavedProperty<&Image::Method, &Image::SetFillMethod>("fillMethod");

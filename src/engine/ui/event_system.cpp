@@ -56,11 +56,12 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
     if (!fits) throw ScriptError("this kind of event wants other event data");
     CallScope scope;
     Ptr<EventData> keep(&data);
-    std::vector<Component*> handlers;
-    for (Component* component : object->Components())
-        if (component->ActiveAndEnabled() && Handle(*component, kind, nullptr)) handlers.push_back(component);
-    for (Component* component : handlers) {
-        if (!component->Alive() || !component->ActiveAndEnabled()) continue;
+    bool handled = false;
+    // By index: handlers may add and remove components.
+    for (size_t i = 0, count = object->Components().size(); i < count && i < object->Components().size(); ++i) {
+        Component* component = object->Components()[i];
+        if (!component->ActiveAndEnabled() || !Handle(*component, kind, nullptr)) continue;
+        handled = true;
         try {
             Handle(*component, kind, &data);
         } catch (const std::exception& error) {
@@ -68,7 +69,7 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
             LogWrite(LogLevel::Exception, Print("{}: {}", component->Describe(), error.what()), script ? script->trace : "");
         }
     }
-    return !handlers.empty();
+    return handled;
 }
 SceneObject* EventSystem::HandlerOf(SceneObject* object, UiEvent kind) {
     for (; object; object = object->Parent()) {
@@ -142,9 +143,12 @@ void EventSystem::Move(PointerEventData& data, vec2 position, vec2 delta) {
 }
 
 void EventSystem::Hover(PointerEventData& data, SceneObject* target) {
+    size_t same = 0;
+    SceneObject* above = target;
+    while (above && same < data.hovered.size() && data.hovered[same] == above) above = above->Parent(), ++same;
+    if (!above && same == data.hovered.size()) return;
     std::vector<Ref<SceneObject>> now;
     for (SceneObject* object = target; object; object = object->Parent()) now.push_back(object);
-    if (data.pointerEnter == target && now.size() == data.hovered.size() && std::equal(now.begin(), now.end(), data.hovered.begin())) return;
     auto before = std::exchange(data.hovered, now);
     data.pointerEnter = target;
     for (auto& object : before)
@@ -219,8 +223,8 @@ void EventSystem::Process() {
     Input& input = world.Get<Input>();
     CallScope scope;
     if (SceneObject* selected = selected_.Get()) {
-        auto data = Make<EventData>();
-        Execute(selected, UiEvent::UpdateSelected, *data);
+        if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();   // somebody kept the last one
+        Execute(selected, UiEvent::UpdateSelected, *update_);
     }
 
     bool touched = false;

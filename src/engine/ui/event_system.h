@@ -64,5 +64,6 @@ private:
     double nextMove_ = 0;
     MoveDirection lastMove_ = MoveDirection::None;
     std::vector<UiHit> hits_;
+    Ptr<EventData> update_;
 };
 }  // namespace engine

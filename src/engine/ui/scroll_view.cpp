@@ -5,6 +5,7 @@
 
 #include "engine/scene/world.h"
 #include "engine/ui/rectangles.h"
+#include "engine/ui/ui_system.h"
 
 namespace engine {
 
@@ -184,10 +185,12 @@ void ScrollView::OnScroll(PointerEventData& data) {
 
 void ScrollView::WhenEnabled() {
     ConnectBars(true);
-    if (content) lastPosition_ = content->AnchoredPosition();
+    GetWorld().Get<UiSystem>().Add(*this);
+    known_ = nullptr;
 }
 void ScrollView::WhenDisabled() {
     ConnectBars(false);
+    GetWorld().Get<UiSystem>().Remove(*this);
     dragging_ = false;
     velocity = vec2(0);
 }
@@ -222,6 +225,7 @@ void ScrollView::ShowBars() {
 void ScrollView::EachLateFrame(float) {
     RectTransform* inner = content.Get();
     if (!inner) return;
+    if (known_ != inner) known_ = inner, lastPosition_ = inner->AnchoredPosition();
     float seconds = GetWorld().clock.realDelta;
     if (seconds > 0) {
         vec2 offset = Offset(vec2(0)), position = inner->AnchoredPosition();
@@ -249,7 +253,6 @@ void ScrollView::EachLateFrame(float) {
         scrolling_ = false;
     }
     vec2 now = inner->AnchoredPosition();
-    ShowBars();
     if (now == lastPosition_) return;
     lastPosition_ = now;
     onValueChanged(NormalizedPosition());

@@ -71,6 +71,8 @@ public:
     void OnScroll(PointerEventData& data) override;
     void WhenEnabled() override;
     void WhenDisabled() override;
+    /// Sizes and places the scroll bars; the layout calls it.
+    void ShowBars();
     /// Inertia and elasticity; then tells the change.
     void EachLateFrame(float seconds) override;
 
@@ -85,9 +87,8 @@ private:
     bool Measure(Space& space) const;
     vec2 Offset(vec2 delta) const;   // that brings the content back, after it was moved by delta
     void ConnectBars(bool on);
-    void ShowBars();
     vec2 pointerStart_{0}, contentStart_{0}, lastPosition_{0};
-    vec2 lastTold_{-1e9f};
+    Ref<RectTransform> known_;   // whose place that is
     bool dragging_ = false, scrolling_ = false, showing_ = false;
     Callback<void(float)> barCalls_[2];
 };

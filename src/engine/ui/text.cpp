@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/content/asset_reader.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
@@ -43,6 +43,18 @@ Font* Font::FromFile(const std::string& file) {
     return font;
 }
 Font::~Font() = default;
+
+ASSET_READER("font", Font) {
+    Font* font = Font::FromBytes(std::string(read.bytes.Text()), read.name);
+    if (!font) throw AssetFault("is no font");
+    return font;
+}
+ASSET_STAND_IN("font", Font) { return Font::Blank(); }
+Font* Font::Blank() {
+    auto* font = new Font;
+    font->font_ = DynamicFont::Blank("blank");
+    return font;
+}
 
 int Font::AddRebuiltListener(std::function<void(Font&)> listener) {
     return DynamicFont::AddRebuiltListener([listener = std::move(listener)](DynamicFont& glyphs) {

@@ -18,6 +18,8 @@ public:
     /// None, with the reason in the log, when the bytes are no font.
     static Font* FromBytes(std::string bytes, const std::string& name);
     static Font* FromFile(const std::string& file);
+    /// Has no characters: for one that is damaged.
+    static Font* Blank();
 
     DynamicFont& Glyphs() const { return *font_; }
     int FontSize() const { return font_->defaultSize; }   // stands in for size 0

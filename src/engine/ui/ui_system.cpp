@@ -10,6 +10,7 @@
 #include "engine/ui/detail/canvas_state.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/scroll_view.h"
 
 namespace engine {
 using detail::CanvasNode;
@@ -117,6 +118,7 @@ void UiSystem::UpdateNow() {
     updating_ = true;
     CallScope scope;
     RunLayouts();
+    for (size_t i = 0; i < scrollViews_.size(); ++i) scrollViews_[i]->ShowBars();
     // A mesh hook may move and change others: they follow in the same frame, as long as it comes to an end.
     for (int round = 0; round < 4; ++round) {
         making_.clear();
@@ -257,12 +259,13 @@ void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) 
         if (canvas != root && !canvas->OverrideSorting()) continue;
         Camera* served = CameraOf(*root);
         if ((!all && served != camera) || (root->Mode() == RenderMode::World && !served)) continue;
-        groups.push_back({canvas, served, canvas->SortingOrder()});
+        Group group{canvas, served, canvas->SortingOrder()};
+        auto before = [](const Group& a, const Group& b) {
+            if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
+            return a.order < b.order;
+        };
+        groups.insert(std::upper_bound(groups.begin(), groups.end(), group, before), group);
     }
-    std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
-        if (a.camera != b.camera) return a.camera && (!b.camera || a.camera->depth < b.camera->depth);
-        return a.order < b.order;
-    });
 }
 
 /// Whole pixels that a rectangle of the canvas covers on the target.
@@ -467,14 +470,14 @@ static void FindHits(Canvas& canvas, const HitSearch& search) {
 void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     hits.clear();
     CallScope scope;
-    std::vector<Ref<Graphic>> resized;
+    auto& resized = resized_;
+    resized.clear();
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(resized);
     for (auto& graphic : resized)
         if (graphic) graphic->SetLayoutDirty(), graphic->SetVerticesDirty();
-    std::vector<Group> groups;
-    FindGroups(groups, nullptr, true);
-    for (auto& group : groups) {
+    FindGroups(hitGroups_, nullptr, true);
+    for (auto& group : hitGroups_) {
         Camera* camera = group.camera;
         if (camera && (!camera->ActiveAndEnabled() || !camera->PixelRect().Contains(point))) continue;
         HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits, group.order};

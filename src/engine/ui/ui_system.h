@@ -18,6 +18,7 @@
 namespace engine {
 
 class LayoutController;
+class ScrollView;
 class World;
 
 /// Triangles of one look. They are drawn in their order, later ones on top.
@@ -69,6 +70,8 @@ public:
     void Remove(Canvas& canvas);
     void Add(LayoutController& layout);
     void Remove(LayoutController& layout);
+    void Add(ScrollView& view) { scrollViews_.push_back(&view); }
+    void Remove(ScrollView& view) { std::erase(scrollViews_, &view); }
     void MeshChanged(Graphic& graphic);
     void SizeRoot(Canvas& root);
     void Tint(Graphic& graphic, Color tint, float seconds);
@@ -96,9 +99,10 @@ private:
     World& world_;
     std::vector<Canvas*> canvases_;
     std::vector<LayoutController*> layouts_;
-    std::vector<Ref<Graphic>> changed_, making_;
+    std::vector<ScrollView*> scrollViews_;
+    std::vector<Ref<Graphic>> changed_, making_, resized_;
     std::vector<CanvasElement> elements_;
-    std::vector<Group> groups_;
+    std::vector<Group> groups_, hitGroups_;
     std::vector<Ref<Component>> layoutRoots_;
     std::vector<Fade> fades_;
     Ref<Material> plain_;

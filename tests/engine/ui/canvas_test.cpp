@@ -1,3 +1,7 @@
+#include <cmath>
+
+#include "engine/base/text.h"
+#include "engine/graphics/camera.h"
 #include "engine/ui/interface_test.h"
 
 namespace engine {
@@ -48,5 +52,148 @@ TEST_F(CanvasTest, DrawsAndHitsInOrderOfSiblingsAndSorting) {
     EXPECT_EQ(Screen().At(120, 150), black);
     EXPECT_EQ(Screen().At(170, 150), green);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("green"));
+}
+
+TEST_F(CanvasTest, ScalesWithTheScreen) {
+    auto* scaler = root->AddComponent<CanvasScaler>();
+    SceneObject* all = world.NewObject("all", root, true);
+    all->Rectangle()->Stretch();
+    struct Case {
+        int width, height;
+        float match;
+        vec2 size;
+    } cases[] = {{1334, 750, 0, {1334, 750}}, {667, 750, 0, {1334, 1500}}, {667, 750, 1, {667, 750}}, {2668, 750, 0, {1334, 375}}, {2668, 3000, 0.5f, {943.28f, 1060.66f}}};
+    for (auto& c : cases) {
+        world.Get<Graphics>().SetSize(c.width, c.height);
+        scaler->matchWidthOrHeight = c.match;
+        Frame();
+        EXPECT_NEAR(all->Rectangle()->Size().x, c.size.x, 0.1f);
+        EXPECT_NEAR(all->Rectangle()->Size().y, c.size.y, 0.1f);
+        vec3 corners[4];
+        all->Rectangle()->WorldCorners(corners);
+        EXPECT_NEAR(corners[0].x, 0, 0.01f);
+        EXPECT_NEAR(corners[2].y, c.height, 0.1f);
+    }
+    // What is made now is measured right at once.
+    struct Measured : Component {
+        vec2 size{0};
+        void WhenCreated() override { size = Owner().Rectangle()->Size(); }
+    };
+    SceneObject* fresh = world.NewObject("fresh", all, true);
+    fresh->Rectangle()->Stretch();
+    EXPECT_NEAR(fresh->AddComponent<Measured>()->size.x, 943.28f, 0.1f);
+}
+
+TEST_F(CanvasTest, HitsThroughACameraThatIsItsChild) {
+    auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
+    camera->orthographic = true;
+    camera->orthographicSize = 5;
+    camera->Place().SetLocalPosition({0, 0, -100});
+    canvas->SetMode(RenderMode::Camera);
+    canvas->SetWorldCamera(camera);
+    root->AddComponent<CanvasScaler>()->referenceResolution = {400, 300};
+    Picture("box", {0, 0, 100, 100});
+    for (int i = 0; i < 3; ++i) Frame();   // the scale doesn't drift
+    EXPECT_NEAR(root->Place().LocalScale().x, 10.0f / 300, 1e-6f);
+    EXPECT_EQ(root->Place().Position().z, 0);
+    EXPECT_THAT(HitsAt({199, 199}), ElementsAre("box"));
+    EXPECT_THAT(HitsAt({201, 199}), ElementsAre());
+    std::vector<DrawItem> items;
+    ui.AddItems(*camera, {800, 600}, items);
+    EXPECT_EQ(items.size(), 1u);
+    DestroyNow(&camera->Owner());   // as after a change of scenes
+    EXPECT_FALSE(canvas->WorldCamera());
+}
+
+TEST_F(CanvasTest, MasksCutOffDrawingAndNotMore) {
+    Image* hole = Picture("hole", {100, 100, 100, 100}, {1, 1, 1, 1});
+    auto* mask = hole->Owner().AddComponent<Mask>();
+    mask->SetShowGraphic(false);
+    Picture("wide", {-50, 20, 200, 20}, {1, 0, 0, 1}, &hole->Owner());
+    Image* inner = Picture("inner", {50, 50, 100, 40}, {1, 1, 1, 1}, &hole->Owner());
+    inner->Owner().AddComponent<Mask>()->SetShowGraphic(true);
+    Picture("deep", {-100, 0, 300, 20}, {0, 1, 0, 1}, &inner->Owner());
+    Picture("behind", {50, 180, 100, 10}, {0, 0, 1, 1});   // outside the masks
+    Image* window = Picture("window", {300, 100, 100, 100}, {0, 0, 0, 0});
+    window->Owner().AddComponent<RectMask>();
+    Picture("long", {-50, 20, 200, 20}, {1, 0, 0, 1}, &window->Owner());
+    Frame();
+    auto screen = Screen();
+    struct Case { int x, y; Pixel color; } cases[] = {
+        {90, 130, black}, {110, 130, red}, {190, 130, red}, {210, 130, black},        // wide
+        {110, 160, black}, {160, 160, green}, {160, 180, {255, 255, 255, 255}}, {210, 160, black},   // the inner mask and what it holds
+        {60, 185, blue}, {290, 130, black}, {310, 130, red}, {399, 130, red}, {401, 130, black}};
+    for (auto& c : cases) EXPECT_EQ(screen.At(c.x, c.y), c.color) << c.x << ", " << c.y;
+}
+
+TEST_F(CanvasTest, OnlyWhatChangedIsMadeAgain) {
+    Font* font = ChineseFont();
+    std::vector<Text*> texts;
+    for (int i = 0; i < 50; ++i) {
+        Picture("picture", {float(i * 15), 100, 14, 30});
+        texts.push_back(Box("text", {float(i * 15), 200, 14, 30})->AddComponent<Text>());
+        texts.back()->SetFont(font), texts.back()->SetText("7");
+    }
+    Frame(), Frame();
+    auto before = ui.counters;
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_EQ(ui.counters.meshes, before.meshes);
+    EXPECT_EQ(ui.counters.joins, before.joins);
+
+    texts[3]->SetText("8");
+    Frame();
+    EXPECT_EQ(ui.counters.meshes, before.meshes + 1);
+    EXPECT_EQ(ui.counters.patches, before.patches + 1);
+    EXPECT_EQ(ui.counters.joins, before.joins);
+    texts[4]->Place().SetLocalPosition(texts[4]->Place().LocalPosition() + vec3(0, 50, 0));
+    Frame();
+    EXPECT_EQ(ui.counters.meshes, before.meshes + 1);
+    // All fifty texts share one draw, and so do the pictures.
+    EXPECT_EQ(ui.Elements(nullptr, {800, 600}).size(), 2u);
+}
+
+TEST_F(CanvasTest, TextsSurviveARebuiltGlyphTexture) {
+    Font* font = ChineseFont();
+    font->Glyphs().atlasLimit = 256;
+    auto* text = Box("text", {100, 100, 200, 60})->AddComponent<Text>();
+    text->SetFont(font), text->SetFontSize(40), text->SetText("永久");
+    text->SetColor({1, 1, 1, 1});
+    Frame();
+    auto before = Screen();
+    Save("before_rebuild");
+    std::string others;
+    for (char32_t c = 0x4E00; c < 0x4E00 + 400; ++c) AppendCodePoint(others, c);
+    for (size_t i = 0; i + 30 <= others.size(); i += 30) font->RequestCharacters(others.substr(i, 30), 40);
+    ClearScreen({0, 0, 0, 0});
+    Frame();
+    Save("after_rebuild");
+    EXPECT_TRUE(image::CompareTo(before, Screen()).same);
+}
+
+TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
+    Image* image = Picture("clock", {0, 0, 200, 200}, {1, 1, 1, 1});
+    image->SetType(ImageType::Filled);
+    auto share = [&] {
+        ClearScreen({0, 0, 0, 0});
+        Frame();
+        auto screen = Screen();
+        int full = 0;
+        for (int y = 0; y < 200; ++y)
+            for (int x = 0; x < 200; ++x) full += screen.At(x, y)[0] > 128;
+        return float(full) / 40000;
+    };
+    for (auto method : {FillMethod::Horizontal, FillMethod::Vertical, FillMethod::Radial90, FillMethod::Radial180, FillMethod::Radial360})
+        for (int origin = 0; origin < 4; ++origin)
+            for (bool clockwise : {false, true}) {
+                SCOPED_TRACE(Print("{} from {} {}", int(method), origin, clockwise));
+                image->SetFillMethod(method), image->SetFillOrigin(origin), image->SetFillClockwise(clockwise);
+                image->SetFillAmount(0.5f);
+                EXPECT_NEAR(share(), 0.5f, 0.02f);
+            }
+    image->SetFillAmount(std::nanf(""));
+    EXPECT_EQ(image->FillAmount(), 0);
+    EXPECT_EQ(share(), 0);
+    image->SetFillAmount(HUGE_VALF);
+    EXPECT_EQ(share(), 1);
 }
 }  // namespace engine

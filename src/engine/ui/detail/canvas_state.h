@@ -64,7 +64,6 @@ struct CanvasState {
         uint8_t stencil;       // what must be there
         uint8_t opens, closes; // bit that a mask's own graphic sets or takes away
         bool invisible;        // only the stencil
-        vec4 bounds;
         uint32_t firstQuad, quads;
         gpu::PropertyTable values;
         gpu::TextureId shown;  // as in `values`
@@ -108,6 +107,20 @@ private:
     void PlaceGraphic(CanvasNode& node);
     void Plan();
     void AddPiece(int node, Material* material, Texture* texture, uint8_t opens, uint8_t closes, bool invisible);
+    int LastBelow(const vec4& bounds);         // the highest batch with something under these bounds; -1
+    void NoteCover(const vec4& bounds, int batch);
+    void ChangeLength(int piece, uint32_t quads);
+
+    /// What covers which part of the canvas, while batches are planned.
+    struct Cover {
+        vec4 bounds;
+        int batch, next;
+    };
+    static constexpr int cells = 16;           // across and down
+    std::vector<Cover> covers_;
+    int firstCover_[cells * cells + 1];        // the last one: for what covers many cells
+    vec2 gridFrom_{0}, gridScale_{0};
+    int splices_ = 0;                          // since the last frame
     int barrier_ = 0;
     std::vector<uint32_t> starts;
     uint64_t patches = 0;

@@ -131,6 +131,11 @@ std::shared_ptr<DynamicFont> DynamicFont::Make(std::shared_ptr<detail::FontFace>
     font->faces.push_back(std::move(face));
     return font;
 }
+std::shared_ptr<DynamicFont> DynamicFont::Blank(std::string name) {
+    std::shared_ptr<DynamicFont> font(new DynamicFont);
+    font->name = std::move(name);
+    return font;
+}
 std::shared_ptr<DynamicFont> DynamicFont::FromFile(const std::string& path) {
     return Make(OpenFontFace(path.c_str(), {}, path), path);
 }
@@ -139,9 +144,10 @@ std::shared_ptr<DynamicFont> DynamicFont::FromBytes(std::string bytes, std::stri
 }
 
 void DynamicFont::SetFallbacks(const std::vector<std::shared_ptr<DynamicFont>>& fonts) {
+    if (faces.empty()) return;
     faces.resize(1);
     for (const auto& font : fonts)
-        if (font && font.get() != this && faces.size() < 255) faces.push_back(font->faces[0]);
+        if (font && font.get() != this && !font->faces.empty() && faces.size() < 255) faces.push_back(font->faces[0]);
     for (auto& set : sets)
         for (Glyph& glyph : set->glyphs) {
             auto before = std::pair(glyph.index, glyph.face);
@@ -182,15 +188,18 @@ GlyphSet& DynamicFont::Set(int size, FontStyle style) {
     for (auto& set : sets)
         if (set->size == size && set->style == style) return *set;
     auto set = std::make_unique<GlyphSet>();
-    const auto& face = *faces[0];
-    float scale = face.Scale(size);
     set->font = this;
     set->size = uint16_t(size);
     set->style = style;
-    set->kerning = !face.kerning.empty();
-    set->ascent = std::round(face.face->ascender * scale);
-    set->lineHeight =
-        std::round(std::max<float>(face.face->height, face.face->ascender - face.face->descender) * scale);
+    set->ascent = set->lineHeight = float(size);
+    if (!faces.empty()) {
+        const auto& face = *faces[0];
+        float scale = face.Scale(size);
+        set->kerning = !face.kerning.empty();
+        set->ascent = std::round(face.face->ascender * scale);
+        set->lineHeight =
+            std::round(std::max<float>(face.face->height, face.face->ascender - face.face->descender) * scale);
+    }
     sets.push_back(std::move(set));
     return *sets.back();
 }

@@ -93,6 +93,8 @@ public:
     /// Null when it is no outline font; the log says why.
     static std::shared_ptr<DynamicFont> FromFile(const std::string& path);
     static std::shared_ptr<DynamicFont> FromBytes(std::string bytes, std::string name);
+    /// Has no characters at all: stands in for a font that can't be read.
+    static std::shared_ptr<DynamicFont> Blank(std::string name);
     ~DynamicFont();
 
     std::string name;

@@ -1,0 +1,78 @@
+#include "engine/input/input.h"
+
+#include <SDL2/SDL.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/input/sdl_input.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+struct InputTest : testing::Test {
+    World world;
+    Input& input = world.Get<Input>();
+    void Frame(double seconds = 0.02) { world.Frame(seconds); }
+};
+
+TEST_F(InputTest, NothingThatHappenedBetweenTwoFramesIsLost) {
+    input.FeedKey("a", true), input.FeedKey("a", false), input.FeedKey("a", true);
+    Frame();
+    EXPECT_TRUE(input.KeyDown("a") && input.Key("a"));
+    Frame();
+    EXPECT_TRUE(input.KeyUp("a") && !input.Key("a"));
+    Frame();
+    EXPECT_TRUE(input.KeyDown("a"));
+    Frame();
+    EXPECT_TRUE(!input.KeyDown("a") && input.Key("a"));
+
+    input.FeedTouch(0, TouchPhase::Began, {10, 10});
+    input.FeedTouch(0, TouchPhase::Moved, {20, 10});
+    input.FeedTouch(0, TouchPhase::Moved, {30, 10});
+    input.FeedTouch(0, TouchPhase::Ended, {30, 10});
+    input.FeedTouch(0, TouchPhase::Began, {30, 10});
+    std::vector<std::pair<TouchPhase, float>> seen;
+    for (int i = 0; i < 4; ++i) {
+        Frame();
+        for (auto& touch : input.Touches()) seen.emplace_back(touch.phase, touch.delta.x);
+    }
+    using P = std::pair<TouchPhase, float>;
+    EXPECT_THAT(seen, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 20), P(TouchPhase::Began, 0), P(TouchPhase::Stationary, 0)));
+    EXPECT_EQ(input.Touches()[0].tapCount, 2);
+}
+
+TEST_F(InputTest, AxesAndTypedText) {
+    input.FeedKey("left", true);
+    input.FeedAxis("Vertical", 0.5f);
+    input.FeedText("你\x01好");
+    Frame();
+    EXPECT_EQ(input.Axis("Horizontal"), -1);
+    EXPECT_EQ(input.Axis("Vertical"), 0.5f);
+    EXPECT_EQ(input.Text(), "你好");
+    Frame();
+    EXPECT_EQ(input.Text(), "");
+}
+
+TEST_F(InputTest, WindowEventsArriveInPixelsOfThePicture) {
+    PictureSize picture{200, 100};
+    SDL_Event event{};
+    event.type = SDL_MOUSEBUTTONDOWN;
+    event.button.button = SDL_BUTTON_RIGHT;
+    event.button.x = 10, event.button.y = 0;   // without a window, its pixels are those of the picture
+    EXPECT_TRUE(FeedWindowEvent(input, event, picture));
+    event = {};
+    event.type = SDL_FINGERDOWN;
+    event.tfinger.x = 0.25f, event.tfinger.y = 0.1f;
+    FeedWindowEvent(input, event, picture);
+    event = {};
+    event.type = SDL_KEYDOWN;
+    event.key.keysym.sym = SDLK_AC_BACK;
+    FeedWindowEvent(input, event, picture);
+    Frame();
+    EXPECT_EQ(input.MousePosition(), vec2(10.5f, 99.5f));
+    EXPECT_TRUE(input.ButtonDown(1));
+    EXPECT_NEAR(input.Touches()[0].position.x, 50, 1e-3f);
+    EXPECT_NEAR(input.Touches()[0].position.y, 90, 1e-3f);
+    EXPECT_TRUE(input.KeyDown("escape"));
+}
+}  // namespace engine
