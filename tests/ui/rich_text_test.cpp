@@ -144,7 +144,6 @@ TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
     EXPECT_LE(spy->vertices[before].position.y, glyphs[3].position.y);
     EXPECT_THAT(lines("字<uline>一二三四五六</uline>"), ElementsAre("255 255 255 255", "255 255 255 255"));
     EXPECT_THAT(lines("一二三四五<uline color=#GG0000>六</uline>"), ElementsAre("255 255 255 255"));
-    Save("rich_text_underline");
 
     struct Color_ { const char* text; std::optional<glm::u8vec4> color; };
     for (auto& [name, color] : std::vector<Color_>{{"yellow", {{255, 235, 4, 255}}}, {"#FF8000", {{255, 128, 0, 255}}}, {"#FF800080", {{255, 128, 0, 128}}}, {"Red", {{237, 255, 255, 255}}}, {"#1", {}}, {"", {}}})
