@@ -25,8 +25,12 @@ struct AdaptListTest : InterfaceTest {
         scroll = view->Owner().AddComponent<ScrollView>();
         SceneObject* content = Box("content", {0, 0, 300, 300}, &view->Owner());
         scroll->content = content->Rectangle();
-        vec2 edge = corner == Corner::Top ? vec2(0.5f, 1) : corner == Corner::Left ? vec2(0, 0.5f) : corner == Corner::Bottom ? vec2(0.5f, 0) : vec2(1, 0.5f);
-        content->Rectangle()->SetPivot(edge), content->Rectangle()->SetAnchorMin(edge), content->Rectangle()->SetAnchorMax(edge);
+        vec2 edge = corner == Corner::Top      ? vec2(0.5f, 1)
+                    : corner == Corner::Left   ? vec2(0, 0.5f)
+                    : corner == Corner::Bottom ? vec2(0.5f, 0)
+                                               : vec2(1, 0.5f);
+        content->Rectangle()->SetPivot(edge), content->Rectangle()->SetAnchorMin(edge),
+            content->Rectangle()->SetAnchorMax(edge);
         content->Rectangle()->SetAnchoredPosition(vec2(0));
         scroll->horizontal = horizontal, scroll->vertical = !horizontal;
         view->Owner().SetActive(false);
@@ -39,14 +43,19 @@ struct AdaptListTest : InterfaceTest {
             row->SetActive(true);
             row->Rectangle()->SetSize(horizontal ? vec2(Length(index), 280) : vec2(280, Length(index)));
         };
-        list->onChildEnterViewPort = [this](SceneObject*, int index) { if (tell) told.push_back("+" + std::to_string(index)); };
-        list->onChildExitViewPort = [this](SceneObject*, int index) { if (tell) told.push_back("-" + std::to_string(index)); };
+        list->onChildEnterViewPort = [this](SceneObject*, int index) {
+            if (tell) told.push_back("+" + std::to_string(index));
+        };
+        list->onChildExitViewPort = [this](SceneObject*, int index) {
+            if (tell) told.push_back("-" + std::to_string(index));
+        };
         view->Owner().SetActive(true);
     }
     /// What is seen along the view, from where the list begins: "12" or "" for a gap wider than the spacing.
     std::vector<int> Seen(bool& gap) {
         std::vector<std::tuple<float, float, int>> spans;
-        bool horizontal = scroll->horizontal, back = list->startCorner == Corner::Top || list->startCorner == Corner::Right;
+        bool horizontal = scroll->horizontal,
+             back = list->startCorner == Corner::Top || list->startCorner == Corner::Right;
         for (SceneObject* row : scroll->content->Owner().Children()) {
             if (!row->ActiveSelf() || row->Place().LocalScale().x == 0) continue;
             vec2 min, max;
@@ -78,7 +87,10 @@ TEST_F(AdaptListTest, TenThousandRowsWithoutAGap) {
         EXPECT_EQ(Seen(gap).front(), 0) << which;
         EXPECT_FALSE(gap) << which;
         EXPECT_TRUE(list->CheckScrollInTop()) << which;
-        vec2 way = corner == Corner::Top ? vec2(0, 1) : corner == Corner::Bottom ? vec2(0, -1) : corner == Corner::Left ? vec2(-1, 0) : vec2(1, 0);
+        vec2 way = corner == Corner::Top      ? vec2(0, 1)
+                   : corner == Corner::Bottom ? vec2(0, -1)
+                   : corner == Corner::Left   ? vec2(-1, 0)
+                                              : vec2(1, 0);
         for (double frame : {1 / 60.0, 0.1})
             for (int pull = 0; pull < 3; ++pull) {
                 vec2 finger = vec2(250) - way * 130.0f;

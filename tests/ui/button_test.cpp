@@ -13,7 +13,8 @@ using testing::IsEmpty;
 struct ButtonTest : InterfaceTest {
     std::vector<std::string> told;
 
-    template <class T = UIButton> T* Make(const std::string& name, Rect place = {100, 100, 100, 50}, SceneObject* parent = nullptr) {
+    template <class T = UIButton>
+    T* Make(const std::string& name, Rect place = {100, 100, 100, 50}, SceneObject* parent = nullptr) {
         T* button = Picture(name, place, {}, parent)->Owner().AddComponent<T>();
         button->actionPress = [this] { told.push_back("press"); };
         button->actionRelease = [this] { told.push_back("release"); };
@@ -64,7 +65,8 @@ TEST_F(ButtonTest, TapsClicksAndLongPresses) {
     EXPECT_THAT(Told(), ElementsAre("long"));
 
     // One that ends beside the button does not cost the next tap its click.
-    Touch(TouchPhase::Began, on), Wait(1.1), Touch(TouchPhase::Moved, {600, 500}), Touch(TouchPhase::Ended, {600, 500}), Wait(1);
+    Touch(TouchPhase::Began, on), Wait(1.1), Touch(TouchPhase::Moved, {600, 500}), Touch(TouchPhase::Ended, {600, 500}),
+        Wait(1);
     EXPECT_THAT(Told(), ElementsAre("long"));
     Tap(on), Wait(1);
     EXPECT_THAT(Told(), ElementsAre("click"));

@@ -13,64 +13,133 @@
 using namespace engine;
 
 TEST(ControlsSurface, ScriptsReachEveryMember) {
-    const std::vector<std::string> grid = {"onInitializeItem", "mScroll", "cell_x", "cell_y", "cullContent", "minIndex", "maxIndex", "arrangeType",
-                                           "startConner", "isLoopMode", "ConstraintCount", "InitChildItems", "ClearChild", "RePosition", "ResetPosition",
-                                           "SetMinMaxIndex", "RefreshChildData", "getRealShouldPos", "getIndexWithRealIndex", "WrapChildPosWithRealIndex"};
+    const std::vector<std::string> grid = {"onInitializeItem",
+                                           "mScroll",
+                                           "cell_x",
+                                           "cell_y",
+                                           "cullContent",
+                                           "minIndex",
+                                           "maxIndex",
+                                           "arrangeType",
+                                           "startConner",
+                                           "isLoopMode",
+                                           "ConstraintCount",
+                                           "InitChildItems",
+                                           "ClearChild",
+                                           "RePosition",
+                                           "ResetPosition",
+                                           "SetMinMaxIndex",
+                                           "RefreshChildData",
+                                           "getRealShouldPos",
+                                           "getIndexWithRealIndex",
+                                           "WrapChildPosWithRealIndex"};
     const std::vector<std::string> ends = {"from", "to"}, ends3 = {"from", "to", "SetFromPos", "SetToPos"};
-    EXPECT_THAT(MissingForScripts({
-                    {"SceneObjectGrayState", {"SetGray", "ProcessChange", "goColorList", "isGray"}},
-                    {"UIInputField", {"OnSelect", "OnDeselect", "MyValidateInput", "actionSelect", "actionDeselect", "keyBoardHeight", "text"}},
-                    {"UIItemSplitField", {"Add", "Minus", "maxValue"}},
-                    {"UIButton", {"autoTween", "longPressTime", "clickCd", "btnText", "actionPress", "actionRelease", "actionClick", "actionLongPress",
-                                  "actionDoubleClick", "actionExit", "actionMultiClick", "eventData", "uiBtnPressSprite", "OnPointerClick", "OnPointerExit",
-                                  "OnPointerDown", "OnPointerUp", "ReleasePoint", "PauseTween", "SetState", "interactable"}},
-                    {"UIRaycastFilterButton", {"level", "actionClick"}},
-                    {"BaseTween", {"_curve", "_loop", "_style", "_duration", "_delay", "ignoreTimeScale", "_updateType", "tweenGroupId", "isEnablePlay",
-                                   "isDisableKill", "onStart", "onComplete", "onKill", "ignoreAutoTween", "Play", "PauseTween", "PlayForwards", "PlayBackwards",
-                                   "Kill", "ResetTween"}},
-                    {"AlphaTween", ends}, {"CanvasGroupTween", ends}, {"PositionTween", ends3}, {"RotationTween", ends3}, {"ScaleTween", ends},
-                    {"ScaleTweenEx", ends3}, {"SizeDeltaTween", ends3}, {"ShakeTween", {"strengh", "vibrota"}},
-                    {"MoveTween", {"_add", "BackTween", "ResetPosition"}}, {"MovePosition", {"target", "from", "to"}},
-                    {"TweenGroup", {"tweenGroupId", "onStart", "onComplete", "Play", "PlayForwards", "PlayBackwards", "Kill", "ResetTween"}},
-                    {"TweenPlayType", {"Normal", "Yoyo", "Incremental", "Reset"}},
-                    {"UISelectable", {"brightObject", "darkObject", "content", "NotifyObject"}},
-                    {"UITab", {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick", "group", "isEnable", "isOn", "Set", "SetGroup",
-                               "RegisterTabGroup", "UnRegisterTabGroup", "AddContent", "ClearContent"}},
-                    {"UITabGroup", {"tabList", "RegisterTab", "UnRegisterTab", "NotifyUITabOn"}},
-                    {"UIToggle", {"actionChange", "isOn", "Set"}},
-                    {"UIDropdown", {"defaultImage", "actionClick", "actionCancel", "AddOptionByString", "AddOption", "ClearOption", "GetOptionCount"}},
-                    {"UIMissionList", {"missionPrefab", "missionDropdownPrefab", "subMissionPrefab", "AddMissionItem", "AddMissionDropdownItem",
-                                       "AddSubmissionItem", "Clear"}},
-                    {"PlayImageGif", {"duration", "isOpen", "addSprite"}},
-                    {"UIFmodEmitter", {"trigger", "Event"}},
-                    {"UIFmodEmitter.TriggerType", {"none", "enable", "disable", "beginDrag", "drag", "endDrag", "down", "up", "click"}},
-                    {"GridAndLoop", grid},
-                    {"GridAndLoopDynamic", grid},
-                    {"GridAndLoopDynamic", {"customNewChildItem", "destroyChildItem", "overLine", "isCacheItem", "firstLoopItem"}},
-                    {"GridAndLoopAdapt", {"customNewChildItem", "onDestroyChildItem", "onUpdateItem", "onChildEnterViewPort", "onChildExitViewPort",
-                                          "onRefreshComplete", "startCorner", "isLoopMode", "minIndex", "maxIndex", "spacing", "cullOffset", "minSize",
-                                          "childCount", "SetItemSeed", "InitChildItems", "ClearChild", "CheckWrapContent", "SetWrapLimit", "ResetTopRealIndex",
-                                          "LocationToRealIndexOnTop", "RefreshChildData", "Reposition", "ResetPosition", "SetContentToCurTrail",
-                                          "SetContentToCurTop", "CheckScrollInTop", "CheckScrollInTrail"}},
-                    {"UILoopScroll", {"templateItems", "initOnCreate", "SetTemplateItems", "Init", "OnBeginDrag", "OnDrag"}},
-                    {"UIScrollSelect", {"contentRect", "targetRect", "itemText", "curve_scale", "curve_color", "itemNum", "selectColor", "otherColor",
-                                        "SetRange", "GetCurrentValue", "OnBeginDrag", "OnDrag", "OnEndDrag"}},
-                    {"AnnularScroll", {"maxElementPerPage", "cellHeight", "offset", "smoothness", "OnBeginDrag", "OnEndDrag", "RecalEndPos",
-                                       "SetPositionDirectly", "SetPositionToEndPosDirectly"}},
-                    {"CenterOnChild", {"onCenterCallBack", "onCenterFinshed", "centerMode", "speed", "stopSpeed", "centeredObject", "reCenter", "CenterOn",
-                                       "OnEndDrag", "OnBeginDrag"}},
-                    {"ScrollViewEffect", {"leftAalpha", "rightAlpha", "middleAlpha", "leftPos", "rightPos", "middlePos", "leftScale", "rightScale",
-                                          "middleScale", "hideOther", "CacheContents"}},
-                    {"GradientText", {"SetLeftColor", "SetRightColor", "SetTopColor", "SetBottomColor", "leftColor", "rightColor", "topColor", "bottomColor",
-                                      "UseHorizontal", "UseVertical", "ModifyMesh"}},
-                    {"UIRollText", {"isAutoRoll", "dirType", "speed", "delayRollTime", "refreshInterval", "isStop", "SetContentFit", "ResetContentFit",
-                                    "SetSidePos", "EnableResetParams", "DisableResetParams", "ResetShow", "OnUILuaShow", "OnUILuaHide"}},
-                    {"ScrollViewDrag", {"callBackOnBeginDrag", "callBackOnDrag", "callBackOnEndDrag"}},
-                    {"RichText", {"text", "SetVerticesDirty", "GetImagesPool", "preferredWidth", "preferredHeight", "onHrefClick", "customAddAtlas",
-                                  "customGetSprite", "customClearAtlas", "offsetPosX", "offsetPosY", "textOffsetPosY", "isUseFontSizeHeight",
-                                  "OnPointerClick", "OnPointerDown", "OnPointerUp"}},
-                }),
-                testing::IsEmpty());
+    EXPECT_THAT(
+        MissingForScripts({
+            {"SceneObjectGrayState", {"SetGray", "ProcessChange", "goColorList", "isGray"}},
+            {"UIInputField",
+             {"OnSelect", "OnDeselect", "MyValidateInput", "actionSelect", "actionDeselect", "keyBoardHeight", "text"}},
+            {"UIItemSplitField", {"Add", "Minus", "maxValue"}},
+            {"UIButton", {"autoTween",        "longPressTime", "clickCd",          "btnText",           "actionPress",
+                          "actionRelease",    "actionClick",   "actionLongPress",  "actionDoubleClick", "actionExit",
+                          "actionMultiClick", "eventData",     "uiBtnPressSprite", "OnPointerClick",    "OnPointerExit",
+                          "OnPointerDown",    "OnPointerUp",   "ReleasePoint",     "PauseTween",        "SetState",
+                          "interactable"}},
+            {"UIRaycastFilterButton", {"level", "actionClick"}},
+            {"BaseTween",
+             {"_curve",      "_loop",           "_style",       "_duration",     "_delay",       "ignoreTimeScale",
+              "_updateType", "tweenGroupId",    "isEnablePlay", "isDisableKill", "onStart",      "onComplete",
+              "onKill",      "ignoreAutoTween", "Play",         "PauseTween",    "PlayForwards", "PlayBackwards",
+              "Kill",        "ResetTween"}},
+            {"AlphaTween", ends},
+            {"CanvasGroupTween", ends},
+            {"PositionTween", ends3},
+            {"RotationTween", ends3},
+            {"ScaleTween", ends},
+            {"ScaleTweenEx", ends3},
+            {"SizeDeltaTween", ends3},
+            {"ShakeTween", {"strengh", "vibrota"}},
+            {"MoveTween", {"_add", "BackTween", "ResetPosition"}},
+            {"MovePosition", {"target", "from", "to"}},
+            {"TweenGroup",
+             {"tweenGroupId", "onStart", "onComplete", "Play", "PlayForwards", "PlayBackwards", "Kill", "ResetTween"}},
+            {"TweenPlayType", {"Normal", "Yoyo", "Incremental", "Reset"}},
+            {"UISelectable", {"brightObject", "darkObject", "content", "NotifyObject"}},
+            {"UITab",
+             {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick", "group", "isEnable", "isOn",
+              "Set", "SetGroup", "RegisterTabGroup", "UnRegisterTabGroup", "AddContent", "ClearContent"}},
+            {"UITabGroup", {"tabList", "RegisterTab", "UnRegisterTab", "NotifyUITabOn"}},
+            {"UIToggle", {"actionChange", "isOn", "Set"}},
+            {"UIDropdown",
+             {"defaultImage", "actionClick", "actionCancel", "AddOptionByString", "AddOption", "ClearOption",
+              "GetOptionCount"}},
+            {"UIMissionList",
+             {"missionPrefab", "missionDropdownPrefab", "subMissionPrefab", "AddMissionItem", "AddMissionDropdownItem",
+              "AddSubmissionItem", "Clear"}},
+            {"PlayImageGif", {"duration", "isOpen", "addSprite"}},
+            {"UIFmodEmitter", {"trigger", "Event"}},
+            {"UIFmodEmitter.TriggerType",
+             {"none", "enable", "disable", "beginDrag", "drag", "endDrag", "down", "up", "click"}},
+            {"GridAndLoop", grid},
+            {"GridAndLoopDynamic", grid},
+            {"GridAndLoopDynamic",
+             {"customNewChildItem", "destroyChildItem", "overLine", "isCacheItem", "firstLoopItem"}},
+            {"GridAndLoopAdapt",
+             {"customNewChildItem",
+              "onDestroyChildItem",
+              "onUpdateItem",
+              "onChildEnterViewPort",
+              "onChildExitViewPort",
+              "onRefreshComplete",
+              "startCorner",
+              "isLoopMode",
+              "minIndex",
+              "maxIndex",
+              "spacing",
+              "cullOffset",
+              "minSize",
+              "childCount",
+              "SetItemSeed",
+              "InitChildItems",
+              "ClearChild",
+              "CheckWrapContent",
+              "SetWrapLimit",
+              "ResetTopRealIndex",
+              "LocationToRealIndexOnTop",
+              "RefreshChildData",
+              "Reposition",
+              "ResetPosition",
+              "SetContentToCurTrail",
+              "SetContentToCurTop",
+              "CheckScrollInTop",
+              "CheckScrollInTrail"}},
+            {"UILoopScroll", {"templateItems", "initOnCreate", "SetTemplateItems", "Init", "OnBeginDrag", "OnDrag"}},
+            {"UIScrollSelect",
+             {"contentRect", "targetRect", "itemText", "curve_scale", "curve_color", "itemNum", "selectColor",
+              "otherColor", "SetRange", "GetCurrentValue", "OnBeginDrag", "OnDrag", "OnEndDrag"}},
+            {"AnnularScroll",
+             {"maxElementPerPage", "cellHeight", "offset", "smoothness", "OnBeginDrag", "OnEndDrag", "RecalEndPos",
+              "SetPositionDirectly", "SetPositionToEndPosDirectly"}},
+            {"CenterOnChild",
+             {"onCenterCallBack", "onCenterFinshed", "centerMode", "speed", "stopSpeed", "centeredObject", "reCenter",
+              "CenterOn", "OnEndDrag", "OnBeginDrag"}},
+            {"ScrollViewEffect",
+             {"leftAalpha", "rightAlpha", "middleAlpha", "leftPos", "rightPos", "middlePos", "leftScale", "rightScale",
+              "middleScale", "hideOther", "CacheContents"}},
+            {"GradientText",
+             {"SetLeftColor", "SetRightColor", "SetTopColor", "SetBottomColor", "leftColor", "rightColor", "topColor",
+              "bottomColor", "UseHorizontal", "UseVertical", "ModifyMesh"}},
+            {"UIRollText",
+             {"isAutoRoll", "dirType", "speed", "delayRollTime", "refreshInterval", "isStop", "SetContentFit",
+              "ResetContentFit", "SetSidePos", "EnableResetParams", "DisableResetParams", "ResetShow", "OnUILuaShow",
+              "OnUILuaHide"}},
+            {"ScrollViewDrag", {"callBackOnBeginDrag", "callBackOnDrag", "callBackOnEndDrag"}},
+            {"RichText",
+             {"text", "SetVerticesDirty", "GetImagesPool", "preferredWidth", "preferredHeight", "onHrefClick",
+              "customAddAtlas", "customGetSprite", "customClearAtlas", "offsetPosX", "offsetPosY", "textOffsetPosY",
+              "isUseFontSizeHeight", "OnPointerClick", "OnPointerDown", "OnPointerUp"}},
+        }),
+        testing::IsEmpty());
 }
 
 /// A panel as a template file holds it, with pictures of the sample game, driven by a script and by fingers.
@@ -87,11 +156,12 @@ struct PanelTest : InterfaceTest {
         if (!texture) return nullptr;
         sprite = Sprite::Whole(texture);
         sprite->name = name;
-        if (auto& border = slices[name]; border.IsArray()) sprite->border = {border[size_t(0)].Float(), border[size_t(3)].Float(), border[size_t(2)].Float(), border[size_t(1)].Float()};
+        if (auto& border = slices[name]; border.IsArray())
+            sprite->border = {border[size_t(0)].Float(), border[size_t(3)].Float(), border[size_t(2)].Float(),
+                              border[size_t(1)].Float()};
         return sprite.Get();
     }
 };
-
 
 static const char* const shopPanel = R"({
   "name": "Shop", "rect": {"size": [740, 540]}, "components": [{"type": "engine.Image", "sprite": "panel", "type_": 0}],
@@ -129,8 +199,10 @@ TEST_F(PanelTest, WorksFromATemplateFile) {
     world.findAsset = [this](const std::string& path, const Type&) -> Object* { return PictureOf(path); };
     std::string file = shopPanel, rows;
     for (int i = 0; i < 15; ++i)
-        rows += Print("{}{\"name\": \"item {}\", \"rect\": {\"size\": [90, 90]}, \"components\": [{\"type\": \"engine.Image\", \"sprite\": \"slot_{}\"}], \"children\": [TEXT()]}",
-                      i ? "," : "", i, (const char*[]){"blue", "gold", "green"}[i % 3]);
+        rows += Print(
+            "{}{\"name\": \"item {}\", \"rect\": {\"size\": [90, 90]}, \"components\": [{\"type\": \"engine.Image\", "
+            "\"sprite\": \"slot_{}\"}], \"children\": [TEXT()]}",
+            i ? "," : "", i, (const char*[]){"blue", "gold", "green"}[i % 3]);
     file = Replace(Replace(file, "ROWS", rows), ", \"type_\": 0", "");
     for (size_t at; (at = file.find("TEXT(")) != std::string::npos;) {
         size_t end = file.find(')', at);
@@ -191,7 +263,8 @@ TEST_F(PanelTest, WorksFromATemplateFile) {
     Tap(vec2(talk->Place().PointToWorld(talk->Generator().Vertices()[sword * 4].position + vec3(5, -5, 0))));
     RemoveLogListener(listener);
     EXPECT_THAT(complaints, testing::IsEmpty());
-    EXPECT_THAT(lua.Globals().Get<LuaTable>("told").List<std::string>(), testing::ElementsAre("sound true", "bounce", "chat", "buy", "link item_7"));
+    EXPECT_THAT(lua.Globals().Get<LuaTable>("told").List<std::string>(),
+                testing::ElementsAre("sound true", "bounce", "chat", "buy", "link item_7"));
     EXPECT_EQ(panel->Find("count/text")->GetComponent<Text>()->GetText(), "8");
     EXPECT_EQ(panel->Find("goods/rows/item 4/text")->GetComponent<Text>()->GetText(), "5");
     Text::defaultFont = nullptr;

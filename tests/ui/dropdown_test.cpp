@@ -14,7 +14,9 @@ struct DropdownTest : InterfaceTest {
         entry->SetActive(true);
         return entry;
     }
-    static float Arrow(Toggle* group) { return std::round(group->Owner().Find("DropdownArrow")->Place().LocalEuler().z); }
+    static float Arrow(Toggle* group) {
+        return std::round(group->Owner().Find("DropdownArrow")->Place().LocalEuler().z);
+    }
 };
 
 TEST_F(DropdownTest, ScriptsFillAndHearIt) {
@@ -50,7 +52,8 @@ TEST_F(DropdownTest, MissionsOpenOneGroupAndSelectOneEntry) {
     Toggle *main = list->AddMissionDropdownItem("主线"), *side = list->AddMissionDropdownItem("支线");
     EXPECT_EQ(plain->Owner().Find("Text")->GetComponent<Text>()->GetText(), "日常");
     EXPECT_FALSE(main->Owner().ActiveSelf()) << "a group without entries";
-    Toggle *first = list->AddSubmissionItem("一", main), *second = list->AddSubmissionItem("二", main), *other = list->AddSubmissionItem("三", side);
+    Toggle *first = list->AddSubmissionItem("一", main), *second = list->AddSubmissionItem("二", main),
+           *other = list->AddSubmissionItem("三", side);
     EXPECT_TRUE(main->Owner().ActiveSelf());
     EXPECT_FALSE(first->Owner().ActiveSelf());
 

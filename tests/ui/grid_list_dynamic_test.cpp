@@ -52,7 +52,8 @@ struct DynamicGridTest : InterfaceTest {
         vec2 point = vec2(100, 50) + corner * 450.0f + fromStart * (vec2(1) - corner * 2.0f);
         for (SceneObject* item : grid->Owner().Children()) {
             vec2 local(item->Rectangle()->PointToLocal(vec3(point, 0)));
-            if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 45 && std::abs(local.y) <= 45) return shown[item];
+            if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 45 && std::abs(local.y) <= 45)
+                return shown[item];
         }
         return -1;
     }
@@ -80,7 +81,9 @@ TEST_F(DynamicGridTest, MakesALineAFrameAndUsesThemAgain) {
     grid->isCacheItem = false;
     std::vector<std::string> given;
     grid->destroyChildItem = [&](SceneObject* item) { given.push_back(item->name); };
-    grid->customNewChildItem = [&](int slot) { return &Picture(std::to_string(slot), {0, 0, 90, 90}, {}, &grid->Owner())->Owner(); };
+    grid->customNewChildItem = [&](int slot) {
+        return &Picture(std::to_string(slot), {0, 0, 90, 90}, {}, &grid->Owner())->Owner();
+    };
     grid->SetEnabled(false);
     EXPECT_EQ(given.size(), 18u);
     given.clear();
@@ -105,12 +108,14 @@ TEST_F(DynamicGridTest, JumpsShowTheIndexFirstAndDragsLeaveNoGap) {
                 EXPECT_EQ(SeenAt({250, 250}), line + 8) << which;
             }
             // On along the list, by a finger.
-            vec2 way = horizontal ? vec2(corner % 2 ? 1 : -1, 0) : vec2(0, corner < 2 ? 1 : -1), finger = vec2(325, 275) - way * 150.0f;
+            vec2 way = horizontal ? vec2(corner % 2 ? 1 : -1, 0) : vec2(0, corner < 2 ? 1 : -1),
+                 finger = vec2(325, 275) - way * 150.0f;
             input.FeedTouch(0, TouchPhase::Began, finger), Frame();
             for (int i = 0; i < 8; ++i) {
                 input.FeedTouch(0, TouchPhase::Moved, finger += way * 40.0f), Frame();
                 for (float along : {5.0f, 105.0f, 205.0f, 305.0f, 405.0f}) {
-                    vec2 at = horizontal ? vec2(along, 150) : vec2(150, along), next = at + (horizontal ? vec2(20, 0) : vec2(0, 20));
+                    vec2 at = horizontal ? vec2(along, 150) : vec2(150, along),
+                         next = at + (horizontal ? vec2(20, 0) : vec2(0, 20));
                     EXPECT_FALSE(SeenAt(at) < 0 && SeenAt(next) < 0) << which << " " << i << " at " << along;
                 }
             }

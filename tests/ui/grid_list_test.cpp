@@ -34,7 +34,8 @@ struct GridListTest : InterfaceTest {
             told.push_back(index);
             highest = std::max(highest, index);
         };
-        for (int i = 0; i < items; ++i) Picture("item " + std::to_string(i), {0, 0, 50, 50}, {1, float(i % 3) / 2, 0, 1}, content);
+        for (int i = 0; i < items; ++i)
+            Picture("item " + std::to_string(i), {0, 0, 50, 50}, {1, float(i % 3) / 2, 0, 1}, content);
         set();
         bool right = int(grid->startConner) % 2, up = int(grid->startConner) < 2;
         vec2 corner{right ? 1 : 0, up ? 1 : 0};
@@ -56,7 +57,8 @@ struct GridListTest : InterfaceTest {
                 bool found = false;
                 for (SceneObject* item : grid->Owner().Children()) {
                     vec2 local(item->Rectangle()->PointToLocal({x, y, 0}));
-                    if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 25 && std::abs(local.y) <= 25) found |= shown[item->name] == index;
+                    if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 25 && std::abs(local.y) <= 25)
+                        found |= shown[item->name] == index;
                 }
                 if (!found) gaps.push_back(Print("{} at {}, {}", index, x, y));
             }

@@ -38,8 +38,13 @@ TEST_F(InputFieldsTest, QuantitiesStayInTheirBounds) {
     auto* field = Field<UIItemSplitField>({0, 0, 200, 40});
     Tap({100, 20});
     struct Case { std::string before, typed, after; };
-    for (auto& [before, typed, after] : std::vector<Case>{{"", "0", ""}, {"", "10", "10"}, {"2", "5", "20"}, {"2", "0", "20"}, {"1", "x9", "19"},
-                                                          {"", "99999999999999999999", "20"}, {"none", "1", "none"}}) {
+    for (auto& [before, typed, after] : std::vector<Case>{{"", "0", ""},
+                                                          {"", "10", "10"},
+                                                          {"2", "5", "20"},
+                                                          {"2", "0", "20"},
+                                                          {"1", "x9", "19"},
+                                                          {"", "99999999999999999999", "20"},
+                                                          {"none", "1", "none"}}) {
         field->SetText(before);
         field->SetCaretPosition(100);
         Write(typed);

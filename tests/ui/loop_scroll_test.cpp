@@ -15,7 +15,9 @@ struct LoopScrollTest : InterfaceTest {
         SceneObject* content = Box("content", {0, 0, 300, 300}, view);
         RectTransform& rect = *content->Rectangle();
         rect.SetPivot({0, 1}), rect.SetAnchorMin({0, 1}), rect.SetAnchorMax({0, 1}), rect.SetAnchoredPosition(vec2(0));
-        LinearLayoutGroup* group = horizontal ? static_cast<LinearLayoutGroup*>(content->AddComponent<HorizontalLayoutGroup>()) : content->AddComponent<VerticalLayoutGroup>();
+        LinearLayoutGroup* group = horizontal
+                                       ? static_cast<LinearLayoutGroup*>(content->AddComponent<HorizontalLayoutGroup>())
+                                       : content->AddComponent<VerticalLayoutGroup>();
         group->childControlWidth = group->childControlHeight = true;
         auto* fitter = content->AddComponent<SizeFitter>();
         fitter->horizontalFit = fitter->verticalFit = FitMode::PreferredSize;
@@ -39,7 +41,8 @@ struct LoopScrollTest : InterfaceTest {
 
 TEST_F(LoopScrollTest, ItemsComeAndGoAtBothEnds) {
     for (bool horizontal : {true, false}) {
-        UILoopScroll* scroll = horizontal ? static_cast<UILoopScroll*>(Build<UILoopHorizontalScroll>(true)) : Build<UILoopVerticalScroll>(false);
+        UILoopScroll* scroll = horizontal ? static_cast<UILoopScroll*>(Build<UILoopHorizontalScroll>(true))
+                                          : Build<UILoopVerticalScroll>(false);
         RectTransform& content = *scroll->content;
         auto move = [&](float way) { content.SetAnchoredPosition(horizontal ? vec2(-way, 0) : vec2(0, way)); };
         auto names = [&] {
@@ -80,7 +83,8 @@ struct ScrollSelectTest : InterfaceTest {
     void Build(int items, float spacing = 0) {
         Image* frame = Picture("frame", {100, 100, 100, 200}, {0.1f, 0.2f, 0.3f, 1});
         column = Box("column", {0, 0, 100, 200}, &frame->Owner())->Rectangle();
-        column->SetPivot({0.5f, 1}), column->SetAnchorMin({0.5f, 1}), column->SetAnchorMax({0.5f, 1}), column->SetAnchoredPosition(vec2(0));
+        column->SetPivot({0.5f, 1}), column->SetAnchorMin({0.5f, 1}), column->SetAnchorMax({0.5f, 1}),
+            column->SetAnchoredPosition(vec2(0));
         column->Owner().AddComponent<VerticalLayoutGroup>()->spacing = spacing;
         SceneObject* text = Box("text", {0, 0, 100, 40}, &column->Owner());
         text->AddComponent<Text>()->SetFont(ChineseFont());
@@ -101,7 +105,8 @@ struct ScrollSelectTest : InterfaceTest {
         float way = items < 0 ? -1 : 1, height = 40 + column->Owner().GetComponent<VerticalLayoutGroup>()->spacing;
         Touch(TouchPhase::Began, {150, 200});
         Touch(TouchPhase::Moved, {150, 200 + way * 20});   // the drag begins here
-        for (int i = 1; i <= std::abs(items); ++i) Touch(TouchPhase::Moved, {150, 200 + way * (20 + height * float(i))});
+        for (int i = 1; i <= std::abs(items); ++i)
+            Touch(TouchPhase::Moved, {150, 200 + way * (20 + height * float(i))});
         Touch(TouchPhase::Ended, {150, 200 + way * (20 + height * float(std::abs(items)))});
     }
 };
@@ -122,7 +127,8 @@ TEST_F(ScrollSelectTest, RangesAndTurns) {
         for (int i = 0; i < 5; ++i) Frame();
         for (SceneObject* child : column->Owner().Children()) {
             auto* text = child->GetComponent<Text>();
-            EXPECT_TRUE(!child->ActiveSelf() || (text->GetColor().r == 1) == (text->GetText() == "12")) << text->GetText();
+            EXPECT_TRUE(!child->ActiveSelf() || (text->GetColor().r == 1) == (text->GetText() == "12"))
+                << text->GetText();
         }
         DestroyNow(&wheel->Owner());
     }

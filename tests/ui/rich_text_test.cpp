@@ -49,7 +49,10 @@ struct RichTextTest : InterfaceTest {
         std::vector<std::string> images;
         for (Image* image : text->GetImagesPool()) {
             vec2 size = image->Rectangle().Size();
-            images.push_back(image->Place().LocalScale().x == 0 ? "hidden" : Print("{} {}x{}", image->GetSprite() ? image->GetSprite()->name : "none", size.x, size.y));
+            images.push_back(
+                image->Place().LocalScale().x == 0
+                    ? "hidden"
+                    : Print("{} {}x{}", image->GetSprite() ? image->GetSprite()->name : "none", size.x, size.y));
         }
         return images;
     }
@@ -71,7 +74,8 @@ struct RichTextTest : InterfaceTest {
 TEST_F(RichTextTest, PicturesStandOnTheirPlaceholders) {
     Build();
     EXPECT_EQ(Laid("a<#emoji/10:3^30^1.5>b<#face^^2><#atlas/>"),
-              "a<quad name=emoji/10:3 size=30 width=1.5 />b<quad name=face size=20 width=2 /><quad name=atlas/ size=20 width=1 />");
+              "a<quad name=emoji/10:3 size=30 width=1.5 />b<quad name=face size=20 width=2 /><quad name=atlas/ size=20 "
+              "width=1 />");
     EXPECT_THAT(Shown(), ElementsAre("10 45x30", "face 40x20", "hidden"));
     lookups.resize(5);   // animated ones are looked up again whenever the mesh is
     EXPECT_THAT(lookups, ElementsAre("emoji/10", "emoji/11", "emoji/12", "/face", "atlas/"));
@@ -113,10 +117,19 @@ TEST_F(RichTextTest, PicturesStandOnTheirPlaceholders) {
 
 TEST_F(RichTextTest, LinksAreHitWhereTheyAreSeen) {
     Build(100);   // five characters a line
-    EXPECT_EQ(Laid("你 好<uline color=red>下划</uline>线<a=item_1><color=blue>长剑和弓</color></a>后<a=2>末</a>"), "你 好下划线<color=blue>长剑和弓</color>后末");
+    EXPECT_EQ(Laid("你 好<uline color=red>下划</uline>线<a=item_1><color=blue>长剑和弓</color></a>后<a=2>末</a>"),
+              "你 好下划线<color=blue>长剑和弓</color>后末");
     Save("rich_text_links");
     struct Case { const char *character, *key; };
-    for (auto [character, key] : {Case{"你", ""}, {"划", ""}, {"线", ""}, {"长", "item_1"}, {"剑", "item_1"}, {"和", "item_1"}, {"弓", "item_1"}, {"后", ""}, {"末", "2"}})
+    for (auto [character, key] : {Case{"你", ""},
+                                  {"划", ""},
+                                  {"线", ""},
+                                  {"长", "item_1"},
+                                  {"剑", "item_1"},
+                                  {"和", "item_1"},
+                                  {"弓", "item_1"},
+                                  {"后", ""},
+                                  {"末", "2"}})
         EXPECT_EQ(Click(character), key) << character;
     Laid("<a=y><uline>g,j</uline>x</a>");
     for (const char* character : {"g", "j", "x"}) EXPECT_EQ(Click(character), "y") << character;
@@ -131,7 +144,9 @@ TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
         float y = 1e9f;
         for (size_t v = before; v < spy->vertices.size(); v += 4) {
             const UiVertex* quad = &spy->vertices[v];
-            if (quad[0].position.y != y) rows.push_back(Print("{} {} {} {}", quad[0].color.r, quad[0].color.g, quad[0].color.b, quad[0].color.a));
+            if (quad[0].position.y != y)
+                rows.push_back(
+                    Print("{} {} {} {}", quad[0].color.r, quad[0].color.g, quad[0].color.b, quad[0].color.a));
             y = quad[0].position.y;
         }
         return rows;
@@ -140,13 +155,19 @@ TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
     EXPECT_THAT(lines("<uline color=#00FF00>下划</uline>线"), ElementsAre("0 255 0 255"));
     auto glyphs = text->Generator().Vertices();
     EXPECT_FLOAT_EQ(spy->vertices[before].position.x, glyphs[3].position.x);
-    EXPECT_FLOAT_EQ(spy->vertices.back().position.x + spy->vertices[spy->vertices.size() - 2].position.x, spy->vertices.back().position.x + glyphs[5].position.x);
+    EXPECT_FLOAT_EQ(spy->vertices.back().position.x + spy->vertices[spy->vertices.size() - 2].position.x,
+                    spy->vertices.back().position.x + glyphs[5].position.x);
     EXPECT_LE(spy->vertices[before].position.y, glyphs[3].position.y);
     EXPECT_THAT(lines("字<uline>一二三四五六</uline>"), ElementsAre("255 255 255 255", "255 255 255 255"));
     EXPECT_THAT(lines("一二三四五<uline color=#GG0000>六</uline>"), ElementsAre("255 255 255 255"));
 
     struct Color_ { const char* text; std::optional<glm::u8vec4> color; };
-    for (auto& [name, color] : std::vector<Color_>{{"yellow", {{255, 235, 4, 255}}}, {"#FF8000", {{255, 128, 0, 255}}}, {"#FF800080", {{255, 128, 0, 128}}}, {"Red", {{237, 255, 255, 255}}}, {"#1", {}}, {"", {}}})
+    for (auto& [name, color] : std::vector<Color_>{{"yellow", {{255, 235, 4, 255}}},
+                                                   {"#FF8000", {{255, 128, 0, 255}}},
+                                                   {"#FF800080", {{255, 128, 0, 128}}},
+                                                   {"Red", {{237, 255, 255, 255}}},
+                                                   {"#1", {}},
+                                                   {"", {}}})
         EXPECT_EQ(RichText::HexToColor(name), color) << name;
 }
 

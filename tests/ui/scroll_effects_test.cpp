@@ -23,7 +23,8 @@ TEST_F(ScrollEffectsTest, RingsSettleOnCells) {
     auto* ring = View<AnnularScroll>({0, 0, 200, 500}, false, content);
     auto* layout = content->AddComponent<AnnularLayoutGroup>();
     layout->offsetCurve = Curve::Line(0, 0, 1, 1), layout->startPosY = 0, layout->height = 400;
-    content->Rectangle()->SetPivot({0.5f, 1}), content->Rectangle()->SetAnchorMin({0.5f, 1}), content->Rectangle()->SetAnchorMax({0.5f, 1});
+    content->Rectangle()->SetPivot({0.5f, 1}), content->Rectangle()->SetAnchorMin({0.5f, 1}),
+        content->Rectangle()->SetAnchorMax({0.5f, 1});
     for (int i = 0; i < 8; ++i) Picture("cell", {0, 0, 100, 100}, {1, float(i % 2), 0, 1}, content);
     ring->Owner().SetActive(true);
     ring->SetPositionDirectly({0, 0});
@@ -51,14 +52,16 @@ TEST_F(ScrollEffectsTest, RingsSettleOnCells) {
 TEST_F(ScrollEffectsTest, TheNearestChildComesToTheCentre) {
     SceneObject* content;
     ScrollView* scroll = View({0, 0, 300, 100}, true, content);
-    for (int i = 0; i < 5; ++i) Picture(std::to_string(i), {float(100 * i), 0, 100, 100}, {1, float(i % 2), 0, 1}, content);
+    for (int i = 0; i < 5; ++i)
+        Picture(std::to_string(i), {float(100 * i), 0, 100, 100}, {1, float(i % 2), 0, 1}, content);
     auto* center = scroll->Owner().AddComponent<CenterOnChild>();
     std::vector<std::string> told;
     center->onCenterCallBack = [&](SceneObject* child) { told.push_back("to " + child->name); };
     center->onCenterFinshed = [&](SceneObject* child) { told.push_back("at " + child->name); };
     scroll->Owner().SetActive(true);
     auto drag = [&](float way) {
-        Touch(TouchPhase::Began, {200, 50}), Touch(TouchPhase::Moved, {189, 50}), Touch(TouchPhase::Moved, {189 + way, 50});
+        Touch(TouchPhase::Began, {200, 50}), Touch(TouchPhase::Moved, {189, 50}),
+            Touch(TouchPhase::Moved, {189 + way, 50});
         Touch(TouchPhase::Ended, {189 + way, 50});
     };
     drag(-130);

@@ -119,7 +119,8 @@ TEST_F(RollTextTest, NoticesRollWaitAndBeginAgain) {
 
 TEST_F(RollTextTest, TickersGoThereAndBack) {
     SceneObject* model = Box("ticker", {0, 0, 100, 30});
-    SceneObject *viewport = Box("Viewport", {0, 0, 100, 30}, model), *content = Box("Content", {0, 0, 100, 30}, viewport), *inner = Box("Text", {0, 0, 100, 30}, content);
+    SceneObject *viewport = Box("Viewport", {0, 0, 100, 30}, model),
+                *content = Box("Content", {0, 0, 100, 30}, viewport), *inner = Box("Text", {0, 0, 100, 30}, content);
     AtCorner(content);
     Line(inner);
     Text* text = Line(Box("line", {100, 100, 100, 30}));

@@ -83,7 +83,8 @@ TEST_F(TweensTest, ForwardsAndBack) {
 }
 
 TEST_F(TweensTest, TimeScaleCountsAsItIsAtTheStart) {
-    BaseTween *own = Mover(TweenPlayType::Normal), *scaled = Mover(TweenPlayType::Normal), *fixed = Mover(TweenPlayType::Normal);
+    BaseTween *own = Mover(TweenPlayType::Normal), *scaled = Mover(TweenPlayType::Normal),
+              *fixed = Mover(TweenPlayType::Normal);
     scaled->ignoreTimeScale = false;
     fixed->_updateType = UpdateTiming::Fixed;
     world.clock.timeScale = 0.5f;
@@ -116,7 +117,8 @@ TEST_F(TweensTest, GroupsGiveTheirCallbacksToOneMember) {
     }
     group->Play();
     Seconds(0.5f);
-    EXPECT_THAT((std::vector{Reach(*tweens[0]), Reach(*tweens[1]), Reach(*tweens[2]), Reach(*other)}), ElementsAre(25, 50, 0, 395));
+    EXPECT_THAT((std::vector{Reach(*tweens[0]), Reach(*tweens[1]), Reach(*tweens[2]), Reach(*other)}),
+                ElementsAre(25, 50, 0, 395));
     EXPECT_TRUE(group->OnStart());
     tweens[0]->_loop = true;   // for ever is later than anything
     group->SetOnComplete([] {});

@@ -20,6 +20,7 @@ public:
     Tween Scale(Transform& place, vec3 to, float seconds);
     Tween Resize(RectTransform& rect, vec2 sizeDelta, float seconds);
     /// Of the local position; see TweenManager::Shake.
-    Tween ShakeLocal(Transform& place, float seconds, vec3 strength, int vibrato = 10, float randomness = 90, bool snapping = false, bool fadeOut = true);
+    Tween ShakeLocal(Transform& place, float seconds, vec3 strength, int vibrato = 10, float randomness = 90,
+                     bool snapping = false, bool fadeOut = true);
 };
 }  // namespace engine

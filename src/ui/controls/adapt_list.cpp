@@ -23,16 +23,17 @@ void GridAndLoopAdapt::WhenCreated() {
     restrictor = mScroll->Owner().GetComponent<ScrollRestrictor>();
     if (!restrictor) {
         restrictor = mScroll->Owner().AddComponent<ScrollRestrictor>();
-        constexpr ScrollRestrictor::StartCorner corners[] = {ScrollRestrictor::StartCorner::Top, ScrollRestrictor::StartCorner::Left, ScrollRestrictor::StartCorner::Bottom,
-                                                             ScrollRestrictor::StartCorner::Right};
+        constexpr ScrollRestrictor::StartCorner corners[] = {
+            ScrollRestrictor::StartCorner::Top, ScrollRestrictor::StartCorner::Left,
+            ScrollRestrictor::StartCorner::Bottom, ScrollRestrictor::StartCorner::Right};
         restrictor->startCorner = corners[std::clamp(int(startCorner), 0, 3)];
     }
     if (minSize < 2) minSize = 1;
     content->SetSizeDelta(vec2(0));
-    SceneObject* seed = itemSeed ? itemSeed.Get() : content->Owner().Children().empty() ? nullptr : content->Owner().Children().front();
-    if (!seed) return;
-    itemSeed = seed;
-    seed->SetActive(false);
+    auto& children = content->Owner().Children();
+    if (!itemSeed && !children.empty()) itemSeed = children.front();
+    if (!itemSeed) return;
+    itemSeed->SetActive(false);
     InitChildItems();
 }
 void GridAndLoopAdapt::SetItemSeed(SceneObject* seed) {
@@ -135,7 +136,8 @@ void GridAndLoopAdapt::ClearChild() {
         if (onDestroyChildItem) onDestroyChildItem(object, index);
         else engine::Destroy(object);
     };
-    for (size_t i = items.size(); i-- > 0;) dispose(items[i].rect ? &items[i].rect->Owner() : nullptr, topRealIndex + int(i));
+    for (size_t i = items.size(); i-- > 0;)
+        dispose(items[i].rect ? &items[i].rect->Owner() : nullptr, topRealIndex + int(i));
     for (auto& item : hidden) dispose(item.object.Get(), item.index);
 }
 void GridAndLoopAdapt::RefreshChildData() {
@@ -169,14 +171,17 @@ void GridAndLoopAdapt::CheckWrapContent() {
     if (mine == fills) Cull();
 }
 
-/// Items come within T1 of the view and go beyond T2, so that one that just came stays.
+/// In a column a hidden item, which has no size, counts as the least one.
+float GridAndLoopAdapt::HiddenSize(const Item& item) const {
+    return startCorner == StartCorner::Top && item.rect && item.rect->LocalScale() == vec3(0) ? float(minSize) : 0;
+}
+/// Items go further away than they come, so that one that just came stays.
 bool GridAndLoopAdapt::EndIsFar(float viewEnd) const {
-    float hidden = startCorner == StartCorner::Top && mChild.back().rect && mChild.back().rect->LocalScale() == vec3(0) ? float(minSize) : 0;
-    return mChild.size() > 1 && Of(mChild.size() - 1).start + hidden - viewEnd > cullOffset + spacing + 0.2f;
+    return mChild.size() > 1 &&
+           Of(mChild.size() - 1).start + HiddenSize(mChild.back()) - viewEnd > cullOffset + spacing + 0.2f;
 }
 bool GridAndLoopAdapt::FrontIsFar(float viewStart) const {
-    float hidden = startCorner == StartCorner::Top && mChild.front().rect && mChild.front().rect->LocalScale() == vec3(0) ? float(minSize) : 0;
-    return mChild.size() > 1 && viewStart + hidden - Of(0).end > cullOffset + spacing + 0.2f;
+    return mChild.size() > 1 && viewStart + HiddenSize(mChild.front()) - Of(0).end > cullOffset + spacing + 0.2f;
 }
 
 void GridAndLoopAdapt::Fill() {
@@ -185,11 +190,10 @@ void GridAndLoopAdapt::Fill() {
     Span view = Measure(*viewPort, content.Get());
     float near = cullOffset + 0.1f;
     int mine = fills;
-    auto isHidden = [this](const Item& item) { return startCorner == StartCorner::Top && item.rect && item.rect->LocalScale() == vec3(0) ? float(minSize) : 0.0f; };
     // The last item always stays: both ends grow from what is there. After a jump, what falls behind on the other side
     // leaves at once, so that the way there needs no more items than the view does.
     while (!mChild.empty()) {
-        if (Of(mChild.size() - 1).end + isHidden(mChild.back()) - view.end < near) {
+        if (Of(mChild.size() - 1).end + HiddenSize(mChild.back()) - view.end < near) {
             if (topRealIndex + int(mChild.size()) >= maxIndex || !AddAtEnd() || mine != fills) break;
             while (FrontIsFar(view.start)) Remove(0);
         } else {
@@ -199,7 +203,7 @@ void GridAndLoopAdapt::Fill() {
         if (mine != fills) return;
     }
     while (!mChild.empty()) {
-        if (view.start + isHidden(mChild.front()) - Of(0).start < near) {
+        if (view.start + HiddenSize(mChild.front()) - Of(0).start < near) {
             if (topRealIndex <= minIndex || !AddAtFront() || mine != fills) break;
             while (EndIsFar(view.end)) Remove(mChild.size() - 1);
         } else {

@@ -64,7 +64,9 @@ private:
     int Axis() const { return startCorner == StartCorner::Left || startCorner == StartCorner::Right ? 0 : 1; }
     float Way() const { return startCorner == StartCorner::Top || startCorner == StartCorner::Right ? -1.0f : 1.0f; }
     Span Measure(const engine::RectTransform& rect, const engine::RectTransform* space) const;
-    Span Of(size_t place) const { return mChild[place].rect ? Measure(*mChild[place].rect, content.Get()) : Span{0, 0}; }
+    Span Of(size_t place) const {
+        return mChild[place].rect ? Measure(*mChild[place].rect, content.Get()) : Span{0, 0};
+    }
     void Shift(engine::RectTransform& rect, float way) const;
     bool InRange(int index) const { return isLoopMode || (minIndex <= index && index < maxIndex); }
 
@@ -73,6 +75,7 @@ private:
     bool AddAtEnd();
     bool AddAtFront();
     void Remove(size_t place);
+    float HiddenSize(const Item& item) const;
     bool EndIsFar(float end) const;
     bool FrontIsFar(float start) const;
     void Fill();

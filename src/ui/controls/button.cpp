@@ -133,7 +133,9 @@ void UIButton::WhenDisabled() {
     if (!Dying()) PauseTween();
 }
 void UIButton::WhenDestroyed() {
-    for (Callback* action : {&actionPress, &actionRelease, &actionClick, &actionLongPress, &actionDoubleClick, &actionExit}) *action = nullptr;
+    for (Callback* action :
+         {&actionPress, &actionRelease, &actionClick, &actionLongPress, &actionDoubleClick, &actionExit})
+        *action = nullptr;
     actionMultiClick = nullptr;
 }
 
@@ -146,7 +148,8 @@ void UIRaycastFilterButton::OnPointerUp(PointerEventData& data) {
 void UIRaycastFilterButton::OnPointerClick(PointerEventData& data) {
     eventData = &data;
     if (!eventSystem)
-        if (engine::SceneObject* object = GetWorld().Find("UICanvas/EventSystem")) eventSystem = object->GetComponent<engine::EventSystem>();
+        if (engine::SceneObject* object = GetWorld().Find("UICanvas/EventSystem"))
+            eventSystem = object->GetComponent<engine::EventSystem>();
     raycastResultCache.clear();
     if (eventSystem) eventSystem->RaycastAll(data, raycastResultCache);
 

@@ -10,8 +10,8 @@ class SceneObjectGrayState;
 
 /// The buttons of the panels: press, release, click, long press, double and multi click, a look for the disabled state,
 /// and the tweens below them play while they are held.
-/// With `actionDoubleClick` a single click is told `offsetTime` later, a double one only as such, and a tap that ended a
-/// long press not at all. A drag that began on the button ends in no callback. Times are real seconds.
+/// With `actionDoubleClick` a single click is told `offsetTime` later, a double one only as such, and a tap that ended
+/// a long press not at all. A drag that began on the button ends in no callback. Times are real seconds.
 /// Example:
 ///     button->actionClick = [panel] { panel->Close(); };
 ///     button->SetState(false);   // grey, and deaf

@@ -43,7 +43,8 @@ Toggle* UIMissionList::MakeEntry(const Ref<SceneObject>& prefab, const std::stri
     return toggle;
 }
 UIMissionList::Group* UIMissionList::GroupOf(const Toggle* toggle) {
-    auto found = std::find_if(childMap.begin(), childMap.end(), [toggle](const Group& group) { return group.toggle && group.toggle == toggle; });
+    auto found = std::find_if(childMap.begin(), childMap.end(),
+                              [toggle](const Group& group) { return group.toggle && group.toggle == toggle; });
     return found == childMap.end() ? nullptr : &*found;
 }
 void UIMissionList::Deselect(const Toggle* entry) {
@@ -102,7 +103,8 @@ void UIMissionList::GroupChanged(Toggle& toggle, SceneObject* arrow, bool on) {
 
 Toggle* UIMissionList::AddSubmissionItem(const std::string& name, Toggle* parent) {
     if (!GroupOf(parent)) {
-        ZQ::Utility::GameLog::LogError(Owner().Describe() + ": \"" + name + "\" needs a group of this list as its parent");
+        ZQ::Utility::GameLog::LogError(Owner().Describe() + ": \"" + name +
+                                       "\" needs a group of this list as its parent");
         return nullptr;
     }
     Toggle* entry = MakeEntry(subMissionPrefab, name, false);

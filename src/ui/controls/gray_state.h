@@ -4,8 +4,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/graphic.h"
 
-/// Greys the graphics of listed objects out and back. `ProcessChange` finds the graphics and takes their normal colours;
-/// before it, switching changes no colour.
+/// Greys the graphics of listed objects out and back. `ProcessChange` finds the graphics and takes their normal
+/// colours; before it, switching changes no colour.
 /// Example:
 ///     state->goColorList = {{background}, {icon}};
 ///     state->ProcessChange();

@@ -66,7 +66,8 @@ static int CellsUpTo(float distance) {
 int RecyclingGrid::getRealIndex(vec3 place) const {
     int64_t column = CellsUpTo(place.x * mDirect.x / Cell(0)), row = CellsUpTo(place.y * mDirect.y / Cell(1));
     int64_t inLine = std::max(1, ConstraintCount);
-    int64_t index = arrangeType == ArrangeType::Horizontal ? inLine * (row - 1) + column - 1 : inLine * (column - 1) + row - 1;
+    int64_t index =
+        arrangeType == ArrangeType::Horizontal ? inLine * (row - 1) + column - 1 : inLine * (column - 1) + row - 1;
     return int(std::clamp<int64_t>(index, INT32_MIN, INT32_MAX));
 }
 vec3 RecyclingGrid::PlaceFor(int realIndex, vec3 first) const {
@@ -151,7 +152,8 @@ void GridAndLoop::Wrap() {
             place = child->LocalPosition();
         }
         if (!InRange(getRealIndex(place))) child->SetLocalScale(vec3(0));
-        else if (cullContent) child->SetLocalScale(vec3(place[Axis()] > view.low - cell && place[Axis()] < view.high + cell ? 1 : 0));
+        else if (cullContent)
+            child->SetLocalScale(vec3(place[Axis()] > view.low - cell && place[Axis()] < view.high + cell ? 1 : 0));
     }
 }
 
@@ -165,7 +167,8 @@ void GridAndLoop::RefreshChildData() {
     }
     bool columns = arrangeType == ArrangeType::Vertical;
     if (RectTransform* rect = Owner().Rectangle())
-        rect->SetSizeDelta({Cell(0) * float(columns ? maxIndex : ConstraintCount), Cell(1) * float(columns ? ConstraintCount : maxIndex)});
+        rect->SetSizeDelta({Cell(0) * float(columns ? maxIndex : ConstraintCount),
+                            Cell(1) * float(columns ? ConstraintCount : maxIndex)});
 }
 
 vec3 GridAndLoop::getRealShouldPos(int realIndex) const {

@@ -34,7 +34,8 @@ GridAndLoopDynamic::LoopItem GridAndLoopDynamic::TakeRecord() {
     auto& cache = CachedItems();
     std::erase_if(cache, [](auto& record) { return !record.transform; });
     auto found = std::find_if(cache.begin(), cache.end(), [this](auto& record) {
-        return customNewChildItem ? record.madeBy == customNewChildItem : !record.madeBy && record.madeFrom == firstLoopItem;
+        return customNewChildItem ? record.madeBy == customNewChildItem
+                                  : !record.madeBy && record.madeFrom == firstLoopItem;
     });
     LoopItem record;
     if (found == cache.end()) return record;
@@ -50,7 +51,8 @@ void GridAndLoopDynamic::InitChildItems() {
     SceneObject* parent = Owner().Parent();
     float height = parent && parent->Rectangle() ? parent->Rectangle()->Size().y : 0;
     int lines = overLine + int(std::clamp(std::ceil(height / Cell(1)), 0.0f, 10000.0f));
-    for (int i = 0, count = std::max(1, ConstraintCount) * std::max(0, lines); i < count; ++i) mChild.push_back(TakeRecord());
+    for (int i = 0, count = std::max(1, ConstraintCount) * std::max(0, lines); i < count; ++i)
+        mChild.push_back(TakeRecord());
     if (firstLoopItem) firstLoopItem->Place().SetLocalScale(vec3(0));
     RePosition();
     if (making) making->Stop();
@@ -153,7 +155,8 @@ void GridAndLoopDynamic::WrapChildPosWithRealIndex(int luaRealIndex) {
     mScroll->StopMovement();
     int index = luaRealIndex - 1, count = int(mChild.size()), axis = Axis(), inLine = std::max(1, ConstraintCount);
     int lineStart = index - (index % inLine + inLine) % inLine;   // the line that holds it, also on the way back
-    float target = getRealShouldPos(lineStart)[axis], move = target - mChild[size_t((index % count + count) % count)].localPosition[axis];
+    float target = getRealShouldPos(lineStart)[axis],
+          move = target - mChild[size_t((index % count + count) % count)].localPosition[axis];
     vec2 place = rect->AnchoredPosition();
     place[axis] = mDirect[axis] * Cell(axis) * 0.5f - target;
     rect->SetAnchoredPosition(place);
@@ -163,7 +166,9 @@ void GridAndLoopDynamic::WrapChildPosWithRealIndex(int luaRealIndex) {
     // As long as the cells reach: a shorter content would be pulled back from the index at once.
     const LoopItem* last = nullptr;
     for (auto& record : mChild)
-        if (InRange(record.realIndex) && (!last || record.localPosition[axis] * mDirect[axis] > last->localPosition[axis] * mDirect[axis])) last = &record;
+        if (InRange(record.realIndex) &&
+            (!last || record.localPosition[axis] * mDirect[axis] > last->localPosition[axis] * mDirect[axis]))
+            last = &record;
     if (last) SizeFor(last->localPosition, last->pivot);
 }
 

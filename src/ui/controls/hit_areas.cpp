@@ -6,7 +6,8 @@
 bool PolygonHotArea::IsHitAt(engine::vec2 screenPoint, engine::Camera* camera) const {
     if (!_polygon) _polygon = Owner().GetComponent<engine::PolygonArea>();
     engine::vec3 place;
-    return _polygon && engine::ScreenToWorld(Rectangle(), screenPoint, camera, place) && _polygon->Contains(engine::vec2(place));
+    return _polygon && engine::ScreenToWorld(Rectangle(), screenPoint, camera, place) &&
+           _polygon->Contains(engine::vec2(place));
 }
 
 void PlayImageGif::WhenEnabled() {

@@ -6,7 +6,8 @@
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
 
-/// The patterns speak of 16-bit units: \uXXXX is a character, and the surrogates of \p{Cs} are every character beyond them.
+/// The patterns speak of 16-bit units: \uXXXX is a character, and the surrogates of \p{Cs} are every character beyond
+/// them.
 static const engine::Regex& RefusedCharacters(const std::string& pattern) {
     static std::map<std::string, engine::Regex> known;
     auto found = known.find(pattern);
@@ -39,7 +40,9 @@ void UIInputField::WhenStarted() {
     InputField::WhenStarted();
     patterns.push_back("\\p{Cs}");
     patterns.push_back("[\\u2702-\\u27B0]");
-    onValidateInput = [this](const std::string& text, int at, char32_t typed) { return MyValidateInput(text, at, typed); };
+    onValidateInput = [this](const std::string& text, int at, char32_t typed) {
+        return MyValidateInput(text, at, typed);
+    };
 }
 void UIInputField::WhenDestroyed() {
     actionSelect = actionDeselect = nullptr;
@@ -50,7 +53,9 @@ void UIInputField::WhenDestroyed() {
 
 void UIItemSplitField::WhenCreated() {
     InputField::WhenCreated();
-    onValidateInput = [this](const std::string& text, int at, char32_t typed) { return ValidateInput(text, at, typed); };
+    onValidateInput = [this](const std::string& text, int at, char32_t typed) {
+        return ValidateInput(text, at, typed);
+    };
 }
 char32_t UIItemSplitField::ValidateInput(const std::string& text, int, char32_t addedChar) {
     if (addedChar < '0' || addedChar > '9') return 0;

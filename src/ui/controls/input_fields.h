@@ -5,8 +5,8 @@
 #include "engine/ui/input_field.h"
 
 /// The general text box of the panels: takes no emoji and no dingbats, and tells when it is selected.
-/// The pattern test looks at the whole text with the typed character at its end: a text that scripts gave an emoji takes
-/// nothing more.
+/// The pattern test looks at the whole text with the typed character at its end: a text that scripts gave an emoji
+/// takes nothing more.
 class UIInputField : public engine::InputField {
 public:
     using Callback = engine::Callback<void()>;

@@ -84,13 +84,18 @@ static float LoopItemSize(const SceneObject& item, const engine::RectTransform* 
         size = horizontal ? element->preferredWidth : element->preferredHeight;
         if (size <= 0.001f) size = horizontal ? element->minWidth : element->minHeight;
     }
-    if (auto* group = content ? content->Owner().GetComponent<engine::LinearLayoutGroup>() : nullptr) spacing = group->spacing;
+    if (auto* group = content ? content->Owner().GetComponent<engine::LinearLayoutGroup>() : nullptr)
+        spacing = group->spacing;
     return size + spacing;
 }
 float UILoopHorizontalScroll::GetSize(const SceneObject& item) const { return LoopItemSize(item, content.Get(), true); }
 float UILoopVerticalScroll::GetSize(const SceneObject& item) const { return LoopItemSize(item, content.Get(), false); }
-float UILoopHorizontalScroll::GetPos(const SceneObject& item) const { return -item.Place().LocalPosition().x - content->LocalPosition().x; }
-float UILoopVerticalScroll::GetPos(const SceneObject& item) const { return item.Place().LocalPosition().y + content->LocalPosition().y; }
+float UILoopHorizontalScroll::GetPos(const SceneObject& item) const {
+    return -item.Place().LocalPosition().x - content->LocalPosition().x;
+}
+float UILoopVerticalScroll::GetPos(const SceneObject& item) const {
+    return item.Place().LocalPosition().y + content->LocalPosition().y;
+}
 
 void ScrollItem::OnInitItem(int idx) {
     constexpr float widths[] = {100, 150, 300};

@@ -55,7 +55,8 @@ std::string RichText::GetOutputText(const std::string& text) {
 
     std::string out = Rewrite(text, spriteRegex, [&](const Regex::Match& match, int) {
         std::string size = match.groups[2].empty() ? Print("{}", FontSize()) : std::string(match.groups[2]);
-        return Print("<quad name={} size={} width={} />", match.groups[1], size, match.groups[3].empty() ? "1" : match.groups[3]);
+        return Print("<quad name={} size={} width={} />", match.groups[1], size,
+                     match.groups[3].empty() ? "1" : match.groups[3]);
     });
 
     m_HrefInfos.clear();
@@ -78,7 +79,8 @@ std::string RichText::GetOutputText(const std::string& text) {
         line.endIndex = (units + length) * 4 - 1;
         if (!match.groups[1].empty()) line.color = HexToColor(std::string(match.groups[1]));
         m_UnderlineInfos.push_back(std::move(line));
-        int opening = UnitsOf(match.groups[0].substr(0, size_t(match.groups[2].data() - match.groups[0].data()))), closing = int(std::size("</uline>")) - 1;
+        int opening = UnitsOf(match.groups[0].substr(0, size_t(match.groups[2].data() - match.groups[0].data()))),
+            closing = int(std::size("</uline>")) - 1;
         removed.emplace_back(units + gone, opening);
         removed.emplace_back(units + gone + opening + length, closing);
         gone += opening + closing;
@@ -99,11 +101,17 @@ std::string RichText::GetOutputText(const std::string& text) {
 
 std::optional<glm::u8vec4> RichText::HexToColor(const std::string& text) {
     static const std::map<std::string, glm::u8vec4> names = {
-        {"cyan", {0, 255, 255, 255}},  {"green", {0, 255, 0, 255}},     {"red", {255, 0, 0, 255}},      {"black", {0, 0, 0, 255}},
-        {"yellow", {255, 235, 4, 255}}, {"blue", {0, 0, 255, 255}},      {"magenta", {255, 0, 255, 255}}, {"gray", {128, 128, 128, 255}},
-        {"white", {255, 255, 255, 255}}, {"clear", {0, 0, 0, 0}},         {"grey", {128, 128, 128, 255}}};
+        {"cyan", {0, 255, 255, 255}},    {"green", {0, 255, 0, 255}},    {"red", {255, 0, 0, 255}},
+        {"black", {0, 0, 0, 255}},       {"yellow", {255, 235, 4, 255}}, {"blue", {0, 0, 255, 255}},
+        {"magenta", {255, 0, 255, 255}}, {"gray", {128, 128, 128, 255}}, {"white", {255, 255, 255, 255}},
+        {"clear", {0, 0, 0, 0}},         {"grey", {128, 128, 128, 255}}};
     if (auto named = names.find(text); named != names.end()) return named->second;
-    auto digit = [](char c) { return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1; };
+    auto digit = [](char c) {
+        return c >= '0' && c <= '9'   ? c - '0'
+               : c >= 'a' && c <= 'f' ? c - 'a' + 10
+               : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                      : -1;
+    };
     glm::u8vec4 color(255);
     size_t length = text.size(), pairs = length < 3 ? 0 : length < 5 ? 1 : length < 7 ? 2 : length == 9 ? 4 : 3;
     if (pairs == 0) return {};
@@ -251,7 +259,8 @@ void RichText::PlaceImages(UiMesh& mesh) {
     }
     if (textOffsetPosY == 0) return;
     for (int v = 0; v < int(vertices.size()); ++v) {
-        bool ofPicture = std::any_of(m_ImagesVertexIndex.begin(), m_ImagesVertexIndex.end(), [v](int last) { return v <= last && v > last - 3; });
+        bool ofPicture = std::any_of(m_ImagesVertexIndex.begin(), m_ImagesVertexIndex.end(),
+                                     [v](int last) { return v <= last && v > last - 3; });
         if (!ofPicture) vertices[size_t(v)].position.y += textOffsetPosY;
     }
 }
@@ -267,7 +276,8 @@ template <class F> void RichText::Measure(const UiMesh& mesh, Piece& piece, bool
     auto close = [&] {
         if (open) piece.boxes.push_back({min.x, min.y, max.x - min.x, max.y - min.y});
     };
-    for (int i = piece.startIndex / 4; i <= piece.endIndex / 4 && size_t(i) < text.size() && size_t(i) * 4 + 3 < vertices.size(); ++i) {
+    for (int i = piece.startIndex / 4;
+         i <= piece.endIndex / 4 && size_t(i) < text.size() && size_t(i) * 4 + 3 < vertices.size(); ++i) {
         char16_t c = text[size_t(i)];
         bool space = c <= ' ' || c == 0x3000 || c == 0xA0;
         if (!all && (space || characters[size_t(i)].advance == 0)) continue;
@@ -282,8 +292,10 @@ template <class F> void RichText::Measure(const UiMesh& mesh, Piece& piece, bool
     close();
 }
 
-void RichText::AddUnderlineQuad(UiMesh& mesh, const UiVertex* sample, vec2 start, vec2 end, const std::optional<glm::u8vec4>& color) const {
-    float advance = sample[4].position.x - sample[0].position.x, width = sample[1].position.x - sample[0].position.x, down = start.y - sample[0].position.y;
+void RichText::AddUnderlineQuad(UiMesh& mesh, const UiVertex* sample, vec2 start, vec2 end,
+                                const std::optional<glm::u8vec4>& color) const {
+    float advance = sample[4].position.x - sample[0].position.x, width = sample[1].position.x - sample[0].position.x,
+          down = start.y - sample[0].position.y;
     float wanted = advance > 0 ? (end.x - start.x) / advance : 1;
     int count = wanted >= 1 ? int(std::min(wanted, 10000.0f)) : 1;
     for (int i = 0; i < count; ++i) {
@@ -301,15 +313,20 @@ void RichText::AddUnderlineQuad(UiMesh& mesh, const UiVertex* sample, vec2 start
 void RichText::FillMesh(UiMesh& mesh) {
     Text::FillMesh(mesh);
     PlaceImages(mesh);
-    for (auto& link : m_HrefInfos) Measure(mesh, link, false, [](vec2 min, vec2 corner) { return corner.x < min.x || corner.y < min.y; });
+    for (auto& link : m_HrefInfos)
+        Measure(mesh, link, false, [](vec2 min, vec2 corner) { return corner.x < min.x || corner.y < min.y; });
     if (m_UnderlineInfos.empty() || !GetFont()) return;
     float half = float(FontSize()) * 0.5f;
-    for (auto& line : m_UnderlineInfos) Measure(mesh, line, true, [half](vec2 min, vec2 corner) { return corner.x < min.x || min.y - corner.y >= half; });
+    for (auto& line : m_UnderlineInfos)
+        Measure(mesh, line, true,
+                [half](vec2 min, vec2 corner) { return corner.x < min.x || min.y - corner.y >= half; });
     static engine::TextGenerator sample;
     sample.Generate("__", Settings(Rectangle().Size()));
     if (sample.Vertices().size() < 8) return;
     for (auto& line : m_UnderlineInfos)
-        for (auto& box : line.boxes) AddUnderlineQuad(mesh, sample.Vertices().data(), {box.x, box.y}, {box.x + box.width, box.y + box.height}, line.color);
+        for (auto& box : line.boxes)
+            AddUnderlineQuad(mesh, sample.Vertices().data(), {box.x, box.y}, {box.x + box.width, box.y + box.height},
+                             line.color);
 }
 
 // --- clicks and end -------------------------------------------------------------------------------------------------
@@ -319,7 +336,8 @@ void RichText::OnPointerClick(engine::PointerEventData& data) {
     std::string key;
     if (engine::ScreenToLocal(Rectangle(), data.position, data.PressCamera(), point)) {
         for (auto& link : m_HrefInfos)
-            if (std::any_of(link.boxes.begin(), link.boxes.end(), [point](const engine::Rect& box) { return box.Contains(point); })) {
+            if (std::any_of(link.boxes.begin(), link.boxes.end(),
+                            [point](const engine::Rect& box) { return box.Contains(point); })) {
                 key = link.name;
                 break;
             }

@@ -18,7 +18,10 @@
 ///     chat->customGetSprite = [](std::string name, std::optional<std::string> atlas) { return Find(atlas, name); };
 ///     chat->onHrefClick.Add([](std::string key) { ... });
 ///     chat->SetText("你好 <#smile>");
-class RichText : public engine::Text, public engine::IPointerDown, public engine::IPointerUp, public engine::IPointerClick {
+class RichText : public engine::Text,
+                 public engine::IPointerDown,
+                 public engine::IPointerUp,
+                 public engine::IPointerClick {
 public:
     using Atlas = std::optional<std::string>;   // none: the markup named none
     using CustomAddAtlas = engine::Callback<void(Atlas)>;
@@ -72,7 +75,8 @@ private:
     std::vector<engine::Ref<engine::Sprite>> GetSpritesList(const std::string& name, int frames, const Atlas& atlas);
     void PlaceImages(engine::UiMesh& mesh);
     template <class F> void Measure(const engine::UiMesh& mesh, Piece& piece, bool all, F&& breaks) const;
-    void AddUnderlineQuad(engine::UiMesh& mesh, const engine::UiVertex* sample, engine::vec2 start, engine::vec2 end, const std::optional<glm::u8vec4>& color) const;
+    void AddUnderlineQuad(engine::UiMesh& mesh, const engine::UiVertex* sample, engine::vec2 start, engine::vec2 end,
+                          const std::optional<glm::u8vec4>& color) const;
 
     std::vector<engine::Ref<engine::Image>> m_ImagesPool;   // in the order of the text
     std::vector<int> m_ImagesVertexIndex;                   // the last vertex of each picture's placeholder

@@ -56,8 +56,10 @@ void UIRollText::SetContentFit(bool reset) {
     scrollRect->horizontal = dirType == DirType::Horizontal, scrollRect->vertical = dirType == DirType::Vertical;
     if (!contentSizeFitter) return;
     contentSizeFitter->SetEnabled(true);
-    contentSizeFitter->horizontalFit = scrollRect->horizontal ? engine::FitMode::PreferredSize : engine::FitMode::Unconstrained;
-    contentSizeFitter->verticalFit = scrollRect->vertical ? engine::FitMode::PreferredSize : engine::FitMode::Unconstrained;
+    contentSizeFitter->horizontalFit =
+        scrollRect->horizontal ? engine::FitMode::PreferredSize : engine::FitMode::Unconstrained;
+    contentSizeFitter->verticalFit =
+        scrollRect->vertical ? engine::FitMode::PreferredSize : engine::FitMode::Unconstrained;
     contentSizeFitter->SetDirty();
     engine::UiSystem::Current().UpdateNow();   // the next step measures it, maybe still in this frame
 }

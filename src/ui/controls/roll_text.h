@@ -7,8 +7,8 @@
 
 /// Texts that don't fit their box and move to be read.
 
-/// Rolls the text on the content of the scroll view beside it: waits at the start, rolls to the end, waits, and begins again.
-/// Call `SetContentFit` after a new text: it sizes the content, and only a content larger than the view rolls.
+/// Rolls the text on the content of the scroll view beside it: waits at the start, rolls to the end, waits, and begins
+/// again. Call `SetContentFit` after a new text: it sizes the content, and only a content larger than the view rolls.
 /// Example: notice->isAutoRoll = true; notice->SetContentFit(true);
 class UIRollText : public engine::Component {
 public:
@@ -52,8 +52,8 @@ private:
     bool isAlter = false;                              // the content was moved
 };
 
-/// Moves a one-line text that is wider than its control to its end and back, in a copy of `go` that lies over it. The step
-/// is the same every frame, however long it is.
+/// Moves a one-line text that is wider than its control to its end and back, in a copy of `go` that lies over it. The
+/// step is the same every frame, however long it is.
 class UIScrollText : public engine::Component {
 public:
     engine::Ref<engine::SceneObject> go;   // a scroll view with a text at "Viewport/Content/Text"

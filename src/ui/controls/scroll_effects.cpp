@@ -34,7 +34,8 @@ void AnnularScroll::WhenEnabled() {
 void AnnularScroll::RecalEndPos() {
     if (!content || cellHeight == 0) return;
     auto& children = content->Owner().Children();
-    int items = int(std::count_if(children.begin(), children.end(), [](SceneObject* child) { return child->ActiveSelf(); }));
+    int items =
+        int(std::count_if(children.begin(), children.end(), [](SceneObject* child) { return child->ActiveSelf(); }));
     partCount = std::max(0, items - maxElementPerPage);
     float place = content->AnchoredPosition().y - float(offset) + 50;   // half of an ordinary cell
     int cell = int(std::clamp(place, -1e9f, 1e9f)) / cellHeight;
@@ -80,7 +81,8 @@ vec3 CenterOnChild::PickingPoint() const {
         return {middle.x, middle.y, 0};
     }
     auto& children = content->Owner().Children();
-    vec2 cell = children.empty() || !children.front()->Rectangle() ? vec2(0) : children.front()->Rectangle()->Size() * 0.5f;
+    vec2 cell =
+        children.empty() || !children.front()->Rectangle() ? vec2(0) : children.front()->Rectangle()->Size() * 0.5f;
     return view->PointToWorld({-half.x + cell.x, half.y - cell.y, 0});
 }
 void CenterOnChild::reCenter(bool quickCenter) {

@@ -19,7 +19,8 @@ public:
     void SetLayoutHorizontal() override;
 };
 
-/// The scroll view around it: between drags the content glides to the nearest whole cell, and back there whatever moves it.
+/// The scroll view around it: between drags the content glides to the nearest whole cell, and back there whatever moves
+/// it.
 class AnnularScroll : public engine::ScrollView {
 public:
     int maxElementPerPage = 5;
@@ -44,7 +45,8 @@ private:
     engine::vec2 endPos{0};
 };
 
-/// Brings the item nearest to the view's centre there when a drag ends. Stands beside the scroll view, which takes the drags.
+/// Brings the item nearest to the view's centre there when a drag ends. Stands beside the scroll view, which takes the
+/// drags.
 /// Example: wheel->onCenterFinshed = [](SceneObject* item) { Choose(*item); };
 class CenterOnChild : public engine::Component, public engine::IEndDrag, public engine::IBeginDrag {
 public:

@@ -21,7 +21,8 @@ void ScrollRestrictor::WhenCreated() {
 
 // --- measures -------------------------------------------------------------------------------------------------------
 
-void ScrollRestrictor::GetLocalRectMinMax(vec2& min, vec2& max, const RectTransform& target, const RectTransform* relative) {
+void ScrollRestrictor::GetLocalRectMinMax(vec2& min, vec2& max, const RectTransform& target,
+                                          const RectTransform* relative) {
     vec3 corners[4];
     target.WorldCorners(corners);
     min = vec2(relative ? relative->PointToLocal(corners[0]) : corners[0]);
@@ -35,7 +36,8 @@ void ScrollRestrictor::GetContentMinMaxWithInActiveChildren(vec2& localMin, vec2
         if (!child->Rectangle() || !engine::Near(child->Place().LocalScale(), vec3(1))) continue;
         vec2 low, high;
         GetLocalRectMinMax(low, high, *child->Rectangle(), content.Get());
-        vec2 least(std::min(low.x, high.x), std::min(low.y, high.y)), most(std::max(low.x, high.x), std::max(low.y, high.y));
+        vec2 least(std::min(low.x, high.x), std::min(low.y, high.y)),
+            most(std::max(low.x, high.x), std::max(low.y, high.y));
         localMin = any ? vec2(std::min(localMin.x, least.x), std::min(localMin.y, least.y)) : least;
         localMax = any ? vec2(std::max(localMax.x, most.x), std::max(localMax.y, most.y)) : most;
         any = true;
@@ -133,7 +135,8 @@ void ScrollRestrictor::EachLateFrame(float) {
     if (seconds <= 0) return;
     for (int axis = 0; axis < 2; ++axis) {
         if (offset[axis] != 0) {
-            place[axis] = engine::SmoothDamp(place[axis], place[axis] + offset[axis], mVelocity[axis], mScroll->elasticity, 3.4e38f, seconds);
+            place[axis] = engine::SmoothDamp(place[axis], place[axis] + offset[axis], mVelocity[axis],
+                                             mScroll->elasticity, 3.4e38f, seconds);
         } else if (mScroll->inertia) {
             mVelocity[axis] *= std::pow(mScroll->decelerationRate, seconds);
             if (std::abs(mVelocity[axis]) < 1) mVelocity[axis] = 0;

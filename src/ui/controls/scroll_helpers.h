@@ -6,7 +6,10 @@
 /// Holds a scroll view's content inside the view by its shown children (those at scale 1, active or not) instead of its
 /// rectangle. Content smaller than the view is held at the start edge. It takes over the view's own holding and moving.
 /// Stands beside the scroll view, after it.
-class ScrollRestrictor : public engine::Component, public engine::IBeginDrag, public engine::IDrag, public engine::IEndDrag {
+class ScrollRestrictor : public engine::Component,
+                         public engine::IBeginDrag,
+                         public engine::IDrag,
+                         public engine::IEndDrag {
 public:
     enum class MoveMentType { Unrestricted, Elastic, Clamped };
     enum class StartCorner { Top, Bottom, Left, Right };
@@ -17,7 +20,8 @@ public:
     static constexpr float EPS = 0.001f;   // squared lengths up to it don't count
 
     /// Lower left and upper right corner of a rectangle, seen from another one; without one, in the world.
-    static void GetLocalRectMinMax(engine::vec2& min, engine::vec2& max, const engine::RectTransform& target, const engine::RectTransform* relative);
+    static void GetLocalRectMinMax(engine::vec2& min, engine::vec2& max, const engine::RectTransform& target,
+                                   const engine::RectTransform* relative);
     /// Of all shown children, in the content's space; both (0, 0) without any.
     void GetContentMinMaxWithInActiveChildren(engine::vec2& localMin, engine::vec2& localMax) const;
     /// How far the content must move to be inside the view.

@@ -23,7 +23,8 @@ void UIScrollSelect::Initialize() {
         if (text) engine::Destroy(&text->Owner());
     textList.clear();
     itemText->Owner().SetActive(true);
-    for (int i = 0; i < itemNum; ++i) textList.push_back(engine::Instantiate(itemText->Owner(), &contentRect->Owner())->GetComponent<engine::Text>());
+    for (int i = 0; i < itemNum; ++i)
+        textList.push_back(engine::Instantiate(itemText->Owner(), &contentRect->Owner())->GetComponent<engine::Text>());
     itemText->Owner().SetActive(false);
 
     RectTransform* parent = contentRect->Owner().Parent() ? contentRect->Owner().Parent()->Rectangle() : nullptr;
@@ -45,7 +46,8 @@ void UIScrollSelect::Rest() {
 
 void UIScrollSelect::SetRange(int start, int end, int curValue, int step) {
     if (step < 1 || start > end) {
-        ZQ::Utility::GameLog::LogError(engine::Print("{}: no values from {} to {} by {}", Owner().Describe(), start, end, step));
+        ZQ::Utility::GameLog::LogError(
+            engine::Print("{}: no values from {} to {} by {}", Owner().Describe(), start, end, step));
         return;
     }
     if (itemNum != int(textList.size())) Initialize();
@@ -83,7 +85,9 @@ int UIScrollSelect::GetCurrentValue() const {
 void UIScrollSelect::OnBeginDrag(engine::PointerEventData& data) { oldDragPos = data.position; }
 void UIScrollSelect::OnDrag(engine::PointerEventData& data) {
     vec3 place;
-    if (!contentRect || numList.empty() || itemHeight <= 0 || !engine::ScreenToWorld(*contentRect, data.position, data.PressCamera(), place)) return;
+    if (!contentRect || numList.empty() || itemHeight <= 0 ||
+        !engine::ScreenToWorld(*contentRect, data.position, data.PressCamera(), place))
+        return;
     newDragPos = data.position;
     float way = newDragPos.y - oldDragPos.y;
     if (std::abs(way) >= itemHeight) {
@@ -117,7 +121,8 @@ void UIScrollSelect::Step(bool forward) {
         if (forward ? y < itemHeight_min - slack : y > itemHeight_max + slack) continue;
         text->Owner().SetSiblingIndex(forward ? int(contentRect->Owner().Children().size()) : 0);
         int way = forward ? 1 : count - 1;
-        selectIndex = (selectIndex + way) % count, startIndex = (startIndex + way) % count, endIndex = (endIndex + way) % count;
+        selectIndex = (selectIndex + way) % count, startIndex = (startIndex + way) % count,
+        endIndex = (endIndex + way) % count;
         text->SetText(engine::Print("{}", numList[size_t(forward ? endIndex : startIndex)]));
     }
 }
@@ -127,7 +132,9 @@ void UIScrollSelect::RefreshItemList() {
     for (int i = 0; i < showNum && i < int(textList.size()); ++i) {
         engine::Text* text = textList[size_t(i)].Get();
         if (!text) continue;
-        float away = std::abs(targetRect->Parent()->PointToLocal(text->Place().Position()).y - targetRect->LocalPosition().y), part = away / contentParentHeight;
+        float away = std::abs(targetRect->Parent()->PointToLocal(text->Place().Position()).y -
+                              targetRect->LocalPosition().y),
+              part = away / contentParentHeight;
         engine::Color color = selectColor;
         if (away >= 0.5f * itemHeight) color = otherColor, color.a = 1 - std::abs(curve_color.Evaluate(part));
         text->SetColor(color);

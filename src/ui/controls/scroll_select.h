@@ -10,7 +10,10 @@
 /// Example:
 ///     month->SetRange(1, 12, 5, 1);
 ///     int chosen = month->GetCurrentValue();
-class UIScrollSelect : public engine::Component, public engine::IBeginDrag, public engine::IDrag, public engine::IEndDrag {
+class UIScrollSelect : public engine::Component,
+                       public engine::IBeginDrag,
+                       public engine::IDrag,
+                       public engine::IEndDrag {
 public:
     engine::Ref<engine::RectTransform> contentRect;   // the column, with a vertical layout group
     engine::Ref<engine::RectTransform> targetRect;    // the band

@@ -4,8 +4,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/selectable.h"
 
-/// Tabs that switch pages, and on/off switches of the panels. Both show and hide lists of objects by their state; a page
-/// is hidden by its scale and stays active.
+/// Tabs that switch pages, and on/off switches of the panels. Both show and hide lists of objects by their state; a
+/// page is hidden by its scale and stays active.
 /// Example:
 ///     bag->SetGroup(pages), bag->content = {bagPage};
 ///     bag->actionClick = [] { FillBag(); };

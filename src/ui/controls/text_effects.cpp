@@ -10,13 +10,16 @@ using engine::UiMesh;
 using engine::UiVertex;
 
 GradientText::Color32 GradientText::ToBytes(engine::Color color) {
-    auto byte = [](float part) { return uint8_t(std::nearbyint(std::clamp(part, 0.0f, 1.0f) * 255)); };   // halves to the even one
+    auto byte = [](float part) {
+        return uint8_t(std::nearbyint(std::clamp(part, 0.0f, 1.0f) * 255));
+    };  // halves to the even one
     return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
 }
 
 void GradientText::ApplyGradient(std::vector<UiVertex>& vertices, int axis, Color32 low, Color32 high) const {
     float min = 0, max = 0;   // the pivot always belongs to the range
-    for (auto& vertex : vertices) min = std::min(min, vertex.position[axis]), max = std::max(max, vertex.position[axis]);
+    for (auto& vertex : vertices)
+        min = std::min(min, vertex.position[axis]), max = std::max(max, vertex.position[axis]);
     auto* graphic = Owner().GetComponent<engine::Graphic>();
     if (max <= min || !graphic) return;
     uint8_t alpha = uint8_t(std::clamp(graphic->Alpha(), 0.0f, 1.0f) * 255);

@@ -5,8 +5,8 @@
 
 /// Effects on the meshes of texts and pictures.
 
-/// Colours the graphic beside it from one side to the other; the vertical gradient wins over the horizontal one. A change
-/// of the colours shows with the graphic's next mesh.
+/// Colours the graphic beside it from one side to the other; the vertical gradient wins over the horizontal one. A
+/// change of the colours shows with the graphic's next mesh.
 /// Example: gradient->UseVertical = true; gradient->SetTopColor({1, 1, 0, 1}); gradient->SetBottomColor({1, 0, 0, 1});
 class GradientText : public engine::MeshEffect {
 public:

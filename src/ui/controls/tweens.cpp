@@ -11,7 +11,9 @@ using engine::Tween;
 using engine::vec2;
 using engine::vec3;
 
-static engine::WorldTweens& TweensFor(const engine::Component& component) { return component.GetWorld().Get<engine::WorldTweens>(); }
+static engine::WorldTweens& TweensFor(const engine::Component& component) {
+    return component.GetWorld().Get<engine::WorldTweens>();
+}
 
 void BaseTween::Start(Tween tween) {
     if (tweener) tweener.OnKill({}).Kill();
@@ -78,7 +80,9 @@ engine::Graphic* AlphaTween::Target() {
 void AlphaTween::BegainPlay() {
     if (!Target()) return;
     Ref<engine::Graphic> graphic = target;
-    Start(TweensFor(*this).To<float>([graphic] { return graphic->Alpha(); }, [graphic](float alpha) { graphic->SetAlpha(alpha); }, to, _duration)
+    Start(TweensFor(*this)
+              .To<float>([graphic] { return graphic->Alpha(); }, [graphic](float alpha) { graphic->SetAlpha(alpha); },
+                         to, _duration)
               .SetAlive([graphic] { return bool(graphic); }));
     BaseTween::BegainPlay();
 }
@@ -93,7 +97,9 @@ void CanvasGroupTween::FindGroup() {
 void CanvasGroupTween::BegainPlay() {
     FindGroup();
     Ref<engine::CanvasGroup> faded = group;
-    Start(TweensFor(*this).To<float>([faded] { return faded->Alpha(); }, [faded](float alpha) { faded->SetAlpha(alpha); }, to, _duration)
+    Start(TweensFor(*this)
+              .To<float>([faded] { return faded->Alpha(); }, [faded](float alpha) { faded->SetAlpha(alpha); }, to,
+                         _duration)
               .SetAlive([faded] { return bool(faded); }));
     BaseTween::BegainPlay();
 }
@@ -192,7 +198,9 @@ void TweenGroup::Each(void (BaseTween::*call)()) {
 
 /// Gives the callback to the member with the least measure, the first of equal ones, and takes it from the others.
 template <class F>
-static TweenGroup::Callback GiveToOne(const std::vector<Ref<BaseTween>>& members, TweenGroup::Callback BaseTween::*field, const TweenGroup::Callback& callback, F&& measure) {
+static TweenGroup::Callback GiveToOne(const std::vector<Ref<BaseTween>>& members,
+                                      TweenGroup::Callback BaseTween::*field, const TweenGroup::Callback& callback,
+                                      F&& measure) {
     BaseTween* chosen = nullptr;
     double least = 0;
     for (auto& member : members) {
@@ -206,7 +214,8 @@ static TweenGroup::Callback GiveToOne(const std::vector<Ref<BaseTween>>& members
     return callback;
 }
 void TweenGroup::SetOnStart(const Callback& callback) {
-    onStart = GiveToOne(Members(), &BaseTween::onStart, callback, [](const BaseTween& tween) { return double(tween._delay); });
+    onStart = GiveToOne(Members(), &BaseTween::onStart, callback,
+                        [](const BaseTween& tween) { return double(tween._delay); });
 }
 void TweenGroup::SetOnComplete(const Callback& callback) {
     onComplete = GiveToOne(Members(), &BaseTween::onComplete, callback, [](const BaseTween& tween) {
