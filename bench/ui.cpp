@@ -26,8 +26,12 @@ void* operator new(size_t size) {
     if (void* memory = std::malloc(size ? size : 1)) return memory;
     throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept {
+    std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept {
+    std::free(memory);
+}
 
 /// Microseconds of the best round.
 static double Best(int rounds, const auto& work) {
@@ -35,7 +39,8 @@ static double Best(int rounds, const auto& work) {
     for (int i = 0; i < rounds; ++i) {
         auto start = std::chrono::steady_clock::now();
         work();
-        best = std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
+        best =
+            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
     }
     return best;
 }
@@ -56,7 +61,8 @@ int main(int count, char** words) {
         SceneObject* label = world.NewObject("label", row, true);
         label->Rectangle()->Stretch();
         texts.push_back(label->AddComponent<Text>());
-        texts.back()->SetFont(font), texts.back()->SetFontSize(16), texts.back()->SetText("物品 " + std::to_string(100 + i));
+        texts.back()->SetFont(font), texts.back()->SetFontSize(16),
+            texts.back()->SetText("物品 " + std::to_string(100 + i));
     }
     for (int i = 0; i < 3; ++i) world.Frame(0.02);
 
@@ -66,13 +72,16 @@ int main(int count, char** words) {
         std::memcpy(copy.data(), state.vertices.data(), copy.size() * sizeof(UiVertex));
         asm volatile("" : : "r"(copy.data()) : "memory");
     });
-    std::printf("canvas of %zu bytes in %d draws; copying it takes %.2f us\n", copy.size() * sizeof(UiVertex), state.batchCount, copying);
+    std::printf("canvas of %zu bytes in %d draws; copying it takes %.2f us\n", copy.size() * sizeof(UiVertex),
+                state.batchCount, copying);
 
     allocations = 0;
     auto before = ui.counters;
     double still = Best(2000, [&] { ui.UpdateNow(); });
-    std::printf("still panel: %.2f us, %.2f x copying; %zu allocations, %llu meshes, %llu joins in 2000 frames\n", still, still / copying, allocations,
-                static_cast<unsigned long long>(ui.counters.meshes - before.meshes), static_cast<unsigned long long>(ui.counters.joins - before.joins));
+    std::printf("still panel: %.2f us, %.2f x copying; %zu allocations, %llu meshes, %llu joins in 2000 frames\n",
+                still, still / copying, allocations,
+                static_cast<unsigned long long>(ui.counters.meshes - before.meshes),
+                static_cast<unsigned long long>(ui.counters.joins - before.joins));
 
     auto* events = world.NewObject("EventSystem")->AddComponent<EventSystem>();
     world.Get<Input>().FeedMouse({600, 400});
@@ -87,19 +96,24 @@ int main(int count, char** words) {
         texts[250]->SetText(++number % 2 ? "物品 871" : "物品 872");
         ui.UpdateNow();
     });
-    std::printf("one text changed, as long as before: %.2f us, %.2f x copying; %llu meshes, %llu joins\n", same, same / copying,
-                static_cast<unsigned long long>(ui.counters.meshes - before.meshes), static_cast<unsigned long long>(ui.counters.joins - before.joins));
+    std::printf("one text changed, as long as before: %.2f us, %.2f x copying; %llu meshes, %llu joins\n", same,
+                same / copying, static_cast<unsigned long long>(ui.counters.meshes - before.meshes),
+                static_cast<unsigned long long>(ui.counters.joins - before.joins));
 
     TextGenerator generator;
-    double alone = Best(2000, [&] { generator.Generate(++number % 2 ? "物品 87" : "物品 8721", texts[250]->Settings({60, 24})); });
+    double alone = Best(2000, [&] {
+        generator.Generate(++number % 2 ? "物品 87" : "物品 8721", texts[250]->Settings({60, 24}));
+    });
     before = ui.counters;
     double longer = Best(2000, [&] {
         texts[250]->SetText(++number % 2 ? "物品 87" : "物品 8721");
         ui.UpdateNow();
     });
-    std::printf("one text changed, longer or shorter: %.2f us; %llu meshes, %llu joins; without laying the text out (%.2f us) %.2f x copying\n", longer,
-                static_cast<unsigned long long>(ui.counters.meshes - before.meshes), static_cast<unsigned long long>(ui.counters.joins - before.joins), alone,
-                (longer - alone) / copying);
+    std::printf(
+        "one text changed, longer or shorter: %.2f us; %llu meshes, %llu joins; without laying the text out (%.2f us) "
+        "%.2f x copying\n",
+        longer, static_cast<unsigned long long>(ui.counters.meshes - before.meshes),
+        static_cast<unsigned long long>(ui.counters.joins - before.joins), alone, (longer - alone) / copying);
 
     RectTransform& moving = texts[250]->Rectangle();
     double moved = Best(500, [&] {
@@ -107,9 +121,20 @@ int main(int count, char** words) {
         ui.UpdateNow();
     });
     double scrolled = Best(500, [&] {
-        for (SceneObject* row : root->Children()) row->Rectangle()->SetAnchoredPosition(row->Rectangle()->AnchoredPosition() + vec2(0, number % 2 ? 1 : -1));
+        for (SceneObject* row : root->Children())
+            row->Rectangle()->SetAnchoredPosition(row->Rectangle()->AnchoredPosition() + vec2(0, number % 2 ? 1 : -1));
         ++number;
         ui.UpdateNow();
     });
     std::printf("one element moved across others: %.2f us; all moved: %.2f us\n", moved, scrolled);
+
+    for (int i = 0; i < 100; ++i) {  // panels of their own, as a game has them open
+        SceneObject* panel = world.NewObject("panel", root, true);
+        panel->AddComponent<Canvas>()->SetOverrideSorting(i % 2);
+        panel->AddComponent<Image>();
+    }
+    ui.UpdateNow();
+    allocations = 0;
+    double panels = Best(2000, [&] { ui.UpdateNow(); });
+    std::printf("with 100 canvases more: %.2f us, %zu allocations\n", panels, allocations);
 }

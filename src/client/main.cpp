@@ -8,6 +8,7 @@
 #include "client/play.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
+#include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
 #include "engine/http/http.h"
 #include "engine/phone/phone.h"
@@ -75,6 +76,7 @@ int main(int count, char** words) {
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
         world.At(engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
         world.AddBusy([] { return engine::Http::Open() > 0; });
+        world.Get<engine::Bundles>();   // scenes name assets from the first one on
         world.AddSceneSource(std::make_shared<engine::SceneFolder>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
         world.LoadScene("splash");

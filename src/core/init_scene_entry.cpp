@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
+#include "core/start_up.h"
 #include "core/utility/putil_state.h"
 #include "engine/base/archive.h"
 #include "engine/base/files.h"
@@ -46,6 +47,7 @@ void InitSceneEntry::StartAfterSDKInit() {
     isFirstEnter = false;
     Utility::PUtilState::InitInfo();
     AskManager("GameManager", "InitPlatformInfo");
+    GlobalGenerator::DecideErrorReports();
     StartRoutine(HotfixAndInit());
 }
 

@@ -48,10 +48,19 @@ bool GlobalGenerator::IsInitScene() {
 static const char* const profilerManager = "ZQ.CustomProfilerManager";
 static bool DoProfiler() { return engine::ReadStaticByName(profilerManager, "doProfiler").Bool(); }
 
+std::string GlobalGenerator::ErrorReportAddress() {
+    std::string given = engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text();
+    return given.empty() ? Utility::ClientSettings::Get().all["errorReport"]["address"].Text() : given;
+}
+std::string GlobalGenerator::ERROR_REPORT_URL() { return Utility::ClientSettings::Get().all["errorReport"]["second"].Text(); }
+void GlobalGenerator::DecideErrorReports() {
+    GameLog::SetErrorReportUrl(ErrorReportAddress());
+    GameLog::SetSendErrorReport(!Utility::PUtilState::isDebugServer());
+}
+
 void GlobalGenerator::OnGameStartUp() {
     GameLog::Log("设置打印日志");
-    bool debugServer = Utility::PUtilState::isDebugServer();
-    GameLog::InitLog(true, !debugServer, engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text());
+    GameLog::InitLog(true, !Utility::PUtilState::isDebugServer(), ErrorReportAddress());
     engine::CallStaticByName(profilerManager, "ReadConfig");
     if (!DoProfiler()) AppFacade::instance()->StartUp();
 }

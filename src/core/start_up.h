@@ -36,6 +36,12 @@ public:
     static engine::Ref<engine::Object> mapData;
     static engine::Ref<engine::Component> mapCfgMgr;
 
+    /// Where error reports go, and the second address that the game manager uses: settings that are never logged.
+    static std::string ErrorReportAddress();
+    static std::string ERROR_REPORT_URL();
+    /// Reports are on unless the client talks to a debug server; asked again once its platform is known.
+    static void DecideErrorReports();
+
     bool IsInitScene() override;
     void WhenDestroyed() override;
 

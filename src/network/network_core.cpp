@@ -68,13 +68,15 @@ void NetworkCore::ConnectServer(const std::string& ip, uint32_t port, bool useTc
     std::shared_ptr<INetworkConnection> fresh;
     if (useTcp) fresh = std::make_shared<TcpNetConnection>(this);
     else fresh = std::make_shared<UdpNetConnection>(this);
-    {
-        std::lock_guard hold(lock);
-        connection = fresh;
-        aesPriviteKey.clear();
-    }
+    UseConnection(fresh);
     fresh->ConnectServer(ip, port);
     pingConnection.ConnectServer(ip, port);
+}
+
+void NetworkCore::UseConnection(std::shared_ptr<INetworkConnection> fresh) {
+    std::lock_guard hold(lock);
+    connection.swap(fresh);
+    aesPriviteKey.clear();
 }
 
 void NetworkCore::ClosePeer() {

@@ -70,6 +70,9 @@ public:
     bool usingTCP = false;
 
 protected:
+    /// Puts another transport in the current one's place.
+    void UseConnection(std::shared_ptr<INetworkConnection> fresh);
+
     /// The way on to the scripts. The address holds until the call returns.
     virtual void SendEvent(const std::string& name, int32_t body) = 0;
     virtual void SendServerData(const uint8_t* address, int32_t size, int32_t code) = 0;

@@ -14,7 +14,6 @@
 #include <vector>
 
 #include "engine/base/log.h"
-#include "network/frame.h"
 #include "network/socket_error.h"
 
 namespace ZQ::Network {
@@ -75,9 +74,7 @@ struct TcpNetConnection::Socket {
     size_t sent = 0;   // bytes of `unsent` that have left
 };
 
-TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {
-    readCircularBuffer.Allocate(longestFrame);
-}
+TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {}
 
 TcpNetConnection::~TcpNetConnection() = default;
 
@@ -163,12 +160,7 @@ void TcpNetConnection::OnUpdate() {
         }
         if (const int error = current->Send(nullptr, 0)) return OnSocketClose(current, SocketErrorOf(error).code);
 
-        // Room in one piece, so that no read is cut into crumbs and a long frame can always be completed.
-        auto room = readCircularBuffer.Room();
-        if (room.size() < 65536) {
-            readCircularBuffer.Compact();
-            room = readCircularBuffer.Room();
-        }
+        const auto room = cutter.Room();
         const ssize_t received = recv(current->descriptor, room.data(), room.size(), MSG_DONTWAIT);
         if (received < 0) {
             if (errno == EINTR) continue;
@@ -176,39 +168,20 @@ void TcpNetConnection::OnUpdate() {
             return;
         }
         if (received == 0) {
-            if (readCircularBuffer.GetSize() == 0) return;
+            if (!cutter.HoldsPart()) return;
             engine::Warn("the server closed the connection in the middle of a frame");
             return OnSocketClose(current, SocketErrorOf(ECONNRESET).code);
         }
-        readCircularBuffer.Commit(size_t(received));
+        cutter.Commit(size_t(received));
         if (!OnReceivedData(current)) return OnSocketClose(current, SocketErrorOf(EMSGSIZE).code);
     }
 }
 
 bool TcpNetConnection::OnReceivedData(const std::shared_ptr<Socket>& from) {
-    while (readCircularBuffer.GetSize() > 3) {
-        uint8_t headBuffer[4];
-        readCircularBuffer.GetBuffFromAndLen(headBuffer, 4);
-        const size_t length = ReadInt(headBuffer, 0);
-        if (length < frameHeader || length > longestFrame) {
-            engine::Error("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
-            return false;
-        }
-        if (readCircularBuffer.GetSize() < length) {
-            engine::Warn("throw mes megLen = {0} {}", length);
-            return true;
-        }
-        if (const uint8_t* frame = readCircularBuffer.Front(length)) {
-            eventHandler->OnData(this, frame, length);
-            readCircularBuffer.Skip(length);
-        } else {
-            receivedBuffer.Resize(length);
-            readCircularBuffer.Read(receivedBuffer.Data(), length);
-            eventHandler->OnData(this, receivedBuffer.Data(), length);
-        }
-        if (CurrentSocket() != from) return true;
-    }
-    return true;
+    return cutter.Cut([&](const uint8_t* frame, size_t length) {
+        eventHandler->OnData(this, frame, length);
+        return CurrentSocket() == from;   // it may have been closed meanwhile
+    });
 }
 
 }  // namespace ZQ::Network

@@ -4,9 +4,8 @@
 #include <mutex>
 #include <string>
 
-#include "network/byte_buffer.h"
-#include "network/circular_buffer.h"
 #include "network/connection.h"
+#include "network/frame_cutter.h"
 
 namespace ZQ::Network {
 
@@ -44,9 +43,7 @@ private:
     std::shared_ptr<Socket> socket;   // the descriptor closes when neither thread uses it any more
     std::atomic<bool> notifyConnected{false};
 
-    // Network thread only.
-    CircularBuffer readCircularBuffer;
-    ByteBuffer receivedBuffer;   // for a frame that lies in two pieces
+    FrameCutter cutter;   // network thread only
 };
 
 }  // namespace ZQ::Network

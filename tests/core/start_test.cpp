@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "core/game_const.h"
+#include "core/game_log.h"
+#include "core/init_scene_entry.h"
 #include "core/splash_video.h"
 #include "core/ui_view.h"
+#include "core/utility/putil_state.h"
 #include "engine/base/codec.h"
 #include "engine/content/bundle.h"
 #include "engine/phone/phone.h"
@@ -29,6 +32,7 @@ struct Start : testing::Test {
     Start() {
         DestroyNow(game.world.Find("GameManager"));
         engine::TheFolders().package = "content";
+        game.world.Get<engine::Bundles>();
         game.world.Get<engine::Resources>().folder = "content/resources";
         game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("content/scenes"));
         game.Logged();
@@ -108,6 +112,19 @@ TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
     game.world.LoadScene("Init");
     EXPECT_TRUE(RunUntil("设备硬件校验不通过"));
     EXPECT_FALSE(RunUntil("切换场景", 10));
+}
+
+TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
+    game.world.Get<engine::Phone>().Answer("getIsSDKInit", false);
+    game.world.LoadScene("Init");
+    game.Frames(3);
+    EXPECT_FALSE(Utility::GameLog::sendErrorReport());
+    Utility::PUtilState::channelId = 5;
+    auto* entry = game.world.FindComponent<SceneEntry::InitSceneEntry>();
+    entry->StartAfterSDKInit();
+    EXPECT_TRUE(Utility::GameLog::sendErrorReport());
+    Utility::PUtilState::channelId = -1;
+    Utility::GameLog::SetSendErrorReport(false);
 }
 
 TEST_F(Start, TheSplashWaitsForThePhone) {

@@ -6,6 +6,8 @@
 #include <fstream>
 
 #include "core/utility/base64.h"
+#include "engine/script/convert.h"
+#include "engine/script/interpreter.h"
 #include "network/test_keys.h"
 
 using ZQ::Utility::BASE64;
@@ -83,4 +85,36 @@ TEST(Utils, FilesAndHeads) {
     EXPECT_EQ(Utils::GetMessageLength(std::string("\0\0\1\0", 4)), 256u);
     EXPECT_EQ(Utils::GetMessageCode(std::string("\0\0\0\0\xff\0\0\1", 8)), 0xff000001u);
     EXPECT_ANY_THROW(Utils::GetMessageLength("abc"));
+}
+
+TEST(Utils, ScriptsReadXmlAndCallTheRest) {
+    const auto path = std::filesystem::temp_directory_path() / "utils_test.xml";
+    std::ofstream(path) << "<?xml version='1.0'?><!-- c --><shop open='9'>Hello &amp; <item id='1'/><!-- no --><item id='2'><![CDATA[x]]></item> </shop>";
+    engine::Interpreter lua;
+    lua.Globals().Set("path", path.string());
+    lua.DoString(R"(
+        local file = {}
+        ZQ.Utility.Utils.ReadXmlFile(path, file)
+        assert(file.count == 1 and file.name == nil and file.tmp == file[1])
+        local shop = file[1]
+        assert(shop.name == "shop" and shop.attr.open == "9" and shop.count == 3)
+        assert(shop[1] == "Hello & " and shop[2].attr.id == "1" and shop[3].attr.id == "2" and shop.tmp == shop[3])
+        assert(shop[2].count == nil and shop[3].count == 0)
+
+        local U = ZQ.Utility.Utils
+        local bytes = "a\0b" .. string.char(255)
+        assert(U.Decompress(U.Compress(bytes)) == bytes)
+        assert(U.AesDecrypt(U.AesEncrypt(bytes, "0123456789abcdef"), "0123456789abcdef") == bytes)
+        assert(U.AESEncrypt_WithIv("", "k", "i") == nil)
+        local good, problem = pcall(U.RsaEncrypt, "x")
+        assert(not good and problem:find("invalid arguments to method: ZQ.Utility.Utils.RsaEncrypt", 1, true), problem)
+    )");
+    std::string deep;
+    for (int i = 0; i < 100000; ++i) deep += "<a>";
+    for (int i = 0; i < 100000; ++i) deep += "</a>";
+    for (const std::string& broken : {std::string("<a><b></a>"), std::string(), deep}) {
+        std::ofstream(path, std::ios::trunc) << broken;
+        EXPECT_ANY_THROW(Utils::ReadXmlFile(path, lua.NewTable()));
+    }
+    std::filesystem::remove(path);
 }

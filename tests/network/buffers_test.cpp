@@ -4,7 +4,10 @@
 #include <random>
 
 #include "network/buffer_helper.h"
+#include "engine/base/log.h"
 #include "network/circular_buffer.h"
+#include "network/frame.h"
+#include "network/frame_cutter.h"
 
 using ZQ::Network::BufferHelper;
 
@@ -80,4 +83,47 @@ TEST(BufferHelper, HandsOutSizesAndTakesThemBack) {
     EXPECT_EQ((*again)[5], 0);
     EXPECT_EQ(BufferHelper::GetBuffer(2048), nullptr);   // the second release did not count
     for (const auto& buffer : taken) BufferHelper::ReleaseBuffer(buffer);
+}
+
+TEST(FrameCutter, CutsLikeASimpleOneWhateverTheStreamHolds) {
+    engine::LogToConsole(false);
+    std::mt19937 random(17);
+    for (int round = 0; round < 400; ++round) {
+        // Frames of all sizes; now and then a length that none can have, and then noise.
+        std::string stream;
+        while (stream.size() < 300000 && random() % 60) {
+            const size_t size = random() % 30 ? 7 + random() % 600 : 7 + random() % 100000;
+            const uint32_t length = random() % 100 ? uint32_t(size) : random() % 2 ? random() % 7 : uint32_t(random()) | 0x400001;
+            uint8_t head[4];
+            ZQ::Network::WriteInt(head, 0, length);
+            stream.append(reinterpret_cast<char*>(head), 4).append(size - 4, char('a' + random() % 26));
+        }
+        stream.resize(stream.size() - std::min<size_t>(stream.size(), random() % 20));
+
+        std::vector<std::string> expected, cut;
+        bool good = true;
+        for (size_t at = 0; good && at + 4 <= stream.size();) {
+            const size_t length = ZQ::Network::ReadInt(reinterpret_cast<const uint8_t*>(stream.data()) + at, 0);
+            good = length >= 7 && length <= ZQ::Network::longestFrame;
+            if (!good || at + length > stream.size()) break;
+            expected.push_back(stream.substr(at, length));
+            at += length;
+        }
+        ZQ::Network::FrameCutter cutter;
+        bool lives = true;
+        for (size_t at = 0; lives && at < stream.size();) {
+            const auto room = cutter.Room();
+            const size_t piece = std::min({room.size(), stream.size() - at, size_t(random() % 4 ? 1 + random() % 2000 : 1 + random() % 200000)});
+            std::memcpy(room.data(), stream.data() + at, piece);
+            cutter.Commit(piece);
+            at += piece;
+            lives = cutter.Cut([&](const uint8_t* frame, size_t length) {
+                cut.emplace_back(reinterpret_cast<const char*>(frame), length);
+                return true;
+            });
+        }
+        ASSERT_EQ(lives, good) << round;
+        ASSERT_TRUE(cut == expected) << round;
+    }
+    engine::LogToConsole(true);
 }

@@ -1,5 +1,7 @@
 // The surface shared by scene objects and figures: picture, tint, normal map, and metal / smoothness / occlusion.
+// Vertex colours tint it; they are sRGB, as people pick them.
 #include "lighting.glsl"
+#include "color.glsl"
 
 VARYING vec2 vUv;
 VARYING vec2 vLightmapUv;
@@ -7,6 +9,7 @@ VARYING vec3 vWorld;
 VARYING vec3 vNormal;
 VARYING vec4 vTangent;
 VARYING vec3 vVertexLight;
+VARYING vec4 vColor;
 
 uniform sampler2D _MainTex;
 uniform vec4 _MainTex_ST;
@@ -26,6 +29,7 @@ void SurfaceVertex() {
     vNormal = NormalToWorld(aNormal);
     vTangent = vec4(DirectionToWorld(aTangent.xyz + vec3(1e-6, 0.0, 0.0)), aTangent.w);
     vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+    vColor = vec4(SrgbToLinear(aColor.rgb), aColor.a);
     vLightmapUv = aUv1.xy * obj_LightmapST.xy + obj_LightmapST.zw;
     vVertexLight = VertexLight(vNormal, vWorld);
     gl_Position = WorldToClip(vWorld);
@@ -42,7 +46,7 @@ vec3 PixelNormal() {
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)), 0.0); }
 
 vec4 Albedo() {
-    vec4 color = texture(_MainTex, vUv) * _Color;
+    vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON
     if (color.a < _Cutoff) discard;
 #endif

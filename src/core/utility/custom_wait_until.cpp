@@ -1,5 +1,6 @@
 #include "core/utility/custom_wait_until.h"
 
+#include "core/facade.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -10,7 +11,12 @@ engine::Ptr<CustomWaitUntilEnumerator> CustomWaitUntil::enumerator() {
     return _enumerator;
 }
 
-void CustomWaitUntil::Start() {}
+void CustomWaitUntil::Start() {
+    Core::Facade* facade = Core::Facade::instance();
+    engine::Instance* manager = facade ? facade->GetManager("AsyncRequestManager") : nullptr;
+    if (!manager) throw engine::ScriptError("a wait can't start: there is no manager of requests");
+    engine::CallByName(*manager, "HoldWait", {this});
+}
 
 void CustomWaitUntil::Update() {
     if (!isDone()) return;

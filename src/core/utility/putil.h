@@ -1,5 +1,10 @@
 #pragma once
+#include "core/utility/putil_dump.h"
 #include "core/utility/putil_files.h"
+#include "core/utility/putil_fonts.h"
+#include "core/utility/putil_memory.h"
+#include "core/utility/putil_objects.h"
+#include "core/utility/putil_projection.h"
 #include "core/utility/putil_state.h"
 #include "core/utility/putil_texts.h"
 
@@ -10,6 +15,13 @@
 /// Example: PUtil::SaveStringToFile(PUtil::Format("{0}/version.json", folder), text);
 namespace ZQ::Utility {
 
-class PUtil : public PUtilState, public PUtilFiles, public PUtilTexts {};
+class PUtil : public PUtilState,
+              public PUtilFiles,
+              public PUtilTexts,
+              public PUtilObjects,
+              public PUtilProjection,
+              public PUtilMemory,
+              public PUtilFonts,
+              public PUtilDump {};
 
 }  // namespace ZQ::Utility

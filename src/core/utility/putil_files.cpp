@@ -6,6 +6,7 @@
 #include <system_error>
 
 #include "core/game_log.h"
+#include "core/lua_manager.h"
 #include "core/utility/putil.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"
@@ -13,7 +14,7 @@
 
 namespace ZQ::Utility {
 
-std::string PUtilFiles::GetLuaRootPath() { return engine::TheFolders().data + "/STAB/lua/"; }
+std::string PUtilFiles::GetLuaRootPath() { return Const::LuaConst::scriptFolder(); }
 
 bool PUtilFiles::CheckFileExit(const std::string& path) { return engine::FileExists(path); }
 

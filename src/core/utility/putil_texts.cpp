@@ -3,12 +3,14 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "core/facade.h"
 #include "core/utility/base64.h"
 #include "core/utility/putil.h"
 #include "core/utility/utils.h"
 #include "engine/base/codec.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
 
 namespace ZQ::Utility {
 
@@ -70,7 +72,21 @@ static std::string JoinValues(engine::Rest rest) {
     return text;
 }
 
+/// The word filter stands above this part and is asked by its name, in the interpreter that asks.
+template <const char* method> static engine::Rest AskWordFilter(engine::Rest arguments) {
+    const engine::Type* filter = Core::Facade::ManagerType("FilterHelper");
+    engine::Interpreter* lua = engine::Interpreter::Of(engine::detail::runningState);
+    if (!filter) throw engine::ScriptError("this client has no word filter");
+    auto call = lua->DoString("return function(class, method, ...) local filter = class.Instance; return filter[method](filter, ...) end");
+    return call[0].Function().Call<engine::Rest>(filter, std::string(method), arguments);
+}
+static constexpr char initDictionary[] = "InitDictionary", filterWithChar[] = "FilterWithChar", filterWithStr[] = "FilterWithStr";
+
 DESCRIBE(PUtil) {
+    type.Static<&AskWordFilter<initDictionary>>("InitSentiveWords");
+    type.Static<&AskWordFilter<filterWithChar>>("FilterWithChar");
+    type.Static<&AskWordFilter<filterWithStr>>("FilterWithStr");
+    type.Static<&PUtil::CheckSensitiveWord>("CheckSensitiveWord");
     type.Static<&FormatValues>("Format");
     type.Static<&JoinValues>("StringBuilder");
     type.Static<&PUtil::UrlEncode>("UrlEncode");

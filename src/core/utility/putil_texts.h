@@ -31,6 +31,8 @@ public:
     /// With `AesKey` and `AesIv`; gives its input back while one of them is empty.
     static std::string AesDecryptString_ForFiles(const std::string& data);
     static std::string switch_ForFiles(std::string_view bytes);
+    /// Always false; texts are filtered, not judged.
+    static bool CheckSensitiveWord(const std::string&) { return false; }
 };
 
 }  // namespace ZQ::Utility

@@ -63,7 +63,11 @@ public:
     static engine::SceneObject* GetChildObject(engine::SceneObject& object, std::string_view name);
     static void ChangeLayersRecursively(engine::Transform& trans, int32_t layer) { trans.Owner().SetLayer(layer, true); }
     /// At the parent's place, unturned and unscaled.
-    static void ResetValue(engine::Transform& trans) { trans.SetLocal(engine::vec3(0), engine::noTurn, engine::vec3(1)); }
+    static void ResetValue(engine::Transform& trans) {
+        trans.SetLocalPosition(engine::vec3(0));
+        trans.SetLocalRotation(engine::noTurn);
+        trans.SetLocalScale(engine::vec3(1));
+    }
     template <class T> static T* GetOrAddComponent(engine::SceneObject& object) { return object.GetOrAddComponent<T>(); }
     template <class T> static T* GetOrAddComponent(engine::Component& component) { return component.Owner().GetOrAddComponent<T>(); }
 };

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/script/script_ref.h"
+
 /// Bytes, digests, compression and ciphers for the scripts and for the client's own code. Byte arrays are strings.
 /// Threads: every operation may be called from any thread.
 /// Errors: std::runtime_error or std::invalid_argument to the caller, unless the operation says otherwise.
@@ -52,6 +54,15 @@ public:
     static std::optional<std::string> LoadBytesFromFile(const std::string& path);
     /// Deletes a file, or a directory with everything in it; nothing when there is neither.
     static void DeletePath(const std::string& path);
+
+    // For the main thread only.
+
+    static std::string ActiveSceneName();
+    /// The package as an address.
+    static const std::string& streamingAssetsUrl();
+    /// Fills the table from an XML file: "name", "attr" with the attributes, and its elements and texts from 1 to "count".
+    /// The file itself is the outermost table, with the root element at 1. Throws when the file is no XML.
+    static void ReadXmlFile(const std::string& path, const engine::LuaTable& table);
 };
 
 }  // namespace ZQ::Utility

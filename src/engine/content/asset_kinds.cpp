@@ -8,6 +8,7 @@
 #include "engine/content/shader_sources.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/mesh.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -308,7 +309,9 @@ ASSET_READER("model", Template) {
     Json root = Json::Object();
     root.Set("name", read.name);
     root.Set("children", std::move(tops));
-    return Template::FromJson(*read.world, root, read.path);
+    auto* model = Template::FromJson(*read.world, root, read.path);
+    for (auto* skin : model->Root()->GetComponentsBelow<SkinnedMeshRenderer>(true)) skin->BindBones(*model->Root());
+    return model;
 }
 ASSET_STAND_IN("model", Template) {
     return Template::FromJson(World::Current(), Json::Parse(R"({"name": "missing model"})", "stand-in"), "");

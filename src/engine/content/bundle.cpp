@@ -150,13 +150,19 @@ std::vector<std::string> Bundle::SceneNames() const {
 }
 std::string Bundle::MainAsset() const { return std::string(file_->MainAsset() ? file_->MainAsset()->name : std::string_view()); }
 
+/// The first of several that fit. A record may be of any class, so it only counts when nothing else fits, or anything does.
+static const BundleAsset* EarlierOf(const BundleAsset* first, const BundleAsset* found, const Type& type) {
+    if (!first || !found) return first ? first : found;
+    bool anything = &type == &TypeFor<Asset>();
+    bool firstIsRecord = !anything && first->kind == "data", foundIsRecord = !anything && found->kind == "data";
+    if (firstIsRecord != foundIsRecord) return firstIsRecord ? found : first;
+    return found < first ? found : first;
+}
+
 int Bundle::FindEntry(std::string_view wanted, const Type& type) const {
     if (wanted.find('/') != wanted.npos) return FindBySource(wanted, type);
     const BundleAsset* first = nullptr;
-    for (auto* kind : KindsFor(AssetTypeFor(type))) {
-        auto* found = file_->Find(wanted, kind);
-        if (found && (!first || found < first)) first = found;
-    }
+    for (auto* kind : KindsFor(AssetTypeFor(type))) first = EarlierOf(first, file_->Find(wanted, kind), type);
     return first ? int(first - file_->Assets().data()) : -1;
 }
 int Bundle::FindBySource(std::string_view source, const Type& type) const {
@@ -167,7 +173,7 @@ int Bundle::FindBySource(std::string_view source, const Type& type) const {
         // Of a model's many meshes the one that bears the file's name stands for it.
         if (found && !EqualNoCase(found->name, whole))
             if (auto* named = file_->Find(whole, kind); named && EqualNoCase(named->source, source)) found = named;
-        if (found && (!first || found < first)) first = found;
+        first = EarlierOf(first, found, type);
     }
     return first ? int(first - file_->Assets().data()) : -1;
 }

@@ -27,6 +27,8 @@ public:
     void Open(std::unique_ptr<gpu::Device> device, int width, int height);
     gpu::Device& Device();
     gpu::Shaders& Shaders();
+    /// Grows when a world's shaders go: whoever remembers one and may outlive the world asks again, as materials do.
+    static inline uint32_t shadersGone = 0;
     gpu::TargetPool& Targets();
     /// Folder of shader files; read when shaders are first needed.
     std::string shaderFolder = "content/shader";

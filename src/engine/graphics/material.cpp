@@ -54,8 +54,9 @@ void Material::SetShader(const std::string& name) {
 }
 
 gpu::Shader& Material::GpuShader() const {
-    if (shader_) return *shader_;
+    if (shader_ && shadersGone_ == Graphics::shadersGone) return *shader_;
     auto& shaders = Graphics::Current().Shaders();
+    shadersGone_ = Graphics::shadersGone;
     shader_ = shaders.Find(shaderName_);
     if (!shader_) {
         std::string near = Nearest(shaderName_, shaders.Names());

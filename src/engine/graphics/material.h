@@ -64,6 +64,7 @@ public:
 private:
     std::string shaderName_;
     mutable gpu::Shader* shader_ = nullptr;
+    mutable uint32_t shadersGone_ = 0;   // when it was found
     int queue_ = -1;
     std::vector<std::pair<gpu::Name, Ref<Texture>>> textures_;
     std::vector<std::pair<gpu::Name, std::string>> tags_;

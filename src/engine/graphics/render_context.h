@@ -1,9 +1,138 @@
 #pragma once
+#include <vector>
+
+#include "engine/graphics/command_buffer.h"
+#include "engine/graphics/culling.h"
+#include "engine/graphics/graphics.h"
+
+/// Where a pipeline draws: everything is executed when it is called, so values set between two calls hold for the second.
+/// Example:
+///     context.Cull(CullingParameters::Of(camera), results);
+///     context.SetupCamera(camera);
+///     context.DrawRenderers(results, {.tags = {"UniversalForward"}, .sorting = Sorting::Opaque}, {0, 2500});
 namespace engine {
-class World;
+
+enum class Sorting : uint8_t {
+    None,          // as they were found
+    Opaque,        // sorting layer and order, queue, roughly front to back, fewest changes
+    Transparent,   // sorting layer and order, queue, back to front
+};
+
+/// What shaders get for each object.
+enum ObjectData : uint32_t {
+    kLightProbes = 1, kReflectionProbes = 2, kLightmaps = 4, kLightData = 8, kLightIndices = 16, kOcclusionProbes = 32, kShadowMask = 64,
+    kLitObjects = 127,
+};
+
+struct DrawingSettings {
+    /// For each item, the passes with the first tag, then those with the second... A pass without a tag has
+    /// "SRPDefaultUnlit".
+    gpu::Name tags[4];
+    Sorting sorting = Sorting::None;
+    uint32_t objectData = 0;
+    int mainLight = 0;
+    bool dynamicBatching = true, instancing = true;
+};
+struct FilteringSettings {
+    int fromQueue = 0, toQueue = 5000;
+    int layerMask = -1;
+};
+
 class RenderContext {
 public:
-    explicit RenderContext(World& world) : world(world) {}
-    World& world;
+    explicit RenderContext(World& world);
+    ~RenderContext();
+
+    void Cull(const CullingParameters& parameters, CullingResults& results);
+    /// Sets the shader values of its place and view.
+    void SetupCamera(Camera& camera);
+    void Execute(const CommandBuffer& buffer);
+    void DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);
+    /// What throws a shadow into the split, with the passes tagged "ShadowCaster" and the present view and viewport.
+    void DrawShadows(CullingResults& results, int light, const ShadowSplit& split);
+    /// The scene's sky, behind everything.
+    void DrawSkybox(Camera& camera);
+    void Submit();
+
+    /// The texture behind an id; none when a temporary isn't there.
+    gpu::TextureId Resolve(const TargetId& target) const;
+    /// Takes back the temporaries that nobody released.
+    void ReleaseTemporaries();
+
+    /// The one that was set up last, and its place on its target.
+    Camera* GetCamera() const { return camera_.Get(); }
+    gpu::Rect CameraRect() const { return cameraRect_; }
+    World& GetWorld() const { return world_; }
+    Graphics& GetGraphics() const { return graphics_; }
+
+    /// Of the last `DrawRenderers` or `DrawShadows`, for tests and the debug panels.
+    struct Counts {
+        size_t items = 0, draws = 0;
+    };
+    Counts counts;
+
+private:
+    struct PassState {
+        int32_t pass;
+        uint64_t stamp;
+        gpu::RenderState state;
+    };
+    /// A material as it is used in this culling.
+    struct Use {
+        Material* material = nullptr;
+        uint32_t slot = 0, generation = 0;
+        gpu::Shader* shader = nullptr;
+        const gpu::PropertyTable* values = nullptr;
+        int32_t queue = 0;
+        uint64_t fresh = 0;             // the preparation that looked it up last
+        uint64_t call = 0;              // the draw that `passes` are of
+        std::vector<int32_t> passes;
+        std::vector<PassState> states;
+    };
+    struct Batch {
+        uint32_t item;      // in the set
+        uint32_t count;
+        uint32_t matrices;  // place of the first in `matrices_`; instances and bones
+        vec4 lights;
+        int32_t lightCount;
+    };
+    struct Key {
+        uint64_t key;
+        uint32_t item;
+    };
+
+    void Prepare(ItemSet& set, vec3 position, vec3 forward);
+    uint32_t UseOf(Material* material);
+    void FindPasses(Use& use, const DrawingSettings& settings);
+    void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);
+    void SortKeys();
+    uint32_t AddMatrices(const mat4* matrices, size_t count, size_t most);
+    void UploadMatrices();
+    const gpu::RenderState& StateOf(Use& use, int32_t pass, const gpu::PropertyTable* values);
+    const gpu::PropertyTable* LightmapTable(int index);
+    void SetViewProjection(const mat4& view, const mat4& projection);
+    void DrawPasses(const CommandBuffer::Command& command, const CommandBuffer& buffer);
+    void BlitTo(const CommandBuffer::Command& command);
+    const gpu::KeywordSet& Keywords(uint32_t variant);
+
+    World& world_;
+    Graphics& graphics_;
+    Ref<Camera> camera_;
+    gpu::Rect cameraRect_;
+    std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
+
+    std::vector<Use> uses_;
+    std::vector<uint32_t> useOfSlot_;   // by the material's object slot, plus one
+    uint64_t preparation_ = 0, call_ = 0;
+    std::vector<Key> keys_, otherKeys_;
+    std::vector<Batch> batches_;
+    std::vector<mat4> matrices_;
+    gpu::BufferId matrixBuffer_;
+    size_t matrixRoom_ = 0;
+    ItemSet casters_;
+    gpu::KeywordSet variants_[4];
+    uint32_t variantsKnown_ = 0;
+    std::vector<gpu::PropertyTable> lightmapTables_;
+    gpu::RenderState scratchState_;
 };
 }  // namespace engine

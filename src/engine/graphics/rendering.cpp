@@ -18,6 +18,8 @@ Rendering::Rendering(World& world) : world_(world) {
 Rendering::~Rendering() {
     pipeline_.reset();
     context_.reset();
+    Destroy(spriteMaterial_.Get());
+    Destroy(default_.Get());
 }
 Rendering& Rendering::Current() { return World::Current().Get<Rendering>(); }
 Rendering* Rendering::Existing() { return World::Exists() ? World::Current().Made<Rendering>() : nullptr; }
@@ -57,7 +59,7 @@ Rendering::Transient& Rendering::NewTransient(Mesh& mesh, int subMesh, Material*
     one.item = {};
     one.mesh = &mesh;
     one.material = material;
-    one.only = nullptr;
+    one.onlyOne = false;
     if (values) one.values = values->values;
     else one.values.Clear();
     one.places.clear();
@@ -70,11 +72,24 @@ void Rendering::DrawNow(Mesh& mesh, Material* material, const mat4& place, int l
     Transient& one = NewTransient(mesh, subMesh, material, values, layer);
     one.item.world = place;
     one.only = onlyCamera;
+    one.onlyOne = onlyCamera != nullptr;
 }
 void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places, const PropertyBlock* values, int layer) {
-    if (places.empty()) return;
-    Transient& one = NewTransient(mesh, subMesh, material, values, layer);
-    one.places.assign(places.begin(), places.end());
+    // As many as the shaders' arrays hold at once; the values' arrays are cut with them.
+    for (size_t first = 0; first < places.size(); first += gpu::Shaders::kMostInstances) {
+        auto part = places.subspan(first, std::min(places.size() - first, gpu::Shaders::kMostInstances));
+        Transient& one = NewTransient(mesh, subMesh, material, values, layer);
+        one.places.assign(part.begin(), part.end());
+        if (!values || places.size() <= gpu::Shaders::kMostInstances) continue;
+        for (gpu::Name name : values->values.Names()) {
+            const auto* entry = values->values.Find(name);
+            if (entry->count != places.size() || !entry->width) continue;
+            const float* from = values->values.Values(*entry) + first * entry->width;
+            if (entry->width == 1) one.values.SetFloats(name, {from, part.size()});
+            else if (entry->width == 4) one.values.SetVectors(name, {reinterpret_cast<const vec4*>(from), part.size()});
+            else if (entry->width == 16) one.values.SetMatrices(name, {reinterpret_cast<const mat4*>(from), part.size()});
+        }
+    }
 }
 
 // --- frame -----------------------------------------------------------------------------------------------------------
@@ -107,6 +122,10 @@ void Rendering::DrawFrame() {
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
     ++drawnFrames_;
+    // Where no camera draws, the screen is black.
+    auto& graphics = world_.Get<Graphics>();
+    graphics.Device().SetTarget({graphics.Screen()});
+    graphics.Device().Clear({0, 0, 0, 1});
     Draw(frameCameras_);
     transientCount_ = 0;
     TellVisibility();

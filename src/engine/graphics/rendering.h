@@ -88,11 +88,11 @@ private:
     struct Transient {
         DrawItem item;
         Ref<Camera> only;
+        bool onlyOne = false;
         Ref<Mesh> mesh;
         Ref<Material> material;
         gpu::PropertyTable values;
         std::vector<mat4> places;
-        Bounds bounds;
     };
     Transient& NewTransient(Mesh& mesh, int subMesh, Material* material, const PropertyBlock* values, int layer);
     void Add(Renderer& renderer);

@@ -70,9 +70,17 @@ Mesh* SkinnedMeshRenderer::Shaped() {
 
 // --- pose ------------------------------------------------------------------------------------------------------------
 
+/// From the nearest object above that has the first bone below it.
+void SkinnedMeshRenderer::FindBones() {
+    const std::string& first = mesh_->data.boneNames[0];
+    for (SceneObject* object = Owner().Parent(); object; object = object->Parent())
+        if (object->name == first || object->FindBelow(first)) return BindBones(*object);
+}
+
 void SkinnedMeshRenderer::UpdatePose() {
     Mesh* mesh = mesh_.Get();
     if (!mesh) return pose_.clear();
+    if (bones.empty() && !mesh->data.boneNames.empty()) FindBones();
     size_t count = mesh->data.bindPoses.size();
     if (bones.size() < count && !warned_) {
         warned_ = true;

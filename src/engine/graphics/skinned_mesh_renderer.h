@@ -4,6 +4,7 @@
 
 /// Shows a mesh that bends with the scene objects that are its bones, in the order of the mesh's bind poses.
 /// Empty and missing bones stand where the root bone is, or the renderer itself.
+/// With no bones at all it looks for them by the names in the mesh, among the objects around it.
 /// Example: skin->SetMesh(body); skin->BindBones(*hero);   // finds the bones by the names in the mesh
 namespace engine {
 
@@ -35,6 +36,7 @@ protected:
 private:
     Mesh* Shaped();   // with its blend shapes
     void UpdatePose();
+    void FindBones();
     Ref<Mesh> mesh_, shaped_;
     std::vector<float> weights_;
     bool weightsChanged_ = false, warned_ = false;

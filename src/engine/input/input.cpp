@@ -9,9 +9,12 @@
 namespace engine {
 
 Input::Input(World& world) : world_(world) {
-    world.At(Stage::Input, [this] { BeginFrame(); }, 100);   // after the window was asked
+    world.At(
+        Stage::Input, [this] { BeginFrame(); }, 100);  // after the window was asked
 }
-Input& Input::Current() { return World::Current().Get<Input>(); }
+Input& Input::Current() {
+    return World::Current().Get<Input>();
+}
 
 void Input::BeginFrame() {
     std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
@@ -36,7 +39,7 @@ bool Input::TakeTouch(Event& event) {
     if (event.phase == TouchPhase::Began) {
         if (touch != touches_.end()) {
             if (touch->phase >= TouchPhase::Ended) return false;
-            return true;   // it is down already
+            return true;  // it is down already
         }
         bool quick = world_.clock.realTime - lastTap_.time < 0.3 && glm::distance(lastTap_.position, event.place) < 30;
         lastTap_ = {event.place, world_.clock.realTime, quick ? lastTap_.count + 1 : 1};
@@ -47,8 +50,10 @@ bool Input::TakeTouch(Event& event) {
     if (touch->phase == TouchPhase::Began) return false;
     touch->delta += event.place - touch->position;
     touch->position = event.place;
-    if (event.phase >= TouchPhase::Ended) touch->phase = event.phase;
-    else if (touch->delta != vec2(0)) touch->phase = TouchPhase::Moved;
+    if (event.phase >= TouchPhase::Ended)
+        touch->phase = event.phase;
+    else if (touch->delta != vec2(0))
+        touch->phase = TouchPhase::Moved;
     return true;
 }
 bool Input::TakeMouse(Event& event) {
@@ -62,12 +67,16 @@ bool Input::TakeMouse(Event& event) {
 }
 bool Input::Take(Event& event) {
     switch (event.kind) {
-        case Event::Touch: return TakeTouch(event);
-        case Event::Mouse: return TakeMouse(event);
+        case Event::Touch:
+            return TakeTouch(event);
+        case Event::Mouse:
+            return TakeMouse(event);
         case Event::Button:
             hasMouse_ = true;
             return event.number < 0 || event.number >= 8 || Press(buttons_[event.number], event.down);
-        case Event::Wheel: wheel_ += event.place; return true;
+        case Event::Wheel:
+            wheel_ += event.place;
+            return true;
         case Event::Key:
             if (!Press(keys_[event.text], event.down)) return false;
             if (event.down) typed_.push_back({event.text, ""});
@@ -101,8 +110,10 @@ float Input::Axis(const std::string& axis) const {
     auto keys = [&](const char* less, const char* less2, const char* more, const char* more2) {
         value += float(Key(more) || Key(more2)) - float(Key(less) || Key(less2));
     };
-    if (axis == "Horizontal") keys("left", "a", "right", "d");
-    else if (axis == "Vertical") keys("down", "s", "up", "w");
+    if (axis == "Horizontal")
+        keys("left", "a", "right", "d");
+    else if (axis == "Vertical")
+        keys("down", "s", "up", "w");
     return std::clamp(value, -1.0f, 1.0f);
 }
 
@@ -113,26 +124,58 @@ void Input::SetClipboard(const std::string& text) {
 
 // --- scripts: engine.Input.KeyDown("escape") ------------------------------------------------------------------------
 
-static int TouchCountNow() { return Input::Current().TouchCount(); }
-static std::optional<Touch> TouchAt(int index) {   // counted from 0
+static int TouchCountNow() {
+    return Input::Current().TouchCount();
+}
+static std::optional<Touch> TouchAt(int index) {  // counted from 0
     auto& touches = Input::Current().Touches();
     return index >= 0 && index < int(touches.size()) ? std::optional(touches[size_t(index)]) : std::nullopt;
 }
-static vec2 MouseNow() { return Input::Current().MousePosition(); }
-static vec2 WheelNow() { return Input::Current().Wheel(); }
-static bool ButtonHeld(int button) { return Input::Current().Button(button); }
-static bool ButtonWentDown(int button) { return Input::Current().ButtonDown(button); }
-static bool ButtonWentUp(int button) { return Input::Current().ButtonUp(button); }
-static bool KeyHeld(const std::string& key) { return Input::Current().Key(key); }
-static bool KeyWentDown(const std::string& key) { return Input::Current().KeyDown(key); }
-static bool KeyWentUp(const std::string& key) { return Input::Current().KeyUp(key); }
-static float AxisNow(const std::string& axis) { return Input::Current().Axis(axis); }
-static vec3 AccelerationNow() { return Input::Current().Acceleration(); }
-static bool GyroscopeOn() { return Input::Current().gyroscopeEnabled; }
-static void SwitchGyroscope(bool on) { Input::Current().gyroscopeEnabled = on; }
-static quat AttitudeNow() { return Input::Current().Attitude(); }
-static std::string ClipboardNow() { return Input::Current().Clipboard(); }
-static void PutIntoClipboard(const std::string& text) { Input::Current().SetClipboard(text); }
+static vec2 MouseNow() {
+    return Input::Current().MousePosition();
+}
+static vec2 WheelNow() {
+    return Input::Current().Wheel();
+}
+static bool ButtonHeld(int button) {
+    return Input::Current().Button(button);
+}
+static bool ButtonWentDown(int button) {
+    return Input::Current().ButtonDown(button);
+}
+static bool ButtonWentUp(int button) {
+    return Input::Current().ButtonUp(button);
+}
+static bool KeyHeld(const std::string& key) {
+    return Input::Current().Key(key);
+}
+static bool KeyWentDown(const std::string& key) {
+    return Input::Current().KeyDown(key);
+}
+static bool KeyWentUp(const std::string& key) {
+    return Input::Current().KeyUp(key);
+}
+static float AxisNow(const std::string& axis) {
+    return Input::Current().Axis(axis);
+}
+static vec3 AccelerationNow() {
+    return Input::Current().Acceleration();
+}
+static bool GyroscopeOn() {
+    return Input::Current().gyroscopeEnabled;
+}
+static void SwitchGyroscope(bool on) {
+    Input::Current().gyroscopeEnabled = on;
+}
+static quat AttitudeNow() {
+    return Input::Current().Attitude();
+}
+static std::string ClipboardNow() {
+    return Input::Current().Clipboard();
+}
+static void PutIntoClipboard(const std::string& text) {
+    Input::Current().SetClipboard(text);
+}
 
 DESCRIBE(TouchPhase) {
     type.Value("Began", TouchPhase::Began);

@@ -28,7 +28,7 @@ struct Touch {
     int fingerId = 0;
     vec2 position{0}, delta{0};
     TouchPhase phase = TouchPhase::Began;
-    int tapCount = 1;   // 2 for the second of two quick taps in one place, and so on
+    int tapCount = 1;  // 2 for the second of two quick taps in one place, and so on
 };
 
 class Input : public Instance {
@@ -55,7 +55,7 @@ public:
 
     vec2 MousePosition() const { return mouse_; }
     vec2 MouseDelta() const { return mouseDelta_; }
-    bool HasMouse() const { return hasMouse_; }   // something was fed from one
+    bool HasMouse() const { return hasMouse_; }  // something was fed from one
     bool Button(int button) const { return Has(button, held); }
     bool ButtonDown(int button) const { return Has(button, wentDown); }
     bool ButtonUp(int button) const { return Has(button, wentUp); }
@@ -70,7 +70,7 @@ public:
 
     /// Key presses, repeats included, and text in the order in which they came: for who edits text.
     struct Typed {
-        std::string key, text;   // one of them is empty
+        std::string key, text;  // one of them is empty
     };
     const std::vector<Typed>& TypedNow() const { return typed_; }
 
@@ -84,23 +84,23 @@ public:
 
     std::string Clipboard() const { return readClipboard ? readClipboard() : clipboard_; }
     void SetClipboard(const std::string& text);
-    std::function<std::string()> readClipboard;   // installed by the window
+    std::function<std::string()> readClipboard;  // installed by the window
     std::function<void(const std::string&)> writeClipboard;
 
 private:
     struct Event {
         enum Kind : uint8_t { Touch, Mouse, Button, Wheel, Key, Text } kind;
-        vec2 place{0};        // or the wheel's lines
-        int number = 0;       // of the finger or button
+        vec2 place{0};   // or the wheel's lines
+        int number = 0;  // of the finger or button
         TouchPhase phase = TouchPhase::Began;
         bool down = false;
-        std::string text;     // or the key
+        std::string text;  // or the key
     };
     enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
-    bool Take(Event& event);        // false: not in this frame any more
+    bool Take(Event& event);  // false: not in this frame any more
     bool TakeTouch(Event& event);
     bool TakeMouse(Event& event);
     static bool Press(uint8_t& state, bool down);
@@ -110,7 +110,11 @@ private:
     World& world_;
     std::deque<Event> waiting_;
     std::vector<Touch> touches_;
-    struct Tap { vec2 position{0}; double time = -10; int count = 0; };
+    struct Tap {
+        vec2 position{0};
+        double time = -10;
+        int count = 0;
+    };
     Tap lastTap_;
     vec2 mouse_{0}, mouseDelta_{0}, wheel_{0};
     bool hasMouse_ = false;

@@ -23,8 +23,10 @@ static void SetObjectParent(SceneObject& object, SceneObject* parent, std::optio
 static void SetObjectLayer(SceneObject& object, int layer, std::optional<bool> wholeTree) { object.SetLayer(layer, wholeTree.value_or(false)); }
 static int ObjectLayer(SceneObject& object) { return object.Layer(); }
 static void SetPlainLayer(SceneObject& object, int layer) { object.SetLayer(layer); }
-static SceneObject* MakeObject(const std::string& name, std::optional<SceneObject*> parent) {
-    return World::Current().NewObject(name, parent.value_or(nullptr));
+/// Below an object of the interface it has a rectangle, too, unless the third argument says otherwise.
+static SceneObject* MakeObject(const std::string& name, std::optional<SceneObject*> parent, std::optional<bool> rectangle) {
+    SceneObject* above = parent.value_or(nullptr);
+    return World::Current().NewObject(name, above, rectangle.value_or(above && above->Rectangle()));
 }
 static SceneObject* FindActiveObject(const std::string& path) { return World::Current().Find(path); }
 static SceneObject* FindTaggedObject(const std::string& tag) { return World::Current().FindTagged(tag); }

@@ -106,6 +106,12 @@ void Routine::NoteCondition(Body* body, bool (*ask)(void*), void* me) { body->No
 
 void FinishNow(Ptr<Steppable> steppable) {
     std::vector<Ptr<Steppable>> stack{std::move(steppable)};
+    // What it waits for already comes first.
+    while (stack.back() && !stack.back()->Done()) {
+        auto inner = stack.back()->Inner();
+        if (!inner) break;
+        stack.push_back(inner);
+    }
     while (!stack.empty()) {
         auto top = stack.back();
         if (!top || !top->StepByHand()) stack.pop_back();
@@ -154,6 +160,7 @@ void RoutineRun::Advance() {
 }
 
 bool RoutineRun::StepByHand() {
+    if (!running_ && !stopped_ && !stack_.empty()) FinishNow(stack_.front());
     Advance();
     return !Done();
 }

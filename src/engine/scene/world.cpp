@@ -385,16 +385,21 @@ Ptr<SceneLoad> World::LoadScene(const std::string& name, bool additive) {
     return load;
 }
 
-void World::FinishSceneLoads() {
+bool SceneLoad::StepByHand() {
+    if (!done_) World::Current().FinishSceneLoads(this);
+    return !done_;
+}
+
+void World::FinishSceneLoads(const SceneLoad* now) {
     // In the order of asking: a later load waits for the earlier ones.
-    while (!loads_.empty()) {
+    while (!loads_.empty() && !(now && now->done_)) {
         Ptr<SceneLoad> load = loads_.front();
         const Json* source = nullptr;
         if (load->read_) {
             load->progress = std::min(0.9f, load->read_->Progress() * 0.9f);
-            if (!load->read_->Done()) return;
+            if (!now && !load->read_->Done()) return;
             load->progress = 0.9f;
-            if (!load->allowed) return;
+            if (!now && !load->allowed) return;
             source = load->read_->Result(load->error);
         }
         loads_.erase(loads_.begin());

@@ -47,6 +47,8 @@ public:
     bool Step() override { return !done_; }
     bool Over() override { return done_; }
     bool Done() const override { return done_; }
+    /// Reads and shows it inside this call, with those that were asked for before.
+    bool StepByHand() override;
     const std::string& Name() const { return name_; }
 
 private:
@@ -171,6 +173,7 @@ public:
 
 private:
     friend class Component;
+    friend class SceneLoad;
     friend class SceneObject;
     friend class TreeBuilder;
     friend struct ComponentCalls;
@@ -192,7 +195,7 @@ private:
 
     void RunStage(Stage stage);
     void RunQueued();
-    void FinishSceneLoads();
+    void FinishSceneLoads(const SceneLoad* now = nullptr);
     void StartDue();
     void FixedSteps();
     void EachOf(int list, void (Component::*call)(float), float seconds);

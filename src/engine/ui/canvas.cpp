@@ -10,13 +10,21 @@
 
 namespace engine {
 
-Canvas::Canvas() : InterfacePart(Part::Canvas), state_(std::make_unique<detail::CanvasState>(*this)) {}
+Canvas::Canvas() : InterfacePart(Part::Canvas), state_(std::make_unique<detail::CanvasState>(*this)) {
+    ++changes_;
+}
 Canvas::~Canvas() = default;
 
 Canvas* Canvas::Root() const {
+    if (!OwnerOrNone()) return const_cast<Canvas*>(this);
+    uint32_t moves = Place().MoveCount();
+    if (rootChanges_ == changes_ && rootMoves_ == moves)
+        if (Canvas* known = root_.Get()) return known;
     const Canvas* root = this;
-    for (SceneObject* above = OwnerOrNone() ? Owner().Parent() : nullptr; above; above = above->Parent())
+    for (SceneObject* above = Owner().Parent(); above; above = above->Parent())
         if (Canvas* canvas = above->GetComponent<Canvas>()) root = canvas;
+    root_ = const_cast<Canvas*>(root);
+    rootChanges_ = changes_, rootMoves_ = moves;
     return const_cast<Canvas*>(root);
 }
 
@@ -25,7 +33,9 @@ void Canvas::SetMode(RenderMode mode) {
     mode_ = mode;
     if (OwnerOrNone() && Owner().Active()) GetWorld().Get<UiSystem>().SizeRoot(*this);
 }
-Camera* Canvas::WorldCamera() const { return Root()->camera_.Get(); }
+Camera* Canvas::WorldCamera() const {
+    return Root()->camera_.Get();
+}
 void Canvas::SetWorldCamera(Camera* camera) {
     if (camera_ == camera) return;
     camera_ = camera;
@@ -41,7 +51,9 @@ void Canvas::SetOverrideSorting(bool on) {
     overrideSorting_ = on;
     if (OwnerOrNone()) Place().TreeChanged();
 }
-void Canvas::SetSortingOrder(int order) { sortingOrder_ = order; }
+void Canvas::SetSortingOrder(int order) {
+    sortingOrder_ = order;
+}
 
 void Canvas::WhenCreated() {
     UiSystem& system = GetWorld().Get<UiSystem>();
@@ -50,12 +62,14 @@ void Canvas::WhenCreated() {
     Place().TreeChanged();
 }
 void Canvas::WhenEnded() {
+    ++changes_;
     if (UiSystem* system = GetWorld().Made<UiSystem>()) system->Remove(*this);
     state_->Release();
 }
 
 float CanvasScaler::Factor(vec2 screen) const {
-    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0) return std::max(scaleFactor, 0.001f);
+    if (scaleMode == ScaleMode::ConstantPixelSize || referenceResolution.x <= 0 || referenceResolution.y <= 0)
+        return scaleFactor > 0.001f ? scaleFactor : 0.001f;
     // Between the two, the factor's logarithm moves evenly.
     float width = std::log2(screen.x / referenceResolution.x), height = std::log2(screen.y / referenceResolution.y);
     return std::exp2(Lerp(width, height, matchWidthOrHeight));
@@ -75,7 +89,7 @@ void CanvasGroup::SetAlpha(float alpha) {
 void CanvasGroup::SetInteractable(bool interactable) {
     if (interactable_ == interactable) return;
     interactable_ = interactable;
-    if (OwnerOrNone()) Place().TreeChanged();   // selectables below look again
+    if (OwnerOrNone()) Place().TreeChanged();  // selectables below look again
 }
 void CanvasGroup::SetBlocksRaycasts(bool blocks) {
     if (blocks != blocksRaycasts_) blocksRaycasts_ = blocks, LookChanged(*this);

@@ -21,9 +21,9 @@ struct CanvasState;
 }
 
 enum class RenderMode {
-    Overlay,   // straight onto the screen, above everything; its world positions are pixels
-    Camera,    // fills the view of `worldCamera`
-    World,     // a plane in the world
+    Overlay,  // straight onto the screen, above everything; its world positions are pixels
+    Camera,   // fills the view of `worldCamera`
+    World,    // a plane in the world
 };
 
 class Canvas : public InterfacePart {
@@ -55,7 +55,7 @@ public:
     void WhenCreated() override;
     void WhenEnded() override;
 
-    detail::CanvasState& State() const { return *state_; }   // what is drawn of it; for the interface's own system
+    detail::CanvasState& State() const { return *state_; }  // what is drawn of it; for the interface's own system
 
 private:
     friend class UiSystem;
@@ -65,6 +65,11 @@ private:
     bool overrideSorting_ = false;
     int sortingOrder_ = 0;
     std::unique_ptr<detail::CanvasState> state_;
+
+    // The outermost one is looked for again when it was moved, or when canvases came or went.
+    static inline uint32_t changes_ = 0;
+    mutable Ref<Canvas> root_;
+    mutable uint32_t rootChanges_ = 0, rootMoves_ = 0;
 };
 
 /// ConstantPixelSize: one unit is `scaleFactor` pixels. ScaleWithScreenSize: width (match 0) or height (match 1) of the

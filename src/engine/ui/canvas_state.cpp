@@ -7,8 +7,12 @@
 
 namespace engine::detail {
 
-static vec4 Cut(vec4 a, vec4 b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::min(a.z, b.z), std::min(a.w, b.w)}; }
-static bool Meet(const vec4& a, const vec4& b) { return a.x < b.z && b.x < a.z && a.y < b.w && b.y < a.w; }
+static vec4 Cut(vec4 a, vec4 b) {
+    return {std::max(a.x, b.x), std::max(a.y, b.y), std::min(a.z, b.z), std::min(a.w, b.w)};
+}
+static bool Meet(const vec4& a, const vec4& b) {
+    return a.x < b.z && b.x < a.z && a.y < b.w && b.y < a.w;
+}
 static bool Within(const vec4& inner, const vec4& outer) {
     return inner.x >= outer.x && inner.y >= outer.y && inner.z <= outer.z && inner.w <= outer.w;
 }
@@ -68,13 +72,23 @@ void CanvasState::AddNode(SceneObject& object, int parent) {
         }
         if (!part->ActiveAndEnabled()) continue;
         switch (part->PartKind()) {
-            case InterfacePart::Part::Graphic: node.graphic = static_cast<Graphic*>(part); break;
-            case InterfacePart::Part::Group: node.group = static_cast<CanvasGroup*>(part); break;
-            case InterfacePart::Part::RectMask: node.rectMask = static_cast<RectMask*>(part); break;
-            case InterfacePart::Part::Mask: node.mask = static_cast<Mask*>(part); break;
-            default: break;
+            case InterfacePart::Part::Graphic:
+                node.graphic = static_cast<Graphic*>(part);
+                break;
+            case InterfacePart::Part::Group:
+                node.group = static_cast<CanvasGroup*>(part);
+                break;
+            case InterfacePart::Part::RectMask:
+                node.rectMask = static_cast<RectMask*>(part);
+                break;
+            case InterfacePart::Part::Mask:
+                node.mask = static_cast<Mask*>(part);
+                break;
+            default:
+                break;
         }
     }
+    if (!node.rectangle) node.graphic = nullptr;
     if (node.nested) {
         nested.push_back(node.nested);
         node.graphic = nullptr, node.group = nullptr, node.rectMask = nullptr, node.mask = nullptr;
@@ -113,7 +127,8 @@ void CanvasState::PlaceNodes(std::vector<Ref<Graphic>>& resized) {
             if (now != node.toCanvas || first) {
                 moved = true;
                 node.toCanvas = now;
-                node.flat = now[0][1] == 0 && now[0][2] == 0 && now[1][0] == 0 && now[1][2] == 0 && now[2][0] == 0 && now[2][1] == 0;
+                node.flat = now[0][1] == 0 && now[0][2] == 0 && now[1][0] == 0 && now[1][2] == 0 && now[2][0] == 0 &&
+                            now[2][1] == 0;
             }
             vec2 size = node.rectangle ? node.rectangle->Size() : vec2(0);
             if (size != node.size) {
@@ -140,7 +155,8 @@ void CanvasState::PlaceNodes(std::vector<Ref<Graphic>>& resized) {
 
         bool faded = self.alpha != node.self.alpha;
         if (self != node.self) {
-            if (self.clipped != node.self.clipped || self.clip != node.self.clip || self.stencil != node.self.stencil) planned = false;
+            if (self.clipped != node.self.clipped || self.clip != node.self.clip || self.stencil != node.self.stencil)
+                planned = false;
             node.self = self;
         }
         node.below = below;
@@ -149,20 +165,23 @@ void CanvasState::PlaceNodes(std::vector<Ref<Graphic>>& resized) {
             CanvasState& state = node.nested->State();
             Surroundings there = self;
             bool hidden = node.hidden;
-            if (node.nested->OverrideSorting()) there.stencil = 0;   // it is drawn when the mask isn't there
+            if (node.nested->OverrideSorting()) there.stencil = 0;  // it is drawn when the mask isn't there
             if (there.clipped) {
                 mat4 back = node.hidden ? mat4(0) : glm::inverse(node.toCanvas);
-                there.clip = BoundsOf(back, {self.clip.x, self.clip.y, self.clip.z - self.clip.x, self.clip.w - self.clip.y});
+                there.clip =
+                    BoundsOf(back, {self.clip.x, self.clip.y, self.clip.z - self.clip.x, self.clip.w - self.clip.y});
                 if (self.clip.z <= self.clip.x || self.clip.w <= self.clip.y) there.clip = vec4(0);
             }
-            if (state.hiddenOutside != hidden) state.hiddenOutside = hidden, state.hiddenChanged = state.lookChanged = true;
+            if (state.hiddenOutside != hidden)
+                state.hiddenOutside = hidden, state.hiddenChanged = state.lookChanged = true;
             if (state.outside != there) state.outside = there, state.lookChanged = true;
         }
     }
 }
 
 void CanvasState::MeshMade(Graphic& graphic) {
-    if (graphic.canvas_ == &canvas && graphic.node_ >= 0 && size_t(graphic.node_) < nodes.size() && nodes[size_t(graphic.node_)].graphic == &graphic)
+    if (graphic.canvas_ == &canvas && graphic.node_ >= 0 && size_t(graphic.node_) < nodes.size() &&
+        nodes[size_t(graphic.node_)].graphic == &graphic)
         PlaceGraphic(nodes[size_t(graphic.node_)]);
 }
 
@@ -174,13 +193,16 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
     Color tint = graphic.tint_;
     tint.a *= node.self.alpha;
     bool tinted = tint != Color();
-    auto times = [](uint8_t byte, float factor) { return uint8_t(std::clamp(float(byte) * factor + 0.5f, 0.0f, 255.0f)); };
+    auto times = [](uint8_t byte, float factor) {
+        return factor > 0 ? uint8_t(std::min(float(byte) * factor + 0.5f, 255.0f)) : uint8_t(0);
+    };
     vec4 bounds(3.4e38f, 3.4e38f, -3.4e38f, -3.4e38f);
     const UiVertex* from = graphic.quads_.data();
     UiVertex* to = graphic.placed_.data();
     for (size_t i = 0; i < count; ++i) {
         vec3 p = from[i].position;
-        vec3 q = node.flat ? vec3(p.x * m[0][0] + m[3][0], p.y * m[1][1] + m[3][1], p.z * m[2][2] + m[3][2]) : vec3(m * vec4(p, 1));
+        vec3 q = node.flat ? vec3(p.x * m[0][0] + m[3][0], p.y * m[1][1] + m[3][1], p.z * m[2][2] + m[3][2])
+                           : vec3(m * vec4(p, 1));
         to[i].position = q;
         to[i].uv = from[i].uv;
         to[i].color = from[i].color;
@@ -208,7 +230,8 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
     }
     if (node.rectangle) {
         vec4 area = BoundsOf(m, node.rectangle->Rectangle());
-        bounds = {std::min(bounds.x, area.x), std::min(bounds.y, area.y), std::max(bounds.z, area.z), std::max(bounds.w, area.w)};
+        bounds = {std::min(bounds.x, area.x), std::min(bounds.y, area.y), std::max(bounds.z, area.z),
+                  std::max(bounds.w, area.w)};
     }
     graphic.bounds_ = bounds;
     planned = false;
@@ -216,7 +239,7 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
 
 /// Makes room for a piece among the vertices, or closes a gap.
 void CanvasState::ChangeLength(int index, uint32_t quads) {
-    if (++splices_ > 8) return void(joined = false);   // so many are cheaper in one go
+    if (++splices_ > 8) return void(joined = false);  // so many are cheaper in one go
     Piece& piece = pieces[size_t(index)];
     int change = int(quads) - int(piece.quads);
     size_t from = size_t(piece.firstQuad + piece.quads) * 4, rest = vertices.size() - from;
@@ -227,18 +250,24 @@ void CanvasState::ChangeLength(int index, uint32_t quads) {
     batches[size_t(piece.batch)].quads += uint32_t(change);
     for (size_t i = size_t(index) + 1; i < pieces.size(); ++i) pieces[i].firstQuad += uint32_t(change);
     for (int i = piece.batch + 1; i < batchCount; ++i) batches[size_t(i)].firstQuad += uint32_t(change);
-    dirtyFrom = dirtyTo ? std::min(dirtyFrom, size_t(piece.firstQuad) * 4 * sizeof(UiVertex)) : size_t(piece.firstQuad) * 4 * sizeof(UiVertex);
+    dirtyFrom = dirtyTo ? std::min(dirtyFrom, size_t(piece.firstQuad) * 4 * sizeof(UiVertex))
+                        : size_t(piece.firstQuad) * 4 * sizeof(UiVertex);
     dirtyTo = vertices.size() * sizeof(UiVertex);
 }
 
 // --- batches --------------------------------------------------------------------------------------------------------
 
+int CanvasState::Cell(float value, int axis) const {
+    float cell = (value - gridFrom_[axis]) * gridScale_[axis];
+    return cell > 0 ? int(std::min(cell, float(cells - 1))) : 0;
+}
 int CanvasState::LastBelow(const vec4& bounds) {
-    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    auto cell = [&](float value, int axis) { return Cell(value, axis); };
     int last = -1;
     auto search = [&](int first) {
         for (int i = first; i >= 0; i = covers_[size_t(i)].next)
-            if (covers_[size_t(i)].batch > last && Meet(covers_[size_t(i)].bounds, bounds)) last = covers_[size_t(i)].batch;
+            if (covers_[size_t(i)].batch > last && Meet(covers_[size_t(i)].bounds, bounds))
+                last = covers_[size_t(i)].batch;
     };
     search(firstCover_[cells * cells]);
     int right = cell(bounds.z, 0), top = cell(bounds.w, 1);
@@ -247,7 +276,7 @@ int CanvasState::LastBelow(const vec4& bounds) {
     return last;
 }
 void CanvasState::NoteCover(const vec4& bounds, int batch) {
-    auto cell = [&](float value, int axis) { return int(std::clamp((value - gridFrom_[axis]) * gridScale_[axis], 0.0f, float(cells - 1))); };
+    auto cell = [&](float value, int axis) { return Cell(value, axis); };
     auto note = [&](int place) {
         covers_.push_back({bounds, batch, firstCover_[place]});
         firstCover_[place] = int(covers_.size()) - 1;
@@ -258,7 +287,8 @@ void CanvasState::NoteCover(const vec4& bounds, int batch) {
         for (int x = left; x <= right; ++x) note(y * cells + x);
 }
 
-void CanvasState::AddPiece(int index, Material* material, Texture* texture, uint8_t opens, uint8_t closes, bool invisible) {
+void CanvasState::AddPiece(int index, Material* material, Texture* texture, uint8_t opens, uint8_t closes,
+                           bool invisible) {
     CanvasNode& node = nodes[size_t(index)];
     const Surroundings& around = node.self;
     const vec4& bounds = node.graphic->bounds_;
@@ -268,8 +298,8 @@ void CanvasState::AddPiece(int index, Material* material, Texture* texture, uint
         int lowest = std::max({barrier_, LastBelow(bounds), batchCount - 32});
         for (int i = batchCount - 1; i >= lowest && chosen < 0; --i) {
             const Batch& batch = batches[size_t(i)];
-            if (batch.material == material && batch.texture == texture && batch.clipped == around.clipped && batch.stencil == around.stencil &&
-                (!around.clipped || batch.clip == around.clip))
+            if (batch.material == material && batch.texture == texture && batch.clipped == around.clipped &&
+                batch.stencil == around.stencil && (!around.clipped || batch.clip == around.clip))
                 chosen = i;
         }
     }
@@ -301,7 +331,10 @@ void CanvasState::Plan() {
         gridFrom_ = {area.x, area.y};
         gridScale_ = float(cells) / vec2(std::max(area.width, 1.0f), std::max(area.height, 1.0f));
     }
-    struct Open { int end, node; uint8_t bit; };
+    struct Open {
+        int end, node;
+        uint8_t bit;
+    };
     Open open[8];
     int opened = 0;
     bool shown = canvas.Enabled();
@@ -309,7 +342,8 @@ void CanvasState::Plan() {
         while (opened && open[opened - 1].end <= index) {
             --opened;
             CanvasNode& node = nodes[size_t(open[opened].node)];
-            AddPiece(open[opened].node, node.graphic->GetMaterial(), node.graphic->MainTexture(), 0, open[opened].bit, true);
+            AddPiece(open[opened].node, node.graphic->GetMaterial(), node.graphic->MainTexture(), 0, open[opened].bit,
+                     true);
         }
     };
     for (int i = 0; i < int(nodes.size());) {
@@ -368,7 +402,9 @@ void CanvasState::Join(UiSystem& system) {
         vertices.resize(size_t(quad) * 4);
         for (const Piece& piece : pieces) {
             const auto& placed = nodes[size_t(piece.node)].graphic->placed_;
-            if (!placed.empty()) std::memcpy(vertices.data() + size_t(piece.firstQuad) * 4, placed.data(), placed.size() * sizeof(UiVertex));
+            if (!placed.empty())
+                std::memcpy(vertices.data() + size_t(piece.firstQuad) * 4, placed.data(),
+                            placed.size() * sizeof(UiVertex));
         }
         dirtyFrom = 0, dirtyTo = vertices.size() * sizeof(UiVertex);
     }
@@ -384,7 +420,8 @@ void CanvasState::Upload(UiSystem& system, gpu::Device& device) {
     if (bytes > bufferSize || !buffer) {
         Release();
         bufferSize = bytes + bytes / 2;
-        buffer = device.CreateBuffer({.kind = gpu::BufferKind::Vertex, .size = bufferSize, .dynamic = true, .name = "canvas"});
+        buffer = device.CreateBuffer(
+            {.kind = gpu::BufferKind::Vertex, .size = bufferSize, .dynamic = true, .name = "canvas"});
         dirtyFrom = 0, dirtyTo = bytes;
     }
     if (!geometry || indices != shared) {
@@ -401,7 +438,8 @@ void CanvasState::Upload(UiSystem& system, gpu::Device& device) {
         geometry = device.CreateGeometry(std::move(desc));
     }
     if (dirtyTo > dirtyFrom) {
-        device.UpdateBuffer(buffer, dirtyFrom, reinterpret_cast<const char*>(vertices.data()) + dirtyFrom, std::min(dirtyTo, bytes) - dirtyFrom);
+        device.UpdateBuffer(buffer, dirtyFrom, reinterpret_cast<const char*>(vertices.data()) + dirtyFrom,
+                            std::min(dirtyTo, bytes) - dirtyFrom);
         dirtyFrom = dirtyTo = 0;
     }
 }

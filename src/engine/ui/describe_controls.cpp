@@ -28,12 +28,24 @@ DESCRIBE(MovementType) {
     type.Value("Elastic", MovementType::Elastic);
     type.Value("Clamped", MovementType::Clamped);
 }
-static vec2 ScrollPlace(ScrollView& view) { return view.NormalizedPosition(); }
-static void SetScrollPlace(ScrollView& view, vec2 place) { view.SetNormalizedPosition(place); }
-static float HorizontalPlace(ScrollView& view) { return view.NormalizedPosition().x; }
-static float VerticalPlace(ScrollView& view) { return view.NormalizedPosition().y; }
-static void SetHorizontalPlace(ScrollView& view, float place) { view.SetNormalizedPosition(place, 0); }
-static void SetVerticalPlace(ScrollView& view, float place) { view.SetNormalizedPosition(place, 1); }
+static vec2 ScrollPlace(ScrollView& view) {
+    return view.NormalizedPosition();
+}
+static void SetScrollPlace(ScrollView& view, vec2 place) {
+    view.SetNormalizedPosition(place);
+}
+static float HorizontalPlace(ScrollView& view) {
+    return view.NormalizedPosition().x;
+}
+static float VerticalPlace(ScrollView& view) {
+    return view.NormalizedPosition().y;
+}
+static void SetHorizontalPlace(ScrollView& view, float place) {
+    view.SetNormalizedPosition(place, 0);
+}
+static void SetVerticalPlace(ScrollView& view, float place) {
+    view.SetNormalizedPosition(place, 1);
+}
 DESCRIBE(ScrollView) {
     type.Base<Component>();
     type.Summary("A window on larger content, moved by drags, the wheel and scroll bars.");

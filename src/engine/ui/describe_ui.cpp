@@ -11,16 +11,24 @@
 /// What scripts and template files see of the interface: table `engine`.
 namespace engine {
 
-DESCRIBE(InterfacePart) { type.Base<Component>(); }
+DESCRIBE(InterfacePart) {
+    type.Base<Component>();
+}
 
 DESCRIBE(RenderMode) {
     type.Value("Overlay", RenderMode::Overlay);
     type.Value("Camera", RenderMode::Camera);
     type.Value("World", RenderMode::World);
 }
-static RenderMode CanvasModeOf(Canvas& canvas) { return canvas.Mode(); }
-static float CanvasScaleOf(Canvas& canvas) { return canvas.ScaleFactor(); }
-static void UpdateCanvases() { UiSystem::Current().UpdateNow(); }
+static RenderMode CanvasModeOf(Canvas& canvas) {
+    return canvas.Mode();
+}
+static float CanvasScaleOf(Canvas& canvas) {
+    return canvas.ScaleFactor();
+}
+static void UpdateCanvases() {
+    UiSystem::Current().UpdateNow();
+}
 DESCRIBE(Canvas) {
     type.Base<InterfacePart>();
     type.Summary("Draws the graphics below it.");
@@ -46,7 +54,9 @@ DESCRIBE(CanvasScaler) {
     type.Field<&CanvasScaler::matchWidthOrHeight>("matchWidthOrHeight");
     type.Field<&CanvasScaler::scaleFactor>("scaleFactor");
 }
-DESCRIBE(GraphicRaycaster) { type.Base<InterfacePart>(); }
+DESCRIBE(GraphicRaycaster) {
+    type.Base<InterfacePart>();
+}
 DESCRIBE(CanvasGroup) {
     type.Base<InterfacePart>();
     type.Summary("Fades, blocks and switches off everything below it.");
@@ -133,7 +143,8 @@ DESCRIBE(FontStyle) {
     type.Value("BoldAndItalic", FontStyle::BoldAndItalic);
 }
 DESCRIBE(TextAnchor) {
-    const char* names[] = {"UpperLeft", "UpperCenter", "UpperRight", "MiddleLeft", "MiddleCenter", "MiddleRight", "LowerLeft", "LowerCenter", "LowerRight"};
+    const char* names[] = {"UpperLeft",   "UpperCenter", "UpperRight",  "MiddleLeft", "MiddleCenter",
+                           "MiddleRight", "LowerLeft",   "LowerCenter", "LowerRight"};
     for (int i = 0; i < 9; ++i) type.Value(names[i], TextAnchor(i));
 }
 DESCRIBE(HorizontalOverflow) {
@@ -144,7 +155,9 @@ DESCRIBE(VerticalOverflow) {
     type.Value("Truncate", VerticalOverflow::Truncate);
     type.Value("Overflow", VerticalOverflow::Overflow);
 }
-static void RequestFontCharacters(Font& font, const std::string& text, std::optional<int> size) { font.RequestCharacters(text, size.value_or(0)); }
+static void RequestFontCharacters(Font& font, const std::string& text, std::optional<int> size) {
+    font.RequestCharacters(text, size.value_or(0));
+}
 DESCRIBE(Font) {
     type.Base<Asset>();
     type.Summary("A font whose glyphs are drawn when somebody needs them.");
@@ -152,7 +165,9 @@ DESCRIBE(Font) {
     type.Property<&Font::GetMaterial>("material");
     type.Method<&RequestFontCharacters>("RequestCharacters");
 }
-static Font* OwnFontOf(Text& text) { return text.OwnFont(); }
+static Font* OwnFontOf(Text& text) {
+    return text.OwnFont();
+}
 DESCRIBE(Text) {
     type.Base<Graphic>();
     type.Summary("A text with colour, size and style markup.");
@@ -181,14 +196,19 @@ DESCRIBE(LayoutController) {
     type.Method<&LayoutController::SetLayoutVertical>("SetLayoutVertical");
 }
 /// A field whose change from scripts and clips is seen by the next layout.
-template <auto member, class Owner> static auto LayoutFieldOf(Owner& owner) { return owner.*member; }
-template <auto member, class Owner, class V> static void SetLayoutField(Owner& owner, const V& value) {
+template <auto member, class Owner>
+static auto LayoutFieldOf(Owner& owner) {
+    return owner.*member;
+}
+template <auto member, class Owner, class V>
+static void SetLayoutField(Owner& owner, const V& value) {
     if (owner.*member == value) return;
     owner.*member = value;
     if (owner.OwnerOrNone()) owner.SetDirty();
 }
-#define LAYOUT_FIELD(Class, field) \
-    type.SavedProperty<&LayoutFieldOf<&Class::field, Class>, &SetLayoutField<&Class::field, Class, decltype(Class::field)>>(#field)
+#define LAYOUT_FIELD(Class, field)                           \
+    type.SavedProperty<&LayoutFieldOf<&Class::field, Class>, \
+                       &SetLayoutField<&Class::field, Class, decltype(Class::field)>>(#field)
 DESCRIBE(LayoutElement) {
     type.Base<Component>();
     type.Summary("The sizes that an object wishes in a layout; negative: no wish.");
@@ -225,8 +245,12 @@ DESCRIBE(LinearLayoutGroup) {
     LAYOUT_FIELD(LinearLayoutGroup, childForceExpandHeight);
     LAYOUT_FIELD(LinearLayoutGroup, reverseArrangement);
 }
-DESCRIBE(HorizontalLayoutGroup) { type.Base<LinearLayoutGroup>(); }
-DESCRIBE(VerticalLayoutGroup) { type.Base<LinearLayoutGroup>(); }
+DESCRIBE(HorizontalLayoutGroup) {
+    type.Base<LinearLayoutGroup>();
+}
+DESCRIBE(VerticalLayoutGroup) {
+    type.Base<LinearLayoutGroup>();
+}
 DESCRIBE(GridCorner) {
     type.Value("UpperLeft", GridCorner::UpperLeft);
     type.Value("UpperRight", GridCorner::UpperRight);
@@ -313,8 +337,10 @@ DESCRIBE(AxisEventData) {
     type.State<&AxisEventData::moveDirection>("moveDirection");
 }
 DESCRIBE(UiEvent) {
-    const char* names[] = {"PointerEnter", "PointerExit", "PointerDown", "PointerUp", "PointerClick", "PotentialDrag", "BeginDrag", "Drag", "EndDrag",
-                           "Drop", "Scroll", "Select", "Deselect", "UpdateSelected", "Move", "Submit", "Cancel"};
+    const char* names[] = {"PointerEnter",  "PointerExit", "PointerDown", "PointerUp",      "PointerClick",
+                           "PotentialDrag", "BeginDrag",   "Drag",        "EndDrag",        "Drop",
+                           "Scroll",        "Select",      "Deselect",    "UpdateSelected", "Move",
+                           "Submit",        "Cancel"};
     for (int i = 0; i < int(std::size(names)); ++i) type.Value(names[i], UiEvent(i));
 }
 static std::vector<UiHit> HitsOf(EventSystem& events, PointerEventData& data) {
@@ -322,7 +348,9 @@ static std::vector<UiHit> HitsOf(EventSystem& events, PointerEventData& data) {
     events.RaycastAll(data, hits);
     return hits;
 }
-static bool ExecuteEvent(SceneObject* object, UiEvent kind, EventData& data) { return EventSystem::Execute(object, kind, data); }
+static bool ExecuteEvent(SceneObject* object, UiEvent kind, EventData& data) {
+    return EventSystem::Execute(object, kind, data);
+}
 DESCRIBE(EventSystem) {
     type.Base<Component>();
     type.Summary("Turns the player's input into events of the interface.");

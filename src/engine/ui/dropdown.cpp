@@ -68,7 +68,9 @@ void Dropdown::Show() {
     if (list_ || !ActiveAndEnabled() || !IsInteractable()) return;
     Canvas* canvas = Owner().GetComponentAbove<Canvas>();
     Toggle* item = itemTemplate ? itemTemplate->Owner().GetComponentBelow<Toggle>(true) : nullptr;
-    if (!canvas || !item || !item->Owner().Rectangle()) return Warn("{}: its template needs an object with a Toggle for the options", Describe());
+    if (!canvas || !item || &item->Owner() == &itemTemplate->Owner() || !item->Owner().Rectangle() ||
+        !item->Owner().Parent()->Rectangle())
+        return Warn("{}: its template needs an object with a Toggle for the options", Describe());
     SceneObject& model = itemTemplate->Owner();
     SceneObject* list = Instantiate(model, &Owner());
     list->name = "Dropdown List";
@@ -83,7 +85,7 @@ void Dropdown::Show() {
     SceneObject* text = itemText ? TwinOf(itemText->Owner(), model, *list) : nullptr;
     SceneObject* image = itemImage ? TwinOf(itemImage->Owner(), model, *list) : nullptr;
     float height = sample->Rectangle()->Size().y;
-    float around = holder->Size().y - height;   // what the sample leaves free
+    float around = holder->Size().y - height;  // what the sample leaves free
     for (size_t i = 0; i < options.size(); ++i) {
         SceneObject* row = Instantiate(*sample, sample->Parent());
         row->name = Print("Item {}: {}", i, options[i].text);
@@ -92,7 +94,8 @@ void Dropdown::Show() {
         rect.SetSizeDelta({rect.SizeDelta().x, height});
         rect.SetAnchoredPosition({rect.AnchoredPosition().x, -around / 2 - height * (float(i) + 1 - rect.Pivot().y)});
         if (text)
-            if (SceneObject* label = TwinOf(*text, *sample, *row)) label->GetComponent<Text>()->SetText(options[i].text);
+            if (SceneObject* label = TwinOf(*text, *sample, *row))
+                label->GetComponent<Text>()->SetText(options[i].text);
         if (image)
             if (SceneObject* picture = TwinOf(*image, *sample, *row)) {
                 picture->GetComponent<Image>()->SetSprite(options[i].image.Get());
@@ -106,9 +109,10 @@ void Dropdown::Show() {
     sample->SetActive(false);
     float wanted = around + height * float(options.size());
     RectTransform& frame = *list->Rectangle();
-    float spare = frame.Size().y - holder->Size().y;   // borders of the list round its content
+    float spare = frame.Size().y - holder->Size().y;  // borders of the list round its content
     holder->SetSize({holder->Size().x, wanted});
-    if (frame.Size().y > wanted + std::max(spare, 0.0f)) frame.SetSize({frame.Size().x, wanted + std::max(spare, 0.0f)});
+    if (frame.Size().y > wanted + std::max(spare, 0.0f))
+        frame.SetSize({frame.Size().x, wanted + std::max(spare, 0.0f)});
     list->SetActive(true);
 
     blocker_ = CreateBlocker(*canvas->Root());
@@ -127,8 +131,12 @@ void Dropdown::Hide() {
 void Dropdown::OnPointerClick(PointerEventData& data) {
     if (data.button == 0) Show();
 }
-void Dropdown::OnSubmit(EventData&) { Show(); }
-void Dropdown::OnCancel(EventData&) { Hide(); }
+void Dropdown::OnSubmit(EventData&) {
+    Show();
+}
+void Dropdown::OnCancel(EventData&) {
+    Hide();
+}
 void Dropdown::WhenDisabled() {
     Hide();
     Selectable::WhenDisabled();

@@ -19,7 +19,7 @@ struct DropdownOption {
 class Dropdown : public Selectable, public IPointerClick, public ISubmit, public ICancel {
 public:
     Ref<RectTransform> itemTemplate;
-    Ref<Text> captionText, itemText;      // `itemText` and `itemImage` lie in the template
+    Ref<Text> captionText, itemText;  // `itemText` and `itemImage` lie in the template
     Ref<Image> captionImage, itemImage;
     std::vector<DropdownOption> options;  // call RefreshShownValue after changing them by hand
     Event<int> onValueChanged;

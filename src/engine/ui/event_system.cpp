@@ -13,13 +13,18 @@
 
 namespace engine {
 
-Camera* PointerEventData::PressCamera() const { return pressRaycast.canvas ? pressRaycast.canvas->WorldCamera() : nullptr; }
-Camera* PointerEventData::EnterCamera() const { return currentRaycast.canvas ? currentRaycast.canvas->WorldCamera() : nullptr; }
+Camera* PointerEventData::PressCamera() const {
+    return pressRaycast.canvas ? pressRaycast.canvas->WorldCamera() : nullptr;
+}
+Camera* PointerEventData::EnterCamera() const {
+    return currentRaycast.canvas ? currentRaycast.canvas->WorldCamera() : nullptr;
+}
 
 // --- handlers -------------------------------------------------------------------------------------------------------
 
 /// Calls `visit` with the component as the interface of the kind.
-template <class I, class D> static bool Tell(Component& component, void (I::*call)(D&), EventData* data) {
+template <class I, class D>
+static bool Tell(Component& component, void (I::*call)(D&), EventData* data) {
     I* handler = dynamic_cast<I*>(&component);
     if (!handler) return false;
     if (data) (handler->*call)(static_cast<D&>(*data));
@@ -28,31 +33,51 @@ template <class I, class D> static bool Tell(Component& component, void (I::*cal
 /// Without data only whether it would.
 static bool Handle(Component& c, UiEvent kind, EventData* data) {
     switch (kind) {
-        case UiEvent::PointerEnter: return Tell(c, &IPointerEnter::OnPointerEnter, data);
-        case UiEvent::PointerExit: return Tell(c, &IPointerExit::OnPointerExit, data);
-        case UiEvent::PointerDown: return Tell(c, &IPointerDown::OnPointerDown, data);
-        case UiEvent::PointerUp: return Tell(c, &IPointerUp::OnPointerUp, data);
-        case UiEvent::PointerClick: return Tell(c, &IPointerClick::OnPointerClick, data);
-        case UiEvent::PotentialDrag: return Tell(c, &IPotentialDrag::OnPotentialDrag, data);
-        case UiEvent::BeginDrag: return Tell(c, &IBeginDrag::OnBeginDrag, data);
-        case UiEvent::Drag: return Tell(c, &IDrag::OnDrag, data);
-        case UiEvent::EndDrag: return Tell(c, &IEndDrag::OnEndDrag, data);
-        case UiEvent::Drop: return Tell(c, &IDrop::OnDrop, data);
-        case UiEvent::Scroll: return Tell(c, &IScroll::OnScroll, data);
-        case UiEvent::Select: return Tell(c, &ISelect::OnSelect, data);
-        case UiEvent::Deselect: return Tell(c, &IDeselect::OnDeselect, data);
-        case UiEvent::UpdateSelected: return Tell(c, &IUpdateSelected::OnUpdateSelected, data);
-        case UiEvent::Move: return Tell(c, &IMove::OnMove, data);
-        case UiEvent::Submit: return Tell(c, &ISubmit::OnSubmit, data);
-        case UiEvent::Cancel: return Tell(c, &ICancel::OnCancel, data);
+        case UiEvent::PointerEnter:
+            return Tell(c, &IPointerEnter::OnPointerEnter, data);
+        case UiEvent::PointerExit:
+            return Tell(c, &IPointerExit::OnPointerExit, data);
+        case UiEvent::PointerDown:
+            return Tell(c, &IPointerDown::OnPointerDown, data);
+        case UiEvent::PointerUp:
+            return Tell(c, &IPointerUp::OnPointerUp, data);
+        case UiEvent::PointerClick:
+            return Tell(c, &IPointerClick::OnPointerClick, data);
+        case UiEvent::PotentialDrag:
+            return Tell(c, &IPotentialDrag::OnPotentialDrag, data);
+        case UiEvent::BeginDrag:
+            return Tell(c, &IBeginDrag::OnBeginDrag, data);
+        case UiEvent::Drag:
+            return Tell(c, &IDrag::OnDrag, data);
+        case UiEvent::EndDrag:
+            return Tell(c, &IEndDrag::OnEndDrag, data);
+        case UiEvent::Drop:
+            return Tell(c, &IDrop::OnDrop, data);
+        case UiEvent::Scroll:
+            return Tell(c, &IScroll::OnScroll, data);
+        case UiEvent::Select:
+            return Tell(c, &ISelect::OnSelect, data);
+        case UiEvent::Deselect:
+            return Tell(c, &IDeselect::OnDeselect, data);
+        case UiEvent::UpdateSelected:
+            return Tell(c, &IUpdateSelected::OnUpdateSelected, data);
+        case UiEvent::Move:
+            return Tell(c, &IMove::OnMove, data);
+        case UiEvent::Submit:
+            return Tell(c, &ISubmit::OnSubmit, data);
+        case UiEvent::Cancel:
+            return Tell(c, &ICancel::OnCancel, data);
     }
     return false;
 }
-static bool WantsPointerData(UiEvent kind) { return kind <= UiEvent::Scroll; }
+static bool WantsPointerData(UiEvent kind) {
+    return kind <= UiEvent::Scroll;
+}
 
 bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
     if (!object || !object->Active()) return false;
-    bool fits = WantsPointerData(kind) ? dynamic_cast<PointerEventData*>(&data) != nullptr : kind != UiEvent::Move || dynamic_cast<AxisEventData*>(&data) != nullptr;
+    bool fits = WantsPointerData(kind) ? dynamic_cast<PointerEventData*>(&data) != nullptr
+                                       : kind != UiEvent::Move || dynamic_cast<AxisEventData*>(&data) != nullptr;
     if (!fits) throw ScriptError("this kind of event wants other event data");
     CallScope scope;
     Ptr<EventData> keep(&data);
@@ -66,7 +91,8 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
             Handle(*component, kind, &data);
         } catch (const std::exception& error) {
             auto* script = dynamic_cast<const ScriptError*>(&error);
-            LogWrite(LogLevel::Exception, Print("{}: {}", component->Describe(), error.what()), script ? script->trace : "");
+            LogWrite(LogLevel::Exception, Print("{}: {}", component->Describe(), error.what()),
+                     script ? script->trace : "");
         }
     }
     return handled;
@@ -152,9 +178,11 @@ void EventSystem::Hover(PointerEventData& data, SceneObject* target) {
     auto before = std::exchange(data.hovered, now);
     data.pointerEnter = target;
     for (auto& object : before)
-        if (object && std::find(now.begin(), now.end(), object) == now.end()) Execute(object.Get(), UiEvent::PointerExit, data);
+        if (object && std::find(now.begin(), now.end(), object) == now.end())
+            Execute(object.Get(), UiEvent::PointerExit, data);
     for (auto& object : now)
-        if (object && std::find(before.begin(), before.end(), object) == before.end()) Execute(object.Get(), UiEvent::PointerEnter, data);
+        if (object && std::find(before.begin(), before.end(), object) == before.end())
+            Execute(object.Get(), UiEvent::PointerEnter, data);
 }
 
 void EventSystem::Press(PointerEventData& data) {
@@ -182,7 +210,8 @@ void EventSystem::Press(PointerEventData& data) {
 void EventSystem::Drag(PointerEventData& data) {
     if (!data.pointerDrag || data.delta == vec2(0)) return;
     if (!data.dragging) {
-        if (data.useDragThreshold && glm::distance(data.position, data.pressPosition) < float(pixelDragThreshold)) return;
+        if (data.useDragThreshold && glm::distance(data.position, data.pressPosition) < float(pixelDragThreshold))
+            return;
         data.dragging = true;
         Execute(data.pointerDrag.Get(), UiEvent::BeginDrag, data);
     }
@@ -200,8 +229,10 @@ void EventSystem::Release(PointerEventData& data) {
     SceneObject* hit = data.currentRaycast.object.Get();
     Ref<SceneObject> pressed = data.pointerPress;
     Execute(pressed.Get(), UiEvent::PointerUp, data);
-    if (pressed && data.eligibleForClick && HandlerOf(hit, UiEvent::PointerClick) == pressed) Execute(pressed.Get(), UiEvent::PointerClick, data);
-    else if (data.pointerDrag && data.dragging) ExecuteAbove(hit, UiEvent::Drop, data);
+    if (pressed && data.eligibleForClick && HandlerOf(hit, UiEvent::PointerClick) == pressed)
+        Execute(pressed.Get(), UiEvent::PointerClick, data);
+    else if (data.pointerDrag && data.dragging)
+        ExecuteAbove(hit, UiEvent::Drop, data);
     data.eligibleForClick = false;
     data.pointerPress = nullptr;
     data.rawPointerPress = nullptr;
@@ -212,7 +243,7 @@ void EventSystem::Release(PointerEventData& data) {
 
 void EventSystem::LetGo(PointerEventData& data) {
     if (data.pointerPress || data.dragging) {
-        data.currentRaycast = {};   // over nothing: no click
+        data.currentRaycast = {};  // over nothing: no click
         Release(data);
     }
     Hover(data, nullptr);
@@ -223,20 +254,21 @@ void EventSystem::Process() {
     Input& input = world.Get<Input>();
     CallScope scope;
     if (SceneObject* selected = selected_.Get()) {
-        if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();   // somebody kept the last one
+        if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();  // somebody kept the last one
         Execute(selected, UiEvent::UpdateSelected, *update_);
     }
 
     bool touched = false;
-    auto touches = input.Touches();   // handlers may wait for the next frame inside a call
+    auto touches = input.Touches();  // handlers may wait for the next frame inside a call
     for (const Touch& touch : touches) {
         touched = true;
-        if (touch.phase == TouchPhase::Began) {   // a new press is a new event; quick ones go on counting
+        if (touch.phase == TouchPhase::Began) {  // a new press is a new event; quick ones go on counting
             for (size_t i = 0; i < pointers_.size(); ++i) {
                 if (pointers_[i]->pointerId != touch.fingerId) continue;
                 auto fresh = Make<PointerEventData>();
                 fresh->pointerId = touch.fingerId;
-                fresh->clickCount = pointers_[i]->clickCount, fresh->clickTime = pointers_[i]->clickTime, fresh->lastPress = pointers_[i]->lastPress;
+                fresh->clickCount = pointers_[i]->clickCount, fresh->clickTime = pointers_[i]->clickTime,
+                fresh->lastPress = pointers_[i]->lastPress;
                 pointers_[i] = fresh;
             }
         }
@@ -263,15 +295,18 @@ void EventSystem::Process() {
                     auto fresh = Make<PointerEventData>();
                     const PointerEventData& old = *pointers_[i];
                     fresh->pointerId = old.pointerId, fresh->button = old.button;
-                    fresh->clickCount = old.clickCount, fresh->clickTime = old.clickTime, fresh->lastPress = old.lastPress;
+                    fresh->clickCount = old.clickCount, fresh->clickTime = old.clickTime,
+                    fresh->lastPress = old.lastPress;
                     fresh->pointerEnter = old.pointerEnter, fresh->hovered = old.hovered;
                     pointers_[i] = fresh;
                 }
             }
             Ptr<PointerEventData> data(&PointerOf(-1 - button));
             Move(*data, input.MousePosition(), input.MouseDelta());
-            if (down) Press(*data);
-            else if (button == 0) Hover(*data, data->currentRaycast.object.Get());
+            if (down)
+                Press(*data);
+            else if (button == 0)
+                Hover(*data, data->currentRaycast.object.Get());
             if (button == 0 && input.Wheel() != vec2(0)) {
                 data->scrollDelta = input.Wheel();
                 ExecuteAbove(data->currentRaycast.object.Get(), UiEvent::Scroll, *data);
@@ -310,8 +345,15 @@ void EventSystem::ProcessKeys() {
         auto data = Make<EventData>();
         Execute(selected_.Get(), UiEvent::Cancel, *data);
     }
-    struct Arrow { const char* key; MoveDirection direction; vec2 way; };
-    static const Arrow arrows[] = {{"left", MoveDirection::Left, {-1, 0}}, {"right", MoveDirection::Right, {1, 0}}, {"up", MoveDirection::Up, {0, 1}}, {"down", MoveDirection::Down, {0, -1}}};
+    struct Arrow {
+        const char* key;
+        MoveDirection direction;
+        vec2 way;
+    };
+    static const Arrow arrows[] = {{"left", MoveDirection::Left, {-1, 0}},
+                                   {"right", MoveDirection::Right, {1, 0}},
+                                   {"up", MoveDirection::Up, {0, 1}},
+                                   {"down", MoveDirection::Down, {0, -1}}};
     const Arrow* held = nullptr;
     for (auto& arrow : arrows)
         if (input.Key(arrow.key)) held = &arrow;

@@ -7,9 +7,8 @@
 
 /// Turns the player's input into events of the interface. A component, as on "UICanvas/EventSystem": without an active
 /// one nothing on the interface reacts; of several the first counts.
-/// An event goes to the top object under the pointer or its nearest ancestor that handles this kind; disabled components
-/// get none. A drag stays with the object on which it began.
-/// Example:
+/// An event goes to the top object under the pointer or its nearest ancestor that handles this kind; disabled
+/// components get none. A drag stays with the object on which it began. Example:
 ///     std::vector<UiHit> hits;
 ///     EventSystem::Current()->RaycastAll(data, hits);                  // front-most first, covered ones too
 ///     EventSystem::Execute(target, UiEvent::PointerClick, data);       // to all handlers of that object
@@ -21,8 +20,8 @@ public:
     static EventSystem* Current();
 
     int pixelDragThreshold = 10;
-    bool sendNavigationEvents = true;   // moves by the arrow keys, submit by return, cancel by escape
-    Ref<SceneObject> firstSelected;     // selected at the start
+    bool sendNavigationEvents = true;  // moves by the arrow keys, submit by return, cancel by escape
+    Ref<SceneObject> firstSelected;    // selected at the start
 
     void RaycastAll(const PointerEventData& data, std::vector<UiHit>& hits) const;
     /// A new, empty event of no pointer.

@@ -38,11 +38,14 @@ void Graphic::SetMaskable(bool maskable) {
     if (awake_) Place().TreeChanged();
 }
 
-RectTransform& Graphic::Rectangle() const {
-    ENSURE(Owner().Rectangle(), "{} has no rectangle: graphics need objects of the interface", Owner().Describe());
-    return *Owner().Rectangle();
+RectTransform& RectangleOf(const Component& component) {
+    RectTransform* rectangle = component.OwnerOrNone() ? component.Owner().Rectangle() : nullptr;
+    if (!rectangle) throw ScriptError(component.Describe() + " needs an object with a rectangle");
+    return *rectangle;
 }
-Canvas* Graphic::GetCanvas() const { return OwnerOrNone() ? Owner().GetComponentAbove<Canvas>() : nullptr; }
+Canvas* Graphic::GetCanvas() const {
+    return OwnerOrNone() ? Owner().GetComponentAbove<Canvas>() : nullptr;
+}
 
 Rect Graphic::PixelAlignedRect() const {
     Rect rect = Rectangle().Rectangle();
@@ -62,19 +65,23 @@ void Graphic::SetVerticesDirty() {
     stale_ = true;
     if (OwnerOrNone() && ActiveAndEnabled()) GetWorld().Get<UiSystem>().MeshChanged(*this);
 }
-void Graphic::SetMaterialDirty() { Graphic::SetVerticesDirty(); }
+void Graphic::SetMaterialDirty() {
+    Graphic::SetVerticesDirty();
+}
 void Graphic::SetLayoutDirty() {
     if (OwnerOrNone()) Place().ShapeChanged();
 }
 
-void Graphic::WhenCreated() { awake_ = true; }
+void Graphic::WhenCreated() {
+    awake_ = true;
+}
 void Graphic::WhenEnabled() {
     InterfacePart::WhenEnabled();
     SetAllDirty();
 }
 
-static glm::u8vec4 ToBytes(Color c) {
-    auto byte = [](float v) { return uint8_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
+glm::u8vec4 Graphic::ToBytes(Color c) {
+    auto byte = [](float v) { return v > 0 ? uint8_t(std::min(v, 1.0f) * 255 + 0.5f) : uint8_t(0); };
     return {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
 }
 
@@ -85,13 +92,15 @@ void Graphic::AppendRectangle(UiMesh& mesh, const Rect& r, vec4 uv, Color tone) 
                      {{r.x + r.width, r.y, 0}, color, {uv.z, uv.y}},
                      {{r.x, r.y, 0}, color, {uv.x, uv.y}}});
 }
-void Graphic::FillMesh(UiMesh& mesh) { AppendRectangle(mesh, Rectangle().Rectangle(), {0, 0, 1, 1}); }
+void Graphic::FillMesh(UiMesh& mesh) {
+    AppendRectangle(mesh, Rectangle().Rectangle(), {0, 0, 1, 1});
+}
 
 void Graphic::BuildMesh() {
     static UiMesh shared;
     static bool busy = false;
     UiMesh own;
-    UiMesh& mesh = busy ? own : shared;   // a hook may ask for another mesh at once
+    UiMesh& mesh = busy ? own : shared;  // a hook may ask for another mesh at once
     bool before = std::exchange(busy, true);
     mesh.Clear();
     stale_ = false;
@@ -99,7 +108,8 @@ void Graphic::BuildMesh() {
         FillMesh(mesh);
         auto& components = Owner().Components();
         for (size_t i = 1; i < components.size(); ++i)
-            if (auto* effect = dynamic_cast<MeshEffect*>(components[i]); effect && effect->ActiveAndEnabled()) effect->ModifyMesh(mesh);
+            if (auto* effect = dynamic_cast<MeshEffect*>(components[i]); effect && effect->ActiveAndEnabled())
+                effect->ModifyMesh(mesh);
     } catch (const std::exception& error) {
         Warn("{}: its mesh failed: {}", Describe(), error.what());
     }
@@ -110,16 +120,17 @@ void Graphic::BuildMesh() {
     bool quads = vertices.size() % 4 == 0 && indices.size() == vertices.size() / 4 * 6;
     for (size_t i = 0; quads && i < indices.size(); i += 6) {
         uint32_t v = uint32_t(i / 6 * 4);
-        quads = indices[i] == v && indices[i + 1] == v + 1 && indices[i + 2] == v + 2 && indices[i + 3] == v + 2 && indices[i + 4] == v + 3 && indices[i + 5] == v;
+        quads = indices[i] == v && indices[i + 1] == v + 1 && indices[i + 2] == v + 2 && indices[i + 3] == v + 2 &&
+                indices[i + 4] == v + 3 && indices[i + 5] == v;
     }
     quads_.clear();
-    if (quads) {   // without those that cover nothing, such as spaces
+    if (quads) {  // without those that cover nothing, such as spaces
         for (size_t i = 0; i < vertices.size(); i += 4) {
             const UiVertex* q = &vertices[i];
             if (q[0].position == q[2].position && q[1].position == q[3].position) continue;
             quads_.insert(quads_.end(), q, q + 4);
         }
-    } else {       // a triangle is a quad whose last corners fall together
+    } else {  // a triangle is a quad whose last corners fall together
         for (size_t i = 0; i + 2 < indices.size(); i += 3) {
             const UiVertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
             if (a.position == b.position && b.position == c.position) continue;

@@ -13,9 +13,8 @@
 ///   FillMesh                     the triangles, in the rectangle's own space, from its pivot
 ///   SetVerticesDirty and others  told at once of every change; call the base
 ///   IsHitAt                      refuses hits at a point inside its rectangle
-/// A graphic without any geometry can be hit all the same. Mesh effects on the same object change the mesh afterwards, in
-/// the order of the components. Both may move other objects: that is seen in the same frame.
-/// Example:
+/// A graphic without any geometry can be hit all the same. Mesh effects on the same object change the mesh afterwards,
+/// in the order of the components. Both may move other objects: that is seen in the same frame. Example:
 ///     class Diamond : public engine::Graphic {
 ///         void FillMesh(engine::UiMesh& mesh) override { ... }
 ///     };
@@ -60,7 +59,7 @@ public:
     bool Maskable() const { return maskable_; }
     void SetMaskable(bool maskable);
 
-    RectTransform& Rectangle() const;
+    RectTransform& Rectangle() const { return RectangleOf(*this); }
     /// The nearest one above it; none outside the interface.
     Canvas* GetCanvas() const;
     /// Its rectangle, from its pivot, with the edges on whole pixels of the screen.
@@ -84,7 +83,8 @@ protected:
     /// From its first activation on; changes before it mark nothing.
     bool Awake() const { return awake_; }
     void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv) const { AppendRectangle(mesh, area, uv, color_); }
-    static void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv, Color color);   // uv: left, bottom, right, top
+    static void AppendRectangle(UiMesh& mesh, const Rect& area, vec4 uv, Color color);  // uv: left, bottom, right, top
+    static glm::u8vec4 ToBytes(Color color);
 
 private:
     friend class UiSystem;
@@ -96,12 +96,12 @@ private:
     bool maskable_ = true, awake_ = false;
 
     // What its canvas keeps of it.
-    bool listed_ = false;              // waits for a new mesh
-    bool stale_ = true;                // mesh is older than the last change
-    int node_ = -1;                    // in the canvas's list
-    Canvas* canvas_ = nullptr;         // whose list that is; valid together with it
-    std::vector<UiVertex> quads_;      // in its own space, four a quad
-    std::vector<UiVertex> placed_;     // in the canvas's space, faded by the groups above
-    vec4 bounds_{0};                   // of `placed_`: left, bottom, right, top
+    bool listed_ = false;           // waits for a new mesh
+    bool stale_ = true;             // mesh is older than the last change
+    int node_ = -1;                 // in the canvas's list
+    Canvas* canvas_ = nullptr;      // whose list that is; valid together with it
+    std::vector<UiVertex> quads_;   // in its own space, four a quad
+    std::vector<UiVertex> placed_;  // in the canvas's space, faded by the groups above
+    vec4 bounds_{0};                // of `placed_`: left, bottom, right, top
 };
 }  // namespace engine

@@ -7,7 +7,8 @@
 
 namespace engine {
 
-template <class T> void Image::Change(T& field, const T& value) {
+template <class T>
+void Image::Change(T& field, const T& value) {
     if (field == value) return;
     field = value;
     if (Awake()) SetVerticesDirty();
@@ -22,14 +23,30 @@ void Image::SetOverrideSprite(Sprite* sprite) {
     override_ = sprite;
     if (Awake()) SetAllDirty();
 }
-void Image::SetType(ImageType type) { Change(type_, type); }
-void Image::SetPreserveAspect(bool preserve) { Change(preserveAspect_, preserve); }
-void Image::SetFillCenter(bool fill) { Change(fillCenter_, fill); }
-void Image::SetFillMethod(FillMethod method) { Change(fillMethod_, method); }
-void Image::SetFillAmount(float amount) { Change(fillAmount_, amount > 0 ? std::min(amount, 1.0f) : 0.0f); }
-void Image::SetFillClockwise(bool clockwise) { Change(fillClockwise_, clockwise); }
-void Image::SetFillOrigin(int origin) { Change(fillOrigin_, std::clamp(origin, 0, 3)); }
-Texture* Image::MainTexture() const { return ShownSprite() ? ShownSprite()->texture.Get() : nullptr; }
+void Image::SetType(ImageType type) {
+    Change(type_, type);
+}
+void Image::SetPreserveAspect(bool preserve) {
+    Change(preserveAspect_, preserve);
+}
+void Image::SetFillCenter(bool fill) {
+    Change(fillCenter_, fill);
+}
+void Image::SetFillMethod(FillMethod method) {
+    Change(fillMethod_, method);
+}
+void Image::SetFillAmount(float amount) {
+    Change(fillAmount_, amount > 0 ? std::min(amount, 1.0f) : 0.0f);
+}
+void Image::SetFillClockwise(bool clockwise) {
+    Change(fillClockwise_, clockwise);
+}
+void Image::SetFillOrigin(int origin) {
+    Change(fillOrigin_, std::clamp(origin, 0, 3));
+}
+Texture* Image::MainTexture() const {
+    return ShownSprite() ? ShownSprite()->texture.Get() : nullptr;
+}
 void Image::SetNativeSize() {
     if (Sprite* sprite = ShownSprite()) Rectangle().SetSize(sprite->Size());
 }
@@ -37,19 +54,26 @@ void Image::SetNativeSize() {
 void Image::FillMesh(UiMesh& mesh) {
     Rect area = Rectangle().Rectangle();
     const Sprite* sprite = ShownSprite();
-    if (sprite && preserveAspect_ && (type_ == ImageType::Simple || type_ == ImageType::Filled) && sprite->area.width > 0 && sprite->area.height > 0) {
+    if (sprite && preserveAspect_ && (type_ == ImageType::Simple || type_ == ImageType::Filled) &&
+        sprite->area.width > 0 && sprite->area.height > 0) {
         float wanted = sprite->area.width / sprite->area.height;
         vec2 pivot = Rectangle().Pivot(), size(area.width, area.height);
-        if (area.width > area.height * wanted) size.x = area.height * wanted;
-        else size.y = area.width / wanted;
+        if (area.width > area.height * wanted)
+            size.x = area.height * wanted;
+        else
+            size.y = area.width / wanted;
         area = {area.x + (area.width - size.x) * pivot.x, area.y + (area.height - size.y) * pivot.y, size.x, size.y};
     }
     if (area.width <= 0 || area.height <= 0) return;
     vec4 uv = sprite ? sprite->Uv() : vec4(0, 0, 1, 1);
-    if (type_ == ImageType::Filled) FillPart(mesh, uv, area);
-    else if (type_ == ImageType::Sliced && sprite && sprite->border != vec4(0)) FillSliced(mesh, *sprite, area);
-    else if (type_ == ImageType::Tiled && sprite) FillTiled(mesh, *sprite, area);
-    else AppendRectangle(mesh, area, uv);
+    if (type_ == ImageType::Filled)
+        FillPart(mesh, uv, area);
+    else if (type_ == ImageType::Sliced && sprite && sprite->border != vec4(0))
+        FillSliced(mesh, *sprite, area);
+    else if (type_ == ImageType::Tiled && sprite)
+        FillTiled(mesh, *sprite, area);
+    else
+        AppendRectangle(mesh, area, uv);
 }
 
 /// The border's thickness on the rectangle: shrunk where two edges would cross.
@@ -62,7 +86,8 @@ static vec4 BorderFor(const Sprite& sprite, const Rect& area) {
 }
 static vec4 InnerUv(const Sprite& sprite) {
     vec4 uv = sprite.Uv(), border = sprite.border;
-    vec2 texel = sprite.area.width > 0 && sprite.area.height > 0 ? vec2(uv.z - uv.x, uv.w - uv.y) / sprite.Size() : vec2(0);
+    vec2 texel =
+        sprite.area.width > 0 && sprite.area.height > 0 ? vec2(uv.z - uv.x, uv.w - uv.y) / sprite.Size() : vec2(0);
     return {uv.x + border.x * texel.x, uv.y + border.y * texel.y, uv.z - border.z * texel.x, uv.w - border.w * texel.y};
 }
 
@@ -73,15 +98,18 @@ void Image::FillSliced(UiMesh& mesh, const Sprite& sprite, Rect area) {
     float u[4] = {outer.x, inner.x, inner.z, outer.z}, v[4] = {outer.y, inner.y, inner.w, outer.w};
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column) {
-            if ((row == 1 && column == 1 && !fillCenter_) || x[column + 1] <= x[column] || y[row + 1] <= y[row]) continue;
-            AppendRectangle(mesh, {x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]}, {u[column], v[row], u[column + 1], v[row + 1]});
+            if ((row == 1 && column == 1 && !fillCenter_) || x[column + 1] <= x[column] || y[row + 1] <= y[row])
+                continue;
+            AppendRectangle(mesh, {x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]},
+                            {u[column], v[row], u[column + 1], v[row + 1]});
         }
 }
 
 void Image::FillTiled(UiMesh& mesh, const Sprite& sprite, Rect area) {
     vec4 border = BorderFor(sprite, area), outer = sprite.Uv(), inner = InnerUv(sprite);
     vec2 tile = sprite.Size() - vec2(sprite.border.x + sprite.border.z, sprite.border.y + sprite.border.w);
-    Rect middle{area.x + border.x, area.y + border.y, area.width - border.x - border.z, area.height - border.y - border.w};
+    Rect middle{area.x + border.x, area.y + border.y, area.width - border.x - border.z,
+                area.height - border.y - border.w};
     if (tile.x <= 0) tile.x = std::max(middle.width, 1.0f);
     if (tile.y <= 0) tile.y = std::max(middle.height, 1.0f);
     // A tiny tile on a huge rectangle would be millions of quads.
@@ -93,16 +121,21 @@ void Image::FillTiled(UiMesh& mesh, const Sprite& sprite, Rect area) {
         for (float y = 0; y < space.height - 0.001f; y += step.y)
             for (float x = 0; x < space.width - 0.001f; x += step.x) {
                 vec2 size(std::min(step.x, space.width - x), std::min(step.y, space.height - y));
-                AppendRectangle(mesh, {space.x + x, space.y + y, size.x, size.y},
-                                {uv.x, uv.y, uv.x + (uv.z - uv.x) * size.x / step.x, uv.y + (uv.w - uv.y) * size.y / step.y});
+                AppendRectangle(
+                    mesh, {space.x + x, space.y + y, size.x, size.y},
+                    {uv.x, uv.y, uv.x + (uv.z - uv.x) * size.x / step.x, uv.y + (uv.w - uv.y) * size.y / step.y});
             }
     };
     if (fillCenter_) lay(middle, tile, inner);
     float right = middle.x + middle.width, top = middle.y + middle.height;
-    lay({area.x, middle.y, border.x, middle.height}, {std::max(border.x, 1.0f), tile.y}, {outer.x, inner.y, inner.x, inner.w});
-    lay({right, middle.y, border.z, middle.height}, {std::max(border.z, 1.0f), tile.y}, {inner.z, inner.y, outer.z, inner.w});
-    lay({middle.x, area.y, middle.width, border.y}, {tile.x, std::max(border.y, 1.0f)}, {inner.x, outer.y, inner.z, inner.y});
-    lay({middle.x, top, middle.width, border.w}, {tile.x, std::max(border.w, 1.0f)}, {inner.x, inner.w, inner.z, outer.w});
+    lay({area.x, middle.y, border.x, middle.height}, {std::max(border.x, 1.0f), tile.y},
+        {outer.x, inner.y, inner.x, inner.w});
+    lay({right, middle.y, border.z, middle.height}, {std::max(border.z, 1.0f), tile.y},
+        {inner.z, inner.y, outer.z, inner.w});
+    lay({middle.x, area.y, middle.width, border.y}, {tile.x, std::max(border.y, 1.0f)},
+        {inner.x, outer.y, inner.z, inner.y});
+    lay({middle.x, top, middle.width, border.w}, {tile.x, std::max(border.w, 1.0f)},
+        {inner.x, inner.w, inner.z, outer.w});
     auto corner = [&](Rect space, vec4 uv) {
         if (space.width > 0 && space.height > 0) AppendRectangle(mesh, space, uv);
     };
@@ -120,8 +153,10 @@ void Image::FillPart(UiMesh& mesh, vec4 uv, Rect area) {
         float from = fillOrigin_ == 1 ? 1 - fillAmount_ : 0, to = fillOrigin_ == 1 ? 1 : fillAmount_;
         vec2 low(axis == 0 ? from : 0, axis == 1 ? from : 0), high(axis == 0 ? to : 1, axis == 1 ? to : 1);
         vec2 size(area.width, area.height), span(uv.z - uv.x, uv.w - uv.y);
-        return AppendRectangle(mesh, {area.x + low.x * size.x, area.y + low.y * size.y, (high.x - low.x) * size.x, (high.y - low.y) * size.y},
-                               {uv.x + low.x * span.x, uv.y + low.y * span.y, uv.x + high.x * span.x, uv.y + high.y * span.y});
+        return AppendRectangle(
+            mesh,
+            {area.x + low.x * size.x, area.y + low.y * size.y, (high.x - low.x) * size.x, (high.y - low.y) * size.y},
+            {uv.x + low.x * span.x, uv.y + low.y * span.y, uv.x + high.x * span.x, uv.y + high.y * span.y});
     }
     // A fan round a corner, the middle of an edge, or the middle. Points lie from 0 to 1; angles run clockwise from up.
     vec2 center(0.5f);
@@ -139,8 +174,8 @@ void Image::FillPart(UiMesh& mesh, vec4 uv, Rect area) {
         start = starts[fillOrigin_];
     }
     float begin = fillClockwise_ ? start : start + span * (1 - fillAmount_), end = begin + span * fillAmount_;
-    // The ring runs over the edge of the unit square, with a point at each corner. The angle is that of the square's own
-    // proportions for corners and edges, so that half of it is half of the picture.
+    // The ring runs over the edge of the unit square, with a point at each corner. The angle is that of the square's
+    // own proportions for corners and edges, so that half of it is half of the picture.
     vec2 reach(std::max(center.x, 1 - center.x), std::max(center.y, 1 - center.y));
     auto point = [&](float degrees) {
         float a = degrees * pi / 180;
@@ -157,10 +192,12 @@ void Image::FillPart(UiMesh& mesh, vec4 uv, Rect area) {
         color = one.Get(0).color;
     }
     auto add = [&](vec2 p) {
-        return mesh.Append({{area.x + p.x * area.width, area.y + p.y * area.height, 0}, color, {uv.x + p.x * (uv.z - uv.x), uv.y + p.y * (uv.w - uv.y)}});
+        return mesh.Append({{area.x + p.x * area.width, area.y + p.y * area.height, 0},
+                            color,
+                            {uv.x + p.x * (uv.z - uv.x), uv.y + p.y * (uv.w - uv.y)}});
     };
     int middle = add(center), last = add(point(begin));
-    for (float corner = std::floor(begin / 45) * 45 + 45; corner < end; corner += 45) {   // all corners lie at multiples
+    for (float corner = std::floor(begin / 45) * 45 + 45; corner < end; corner += 45) {  // all corners lie at multiples
         int next = add(point(corner));
         mesh.AppendTriangle(middle, last, next);
         last = next;
@@ -183,6 +220,7 @@ void RawImage::SetNativeSize() {
     if (texture_) Rectangle().SetSize({float(texture_->Width()), float(texture_->Height())});
 }
 void RawImage::FillMesh(UiMesh& mesh) {
-    AppendRectangle(mesh, Rectangle().Rectangle(), {uvRect_.x, uvRect_.y, uvRect_.x + uvRect_.width, uvRect_.y + uvRect_.height});
+    AppendRectangle(mesh, Rectangle().Rectangle(),
+                    {uvRect_.x, uvRect_.y, uvRect_.x + uvRect_.width, uvRect_.y + uvRect_.height});
 }
 }  // namespace engine

@@ -10,10 +10,10 @@
 namespace engine {
 
 enum class ImageType {
-    Simple,   // stretched over the rectangle
-    Sliced,   // the sprite's border keeps its size
-    Tiled,    // repeated; with a border, only the middle and the edges are
-    Filled    // a part of it, as for cooldowns and bars
+    Simple,  // stretched over the rectangle
+    Sliced,  // the sprite's border keeps its size
+    Tiled,   // repeated; with a border, only the middle and the edges are
+    Filled   // a part of it, as for cooldowns and bars
 };
 enum class FillMethod { Horizontal, Vertical, Radial90, Radial180, Radial360 };
 /// Horizontal: 0 left, 1 right. Vertical: 0 bottom, 1 top. Radial90: the corner, from bottom left clockwise.
@@ -37,14 +37,14 @@ public:
     FillMethod Method() const { return fillMethod_; }
     void SetFillMethod(FillMethod method);
     float FillAmount() const { return fillAmount_; }
-    void SetFillAmount(float amount);   // held to 0..1; what is no number counts as 0
+    void SetFillAmount(float amount);  // held to 0..1; what is no number counts as 0
     bool FillClockwise() const { return fillClockwise_; }
     void SetFillClockwise(bool clockwise);
     int FillOrigin() const { return fillOrigin_; }
     void SetFillOrigin(int origin);
 
     Texture* MainTexture() const override;
-    void SetNativeSize() override;   // of the sprite's pixels
+    void SetNativeSize() override;  // of the sprite's pixels
     float PreferredWidth() const override { return ShownSprite() ? ShownSprite()->area.width : 0; }
     float PreferredHeight() const override { return ShownSprite() ? ShownSprite()->area.height : 0; }
 
@@ -55,7 +55,8 @@ private:
     void FillSliced(UiMesh& mesh, const Sprite& sprite, Rect area);
     void FillTiled(UiMesh& mesh, const Sprite& sprite, Rect area);
     void FillPart(UiMesh& mesh, vec4 uv, Rect area);
-    template <class T> void Change(T& field, const T& value);
+    template <class T>
+    void Change(T& field, const T& value);
 
     Ref<Sprite> sprite_, override_;
     ImageType type_ = ImageType::Simple;

@@ -20,7 +20,9 @@ public:
 protected:
     void FillMesh(UiMesh& mesh) override;
 };
-DESCRIBE(InputCaret) { type.Base<Graphic>(); }
+DESCRIBE(InputCaret) {
+    type.Base<Graphic>();
+}
 
 /// UTF-16 units before a character, as the text generator counts, and back.
 static int UnitsBefore(const std::u32string& text, int character) {
@@ -42,7 +44,9 @@ void InputCaret::FillMesh(UiMesh& mesh) {
     generator.Generate(text->GetText(), text->Settings(text->Rectangle().Size()));
     auto characters = generator.Characters();
     auto lines = generator.Lines();
-    auto unitOf = [&](int character) { return std::clamp(UnitsBefore(drawn, character - owner->firstShown_), 0, int(characters.size()) - 1); };
+    auto unitOf = [&](int character) {
+        return std::clamp(UnitsBefore(drawn, character - owner->firstShown_), 0, int(characters.size()) - 1);
+    };
     auto bar = [&](float left, float right, const TextLine& line, Color color) {
         AppendRectangle(mesh, {left, line.top - line.height, right - left, line.height}, {0, 0, 1, 1}, color);
     };
@@ -64,7 +68,9 @@ void InputCaret::FillMesh(UiMesh& mesh) {
 
 // --- text and caret -------------------------------------------------------------------------------------------------
 
-std::string InputField::GetText() const { return Encode(text_); }
+std::string InputField::GetText() const {
+    return Encode(text_);
+}
 void InputField::SetText(const std::string& text) {
     std::u32string now = Decode(text);
     if (characterLimit > 0 && int(now.size()) > characterLimit) now.resize(size_t(characterLimit));
@@ -78,7 +84,9 @@ void InputField::SetSelection(int anchor, int caret) {
     anchor_ = std::clamp(anchor, 0, int(text_.size()));
     MoveCaret(caret, true);
 }
-void InputField::SetCaretPosition(int position) { MoveCaret(position, false); }
+void InputField::SetCaretPosition(int position) {
+    MoveCaret(position, false);
+}
 std::string InputField::SelectedText() const {
     size_t from = size_t(std::min(anchor_, caret_)), to = size_t(std::max(anchor_, caret_));
     return Encode(text_.substr(from, to - from));
@@ -94,7 +102,9 @@ void InputField::Changed() {
     onValueChanged(GetText());
 }
 
-std::u32string InputField::Shown() const { return contentType == ContentType::Password ? std::u32string(text_.size(), U'*') : text_; }
+std::u32string InputField::Shown() const {
+    return contentType == ContentType::Password ? std::u32string(text_.size(), U'*') : text_;
+}
 
 void InputField::Show() {
     if (placeholder) placeholder->SetEnabled(text_.empty());
@@ -108,7 +118,9 @@ void InputField::Show() {
         settings.anchor = TextAnchor::UpperLeft;
         TextGenerator line;
         line.Generate(Encode(shown), settings);
-        auto place = [&](int character) { return line.Characters()[size_t(std::min(UnitsBefore(shown, character), line.CharacterCount()))].x; };
+        auto place = [&](int character) {
+            return line.Characters()[size_t(std::min(UnitsBefore(shown, character), line.CharacterCount()))].x;
+        };
         float width = settings.size.x - caretWidth;
         int length = int(shown.size()), last = length;
         firstShown_ = std::clamp(firstShown_, 0, caret_);
@@ -130,9 +142,13 @@ char32_t InputField::Validate(char32_t typed) const {
         case ContentType::DecimalNumber:
             if (digit) return typed;
             if (typed == '-' && caret_ == 0 && (text_.empty() || text_[0] != '-')) return typed;
-            return typed == '.' && contentType == ContentType::DecimalNumber && text_.find(U'.') == std::u32string::npos ? typed : 0;
-        case ContentType::Alphanumeric: return digit || (typed >= 'a' && typed <= 'z') || (typed >= 'A' && typed <= 'Z') ? typed : 0;
-        default: return typed;
+            return typed == '.' && contentType == ContentType::DecimalNumber && text_.find(U'.') == std::u32string::npos
+                       ? typed
+                       : 0;
+        case ContentType::Alphanumeric:
+            return digit || (typed >= 'a' && typed <= 'z') || (typed >= 'A' && typed <= 'Z') ? typed : 0;
+        default:
+            return typed;
     }
 }
 bool InputField::DeleteSelection() {
@@ -144,7 +160,7 @@ bool InputField::DeleteSelection() {
 }
 bool InputField::Insert(char32_t typed) {
     typed = Validate(typed);
-    if (typed && onValidateInput) typed = onValidateInput(GetText(), caret_, typed);   // may change text and caret
+    if (typed && onValidateInput) typed = onValidateInput(GetText(), caret_, typed);  // may change text and caret
     if (!typed || typed > 0x10FFFF || (characterLimit > 0 && int(text_.size()) >= characterLimit)) return false;
     text_.insert(size_t(caret_), 1, typed);
     anchor_ = ++caret_;
@@ -176,7 +192,7 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
     Input& input = GetWorld().Get<Input>();
     int low = std::min(anchor_, caret_), high = std::max(anchor_, caret_), length = int(text_.size());
     bool selected = low != high;
-    auto word = [&](int way) {   // to the next beginning of a word
+    auto word = [&](int way) {  // to the next beginning of a word
         int at = caret_;
         auto space = [&](int i) { return text_[size_t(i)] == ' ' || text_[size_t(i)] == '\n'; };
         if (way < 0) {
@@ -188,13 +204,20 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
         }
         return at;
     };
-    if (key == "left") MoveCaret(selected && !shift ? low : control ? word(-1) : caret_ - 1, shift);
-    else if (key == "right") MoveCaret(selected && !shift ? high : control ? word(1) : caret_ + 1, shift);
-    else if (key == "up") MoveCaret(LineUpOrDown(-1), shift);
-    else if (key == "down") MoveCaret(LineUpOrDown(1), shift);
-    else if (key == "home") MoveCaret(0, shift);
-    else if (key == "end") MoveCaret(length, shift);
-    else if (control && key == "a") anchor_ = 0, MoveCaret(length, true);
+    if (key == "left")
+        MoveCaret(selected && !shift ? low : control ? word(-1) : caret_ - 1, shift);
+    else if (key == "right")
+        MoveCaret(selected && !shift ? high : control ? word(1) : caret_ + 1, shift);
+    else if (key == "up")
+        MoveCaret(LineUpOrDown(-1), shift);
+    else if (key == "down")
+        MoveCaret(LineUpOrDown(1), shift);
+    else if (key == "home")
+        MoveCaret(0, shift);
+    else if (key == "end")
+        MoveCaret(length, shift);
+    else if (control && key == "a")
+        anchor_ = 0, MoveCaret(length, true);
     else if (control && (key == "c" || key == "x")) {
         if (selected && contentType != ContentType::Password) input.SetClipboard(SelectedText());
         if (key == "x" && !readOnly && DeleteSelection()) Changed();
@@ -208,7 +231,9 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
         onSubmit(GetText());
         DeactivateInputField();
     } else if (!readOnly && (key == "backspace" || key == "delete")) {
-        if (!selected) anchor_ = std::clamp(key == "backspace" ? (control ? word(-1) : caret_ - 1) : (control ? word(1) : caret_ + 1), 0, length);
+        if (!selected)
+            anchor_ = std::clamp(
+                key == "backspace" ? (control ? word(-1) : caret_ - 1) : (control ? word(1) : caret_ + 1), 0, length);
         if (DeleteSelection()) Changed();
     }
 }
@@ -218,13 +243,16 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
 void InputField::OnUpdateSelected(EventData&) {
     if (!focused_) return;
     Input& input = GetWorld().Get<Input>();
-    bool shift = input.Key("left shift") || input.Key("right shift"), control = input.Key("left ctrl") || input.Key("right ctrl");
+    bool shift = input.Key("left shift") || input.Key("right shift"),
+         control = input.Key("left ctrl") || input.Key("right ctrl");
     auto typed = input.TypedNow();
     Ref<InputField> self = this;
     for (auto& event : typed) {
         if (!self || !focused_) return;
-        if (!event.key.empty()) TypeKey(event.key, shift, control);
-        else if (!control) TypeText(event.text);
+        if (!event.key.empty())
+            TypeKey(event.key, shift, control);
+        else if (!control)
+            TypeText(event.text);
     }
     double time = GetWorld().clock.realTime - blinkStart_, step = double(GetWorld().clock.realDelta);
     if (caretGraphic_ && int64_t(time / 0.5) != int64_t((time - step) / 0.5)) caretGraphic_->SetVerticesDirty();
@@ -233,7 +261,8 @@ void InputField::OnUpdateSelected(EventData&) {
 int InputField::CaretAt(PointerEventData& data) const {
     Text* label = textComponent.Get();
     vec2 local;
-    if (!label || !ScreenToLocal(label->Rectangle(), data.position, data.PressCamera(), local)) return int(text_.size());
+    if (!label || !ScreenToLocal(label->Rectangle(), data.position, data.PressCamera(), local))
+        return int(text_.size());
     TextGenerator drawn;
     drawn.Generate(label->GetText(), label->Settings(label->Rectangle().Size()));
     return firstShown_ + CharacterAt(Decode(label->GetText()), drawn.CaretAt(local));
@@ -241,8 +270,10 @@ int InputField::CaretAt(PointerEventData& data) const {
 void InputField::OnPointerDown(PointerEventData& data) {
     Selectable::OnPointerDown(data);
     if (data.button != 0 || !focused_) return;
-    if (data.clickCount == 2 && !text_.empty()) SetSelection(0, int(text_.size()));
-    else MoveCaret(CaretAt(data), false);
+    if (data.clickCount == 2 && !text_.empty())
+        SetSelection(0, int(text_.size()));
+    else
+        MoveCaret(CaretAt(data), false);
 }
 void InputField::OnDrag(PointerEventData& data) {
     if (data.button == 0 && focused_) MoveCaret(CaretAt(data), true);
@@ -262,7 +293,7 @@ void InputField::OnSelect(EventData& data) {
         caret->raycastTarget = false;
         caretGraphic_ = caret;
     }
-    if (label && caretGraphic_) {   // over the text's rectangle, so that both count alike
+    if (label && caretGraphic_) {  // over the text's rectangle, so that both count alike
         RectTransform &to = caretGraphic_->Rectangle(), &from = label->Rectangle();
         to.SetPivot(from.Pivot()), to.SetAnchorMin(from.AnchorMin()), to.SetAnchorMax(from.AnchorMax());
         to.SetSizeDelta(from.SizeDelta()), to.SetAnchoredPosition(from.AnchoredPosition());
@@ -285,7 +316,7 @@ void InputField::OnDeselect(EventData& data) {
 void InputField::WhenEnabled() {
     Selectable::WhenEnabled();
     if (Text* label = textComponent.Get()) {
-        label->SetSupportRichText(false);   // players' angle brackets are text
+        label->SetSupportRichText(false);  // players' angle brackets are text
         if (text_.empty() && !label->GetText().empty()) text_ = Decode(label->GetText());
     }
     Show();

@@ -9,20 +9,27 @@
 /// Characters are code points, whatever their size in memory; the caret lies before the character of its number.
 /// Example:
 ///     field->textComponent = label;
-///     field->onValidateInput = [](const std::string& text, int caret, char32_t typed) { return typed == ' ' ? U'_' : typed; };
+///     field->onValidateInput = [](const std::string& text, int caret, char32_t typed) { return typed == ' ' ? U'_' :
+///     typed; };
 namespace engine {
 
 class InputCaret;
 
-class InputField : public Selectable, public IPointerClick, public IPotentialDrag, public IBeginDrag, public IDrag,
-                   public IEndDrag, public IUpdateSelected, public ISubmit {
+class InputField : public Selectable,
+                   public IPointerClick,
+                   public IPotentialDrag,
+                   public IBeginDrag,
+                   public IDrag,
+                   public IEndDrag,
+                   public IUpdateSelected,
+                   public ISubmit {
 public:
-    enum class LineType { SingleLine, MultiLineSubmit, MultiLineNewline };   // what return does
+    enum class LineType { SingleLine, MultiLineSubmit, MultiLineNewline };  // what return does
     enum class ContentType { Standard, IntegerNumber, DecimalNumber, Alphanumeric, Password };
 
     Ref<Text> textComponent;
-    Ref<Graphic> placeholder;          // seen while there is no text
-    int characterLimit = 0;            // 0: none
+    Ref<Graphic> placeholder;  // seen while there is no text
+    int characterLimit = 0;    // 0: none
     LineType lineType = LineType::SingleLine;
     ContentType contentType = ContentType::Standard;
     bool readOnly = false;
@@ -32,7 +39,7 @@ public:
     /// (text, caret, typed character) → the character to insert, or 0 to refuse it.
     Callback<char32_t(const std::string&, int, char32_t)> onValidateInput;
     Event<std::string> onValueChanged;
-    Event<std::string> onEndEdit;      // when it is deselected, or return ends the input
+    Event<std::string> onEndEdit;  // when it is deselected, or return ends the input
     Event<std::string> onSubmit;
 
     std::string GetText() const;
@@ -57,7 +64,7 @@ public:
     void OnDeselect(EventData& data) override;
     void OnUpdateSelected(EventData& data) override;
     void OnSubmit(EventData&) override {}
-    void OnMove(AxisEventData&) override {}   // the arrows move the caret
+    void OnMove(AxisEventData&) override {}  // the arrows move the caret
     void WhenEnabled() override;
     void WhenDisabled() override;
 
@@ -71,14 +78,14 @@ private:
     void MoveCaret(int to, bool select);
     void Changed();
     void Show();
-    std::u32string Shown() const;          // dots for passwords
+    std::u32string Shown() const;  // dots for passwords
     int CaretAt(PointerEventData& data) const;
     int LineUpOrDown(int way) const;
 
     std::u32string text_;
     int caret_ = 0, anchor_ = 0, firstShown_ = 0;
     bool focused_ = false;
-    std::string before_;                   // when it was selected; escape brings it back
+    std::string before_;  // when it was selected; escape brings it back
     double blinkStart_ = 0;
     Ref<Graphic> caretGraphic_;
 };

@@ -11,9 +11,12 @@ namespace engine {
 float WishedSize(const SceneObject& object, int axis, LayoutSize which) {
     auto wish = [axis](const ILayoutElement& e, LayoutSize size) {
         switch (size) {
-            case LayoutSize::Min: return axis == 0 ? e.MinWidth() : e.MinHeight();
-            case LayoutSize::Preferred: return axis == 0 ? e.PreferredWidth() : e.PreferredHeight();
-            default: return axis == 0 ? e.FlexibleWidth() : e.FlexibleHeight();
+            case LayoutSize::Min:
+                return axis == 0 ? e.MinWidth() : e.MinHeight();
+            case LayoutSize::Preferred:
+                return axis == 0 ? e.PreferredWidth() : e.PreferredHeight();
+            default:
+                return axis == 0 ? e.FlexibleWidth() : e.FlexibleHeight();
         }
     };
     auto best = [&](LayoutSize size) {
@@ -51,7 +54,8 @@ void LayoutGroup::InputHorizontal() {
         if (!child->Rectangle() || !child->Active()) continue;
         bool ignored = false;
         for (Component* component : child->Components())
-            if (auto* element = dynamic_cast<LayoutElement*>(component)) ignored |= element->ActiveAndEnabled() && element->ignoreLayout;
+            if (auto* element = dynamic_cast<LayoutElement*>(component))
+                ignored |= element->ActiveAndEnabled() && element->ignoreLayout;
         if (!ignored) laidOut.push_back(child->Rectangle());
     }
 }
@@ -86,7 +90,8 @@ void LayoutGroup::SetChildAlongAxis(RectTransform& child, int axis, float positi
     child.SetAnchoredPosition(at);
 }
 
-void LinearLayoutGroup::ChildSizes(RectTransform& child, int axis, bool control, bool expand, float& min, float& preferred, float& flexible) const {
+void LinearLayoutGroup::ChildSizes(RectTransform& child, int axis, bool control, bool expand, float& min,
+                                   float& preferred, float& flexible) const {
     if (control) {
         min = WishedSize(child.Owner(), axis, LayoutSize::Min);
         preferred = WishedSize(child.Owner(), axis, LayoutSize::Preferred);
@@ -101,7 +106,8 @@ void LinearLayoutGroup::ChildSizes(RectTransform& child, int axis, bool control,
 }
 
 void LinearLayoutGroup::CalcAlongAxis(int axis, bool isVertical) {
-    bool control = axis == 0 ? childControlWidth : childControlHeight, expand = axis == 0 ? childForceExpandWidth : childForceExpandHeight;
+    bool control = axis == 0 ? childControlWidth : childControlHeight,
+         expand = axis == 0 ? childForceExpandWidth : childForceExpandHeight;
     bool across = isVertical != (axis == 1);
     float around = PaddingAlong(axis), totalMin = around, totalPreferred = around, totalFlexible = 0;
     for (RectTransform* child : laidOut) {
@@ -120,7 +126,8 @@ void LinearLayoutGroup::CalcAlongAxis(int axis, bool isVertical) {
 }
 
 void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
-    bool control = axis == 0 ? childControlWidth : childControlHeight, expand = axis == 0 ? childForceExpandWidth : childForceExpandHeight;
+    bool control = axis == 0 ? childControlWidth : childControlHeight,
+         expand = axis == 0 ? childForceExpandWidth : childForceExpandHeight;
     float size = Rectangle().Size()[axis];
     float min, preferred, flexible;
     if (isVertical != (axis == 1)) {
@@ -129,26 +136,34 @@ void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
             ChildSizes(*child, axis, control, expand, min, preferred, flexible);
             float required = std::clamp(inner, min, std::max(min, flexible > 0 ? size : preferred));
             float start = StartOffset(axis, required);
-            if (control) SetChildAlongAxis(*child, axis, start, required);
-            else SetChildAlongAxis(*child, axis, start + (required - child->Size()[axis]) * AlignmentOn(axis));
+            if (control)
+                SetChildAlongAxis(*child, axis, start, required);
+            else
+                SetChildAlongAxis(*child, axis, start + (required - child->Size()[axis]) * AlignmentOn(axis));
         }
         return;
     }
-    float totalMin = axis == 0 ? MinWidth() : MinHeight(), totalPreferred = axis == 0 ? PreferredWidth() : PreferredHeight();
+    float totalMin = axis == 0 ? MinWidth() : MinHeight(),
+          totalPreferred = axis == 0 ? PreferredWidth() : PreferredHeight();
     float totalFlexible = axis == 0 ? FlexibleWidth() : FlexibleHeight();
     float position = float(axis == 0 ? padding.left : padding.top), share = 0, surplus = size - totalPreferred;
     if (surplus > 0) {
-        if (totalFlexible == 0) position = StartOffset(axis, totalPreferred - PaddingAlong(axis));
-        else share = surplus / totalFlexible;
+        if (totalFlexible == 0)
+            position = StartOffset(axis, totalPreferred - PaddingAlong(axis));
+        else
+            share = surplus / totalFlexible;
     }
-    float fill = totalMin != totalPreferred ? std::clamp((size - totalMin) / (totalPreferred - totalMin), 0.0f, 1.0f) : 0;
+    float fill =
+        totalMin != totalPreferred ? std::clamp((size - totalMin) / (totalPreferred - totalMin), 0.0f, 1.0f) : 0;
     size_t count = laidOut.size();
     for (size_t i = 0; i < count; ++i) {
         RectTransform& child = *laidOut[reverseArrangement ? count - 1 - i : i];
         ChildSizes(child, axis, control, expand, min, preferred, flexible);
         float childSize = min + (preferred - min) * fill + flexible * share;
-        if (control) SetChildAlongAxis(child, axis, position, childSize);
-        else SetChildAlongAxis(child, axis, position + (childSize - child.Size()[axis]) * AlignmentOn(axis));
+        if (control)
+            SetChildAlongAxis(child, axis, position, childSize);
+        else
+            SetChildAlongAxis(child, axis, position + (childSize - child.Size()[axis]) * AlignmentOn(axis));
         position += childSize + spacing;
     }
 }
@@ -157,11 +172,20 @@ void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
 
 void GridLayoutGroup::CalcWidth() {
     int count = int(laidOut.size()), least = 1, wished = 1, fixed = std::max(1, constraintCount);
-    if (constraint == GridConstraint::FixedColumnCount) least = wished = fixed;
-    else if (constraint == GridConstraint::FixedRowCount) least = wished = int(std::ceil(float(count) / float(fixed) - 0.001f));
-    else wished = int(std::ceil(std::sqrt(float(count))));
+    if (constraint == GridConstraint::FixedColumnCount)
+        least = wished = fixed;
+    else if (constraint == GridConstraint::FixedRowCount)
+        least = wished = int(std::ceil(float(count) / float(fixed) - 0.001f));
+    else
+        wished = int(std::ceil(std::sqrt(float(count))));
     auto width = [&](int columns) { return PaddingAlong(0) + (cellSize.x + spacing.x) * float(columns) - spacing.x; };
     SetLayoutInput(width(least), width(wished), -1, 0);
+}
+int GridLayoutGroup::Fitting(int axis) const {
+    float room = Rectangle().Size()[axis] - PaddingAlong(axis) + spacing[axis] + 0.001f,
+          step = cellSize[axis] + spacing[axis];
+    if (!(step > 0)) return std::max(1, int(laidOut.size()));
+    return room / step >= 1 ? int(std::min(room / step, 1e6f)) : 1;
 }
 void GridLayoutGroup::InputHorizontal() {
     LayoutGroup::InputHorizontal();
@@ -174,8 +198,7 @@ void GridLayoutGroup::InputVertical() {
     } else if (constraint == GridConstraint::FixedRowCount) {
         rows = fixed;
     } else {
-        float inner = Rectangle().Size().x - PaddingAlong(0) + spacing.x + 0.001f, step = cellSize.x + spacing.x;
-        int columns = step > 0 ? std::max(1, int(std::min(inner / step, 1e6f))) : std::max(1, count);
+        int columns = Fitting(0);
         rows = (count + columns - 1) / columns;
     }
     float height = PaddingAlong(1) + (cellSize.y + spacing.y) * float(rows) - spacing.y;
@@ -183,22 +206,21 @@ void GridLayoutGroup::InputVertical() {
 }
 void GridLayoutGroup::SetLayoutHorizontal() {
     for (RectTransform* child : laidOut) {
-        SetChildAlongAxis(*child, 0, 0, cellSize.x);   // places follow with the height
+        SetChildAlongAxis(*child, 0, 0, cellSize.x);  // places follow with the height
         SetChildAlongAxis(*child, 1, 0, cellSize.y);
     }
 }
 void GridLayoutGroup::SetLayoutVertical() {
     int count = int(laidOut.size()), fixed = std::max(1, constraintCount);
     if (!count) return;
-    vec2 size = Rectangle().Size(), step = cellSize + spacing;
-    auto fits = [&](int axis) {
-        float room = size[axis] - PaddingAlong(axis) + spacing[axis] + 0.001f;
-        return step[axis] > 0 ? std::max(1, int(std::min(room / step[axis], 1e6f))) : count;
-    };
+    vec2 step = cellSize + spacing;
     int columns = 1, rows = 1;
-    if (constraint == GridConstraint::FixedColumnCount) columns = fixed, rows = (count + columns - 1) / columns;
-    else if (constraint == GridConstraint::FixedRowCount) rows = fixed, columns = (count + rows - 1) / rows;
-    else columns = fits(0), rows = fits(1);
+    if (constraint == GridConstraint::FixedColumnCount)
+        columns = fixed, rows = (count + columns - 1) / columns;
+    else if (constraint == GridConstraint::FixedRowCount)
+        rows = fixed, columns = (count + rows - 1) / rows;
+    else
+        columns = Fitting(0), rows = Fitting(1);
     bool across = startAxis == GridAxis::Horizontal;
     int line = across ? columns : rows;
     int usedColumns = across ? std::min(columns, count) : std::min(columns, (count + line - 1) / line);

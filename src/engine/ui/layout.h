@@ -6,11 +6,10 @@
 #include "engine/ui/text/text_generator.h"
 
 /// Placement of children in rows, columns and grids, and rectangles that fit their content.
-/// Layouts run before drawing when something in them changed: a child came, went, was (de)activated, re-ordered or resized,
-/// or an element's or text's wishes changed. `UiSystem::UpdateNow` runs them at once.
-/// A pass over a tree of layouts has four steps: horizontal input (children first), horizontal placement (parents first),
-/// then the same vertically. Derived groups replace steps; the input steps gather `children`, which the placement uses.
-/// Example:
+/// Layouts run before drawing when something in them changed: a child came, went, was (de)activated, re-ordered or
+/// resized, or an element's or text's wishes changed. `UiSystem::UpdateNow` runs them at once. A pass over a tree of
+/// layouts has four steps: horizontal input (children first), horizontal placement (parents first), then the same
+/// vertically. Derived groups replace steps; the input steps gather `children`, which the placement uses. Example:
 ///     auto* column = object->AddComponent<VerticalLayoutGroup>();
 ///     column->spacing = 8;  column->SetDirty();
 namespace engine {
@@ -54,7 +53,8 @@ private:
 class LayoutElement : public Component, public ILayoutElement {
 public:
     bool ignoreLayout = false;
-    float minWidth = -1, minHeight = -1, preferredWidth = -1, preferredHeight = -1, flexibleWidth = -1, flexibleHeight = -1;
+    float minWidth = -1, minHeight = -1, preferredWidth = -1, preferredHeight = -1, flexibleWidth = -1,
+          flexibleHeight = -1;
     int layoutPriority = 1;
     float MinWidth() const override { return minWidth; }
     float PreferredWidth() const override { return preferredWidth; }
@@ -78,7 +78,7 @@ public:
     Padding padding;
     TextAnchor childAlignment = TextAnchor::UpperLeft;
 
-    void InputHorizontal() override;   // gathers the children
+    void InputHorizontal() override;  // gathers the children
     void InputVertical() override = 0;
     float MinWidth() const override { return wish_[0][0]; }
     float PreferredWidth() const override { return wish_[0][1]; }
@@ -88,13 +88,19 @@ public:
     float FlexibleHeight() const override { return wish_[1][2]; }
 
 protected:
-    /// Those that are laid out: active, and not asking to be ignored. The placement steps use what the last input step left.
+    /// Those that are laid out: active, and not asking to be ignored. The placement steps use what the last input step
+    /// left.
     std::vector<RectTransform*> laidOut;
 
-    RectTransform& Rectangle() const { return *Owner().Rectangle(); }
-    float PaddingAlong(int axis) const { return float(axis == 0 ? padding.left + padding.right : padding.top + padding.bottom); }
-    float AlignmentOn(int axis) const { return 0.5f * float(axis == 0 ? int(childAlignment) % 3 : int(childAlignment) / 3); }
-    /// Where the first child begins, counted from the left or the top, when the content needs `required` without padding.
+    RectTransform& Rectangle() const { return RectangleOf(*this); }
+    float PaddingAlong(int axis) const {
+        return float(axis == 0 ? padding.left + padding.right : padding.top + padding.bottom);
+    }
+    float AlignmentOn(int axis) const {
+        return 0.5f * float(axis == 0 ? int(childAlignment) % 3 : int(childAlignment) / 3);
+    }
+    /// Where the first child begins, counted from the left or the top, when the content needs `required` without
+    /// padding.
     float StartOffset(int axis, float required) const;
     void SetLayoutInput(float min, float preferred, float flexible, int axis);
     /// `position` counts from the left or the top edge. Without a size it keeps its own.
@@ -119,7 +125,8 @@ protected:
     void SetChildrenAlongAxis(int axis, bool isVertical);
 
 private:
-    void ChildSizes(RectTransform& child, int axis, bool control, bool expand, float& min, float& preferred, float& flexible) const;
+    void ChildSizes(RectTransform& child, int axis, bool control, bool expand, float& min, float& preferred,
+                    float& flexible) const;
 };
 
 class HorizontalLayoutGroup : public LinearLayoutGroup {
@@ -156,6 +163,9 @@ public:
 protected:
     /// The horizontal wish for the children gathered.
     void CalcWidth();
+
+private:
+    int Fitting(int axis) const;  // cells that find room, at least one
 };
 
 enum class FitMode { Unconstrained, MinSize, PreferredSize };

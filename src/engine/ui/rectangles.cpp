@@ -28,7 +28,10 @@ bool ScreenToLocal(const RectTransform& rect, vec2 screenPoint, Camera* camera, 
 bool IsInside(const RectTransform& rect, vec2 screenPoint, Camera* camera) {
     vec2 local;
     vec3 scale = rect.WorldScale();
-    return scale.x != 0 && scale.y != 0 && ScreenToLocal(rect, screenPoint, camera, local) && rect.Rectangle().Contains(local);
+    return scale.x != 0 && scale.y != 0 && ScreenToLocal(rect, screenPoint, camera, local) &&
+           rect.Rectangle().Contains(local);
 }
-vec2 WorldToScreen(Camera* camera, vec3 world) { return camera ? vec2(camera->WorldToScreen(world)) : vec2(world); }
+vec2 WorldToScreen(Camera* camera, vec3 world) {
+    return camera ? vec2(camera->WorldToScreen(world)) : vec2(world);
+}
 }  // namespace engine

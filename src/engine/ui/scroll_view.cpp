@@ -47,7 +47,7 @@ void ScrollBar::OnPointerDown(PointerEventData& data) {
         Rect area = handle->Rectangle();
         grip_ = local - vec2(area.x + area.width / 2, area.y + area.height / 2);
     } else {
-        OnDrag(data);   // beside the handle: it comes
+        OnDrag(data);  // beside the handle: it comes
     }
 }
 void ScrollBar::OnBeginDrag(PointerEventData&) {}
@@ -55,7 +55,9 @@ void ScrollBar::OnDrag(PointerEventData& data) {
     RectTransform* handle = handleRect.Get();
     RectTransform* way = handle && handle->Owner().Parent() ? handle->Owner().Parent()->Rectangle() : nullptr;
     vec2 local;
-    if (data.button != 0 || !way || !ActiveAndEnabled() || !IsInteractable() || !ScreenToLocal(*way, data.position, data.PressCamera(), local)) return;
+    if (data.button != 0 || !way || !ActiveAndEnabled() || !IsInteractable() ||
+        !ScreenToLocal(*way, data.position, data.PressCamera(), local))
+        return;
     Rect area = way->Rectangle();
     float length = Axis() ? area.height : area.width, free = length * (1 - size_);
     if (free <= 0) return;
@@ -65,7 +67,9 @@ void ScrollBar::OnDrag(PointerEventData& data) {
 
 // --- view -----------------------------------------------------------------------------------------------------------
 
-RectTransform* ScrollView::ViewRect() const { return viewport ? viewport.Get() : Owner().Rectangle(); }
+RectTransform* ScrollView::ViewRect() const {
+    return viewport ? viewport.Get() : Owner().Rectangle();
+}
 
 bool ScrollView::Measure(Space& space) const {
     RectTransform *view = ViewRect(), *inner = content.Get();
@@ -97,9 +101,12 @@ vec2 ScrollView::Offset(vec2 delta) const {
     if (movementType == MovementType::Unrestricted || !Measure(space)) return offset;
     for (int axis = 0; axis < 2; ++axis) {
         if (!(axis == 0 ? horizontal : vertical)) continue;
-        float low = space.viewMin[axis] - (space.contentMin[axis] + delta[axis]), high = space.viewMax[axis] - (space.contentMax[axis] + delta[axis]);
-        if (high > 0.001f) offset[axis] = high;
-        else if (low < -0.001f) offset[axis] = low;
+        float low = space.viewMin[axis] - (space.contentMin[axis] + delta[axis]),
+              high = space.viewMax[axis] - (space.contentMax[axis] + delta[axis]);
+        if (high > 0.001f)
+            offset[axis] = high;
+        else if (low < -0.001f)
+            offset[axis] = low;
     }
     return offset;
 }
@@ -118,8 +125,10 @@ vec2 ScrollView::NormalizedPosition() const {
     if (!Measure(space)) return result;
     for (int axis = 0; axis < 2; ++axis) {
         float way = (space.contentMax[axis] - space.contentMin[axis]) - (space.viewMax[axis] - space.viewMin[axis]);
-        if (way <= 0.001f) result[axis] = space.viewMin[axis] > space.contentMin[axis] ? 1 : 0;
-        else result[axis] = (space.viewMin[axis] - space.contentMin[axis]) / way;
+        if (way <= 0.001f)
+            result[axis] = space.viewMin[axis] > space.contentMin[axis] ? 1 : 0;
+        else
+            result[axis] = (space.viewMin[axis] - space.contentMin[axis]) / way;
     }
     return result;
 }
@@ -153,13 +162,15 @@ void ScrollView::OnBeginDrag(PointerEventData& data) {
 void ScrollView::OnDrag(PointerEventData& data) {
     RectTransform* view = ViewRect();
     vec2 local;
-    if (!dragging_ || data.button != 0 || !ActiveAndEnabled() || !view || !content || !ScreenToLocal(*view, data.position, data.PressCamera(), local)) return;
+    if (!dragging_ || data.button != 0 || !ActiveAndEnabled() || !view || !content ||
+        !ScreenToLocal(*view, data.position, data.PressCamera(), local))
+        return;
     vec2 position = contentStart_ + local - pointerStart_;
     vec2 offset = Offset(position - content->AnchoredPosition());
     position += offset;
     if (movementType == MovementType::Elastic) {
         vec2 size = view->Size();
-        for (int axis = 0; axis < 2; ++axis) {   // the further out, the heavier
+        for (int axis = 0; axis < 2; ++axis) {  // the further out, the heavier
             if (offset[axis] == 0 || size[axis] <= 0) continue;
             float over = std::abs(offset[axis]);
             float rubber = (1 - 1 / (over * 0.55f / size[axis] + 1)) * size[axis];
@@ -174,7 +185,7 @@ void ScrollView::OnEndDrag(PointerEventData& data) {
 void ScrollView::OnScroll(PointerEventData& data) {
     if (!ActiveAndEnabled() || !content) return;
     vec2 lines = data.scrollDelta;
-    lines.y = -lines.y;   // the wheel towards the player: on towards the end
+    lines.y = -lines.y;  // the wheel towards the player: on towards the end
     if (vertical && !horizontal) lines = {0, lines.y != 0 ? lines.y : lines.x};
     if (horizontal && !vertical) lines = {lines.x != 0 ? lines.x : lines.y, 0};
     vec2 position = content->AnchoredPosition() + lines * scrollSensitivity;
@@ -233,7 +244,8 @@ void ScrollView::EachLateFrame(float) {
             for (int axis = 0; axis < 2; ++axis) {
                 if (movementType == MovementType::Elastic && offset[axis] != 0) {
                     float speed = velocity[axis], time = scrolling_ ? elasticity * 3 : elasticity;
-                    position[axis] = SmoothDamp(position[axis], position[axis] + offset[axis], speed, time, 3.4e38f, seconds);
+                    position[axis] =
+                        SmoothDamp(position[axis], position[axis] + offset[axis], speed, time, 3.4e38f, seconds);
                     velocity[axis] = std::abs(speed) < 1 ? 0 : speed;
                 } else if (inertia) {
                     velocity[axis] *= std::pow(decelerationRate, seconds);

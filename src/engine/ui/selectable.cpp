@@ -17,7 +17,9 @@ bool Selectable::GroupsAllow() const {
     }
     return true;
 }
-bool Selectable::IsInteractable() const { return interactable_ && (!OwnerOrNone() || GroupsAllow()); }
+bool Selectable::IsInteractable() const {
+    return interactable_ && (!OwnerOrNone() || GroupsAllow());
+}
 
 void Selectable::SetInteractable(bool interactable) {
     if (interactable_ == interactable) return;
@@ -52,14 +54,16 @@ void Selectable::ShowState(SelectionState state, bool instant) {
     Graphic* graphic = targetGraphic_.Get();
     if (!graphic) return;
     if (transition == Transition::ColorTint) {
-        const Color* tints[] = {&colors.normalColor, &colors.highlightedColor, &colors.pressedColor, &colors.selectedColor, &colors.disabledColor};
+        const Color* tints[] = {&colors.normalColor, &colors.highlightedColor, &colors.pressedColor,
+                                &colors.selectedColor, &colors.disabledColor};
         Color tint = *tints[int(state)];
         float m = colors.strength;
         graphic->SetTint({tint.r * m, tint.g * m, tint.b * m, tint.a * m}, instant ? 0 : colors.fadeDuration);
     } else if (transition == Transition::SpriteSwap) {
         auto* image = dynamic_cast<Image*>(graphic);
         if (!image) return;
-        const Ref<Sprite> sprites[] = {nullptr, spriteState.highlightedSprite, spriteState.pressedSprite, spriteState.selectedSprite, spriteState.disabledSprite};
+        const Ref<Sprite> sprites[] = {nullptr, spriteState.highlightedSprite, spriteState.pressedSprite,
+                                       spriteState.selectedSprite, spriteState.disabledSprite};
         image->SetOverrideSprite(sprites[int(state)].Get());
     }
 }
@@ -86,7 +90,7 @@ Selectable* Selectable::FindSelectable(vec3 direction) const {
         vec3 way = center(*other) - from;
         float along = glm::dot(direction, way), length = glm::dot(way, way);
         if (along <= 0 || length <= 0) continue;
-        float score = along / length;   // near and straight ahead
+        float score = along / length;  // near and straight ahead
         if (score > bestScore) bestScore = score, best = other;
     }
     return best;
@@ -152,5 +156,7 @@ void Button::Press() {
 void Button::OnPointerClick(PointerEventData& data) {
     if (data.button == 0) Press();
 }
-void Button::OnSubmit(EventData&) { Press(); }
+void Button::OnSubmit(EventData&) {
+    Press();
+}
 }  // namespace engine

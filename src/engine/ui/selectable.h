@@ -5,9 +5,8 @@
 #include "engine/ui/interface_part.h"
 
 /// The ground of all controls: an interactable flag and a look for each state, by colour or by sprite.
-/// Derived controls override the pointer and life-cycle steps and call the base first. States are shown whatever a derived
-/// class does with the events.
-/// Example:
+/// Derived controls override the pointer and life-cycle steps and call the base first. States are shown whatever a
+/// derived class does with the events. Example:
 ///     auto* close = object->AddComponent<Button>();
 ///     close->onClick.Add([panel] { Destroy(panel); });
 namespace engine {
@@ -21,11 +20,17 @@ struct ColorBlock {
     float strength = 1, fadeDuration = 0.1f;
 };
 struct SpriteState {
-    Ref<Sprite> highlightedSprite, pressedSprite, selectedSprite, disabledSprite;   // none keeps the normal one
+    Ref<Sprite> highlightedSprite, pressedSprite, selectedSprite, disabledSprite;  // none keeps the normal one
 };
 
-class Selectable : public Component, public IPointerDown, public IPointerUp, public IPointerEnter, public IPointerExit,
-                   public ISelect, public IDeselect, public IMove {
+class Selectable : public Component,
+                   public IPointerDown,
+                   public IPointerUp,
+                   public IPointerEnter,
+                   public IPointerExit,
+                   public ISelect,
+                   public IDeselect,
+                   public IMove {
 public:
     bool Interactable() const { return interactable_; }
     void SetInteractable(bool interactable);

@@ -31,8 +31,12 @@ void Slider::SetWholeNumbers(bool whole) {
     whole_ = whole;
     SetValue(value_);
 }
-float Slider::NormalizedValue() const { return max_ > min_ ? (value_ - min_) / (max_ - min_) : 0; }
-void Slider::SetNormalizedValue(float value) { SetValue(min_ + (max_ - min_) * value); }
+float Slider::NormalizedValue() const {
+    return max_ > min_ ? (value_ - min_) / (max_ - min_) : 0;
+}
+void Slider::SetNormalizedValue(float value) {
+    SetValue(min_ + (max_ - min_) * value);
+}
 
 void Slider::Show() {
     float part = NormalizedValue();
@@ -43,8 +47,10 @@ void Slider::Show() {
             image->SetFillAmount(part);
         } else {
             vec2 min(0), max(1);
-            if (Reversed()) min[axis] = 1 - part;
-            else max[axis] = part;
+            if (Reversed())
+                min[axis] = 1 - part;
+            else
+                max[axis] = part;
             fill->SetAnchorMin(min), fill->SetAnchorMax(max);
         }
     }
@@ -76,7 +82,8 @@ void Slider::OnPointerDown(PointerEventData& data) {
     if (data.button != 0 || !IsInteractable()) return;
     vec2 local;
     grip_ = vec2(0);
-    if (handleRect && ScreenToLocal(*handleRect, data.position, data.PressCamera(), local) && handleRect->Rectangle().Contains(local)) {
+    if (handleRect && ScreenToLocal(*handleRect, data.position, data.PressCamera(), local) &&
+        handleRect->Rectangle().Contains(local)) {
         Rect area = handleRect->Rectangle();
         grip_ = local - vec2(area.x + area.width / 2, area.y + area.height / 2);
     } else {

@@ -8,8 +8,8 @@ namespace engine {
 class Slider : public Selectable, public IPotentialDrag, public IDrag {
 public:
     using Direction = ScrollBar::Direction;
-    Ref<RectTransform> fillRect;      // grows inside its parent; a filled image changes its amount
-    Ref<RectTransform> handleRect;    // moves inside its parent
+    Ref<RectTransform> fillRect;    // grows inside its parent; a filled image changes its amount
+    Ref<RectTransform> handleRect;  // moves inside its parent
     Direction direction = Direction::LeftToRight;
     float MinValue() const { return min_; }
     void SetMinValue(float value);
@@ -18,7 +18,7 @@ public:
     bool WholeNumbers() const { return whole_; }
     void SetWholeNumbers(bool whole);
     float Value() const { return value_; }
-    void SetValue(float value);       // held between the ends
+    void SetValue(float value);  // held between the ends
     float NormalizedValue() const;
     void SetNormalizedValue(float value);
     Event<float> onValueChanged;

@@ -49,7 +49,9 @@ ASSET_READER("font", Font) {
     if (!font) throw AssetFault("is no font");
     return font;
 }
-ASSET_STAND_IN("font", Font) { return Font::Blank(); }
+ASSET_STAND_IN("font", Font) {
+    return Font::Blank();
+}
 Font* Font::Blank() {
     auto* font = new Font;
     font->font_ = DynamicFont::Blank("blank");
@@ -70,7 +72,8 @@ Texture* Font::GetTexture() {
     bool fresh = !texture || texture->Width() != atlas.width || texture->Height() != atlas.height;
     if (fresh) {
         Destroy(texture);
-        texture = Texture::MakeTarget({.width = atlas.width, .height = atlas.height, .format = gpu::Format::R8, .name = name});
+        texture = Texture::MakeTarget(
+            {.width = atlas.width, .height = atlas.height, .format = gpu::Format::R8, .name = name});
         texture_ = texture;
         if (material_) material_->SetTexture("_MainTex", texture);
     }
@@ -78,7 +81,8 @@ Texture* Font::GetTexture() {
         device.UpdateTexture(texture->Gpu(), {{0, 0, atlas.width, atlas.height}}, atlas.pixels.data());
     } else if (shown_ != atlas.version && atlas.dirtyWidth > 0 && atlas.dirtyHeight > 0) {
         // Whole rows, as they lie one behind the other.
-        device.UpdateTexture(texture->Gpu(), {{0, atlas.dirtyY, atlas.width, atlas.dirtyHeight}}, atlas.pixels.data() + size_t(atlas.dirtyY) * size_t(atlas.width));
+        device.UpdateTexture(texture->Gpu(), {{0, atlas.dirtyY, atlas.width, atlas.dirtyHeight}},
+                             atlas.pixels.data() + size_t(atlas.dirtyY) * size_t(atlas.width));
     }
     shown_ = atlas.version;
     font_->Uploaded();
@@ -116,14 +120,17 @@ static void FollowFonts(World& world) {
     world.Get<Listener>();
 }
 
-template <class T> void Text::Change(T& field, const T& value) {
+template <class T>
+void Text::Change(T& field, const T& value) {
     if (field == value) return;
     field = value;
     if (!Awake()) return;
     SetVerticesDirty();
     SetLayoutDirty();
 }
-void Text::SetText(const std::string& text) { Change(text_, text); }
+void Text::SetText(const std::string& text) {
+    Change(text_, text);
+}
 void Text::SetFont(Font* font) {
     if (font_ == font) return;
     font_ = font;
@@ -132,16 +139,36 @@ void Text::SetFont(Font* font) {
     SetVerticesDirty();
     SetLayoutDirty();
 }
-void Text::SetFontSize(int size) { Change(settings_.fontSize, std::clamp(size, 0, 1000)); }
-void Text::SetStyle(FontStyle style) { Change(settings_.style, style); }
-void Text::SetLineSpacing(float spacing) { Change(settings_.lineSpacing, spacing); }
-void Text::SetAlignment(TextAnchor anchor) { Change(settings_.anchor, anchor); }
-void Text::SetHorizontalOverflow(HorizontalOverflow overflow) { Change(settings_.horizontal, overflow); }
-void Text::SetVerticalOverflow(VerticalOverflow overflow) { Change(settings_.vertical, overflow); }
-void Text::SetSupportRichText(bool support) { Change(settings_.markup, support); }
-void Text::SetBestFit(bool fit) { Change(settings_.bestFit, fit); }
-void Text::SetMinSize(int size) { Change(settings_.minSize, size); }
-void Text::SetMaxSize(int size) { Change(settings_.maxSize, size); }
+void Text::SetFontSize(int size) {
+    Change(settings_.fontSize, std::clamp(size, 0, 1000));
+}
+void Text::SetStyle(FontStyle style) {
+    Change(settings_.style, style);
+}
+void Text::SetLineSpacing(float spacing) {
+    Change(settings_.lineSpacing, spacing);
+}
+void Text::SetAlignment(TextAnchor anchor) {
+    Change(settings_.anchor, anchor);
+}
+void Text::SetHorizontalOverflow(HorizontalOverflow overflow) {
+    Change(settings_.horizontal, overflow);
+}
+void Text::SetVerticalOverflow(VerticalOverflow overflow) {
+    Change(settings_.vertical, overflow);
+}
+void Text::SetSupportRichText(bool support) {
+    Change(settings_.markup, support);
+}
+void Text::SetBestFit(bool fit) {
+    Change(settings_.bestFit, fit);
+}
+void Text::SetMinSize(int size) {
+    Change(settings_.minSize, size);
+}
+void Text::SetMaxSize(int size) {
+    Change(settings_.maxSize, size);
+}
 
 void Text::WhenEnabled() {
     FollowFonts(GetWorld());
@@ -155,15 +182,15 @@ float Text::PixelsPerUnit() const {
 TextSettings Text::Settings(vec2 size) const {
     TextSettings settings = settings_;
     settings.font = GetFont() ? &GetFont()->Glyphs() : nullptr;
-    Color c = GetColor();
-    auto byte = [](float v) { return uint8_t(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f); };
-    settings.color = {byte(c.r), byte(c.g), byte(c.b), byte(c.a)};
+    settings.color = ToBytes(GetColor());
     settings.size = size;
     settings.pivot = Rectangle().Pivot();
     settings.pixelsPerUnit = PixelsPerUnit();
     return settings;
 }
-float Text::PreferredWidth() const { return GetFont() ? TextGenerator::PreferredWidth(DrawnText(), Settings(vec2(0))) : 0; }
+float Text::PreferredWidth() const {
+    return GetFont() ? TextGenerator::PreferredWidth(DrawnText(), Settings(vec2(0))) : 0;
+}
 float Text::PreferredHeight() const {
     return GetFont() ? TextGenerator::PreferredHeight(DrawnText(), Settings({PixelAlignedRect().width, 0})) : 0;
 }
@@ -172,7 +199,9 @@ Material* Text::GetMaterial() const {
     if (Material* given = GivenMaterial()) return given;
     return GetFont() ? GetFont()->GetMaterial() : Graphic::GetMaterial();
 }
-Texture* Text::MainTexture() const { return GetFont() ? GetFont()->GetTexture() : nullptr; }
+Texture* Text::MainTexture() const {
+    return GetFont() ? GetFont()->GetTexture() : nullptr;
+}
 
 void Text::FillMesh(UiMesh& mesh) {
     if (!GetFont()) return;

@@ -22,9 +22,11 @@ public:
     static Font* Blank();
 
     DynamicFont& Glyphs() const { return *font_; }
-    int FontSize() const { return font_->defaultSize; }   // stands in for size 0
+    int FontSize() const { return font_->defaultSize; }  // stands in for size 0
     /// Draws missing glyphs into the texture.
-    void RequestCharacters(const std::string& text, int size, FontStyle style = FontStyle::Normal) { font_->Request(text, size, style); }
+    void RequestCharacters(const std::string& text, int size, FontStyle style = FontStyle::Normal) {
+        font_->Request(text, size, style);
+    }
     /// Shader "Unlit/Text" with the glyph texture as its main texture.
     Material* GetMaterial();
     /// Up to date with all glyphs requested so far.
@@ -96,7 +98,8 @@ protected:
     virtual const std::string& DrawnText() const { return text_; }
 
 private:
-    template <class T> void Change(T& field, const T& value);
+    template <class T>
+    void Change(T& field, const T& value);
     std::string text_;
     Ref<Font> font_;
     TextSettings settings_;

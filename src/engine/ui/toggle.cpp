@@ -11,7 +11,7 @@ void ToggleGroup::Leave(Toggle& toggle) {
     std::erase_if(members_, [&](auto& member) { return !member || member == &toggle; });
 }
 void ToggleGroup::TurnedOn(Toggle& toggle) {
-    auto members = members_;   // listeners may change them
+    auto members = members_;  // listeners may change them
     for (auto& member : members)
         if (member && member != &toggle) member->Set(false, true);
 }
@@ -61,7 +61,9 @@ void Toggle::Flip() {
 void Toggle::OnPointerClick(PointerEventData& data) {
     if (data.button == 0) Flip();
 }
-void Toggle::OnSubmit(EventData&) { Flip(); }
+void Toggle::OnSubmit(EventData&) {
+    Flip();
+}
 void Toggle::WhenEnabled() {
     Selectable::WhenEnabled();
     if (group_) {

@@ -28,7 +28,7 @@ private:
 
 class Toggle : public Selectable, public IPointerClick, public ISubmit {
 public:
-    Ref<Graphic> graphic;             // the mark, seen while it is on
+    Ref<Graphic> graphic;  // the mark, seen while it is on
     bool IsOn() const { return isOn_; }
     /// Tells a real change. In a group, switching the last one off needs `allowSwitchOff`.
     void SetOn(bool on) { Set(on, true); }

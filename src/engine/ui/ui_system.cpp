@@ -17,11 +17,14 @@ using detail::CanvasNode;
 using detail::CanvasState;
 
 UiSystem::UiSystem(World& world) : world_(world) {
-    world.Get<Rendering>().AddSource(*this);   // made before and ended after the interface
-    world.At(Stage::Input, [this] {
-        for (size_t i = 0; i < canvases_.size(); ++i)
-            if (canvases_[i]->IsRoot()) SizeRoot(*canvases_[i]);
-    }, 50);
+    world.Get<Rendering>().AddSource(*this);  // made before and ended after the interface
+    world.At(
+        Stage::Input,
+        [this] {
+            for (size_t i = 0; i < canvases_.size(); ++i)
+                if (canvases_[i]->IsRoot()) SizeRoot(*canvases_[i]);
+        },
+        50);
     world.At(Stage::Pointer, [] {
         if (EventSystem* events = EventSystem::Current()) events->Process();
     });
@@ -29,14 +32,17 @@ UiSystem::UiSystem(World& world) : world_(world) {
         RunFades();
         UpdateNow();
     });
-    world.At(Stage::Draw, [this] { DrawOverlays(); }, 1000);
+    world.At(
+        Stage::Draw, [this] { DrawOverlays(); }, 1000);
 }
 UiSystem::~UiSystem() {
     if (Rendering* rendering = Rendering::Existing()) rendering->RemoveSource(*this);
     Destroy(plain_.Get());
     if (Graphics* graphics = Graphics::Existing(); graphics && indices_) graphics->Device().Destroy(indices_);
 }
-UiSystem& UiSystem::Current() { return World::Current().Get<UiSystem>(); }
+UiSystem& UiSystem::Current() {
+    return World::Current().Get<UiSystem>();
+}
 
 vec2 UiSystem::ScreenSize() const {
     Graphics& graphics = world_.Get<Graphics>();
@@ -48,12 +54,18 @@ Material* UiSystem::PlainMaterial() {
     return plain_.Get();
 }
 
-void UiSystem::Add(Canvas& canvas) { canvases_.push_back(&canvas); }
-void UiSystem::Remove(Canvas& canvas) { std::erase(canvases_, &canvas); }
-void UiSystem::Add(LayoutController& layout) { layouts_.push_back(&layout); }
+void UiSystem::Add(Canvas& canvas) {
+    canvases_.push_back(&canvas);
+}
+void UiSystem::Remove(Canvas& canvas) {
+    std::erase(canvases_, &canvas);
+}
+void UiSystem::Add(LayoutController& layout) {
+    layouts_.push_back(&layout);
+}
 void UiSystem::Remove(LayoutController& layout) {
     for (auto& entry : layouts_)
-        if (entry == &layout) entry = nullptr;   // the list may be under way
+        if (entry == &layout) entry = nullptr;  // the list may be under way
 }
 void UiSystem::MeshChanged(Graphic& graphic) {
     if (graphic.listed_) return;
@@ -75,11 +87,14 @@ void UiSystem::RunFades() {
         float t = std::clamp(float(world_.clock.realTime - fade.begin) / fade.seconds, 0.0f, 1.0f);
         if (graphic) {
             auto mix = [t](float a, float b) { return a + (b - a) * t; };
-            graphic->tint_ = {mix(fade.from.r, fade.to.r), mix(fade.from.g, fade.to.g), mix(fade.from.b, fade.to.b), mix(fade.from.a, fade.to.a)};
+            graphic->tint_ = {mix(fade.from.r, fade.to.r), mix(fade.from.g, fade.to.g), mix(fade.from.b, fade.to.b),
+                              mix(fade.from.a, fade.to.a)};
             MeshChanged(*graphic);
         }
-        if (!graphic || t >= 1) fades_.erase(fades_.begin() + long(i));
-        else ++i;
+        if (!graphic || t >= 1)
+            fades_.erase(fades_.begin() + long(i));
+        else
+            ++i;
     }
 }
 
@@ -87,16 +102,20 @@ void UiSystem::SizeRoot(Canvas& root) {
     RectTransform* place = root.Owner().Rectangle();
     if (!place || !root.Owner().Active() || !root.IsRoot() || root.mode_ == RenderMode::World) return;
     vec2 screen = ScreenSize();
-    if (auto* scaler = root.Owner().GetComponent<CanvasScaler>(); scaler && scaler->Enabled()) root.scaleFactor_ = scaler->Factor(screen);
+    if (auto* scaler = root.Owner().GetComponent<CanvasScaler>(); scaler && scaler->Enabled())
+        root.scaleFactor_ = scaler->Factor(screen);
     vec2 size = screen / root.scaleFactor_;
     if (Camera* camera = root.mode_ == RenderMode::Camera ? root.camera_.Get() : nullptr) {
         // A camera below the canvas moves with it: then only the scale is driven.
         bool own = camera->Place().IsChildOf(place);
         float distance = own ? 0 : root.planeDistance;
-        float half = camera->orthographic ? camera->orthographicSize : std::tan(camera->fieldOfView * pi / 360) * (own ? std::abs(camera->Place().LocalPosition().z * place->WorldScale().z) : distance);
+        float half = camera->orthographic
+                         ? camera->orthographicSize
+                         : std::tan(camera->fieldOfView * pi / 360) *
+                               (own ? std::abs(camera->Place().LocalPosition().z * place->WorldScale().z) : distance);
         float scale = 2 * half / size.y;
         if (place->Size() != size) place->SetSize(size);
-        if (place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
+        if (place->LocalScale() != vec3(0) && place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
         if (!own) {
             Transform& from = camera->Place();
             vec3 position = from.Position() + from.Forward() * distance;
@@ -106,16 +125,38 @@ void UiSystem::SizeRoot(Canvas& root) {
         return;
     }
     if (place->Size() != size) place->SetSize(size);
-    if (place->LocalScale() != vec3(0) && place->LocalScale() != vec3(root.scaleFactor_)) place->SetLocalScale(vec3(root.scaleFactor_));
+    if (place->LocalScale() != vec3(0) && place->LocalScale() != vec3(root.scaleFactor_))
+        place->SetLocalScale(vec3(root.scaleFactor_));
     vec3 position(screen * place->Pivot(), 0);
     if (place->Position() != position) place->SetPosition(position);
 }
 
 // --- keeping it fresh -----------------------------------------------------------------------------------------------
 
+/// One broken component spoils neither the frame nor its neighbours.
+template <class F>
+static void TryOn(Component& component, F&& call) {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        auto* script = dynamic_cast<const ScriptError*>(&error);
+        LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
+    }
+}
+static void ResizedGraphic(Graphic& graphic) {
+    TryOn(graphic, [&] {
+        graphic.SetLayoutDirty();
+        graphic.SetVerticesDirty();
+    });
+}
+
 void UiSystem::UpdateNow() {
     if (updating_) return;
-    updating_ = true;
+    struct Flag {
+        bool& on;
+        explicit Flag(bool& flag) : on(flag) { on = true; }
+        ~Flag() { on = false; }
+    } flag(updating_);
     CallScope scope;
     RunLayouts();
     for (size_t i = 0; i < scrollViews_.size(); ++i) scrollViews_[i]->ShowBars();
@@ -124,12 +165,8 @@ void UiSystem::UpdateNow() {
         making_.clear();
         for (size_t i = 0; i < canvases_.size(); ++i)
             if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(making_);
-        for (auto& entry : making_) {
-            Graphic* graphic = entry.Get();
-            if (!graphic) continue;
-            graphic->SetLayoutDirty();
-            graphic->SetVerticesDirty();
-        }
+        for (size_t i = 0; i < making_.size(); ++i)
+            if (Graphic* graphic = making_[i].Get()) ResizedGraphic(*graphic);
         if (!making_.empty()) RunLayouts();
         if (changed_.empty()) break;
         making_.swap(changed_);
@@ -149,7 +186,6 @@ void UiSystem::UpdateNow() {
     }
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Join(*this);
-    updating_ = false;
 }
 
 /// The outermost layout that this one's size matters to.
@@ -167,25 +203,29 @@ static void LayoutInput(SceneObject& object, int axis) {
     if (!object.Active() || !object.Rectangle()) return;
     // Below a rectangle without any layout there may be others, but their sizes don't matter above.
     bool lays = false;
-    for (Component* component : object.Components()) lays |= component->ActiveAndEnabled() && dynamic_cast<LayoutController*>(component);
+    for (Component* component : object.Components())
+        lays |= component->ActiveAndEnabled() && dynamic_cast<LayoutController*>(component);
     if (lays)
         for (size_t i = 0; i < object.Children().size(); ++i) LayoutInput(*object.Children()[i], axis);
     auto& components = object.Components();
     for (size_t i = 1; i < components.size(); ++i) {
         if (!components[i]->ActiveAndEnabled()) continue;
-        if (auto* element = dynamic_cast<ILayoutElement*>(components[i])) axis == 0 ? element->InputHorizontal() : element->InputVertical();
+        if (auto* element = dynamic_cast<ILayoutElement*>(components[i]))
+            TryOn(*components[i], [&] { axis == 0 ? element->InputHorizontal() : element->InputVertical(); });
     }
 }
 static void PlaceLayouts(SceneObject& object, int axis) {
     if (!object.Active() || !object.Rectangle()) return;
     auto& components = object.Components();
     bool lays = false;
-    for (int fitters = 1; fitters >= 0; --fitters)   // an object's own size comes before its children's
+    for (int fitters = 1; fitters >= 0; --fitters)  // an object's own size comes before its children's
         for (size_t i = 1; i < components.size(); ++i) {
             auto* layout = dynamic_cast<LayoutController*>(components[i]);
-            if (!layout || !layout->ActiveAndEnabled() || (dynamic_cast<SizeFitter*>(layout) != nullptr) != (fitters == 1)) continue;
+            if (!layout || !layout->ActiveAndEnabled() ||
+                (dynamic_cast<SizeFitter*>(layout) != nullptr) != (fitters == 1))
+                continue;
             lays = true;
-            axis == 0 ? layout->SetLayoutHorizontal() : layout->SetLayoutVertical();
+            TryOn(*layout, [&] { axis == 0 ? layout->SetLayoutHorizontal() : layout->SetLayoutVertical(); });
         }
     if (lays)
         for (size_t i = 0; i < object.Children().size(); ++i) PlaceLayouts(*object.Children()[i], axis);
@@ -206,7 +246,8 @@ void UiSystem::RunLayouts() {
             }
             if (!due) continue;
             Component* root = &LayoutRootOf(layout->Owner())->Place();
-            if (std::find(layoutRoots_.begin(), layoutRoots_.end(), root) == layoutRoots_.end()) layoutRoots_.push_back(root);
+            if (std::find(layoutRoots_.begin(), layoutRoots_.end(), root) == layoutRoots_.end())
+                layoutRoots_.push_back(root);
         }
         if (layoutRoots_.empty()) return;
         for (size_t i = 0; i < layoutRoots_.size(); ++i) {
@@ -244,11 +285,14 @@ gpu::BufferId UiSystem::Indices(uint32_t quads) {
     indices.reserve(size_t(indexQuads_) * 6);
     for (uint32_t v = 0; v < indexQuads_ * 4; v += 4)
         for (uint32_t corner : {0u, 1u, 2u, 2u, 3u, 0u}) indices.push_back(v + corner);
-    return indices_ = device.CreateBuffer({.kind = gpu::BufferKind::Index, .size = indices.size() * 4, .name = "quads"}, indices.data());
+    return indices_ = device.CreateBuffer({.kind = gpu::BufferKind::Index, .size = indices.size() * 4, .name = "quads"},
+                                          indices.data());
 }
 
 /// Who draws a canvas; none: it goes straight onto the screen.
-static Camera* CameraOf(const Canvas& root) { return root.Mode() == RenderMode::Overlay ? nullptr : root.WorldCamera(); }
+static Camera* CameraOf(const Canvas& root) {
+    return root.Mode() == RenderMode::Overlay ? nullptr : root.WorldCamera();
+}
 
 void UiSystem::FindGroups(std::vector<Group>& groups, Camera* camera, bool all) {
     groups.clear();
@@ -278,14 +322,14 @@ static gpu::Rect Scissor(const mat4& toClip, const vec4& clip, vec2 target) {
         low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
         high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
     }
-    auto whole = [](float value, float most) { return int(std::clamp(std::round(value), 0.0f, most)); };
+    auto whole = [](float value, float most) { return value > 0 ? int(std::round(std::min(value, most))) : 0; };
     int x = whole(low.x, target.x), y = whole(low.y, target.y);
     return {x, y, whole(high.x, target.x) - x, whole(high.y, target.y) - y};
 }
 
 void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, uint32_t layers, const Group& group) {
-    static const gpu::Name mainTexture("_MainTex"), stencil("_Stencil"), readMask("_StencilReadMask"), writeMask("_StencilWriteMask"),
-        compare("_StencilComp"), operation("_StencilOp"), colorMask("_ColorMask");
+    static const gpu::Name mainTexture("_MainTex"), stencil("_Stencil"), readMask("_StencilReadMask"),
+        writeMask("_StencilWriteMask"), compare("_StencilComp"), operation("_StencilOp"), colorMask("_ColorMask");
     CanvasState& state = canvas.State();
     if (!canvas.Owner().Active() || state.hiddenOutside) return;
     gpu::Device& device = world_.Get<Graphics>().Device();
@@ -313,21 +357,26 @@ void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, 
             batch.values.SetTexture(mainTexture, id);
         }
         batch.shown = id;
-        uint32_t look = uint32_t(batch.stencil) | uint32_t(batch.opens) << 8 | uint32_t(batch.closes) << 16 | uint32_t(batch.invisible) << 24;
+        uint32_t look = uint32_t(batch.stencil) | uint32_t(batch.opens) << 8 | uint32_t(batch.closes) << 16 |
+                        uint32_t(batch.invisible) << 24;
         if (look != batch.look) {
             batch.look = look;
             uint8_t changes = batch.opens | batch.closes;
             if (!batch.stencil && !changes) {
-                for (auto name : {stencil, readMask, writeMask, compare, operation, colorMask}) batch.values.Remove(name);
+                for (auto name : {stencil, readMask, writeMask, compare, operation, colorMask})
+                    batch.values.Remove(name);
             } else {
-                // All masks around must be there; a mask's own graphic writes its bit, and takes it away behind its children.
+                // All masks around must be there; a mask's own graphic writes its bit, and takes it away behind its
+                // children.
                 batch.values.SetInt(stencil, batch.stencil | batch.opens);
                 batch.values.SetInt(readMask, batch.stencil);
                 batch.values.SetInt(writeMask, changes);
                 batch.values.SetInt(compare, int(batch.stencil ? gpu::Compare::Equal : gpu::Compare::Always));
                 batch.values.SetInt(operation, int(changes ? gpu::StencilOp::Replace : gpu::StencilOp::Keep));
-                if (batch.invisible) batch.values.SetInt(colorMask, 0);
-                else batch.values.Remove(colorMask);
+                if (batch.invisible)
+                    batch.values.SetInt(colorMask, 0);
+                else
+                    batch.values.Remove(colorMask);
             }
         }
         element.geometry = state.geometry;
@@ -350,12 +399,13 @@ std::span<const CanvasElement> UiSystem::Elements(Camera* camera, vec2 pixels) {
     mat4 toClip(1);
     if (camera) {
         toClip = camera->Projection() * camera->View();
-    } else {   // the world of such canvases is the screen, in pixels
+    } else {  // the world of such canvases is the screen, in pixels
         toClip[0][0] = 2 / pixels.x, toClip[1][1] = 2 / pixels.y, toClip[2][2] = 0.0001f;
         toClip[3] = vec4(-1, -1, 0, 1);
         overlayCamera_.SetMatrix("eng_ViewProjection", toClip);
     }
-    for (auto& group : groups_) Collect(*group.canvas, toClip, pixels, camera ? uint32_t(camera->cullingMask) : ~0u, group);
+    for (auto& group : groups_)
+        Collect(*group.canvas, toClip, pixels, camera ? uint32_t(camera->cullingMask) : ~0u, group);
     return elements_;
 }
 
@@ -368,7 +418,7 @@ void UiSystem::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& item
         item.values = element.values;
         item.layer = element.layer;
         item.sortingOrder = element.order;
-        item.queue = 3000;   // one for all, so that texts and images keep their order
+        item.queue = 3000;  // one for all, so that texts and images keep their order
         item.distance = std::max(0.0f, -(camera.View() * vec4(element.canvas->Place().Position(), 1)).z);
         item.world = element.world;
         item.scissor = element.scissor;
@@ -382,14 +432,16 @@ void UiSystem::DrawOverlays() {
     Graphics& graphics = world_.Get<Graphics>();
     gpu::Device& device = graphics.Device();
     device.SetTarget({graphics.Screen(), graphics.ScreenDepth()});
-    device.ClearDepth();   // for the stencil of masks
+    device.ClearDepth();  // for the stencil of masks
     static const gpu::Name toWorld("obj_ObjectToWorld");
     bool scissored = false;
     for (const CanvasElement& element : elements) {
         gpu::Shader& shader = element.material->GpuShader();
         const gpu::PropertyTable& values = element.material->ReadyValues();
-        if (element.scissor.width > 0) device.SetScissor(element.scissor), scissored = true;
-        else if (scissored) device.DisableScissor(), scissored = false;
+        if (element.scissor.width > 0)
+            device.SetScissor(element.scissor), scissored = true;
+        else if (scissored)
+            device.DisableScissor(), scissored = false;
         gpu::Program& program = shader.Get(0, graphics.keywords, element.material->keywords);
         program.Use({element.values, &values, &shader.defaults(), &overlayCamera_, &graphics.globals});
         program.Set(toWorld, element.world);
@@ -407,7 +459,7 @@ namespace {
 struct HitSearch {
     vec2 screenPoint;
     Camera* camera;
-    Ray ray;                 // in the world
+    Ray ray;  // in the world
     std::vector<UiHit>& hits;
     int order;
 };
@@ -430,7 +482,9 @@ static void FindHits(Canvas& canvas, const HitSearch& search) {
             if (!node.nested->OverrideSorting()) FindHits(*node.nested, search);
             continue;
         }
-        if (!node.graphic || !node.rectangle || (!node.mask && (!hit || !node.graphic->raycastTarget || !node.self.hits))) continue;
+        if (!node.graphic || !node.rectangle ||
+            (!node.mask && (!hit || !node.graphic->raycastTarget || !node.self.hits)))
+            continue;
         vec3 from = origin, along = way;
         if (node.flat) {
             vec3 scale(node.toCanvas[0][0], node.toCanvas[1][1], node.toCanvas[2][2] != 0 ? node.toCanvas[2][2] : 1);
@@ -446,13 +500,14 @@ static void FindHits(Canvas& canvas, const HitSearch& search) {
         Rect area = node.rectangle->Rectangle();
         bool inside = t >= 0 && area.Contains(point);
         if (!inside) {
-            if (node.mask) i = node.end - 1;   // nothing below it shows here
+            if (node.mask) i = node.end - 1;  // nothing below it shows here
             continue;
         }
         if (!hit || !node.graphic->raycastTarget || !node.self.hits) continue;
         if (node.self.clipped) {
             vec2 p = vec2(origin + way * t);
-            if (p.x < node.self.clip.x || p.y < node.self.clip.y || p.x >= node.self.clip.z || p.y >= node.self.clip.w) continue;
+            if (p.x < node.self.clip.x || p.y < node.self.clip.y || p.x >= node.self.clip.z || p.y >= node.self.clip.w)
+                continue;
         }
         if (!node.graphic->IsHitAt(search.screenPoint, canvas.WorldCamera())) continue;
         UiHit found;
@@ -474,13 +529,15 @@ void UiSystem::RaycastAll(vec2 point, std::vector<UiHit>& hits) {
     resized.clear();
     for (size_t i = 0; i < canvases_.size(); ++i)
         if (canvases_[i]->Owner().Active() && canvases_[i]->IsRoot()) canvases_[i]->State().Refresh(resized);
-    for (auto& graphic : resized)
-        if (graphic) graphic->SetLayoutDirty(), graphic->SetVerticesDirty();
+    for (size_t i = 0; i < resized.size(); ++i)
+        if (Graphic* graphic = resized[i].Get()) ResizedGraphic(*graphic);
     FindGroups(hitGroups_, nullptr, true);
-    for (auto& group : hitGroups_) {
+    for (size_t i = 0; i < hitGroups_.size(); ++i) {
+        Group group = hitGroups_[i];  // a filter may search, too
         Camera* camera = group.camera;
         if (camera && (!camera->ActiveAndEnabled() || !camera->PixelRect().Contains(point))) continue;
-        HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits, group.order};
+        HitSearch search{point, camera, camera ? camera->ScreenRay(point) : Ray{{point, -10000}, {0, 0, 1}}, hits,
+                         group.order};
         FindHits(*group.canvas, search);
     }
     std::reverse(hits.begin(), hits.end());

@@ -11,10 +11,10 @@
 #include "engine/ui/graphic.h"
 
 /// The interface of a world: keeps canvases laid out and their meshes fresh, and says what there is to draw.
-/// The frame's layout stage runs `UpdateNow`. Canvases with a camera are drawn by that camera, as items of the renderer;
-/// those without one are drawn straight onto the screen after all cameras.
-/// A canvas that doesn't change costs a comparison a frame and allocates nothing.
-/// Example: world.Get<UiSystem>().UpdateNow();   // sizes and texts are right in this moment
+/// The frame's layout stage runs `UpdateNow`. Canvases with a camera are drawn by that camera, as items of the
+/// renderer; those without one are drawn straight onto the screen after all cameras. A canvas that doesn't change costs
+/// a comparison a frame and allocates nothing. Example: world.Get<UiSystem>().UpdateNow();   // sizes and texts are
+/// right in this moment
 namespace engine {
 
 class LayoutController;
@@ -24,14 +24,15 @@ class World;
 /// Triangles of one look. They are drawn in their order, later ones on top.
 struct CanvasElement {
     gpu::GeometryId geometry;
-    uint32_t first = 0, count = 0;               // indices
+    uint32_t first = 0, count = 0;  // indices
     Material* material = nullptr;
-    const gpu::PropertyTable* values = nullptr;  // its own: "_MainTex" and the mask's stencil numbers; before the material's
-    gpu::Rect scissor;                           // pixels of the target; without a width: everywhere
-    int order = 0;                               // sorting order
+    const gpu::PropertyTable* values =
+        nullptr;        // its own: "_MainTex" and the mask's stencil numbers; before the material's
+    gpu::Rect scissor;  // pixels of the target; without a width: everywhere
+    int order = 0;      // sorting order
     int layer = 0;
     mat4 world{1};
-    Canvas* canvas = nullptr;                    // the outermost one
+    Canvas* canvas = nullptr;  // the outermost one
 };
 
 class UiSystem : public ItemSource {
@@ -43,8 +44,8 @@ public:
     /// "The canvases are updated at once": layouts, places and meshes.
     void UpdateNow();
 
-    /// What the canvases of this camera show; without one, those drawn straight onto the screen. `pixels` is the size of
-    /// the picture. Valid until the next call.
+    /// What the canvases of this camera show; without one, those drawn straight onto the screen. `pixels` is the size
+    /// of the picture. Valid until the next call.
     std::span<const CanvasElement> Elements(Camera* camera, vec2 pixels);
     void AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) override;
 
@@ -57,11 +58,11 @@ public:
     Material* PlainMaterial();
 
     struct Counters {
-        uint64_t meshes = 0;      // graphics whose mesh was made
-        uint64_t joins = 0;       // canvases whose triangles were put together anew
-        uint64_t patches = 0;     // changes that only overwrote their own triangles
-        uint64_t trees = 0;       // canvases whose objects were looked through
-        uint64_t layouts = 0;     // trees of layouts that were placed
+        uint64_t meshes = 0;   // graphics whose mesh was made
+        uint64_t joins = 0;    // canvases whose triangles were put together anew
+        uint64_t patches = 0;  // changes that only overwrote their own triangles
+        uint64_t trees = 0;    // canvases whose objects were looked through
+        uint64_t layouts = 0;  // trees of layouts that were placed
     };
     Counters counters;
 
@@ -78,7 +79,7 @@ public:
 
 private:
     friend struct detail::CanvasState;
-    struct Group {   // canvases that are sorted as one
+    struct Group {  // canvases that are sorted as one
         Canvas* canvas;
         Camera* camera;
         int order;

@@ -32,6 +32,7 @@ static std::mutex enetLock;
 static ENetHost* enetHost = nullptr;
 static std::map<uintptr_t, EnetPeer> enetPeers;
 static std::deque<EnetEvent> enetEvents;
+static std::map<void*, ENetPacket*> enetLent;   // payloads that the client reads now, by their first byte
 static uintptr_t lastEnetHandle = 0;
 static bool kcpEnabled = false;
 
@@ -98,7 +99,8 @@ ENTRY int32_t tick(void** peer, void** payload, uint32_t* length) {
     enetEvents.pop_front();
     *peer = reinterpret_cast<void*>(next.handle);
     if (next.payload) {
-        *payload = next.payload;
+        *payload = next.payload->data;
+        enetLent[next.payload->data] = next.payload;
         *length = uint32_t(next.payload->dataLength);
     }
     return next.code;
@@ -121,8 +123,11 @@ ENTRY int32_t send_data_unreliable(void* peer, const uint8_t* data, uint32_t len
 }
 
 ENTRY int32_t free_data(void* payload) {
-    if (!payload) return -1;
-    enet_packet_destroy(static_cast<ENetPacket*>(payload));
+    std::lock_guard hold(enetLock);
+    const auto lent = enetLent.find(payload);
+    if (lent == enetLent.end()) return -1;
+    enet_packet_destroy(lent->second);
+    enetLent.erase(lent);
     return 0;
 }
 

@@ -189,7 +189,7 @@ TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->GetPixel(0, 0).b, 1);
     EXPECT_EQ(bundle->Load<Texture>("x"), texture);
-    EXPECT_THAT(lines, ElementsAre(testing::AllOf(HasSubstr("a/x.file"), HasSubstr("a.bundle"), HasSubstr("build"))));
+    EXPECT_THAT(lines, ElementsAre(testing::AllOf(HasSubstr("a/x.file"), HasSubstr("a.bundle"), HasSubstr("built"))));
     EXPECT_FALSE(bundle->Load<Mesh>("x")->data.indices.empty());
     EXPECT_TRUE(bundle->Load<Material>("x"));
     EXPECT_TRUE(bundle->Load<Template>("x")->Root());

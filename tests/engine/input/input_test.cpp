@@ -37,7 +37,8 @@ TEST_F(InputTest, NothingThatHappenedBetweenTwoFramesIsLost) {
         for (auto& touch : input.Touches()) seen.emplace_back(touch.phase, touch.delta.x);
     }
     using P = std::pair<TouchPhase, float>;
-    EXPECT_THAT(seen, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 20), P(TouchPhase::Began, 0), P(TouchPhase::Stationary, 0)));
+    EXPECT_THAT(seen, testing::ElementsAre(P(TouchPhase::Began, 0), P(TouchPhase::Ended, 20), P(TouchPhase::Began, 0),
+                                           P(TouchPhase::Stationary, 0)));
     EXPECT_EQ(input.Touches()[0].tapCount, 2);
 }
 
@@ -58,7 +59,7 @@ TEST_F(InputTest, WindowEventsArriveInPixelsOfThePicture) {
     SDL_Event event{};
     event.type = SDL_MOUSEBUTTONDOWN;
     event.button.button = SDL_BUTTON_RIGHT;
-    event.button.x = 10, event.button.y = 0;   // without a window, its pixels are those of the picture
+    event.button.x = 10, event.button.y = 0;  // without a window, its pixels are those of the picture
     EXPECT_TRUE(FeedWindowEvent(input, event, picture));
     event = {};
     event.type = SDL_FINGERDOWN;

@@ -2,13 +2,14 @@
 
 #include "engine/base/text.h"
 #include "engine/graphics/camera.h"
+#include "engine/script/describe.h"
 #include "engine/ui/interface_test.h"
 
 namespace engine {
 using testing::ElementsAre;
 
 using Pixel = std::array<uint8_t, 4>;
-constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 0};
+constexpr Pixel red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255}, black{0, 0, 0, 255};
 
 struct CanvasTest : InterfaceTest {
     std::vector<std::string> HitsAt(vec2 point) {
@@ -30,7 +31,6 @@ TEST_F(CanvasTest, DrawsAndHitsInOrderOfSiblingsAndSorting) {
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("green", "red"));
 
     second->Owner().SetSiblingIndex(0);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(170, 150), red);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("red", "green"));
@@ -40,14 +40,12 @@ TEST_F(CanvasTest, DrawsAndHitsInOrderOfSiblingsAndSorting) {
     lifted->SetSortingOrder(5);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("red", "green"));
     lifted->SetOverrideSorting(true);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(170, 150), green);
     EXPECT_THAT(HitsAt({170, 150}), ElementsAre("green", "red"));
 
     // The outer canvas is off: the inner one goes on.
     canvas->SetEnabled(false);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     EXPECT_EQ(Screen().At(120, 150), black);
     EXPECT_EQ(Screen().At(170, 150), green);
@@ -62,7 +60,11 @@ TEST_F(CanvasTest, ScalesWithTheScreen) {
         int width, height;
         float match;
         vec2 size;
-    } cases[] = {{1334, 750, 0, {1334, 750}}, {667, 750, 0, {1334, 1500}}, {667, 750, 1, {667, 750}}, {2668, 750, 0, {1334, 375}}, {2668, 3000, 0.5f, {943.28f, 1060.66f}}};
+    } cases[] = {{1334, 750, 0, {1334, 750}},
+                 {667, 750, 0, {1334, 1500}},
+                 {667, 750, 1, {667, 750}},
+                 {2668, 750, 0, {1334, 375}},
+                 {2668, 3000, 0.5f, {943.28f, 1060.66f}}};
     for (auto& c : cases) {
         world.Get<Graphics>().SetSize(c.width, c.height);
         scaler->matchWidthOrHeight = c.match;
@@ -93,7 +95,7 @@ TEST_F(CanvasTest, HitsThroughACameraThatIsItsChild) {
     canvas->SetWorldCamera(camera);
     root->AddComponent<CanvasScaler>()->referenceResolution = {400, 300};
     Picture("box", {0, 0, 100, 100});
-    for (int i = 0; i < 3; ++i) Frame();   // the scale doesn't drift
+    for (int i = 0; i < 3; ++i) Frame();  // the scale doesn't drift
     EXPECT_NEAR(root->Place().LocalScale().x, 10.0f / 300, 1e-6f);
     EXPECT_EQ(root->Place().Position().z, 0);
     EXPECT_THAT(HitsAt({199, 199}), ElementsAre("box"));
@@ -101,7 +103,7 @@ TEST_F(CanvasTest, HitsThroughACameraThatIsItsChild) {
     std::vector<DrawItem> items;
     ui.AddItems(*camera, {800, 600}, items);
     EXPECT_EQ(items.size(), 1u);
-    DestroyNow(&camera->Owner());   // as after a change of scenes
+    DestroyNow(&camera->Owner());  // as after a change of scenes
     EXPECT_FALSE(canvas->WorldCamera());
 }
 
@@ -113,16 +115,21 @@ TEST_F(CanvasTest, MasksCutOffDrawingAndNotMore) {
     Image* inner = Picture("inner", {50, 50, 100, 40}, {1, 1, 1, 1}, &hole->Owner());
     inner->Owner().AddComponent<Mask>()->SetShowGraphic(true);
     Picture("deep", {-100, 0, 300, 20}, {0, 1, 0, 1}, &inner->Owner());
-    Picture("behind", {50, 180, 100, 10}, {0, 0, 1, 1});   // outside the masks
+    Picture("behind", {50, 180, 100, 10}, {0, 0, 1, 1});  // outside the masks
     Image* window = Picture("window", {300, 100, 100, 100}, {0, 0, 0, 0});
     window->Owner().AddComponent<RectMask>();
     Picture("long", {-50, 20, 200, 20}, {1, 0, 0, 1}, &window->Owner());
     Frame();
     auto screen = Screen();
-    struct Case { int x, y; Pixel color; } cases[] = {
-        {90, 130, black}, {110, 130, red}, {190, 130, red}, {210, 130, black},        // wide
-        {110, 160, black}, {160, 160, green}, {160, 180, {255, 255, 255, 255}}, {210, 160, black},   // the inner mask and what it holds
-        {60, 185, blue}, {290, 130, black}, {310, 130, red}, {399, 130, red}, {401, 130, black}};
+    struct Case {
+        int x, y;
+        Pixel color;
+    } cases[] = {{90, 130, black},  {110, 130, red},   {190, 130, red},
+                 {210, 130, black},  // wide
+                 {110, 160, black}, {160, 160, green}, {160, 180, {255, 255, 255, 255}},
+                 {210, 160, black},  // the inner mask and what it holds
+                 {60, 185, blue},   {290, 130, black}, {310, 130, red},
+                 {399, 130, red},   {401, 130, black}};
     for (auto& c : cases) EXPECT_EQ(screen.At(c.x, c.y), c.color) << c.x << ", " << c.y;
 }
 
@@ -164,7 +171,6 @@ TEST_F(CanvasTest, TextsSurviveARebuiltGlyphTexture) {
     std::string others;
     for (char32_t c = 0x4E00; c < 0x4E00 + 400; ++c) AppendCodePoint(others, c);
     for (size_t i = 0; i + 30 <= others.size(); i += 30) font->RequestCharacters(others.substr(i, 30), 40);
-    ClearScreen({0, 0, 0, 0});
     Frame();
     Save("after_rebuild");
     EXPECT_TRUE(image::CompareTo(before, Screen()).same);
@@ -174,7 +180,6 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     Image* image = Picture("clock", {0, 0, 200, 200}, {1, 1, 1, 1});
     image->SetType(ImageType::Filled);
     auto share = [&] {
-        ClearScreen({0, 0, 0, 0});
         Frame();
         auto screen = Screen();
         int full = 0;
@@ -182,7 +187,8 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
             for (int x = 0; x < 200; ++x) full += screen.At(x, y)[0] > 128;
         return float(full) / 40000;
     };
-    for (auto method : {FillMethod::Horizontal, FillMethod::Vertical, FillMethod::Radial90, FillMethod::Radial180, FillMethod::Radial360})
+    for (auto method : {FillMethod::Horizontal, FillMethod::Vertical, FillMethod::Radial90, FillMethod::Radial180,
+                        FillMethod::Radial360})
         for (int origin = 0; origin < 4; ++origin)
             for (bool clockwise : {false, true}) {
                 SCOPED_TRACE(Print("{} from {} {}", int(method), origin, clockwise));
@@ -195,5 +201,53 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     EXPECT_EQ(share(), 0);
     image->SetFillAmount(HUGE_VALF);
     EXPECT_EQ(share(), 1);
+}
+
+/// Puts its child onto its own first vertex, as texts with pictures between the words do.
+struct ChildMover : MeshEffect {
+    void ModifyMesh(UiMesh& mesh) override { Owner().Children()[0]->Place().SetLocalPosition(mesh.Get(0).position); }
+};
+DESCRIBE(ChildMover) {
+    type.Base<MeshEffect>();
+}
+
+TEST_F(CanvasTest, WhatAMeshHookMovesIsSeenInTheSameFrame) {
+    Image* owner = Picture("owner", {100, 100, 100, 100}, {1, 0, 0, 1});
+    Picture("child", {0, 0, 20, 20}, {0, 1, 0, 1}, &owner->Owner());
+    owner->Owner().AddComponent<ChildMover>();
+    Frame();
+    EXPECT_EQ(Screen().At(95, 205), green);  // over the upper left corner
+    owner->Rectangle().SetSizeDelta({100, 200});
+    Frame();
+    EXPECT_EQ(Screen().At(95, 255), green);
+    EXPECT_EQ(Screen().At(95, 205), black);
+}
+
+TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
+    if (!FindType("engine.DefaultPipeline")) GTEST_SKIP() << "no render pipeline is linked";
+    auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
+    camera->orthographic = true;
+    camera->clear = CameraClear::SolidColor;
+    camera->background = {0, 0, 1, 1};
+    camera->Place().SetLocalPosition({0, 0, -100});
+    canvas->SetMode(RenderMode::Camera);
+    canvas->SetWorldCamera(camera);
+    Font* font = ChineseFont();
+    Picture("below", {100, 100, 200, 200}, {1, 0, 0, 1});
+    auto* text = Box("text", {100, 100, 200, 200})->AddComponent<Text>();
+    text->SetFont(font), text->SetFontSize(200), text->SetText("口"), text->SetAlignment(TextAnchor::MiddleCenter);
+    Image* window = Picture("window", {250, 100, 100, 100}, {0, 1, 0, 1});
+    window->Owner().AddComponent<RectMask>();
+    Picture("cut", {0, 50, 300, 20}, {1, 1, 0, 1}, &window->Owner());
+    Frame(), Frame();
+    Save("camera_canvas");
+    auto screen = Screen();
+    struct Case {
+        int x, y;
+        Pixel color;
+    } cases[] = {{50, 50, blue}, {105, 295, red}, {260, 120, green}, {340, 160, {255, 255, 0, 255}}, {360, 160, blue}};
+    for (auto& c : cases)
+        for (int part = 0; part < 3; ++part)
+            EXPECT_NEAR(screen.At(c.x, c.y)[size_t(part)], c.color[size_t(part)], 3) << c.x << ", " << c.y;
 }
 }  // namespace engine

@@ -100,13 +100,16 @@ TEST_F(ControlsTest, TogglesInAGroup) {
     std::vector<std::string> told;
     Toggle* toggles[3];
     for (int i = 0; i < 3; ++i) {
-        toggles[i] = Picture(std::string(1, char('a' + i)), {float(100 * i), 0, 90, 90}, {}, holder)->Owner().AddComponent<Toggle>();
+        toggles[i] = Picture(std::string(1, char('a' + i)), {float(100 * i), 0, 90, 90}, {}, holder)
+                         ->Owner()
+                         .AddComponent<Toggle>();
         toggles[i]->SetGroup(group);
-        toggles[i]->onValueChanged.Add([&told, i](bool on) { told.push_back(std::string(1, char('a' + i)) + (on ? " on" : " off")); });
+        toggles[i]->onValueChanged.Add(
+            [&told, i](bool on) { told.push_back(std::string(1, char('a' + i)) + (on ? " on" : " off")); });
     }
     Tap({50, 50});
     Tap({150, 50});
-    Tap({150, 50});   // the last one stays on
+    Tap({150, 50});  // the last one stays on
     EXPECT_THAT(told, ElementsAre("a on", "a off", "b on"));
     group->allowSwitchOff = true;
     Tap({150, 50});
@@ -156,7 +159,7 @@ TEST_F(ControlsTest, DropdownOpensChoosesAndCloses) {
     EXPECT_TRUE(dropdown->IsOpen());
     Frame();
     Save("dropdown");
-    Tap({200, 380 - 80});   // the third row
+    Tap({200, 380 - 80});  // the third row
     EXPECT_THAT(chosen, ElementsAre(2));
     EXPECT_EQ(dropdown->captionText->GetText(), "高");
     Frame();
@@ -164,7 +167,7 @@ TEST_F(ControlsTest, DropdownOpensChoosesAndCloses) {
     EXPECT_FALSE(box->Owner().Find("Dropdown List"));
 
     Tap({200, 420});
-    Tap({700, 50});   // beside it
+    Tap({700, 50});  // beside it
     EXPECT_FALSE(dropdown->IsOpen());
     EXPECT_THAT(chosen, ElementsAre(2));
 }

@@ -29,8 +29,12 @@ struct DragListener : Listener, IBeginDrag, IDrag, IEndDrag {
     void OnDrag(PointerEventData& d) override { Say("drag", d); }
     void OnEndDrag(PointerEventData& d) override { Say("end", d); }
 };
-DESCRIBE(Listener) { type.Base<Component>(); }
-DESCRIBE(DragListener) { type.Base<Listener>(); }
+DESCRIBE(Listener) {
+    type.Base<Component>();
+}
+DESCRIBE(DragListener) {
+    type.Base<Listener>();
+}
 
 struct EventsTest : InterfaceTest {
     EventsTest() { told.clear(); }
@@ -45,7 +49,7 @@ TEST_F(EventsTest, OrderOfATapAndOfADrag) {
     EXPECT_EQ(press->clickCount, 1);
 
     Touch(TouchPhase::Began, {150, 150});
-    EXPECT_NE(slot->last, press);   // a new press is a new event; the old one stays as it was
+    EXPECT_NE(slot->last, press);  // a new press is a new event; the old one stays as it was
     press = slot->last;
     EXPECT_EQ(press->clickCount, 2);
     Touch(TouchPhase::Moved, {155, 150});
@@ -58,7 +62,7 @@ TEST_F(EventsTest, OrderOfATapAndOfADrag) {
     EXPECT_THAT(Told(), ElementsAre("slot exit dragging", "slot drag dragging"));
     Touch(TouchPhase::Moved, {150, 150});
     Told();
-    Touch(TouchPhase::Ended, {150, 150});   // over the pressed handler, however far it went
+    Touch(TouchPhase::Ended, {150, 150});  // over the pressed handler, however far it went
     EXPECT_THAT(Told(), ElementsAre("slot up dragging", "slot click dragging", "slot end dragging", "slot exit"));
 }
 
@@ -77,7 +81,8 @@ TEST_F(EventsTest, TheOuterOneTakesTheDrag) {
 TEST_F(EventsTest, WhatCanNotBeHit) {
     Image* below = Picture("below", {100, 100, 100, 100});
     below->Owner().AddComponent<Listener>();
-    Image* above = Picture("above", {0, 0, 100, 100}, {}, &Picture("parent", {100, 100, 100, 100}, {}, nullptr)->Owner());
+    Image* above =
+        Picture("above", {0, 0, 100, 100}, {}, &Picture("parent", {100, 100, 100, 100}, {}, nullptr)->Owner());
     auto* listener = above->Owner().AddComponent<Listener>();
     above->Owner().Parent()->GetComponent<Image>()->raycastTarget = false;
     auto* group = above->Owner().AddComponent<CanvasGroup>();
@@ -90,10 +95,13 @@ TEST_F(EventsTest, WhatCanNotBeHit) {
         {"parent's scale zero", [&](bool on) { above->Owner().Parent()->Place().SetLocalScale(vec3(on ? 0 : 1)); }},
         {"no target", [&](bool on) { above->raycastTarget = !on; }},
         {"its group lets through", [&](bool on) { group->SetBlocksRaycasts(!on); }},
-        {"outside a mask", [&](bool on) {
+        {"outside a mask",
+         [&](bool on) {
              SceneObject* parent = above->Owner().Parent();
-             if (on) parent->AddComponent<RectMask>(), parent->Rectangle()->SetSizeDelta({10, 10});
-             else DestroyNow(parent->GetComponent<RectMask>()), parent->Rectangle()->SetSizeDelta({100, 100});
+             if (on)
+                 parent->AddComponent<RectMask>(), parent->Rectangle()->SetSizeDelta({10, 10});
+             else
+                 DestroyNow(parent->GetComponent<RectMask>()), parent->Rectangle()->SetSizeDelta({100, 100});
          }},
     };
     for (auto& c : cases) {
@@ -102,10 +110,11 @@ TEST_F(EventsTest, WhatCanNotBeHit) {
         EXPECT_THAT(Told(), testing::Contains("above click"));
         c.hide(true);
         Tap({180, 180});
-        EXPECT_THAT(Told(), testing::AllOf(testing::Contains("below click"), testing::Not(testing::Contains("above click"))));
+        EXPECT_THAT(Told(),
+                    testing::AllOf(testing::Contains("below click"), testing::Not(testing::Contains("above click"))));
         c.hide(false);
     }
-    listener->SetEnabled(false);   // it still covers, but isn't told
+    listener->SetEnabled(false);  // it still covers, but isn't told
     Tap({180, 180});
     EXPECT_THAT(Told(), testing::Not(testing::Contains("above click")));
 }
@@ -170,17 +179,17 @@ TEST_F(EventsTest, ScrollViewFollowsTheFingerAndComesBack) {
     std::vector<float> places;
     view->onValueChanged.Add([&](vec2 place) { places.push_back(place.y); });
     Frame();
-    EXPECT_NEAR(view->NormalizedPosition().y, 1, 1e-4f);   // the top shows
+    EXPECT_NEAR(view->NormalizedPosition().y, 1, 1e-4f);  // the top shows
     float top = content->Rectangle()->AnchoredPosition().y;
 
     Touch(TouchPhase::Began, {150, 150});
     for (int i = 1; i <= 10; ++i) Touch(TouchPhase::Moved, {150, 150.0f + 10 * float(i)});
-    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top + 85, 6);   // from where the drag began
+    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top + 85, 6);  // from where the drag began
     EXPECT_FALSE(places.empty());
     Touch(TouchPhase::Ended, {150, 250});
     float released = content->Rectangle()->AnchoredPosition().y;
     for (int i = 0; i < 10; ++i) Frame();
-    EXPECT_GT(content->Rectangle()->AnchoredPosition().y, released + 5);    // it flies on
+    EXPECT_GT(content->Rectangle()->AnchoredPosition().y, released + 5);  // it flies on
 
     // Beyond the end it resists, then comes back.
     view->StopMovement();

@@ -69,10 +69,5 @@ struct InterfaceTest : testing::Test {
     void Save(const std::string& name) {
         if (const char* folder = std::getenv("PICTURES")) Screen().Save(std::string(folder) + "/" + name + ".png");
     }
-    void ClearScreen(Color color) {
-        Graphics& graphics = world.Get<Graphics>();
-        graphics.Device().SetTarget({graphics.Screen()});
-        graphics.Device().Clear({color.r, color.g, color.b, color.a});
-    }
 };
 }  // namespace engine

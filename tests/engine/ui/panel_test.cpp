@@ -107,7 +107,6 @@ TEST_F(PanelTest, APanelFileIsDrawnAndPlayed) {
         auto* count = Box("count", {0, 0, 90, 92}, &slot->Owner())->AddComponent<Text>();
         count->SetText(Print("{}", i + 1)), count->SetFontSize(20), count->SetAlignment(TextAnchor::LowerRight);
     }
-    ClearScreen({0.1f, 0.14f, 0.2f, 1});
     Frame();
     Save("panel");
 
@@ -123,7 +122,7 @@ TEST_F(PanelTest, APanelFileIsDrawnAndPlayed) {
         EXPECT_FLOAT_EQ(area.width, 360);
         top += area.height + 16;
     }
-    EXPECT_GT(side->Find("Hint")->Rectangle()->Size().y, 40);   // wrapped
+    EXPECT_GT(side->Find("Hint")->Rectangle()->Size().y, 40);  // wrapped
 
     // Drag the list, press a button, write a name.
     Touch(TouchPhase::Began, {400, 300});
@@ -133,7 +132,6 @@ TEST_F(PanelTest, APanelFileIsDrawnAndPlayed) {
     input.FeedText("小明的背包");
     Touch(TouchPhase::Began, vec2(side->Find("Buttons/Use")->Place().Position()));
     for (int i = 0; i < 20; ++i) Frame();
-    ClearScreen({0.1f, 0.14f, 0.2f, 1});
     Frame();
     Save("panel_played");
     EXPECT_EQ(side->Find("Buttons/Use")->GetComponent<Image>()->ShownSprite()->name, "button_coral_pressed");

@@ -46,7 +46,8 @@ TEST_F(ScriptsTest, DriveEveryControl) {
     Run("slider.value = 99; dropdown.value = 1; list.verticalNormalizedPosition = 0; field:ActivateInputField()");
     input.FeedText("你 好");
     Frame(), Frame();
-    EXPECT_EQ(Run("return table.concat(heard, ' ')"), "click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
+    EXPECT_EQ(Run("return table.concat(heard, ' ')"),
+              "click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
 
     // Events handed on, as by a tutorial's layer: with the same data, to an object that no finger is on.
     EXPECT_EQ(Run(R"(
@@ -58,11 +59,36 @@ TEST_F(ScriptsTest, DriveEveryControl) {
         assert(hits[1].object == toggle.object)
         assert(engine.EventSystem.HandlerOf(toggle.object, engine.UiEvent.PointerClick) == toggle.object)
         engine.EventSystem.Execute(toggle.object, engine.UiEvent.PointerClick, data)
-        return heard[1])"), "toggle:false");
-    EXPECT_THROW(Run("engine.EventSystem.Execute(toggle.object, engine.UiEvent.Move, engine.EventSystem.current:NewEvent())"), ScriptError);
+        return heard[1])"),
+              "toggle:false");
+    EXPECT_THROW(
+        Run("engine.EventSystem.Execute(toggle.object, engine.UiEvent.Move, engine.EventSystem.current:NewEvent())"),
+        ScriptError);
 
     // A control that is gone says so.
     DestroyNow(&canvas->Owner());
     EXPECT_THROW(Run("slider.value = 1"), ScriptError);
+}
+
+TEST_F(ScriptsTest, OddObjectsAndNumbersHarmNothing) {
+    Text::defaultFont = ChineseFont();
+    Run(R"(
+        local root = engine.SceneObject.FindActive("UICanvas")
+        local plain = engine.SceneObject.New("plain", root, false)
+        for _, kind in ipairs{"Image", "Text", "RawImage", "Button", "InputField", "Dropdown", "Slider", "ScrollView", "ScrollBar", "Toggle",
+                              "GridLayoutGroup", "VerticalLayoutGroup", "SizeFitter", "RectMask", "Mask", "CanvasGroup"} do
+            assert(plain:AddComponent(engine[kind]), kind)
+            local object = engine.SceneObject.New(kind, root)
+            local control = object:AddComponent(engine[kind])
+            pcall(function() control.color = {r = 0/0, g = 1e30, b = -1, a = 1} end)
+            pcall(function() control.fontSize, control.text = 1000000, string.rep("长", 3000) end)
+            pcall(function() control.imageType = engine.ImageType.Tiled end)
+            pcall(function() control.value, control.size = 0/0, 0/0 end)
+            pcall(function() control.cellSize, control.spacing = {x = 0/0, y = 0}, {x = 0/0, y = -1} end)
+            engine.SceneObject.New("child", object):AddComponent(engine.Image)
+            object.rectangle.size = {x = kind == "Text" and 100 or 0/0, y = 1e30}
+        end)");
+    for (int i = 0; i < 3; ++i) Tap({400, 300});
+    Text::defaultFont = nullptr;
 }
 }  // namespace engine

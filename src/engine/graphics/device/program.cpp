@@ -82,6 +82,14 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
     }
     sent.resize(size);
     work.resize(most);
+    for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld), {"obj_LightmapST", &objectValues.lightmapST},
+                               {"obj_Probe", &objectValues.probe}, {"obj_LightCount", &objectValues.lightCount},
+                               {"obj_LightIndices", &objectValues.lightIndices}}) {
+        for (size_t i = 0; i < slots.size(); i++) {
+            auto type = slots[i].uniform.type;
+            if (slots[i].name == Name{name} && (type <= UniformType::Vec4 || type == UniformType::Mat4)) *place = int32_t(i);
+        }
+    }
     for (auto& slot : slots) {
         auto& text = slot.name.text();
         if (!text.ends_with("_TexelSize")) continue;
@@ -209,6 +217,15 @@ void Program::Use(Tables tables) {
     for (size_t b = 0; b < blocks.size(); b++) {
         if (blockBuffers[b]) owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b]);
     }
+}
+
+void Program::SetAt(int32_t place, const float* values) {
+    if (place < 0) return;
+    auto& slot = slots[size_t(place)];
+    if (slot.known && std::memcmp(&sent[slot.start], values, slot.size * 4) == 0) return;
+    std::memcpy(&sent[slot.start], values, slot.size * 4);
+    slot.known = true;
+    owner.device.SetUniform(program, slot.uniform, values, slot.uniform.count);
 }
 
 bool Program::Set(Name name, const float* values, size_t count) {

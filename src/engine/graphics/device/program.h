@@ -43,6 +43,14 @@ public:
     bool Set(Name name, const glm::vec4& value) { return Set(name, &value.x, 4); }
     bool Reads(Name name) const;
 
+    /// For who draws thousands of objects: places of the values that each of them sets; -1 where the program reads none.
+    struct ObjectValues {
+        int32_t toWorld = -1, lightmapST = -1, probe = -1, lightCount = -1, lightIndices = -1;
+    };
+    const ObjectValues& ofObject() const { return objectValues; }
+    /// As many numbers as the value has; nothing for -1.
+    void SetAt(int32_t place, const float* values);
+
 private:
     friend class Shader;
     struct Slot {
@@ -63,6 +71,7 @@ private:
     ProgramId program;
     bool standIn;
     std::vector<Slot> slots;
+    ObjectValues objectValues;
     std::vector<std::pair<Name, Block>> blocks;
     std::vector<BufferId> blockBuffers;
     std::vector<uint32_t> sent, work;

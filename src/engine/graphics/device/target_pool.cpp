@@ -10,21 +10,24 @@ TargetPool::~TargetPool() {
     for (auto& entry : entries) device.Destroy(entry.texture);
 }
 
+static bool SameButForName(const TextureDesc& a, const TextureDesc& b) {
+    return a.width == b.width && a.height == b.height && a.layers == b.layers && a.kind == b.kind && a.format == b.format &&
+           a.levels == b.levels && a.samples == b.samples && a.filter == b.filter && a.wrap == b.wrap && a.compare == b.compare;
+}
+
 TextureId TargetPool::Get(const TextureDesc& wanted) {
-    TextureDesc plain = wanted;
-    plain.name.clear();
     for (auto& entry : entries) {
-        if (entry.taken || entry.desc != plain) continue;
+        if (entry.taken || !SameButForName(entry.desc, wanted)) continue;
         entry.taken = true;
         entry.idle = 0;
         // The last user may have changed how it is sampled.
         device.SetSampling(entry.texture, wanted.filter, wanted.wrap);
         device.SetCompare(entry.texture, wanted.compare);
-        device.Rename(entry.texture, wanted.name);
+        if (auto* desc = device.Describe(entry.texture); desc && desc->name != wanted.name) device.Rename(entry.texture, wanted.name);
         return entry.texture;
     }
     auto texture = device.CreateTexture(wanted);
-    if (texture) entries.push_back({texture, std::move(plain), true, 0});
+    if (texture) entries.push_back({texture, wanted, true, 0});
     return texture;
 }
 

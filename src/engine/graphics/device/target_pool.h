@@ -27,7 +27,7 @@ public:
 private:
     struct Entry {
         TextureId texture;
-        TextureDesc desc;                 // as asked for, without its name
+        TextureDesc desc;                 // as first asked for
         bool taken = false;
         int32_t idle = 0;                 // frames since the last use
     };

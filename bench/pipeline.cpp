@@ -1,0 +1,110 @@
+// The pipeline's own work, on a device that draws nothing, and the town square on the software renderer.
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+
+#include "../tests/support/town_square.h"
+#include "engine/base/log.h"
+#include "engine/graphics/device/image.h"
+#include "engine/graphics/device/recording_device.h"
+#include "engine/graphics/rendering.h"
+#include "render/pipeline/render_pipeline_asset.h"
+
+static std::atomic<size_t> allocations{0};
+void* operator new(size_t size) {
+    ++allocations;
+    if (void* memory = std::malloc(size ? size : 1)) return memory;
+    throw std::bad_alloc();
+}
+void* operator new[](size_t size) { return operator new(size); }
+void operator delete[](void* memory) noexcept { std::free(memory); }
+void operator delete[](void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+using namespace engine;
+
+/// Renderers in front of a camera, with 50 materials and 20 meshes; `mixed`: no two neighbours are alike.
+struct Crowd {
+    World world;
+    Rendering& rendering;
+    Crowd(int count, bool shadows) : rendering(world.Get<Rendering>()) {
+        auto& graphics = world.Get<Graphics>();
+        graphics.Open(std::make_unique<gpu::RecordingDevice>(false), 1334, 750);
+        std::vector<Material*> materials;
+        std::vector<Mesh*> meshes;
+        for (int i = 0; i < 50; ++i) {
+            materials.push_back(Material::Make("Kalvo/Standard/SimplePBR"));
+            materials.back()->SetColor("_Color", {float(i) / 50, 1, 1, 1});
+        }
+        for (int i = 0; i < 20; ++i) {
+            MeshData data;
+            data.positions = {{0, 0, 0}, {0, 1, 0}, {1, 0, 0}};
+            data.normals.assign(3, {0, 0, -1});
+            data.indices = {0, 1, 2};
+            meshes.push_back(Mesh::Make("mesh", data));
+        }
+        auto* camera = world.NewObject("Camera")->AddComponent<Camera>();
+        camera->clear = CameraClear::SolidColor;
+        auto* sun = world.NewObject("Sun")->AddComponent<Light>();
+        sun->shadows = shadows ? LightShadows::Soft : LightShadows::None;
+        for (int i = 0; i < count; ++i) {
+            auto* renderer = world.NewObject("box")->AddComponent<MeshRenderer>();
+            float depth = 10 + float(i % 97);
+            renderer->Place().SetPosition({(float(i % 31) / 31 - 0.5f) * depth, (float(i % 17) / 17 - 0.5f) * depth * 0.6f, depth});
+            renderer->SetMesh(meshes[size_t(i) % 20]);
+            renderer->SetSharedMaterial(materials[size_t(i) * 7 % 50]);
+        }
+        for (int i = 0; i < 3; ++i) rendering.DrawFrame();
+    }
+};
+
+static void Visible(benchmark::State& state, bool shadows) {
+    LogToConsole(false);
+    Crowd crowd(int(state.range(0)), shadows);
+    auto& device = crowd.world.Get<Graphics>().Device();
+    device.ResetCounters();
+    size_t before = allocations;
+    for (auto _ : state) crowd.rendering.DrawFrame();
+    auto frames = double(state.iterations());
+    state.counters["allocations"] = double(allocations - before) / frames;
+    state.counters["per renderer"] = benchmark::Counter(double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["draws"] = double(device.counters.draws) / frames;
+    state.counters["programs"] = double(device.counters.programs) / frames;
+    state.counters["states"] = double(device.counters.states) / frames;
+}
+static void VisibleRenderers(benchmark::State& state) { Visible(state, false); }
+static void VisibleRenderersWithShadows(benchmark::State& state) { Visible(state, true); }
+BENCHMARK(VisibleRenderers)->Arg(2500)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(VisibleRenderersWithShadows)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
+
+/// 0: everything; 1: without shadows; 2: without post effects; 3: neither.
+static void Square(benchmark::State& state) {
+    LogToConsole(false);
+    World world;
+    world.Get<Graphics>().SetSize(1334, 750);
+    TownSquare town(world);
+    auto* asset = new ForwardRendererPipeAsset;
+    asset->shadowDepthBias = 0.5f, asset->shadowNormalBias = 0.3f;
+    auto* profile = new PostProcessingAsset;
+    profile->aaSetting = AASetting::FXAA;
+    if (!(state.range(0) & 2)) asset->effectSetting = profile;
+    if (state.range(0) & 1) town.sun->shadows = LightShadows::None, asset->mainLightShadowEnable = false;
+    world.Get<Rendering>().SetPipelineAsset(asset);
+    auto& graphics = world.Get<Graphics>();
+    for (int i = 0; i < 2; ++i) world.Frame(0.03), graphics.ReadScreen();
+    for (auto _ : state) {
+        world.Frame(0.03);
+        graphics.Device().ReadPixels(graphics.Screen(), {{0, 0, 1, 1}});   // waits for the picture
+    }
+    if (auto* folder = std::getenv("KEEP_PICTURES")) {
+        image::Picture picture{graphics.Width(), graphics.Height(), graphics.ReadScreen()};
+        picture.Save(Print("{}/square{}.png", folder, state.range(0)));
+    }
+}
+BENCHMARK(Square)->DenseRange(0, 3)->Unit(benchmark::kMillisecond)->MinTime(1)->UseRealTime()->MeasureProcessCPUTime();
+BENCHMARK_MAIN();

@@ -1,0 +1,148 @@
+/// The game server of the sample game. It needs nothing but this program:
+///
+///     gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
+///
+/// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
+/// The keys last as long as the server unless they have a file; the client finds its own in the settings of its package.
+/// docs/server-protocol.md tells how to write such a server in another language.
+#include <chrono>
+#include <iostream>
+#include <map>
+
+#include "engine/base/codec.h"
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "keys.h"
+#include "network/frame.h"
+#include "transport.h"
+#include "world.h"
+
+/// Between the wire and the world: keys, codes and the first words with each client.
+class GameServer : public Transport::Handler {
+public:
+    GameServer(uint16_t port, bool everywhere, GameKeys keys)
+        : keys(std::move(keys)), transport(port, everywhere, *this),
+          game([this](World::Player player, world::Code code, const google::protobuf::Message& message) { Send(player, code, message); }) {}
+
+    uint16_t Port() const { return transport.Port(); }
+
+    void Run() {
+        auto last = std::chrono::steady_clock::now();
+        for (;;) {
+            transport.Poll(10);
+            const auto now = std::chrono::steady_clock::now();
+            const std::chrono::duration<double> passed = now - last;
+            if (passed.count() < 0.05) continue;
+            last = now;
+            game.Step(passed.count());
+            for (auto& [client, session] : sessions)
+                if ((session.silent += passed.count()) > longestSilence) transport.Drop(client, true);
+        }
+    }
+
+private:
+    static constexpr double longestSilence = 30;   // seconds without a heartbeat
+
+    struct Session {
+        std::string aes;   // none until the client has said hello
+        bool playing = false;
+        double silent = 0;
+    };
+
+    void OnConnected(Transport::Client client) override {
+        sessions[client];
+        engine::Log("client {} connected", client);
+    }
+
+    void OnGone(Transport::Client client) override {
+        game.Leave(client);
+        sessions.erase(client);
+        engine::Log("client {} is gone", client);
+    }
+
+    void OnFrame(Transport::Client client, const uint8_t* frame, size_t length) override {
+        Session& session = sessions[client];
+        session.silent = 0;
+        const ZQ::Network::FrameKeys with{session.aes, keys.clientPublic, keys.serverPrivate};
+        try {
+            // Clients never compress, and nobody plays without encryption.
+            if (ZQ::Network::GetMsgCompress(frame) || !ZQ::Network::GetMsgEncrpty(frame) ||
+                !ZQ::Network::DecodeFrame(frame, length, with, record, scratch)) throw std::runtime_error("an unknown sort of frame");
+            const auto code = world::Code(ZQ::Network::ReadInt(record.Data(), 4));
+            const size_t end = ZQ::Network::ReadInt(record.Data(), 0);
+            Hear(client, session, code, {reinterpret_cast<const char*>(record.Data()) + 8, end - 8});
+        } catch (const std::exception& error) {
+            engine::Warn("client {} is dropped: {}", client, error.what());
+            transport.Drop(client);
+        }
+    }
+
+    void Hear(Transport::Client client, Session& session, world::Code code, const std::string& body) {
+        if (session.aes.empty()) {
+            if (code != world::HELLO) throw std::runtime_error("it didn't say hello");
+            world::SessionKey key;
+            key.set_key(engine::HexEncode(engine::RandomBytes(8)));
+            // The last one with RSA. The client can only read AES once it has answered, so nothing else goes before that.
+            Send(client, world::SESSION_KEY, key);
+            session.aes = key.key();
+            return;
+        }
+        if (code == world::HEARTBEAT) {
+            world::Heartbeat beat;
+            if (beat.ParseFromString(body)) Send(client, world::HEARTBEAT, beat);
+        } else if (code == world::LEAVE) {
+            world::Leave leave;
+            transport.Drop(client, leave.ParseFromString(body) && leave.reset());
+        } else if (session.playing) {
+            game.Hear(client, code, body);
+        } else {
+            world::Login login;
+            if (code != world::LOGIN || !login.ParseFromString(body)) throw std::runtime_error("it didn't log in");
+            session.playing = game.Enter(client, login.name());
+        }
+    }
+
+    void Send(Transport::Client client, world::Code code, const google::protobuf::Message& message) {
+        const Session& session = sessions[client];
+        uint8_t head[6] = {};   // two header bytes, which clients don't read, and the code
+        ZQ::Network::WriteInt(head, 2, uint32_t(code));
+        const std::string bytes = std::string(reinterpret_cast<char*>(head), sizeof head) + message.SerializeAsString();
+        const bool compress = bytes.size() > 200;
+        const size_t length = ZQ::Network::BuildFrame(out, bytes, {session.aes, keys.clientPublic, keys.serverPrivate}, true, compress);
+        transport.Send(client, {reinterpret_cast<const char*>(out.Data()), length});
+    }
+
+    GameKeys keys;
+    Transport transport;
+    World game;
+    std::map<Transport::Client, Session> sessions;
+    ZQ::Network::ByteBuffer record, scratch, out;
+};
+
+int main(int count, char** arguments) {
+    std::map<std::string, std::string> options{{"--port", "0"}, {"--port-file", ""}, {"--keys", ""}, {"--client-settings", ""}, {"--everywhere", ""}};
+    for (int i = 1; i < count; ++i) {
+        const auto option = options.find(arguments[i]);
+        if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
+            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]\n";
+            return 2;
+        }
+        option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
+    }
+    int32_t port = 0;
+    if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
+        std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
+        return 2;
+    }
+    try {
+        const GameKeys keys = GameKeys::Load(options["--keys"]);
+        if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), keys);
+        std::cout << "port " << server.Port() << std::endl;
+        if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
+        server.Run();
+    } catch (const std::exception& error) {
+        std::cerr << "gameserver: " << error.what() << "\n";
+        return 1;
+    }
+}

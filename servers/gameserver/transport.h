@@ -1,0 +1,60 @@
+#pragma once
+#include <enet/enet.h>
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "native/enet/line.h"
+
+/// Clients over TCP and reliable UDP, on one port number. It knows lengths of frames and nothing else of them.
+/// A client that sends what can't be a frame, or doesn't read what it gets, is dropped.
+/// One thread. Handlers may send and drop, the client itself too.
+class Transport {
+public:
+    using Client = uint64_t;
+
+    struct Handler {
+        virtual ~Handler() = default;
+        virtual void OnConnected(Client client) = 0;
+        virtual void OnFrame(Client client, const uint8_t* frame, size_t length) = 0;
+        virtual void OnGone(Client client) = 0;
+    };
+
+    /// Port 0 takes a free one. Throws when the port is taken. Only this machine can connect unless `everywhere` is set.
+    Transport(uint16_t wanted, bool everywhere, Handler& handler);
+    ~Transport();
+    uint16_t Port() const { return port; }
+
+    /// Waits up to that long for something to happen and reports all of it.
+    void Poll(int milliseconds);
+    void Send(Client client, std::string_view frame);
+    /// After what was sent; or hard, as if the network had failed.
+    void Drop(Client client, bool reset = false);
+
+private:
+    struct Peer {
+        int socket = -1;                // TCP
+        ENetPeer* enet = nullptr;       // or UDP
+        std::unique_ptr<Line> line;
+        std::string received, unsent;
+        bool leaving = false;
+    };
+
+    void Listen(int family, bool everywhere);
+    void CloseListeners();
+    void Accept(int listener);
+    void Read(Client client);
+    void Flush(Client client);
+    void Forget(Client client);
+    void PollUdp();
+
+    Handler& handler;
+    uint16_t port = 0;
+    int listeners[2] = {-1, -1};
+    ENetHost* host = nullptr;
+    std::map<Client, Peer> peers;
+    Client lastClient = 0;
+};

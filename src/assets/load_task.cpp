@@ -1,0 +1,190 @@
+#include "assets/load_task.h"
+
+#include <algorithm>
+
+#include "assets/resource_manager.h"
+#include "engine/base/log.h"
+#include "engine/scene/template.h"
+#include "engine/script/describe.h"
+
+namespace Framework {
+
+void BaseTask::SetDone(engine::Object* result) {
+    res = result;
+    m_IsDone = true;
+    DoCallback();
+}
+
+void BaseTask::SetError(const std::string& error) {
+    res = nullptr;
+    m_Error = error + ", path:" + path;
+    m_IsDone = true;
+    engine::Error("{}", m_Error);
+    DoCallback();
+}
+
+void BaseTask::DoCallback() {
+    Ptr<BaseTask> alive(this);   // an action may dispose the last request
+    engine::CallScope scope;
+    for (auto& action : std::exchange(callback, {})) {
+        try {
+            action.call();
+        } catch (const std::exception& error) {
+            engine::Error("a completion of {} failed: {}", path, error.what());
+        }
+    }
+}
+
+void BaseTask::Release() {
+    if (refCount <= 0) return engine::Error("task {} is already destroyed!!!", path);
+    if (--refCount == 0) Destroy();
+}
+
+void BaseTask::Destroy() {
+    res = nullptr;
+    callback.clear();
+    StopLoad();
+}
+
+void BaseTask::StopLoad() {
+    if (!m_coLoad) return;
+    auto run = std::exchange(m_coLoad, nullptr);
+    auto routine = std::exchange(m_Enumerator, {});
+    ResourceManager::StopRoutine(run.Get());
+}
+
+void BaseTask::ForceClear() {
+    StopLoad();
+    Destroy();
+}
+
+engine::Routine BaseTask::DoLoadAsync(Ptr<BaseTask> self) {
+    engine::Routine load = self->LoadAsync();
+    co_await load;
+    self->m_Enumerator = {};
+    self->m_coLoad = nullptr;
+}
+
+void BaseTask::Load(bool async) {
+    Ptr<BaseTask> alive(this);
+    StopLoad();
+    if (!async) return LoadSync();
+    m_Enumerator = DoLoadAsync(alive);
+    engine::Routine started = m_Enumerator;   // the first step may already be the last
+    auto run = ResourceManager::StartRoutine(started);
+    m_coLoad = run && !run->Done() ? run : nullptr;
+    if (!m_coLoad) m_Enumerator = {};
+}
+
+void BaseTask::LoadSync() {
+    engine::Routine load = DoLoadAsync(this);
+    FinishNow(load.Shared());
+}
+
+void BaseTask::WaitForLoad() {
+    if (!m_Enumerator) return;
+    engine::Routine running = m_Enumerator;
+    FinishNow(running.Shared());
+}
+
+// --- the handle -----------------------------------------------------------------------------------------------------
+
+BaseRequest::BaseRequest(Ptr<BaseTask> task) : m_Task(std::move(task)) { m_Task->Retain(); }
+
+engine::SceneObject* BaseRequest::sceneObject() const {
+    engine::Object* result = res();
+    if (auto* loaded = dynamic_cast<engine::Template*>(result)) return loaded->Root();
+    return dynamic_cast<engine::SceneObject*>(result);
+}
+
+void BaseRequest::AddAction(engine::Callback<void()> action) {
+    if (!m_Task) return;
+    if (m_Task->isDone()) return action();
+    static int64_t lastOwner = 0;
+    if (!m_ActionOwner) m_ActionOwner = ++lastOwner;
+    m_Task->callback.push_back({m_ActionOwner, std::move(action)});
+}
+
+void BaseRequest::WaitForLoad() {
+    if (Ptr<BaseTask> task = m_Task) task->WaitForLoad();
+}
+bool BaseRequest::StepByHand() {
+    WaitForLoad();
+    return !isDone();
+}
+
+void BaseRequest::Dispose() {
+    if (!m_Task) return;
+    Ptr<BaseRequest> alive(this);   // the task may hold the last reference
+    Ptr<BaseTask> task = std::exchange(m_Task, nullptr);
+    if (m_ActionOwner) std::erase_if(task->callback, [&](auto& action) { return action.owner == m_ActionOwner; });
+    task->Release();
+}
+
+// --- companions -----------------------------------------------------------------------------------------------------
+
+bool WaitAll::Step() {
+    for (auto& request : m_Requests)
+        if (request && !request->Done() && request->Step()) return true;
+    return false;
+}
+bool WaitAll::Over() {
+    for (auto& request : m_Requests)
+        if (request && !request->Done()) return request->Over();
+    return true;
+}
+bool WaitAll::Done() const {
+    return std::ranges::all_of(m_Requests, [](auto& request) { return !request || request->Done(); });
+}
+bool WaitAll::StepByHand() {
+    for (auto& request : m_Requests)
+        if (request && !request->Done()) FinishNow(request);
+    return false;
+}
+
+void DisposeOnDestroy::Add(engine::SceneObject* object, Ptr<engine::Counted> disposable) {
+    if (!object || !object->Alive() || !dynamic_cast<engine::Disposable*>(disposable.Get())) return;
+    object->GetOrAddComponent<DisposeOnDestroy>()->disposables.push_back(std::move(disposable));
+}
+void DisposeOnDestroy::WhenEnded() {
+    for (auto& disposable : std::exchange(disposables, {}))
+        dynamic_cast<engine::Disposable*>(disposable.Get())->Dispose();
+}
+
+DESCRIBE(BaseTask) {
+    type.Base<engine::Counted>();
+    type.State<&BaseTask::path>("path").readOnly = true;
+    type.State<&BaseTask::refCount>("refCount").readOnly = true;
+    type.Property<&BaseTask::progress>("progress");
+    type.Property<&BaseTask::isDone>("isDone");
+    type.Property<&BaseTask::isError>("isError");
+    type.Property<&BaseTask::isLoading>("isLoading");
+    type.Property<&BaseTask::error>("error");
+}
+DESCRIBE(BaseRequest) {
+    type.Base<engine::Steppable>();
+    type.Summary("A hold on something that is loaded or on its way.");
+    type.Property<&BaseRequest::path>("path");
+    type.Property<&BaseRequest::progress>("progress");
+    type.Property<&BaseRequest::isLoading>("isLoading");
+    type.Property<&BaseRequest::isDone>("isDone");
+    type.Property<&BaseRequest::isError>("isError");
+    type.Property<&BaseRequest::error>("error");
+    type.Property<&BaseRequest::disposed>("disposed");
+    type.Property<&BaseRequest::res>("res");
+    type.Property<&BaseRequest::asset>("asset");
+    type.Property<&BaseRequest::sceneObject>("sceneObject");
+    type.Method<&BaseRequest::AddAction>("AddAction");
+    type.Method<&BaseRequest::Start>("Start");
+    type.Method<&BaseRequest::WaitForLoad>("WaitForLoad");
+    type.Method<&BaseRequest::Dispose>("Dispose");
+}
+DESCRIBE(WaitAll) {
+    type.Base<engine::Steppable>();
+    type.Constructor<std::vector<Ptr<engine::Steppable>>>();
+}
+DESCRIBE(DisposeOnDestroy) {
+    type.Base<engine::Component>();
+    type.Static<&DisposeOnDestroy::Add>("Add");
+}
+}  // namespace Framework

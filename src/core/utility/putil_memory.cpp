@@ -1,0 +1,48 @@
+#include "core/utility/putil_memory.h"
+
+#include "assets/resource_manager.h"
+#include "core/app_facade.h"
+#include "core/utility/putil.h"
+#include "engine/content/spawn_pool.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+
+static void CollectAll() {
+    PUtil::ForceUnloadUnusedAssetsAndGC();
+    PUtil::ForceLuaGC();
+}
+
+void PUtilMemory::ClearMemory() {
+    if (engine::SpawnPool* pool = AppFacade::spawnPool()) pool->ClearUnused();
+    Framework::ResourceManager::ClearMemory();
+    CollectAll();
+}
+void PUtilMemory::ForceClearAll() {
+    if (engine::SpawnPool* pool = AppFacade::spawnPool()) pool->ClearUnused();   // spawned instances are still in the game
+    Framework::ResourceManager::ForceClearAll();
+    CollectAll();
+}
+void PUtilMemory::ForceUnloadUnusedAssetsAndGC() { engine::FreeEnded(); }
+void PUtilMemory::ForceLuaGC() {
+    constexpr int collect = 2;
+    if (Mgr::LuaManager* lua = AppFacade::luaManager()) lua->LuaGC(collect, 0);
+}
+void PUtilMemory::ForceClearAllWhiteOutsideAssetTask(const engine::LuaTable& whiteListInfo) {
+    Framework::ResourceManager::ForceClearAllWhiteOutsideAssetTask(whiteListInfo);
+}
+void PUtilMemory::ForceClearAllWhiteOutsideBundleTask(const engine::LuaTable& whiteListInfo) {
+    Framework::ResourceManager::ForceClearAllWhiteOutsideBundleTask(whiteListInfo);
+}
+
+DESCRIBE(PUtil) {
+    type.Static<&PUtil::ClearMemory>("ClearMemory");
+    type.Static<&PUtil::ForceClearAll>("ForceClearAll");
+    type.Static<&PUtil::ForceUnloadUnusedAssetsAndGC>("ForceUnloadUnusedAssetsAndGC");
+    type.Static<&PUtil::ForceLuaGC>("ForceLuaGC");
+    type.Static<&PUtil::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");
+    type.Static<&PUtil::ForceClearAllWhiteOutsideBundleTask>("ForceClearAllWhiteOutsideBundleTask");
+    type.Static<&PUtil::ClearPreviewAnimation>("ClearPreviewAnimation");
+}
+
+}  // namespace ZQ::Utility

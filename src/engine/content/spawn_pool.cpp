@@ -1,0 +1,233 @@
+#include "engine/content/spawn_pool.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+// --- one template ---------------------------------------------------------------------------------------------------
+
+TemplatePool::TemplatePool(std::string name, SceneObject* original, Ptr<Counted> handle)
+    : name(std::move(name)), original_(original), handle_(std::move(handle)) {}
+TemplatePool::~TemplatePool() { Dispose(); }
+
+void TemplatePool::SetOwner(SpawnPool* owner) {
+    if (SpawnPool* before = owner_.Get()) std::erase(before->owned_, this);
+    owner_ = owner;
+    if (owner) owner->owned_.push_back(this);
+}
+SceneObject* TemplatePool::Home() const { return owner_ ? &owner_->Owner() : nullptr; }
+
+void TemplatePool::StartPreload() {
+    toPreload_ = std::max(0, preloadAmount - int(spawned_.size() + despawned_.size()));
+    int frames = std::max(1, preloadFrames);
+    aFrame_ = (toPreload_ + frames - 1) / frames;
+    if (frames == 1) Upkeep(Clock::Current().time);
+}
+
+SceneObject* TemplatePool::Create(bool active, SceneObject* parent) {
+    SceneObject* original = original_.Get();
+    if (!original) {
+        Error("the template \"{}\" was unloaded while its pool is in use", name);
+        return nullptr;
+    }
+    // Parked copies must not wake while they are made.
+    bool wasActive = original->ActiveSelf();
+    if (wasActive != active) original->SetActive(active);
+    SceneObject* made = Instantiate(*original, parent);
+    if (wasActive != active) original->SetActive(wasActive);
+    return made;
+}
+
+void TemplatePool::Upkeep(double time) {
+    for (int i = 0; i < aFrame_ && toPreload_ > 0; ++i, --toPreload_) {
+        SceneObject* made = Create(false, Home());
+        if (!made) toPreload_ = 1;   // without its template it will never have more
+        else despawned_.push_back(made);
+    }
+    if (!cullDespawned || time < lastCull_ + double(cullDelay)) return;
+    lastCull_ = time;
+    std::erase_if(despawned_, [](auto& instance) { return !instance; });
+    std::erase_if(spawned_, [](auto& instance) { return !instance; });
+    for (int i = 0; i < cullMaxPerPass && !despawned_.empty() && int(spawned_.size() + despawned_.size()) > cullAbove; ++i) {
+        Destroy(despawned_.front().Get());
+        despawned_.erase(despawned_.begin());
+    }
+}
+
+SceneObject* TemplatePool::Spawn(SceneObject* parent) {
+    if (limitInstances) {
+        std::erase_if(spawned_, [](auto& instance) { return !instance; });
+        if (int(spawned_.size()) >= limitAmount) return nullptr;
+    }
+    if (!parent) parent = Home();
+    SceneObject* instance = nullptr;
+    while (!instance && !despawned_.empty()) {
+        instance = despawned_.back().Get();   // one that was destroyed elsewhere is passed over
+        despawned_.pop_back();
+    }
+    if (instance) {
+        instance->SetParent(parent, false);
+        if (const SceneObject* original = original_.Get(); original && !original->Rectangle()) {
+            const Transform& place = original->Place();
+            instance->Place().SetLocal(place.LocalPosition(), place.LocalRotation(), place.LocalScale());
+        }
+    } else if (!(instance = Create(true, parent))) {
+        return nullptr;
+    }
+    if (owner_ && owner_->matchPoolScale) instance->Place().SetLocalScale(vec3(1));
+    spawned_.push_back(instance);
+    Ref<SceneObject> alive = instance;
+    instance->SetActive(true);
+    return alive.Get();
+}
+
+bool TemplatePool::Despawn(SceneObject* instance, SceneObject* parent) {
+    auto found = std::ranges::find_if(spawned_, [&](auto& other) { return other == instance; });
+    if (!instance || found == spawned_.end()) return false;
+    spawned_.erase(found);
+    despawned_.push_back(instance);
+    instance->SetActive(false);
+    if (despawned_.back()) instance->SetParent(parent ? parent : Home(), false);
+    return true;
+}
+
+std::vector<SceneObject*> TemplatePool::Alive(const std::vector<Ref<SceneObject>>& list) {
+    std::vector<SceneObject*> alive;
+    for (auto& instance : list)
+        if (instance) alive.push_back(instance.Get());
+    return alive;
+}
+
+void TemplatePool::Dispose() {
+    SetOwner(nullptr);
+    toPreload_ = 0;
+    for (auto* list : {&spawned_, &despawned_})
+        for (auto& instance : std::exchange(*list, {})) Destroy(instance.Get());
+    if (auto handle = std::exchange(handle_, nullptr))
+        if (auto* disposable = dynamic_cast<Disposable*>(handle.Get())) disposable->Dispose();
+    original_ = nullptr;
+}
+
+// --- the pool -------------------------------------------------------------------------------------------------------
+
+static std::vector<Ref<SpawnPool>>& AllSpawnPools() {
+    static std::vector<Ref<SpawnPool>> all;
+    return all;
+}
+std::vector<SpawnPool*> SpawnPool::All() {
+    std::vector<SpawnPool*> alive;
+    for (auto& pool : AllSpawnPools())
+        if (pool) alive.push_back(pool.Get());
+    return alive;
+}
+SpawnPool* SpawnPool::FindPool(const std::string& wanted) {
+    for (SpawnPool* pool : All())
+        if (pool->poolName == wanted) return pool;
+    return nullptr;
+}
+
+void SpawnPool::WhenCreated() {
+    if (poolName.empty()) poolName = Owner().name;
+    std::erase_if(AllSpawnPools(), [](auto& pool) { return !pool; });
+    AllSpawnPools().push_back(this);
+}
+void SpawnPool::EachFrame(float) {
+    double time = Clock::Current().time;
+    auto now = owned_;
+    for (TemplatePool* pool : now)
+        if (std::ranges::find(owned_, pool) != owned_.end()) pool->Upkeep(time);
+}
+void SpawnPool::WhenEnded() {
+    std::erase_if(AllSpawnPools(), [this](auto& pool) { return !pool || pool == this; });
+    for (auto& pool : std::exchange(pools_, {})) pool->Dispose();
+    while (!owned_.empty()) owned_.back()->SetOwner(nullptr);
+}
+
+TemplatePool* SpawnPool::Find(const std::string& name) const {
+    for (auto& pool : pools_)
+        if (pool->name == name) return pool.Get();
+    return nullptr;
+}
+TemplatePool* SpawnPool::Add(Ptr<TemplatePool> pool) {
+    if (TemplatePool* there = Find(pool->name)) {
+        Warn("{} has a template pool \"{}\" already; it stays", poolName, pool->name);
+        if (there != pool.Get()) pool->Dispose();
+        return there;
+    }
+    pools_.push_back(pool);
+    pool->SetOwner(this);
+    pool->StartPreload();
+    return pool.Get();
+}
+void SpawnPool::Remove(const std::string& name) {
+    auto found = std::ranges::find(pools_, name, [](auto& pool) -> const std::string& { return pool->name; });
+    if (found == pools_.end()) return;
+    auto pool = *found;
+    pools_.erase(found);
+    pool->Dispose();
+}
+
+SceneObject* SpawnPool::Spawn(const std::string& name, SceneObject* parent) {
+    TemplatePool* pool = Find(name);
+    return pool ? pool->Spawn(parent) : nullptr;
+}
+void SpawnPool::Despawn(SceneObject* instance, SceneObject* parent) {
+    if (!instance) return;
+    for (TemplatePool* pool : owned_)
+        if (pool->Despawn(instance, parent)) return;
+    for (TemplatePool* pool : owned_)
+        if (std::ranges::find_if(pool->despawned_, [&](auto& other) { return other == instance; }) != pool->despawned_.end()) return;
+    Destroy(instance);
+}
+void SpawnPool::ClearUnused() {
+    auto now = pools_;
+    for (auto& pool : now)
+        if (pool->Spawned().empty()) Remove(pool->name);
+}
+
+static Ptr<TemplatePool> NewTemplatePool(const std::string& name, SceneObject* original, Ptr<Counted> handle) {
+    return engine::Make<TemplatePool>(name, original, handle);
+}
+static SceneObject* SpawnByName(SpawnPool& pool, const std::string& name, std::optional<SceneObject*> parent) {
+    return pool.Spawn(name, parent.value_or(nullptr));
+}
+static void DespawnInto(SpawnPool& pool, SceneObject* instance, std::optional<SceneObject*> parent) {
+    pool.Despawn(instance, parent.value_or(nullptr));
+}
+DESCRIBE(TemplatePool) {
+    type.Base<Counted>();
+    type.Summary("Instances of one template.");
+    type.State<&TemplatePool::name>("name").readOnly = true;
+    type.State<&TemplatePool::preloadAmount>("preloadAmount");
+    type.State<&TemplatePool::preloadFrames>("preloadFrames");
+    type.State<&TemplatePool::limitInstances>("limitInstances");
+    type.State<&TemplatePool::limitAmount>("limitAmount");
+    type.State<&TemplatePool::cullDespawned>("cullDespawned");
+    type.State<&TemplatePool::cullAbove>("cullAbove");
+    type.State<&TemplatePool::cullDelay>("cullDelay");
+    type.State<&TemplatePool::cullMaxPerPass>("cullMaxPerPass");
+    type.Property<&TemplatePool::PreloadingDone>("preloadingDone");
+    type.Property<&TemplatePool::Spawned>("spawned");
+    type.Property<&TemplatePool::Despawned>("despawned");
+    type.Static<&NewTemplatePool>("New");
+}
+DESCRIBE(SpawnPool) {
+    type.Base<Component>();
+    type.Summary("Hands out copies of templates and takes them back.");
+    type.Field<&SpawnPool::poolName>("poolName");
+    type.Field<&SpawnPool::matchPoolScale>("matchPoolScale");
+    type.Property<&SpawnPool::TemplatePools>("templatePools");
+    type.Method<&SpawnPool::Has>("Has");
+    type.Method<&SpawnPool::Add>("Add");
+    type.Method<&SpawnPool::Remove>("Remove");
+    type.Method<&SpawnByName>("Spawn");
+    type.Method<&DespawnInto>("Despawn");
+    type.Method<&SpawnPool::ClearUnused>("ClearUnused");
+    type.Static<&SpawnPool::FindPool>("Find");
+}
+}  // namespace engine

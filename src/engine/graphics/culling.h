@@ -1,0 +1,101 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "engine/graphics/camera.h"
+#include "engine/graphics/draw_item.h"
+#include "engine/graphics/light.h"
+
+/// What a camera sees: its items, its lights with the list of them around each object, and the shadows of a light.
+/// Kept and filled anew each time, so that a warm one allocates nothing.
+namespace engine {
+
+class Rendering;
+
+struct CullingParameters {
+    Camera* camera = nullptr;
+    mat4 view{1}, projection{1};
+    vec3 position{0}, forward{0, 0, 1};
+    int cullingMask = -1;
+    std::array<float, 32> layerDistances{};
+    bool orthographic = false;
+    float farPlane = 1000;
+    int maxLights = 32;
+    float shadowDistance = 60;
+    vec2 pixels{1};   // size of the picture
+    static CullingParameters Of(Camera& camera);
+};
+
+struct VisibleLight {
+    Ref<Light> light;
+    LightType type = LightType::Directional;
+    vec4 finalColor{0};   // linear, times its intensity
+    mat4 toWorld{1};
+    float range = 0, spotAngle = 0;
+    int cullingMask = -1;
+    vec3 Forward() const { return vec3(toWorld[2]); }
+    vec3 Position() const { return vec3(toWorld[3]); }
+};
+
+/// Six planes that look inwards, from a view-projection matrix.
+class Frustum {
+public:
+    Frustum() = default;
+    explicit Frustum(const mat4& viewProjection, bool withNear = true);
+    bool Meets(const Bounds& bounds) const;
+    bool Meets(vec3 center, float radius) const;
+
+private:
+    vec4 planes_[6]{};
+    int count_ = 0;
+};
+
+/// What is kept of an item beside itself, for sorting and drawing.
+struct ItemInfo {
+    uint32_t use = 0;      // of its material, see RenderContext
+    int32_t queue = 0;
+    float depth = 0;       // along the camera's view
+    uint32_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
+};
+struct ItemSet {
+    std::vector<DrawItem> items;
+    std::vector<ItemInfo> info;
+    void Clear() { items.clear(), info.clear(); }
+};
+
+/// One cascade of a directional light's shadow.
+struct ShadowSplit {
+    vec4 sphere{0};        // centre and radius of what it covers
+    mat4 viewProjection{1};
+};
+
+class CullingResults {
+public:
+    CullingParameters parameters;
+    ItemSet set;
+    std::vector<VisibleLight> lights;   // directional ones first, then by what they do to the picture
+    /// For each visible light its number in the shaders' arrays, -1 for none. Set by who fills those arrays.
+    std::vector<int> lightIndexMap;
+
+    /// Finds all of it; marks renderers as seen.
+    void Fill(Rendering& rendering, const CullingParameters& parameters);
+
+    /// Of what can throw a shadow into the shadow distance; false when nothing can.
+    bool ShadowCasterBounds(int light, Bounds& bounds);
+    /// View, projection and covered sphere of split `split` of `count`; the ratios end the first three splits, as parts of
+    /// the shadow distance. The texels stay where they are in the world while the camera moves.
+    /// False when the split is empty or nothing throws a shadow into it.
+    bool DirectionalShadow(int light, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
+                           mat4& projection, ShadowSplit& data);
+    /// The strongest lights on a box, at most four, as numbers of the map; -1 behind the last.
+    int LightsOn(const Bounds& bounds, int layer, vec4& indices) const;
+
+private:
+    void FillLights(Rendering& rendering, const Frustum& frustum);
+    Rendering* rendering_ = nullptr;
+    std::vector<std::pair<std::pair<float, size_t>, VisibleLight>> found_;   // strongest first, then in order of enabling
+    int castersOf_ = -1;
+    Bounds casters_;
+    bool anyCasters_ = false;
+};
+}  // namespace engine

@@ -1,0 +1,551 @@
+#include "engine/graphics/render_context.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
+
+#include "engine/base/log.h"
+#include "engine/graphics/render_settings.h"
+#include "engine/graphics/rendering.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+
+RenderContext::RenderContext(World& world) : world_(world), graphics_(world.Get<Graphics>()) { world.Get<RenderSettings>(); }
+RenderContext::~RenderContext() {
+    ReleaseTemporaries();
+    if (matrixBuffer_) graphics_.Device().Destroy(matrixBuffer_);
+}
+
+void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
+    results.Fill(world_.Get<Rendering>(), parameters);
+    Prepare(results.set, parameters.position, parameters.forward);
+}
+void RenderContext::Submit() { graphics_.Device().Flush(); }
+
+// --- what is drawn ---------------------------------------------------------------------------------------------------
+
+uint32_t RenderContext::UseOf(Material* material) {
+    uint32_t slot = material ? material->Slot() : 0, generation = material ? material->Generation() : 0;
+    if (useOfSlot_.size() <= slot) useOfSlot_.resize(slot + 64);
+    uint32_t& known = useOfSlot_[slot];
+    if (!known) {
+        uses_.emplace_back().slot = slot;
+        known = uint32_t(uses_.size());
+    }
+    Use& use = uses_[known - 1];
+    if (use.fresh == preparation_ && use.generation == generation) return known - 1;
+    use.fresh = preparation_;
+    use.call = 0;
+    if (use.generation != generation) use.states.clear();
+    use.generation = generation;
+    use.material = material;
+    gpu::Shader* shader = material ? &material->GpuShader() : graphics_.Shaders().StandIn();
+    if (use.shader != shader) use.states.clear();
+    use.shader = shader;
+    static const gpu::PropertyTable none;
+    use.values = material ? &material->ReadyValues() : &none;
+    use.queue = material ? material->RenderQueue() : 2000;
+    return known - 1;
+}
+
+void RenderContext::Prepare(ItemSet& set, vec3 position, vec3 forward) {
+    ++preparation_;
+    set.info.resize(set.items.size());
+    uint32_t lastUse = 0;
+    const Material* last = nullptr;
+    for (size_t i = 0; i < set.items.size(); ++i) {
+        DrawItem& item = set.items[i];
+        ItemInfo& info = set.info[i];
+        if (i == 0 || item.material != last) lastUse = UseOf(item.material), last = item.material;
+        info.use = lastUse;
+        info.queue = item.queue >= 0 ? item.queue : uses_[lastUse].queue;
+        info.variant = 0;
+        if (Renderer* renderer = item.renderer) {
+            const Bounds& bounds = renderer->GetBounds();
+            vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
+            info.depth = item.distance >= 0 ? item.distance : glm::dot(center - position, forward);
+            if (renderer->lightmapIndex >= 0) info.variant |= 1;
+            if (!renderer->receiveShadows) info.variant |= 2;
+        } else {
+            info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(item.world[3]) - position, forward);
+        }
+        const mat4& m = item.world;
+        if (glm::dot(glm::cross(vec3(m[0]), vec3(m[1])), vec3(m[2])) < 0) info.variant |= 4;
+    }
+}
+
+void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
+    use.call = call_;
+    use.passes.clear();
+    static const gpu::Name untagged{"SRPDefaultUnlit"};
+    const auto& passes = use.shader->file().passes;
+    for (gpu::Name tag : settings.tags) {
+        if (!tag) break;
+        for (size_t p = 0; p < passes.size(); ++p)
+            if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag) use.passes.push_back(int32_t(p));
+    }
+}
+
+/// By byte, from the last one on: keeps the order of equal keys, and takes twice the time for twice the keys.
+void RenderContext::SortKeys() {
+    size_t count = keys_.size();
+    if (count < 2) return;
+    uint64_t all = ~uint64_t(0), any = 0;
+    for (const Key& key : keys_) all &= key.key, any |= key.key;
+    uint64_t differing = all ^ any;
+    otherKeys_.resize(count);
+    Key* from = keys_.data();
+    Key* to = otherKeys_.data();
+    for (int shift = 0; shift < 64; shift += 8) {
+        if (!(differing >> shift & 255)) continue;
+        uint32_t places[256] = {};
+        for (size_t i = 0; i < count; ++i) ++places[from[i].key >> shift & 255];
+        uint32_t sum = 0;
+        for (uint32_t& place : places) sum += std::exchange(place, sum);
+        for (size_t i = 0; i < count; ++i) to[places[from[i].key >> shift & 255]++] = from[i];
+        std::swap(from, to);
+    }
+    if (from != keys_.data()) keys_.swap(otherKeys_);
+}
+
+static uint64_t SortingBits(const DrawItem& item, const ItemInfo& info) {
+    uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128), order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
+    return layer << 56 | order << 40 | uint64_t(std::clamp(info.queue, 0, 8191)) << 27;   // 27 bits are left
+}
+
+// Places in the uniform buffer start at multiples of this.
+static constexpr size_t kMatrixStep = 4;
+
+uint32_t RenderContext::AddMatrices(const mat4* from, size_t count, size_t most) {
+    size_t start = (matrices_.size() + kMatrixStep - 1) / kMatrixStep * kMatrixStep;
+    matrices_.resize(start);
+    matrices_.insert(matrices_.end(), from, from + std::min(count, most));
+    return uint32_t(start);
+}
+void RenderContext::UploadMatrices() {
+    if (matrices_.empty()) return;
+    gpu::Device& device = graphics_.Device();
+    // A draw binds as much as its shader's block takes, so the buffer goes on behind the last one.
+    size_t needed = matrices_.size() + gpu::Shaders::kMostBones;
+    if (needed > matrixRoom_) {
+        if (matrixBuffer_) device.Destroy(matrixBuffer_);
+        matrixRoom_ = needed * 3 / 2;
+        matrixBuffer_ = device.CreateBuffer({gpu::BufferKind::Uniform, matrixRoom_ * sizeof(mat4), true, "matrices"});
+    }
+    size_t used = matrices_.size();
+    matrices_.resize(matrixRoom_);   // a full rewrite doesn't wait for draws under way
+    device.UpdateBuffer(matrixBuffer_, 0, matrices_.data(), matrixRoom_ * sizeof(mat4));
+    matrices_.resize(used);
+}
+
+const gpu::RenderState& RenderContext::StateOf(Use& use, int32_t pass, const gpu::PropertyTable* values) {
+    if (values && use.shader->HasOpenState(pass)) return scratchState_ = use.shader->State(pass, {values, use.values});
+    for (PassState& known : use.states) {
+        if (known.pass != pass) continue;
+        if (known.stamp != use.values->stamp()) known.stamp = use.values->stamp(), known.state = use.shader->State(pass, {use.values});
+        return known.state;
+    }
+    use.states.push_back({pass, use.values->stamp(), use.shader->State(pass, {use.values})});
+    return use.states.back().state;
+}
+
+const gpu::PropertyTable* RenderContext::LightmapTable(int index) {
+    auto& maps = world_.Get<RenderSettings>().lightmaps;
+    if (index < 0 || size_t(index) >= maps.size()) return nullptr;
+    if (lightmapTables_.size() < maps.size()) lightmapTables_.resize(maps.size());
+    gpu::PropertyTable& table = lightmapTables_[size_t(index)];
+    static const gpu::Name names[] = {"eng_Lightmap", "eng_LightmapDirection", "eng_ShadowMask"};
+    const Ref<Texture>* textures[] = {&maps[size_t(index)].color, &maps[size_t(index)].direction, &maps[size_t(index)].shadowMask};
+    for (int i = 0; i < 3; ++i) {
+        gpu::TextureId id = *textures[i] ? textures[i]->Get()->Gpu() : gpu::TextureId();
+        if (table.GetTexture(names[i]) != id) table.SetTexture(names[i], id);
+    }
+    return &table;
+}
+
+/// The global keywords as this kind of object sees them.
+const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
+    variant &= 3;
+    if (!variant) return graphics_.keywords;
+    gpu::KeywordSet& set = variants_[variant];
+    if (!(variantsKnown_ >> variant & 1)) {
+        variantsKnown_ |= 1u << variant;
+        set = graphics_.keywords;
+        if (variant & 1) set.Set("LIGHTMAP_ON", true);
+        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false);
+    }
+    return set;
+}
+
+void RenderContext::Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter) {
+    ++call_;
+    variantsKnown_ = 0;
+    counts = {};
+    keys_.clear();
+    uint32_t mask = uint32_t(filter.layerMask);
+    for (size_t i = 0; i < set.items.size(); ++i) {
+        const ItemInfo& info = set.info[i];
+        const DrawItem& item = set.items[i];
+        if (info.queue < filter.fromQueue || info.queue > filter.toQueue || !(mask >> (item.layer & 31) & 1) || !item.count) continue;
+        Use& use = uses_[info.use];
+        if (use.call != call_) FindPasses(use, settings);
+        if (use.passes.empty()) continue;
+        uint64_t key = 0;
+        if (settings.sorting == Sorting::Opaque) {
+            // Four steps for each doubling of the distance near by, one far away.
+            float depth = std::max(info.depth, 0.0f);
+            uint64_t step = std::min<uint64_t>(uint64_t(std::log2(1 + depth * 0.25f) * 1.5f), 15);
+            key = SortingBits(item, info) | step << 23 | uint64_t(info.use & 4095) << 11 | (item.geometry.value & 2047);
+        } else if (settings.sorting == Sorting::Transparent) {
+            // Floats of one sign sort like integers; the farthest comes first.
+            uint32_t depth = std::bit_cast<uint32_t>(std::max(info.depth, 0.0f));
+            key = SortingBits(item, info) | uint64_t(0x7FFFFFF - (depth >> 4));
+        }
+        keys_.push_back({key, uint32_t(i)});
+    }
+    counts.items = keys_.size();
+    if (keys_.empty()) return;
+    if (settings.sorting != Sorting::None) SortKeys();
+
+    // Equal neighbours become one instanced draw.
+    bool lights = settings.objectData & (kLightData | kLightIndices);
+    bool otherLights = false;
+    for (int index : results.lightIndexMap) otherLights |= lights && index >= 0;
+    batches_.clear();
+    matrices_.clear();
+    for (size_t k = 0; k < keys_.size();) {
+        const DrawItem& item = set.items[keys_[k].item];
+        const ItemInfo& info = set.info[keys_[k].item];
+        Use& use = uses_[info.use];
+        Batch batch{keys_[k].item, 1, 0, vec4(-1), 0};
+        auto lightsOf = [&](const DrawItem& of, vec4& indices) {
+            if (!otherLights) return 0;
+            if (of.renderer && !of.renderer->GetBounds().IsEmpty()) return results.LightsOn(of.renderer->GetBounds(), of.layer, indices);
+            vec3 place(of.world[3]);
+            return results.LightsOn({place, place}, of.layer, indices);
+        };
+        batch.lightCount = lightsOf(item, batch.lights);
+        if (item.bones) {
+            batch.matrices = AddMatrices(item.bones->data(), item.bones->size(), gpu::Shaders::kMostBones);
+        } else if (item.instances) {
+            batch.matrices = AddMatrices(item.instances->data(), item.instances->size(), gpu::Shaders::kMostInstances);
+            batch.count = uint32_t(std::min(item.instances->size(), gpu::Shaders::kMostInstances));
+        } else if (settings.instancing && use.shader->file().instancing && use.passes.size() == 1 && !item.values && !item.scissor.width) {
+            size_t end = k + 1;
+            while (end < keys_.size() && end - k < gpu::Shaders::kMostInstances) {
+                const DrawItem& next = set.items[keys_[end].item];
+                const ItemInfo& nextInfo = set.info[keys_[end].item];
+                if (next.geometry != item.geometry || next.first != item.first || next.count != item.count || nextInfo.use != info.use ||
+                    nextInfo.variant != info.variant || next.values || next.bones || next.instances || next.scissor.width ||
+                    next.topology != item.topology) break;
+                if (info.variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
+                                         next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset)) break;
+                vec4 others(-1);
+                if (otherLights && (lightsOf(next, others) != batch.lightCount || others != batch.lights)) break;
+                ++end;
+            }
+            if (end - k > 1) {
+                batch.matrices = AddMatrices(&item.world, 1, 1);
+                for (size_t i = k + 1; i < end; ++i) matrices_.push_back(set.items[keys_[i].item].world);
+                batch.count = uint32_t(end - k);
+                k = end - 1;
+            }
+        }
+        batches_.push_back(batch);
+        ++k;
+    }
+    UploadMatrices();
+
+    gpu::Device& device = graphics_.Device();
+    Camera* camera = camera_.Get();
+    bool mirrored = camera && camera->invertCulling, clipped = false;
+    static const auto darkness = std::array<vec4, 7>{};
+    auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe()) : darkness;
+    uint32_t lastUse = ~0u, lastVariant = ~0u;
+    int32_t lastPass = -1, lastLightmap = -1;
+    uint8_t lastKind = 255;
+    const gpu::PropertyTable* lastValues = nullptr;
+    gpu::Program* program = nullptr;
+    for (const Batch& batch : batches_) {
+        const DrawItem& item = set.items[batch.item];
+        const ItemInfo& info = set.info[batch.item];
+        Use& use = uses_[info.use];
+        bool instanced = item.instances || batch.count > 1;
+        uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0));
+        int lightmap = info.variant & 1 ? item.renderer->lightmapIndex : -1;
+        for (int32_t pass : use.passes) {
+            if (info.use != lastUse || pass != lastPass || kind != lastKind || info.variant != lastVariant || item.values != lastValues ||
+                lightmap != lastLightmap) {
+                program = &use.shader->Get(pass, Keywords(info.variant), use.material ? use.material->keywords : graphics_.keywords, kind);
+                program->Use({item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
+                device.SetState(StateOf(use, pass, item.values));
+                device.InvertCulling(mirrored != bool(info.variant & 4));
+                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant, lastValues = item.values, lastLightmap = lightmap;
+                program->SetAt(program->ofObject().probe, &probe[0].x);
+            }
+            if (item.scissor.width || clipped) {
+                clipped = item.scissor.width > 0;
+                if (clipped) device.SetScissor(item.scissor);
+                else device.DisableScissor();
+            }
+            const auto& places = program->ofObject();
+            if (item.bones) {
+                device.SetUniformBuffer(1, matrixBuffer_, batch.matrices * sizeof(mat4), gpu::Shaders::kMostBones * sizeof(mat4));
+                static const mat4 nowhere(1);
+                program->SetAt(places.toWorld, &nowhere[0].x);
+            } else if (instanced) {
+                device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4), gpu::Shaders::kMostInstances * sizeof(mat4));
+            } else {
+                program->SetAt(places.toWorld, &item.world[0].x);
+            }
+            if (places.lightCount >= 0) {
+                float count = float(batch.lightCount);
+                program->SetAt(places.lightCount, &count);
+                program->SetAt(places.lightIndices, &batch.lights.x);
+            }
+            if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
+            device.Draw({.geometry = item.geometry, .first = item.first, .count = item.count, .instances = batch.count, .topology = item.topology});
+            ++counts.draws;
+        }
+    }
+    if (clipped) device.DisableScissor();
+    device.InvertCulling(false);
+}
+
+void RenderContext::DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter) {
+    Draw(results.set, results, settings, filter);
+}
+
+void RenderContext::DrawShadows(CullingResults& results, int index, const ShadowSplit& split) {
+    if (index < 0 || size_t(index) >= results.lights.size()) return;
+    casters_.Clear();
+    const VisibleLight& light = results.lights[size_t(index)];
+    uint32_t mask = uint32_t(results.parameters.cullingMask & light.cullingMask);
+    Frustum frustum(split.viewProjection, false);
+    for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
+        if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
+        const Bounds& bounds = renderer->GetBounds();
+        if (!bounds.IsEmpty() && frustum.Meets(bounds)) renderer->AddItems(results.parameters.position, casters_.items);
+    }
+    Prepare(casters_, vec3(0), vec3(0));
+    DrawingSettings settings;
+    settings.tags[0] = "ShadowCaster";
+    settings.sorting = Sorting::Opaque;   // no distances: by material and mesh
+    static const CullingResults nothing;
+    Draw(casters_, nothing, settings, {});
+}
+
+void RenderContext::DrawSkybox(Camera&) {
+    Material* material = world_.Get<RenderSettings>().skybox.Get();
+    if (!material) return;
+    ++preparation_;
+    Use& use = uses_[UseOf(material)];
+    if (use.shader->file().passes.empty()) return;
+    gpu::Device& device = graphics_.Device();
+    use.shader->Get(0, graphics_.keywords, material->keywords).Use({use.values, &use.shader->defaults(), &graphics_.globals});
+    device.SetState(StateOf(use, 0, nullptr));
+    device.Draw({.count = 3});
+}
+
+// --- cameras ---------------------------------------------------------------------------------------------------------
+
+void RenderContext::SetViewProjection(const mat4& view, const mat4& projection) {
+    static const gpu::Name names[] = {"eng_View", "eng_Projection", "eng_ViewProjection"};
+    graphics_.globals.SetMatrix(names[0], view);
+    graphics_.globals.SetMatrix(names[1], projection);
+    graphics_.globals.SetMatrix(names[2], projection * view);
+}
+
+void RenderContext::SetupCamera(Camera& camera) {
+    camera_ = &camera;
+    Rect pixels = camera.PixelRect();
+    cameraRect_ = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
+    mat4 view = camera.View(), projection = camera.Projection();
+    SetViewProjection(view, projection);
+    auto& globals = graphics_.globals;
+    static const gpu::Name inverseProjection{"eng_InverseProjection"}, inverseViewProjection{"eng_InverseViewProjection"},
+        position{"_WorldSpaceCameraPos"}, fogColor{"eng_FogColor"}, fogParams{"eng_FogParams"};
+    globals.SetMatrix(inverseProjection, glm::inverse(projection));
+    globals.SetMatrix(inverseViewProjection, glm::inverse(projection * view));
+    globals.SetVector(position, glm::inverse(view)[3]);
+    auto& settings = world_.Get<RenderSettings>();
+    globals.SetColor(fogColor, {settings.fogColor.r, settings.fogColor.g, settings.fogColor.b, 1});
+    globals.SetVector(fogParams, {settings.fog ? float(settings.fogMode) : 0, settings.fogStart, settings.fogEnd, settings.fogDensity});
+}
+
+// --- command buffers -------------------------------------------------------------------------------------------------
+
+gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
+    switch (target.kind) {
+        case TargetId::Kind::None: return {};
+        case TargetId::Kind::Texture: return target.texture;
+        case TargetId::Kind::Camera: {
+            Texture* texture = camera_ ? camera_->target.Get() : nullptr;
+            return texture ? texture->Gpu() : graphics_.Screen();
+        }
+        case TargetId::Kind::Name:
+            for (auto& [name, texture] : temporaries_)
+                if (name == target.name) return texture;
+            return graphics_.globals.GetTexture(target.name);
+    }
+    return {};
+}
+
+void RenderContext::ReleaseTemporaries() {
+    for (auto& [name, texture] : temporaries_) {
+        graphics_.Targets().Release(texture);
+        graphics_.globals.SetTexture(name, {});
+    }
+    temporaries_.clear();
+}
+
+void RenderContext::BlitTo(const CommandBuffer::Command& c) {
+    gpu::Device& device = graphics_.Device();
+    gpu::TextureId from = Resolve(c.a), to = Resolve(c.b);
+    Material* material = c.material.Get();
+    if (!to || (c.color && !material)) return;
+    bool ofCamera = c.b.kind == TargetId::Kind::Camera;
+    if (!material) {
+        if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
+        return;
+    }
+    gpu::Shader& shader = material->GpuShader();
+    if (c.pass < 0 || size_t(c.pass) >= shader.file().passes.size()) return;
+    device.SetTarget({to, {}});
+    if (ofCamera) device.SetViewport(cameraRect_);
+    const gpu::PropertyTable& values = material->ReadyValues();
+    shader.Get(c.pass, graphics_.keywords, material->keywords).Use({&values, &shader.defaults(), &graphics_.globals});
+    device.SetState(shader.State(c.pass, {&values}));
+    device.Draw({.count = 3});
+}
+
+void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuffer& buffer) {
+    using Op = CommandBuffer::Op;
+    Mesh* mesh = c.mesh.Get();
+    if (!mesh || mesh->data.subMeshes.empty()) return;
+    gpu::GeometryId geometry = mesh->Gpu();
+    const SubMesh& part = mesh->data.subMeshes[size_t(std::clamp(c.part, 0, mesh->SubMeshCount() - 1))];
+    Material* material = c.material.Get();
+    gpu::Device& device = graphics_.Device();
+    gpu::Shader& shader = material ? material->GpuShader() : *graphics_.Shaders().StandIn();
+    static const gpu::PropertyTable none;
+    const gpu::PropertyTable& values = material ? material->ReadyValues() : none;
+    const gpu::PropertyTable* own = c.extra >= 0 ? buffer.tables_[size_t(c.extra)].get() : nullptr;
+    bool several = c.op == Op::Instanced && shader.file().instancing;
+    uint8_t kind = c.op == Op::Indirect ? gpu::kIndirect : several ? gpu::kInstanced : gpu::kPlain;
+    const float* numbers = c.count ? &buffer.numbers_[c.start] : nullptr;
+    uint32_t places = c.op == Op::Indirect ? 1 : c.count / 16;
+    auto probe = RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe());
+    if (several) {
+        auto* from = reinterpret_cast<const mat4*>(numbers);
+        matrices_.assign(from, from + places);
+        UploadMatrices();
+    }
+    int passes = int(shader.file().passes.size());
+    for (int pass = c.pass < 0 ? 0 : c.pass; pass < (c.pass < 0 ? passes : std::min(c.pass + 1, passes)); ++pass) {
+        if (!shader.file().passes[size_t(pass)].compute.empty()) continue;
+        auto& program = shader.Get(pass, graphics_.keywords, material ? material->keywords : graphics_.keywords, kind);
+        program.Use({own, &values, &shader.defaults(), &graphics_.globals});
+        program.SetAt(program.ofObject().probe, &probe[0].x);
+        device.SetState(shader.State(pass, {own, &values}));
+        gpu::DrawCall call{.geometry = geometry, .first = part.firstIndex, .count = part.indexCount};
+        if (c.op == Op::Indirect) {
+            device.DrawIndirect(geometry, c.buffer, c.start);
+        } else if (several) {
+            device.SetUniformBuffer(0, matrixBuffer_, 0, gpu::Shaders::kMostInstances * sizeof(mat4));
+            call.instances = places;
+            device.Draw(call);
+        } else {
+            for (uint32_t i = 0; i < places; ++i) {
+                program.SetAt(program.ofObject().toWorld, numbers + i * 16);
+                device.Draw(call);
+            }
+        }
+    }
+}
+
+void RenderContext::Execute(const CommandBuffer& buffer) {
+    using Op = CommandBuffer::Op;
+    gpu::Device& device = graphics_.Device();
+    auto& globals = graphics_.globals;
+    if (!buffer.name.empty() && !buffer.Empty()) device.Mark(buffer.name);
+    for (size_t i = 0; i < buffer.commands_.size(); ++i) {
+        const auto& c = buffer.commands_[i];
+        const float* numbers = c.count && c.start < buffer.numbers_.size() ? &buffer.numbers_[c.start] : nullptr;
+        switch (c.op) {
+            case Op::Target: {
+                gpu::Target target{Resolve(c.a), Resolve(c.b)};
+                bool ofCamera = c.a.kind == TargetId::Kind::Camera;
+                if (ofCamera && !target.depth && target.color == graphics_.Screen()) target.depth = graphics_.ScreenDepth();
+                device.SetTarget(target);
+                if (ofCamera) device.SetViewport(cameraRect_);
+                break;
+            }
+            case Op::ClearTarget:
+                if (c.color && c.depth) device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);
+                else if (c.color) device.Clear({numbers[0], numbers[1], numbers[2], numbers[3]});
+                else device.ClearDepth(numbers[4]);
+                break;
+            case Op::Viewport: device.SetViewport(c.rect); break;
+            case Op::Scissor: device.SetScissor(c.rect); break;
+            case Op::ScissorOff: device.DisableScissor(); break;
+            case Op::ViewProjection: {
+                auto* both = reinterpret_cast<const mat4*>(numbers);
+                SetViewProjection(both[0], both[1]);
+                break;
+            }
+            case Op::GetTemporary: {
+                auto known = std::find_if(temporaries_.begin(), temporaries_.end(), [&](auto& entry) { return entry.first == c.name; });
+                if (known != temporaries_.end()) graphics_.Targets().Release(known->second);
+                else known = temporaries_.emplace(temporaries_.end(), c.name, gpu::TextureId());
+                known->second = graphics_.Targets().Get(buffer.descs_[size_t(c.extra)]);
+                globals.SetTexture(c.name, known->second);
+                break;
+            }
+            case Op::ReleaseTemporary: {
+                auto known = std::find_if(temporaries_.begin(), temporaries_.end(), [&](auto& entry) { return entry.first == c.name; });
+                if (known == temporaries_.end()) break;
+                graphics_.Targets().Release(known->second);
+                globals.SetTexture(c.name, {});
+                temporaries_.erase(known);
+                break;
+            }
+            case Op::Compare: device.SetCompare(Resolve(c.a), true); break;
+            case Op::Value: {
+                using K = gpu::PropertyTable::Kind;
+                size_t count = c.count / std::max(c.width, 1u);
+                if (c.kind == K::Float) globals.SetFloat(c.name, numbers ? *numbers : 0);
+                else if (c.kind == K::Color) globals.SetColor(c.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+                else if (c.kind == K::Vector) globals.SetVectors(c.name, {reinterpret_cast<const vec4*>(numbers), count});
+                else globals.SetMatrices(c.name, {reinterpret_cast<const mat4*>(numbers), count});
+                break;
+            }
+            case Op::Texture: globals.SetTexture(c.name, Resolve(c.a)); break;
+            case Op::Buffer: globals.SetBuffer(c.name, c.buffer); break;
+            case Op::Keyword: graphics_.keywords.Set(c.name, c.color); break;
+            case Op::Blit: BlitTo(c); break;
+            case Op::Copy: {
+                gpu::Rect from = c.rect, to = c.other;
+                if (c.a.kind == TargetId::Kind::Camera && from == gpu::Rect()) from = cameraRect_;
+                if (c.b.kind == TargetId::Kind::Camera && to == gpu::Rect()) to = cameraRect_;
+                device.Blit(Resolve(c.a), Resolve(c.b), from, to);
+                break;
+            }
+            case Op::Mesh:
+            case Op::Instanced:
+            case Op::Indirect: DrawPasses(c, buffer); break;
+            case Op::Dispatch: {
+                Material* material = c.material.Get();
+                if (!material || c.pass < 0 || size_t(c.pass) >= material->GpuShader().file().passes.size()) break;
+                gpu::Shader& shader = material->GpuShader();
+                shader.Get(c.pass, graphics_.keywords, material->keywords).Use({&material->ReadyValues(), &shader.defaults(), &globals});
+                device.Dispatch(c.start, c.count, c.width);
+                break;
+            }
+        }
+    }
+}
+}  // namespace engine

@@ -1,0 +1,234 @@
+#include "render/passes/scene_passes.h"
+
+#include <algorithm>
+
+#include "engine/graphics/render_settings.h"
+#include "engine/scene/world.h"
+#include "render/pipeline/character_shadow_caster.h"
+#include "render/pipeline/command_buffer_event.h"
+#include "render/pipeline/render_pipeline_asset.h"
+#include "render/pipeline/scriptable_render.h"
+
+using engine::mat4;
+using engine::RenderContext;
+using engine::Sorting;
+using engine::vec3;
+using engine::vec4;
+using engine::gpu::Filter;
+using engine::gpu::Name;
+
+static constexpr int kLastOpaque = 2500, kFirstTransparent = 2501;
+
+static engine::Texture* MakeShadowMap(const char* name, int width, int height, Filter filter) {
+    engine::gpu::TextureDesc desc{.width = width, .height = height, .format = CoreUtils::shadowFormat, .filter = filter, .compare = true, .name = name};
+    return engine::Texture::MakeTarget(desc);
+}
+
+// --- main light ------------------------------------------------------------------------------------------------------
+
+void DrawMainLightPass::Prepare() {
+    auto& asset = Asset();
+    cascades_ = std::clamp(asset.cascadesCount, 1, 4);
+    resolution_ = int(asset.MainLightShadowReslution);
+    atlas_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_MainLightShadowmapTexture, resolution_, resolution_ / cascades_, Filter::Bilinear));
+    perVertex_ = asset.additionalLightsRenderingMode == LightRenderingMode::PerVertex;
+    lightsPerObject_ = asset.additionalLightsRenderingMode == LightRenderingMode::Disabled ? 0 : std::clamp(asset.additionalLightsPerObjectLimit, 0, 4);
+    CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS, asset.mainLightShadowEnable);
+    CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE, asset.mainLightShadowEnable);
+    CoreUtils::SetKeyword(*cmd, KeywordStrings::_SHADOWS_SOFT, asset.mainLightShadowEnable && asset.softShadow);
+}
+void DrawMainLightPass::Dispose() { atlas_.ReleaseRenderTexture(); }
+
+int DrawMainLightPass::FindMainLight(const engine::CullingResults& results) const {
+    engine::Light* sun = renderer->context->GetWorld().Get<engine::RenderSettings>().sun.Get();
+    int best = 0;
+    float brightest = 0;
+    for (size_t i = 0; i < results.lights.size(); ++i) {
+        engine::Light* light = results.lights[i].light.Get();
+        if (light && light == sun) return int(i);
+        if (light && light->type == engine::LightType::Directional && light->intensity > brightest) best = int(i), brightest = light->intensity;
+    }
+    return best;
+}
+
+void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
+    auto& asset = Asset();
+    if (!atlas_.rt) Prepare();
+    lights_.softShadow = asset.softShadow;
+    status.mainLightIndex = renderer->mainLightIndex = FindMainLight(*status.cullingResults);
+    lights_.SetupMainLight(*cmd, status);
+    lights_.SetupAdditionalLight(*cmd, status, perVertex_, lightsPerObject_);
+    if (asset.mainLightShadowEnable && status.enableShadowMap) {
+        cmd->SetCompareSampling(atlas_.Identifier());
+        cmd->SetTarget({}, atlas_.Identifier());
+        cmd->ClearTarget(true, false);
+        DrawCascades(context, status);
+        static const Name map{KeywordStrings::_MainLightShadowmapTexture};
+        cmd->SetGlobalTexture(map, atlas_.Identifier());
+    } else {
+        for (auto keyword : {KeywordStrings::_MAIN_LIGHT_SHADOWS, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE, KeywordStrings::_SHADOWS_SOFT})
+            CoreUtils::SetKeyword(*cmd, keyword, false);
+    }
+}
+
+void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& status) {
+    auto& asset = Asset();
+    auto& results = *status.cullingResults;
+    if (results.lights.empty()) return;
+    int tile = resolution_ / cascades_, main = status.mainLightIndex;
+    engine::Light* light = results.lights[size_t(main)].light.Get();
+    lights_.shadowmapSize = {1.0f / float(resolution_), 1.0f / float(tile), float(resolution_), float(tile)};
+    for (int i = 0; i < cascades_; ++i) {
+        mat4 view, projection;
+        engine::Bounds casters;
+        // An empty split covers nothing: the next one takes its place.
+        splits_[size_t(i)] = {};
+        if (!light || light->shadows == engine::LightShadows::None || !results.ShadowCasterBounds(main, casters) ||
+            !results.DirectionalShadow(main, i, cascades_, {asset.MainLightShadowDistance, 1, 0}, resolution_, light->shadowNearPlane, view,
+                                       projection, splits_[size_t(i)]))
+            continue;
+        float texel = 2 / projection[0][0] / float(tile);
+        auto& ids = KeywordIds::Get();
+        cmd->SetGlobalVector(ids._ShadowBiasId, {texel * asset.shadowDepthBias * -2.5f, texel * asset.shadowNormalBias * -2.5f, 0, 0});
+        cmd->SetGlobalVector(ids._LightDirectionId, vec4(-results.lights[size_t(main)].Forward(), 0));
+        cmd->SetViewport({i * tile, 0, tile, tile});
+        cmd->SetScissor({i * tile + 4, 4, tile - 8, tile - 8});
+        CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
+        Commit();
+        context.DrawShadows(results, main, splits_[size_t(i)]);
+        CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::MainShadow);
+        cmd->DisableScissor();
+        mat4 place(1);
+        place[0][0] = float(tile) / float(resolution_);
+        place[3][0] = float(i * tile) / float(resolution_);
+        lights_.worldToShadow[size_t(i)] = place * CoreUtils::GetAdjustedMatrice(projection, view);
+    }
+    for (size_t i = size_t(cascades_); i < 5; ++i) lights_.worldToShadow[i] = mat4(0);
+    lights_.SetupShadow(*cmd, splits_, {}, status, *renderer->camera, asset.shadowDistance);
+}
+
+// --- figures ---------------------------------------------------------------------------------------------------------
+
+void DrawCharacterShadowPass::Excute(RenderContext& context, ContextStatus& status) {
+    CharacterShadowCaster* caster = CharacterShadowCaster::current.Get();
+    if (!caster || !caster->ActiveAndEnabled()) return;
+    static const Name sizeName{KeywordStrings::_CharacterShadowMapSize}, mapName{KeywordStrings::_CharacterShadowMap},
+        toLight{KeywordStrings::_WorldToCharacterLight};
+    if (!map_.rt) {
+        size_ = int(Asset().CharacterShadowReslution);
+        map_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_CharacterShadowMap, size_, size_, Filter::Point));
+        cmd->SetGlobalVector(sizeName, {1.0f / float(size_), 1.0f / float(size_), float(size_), float(size_)});
+    }
+    cmd->SetCompareSampling(map_.Identifier());
+    cmd->SetGlobalTexture(mapName, map_.Identifier());
+    mat4 view = caster->GetViewMatrice(), projection = caster->GetProjMatrice();
+    CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
+    cmd->SetGlobalMatrix(toLight, CoreUtils::GetAdjustedMatrice(projection, view));
+    cmd->SetTarget({}, map_.Identifier());
+    cmd->ClearTarget(true, false);
+    cmd->SetViewport({0, 0, size_, size_});
+    cmd->SetScissor({4, 4, size_ - 8, size_ - 8});
+    Commit();
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::CharacterShadowCaster, KeywordStrings::ShadowCaster}, Sorting::None),
+                          {0, kLastOpaque, renderer->camera->cullingMask});
+    cmd->DisableScissor();
+}
+void DrawCharacterShadowPass::Dispose() { map_.ReleaseRenderTexture(); }
+
+// --- geometry --------------------------------------------------------------------------------------------------------
+
+void DrawZPrePass::Excute(RenderContext& context, ContextStatus& status) {
+    if (!Asset().EnablePreZ) return;
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ZPrepass}, Sorting::Opaque), {0, kLastOpaque, renderer->camera->cullingMask});
+}
+void DrawOpaquePass::Excute(RenderContext& context, ContextStatus& status) {
+    CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(*renderer);
+    context.DrawRenderers(*status.cullingResults,
+                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit, KeywordStrings::Always}, Sorting::Opaque,
+                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+                          {0, kLastOpaque, renderer->camera->cullingMask});
+}
+void DrawAfterOpaquePass::Excute(RenderContext&, ContextStatus&) {
+    CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::AfterOpaque);
+    CameraCommandBufferEvent::ExecuteInstancingAfterOpaqueCMD(*renderer);
+}
+void DrawSkyboxPass::Excute(RenderContext& context, ContextStatus&) {
+    renderer->ReSetRenderTarget(false, false);
+    if (renderer->camera->clear == engine::CameraClear::Skybox) context.DrawSkybox(*renderer->camera);
+}
+void DrawOutlinePass::Excute(RenderContext& context, ContextStatus& status) {
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ToonOutline}, Sorting::None), {0, kLastOpaque, renderer->camera->cullingMask});
+}
+
+void CopyColorAndDepthPass::Excute(RenderContext&, ContextStatus& status) {
+    if (status.copyColorRt) {
+        auto desc = status.targetDescriptor;
+        desc.width = std::max(int(float(desc.width) * Asset().OpaqueTextureDawnSample), 1);
+        desc.height = std::max(int(float(desc.height) * Asset().OpaqueTextureDawnSample), 1);
+        desc.samples = 1;
+        color_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
+        Blit(renderer->colorTarget().Identifier(), color_.Identifier());
+        cmd->SetGlobalTexture(Name::FromNumber(uint32_t(color_.id)), color_.Identifier());
+    }
+    if (status.copyDepth) {
+        auto desc = status.targetDescriptor;
+        desc.format = CoreUtils::depthFormat;
+        desc.samples = 1;
+        depth_.GetTemporaryRT(*cmd, desc, Filter::Point);
+        Blit(renderer->depthTarget.Identifier(), depth_.Identifier(), CoreUtils::copyDepthMat());
+        cmd->SetGlobalTexture(Name::FromNumber(uint32_t(depth_.id)), depth_.Identifier());
+    }
+    if (status.copyColorRt || status.copyDepth) {
+        Commit();
+        renderer->ReSetRenderTarget(false, false);
+    }
+}
+void CopyColorAndDepthPass::FrameCleanup() {
+    depth_.ReleaseTemporaryRT(*cmd);
+    color_.ReleaseTemporaryRT(*cmd);
+}
+
+void DrawTransparentPass::Excute(RenderContext& context, ContextStatus& status) {
+    renderer->ReSetRenderTarget(false, false);
+    uint32_t mask = uint32_t(renderer->camera->cullingMask) & ~KeywordIds::Get().hudLayer;
+    if (!mask) return;
+    context.DrawRenderers(*status.cullingResults,
+                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
+                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+                          {kFirstTransparent, 5000, int(mask)});
+}
+
+void DrawDistortionMaskPass::Excute(RenderContext& context, ContextStatus& status) {
+    auto* profile = status.effectSetting;
+    if (!profile || !profile->distortionEnable || !profile->distortionInView || !Asset().QualityEnableDistortion) return;
+    static const Name strength{"_DistortStrength"}, texture{"_DistortionMaskTex"};
+    auto desc = status.targetDescriptor;
+    desc.width = desc.height = 256;
+    desc.samples = 1;
+    desc.format = engine::gpu::Format::RGBA8;
+    mask_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
+    cmd->SetTarget(mask_.Identifier());
+    cmd->ClearTarget(false, true);
+    cmd->SetGlobalFloat(strength, profile->distortStrength);
+    Commit();
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::DistortionMask}, Sorting::Transparent), {});
+    cmd->SetGlobalTexture(texture, mask_.Identifier());
+}
+void DrawDistortionMaskPass::FrameCleanup() { mask_.ReleaseTemporaryRT(*cmd); }
+
+void DrawBeforeUIPass::Excute(RenderContext& context, ContextStatus& status) {
+    uint32_t mask = uint32_t(renderer->camera->cullingMask) & KeywordIds::Get().hudLayer;
+    if (!mask) return;
+    context.DrawRenderers(*status.cullingResults,
+                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
+                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+                          {kFirstTransparent, 5000, int(mask)});
+    CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::BeforeUI);
+}
+
+void DrawCullingMaskPass::Excute(RenderContext& context, ContextStatus& status) {
+    if (!renderer->camera->cullingMask) return;
+    auto settings = CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent, engine::kLitObjects);
+    if (OnRenderCullMaskPass) OnRenderCullMaskPass(status, settings, *renderer->camera);
+    context.DrawRenderers(*status.cullingResults, settings, {0, kLastOpaque, renderer->camera->cullingMask});
+}

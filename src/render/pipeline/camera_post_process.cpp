@@ -1,0 +1,37 @@
+#include "render/pipeline/camera_post_process.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/script/describe.h"
+
+void CameraPostProcess::WhenEnabled() {
+    camera = Owner().GetComponent<engine::Camera>();
+    PostProcessManager::instance().Register(this);
+}
+void CameraPostProcess::WhenDisabled() { PostProcessManager::instance().Unregister(this); }
+
+PostProcessManager& PostProcessManager::instance() {
+    static PostProcessManager manager;
+    return manager;
+}
+void PostProcessManager::Register(CameraPostProcess* component) {
+    if (component->camera) m_CameraMap[component->camera->Id()] = component;
+}
+void PostProcessManager::Unregister(CameraPostProcess* component) {
+    // Also when its camera has gone first.
+    std::erase_if(m_CameraMap, [&](auto& entry) { return !entry.second || entry.second == component; });
+}
+bool PostProcessManager::GetCameraPostProcess(engine::Camera* camera, CameraPostProcess*& component) const {
+    auto found = camera ? m_CameraMap.find(camera->Id()) : m_CameraMap.end();
+    component = found == m_CameraMap.end() ? nullptr : found->second.Get();
+    return component != nullptr;
+}
+
+DESCRIBE(CameraPostProcess) {
+    type.Base<engine::Component>();
+    type.Summary("Gives its camera an effect profile and switches of its own.");
+    type.Field<&CameraPostProcess::profile>("profile");
+    type.Field<&CameraPostProcess::needDepth>("needDepth");
+    type.Field<&CameraPostProcess::needColorCopy>("needColorCopy");
+    type.Field<&CameraPostProcess::disableShadowMap>("disableShadowMap");
+    type.State<&CameraPostProcess::camera>("camera");
+}

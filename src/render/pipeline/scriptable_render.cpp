@@ -1,0 +1,231 @@
+#include "render/pipeline/scriptable_render.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/graphics/render_settings.h"
+#include "engine/scene/world.h"
+#include "render/passes/post_passes.h"
+#include "render/passes/scene_passes.h"
+#include "render/pipeline/render_pipeline.h"
+
+using engine::CameraClear;
+using engine::TargetId;
+using engine::gpu::Filter;
+
+ScriptableRender::ScriptableRender() : renderCmd(CommandBufferPool::Get()), asset(KalvoRenderPipeline::asset) { CreatePasses(); }
+ScriptableRender::~ScriptableRender() { Dispose(); }
+
+template <class T> T& ScriptableRender::AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name) {
+    auto pass = std::make_unique<T>();
+    T& made = *pass;
+    pass->name = name;
+    list.push_back(std::move(pass));
+    return made;
+}
+void ScriptableRender::CreatePasses() {
+    AddPass<DrawMainLightPass>(PrePasses, "DrawMainLightPass");
+    AddPass<DrawCharacterShadowPass>(PrePasses, "DrawCharacterShadowPass");
+    AddPass<DrawZPrePass>(MainPasses, "DrawZPrePass");
+    AddPass<DrawOpaquePass>(MainPasses, "DrawOpaquePass");
+    AddPass<DrawAfterOpaquePass>(MainPasses, "DrawAfterOpaquePass");
+    AddPass<DrawSkyboxPass>(MainPasses, "DrawSkyboxPass");
+    AddPass<DrawOutlinePass>(MainPasses, "DrawOutlinePass");
+    AddPass<CopyColorAndDepthPass>(MainPasses, "CopyColorAndDepthPass");
+    AddPass<SSAOPass>(MainPasses, "SSAOPass");
+    AddPass<CloudShadowPass>(MainPasses, "CloudShadowPass");
+    AddPass<DrawTransparentPass>(MainPasses, "DrawTransparentPass");
+    AddPass<DrawDistortionMaskPass>(MainPasses, "DrawDistortionMaskPass");
+    AddPass<DrawBloomPass>(MainPasses, "DrawBloomPass");
+    AddPass<DrawColorAdjustPass>(MainPasses, "DrawColorAdjustPass");
+    AddPass<SMAAPass>(MainPasses, "SMAAPass");
+    AddPass<UberPass>(MainPasses, "UberPass");
+    AddPass<DrawBeforeUIPass>(MainPasses, "DrawBeforeUIPass");
+    AddPass<DrawCullingMaskPass>(SpecalCameraPasses, "DrawCullingMaskPass");
+    EachPass([&](ScriptablePass& pass) { pass.Init(this); });
+}
+template <class F> void ScriptableRender::EachPass(F&& call) {
+    for (auto* list : {&PrePasses, &MainPasses, &UIPasses, &SpecalCameraPasses})
+        for (auto& pass : *list) call(*pass);
+}
+void ScriptableRender::Dispose() {
+    EachPass([](ScriptablePass& pass) { pass.Dispose(); });
+    for (auto* list : {&PrePasses, &MainPasses, &UIPasses, &SpecalCameraPasses}) list->clear();
+    CommandBufferPool::Release(std::move(renderCmd));
+}
+void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool clear) {
+    if (context) context->Execute(buffer);
+    if (clear) buffer.Clear();
+}
+
+// --- one camera ------------------------------------------------------------------------------------------------------
+
+void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status, const std::function<void()>& culled) {
+    context = &where;
+    LeaveTargets(status);
+    camera = &now;
+    Cull(status);
+    if (culled) culled();
+    auto run = [&](auto& passes) {
+        for (auto& pass : passes) pass->SetupAndExcute(where, status);
+    };
+    if (status.rendering3DScene) run(PrePasses);
+    SetupMatrices(status);
+    SetupRenderTarget(status);
+    run(MainPasses);
+    if (status.renderingSpecialCamera) run(SpecalCameraPasses);
+    if (status.renderingUI) run(UIPasses);
+    ApplyImageEffects(status);
+}
+
+void ScriptableRender::Cull(ContextStatus& status) {
+    auto& parameters = status.cullingParameters;
+    parameters = engine::CullingParameters::Of(*camera);
+    parameters.orthographic = camera->orthographic;
+    parameters.maxLights = 32;
+    parameters.shadowDistance = std::clamp(asset->shadowDistance, 0.0f, std::max(camera->farPlane, 0.0f));
+    parameters.pixels = {float(status.targetDescriptor.width), float(status.targetDescriptor.height)};
+    context->Cull(parameters, results_);
+    status.cullingResults = &results_;
+}
+
+void ScriptableRender::SetupMatrices(ContextStatus& status) {
+    context->SetupCamera(*camera);
+    PerFrameConstants::SetTimeConstants(renderCmd.get());
+    CommitCommandBuffer(*renderCmd, false);
+    CoreUtils::SetInvViewProjectionMatrices(*renderCmd, status.viewMatrix, status.projectionMatrix);
+}
+
+// --- targets ---------------------------------------------------------------------------------------------------------
+
+void ScriptableRender::BindCameraTargets(int slot) {
+    auto& ids = KeywordIds::Get();
+    for (int i = 0; i < 2; ++i) {
+        colorTargets[i] = RenderTargetHandle(int(ids.ColorTarget(slot * 2 + i).number()));
+        colorTargetIds[i] = colorTargets[i].Identifier();
+    }
+    depthTarget = RenderTargetHandle(int(ids.DepthTarget(slot * 2).number()));
+    backupTarget = RenderTargetHandle(int(ids.BackupTarget(slot * 2).number()));
+}
+
+engine::gpu::TextureDesc ScriptableRender::ColorDescriptor(const ContextStatus& status) const {
+    auto desc = status.targetDescriptor;
+    if (status.renderToRt && camera->target)
+        if (auto* own = context->GetGraphics().Device().Describe(camera->target->Gpu())) desc.format = own->format;
+    return desc;
+}
+
+void ScriptableRender::AllocateTargets(ContextStatus& status) {
+    BindCameraTargets(status.cameraIndex);
+    colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
+    auto depth = status.targetDescriptor;
+    // Without depth bits there is still a depth target: every pass tests against it.
+    depth.format = CoreUtils::DepthFormat(std::max(int(asset->depthBufferBits), 1));
+    depthTarget.GetTemporaryRT(*renderCmd, depth, Filter::Point);
+}
+
+/// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the old
+/// targets are given back.
+void ScriptableRender::LeaveTargets(const ContextStatus& next) {
+    goOnFromScreen_ = false;
+    if (!TargetsReady()) return;
+    const engine::Rect &now = next.pixelRect, &old = lastRect_;
+    bool sameRect = now == old;
+    if (!next.isBaseCamera && sameRect) return;
+    bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width && now.y + now.height >= old.y + old.height;
+    if (!next.isBaseCamera || !covers) {
+        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
+        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+    }
+    goOnFromScreen_ = !next.isBaseCamera;
+    ReleaseTargets();
+    CommitCommandBuffer(*renderCmd, true);
+}
+void ScriptableRender::ReleaseTargets() {
+    depthTarget.ReleaseTemporaryRT(*renderCmd);
+    backupTarget.ReleaseTemporaryRT(*renderCmd);
+    colorTargets[0].ReleaseTemporaryRT(*renderCmd);
+    colorTargets[1].ReleaseTemporaryRT(*renderCmd);
+}
+
+void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
+    bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
+    if (status.isBaseCamera) {
+        AllocateTargets(status);
+    } else if (other) {
+        // The picture so far goes on at this camera's resolution.
+        RenderTargetHandle old = colorTargets[0];
+        depthTarget.ReleaseTemporaryRT(*renderCmd);
+        backupTarget.ReleaseTemporaryRT(*renderCmd);
+        AllocateTargets(status);
+        if (old.isActive) {
+            renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
+            renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
+            old.ReleaseTemporaryRT(*renderCmd);
+        } else if (goOnFromScreen_) {
+            renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
+        }
+    }
+    LastScale = status.renderScale;
+    lastRect_ = status.pixelRect;
+    renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier());
+    if (camera->clear == CameraClear::SolidColor) {
+        auto& c = camera->background;
+        renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
+    } else {
+        bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera, status.isBaseCamera || noSky);
+    }
+    CommitCommandBuffer(*renderCmd, true);
+}
+
+void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor) {
+    renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier());
+    renderCmd->ClearTarget(clearDepth, clearColor);
+    CommitCommandBuffer(*renderCmd, true);
+}
+
+void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass) {
+    auto desc = ColorDescriptor(status);
+    desc.samples = 1;
+    backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
+    renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
+    renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
+    std::swap(colorTargets[0], backupTarget);
+    colorTargetIds[0] = colorTargets[0].Identifier();
+    ReSetRenderTarget(false, false);
+}
+
+/// The enabled effects beside the camera work on its finished picture, in order of components.
+void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
+    auto& components = camera->Owner().Components();
+    for (size_t i = 0; i < components.size(); ++i) {
+        auto* part = dynamic_cast<engine::CameraPart*>(components[i]);
+        if (!part || !components[i]->ActiveAndEnabled() || !part->HasEffect()) continue;
+        auto desc = ColorDescriptor(status);
+        desc.samples = 1;
+        backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
+        CommitCommandBuffer(*renderCmd, true);
+        try {
+            part->ApplyEffect(*camera, context->Resolve(colorTargetIds[0]), context->Resolve(backupTarget.Identifier()));
+            std::swap(colorTargets[0], backupTarget);
+            colorTargetIds[0] = colorTargets[0].Identifier();
+        } catch (const std::exception& error) {
+            engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", components[i]->Describe(), error.what()));
+        }
+        ReSetRenderTarget(false, false);
+    }
+}
+
+// --- the picture's end -----------------------------------------------------------------------------------------------
+
+void ScriptableRender::EndFrameRendering() {
+    if (TargetsReady()) {
+        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
+        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+    }
+    // The passes' buffers come first: they let go of what they read, then the picture is shown.
+    EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
+    ReleaseTargets();
+    CommitCommandBuffer(*renderCmd, true);
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include "render/pipeline/scriptable_pass.h"
+
+/// Draws one camera: culls, runs the passes in their order, and keeps the camera's targets. Screen cameras are stacked:
+/// a base camera begins a picture, the next ones go on in it. `EndFrameRendering` brings it to the screen, or to the
+/// camera's texture, and gives all targets back.
+class ScriptableRender {
+public:
+    ScriptableRender();
+    ~ScriptableRender();
+
+    std::unique_ptr<engine::CommandBuffer> renderCmd;
+    engine::Camera* camera = nullptr;
+    std::vector<engine::Camera*>* cameras = nullptr;
+    int mainLightIndex = 0;
+    engine::RenderContext* context = nullptr;
+    RenderTargetHandle depthTarget, backupTarget, colorTargets[2];
+    engine::TargetId colorTargetIds[2];
+    std::vector<std::unique_ptr<ScriptablePass>> PrePasses, MainPasses, UIPasses, SpecalCameraPasses;
+    float LastScale = 1;
+    engine::Ref<KalvoRenderPipelineAsset> asset;
+
+    /// `culled` runs between culling and the first pass.
+    void RenderingSingleCamera(engine::Camera& camera, engine::RenderContext& context, ContextStatus& status, const std::function<void()>& culled = {});
+    void EndFrameRendering();
+    void Dispose();
+
+    // --- for passes ---
+    void ReSetRenderTarget(bool clearDepth, bool clearColor);
+    /// Draws the picture through a material into the other target, which becomes the picture.
+    void FullScreenBlit(ContextStatus& status, engine::Material* material = nullptr, int pass = 0);
+    void CommitCommandBuffer(engine::CommandBuffer& buffer, bool clear);
+    RenderTargetHandle colorTarget() const { return colorTargets[0]; }
+    bool TargetsReady() const { return colorTargets[0].isActive; }
+
+private:
+    void CreatePasses();
+    template <class T> T& AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name);
+    template <class F> void EachPass(F&& call);
+    void Cull(ContextStatus& status);
+    void SetupMatrices(ContextStatus& status);
+    void SetupRenderTarget(ContextStatus& status);
+    void BindCameraTargets(int slot);
+    void AllocateTargets(ContextStatus& status);
+    void LeaveTargets(const ContextStatus& next);
+    void ReleaseTargets();
+    void ApplyImageEffects(ContextStatus& status);
+    engine::gpu::TextureDesc ColorDescriptor(const ContextStatus& status) const;
+
+    engine::CullingResults results_;
+    engine::Rect lastRect_;       // of the camera whose targets were set up last
+    bool goOnFromScreen_ = false;
+};

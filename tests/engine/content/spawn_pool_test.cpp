@@ -1,0 +1,81 @@
+#include "engine/content/spawn_pool.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+
+namespace engine {
+namespace {
+struct SpawnHandle : Counted, Disposable {
+    bool disposed = false;
+    void Dispose() override { disposed = true; }
+};
+}  // namespace
+
+TEST(SpawnPool, PreloadsSpawnsParksAndEnds) {
+    World world;
+    auto* pool = world.NewObject("Home")->AddComponent<SpawnPool>();
+    EXPECT_EQ(SpawnPool::FindPool("Home"), pool);
+    auto* original = Template::FromJson(world, Json::Parse(R"({"name": "Spark", "position": [1, 2, 3]})", "test"), "");
+    auto handle = Make<SpawnHandle>();
+    auto sparks = Make<TemplatePool>("fx/spark", original->Root(), handle);
+    sparks->preloadAmount = 10, sparks->preloadFrames = 5;
+    pool->Add(sparks);
+    EXPECT_FALSE(sparks->PreloadingDone());
+    std::vector<size_t> counts;
+    for (int i = 0; i < 6; ++i) {
+        world.Frame(0.02);
+        counts.push_back(sparks->Despawned().size());
+    }
+    EXPECT_THAT(counts, testing::ElementsAre(2, 4, 6, 8, 10, 10));
+    EXPECT_TRUE(sparks->PreloadingDone());
+    for (SceneObject* parked : sparks->Despawned()) EXPECT_FALSE(parked->Active());
+    EXPECT_TRUE(original->Root()->ActiveSelf());
+
+    auto* elsewhere = world.NewObject("Elsewhere");
+    SceneObject* spark = pool->Spawn("fx/spark", elsewhere);
+    EXPECT_TRUE(spark->Active());
+    EXPECT_EQ(spark->Parent(), elsewhere);
+    spark->Place().SetLocalPosition(vec3(9));
+    pool->Despawn(spark);
+    pool->Despawn(spark);
+    EXPECT_EQ(spark->Parent(), &pool->Owner());
+    EXPECT_EQ(sparks->Despawned().size(), 10u);
+    EXPECT_EQ(pool->Spawn("fx/spark"), spark);
+    EXPECT_EQ(spark->Place().LocalPosition(), vec3(1, 2, 3));
+    EXPECT_FALSE(pool->Spawn("fx/none"));
+
+    sparks->limitInstances = true, sparks->limitAmount = 2;
+    SceneObject* second = pool->Spawn("fx/spark");
+    EXPECT_FALSE(pool->Spawn("fx/spark"));
+    DestroyNow(second);   // with its level, say
+    EXPECT_TRUE(pool->Spawn("fx/spark"));
+
+    pool->ClearUnused();
+    EXPECT_TRUE(pool->Has("fx/spark"));
+    for (SceneObject* each : sparks->Spawned()) pool->Despawn(each);
+    Ref<SceneObject> parked = spark;
+    pool->ClearUnused();
+    world.Frame(0.02);
+    EXPECT_FALSE(pool->Has("fx/spark"));
+    EXPECT_FALSE(parked);
+    EXPECT_TRUE(handle->disposed);
+}
+
+TEST(SpawnPool, IdleInstancesBeyondTheLimitGoInPasses) {
+    World world;
+    auto* pool = world.NewObject("Home")->AddComponent<SpawnPool>();
+    auto* original = Template::FromJson(world, Json::Parse(R"({"name": "Spark"})", "test"), "");
+    auto sparks = Make<TemplatePool>("s", original->Root());
+    sparks->preloadAmount = 20, sparks->cullAbove = 8, sparks->cullMaxPerPass = 7, sparks->cullDelay = 1;
+    pool->Add(sparks);
+    world.Frame(0.5);
+    std::vector<size_t> counts;
+    for (int i = 0; i < 4; ++i) {
+        for (int k = 0; k < 4; ++k) world.Frame(0.25);
+        counts.push_back(sparks->Despawned().size());
+    }
+    EXPECT_THAT(counts, testing::ElementsAre(13, 8, 8, 8));
+}
+}  // namespace engine

@@ -1,0 +1,199 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <limits>
+#include <random>
+
+#include "engine/base/files.h"
+#include "engine/base/json.h"
+#include "network/test_client.h"
+#include "world.pb.h"
+
+extern char** environ;
+
+namespace {
+
+/// The real program, on a free port, with keys of its own.
+class GameServerProcess {
+public:
+    GameServerProcess() {
+        std::filesystem::remove_all(folder);
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
+        const std::string keys = folder + "/keys.json", settings = folder + "/settings.json", portFile = folder + "/port";
+        engine::WriteFile(settings, "{\"other\": 1}");
+        const char* arguments[] = {program.c_str(), "--port", "0", "--port-file", portFile.c_str(), "--keys", keys.c_str(),
+                                   "--client-settings", settings.c_str(), nullptr};
+        EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
+        for (int i = 0; i < 20000 && port == 0; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            port = uint16_t(std::atoi(engine::ReadFile(portFile).value_or("").c_str()));
+        }
+        const auto json = engine::Json::Parse(engine::ReadFile(settings).value_or("{}"), settings);
+        EXPECT_EQ(json["other"].Int(), 1);
+        clientPrivateKey = json["network"]["clientPrivateKey"].Text();
+        serverPublicKey = json["network"]["serverPublicKey"].Text();
+    }
+    ~GameServerProcess() {
+        kill(process, SIGTERM);
+        int status = 0;
+        waitpid(process, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << "the server ended by itself: " << status;
+        std::filesystem::remove_all(folder);
+    }
+
+    const std::string folder = std::filesystem::temp_directory_path() / ("gameserver_test" + std::to_string(getpid()));
+    uint16_t port = 0;
+    std::string clientPrivateKey, serverPublicKey;
+
+private:
+    pid_t process = 0;
+};
+
+class Visitor : public TestClient {
+public:
+    explicit Visitor(const GameServerProcess& server) { SetRsaKeys(server.clientPrivateKey, server.serverPublicKey); }
+
+    void Tell(world::Code code, const google::protobuf::Message& message) {
+        uint8_t head[6] = {};
+        WriteInt(head, 2, uint32_t(code));
+        SendPackedDataReliable(std::string(reinterpret_cast<char*>(head), 6) + message.SerializeAsString());
+    }
+    static void WriteInt(uint8_t* buffer, size_t at, uint32_t value) { ZQ::Network::WriteInt(buffer, at, value); }
+
+    /// The next message of this code that fits; whatever comes before it is skipped.
+    template <class T> T Next(world::Code code, std::function<bool(const T&)> fits = [](const T&) { return true; }) {
+        T message;
+        EXPECT_TRUE(Until([&] {
+            while (read < packets.size()) {
+                const Packet& packet = packets[read++];
+                if (packet.code == code && message.ParseFromString(packet.body) && fits(message)) return true;
+            }
+            return false;
+        })) << "no message " << code;
+        return message;
+    }
+
+    void Enter(uint16_t port, bool tcp, const std::string& name) {
+        ConnectServer("127.0.0.1", port, tcp);
+        ASSERT_TRUE(UntilEvent("NET_CONNECTED 0"));
+        Tell(world::HELLO, world::Hello());
+        SetAesPriviteKey(Next<world::SessionKey>(world::SESSION_KEY).key());
+        world::Login login;
+        login.set_name(name);
+        Tell(world::LOGIN, login);
+    }
+
+private:
+    size_t read = 0;
+};
+
+std::string ReasonFor(Visitor& visitor, world::Code code) {
+    return visitor.Next<world::Refused>(world::REFUSED, [&](const world::Refused& refused) { return refused.code() == code; }).reason();
+}
+
+}  // namespace
+
+TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
+    const GameServerProcess server;
+    for (const std::string way : {"TCP", "UDP", "KCP"}) {
+        const bool tcp = way == "TCP";
+        Visitor anna(server), bert(server);   // Bert keeps to TCP: a program has one UDP connection at a time
+        anna.SetKcpEnable(way == "KCP");
+        anna.Enter(server.port, tcp, "Anna");
+        anna.SetKcpEnable(false);
+        const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
+        EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna");
+        EXPECT_EQ(anna.Next<world::Bag>(world::BAG).items(0).name(), "Honey cake");
+        world::Spawn item = anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.kind() == world::ITEM; });
+
+        bert.Enter(server.port, true, "anna");
+        EXPECT_EQ(ReasonFor(bert, world::LOGIN), "somebody else has this name");
+        world::Login login;
+        login.set_name("Bert");
+        bert.Tell(world::LOGIN, login);
+        bert.Next<world::Welcome>(world::WELCOME);
+        anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.name() == "Bert"; });
+
+        // Creatures walk by themselves.
+        EXPECT_GT(anna.Next<world::Move>(world::MOVE).speed(), 0);
+
+        world::Say say;
+        say.set_text("hello");
+        anna.Tell(world::SAY, say);
+        const auto heard = bert.Next<world::Say>(world::SAY, [&](const world::Say& said) { return said.id() == id; });
+        EXPECT_EQ(heard.name() + ": " + heard.text(), "Anna: hello");
+        anna.Tell(world::SAY, say);
+        EXPECT_EQ(ReasonFor(anna, world::SAY), "not so fast");
+
+        world::Move far;
+        far.mutable_position()->set_x(50);
+        anna.Tell(world::MOVE, far);
+        const auto back = anna.Next<world::Move>(world::MOVE, [&](const world::Move& move) { return move.id() == id; });
+        EXPECT_LT(std::abs(back.position().x()), 5);   // nobody gets there in a moment
+
+        world::PickUp pickUp;
+        pickUp.set_id(item.id());
+        for (float part = 0; part <= 1; part += 0.25f) {   // in steps that a runner can make
+            world::Move step;
+            step.mutable_position()->set_x(item.position().x() * part);
+            step.mutable_position()->set_z(item.position().z() * part);
+            anna.Tell(world::MOVE, step);
+            anna.Until([] { return false; }, 150);
+        }
+        anna.Tell(world::PICK_UP, pickUp);
+        anna.Next<world::Bag>(world::BAG);
+        bert.Next<world::Despawn>(world::DESPAWN, [&](const world::Despawn& gone) { return gone.id() == item.id(); });
+        anna.Tell(world::PICK_UP, pickUp);
+        EXPECT_EQ(ReasonFor(anna, world::PICK_UP), "there is no such thing near you");
+
+        world::Heartbeat beat;
+        beat.set_time(77);
+        anna.Tell(world::HEARTBEAT, beat);
+        EXPECT_EQ(anna.Next<world::Heartbeat>(world::HEARTBEAT).time(), 77);
+
+        world::Leave leave;
+        leave.set_reset(true);
+        anna.Tell(world::LEAVE, leave);
+        EXPECT_TRUE(anna.UntilEvent(tcp ? "NET_DISCONNECTED 10054" : "NET_DISCONNECTED 2"));
+        bert.Next<world::Despawn>(world::DESPAWN, [&](const world::Despawn& gone) { return gone.id() == id; });
+    }
+}
+
+TEST(GameServer, OutlivesWhateverItIsSent) {
+    const GameServerProcess server;
+    std::mt19937 random(13);
+    const auto knock = [&](const std::string& bytes) {
+        const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+        const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(server.port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+        ASSERT_EQ(connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        TestServer::Send(socket, bytes);
+        shutdown(socket, SHUT_WR);
+        TestServer::WaitForEnd(socket);
+        close(socket);
+    };
+    knock(std::string(8, '\0'));
+    knock(FromHex("FF FF FF FF 00"));
+    knock(FromHex("00 00 00 0D 00 00 07 00 00 00 01 08 01"));   // a hello that is not encrypted
+    for (int i = 0; i < 50; ++i) {
+        std::string noise(random() % 2000, '\0');
+        for (char& c : noise) c = char(random());
+        if (noise.size() > 4) noise.replace(0, 4, FromHex("00 00 00 87"));
+        knock(noise);
+    }
+    Visitor rude(server);
+    rude.Enter(server.port, true, "Rude");
+    rude.Next<world::Welcome>(world::WELCOME);
+    for (int code = 7; code < 60; ++code) {
+        uint8_t head[6] = {};
+        ZQ::Network::WriteInt(head, 2, uint32_t(code == world::LEAVE ? 1 << 30 : code));
+        rude.SendPackedDataReliable(std::string(reinterpret_cast<char*>(head), 6) + "\x0f\xff\xff noise");
+    }
+    EXPECT_EQ(ReasonFor(rude, world::ATTACK), "the message can't be read");
+    world::Move nowhere;
+    nowhere.mutable_position()->set_x(std::numeric_limits<float>::quiet_NaN());
+    rude.Tell(world::MOVE, nowhere);
+    rude.Next<world::Move>(world::MOVE, [](const world::Move& move) { return move.speed() == 0; });
+}

@@ -1,0 +1,290 @@
+#include "network/udp_connection.h"
+
+#include <gtest/gtest.h>
+#include <poll.h>
+
+#include <atomic>
+#include <deque>
+#include <random>
+
+#include "core/utility/utils.h"
+#include "native/enet/line.h"
+#include "network/buffer_helper.h"
+#include "network/test_client.h"
+
+using namespace ZQ::Network;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// An ENet server that answers every payload with "0" and the frame that `answer` makes of it.
+class UdpServer {
+public:
+    explicit UdpServer(std::function<std::string(std::string)> answer) {
+        enet_initialize();
+        ENetAddress address{};
+        enet_address_set_host_ip(&address, "127.0.0.1");
+        host = enet_host_create(&address, 4, Line::channels, 0, 0);
+        port = host->address.port;
+        thread = std::thread([this, answer] {
+            ENetEvent event;
+            std::unique_ptr<Line> line;
+            for (; !end; enet_host_flush(host)) {
+                while (enet_host_service(host, &event, 1) > 0) {
+                    if (event.type == ENET_EVENT_TYPE_CONNECT) {
+                        mode = event.data;
+                        line = std::make_unique<Line>(event.peer, event.data);
+                    } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+                        line = nullptr;
+                        gone = true;
+                    } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+                        line->Receive(event.channelID, event.packet, [&](ENetPacket* packet) {
+                            const std::string payload = answer({reinterpret_cast<char*>(packet->data), packet->dataLength});
+                            enet_packet_destroy(packet);
+                            if (!payload.empty()) line->Send(reinterpret_cast<const uint8_t*>(payload.data()), payload.size(), true);
+                            else enet_peer_disconnect(event.peer, 0);
+                        });
+                    }
+                }
+                if (line) line->Update();
+            }
+        });
+    }
+    ~UdpServer() {
+        end = true;
+        thread.join();
+        enet_host_destroy(host);
+    }
+
+    uint16_t port = 0;
+    std::atomic<uint32_t> mode{99};
+    std::atomic<bool> gone{false};
+
+private:
+    ENetHost* host;
+    std::atomic<bool> end{false};
+    std::thread thread;
+};
+
+/// A bad network between client and server: datagrams get lost, doubled and overtaken.
+class LossyRelay {
+public:
+    LossyRelay(uint16_t serverPort, int lostPercent) {
+        sockaddr_in local{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}}, server = local;
+        server.sin_port = htons(serverPort);
+        for (int& descriptor : sockets) {
+            descriptor = socket(AF_INET, SOCK_DGRAM, 0);
+            bind(descriptor, reinterpret_cast<sockaddr*>(&local), sizeof local);
+        }
+        connect(sockets[1], reinterpret_cast<sockaddr*>(&server), sizeof server);
+        socklen_t size = sizeof local;
+        getsockname(sockets[0], reinterpret_cast<sockaddr*>(&local), &size);
+        port = ntohs(local.sin_port);
+        thread = std::thread([this, lostPercent] {
+            struct Late { std::chrono::steady_clock::time_point due; int to; std::string bytes; };
+            std::vector<Late> late;
+            std::mt19937 random(3);
+            bool known = false;
+            while (!end) {
+                pollfd wait[2] = {{sockets[0], POLLIN, 0}, {sockets[1], POLLIN, 0}};
+                poll(wait, 2, 1);
+                const auto now = std::chrono::steady_clock::now();
+                for (int from = 0; from < 2; ++from) {
+                    char bytes[4096];
+                    sockaddr_in client{};
+                    socklen_t length = sizeof client;
+                    if (!(wait[from].revents & POLLIN)) continue;
+                    const ssize_t count = recvfrom(sockets[from], bytes, sizeof bytes, 0, reinterpret_cast<sockaddr*>(&client), &length);
+                    if (count < 0) continue;
+                    if (from == 0 && !known) known = connect(sockets[0], reinterpret_cast<sockaddr*>(&client), length) == 0;
+                    if (int(random() % 100) < lostPercent) { ++lost; continue; }
+                    for (int copies = random() % 20 ? 1 : 2; copies > 0; --copies)
+                        late.push_back({now + std::chrono::milliseconds(random() % 4 ? 1 : random() % 15), 1 - from, {bytes, size_t(count)}});
+                }
+                std::erase_if(late, [&](const Late& item) {
+                    return item.due <= now && (send(sockets[item.to], item.bytes.data(), item.bytes.size(), 0), true);
+                });
+            }
+        });
+    }
+    ~LossyRelay() {
+        end = true;
+        thread.join();
+        for (int descriptor : sockets) close(descriptor);
+    }
+
+    uint16_t port = 0;
+    std::atomic<int> lost{0};
+
+private:
+    int sockets[2];   // towards the client, towards the server
+    std::atomic<bool> end{false};
+    std::thread thread;
+};
+
+/// Answers with the number in the message, in a frame that needs many datagrams now and then.
+std::string Echo(const std::string& frame) {
+    if (frame.size() < 11) return {};
+    const uint32_t number = ReadInt(reinterpret_cast<const uint8_t*>(frame.data()), 7);
+    const std::string answer = ServerFrame(number, std::string(number % 50 == 7 ? 30000 : 20, 'r'));
+    return number % 2 ? "0" + answer : "1" + ZQ::Utility::Utils::Compress(answer);
+}
+
+std::string Numbered(uint32_t number) {
+    uint8_t bytes[6] = {};
+    WriteInt(bytes, 2, number);
+    return {reinterpret_cast<char*>(bytes), 6};
+}
+
+/// How long a message and its answer take on average, in ms, when one leaves every few milliseconds.
+double AverageDelay(bool kcp, int count, int lostPercent) {
+    using Clock = std::chrono::steady_clock;
+    UdpServer server(Echo);
+    LossyRelay relay(server.port, lostPercent);
+    TestClient client;
+    client.SetKcpEnable(kcp);
+    client.ConnectServer("127.0.0.1", relay.port);
+    client.SetKcpEnable(false);
+    EXPECT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
+    client.SetAesPriviteKey("0123456789abcdef");
+    std::vector<Clock::time_point> sent;
+    std::chrono::duration<double, std::milli> waited{0};
+    client.onPacket = [&](const TestClient::Packet& packet) { waited += Clock::now() - sent[size_t(packet.code)]; };
+    EXPECT_TRUE(client.Until([&] {
+        if (int(sent.size()) < count) {
+            sent.push_back(Clock::now());
+            client.SendPackedDataReliable(Numbered(uint32_t(sent.size()) - 1), false);
+        }
+        return int(client.packets.size()) == count;
+    }, 60000));
+    EXPECT_GT(relay.lost, 0);
+    EXPECT_EQ(server.mode, kcp ? 1u : 0u);
+    return waited.count() / count;
+}
+
+}  // namespace
+
+TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
+    for (const bool kcp : {false, true}) {
+        UdpServer server(Echo);
+        LossyRelay relay(server.port, 10);
+        TestClient client;
+        client.SetKcpEnable(kcp);
+        client.ConnectServer("127.0.0.1", relay.port);
+        client.SetKcpEnable(false);
+        ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
+        client.SetAesPriviteKey("0123456789abcdef");
+        for (uint32_t i = 0; i < 300; ++i) client.SendPackedDataReliable(Numbered(i) + std::string(i * 37 % 3000, 'm'), false);
+        ASSERT_TRUE(client.Until([&] { return client.packets.size() == 300; }, 60000)) << kcp << " " << client.packets.size();
+        for (uint32_t i = 0; i < 300; ++i) {
+            ASSERT_EQ(client.packets[i].code, int(i));
+            ASSERT_EQ(client.packets[i].body, std::string(i % 50 == 7 ? 30000 : 20, 'r'));
+        }
+        EXPECT_GT(relay.lost, 10);
+        EXPECT_EQ(server.mode, kcp ? 1u : 0u);
+        client.SendPackedDataReliable("..", false);   // the server's sign to hang up
+        EXPECT_TRUE(client.UntilEvent("NET_DISCONNECTED 2"));
+    }
+}
+
+TEST(Udp, KcpWaitsLessForWhatGotLost) {
+    const double plain = AverageDelay(false, 300, 20), kcp = AverageDelay(true, 300, 20);
+    EXPECT_LT(kcp * 1.5, plain);
+}
+
+TEST(Udp, ClosingTellsTheServer) {
+    UdpServer server(Echo);
+    TestClient client;
+    client.ConnectServer("localhost", server.port);
+    ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
+    client.ClosePeer();
+    EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));
+    EXPECT_FALSE(client.HasConnectedPeer());
+    client.ConnectServer("no.such.host.invalid", 1);
+    EXPECT_FALSE(client.HasConnectedPeer());
+}
+
+TEST(Udp, PayloadsOfEverySort) {
+    // A library that says what the test wants.
+    struct Event { int32_t code; uintptr_t peer; std::string payload; };
+    static std::deque<Event> events;
+    static int freed;
+    EnetProxy::Library fake{};
+    fake.initialize = [] {};
+    fake.connect_server = [](const char*, uint32_t) { return reinterpret_cast<void*>(7); };
+    fake.tick = [](void** peer, void** payload, uint32_t* length) {
+        if (events.empty()) return 0;
+        const Event event = events.front();
+        events.pop_front();
+        *peer = reinterpret_cast<void*>(event.peer);
+        if (event.code != 3) return event.code;
+        auto* storage = new uint8_t[event.payload.size() + 1];
+        std::memcpy(storage, event.payload.data(), event.payload.size());
+        *payload = storage;
+        *length = uint32_t(event.payload.size());
+        return 3;
+    };
+    fake.free_data = [](void* payload) { delete[] static_cast<uint8_t*>(payload); return ++freed; };
+    fake.close_peer = [](void*) {};
+    EnetProxy::Use(&fake);
+
+    struct Handler : INetworkEventHandler {
+        std::vector<std::string> seen;
+        void OnConnected(INetworkConnection*) override { seen.push_back("connected"); }
+        void OnDisconnected(INetworkConnection*, int32_t error) override { seen.push_back("gone " + std::to_string(error)); }
+        void OnData(INetworkConnection*, const uint8_t* bytes, size_t length) override { seen.emplace_back(reinterpret_cast<const char*>(bytes), length); }
+    } handler;
+    {
+        UdpNetConnection connection(&handler);
+        events = {{1, 7, ""}};
+        connection.OnUpdate();
+        EXPECT_EQ(events.size(), 1u);   // not connected: nothing is polled
+        connection.ConnectServer("x", 1);
+        const std::string longest(65531, 'l');
+        events = {{1, 7, ""}, {1, 8, ""}, {2, 8, ""}, {3, 8, "0other"}, {3, 7, "0" + longest}, {3, 7, "0" + longest + "l"},
+                  {3, 7, ""}, {3, 7, FromHex("31 63 60 60 E0 67 00 01 E6 57 5C 4C F9 D9 00")},
+                  {3, 7, '\0' + ZQ::Utility::Utils::Compress("frame")}, {3, 7, "1broken"}, {3, 7, "0"}, {2, 7, ""}};
+        const int payloads = int(std::count_if(events.begin(), events.end(), [](const Event& event) { return event.code == 3; }));
+        freed = 0;
+        connection.OnUpdate();
+        const std::vector<std::string> expected{"connected", longest, FromHex("00 00 00 0F 00 00 00 00 00 03 EA 0A 02 6F 6B"), "frame", "", "gone 2"};
+        EXPECT_TRUE(handler.seen == expected) << handler.seen.size();
+        EXPECT_EQ(freed, payloads);
+
+        // While the pool has no array the payload waits, and nothing else is polled.
+        std::vector<BufferHelper::Buffer> taken;
+        while (auto buffer = BufferHelper::GetBuffer(1)) taken.push_back(buffer);
+        events = {{3, 7, "0waits"}, {3, 7, "0next"}};
+        handler.seen.clear();
+        connection.OnUpdate();
+        connection.OnUpdate();
+        EXPECT_TRUE(handler.seen.empty());
+        EXPECT_EQ(events.size(), 1u);
+        for (const auto& buffer : taken) BufferHelper::ReleaseBuffer(buffer);
+        connection.OnUpdate();
+        EXPECT_EQ(handler.seen, (std::vector<std::string>{"waits", "next"}));
+    }
+    EnetProxy::Use(nullptr);
+}
+
+TEST(Kcp, DamagedDatagramsDoNoHarm) {
+    std::vector<std::string> wire;
+    Kcp sender(1, [&](const uint8_t* data, size_t size) { wire.emplace_back(reinterpret_cast<const char*>(data), size); });
+    Kcp receiver(1, [](const uint8_t*, size_t) {});
+    std::mt19937 random(9);
+    std::vector<uint8_t> message(5000, 1);
+    for (uint32_t now = 0; now < 20000; now += 10) {
+        sender.Send(message.data(), random() % 5000);
+        sender.Update(now);
+        for (std::string& datagram : wire) {
+            for (int i = random() % 3; i > 0; --i) datagram[random() % datagram.size()] ^= char(1 << random() % 8);
+            const std::vector<uint8_t> exact(datagram.begin(), datagram.end() - ptrdiff_t(random() % 2 * (random() % datagram.size())));
+            receiver.Input(exact.data(), exact.size(), now);
+            sender.Input(exact.data(), exact.size(), now);
+        }
+        wire.clear();
+        while (receiver.Receive(message)) {}
+        receiver.Update(now);
+        message.resize(5000);
+    }
+}

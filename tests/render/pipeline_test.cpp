@@ -1,0 +1,293 @@
+#include "render/passes/post_passes.h"
+#include "render/passes/scene_passes.h"
+#include "render/pipeline/character_shadow_caster.h"
+#include "render/pipeline/command_buffer_event.h"
+#include "render_test.h"
+
+namespace engine {
+namespace {
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class Pipeline : public RenderTest {
+protected:
+    std::vector<ContextStatus> statuses;
+    std::vector<std::string> order;
+    void Watch() {
+        KalvoRenderPipeline::OnCreateContexCallBack = [this](ContextStatus& status, Camera& camera) {
+            statuses.push_back(status);
+            order.push_back(camera.Owner().name);
+        };
+    }
+};
+
+TEST_F(Pipeline, CamerasAreSortedByWholeDepthsAndTexturesComeLast) {
+    Record();
+    Watch();
+    AddCamera("late", CameraClear::Depth, 2);
+    AddCamera("0.7", CameraClear::Depth, 0.7f);
+    AddCamera("0.2", CameraClear::Depth, 0.2f);
+    AddCamera("mirror", CameraClear::SolidColor, -5)->target = Texture::MakeTarget({.width = 64, .height = 32, .name = "mirror"});
+    AddCamera("first", CameraClear::Nothing, -1);
+    world.Frame(0.02);
+    EXPECT_THAT(order, ElementsAre("first", "0.7", "0.2", "late", "mirror")) << "equal whole depths stay in their order";
+    std::vector<bool> bases;
+    for (auto& status : statuses) bases.push_back(status.isBaseCamera);
+    EXPECT_THAT(bases, ElementsAre(false, false, false, false, true)) << "index 0 is the mirror's";
+}
+
+TEST_F(Pipeline, TheStatusTellsWhatTheCameraNeeds) {
+    Record(1280, 720);
+    Watch();
+    asset->renderSceneScale = 0.5f;
+    auto* own = new KalvoPipelineEffectProfile;
+    asset->effectSetting = new KalvoPipelineEffectProfile;
+    auto* scene = AddCamera("scene", CameraClear::Skybox, 0, ~(1 << 5));
+    auto* post = scene->Owner().AddComponent<CameraPostProcess>();
+    post->disableShadowMap = true;
+    AddCamera("ui", CameraClear::Depth, 1, 1 << 5);
+    AddCamera("both", CameraClear::Depth, 2);
+    world.Frame(0.02);
+    struct Wanted {
+        int width, height;
+        bool scene, ui, depth, shadow;
+    } wanted[] = {{640, 360, true, false, true, false}, {1280, 720, false, true, false, true}, {1280, 720, true, true, false, true}};
+    ASSERT_EQ(statuses.size(), 3u);
+    for (size_t i = 0; i < 3; ++i) {
+        auto& s = statuses[i];
+        EXPECT_EQ(s.targetDescriptor.width, wanted[i].width) << i;
+        EXPECT_EQ(s.targetDescriptor.height, wanted[i].height) << i;
+        EXPECT_EQ(s.rendering3DScene, wanted[i].scene) << i;
+        EXPECT_EQ(s.renderingUI, wanted[i].ui) << i;
+        EXPECT_EQ(s.copyDepth, wanted[i].depth) << i;
+        EXPECT_EQ(s.enableShadowMap, wanted[i].shadow) << i;
+        EXPECT_EQ(s.effectSetting, asset->effectSetting.Get()) << "an empty profile is no profile";
+    }
+    post->profile = own;
+    post->SetEnabled(false), post->SetEnabled(true);
+    EXPECT_EQ(PostProcessManager::instance().Count(), 1u);
+    statuses.clear();
+    world.Frame(0.02);
+    EXPECT_EQ(statuses[0].effectSetting, own);
+}
+
+TEST_F(Pipeline, StackedCamerasOfAnotherScaleGoOnInTheSamePicture) {
+    Record(640, 360);
+    asset->renderSceneScale = 0.5f;
+    AddCamera("scene", CameraClear::SolidColor, 0, ~(1 << 5));
+    AddCamera("ui", CameraClear::Depth, 1, 1 << 5);
+    world.Frame(0.02);
+    EXPECT_THAT(Trace({"target __", "target screen", "viewport", "draw"}),
+                ElementsAre("viewport 0,0 1024x1024", "target __ColorTarget0 depth __DepthTarget0", "viewport 0,0 320x180", "target __ColorTarget2",
+                            "viewport 0,0 640x360", "draw \"Kalvo/Standard/Blit pass\" vertices 3", "target __ColorTarget2 depth __DepthTarget2",
+                            "target screen", "draw \"Kalvo/Standard/Blit pass\" vertices 3"));
+    EXPECT_THAT(lines, IsEmpty()) << "no target is left over";
+}
+
+/// Each part of the screen shows the camera that belongs there, whatever clears after it.
+TEST_F(Pipeline, PartialViewportsLeaveTheRestOfTheScreenAlone) {
+    auto* whole = AddCamera("whole");
+    whole->background = {1, 0, 0, 1};
+    auto* corner = AddCamera("corner", CameraClear::SolidColor, 1);
+    corner->viewport = {0.5f, 0.5f, 0.5f, 0.5f};
+    corner->background = {0, 1, 0, 1};
+    auto* onTop = AddCamera("on top", CameraClear::Depth, 2);   // sees nothing, and must not wipe anything
+    auto check = [&](const char* when) {
+        auto picture = Shoot();
+        EXPECT_THAT(picture.At(20, 20), ElementsAre(255, 0, 0, 255)) << when;
+        EXPECT_THAT(picture.At(140, 20), ElementsAre(255, 0, 0, 255)) << when;
+        EXPECT_THAT(picture.At(140, 80), ElementsAre(0, 255, 0, 255)) << when;
+    };
+    check("with a stacked camera over all");
+    onTop->viewport = {0, 0, 0.5f, 1};
+    check("with a stacked camera on the left half");
+    onTop->SetEnabled(false);
+    check("without one");
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Pipeline, TwelveCamerasAndTexturesHaveTargets) {
+    Record();
+    for (int i = 0; i < 12; ++i) AddCamera("camera", CameraClear::SolidColor, float(i))->viewport = {0, 0, 0.5f, 0.5f};
+    auto* mirror = AddCamera("mirror");
+    mirror->target = Texture::MakeTarget({.width = 32, .height = 32, .format = gpu::Format::RGBA16F, .name = "mirror"});
+    world.Frame(0.02);
+    EXPECT_THAT(Trace({"target __ColorTarget24", "target __ColorTarget22", "target mirror"}), testing::SizeIs(3));
+    EXPECT_EQ(graphics.Targets().taken(), 0u);
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+struct Failing : Component, CameraPart {
+    void BeforeRender(Camera&) override { throw std::runtime_error("no lens"); }
+};
+TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
+    auto* camera = AddCamera("camera");
+    camera->Owner().AddComponent<Failing>();
+    Add("red", Box(), Paint({1, 0, 0, 1}), {0, 0, 3});
+    Add("glass", Box(), Paint({0, 1, 0, 1}, 3000), {1.5f, 0, 3});
+    world.Frame(0.02);
+    // A pass that always fails stands before the transparent one.
+    struct Broken : ScriptablePass {
+        void Excute(RenderContext&, ContextStatus&) override {
+            cmd->SetTarget({});
+            throw std::runtime_error("no ink");
+        }
+    };
+    auto& renderer = *static_cast<KalvoRenderPipeline*>(rendering.Pipeline())->renderer;
+    auto broken = std::make_unique<Broken>();
+    broken->name = "Broken";
+    broken->Init(&renderer);
+    renderer.MainPasses.insert(renderer.MainPasses.begin() + 5, std::move(broken));
+    lines.clear();
+    auto picture = Shoot();
+    world.Frame(0.02);
+    EXPECT_THAT(picture.At(80, 45), ElementsAre(255, 0, 0, 255));
+    EXPECT_THAT(picture.At(118, 45), ElementsAre(0, 255, 0, 255));
+    EXPECT_THAT(lines, testing::Contains(HasSubstr("no lens")));
+    EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line == "Broken: no ink"; }), 1) << "said once, not every frame";
+}
+
+TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
+    Record();
+    auto* camera = AddCamera("camera", CameraClear::SolidColor, 0, 1 | 1 << 5);
+    AddSun();
+    Add("box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 3});
+    CommandBuffer shadow("shadow buffer"), after("after buffer"), before("before buffer"), ui("ui buffer"), grass("grass");
+    auto events = {std::pair(CommandBufferEventType::MainShadow, &shadow), {CommandBufferEventType::AfterOpaque, &after}, {CommandBufferEventType::BeforeUI, &ui}};
+    for (auto& [event, buffer] : events) buffer->SetGlobalFloat("_X", 1), CameraCommandBufferEvent::Buffers(event).push_back(buffer);
+    before.SetGlobalFloat("_X", 1), grass.SetGlobalFloat("_X", 1);
+    CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(camera, &before);
+    CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, &grass);
+    auto marks = [&] {
+        std::vector<std::string> found;
+        for (auto& line : Trace({"-- "}))
+            if (!line.ends_with("Pass")) found.push_back(line.substr(3));
+        return found;
+    };
+    world.Frame(0.02);
+    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "grass")) << "no layer of plates, no buffer before the interface";
+    camera->cullingMask |= int(KeywordIds::Get().hudLayer);
+    CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
+    CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
+    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "ui buffer"));
+    CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(camera, nullptr);
+    for (auto& [event, buffer] : events) CameraCommandBufferEvent::Buffers(event).clear();
+    CameraCommandBufferEvent::Buffers(CommandBufferEventType(7));
+    EXPECT_THAT(lines, ElementsAre("No such CommandBufferEvent!"));
+}
+
+// --- lights ----------------------------------------------------------------------------------------------------------
+
+TEST_F(Pipeline, LightsBecomeConstants) {
+    Record();
+    LightConstants constants;
+    CommandBuffer buffer;
+    CullingResults results;
+    ContextStatus status;
+    status.cullingResults = &results;
+    for (int i = 0; i < 5; ++i) {
+        VisibleLight light;
+        light.type = i == 2 ? LightType::Directional : i == 3 ? LightType::Spot : LightType::Point;
+        light.range = i == 4 ? 0 : 10;
+        light.spotAngle = 60;
+        results.lights.push_back(light);
+        results.lightIndexMap.push_back(i);
+    }
+    status.mainLightIndex = 2;
+    constants.SetupAdditionalLight(buffer, status, false, 4);
+    EXPECT_THAT(results.lightIndexMap, ElementsAre(0, 1, -1, 2, 3));
+    EXPECT_EQ(status.additionalLightsCount, 4);
+    auto near = [](vec4 a, vec4 b) { return glm::distance(a, b) < 1e-4f; };
+    EXPECT_TRUE(near(constants.additionalLightAttenuations[0], {0.01f, 2.77778f, 0, 1}));
+    // A cone of 60 degrees without a light object: the inner one is 2 atan(tan 30° x 46/64).
+    float inner = std::cos(std::atan(std::tan(pi / 6) * 0.71875f)), outer = std::cos(pi / 6), k = 1 / (inner - outer);
+    EXPECT_TRUE(near(constants.additionalLightAttenuations[2], {0.01f, 2.77778f, k, -outer * k}));
+    EXPECT_TRUE(std::isfinite(constants.additionalLightAttenuations[3].x) && std::isfinite(constants.additionalLightAttenuations[3].y)) << "no range";
+    results.lights.clear(), results.lightIndexMap.clear();
+    constants.mainLightColor = {1, 2, 3, 4};
+    constants.SetupMainLight(buffer, status);
+    EXPECT_EQ(constants.mainLightColor, vec4(1, 2, 3, 4)) << "without lights they stay";
+}
+
+TEST_F(Pipeline, TheSunIsTheMainLight) {
+    Record();
+    AddCamera("camera");
+    auto add = [&](float intensity, vec3 forward) {
+        auto* light = AddSun(forward);
+        light->intensity = intensity;
+        return light;
+    };
+    add(1, {0, -1, 0});
+    auto* bright = add(3, {1, 0, 0});
+    add(3, {0, 0, 1});
+    auto towards = [&] {
+        world.Frame(0.02);
+        return vec3(graphics.globals.GetVector("_MainLightPosition"));
+    };
+    EXPECT_LT(glm::distance(towards(), vec3(-1, 0, 0)), 1e-5f) << "the first of the brightest";
+    world.Get<RenderSettings>().sun = rendering.Lights()[0];
+    EXPECT_LT(glm::distance(towards(), vec3(0, 1, 0)), 1e-5f) << "the scene's sun, however dim";
+    bright->SetEnabled(false);
+    EXPECT_EQ(graphics.globals.GetVector("_AdditionalLightsCount").x, 4);
+}
+
+TEST_F(Pipeline, CascadesLieSideBySide) {
+    Record();
+    asset->cascadesCount = 4;
+    AddCamera("camera")->farPlane = 100;
+    AddSun();
+    Add("box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 3}, vec3(4));
+    world.Frame(0.02);
+    // Ratios 0.15, 1, 0: the third and fourth split would run backwards; they are empty.
+    EXPECT_THAT(Trace({"viewport 0,0 1024", "viewport 0,0 256", "viewport 256", "viewport 512", "scissor"}),
+                ElementsAre("viewport 0,0 1024x256", "viewport 0,0 256x256", "scissor 4,4 248x248", "scissor off", "viewport 256,0 256x256",
+                            "scissor 260,4 248x248", "scissor off"));
+    auto* entry = graphics.globals.Find("_MainLightWorldToShadow");
+    ASSERT_TRUE(entry && entry->count == 5);
+    for (int i = 0; i < 16; ++i) EXPECT_EQ(graphics.globals.Values(*entry)[64 + i], 0) << "the fifth takes no shadow";
+    auto radii = graphics.globals.GetVector("_CascadeShadowSplitSphereRadii");
+    EXPECT_LT(radii.x, radii.y);
+    EXPECT_EQ(radii.z, 0);
+}
+
+// --- values for shaders ----------------------------------------------------------------------------------------------
+
+TEST_F(Pipeline, FrameAndCameraConstants) {
+    Record(200, 100);
+    auto* camera = AddCamera("camera");
+    camera->nearPlane = 0, camera->farPlane = 50;
+    world.clock.time = 20 - 0.02;
+    world.Frame(0.02);
+    auto value = [&](const char* name) { return graphics.globals.GetVector(name); };
+    auto near = [](vec4 a, vec4 b) { return glm::distance(a, b) < 1e-3f; };
+    EXPECT_TRUE(near(value("_Time"), {1, 20, 40, 60}));
+    EXPECT_TRUE(near(value("_ZBufferParams"), {1, 0, 0.02f, 0}));
+    EXPECT_TRUE(near(value("_ScreenParams"), {200, 100, 1.005f, 1.01f}));
+    EXPECT_TRUE(near(value("_ProjectionParams"), {1, 0, 50, 0.02f}));
+}
+
+TEST_F(Pipeline, GradingIsNeutralUntilAsked) {
+    Record();
+    KalvoPipelineEffectProfile profile;
+    auto* material = Material::Make("Kalvo/Standard/LutBuilder");
+    ColorGradingLutBuilder::Build(*material, profile, TonemapMode::None);
+    auto near = [&](const char* name, vec4 wanted, float by = 1e-4f) { EXPECT_LT(glm::distance(material->GetVector(name), wanted), by) << name; };
+    near("_Lift", {0, 0, 0, 0}), near("_Gamma", {1, 1, 1, 0}), near("_Gain", {1, 1, 1, 0});
+    near("_Shadows", {1, 1, 1, 0}), near("_Highlights", {1, 1, 1, 0}), near("_ColorBalance", {1, 1, 1, 0}, 0.01f);
+    EXPECT_THAT(material->keywords.All(), IsEmpty());
+    size_t neutral = ColorGradingLutBuilder::Fingerprint(profile, TonemapMode::None);
+    profile.gain = {1, 1, 1, 0.5f};
+    EXPECT_EQ(ColorGradingLutBuilder::Fingerprint(profile, TonemapMode::None), neutral) << "not used";
+    profile.useGain = true;
+    EXPECT_NE(ColorGradingLutBuilder::Fingerprint(profile, TonemapMode::None), neutral);
+
+    TextureCurve hue({{{0.25f, 1, 0, 0}, {0.75f, 0, 0, 0}}}, 0.5f, true);
+    EXPECT_NEAR(hue.Evaluate(0), 0.5f, 1e-5f) << "between the last key and the first";
+    hue.m_Curve.keys.pop_back(), hue.SetDirty();
+    EXPECT_EQ(hue.Evaluate(0.9f), 1);
+    hue.m_Curve.keys.clear(), hue.SetDirty();
+    EXPECT_EQ(hue.Evaluate(0.9f), 0.5f);
+}
+}  // namespace
+}  // namespace engine
