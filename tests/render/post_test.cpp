@@ -22,12 +22,15 @@ protected:
         world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
         auto* wall = Paint({0.8f, 0.8f, 0.75f, 1}, -1, "Kalvo/Standard/SimplePBR");
         Add("floor", Box(), wall, {0, -0.5f, 0}, {20, 1, 20});
-        Add("red", Box(), Paint({0.9f, 0.2f, 0.1f, 1}, -1, "Kalvo/Standard/SimplePBR"), {-0.8f, 0.7f, 0}, vec3(1.4f))->Place().SetEuler({0, 30, 0});
+        Add("red", Box(), Paint({0.9f, 0.2f, 0.1f, 1}, -1, "Kalvo/Standard/SimplePBR"), {-0.8f, 0.7f, 0}, vec3(1.4f))
+            ->Place()
+            .SetEuler({0, 30, 0});
         Add("white", Box(), wall, {1.2f, 0.5f, -0.5f})->Place().SetEuler({0, -20, 0});
     }
     static int Brightness(const image::Picture& picture) {
         int64_t sum = 0;
-        for (size_t i = 0; i < picture.pixels.size(); i += 4) sum += picture.pixels[i] + picture.pixels[i + 1] + picture.pixels[i + 2];
+        for (size_t i = 0; i < picture.pixels.size(); i += 4)
+            sum += picture.pixels[i] + picture.pixels[i + 1] + picture.pixels[i + 2];
         return int(sum / int64_t(picture.pixels.size() / 4));
     }
 };
@@ -37,8 +40,8 @@ TEST_F(Effects, EachSwitchShows) {
     struct Case {
         const char* name;
         std::function<void(bool)> set;
-        int pixels;       // that change at least
-        int brighter;     // 1, -1, or 0 when it doesn't matter
+        int pixels;    // that change at least
+        int brighter;  // 1, -1, or 0 when it doesn't matter
     };
     auto* clouds = Texture::Make(4, 4);
     for (int i = 0; i < 16; ++i) clouds->SetPixel(i % 4, i / 4, i % 3 ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1});
@@ -46,13 +49,29 @@ TEST_F(Effects, EachSwitchShows) {
     const Case cases[] = {
         {"bloom", [&](bool on) { profile->bloomEnable = on, profile->bloomThreshold = 0.5f; }, 1000, 1},
         {"fast edges", [&](bool on) { profile->aaSetting = on ? AASetting::FXAA : AASetting::Disabled; }, 60, 0},
-        {"edges", [&](bool on) { profile->aaSetting = on ? AASetting::SMAA : AASetting::Disabled, profile->antialiasingQuality = AntialiasingQuality::Medium; }, 60, 0},
-        {"sampled occlusion", [&](bool on) { profile->ssaoType = on ? SSAOType::LearnOpengl : SSAOType::Disabled, profile->ssaoSampleKernelRadius = 0.5f; }, 300, -1},
-        {"horizon occlusion", [&](bool on) { profile->ssaoType = on ? SSAOType::HBAO : SSAOType::Disabled, profile->hbaoRadius = 3; }, 150, -1},
+        {"edges",
+         [&](bool on) {
+             profile->aaSetting = on ? AASetting::SMAA : AASetting::Disabled,
+             profile->antialiasingQuality = AntialiasingQuality::Medium;
+         },
+         60, 0},
+        {"sampled occlusion",
+         [&](bool on) {
+             profile->ssaoType = on ? SSAOType::LearnOpengl : SSAOType::Disabled,
+             profile->ssaoSampleKernelRadius = 0.5f;
+         },
+         300, -1},
+        {"horizon occlusion",
+         [&](bool on) { profile->ssaoType = on ? SSAOType::HBAO : SSAOType::Disabled, profile->hbaoRadius = 3; }, 150,
+         -1},
         {"clouds", [&](bool on) { profile->cloudShadowEnable = on; }, 1000, -1},
         {"grey", [&](bool on) { profile->isSceneGray = on; }, 2000, 0},
         {"exposure", [&](bool on) { profile->exposure = on ? -1 : 0, profile->isSceneGray = on; }, 5000, -1},
-        {"gain", [&](bool on) { profile->useGain = on, profile->gain = {1, 1, 1, -0.5f}, profile->distortionEnable = on; }, 5000, -1},
+        {"gain",
+         [&](bool on) {
+             profile->useGain = on, profile->gain = {1, 1, 1, -0.5f}, profile->distortionEnable = on;
+         },
+         5000, -1},
         {"fine", [&](bool on) { asset->renderScale = on ? 0.25f : 1; }, 300, 0},
         {"no shadow", [&](bool on) { sun->shadows = on ? LightShadows::None : LightShadows::Soft; }, 200, 1},
     };
@@ -72,7 +91,7 @@ TEST_F(Effects, EachSwitchShows) {
 
 TEST_F(Effects, SeveralSamplesSmoothEdgesAndWorkWithEverythingOn) {
     auto plain = Shoot();
-    asset->msaaQuality = MsaaQuality::_8x;   // more than the driver has
+    asset->msaaQuality = MsaaQuality::_8x;  // more than the driver has
     auto smooth = Shoot();
     auto difference = image::CompareTo(plain, smooth, 8);
     EXPECT_GT(difference.differing, 50);
@@ -89,7 +108,7 @@ TEST_F(Effects, FiguresHaveASharpShadowOfTheirOwn) {
     auto before = Shoot();
     auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
     caster->size = 3, caster->far = 12;
-    caster->Place().SetForward({-0.6f, -1, -0.2f});   // not the sun's way, so that it shows
+    caster->Place().SetForward({-0.6f, -1, -0.2f});  // not the sun's way, so that it shows
     caster->Place().SetPosition(vec3(0.6f, 1, 0.2f) * 5.0f);
     EXPECT_GT(image::CompareTo(before, Shoot(), 8).differing, 100);
     caster->Owner().SetActive(false);

@@ -3,8 +3,8 @@
 #include <fstream>
 
 #include "engine/base/json.h"
-#include "engine/content/bundle.h"
 #include "engine/content/asset_kinds.h"
+#include "engine/content/bundle.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
@@ -38,7 +38,8 @@ struct TownSquare {
             const Json layout = Json::Parse(text, "square_layout.json");
             for (const Json& place : layout["placements"]) {
                 const Json& at = place["position"];
-                Put("models/" + place["model"].Text(), {at[0].Float(), at[1].Float(), at[2].Float()}, place["yaw"].Float(), place["scale"].Float(1));
+                Put("models/" + place["model"].Text(), {at[0].Float(), at[1].Float(), at[2].Float()},
+                    place["yaw"].Float(), place["scale"].Float(1));
             }
         }
         sun = world.NewObject("Sun", root)->AddComponent<Light>();
@@ -75,8 +76,10 @@ struct TownSquare {
             if (!target) continue;
             float v[4] = {};
             curve.Sample(time, v);
-            if (curve.property == "localPosition") target->Place().SetLocalPosition({v[0], v[1], v[2]});
-            else if (curve.property == "localRotation") target->Place().SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
+            if (curve.property == "localPosition")
+                target->Place().SetLocalPosition({v[0], v[1], v[2]});
+            else if (curve.property == "localRotation")
+                target->Place().SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
         }
     }
 
@@ -87,7 +90,8 @@ struct TownSquare {
         fs::copy("content/models", content / "models", fs::copy_options::recursive | fs::copy_options::update_existing);
         BuildPackage(content.string(), package.string(), {.jobs = 2});
         for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
-            if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle") Bundle::Open(file.path().string());
+            if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle")
+                Bundle::Open(file.path().string());
     }
 };
 
@@ -106,7 +110,7 @@ struct TownScene {
         plain->bloomEnable = plain->distortionEnable = false;
         auto* ui = world.NewObject("UI")->AddComponent<Camera>();
         ui->clear = CameraClear::Depth, ui->depth = 1, ui->cullingMask = 1 << 5;
-        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;   // no second bloom over the picture
+        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;  // no second bloom over the picture
         ui->orthographic = true, ui->orthographicSize = 1;
         SceneObject* root = world.NewObject("UICanvas", nullptr, true);
         auto* canvas = root->AddComponent<Canvas>();

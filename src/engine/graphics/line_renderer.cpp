@@ -13,7 +13,9 @@ void LineRenderer::SetPointCount(int count) {
     points_.resize(size_t(std::clamp(count, 0, 1 << 20)));
     BoundsChanged();
 }
-vec3 LineRenderer::Point(int index) const { return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)] : vec3(0); }
+vec3 LineRenderer::Point(int index) const {
+    return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)] : vec3(0);
+}
 void LineRenderer::SetPoint(int index, vec3 point) {
     if (index < 0 || size_t(index) >= points_.size()) return;
     points_[size_t(index)] = point;

@@ -29,8 +29,8 @@ protected:
     // What a pipeline raises around its work: `Rendering`'s notifications, and the calls of a camera and its parts.
     static void BeginFrame(const std::vector<Camera*>& cameras);
     static void EndFrame(const std::vector<Camera*>& cameras);
-    static void BeginCamera(Camera& camera);   // its parts may give it another target, view or projection
-    static void EndCamera(Camera& camera);     // what it drew into its target texture is there
+    static void BeginCamera(Camera& camera);  // its parts may give it another target, view or projection
+    static void EndCamera(Camera& camera);    // what it drew into its target texture is there
 };
 
 class RenderPipelineAsset : public Asset {
@@ -62,11 +62,11 @@ public:
     Event<Camera*> cameraBegins, cameraEnds;
 
     // --- drawn once, for every camera of this frame; the arguments are copied ---
-    void DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer = 0, int subMesh = 0, const PropertyBlock* values = nullptr,
-                 Camera* onlyCamera = nullptr);
+    void DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer = 0, int subMesh = 0,
+                 const PropertyBlock* values = nullptr, Camera* onlyCamera = nullptr);
     /// Arrays in `values` have one entry for each matrix.
-    void DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places, const PropertyBlock* values = nullptr,
-                       int layer = 0);
+    void DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places,
+                       const PropertyBlock* values = nullptr, int layer = 0);
 
     /// For sprites, lines and trails without a material: picture times vertex colour, blended.
     Material* SpriteMaterial();
@@ -113,7 +113,7 @@ private:
     std::vector<Light*> lights_;
     std::vector<Camera*> cameras_, frameCameras_;
     std::vector<ItemSource*> sources_;
-    std::vector<std::unique_ptr<Transient>> transients_;   // the first `transientCount_` are this frame's
+    std::vector<std::unique_ptr<Transient>> transients_;  // the first `transientCount_` are this frame's
     size_t transientCount_ = 0;
     Ref<Material> spriteMaterial_;
     std::vector<Ref<Renderer>> seen_, seenBefore_;

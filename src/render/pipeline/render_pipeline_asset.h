@@ -28,8 +28,8 @@ public:
     bool gammaSpaceUI = true;
     bool forceReversedZBuffer = false;
     bool colorGradingDontAffectParticleLayer = true;
-    float renderScale = 1;        // cameras that draw the interface or into a texture
-    float renderSceneScale = 1;   // the others
+    float renderScale = 1;       // cameras that draw the interface or into a texture
+    float renderSceneScale = 1;  // the others
     ShadowResolution CharacterShadowReslution = ShadowResolution::_1024;
     ShadowResolution MainLightShadowReslution = ShadowResolution::_4096;
     LightRenderingMode additionalLightsRenderingMode = LightRenderingMode::PerPixel;
@@ -42,7 +42,7 @@ public:
     float shadowDepthBias = 0;
     float shadowNormalBias = 0;
     float shadowDistance = 60;
-    float MainLightShadowDistance = 0.15f;   // where the first of several cascades ends, as a part of `shadowDistance`
+    float MainLightShadowDistance = 0.15f;  // where the first of several cascades ends, as a part of `shadowDistance`
     float OpaqueTextureDawnSample = 0.5f;
     engine::Ref<KalvoPipelineEffectProfile> effectSetting;
     bool UseSrpBatcher = true;

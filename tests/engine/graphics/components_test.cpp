@@ -24,8 +24,9 @@ TEST(Cameras, PointsGoToTheScreenAndBack) {
     world.Get<Graphics>().SetSize(800, 400);
     auto* camera = world.NewObject("Camera")->AddComponent<Camera>();
     camera->Place().SetPosition({1, 2, 3});
-    camera->Place().SetEuler({10, 90, 0});   // looks along +x, a little down
-    EXPECT_CLOSE(camera->WorldToScreen(camera->Place().Position() + camera->Place().Forward() * 5.0f), vec3(400, 200, 5));
+    camera->Place().SetEuler({10, 90, 0});  // looks along +x, a little down
+    EXPECT_CLOSE(camera->WorldToScreen(camera->Place().Position() + camera->Place().Forward() * 5.0f),
+                 vec3(400, 200, 5));
     EXPECT_GT(camera->WorldToScreen({9, 5, 3}).y, 200) << "up is up";
     EXPECT_GT(camera->WorldToScreen({9, 2, 1}).x, 400) << "looking along +x, -z lies to the right";
     EXPECT_LT(camera->WorldToScreen({-9, 2, 3}).z, 0) << "behind";
@@ -36,7 +37,8 @@ TEST(Cameras, PointsGoToTheScreenAndBack) {
                 vec3 screen = camera->WorldToScreen(point);
                 EXPECT_CLOSE(camera->ScreenToWorld(screen), point);
                 Ray ray = camera->ScreenRay(vec2(screen));
-                EXPECT_NEAR(glm::length(glm::cross(point - ray.origin, ray.direction)), 0, 0.01f) << "the ray goes through it";
+                EXPECT_NEAR(glm::length(glm::cross(point - ray.origin, ray.direction)), 0, 0.01f)
+                    << "the ray goes through it";
             }
         }
     camera->SetProjection(mat4(1));
@@ -89,7 +91,7 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     data.normals.assign(3, {0, 0, -1});
     data.indices = {0, 1, 2};
     data.boneNames = {"Hip", "Hand"};
-    data.bindPoses = {mat4(1), Placement({0, -1, 0}, noTurn, vec3(1))};   // the hand rests at y 1
+    data.bindPoses = {mat4(1), Placement({0, -1, 0}, noTurn, vec3(1))};  // the hand rests at y 1
     data.boneWeights = {{{0}, {1}}, {{1}, {1}}, {{0, 1}, {0.5f, 0.5f}}};
     data.blendShapes = {{"wide", {{0, 0, 0}, {0, 0, 0}, {2, 0, 0}}, {}, {}}};
     auto* hero = world.NewObject("Hero");
@@ -100,7 +102,7 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     skin->SetMesh(Mesh::Make("body", data));
     skin->BindBones(*hero);
     hero->Place().SetPosition({10, 0, 0});
-    hand->Place().SetLocalPosition({0, 5, 0});   // stretched by 4
+    hand->Place().SetLocalPosition({0, 5, 0});  // stretched by 4
     Mesh* baked = Mesh::Make("baked");
     skin->Bake(*baked);
     EXPECT_THAT(baked->data.positions, ElementsAre(vec3(0, 0, 0), vec3(0, 6, 0), vec3(1, 4, 0)));
@@ -114,7 +116,8 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     auto all = skin->bones;
     skin->bones.resize(1);
     for (int i = 0; i < 2; ++i) skin->Bake(*baked);
-    EXPECT_THAT(lines, ElementsAre("Hero/Skin:engine.SkinnedMeshRenderer: 1 bones for the 2 of mesh \"body\"; the others stand still. Bind them with BindBones"));
+    EXPECT_THAT(lines, ElementsAre("Hero/Skin:engine.SkinnedMeshRenderer: 1 bones for the 2 of mesh \"body\"; the "
+                                   "others stand still. Bind them with BindBones"));
     RemoveLogListener(listener);
     skin->bones = all;
     // A bone that is gone leaves its part at rest.
@@ -144,7 +147,8 @@ TEST(Renderers, ScriptsReachThem) {
         engine.RenderSettings.fog = true
         engine.RenderSettings.fogColor = {r = 0.5, g = 0.25, b = 0, a = 1}
         assert(engine.RenderSettings.fogColor.g == 0.25)
-    )lua", "test");
+    )lua",
+                 "test");
     auto* renderer = world.FindComponent<MeshRenderer>();
     ASSERT_TRUE(renderer);
     EXPECT_EQ(renderer->sortingOrder, 20003);
@@ -156,14 +160,17 @@ TEST(Renderers, ScriptsReachThem) {
 TEST(RenderSettingsOfScenes, AreReadFromTheActiveScene) {
     World world;
     auto& settings = world.Get<RenderSettings>();
-    Json json = Json::Parse(R"({"fog": true, "fogEnd": 80, "ambientSky": [1, 1, 1], "ambientEquator": [0.5, 0.5, 0.5], "ambientGround": [0, 0, 0]})", "test");
+    Json json = Json::Parse(
+        R"({"fog": true, "fogEnd": 80, "ambientSky": [1, 1, 1], "ambientEquator": [0.5, 0.5, 0.5], "ambientGround": [0, 0, 0]})",
+        "test");
     settings.Read(json, "test");
     EXPECT_TRUE(settings.fog);
     EXPECT_EQ(settings.fogEnd, 80);
     // The packed probe gives back the three colours for a normal that points up, to the side and down.
     auto packed = RenderSettings::Pack(settings.AmbientProbe());
     auto light = [&](vec3 n) {
-        return glm::dot(packed[0], vec4(n, 1)) + glm::dot(packed[3], vec4(n.x * n.y, n.y * n.z, n.z * n.z, n.z * n.x)) + packed[6].x * (n.x * n.x - n.y * n.y);
+        return glm::dot(packed[0], vec4(n, 1)) + glm::dot(packed[3], vec4(n.x * n.y, n.y * n.z, n.z * n.z, n.z * n.x)) +
+               packed[6].x * (n.x * n.x - n.y * n.y);
     };
     EXPECT_NEAR(light({0, 1, 0}), 1, 1e-4f);
     EXPECT_NEAR(light({1, 0, 0}), 0.214f, 1e-3f);
