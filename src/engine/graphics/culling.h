@@ -52,10 +52,13 @@ private:
 
 /// What is kept of an item beside itself, for sorting and drawing.
 struct ItemInfo {
-    uint32_t use = 0;  // of its material, see RenderContext
-    int32_t queue = 0;
-    float depth = 0;       // along the camera's view
-    uint32_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
+    uint64_t order = 0;  // sorting layer, sorting order and queue in its upper bits
+    uint32_t use = 0;    // of its material, see RenderContext
+    uint32_t geometry = 0;
+    float depth = 0;    // along the camera's view
+    int16_t queue = 0;  // -1: there is nothing to draw
+    uint8_t layer = 0;
+    uint8_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
 };
 struct ItemSet {
     std::vector<DrawItem> items;

@@ -49,7 +49,7 @@ void LineRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     }
     mesh_.Clear();
     AddRibbon(mesh_, ribbon_, camera, vec3(0), loop);
-    DrawItem& item = items.emplace_back(MakeItem());
+    DrawItem& item = AddItem(items);
     item.geometry = mesh_.Gpu();
     item.count = uint32_t(mesh_.indices.size());
     item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();

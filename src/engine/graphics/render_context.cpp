@@ -55,6 +55,13 @@ uint32_t RenderContext::UseOf(Material* material) {
     return known - 1;
 }
 
+/// For keys; the lower 27 bits are left for what comes after.
+static uint64_t SortingBits(const DrawItem& item, int queue) {
+    uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128),
+             order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
+    return layer << 56 | order << 40 | uint64_t(queue) << 27;
+}
+
 void RenderContext::Prepare(ItemSet& set, vec3 position, vec3 forward) {
     ++preparation_;
     set.info.resize(set.items.size());
@@ -65,7 +72,11 @@ void RenderContext::Prepare(ItemSet& set, vec3 position, vec3 forward) {
         ItemInfo& info = set.info[i];
         if (i == 0 || item.material != last) lastUse = UseOf(item.material), last = item.material;
         info.use = lastUse;
-        info.queue = item.queue >= 0 ? item.queue : uses_[lastUse].queue;
+        int queue = std::clamp(item.queue >= 0 ? item.queue : uses_[lastUse].queue, 0, 8191);
+        info.order = SortingBits(item, queue);
+        info.queue = item.count ? int16_t(queue) : int16_t(-1);
+        info.layer = uint8_t(item.layer & 31);
+        info.geometry = item.geometry.value;
         info.variant = 0;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
@@ -114,12 +125,6 @@ void RenderContext::SortKeys() {
         std::swap(from, to);
     }
     if (from != keys_.data()) keys_.swap(otherKeys_);
-}
-
-static uint64_t SortingBits(const DrawItem& item, const ItemInfo& info) {
-    uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128),
-             order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
-    return layer << 56 | order << 40 | uint64_t(std::clamp(info.queue, 0, 8191)) << 27;  // 27 bits are left
 }
 
 // Places in the uniform buffer start at multiples of this.
@@ -195,25 +200,21 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     counts = {};
     keys_.clear();
     uint32_t mask = uint32_t(filter.layerMask);
-    for (size_t i = 0; i < set.items.size(); ++i) {
+    for (size_t i = 0; i < set.info.size(); ++i) {
         const ItemInfo& info = set.info[i];
-        const DrawItem& item = set.items[i];
-        if (info.queue < filter.fromQueue || info.queue > filter.toQueue || !(mask >> (item.layer & 31) & 1) ||
-            !item.count)
+        if (info.queue < std::max(filter.fromQueue, 0) || info.queue > filter.toQueue || !(mask >> info.layer & 1))
             continue;
         Use& use = uses_[info.use];
         if (use.call != call_) FindPasses(use, settings);
         if (use.passes.empty()) continue;
-        uint64_t key = 0;
+        uint64_t key = info.order;
         if (settings.sorting == Sorting::Opaque) {
-            // Four steps for each doubling of the distance near by, one far away.
-            float depth = std::max(info.depth, 0.0f);
-            uint64_t step = std::min<uint64_t>(uint64_t(std::log2(1 + depth * 0.25f) * 1.5f), 15);
-            key = SortingBits(item, info) | step << 23 | uint64_t(info.use & 4095) << 11 | (item.geometry.value & 2047);
+            // Two steps for each doubling of the distance: the upper bits of a float.
+            uint32_t step = (std::bit_cast<uint32_t>(1 + std::max(info.depth, 0.0f) * 0.25f) >> 22) - 254;
+            key |= uint64_t(std::min(step, 15u)) << 23 | uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
         } else if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
-            uint32_t depth = std::bit_cast<uint32_t>(std::max(info.depth, 0.0f));
-            key = SortingBits(item, info) | uint64_t(0x7FFFFFF - (depth >> 4));
+            key |= uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
         }
         keys_.push_back({key, uint32_t(i)});
     }

@@ -107,8 +107,8 @@ const Bounds& Renderer::GetBounds() {
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
-DrawItem Renderer::MakeItem() {
-    DrawItem item;
+DrawItem& Renderer::AddItem(std::vector<DrawItem>& items) {
+    DrawItem& item = items.emplace_back();
     item.layer = Owner().Layer();
     item.sortingLayer = sortingLayer, item.sortingOrder = sortingOrder;
     if (!values_.empty()) item.values = &values_;
@@ -123,7 +123,7 @@ void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<D
     for (size_t i = 0; i < count; ++i) {
         const SubMesh& part = mesh.data.subMeshes[std::min(i, parts - 1)];
         if (part.indexCount == 0) continue;
-        DrawItem& item = items.emplace_back(MakeItem());
+        DrawItem& item = AddItem(items);
         item.geometry = geometry;
         item.first = part.firstIndex, item.count = part.indexCount;
         item.material = i < materials_.size() ? materials_[i].Get() : nullptr;

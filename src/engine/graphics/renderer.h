@@ -84,7 +84,7 @@ protected:
     /// Call it when `LocalBounds` has changed.
     void BoundsChanged() { stale_ = true; }
     /// An item with all that every renderer fills in.
-    DrawItem MakeItem();
+    DrawItem& AddItem(std::vector<DrawItem>& items);
     /// One item for each material over the sub-meshes.
     void AddMesh(class Mesh& mesh, const std::vector<mat4>* bones, std::vector<DrawItem>& items);
 
