@@ -72,7 +72,7 @@ public:
     bool usingTCP = false;
 
 protected:
-    /// Puts another transport in the current one's place.
+    /// Puts another transport in the current one's place. What the old one has reported and nobody has heard is dropped.
     void UseConnection(std::shared_ptr<INetworkConnection> fresh);
 
     /// The way on to the scripts. The address holds until the call returns.
@@ -101,6 +101,7 @@ private:
 
     // Main thread only.
     std::vector<ByteBuffer> delivering;
+    bool wasReplaced = false;   // the connection, since the delivery began
     ByteBuffer m_RecvBuffer, m_EncryptBuffer;
     IcmpNetConnection pingConnection;
     float pingTime = 0;

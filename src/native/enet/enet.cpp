@@ -1,7 +1,8 @@
 /// The reliable-UDP library that the client loads by name: ten entry points over ENet, with a KCP mode.
-/// Threads: any; one lock guards everything, and names are looked up outside of it.
+/// Threads: any; one lock guards everything.
 /// A peer handle is a number that is never used twice, so a late call with an old one does nothing.
-/// The KCP mode holds for the connections made while it is on.
+/// The KCP mode holds for the connections that are begun while it is on.
+/// A host name is looked up beside the caller; one that isn't found ends in a disconnect, like a server that isn't there.
 #include <enet/enet.h>
 
 #include <algorithm>
@@ -11,13 +12,18 @@
 #include <mutex>
 
 #include "native/enet/line.h"
+#include "native/enet/relay.h"
+#include "network/lookup.h"
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 struct EnetPeer {
-    ENetPeer* peer;
     uint32_t mode;
-    std::unique_ptr<Line> line = nullptr;   // once it is connected
+    std::unique_ptr<ZQ::Network::Lookup> lookup;   // until the address is known
+    uint32_t timeout[3] = {};                      // limit, minimum, maximum; zeros are ENet's own
+    std::unique_ptr<Relay> relay = nullptr;        // to a server with an IPv6 address
+    ENetPeer* peer = nullptr;
+    std::unique_ptr<Line> line = nullptr;          // once it is connected
 };
 
 struct EnetEvent {
@@ -67,32 +73,64 @@ ENTRY void initialize() {
     (void)done;
 }
 
-ENTRY void* connect_server(const char* host, uint32_t port) {
-    ENetAddress address{};
-    if (!host || port == 0 || port > 65535 || enet_address_set_host(&address, host) != 0) return nullptr;
-    address.port = uint16_t(port);
-    std::lock_guard hold(enetLock);
+/// Sends the connect request to the address that was found; false when there is none.
+static bool BeginEnetPeer(uintptr_t handle, EnetPeer& known) {
+    const std::unique_ptr<ZQ::Network::Lookup> found = std::move(known.lookup);
+    if (!found->Address()) return false;
     if (!enetHost) enetHost = enet_host_create(nullptr, 16, Line::channels, 0, 0);
-    if (!enetHost) return nullptr;
-    const uint32_t mode = kcpEnabled ? Line::KcpMode : Line::Plain;
-    ENetPeer* peer = enet_host_connect(enetHost, &address, Line::channels, mode);
-    if (!peer) return nullptr;
-    const uintptr_t handle = ++lastEnetHandle;
-    peer->data = reinterpret_cast<void*>(handle);
-    enetPeers[handle] = {peer, mode};
+    if (!enetHost) return false;
+    ENetAddress address{};
+    if (found->Address()->ai_family == AF_INET) {
+        const auto* ip4 = reinterpret_cast<const sockaddr_in*>(found->Address()->ai_addr);
+        address = {ip4->sin_addr.s_addr, ntohs(ip4->sin_port)};
+    } else {
+        Relay::Address target;
+        std::memcpy(&target.storage, found->Address()->ai_addr, target.size = found->Address()->ai_addrlen);
+        try {
+            known.relay = std::make_unique<Relay>(Relay::Loopback(0), target);
+        } catch (const std::exception&) {
+            return false;
+        }
+        address = {htonl(INADDR_LOOPBACK), known.relay->Port()};
+    }
+    known.peer = enet_host_connect(enetHost, &address, Line::channels, known.mode);
+    if (!known.peer) return false;
+    known.peer->data = reinterpret_cast<void*>(handle);
+    enet_peer_timeout(known.peer, known.timeout[0], known.timeout[1], known.timeout[2]);
     enet_host_flush(enetHost);
-    return peer->data;
+    return true;
+}
+
+/// Goes on with the peers whose names have been looked up meanwhile.
+static void BeginFoundEnetPeers() {
+    for (auto next = enetPeers.begin(); next != enetPeers.end();) {
+        const auto entry = next++;
+        auto& [handle, known] = *entry;
+        if (!known.lookup || !known.lookup->IsDone() || BeginEnetPeer(handle, known)) continue;
+        enetEvents.push_back({disconnectEvent, handle, nullptr});
+        enetPeers.erase(entry);
+    }
+}
+
+ENTRY void* connect_server(const char* host, uint32_t port) {
+    if (!host || port == 0 || port > 65535) return nullptr;
+    std::lock_guard hold(enetLock);
+    const uintptr_t handle = ++lastEnetHandle;
+    EnetPeer fresh{kcpEnabled ? Line::KcpMode : Line::Plain, std::make_unique<ZQ::Network::Lookup>(host, port, SOCK_DGRAM)};
+    if (fresh.lookup->IsDone() && !BeginEnetPeer(handle, fresh)) return nullptr;
+    enetPeers[handle] = std::move(fresh);
+    return reinterpret_cast<void*>(handle);
 }
 
 ENTRY int32_t tick(void** peer, void** payload, uint32_t* length) {
     std::lock_guard hold(enetLock);
-    if (!enetHost) return nothing;
+    BeginFoundEnetPeers();
     ENetEvent event;
-    while (enetEvents.empty() && enet_host_service(enetHost, &event, 0) > 0) TakeEnetEvent(event);
+    while (enetHost && enetEvents.empty() && enet_host_service(enetHost, &event, 0) > 0) TakeEnetEvent(event);
     if (enetEvents.empty()) {
         for (auto& [handle, known] : enetPeers)
             if (known.line) known.line->Update();
-        enet_host_flush(enetHost);
+        if (enetHost) enet_host_flush(enetHost);
         return nothing;
     }
     const EnetEvent next = enetEvents.front();
@@ -135,8 +173,10 @@ ENTRY void close_peer(void* peer) {
     std::lock_guard hold(enetLock);
     EnetPeer* known = FindEnetPeer(peer);
     if (!known) return;
-    enet_host_flush(enetHost);
-    enet_peer_disconnect_now(known->peer, 0);
+    if (known->peer) {
+        enet_host_flush(enetHost);
+        enet_peer_disconnect_now(known->peer, 0);
+    }
     const auto handle = reinterpret_cast<uintptr_t>(peer);
     enetPeers.erase(handle);
     std::erase_if(enetEvents, [handle](const EnetEvent& event) {
@@ -147,7 +187,10 @@ ENTRY void close_peer(void* peer) {
 
 ENTRY void set_peer_time_out(void* peer, uint32_t limit, uint32_t minimum, uint32_t maximum) {
     std::lock_guard hold(enetLock);
-    if (EnetPeer* known = FindEnetPeer(peer)) enet_peer_timeout(known->peer, limit, minimum, maximum);
+    EnetPeer* known = FindEnetPeer(peer);
+    if (!known) return;
+    known->timeout[0] = limit, known->timeout[1] = minimum, known->timeout[2] = maximum;
+    if (known->peer) enet_peer_timeout(known->peer, limit, minimum, maximum);
 }
 
 ENTRY uint32_t get_network_delay(void* peer) {
