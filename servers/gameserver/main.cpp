@@ -13,6 +13,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "keys.h"
 #include "network/frame.h"
 #include "transport.h"
@@ -42,11 +43,12 @@ public:
     }
 
 private:
-    static constexpr double longestSilence = 30;   // seconds without a heartbeat
+    // Seconds without a heartbeat: then a player is cut off, and gives up the name to who comes in again.
+    static constexpr double longestSilence = 30, longestAway = 6;
 
     struct Session {
         std::string aes;   // none until the client has said hello
-        bool playing = false;
+        std::string name;   // once it plays
         double silent = 0;
     };
 
@@ -94,12 +96,17 @@ private:
         } else if (code == world::LEAVE) {
             world::Leave leave;
             transport.Drop(client, leave.ParseFromString(body) && leave.reset());
-        } else if (session.playing) {
+        } else if (!session.name.empty()) {
             game.Hear(client, code, body);
         } else {
             world::Login login;
             if (code != world::LOGIN || !login.ParseFromString(body)) throw std::runtime_error("it didn't log in");
-            session.playing = game.Enter(client, login.name());
+            for (auto& [other, theirs] : sessions) {
+                if (theirs.silent < longestAway || !engine::EqualNoCase(theirs.name, login.name())) continue;
+                game.Leave(other);
+                transport.Drop(other, true);
+            }
+            if (game.Enter(client, login.name())) session.name = login.name();
         }
     }
 

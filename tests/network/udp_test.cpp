@@ -31,6 +31,7 @@ public:
                 while (enet_host_service(host, &event, 1) > 0) {
                     if (event.type == ENET_EVENT_TYPE_CONNECT) {
                         mode = event.data;
+                        clientPort = event.peer->address.port;
                         line = std::make_unique<Line>(event.peer, event.data);
                     } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
                         line = nullptr;
@@ -55,7 +56,7 @@ public:
     }
 
     uint16_t port = 0;
-    std::atomic<uint32_t> mode{99};
+    std::atomic<uint32_t> mode{99}, clientPort{0};
     std::atomic<bool> gone{false};
 
 private:
@@ -142,6 +143,12 @@ TEST(Udp, ClosingTellsTheServer) {
     client.ClosePeer();
     EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));
     EXPECT_FALSE(client.HasConnectedPeer());
+
+    // What a server still sends to a lost connection must not meet the next one.
+    const uint32_t before = server.clientPort;
+    client.ConnectServer("127.0.0.1", server.port);
+    ASSERT_TRUE(client.Until([&] { return client.events.size() == 2; }));
+    EXPECT_NE(server.clientPort, before);
     client.ConnectServer("127.0.0.1", 70000);
     EXPECT_FALSE(client.HasConnectedPeer());
 }

@@ -17,11 +17,14 @@
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
+/// A peer has a host, and so a port, of its own: what the server still sends to an earlier connection, which it may
+/// believe to be alive, would end a new one that is being made from the same port.
 struct EnetPeer {
     uint32_t mode;
     std::unique_ptr<ZQ::Network::Lookup> lookup;   // until the address is known
     uint32_t timeout[3] = {};                      // limit, minimum, maximum; zeros are ENet's own
     std::unique_ptr<Relay> relay = nullptr;        // to a server with an IPv6 address
+    std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> host{nullptr, enet_host_destroy};
     ENetPeer* peer = nullptr;
     std::unique_ptr<Line> line = nullptr;          // once it is connected
 };
@@ -35,7 +38,6 @@ struct EnetEvent {
 enum : int32_t { nothing = 0, connectEvent = 1, disconnectEvent = 2, payloadEvent = 3 };
 
 static std::mutex enetLock;
-static ENetHost* enetHost = nullptr;
 static std::map<uintptr_t, EnetPeer> enetPeers;
 static std::deque<EnetEvent> enetEvents;
 static std::map<void*, ENetPacket*> enetLent;   // payloads that the client reads now, by their first byte
@@ -47,21 +49,12 @@ static EnetPeer* FindEnetPeer(void* handle) {
     return found == enetPeers.end() ? nullptr : &found->second;
 }
 
-static void TakeEnetEvent(const ENetEvent& event) {
-    const auto handle = reinterpret_cast<uintptr_t>(event.peer->data);
-    const auto found = enetPeers.find(handle);
-    if (found == enetPeers.end()) {
-        if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
-        return;
-    }
+static void TakeEnetEvent(uintptr_t handle, EnetPeer& known, const ENetEvent& event) {
     if (event.type == ENET_EVENT_TYPE_CONNECT) {
-        found->second.line = std::make_unique<Line>(event.peer, found->second.mode);
+        known.line = std::make_unique<Line>(event.peer, known.mode);
         enetEvents.push_back({connectEvent, handle, nullptr});
-    } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
-        enetPeers.erase(found);
-        enetEvents.push_back({disconnectEvent, handle, nullptr});
     } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
-        found->second.line->Receive(event.channelID, event.packet, [&](ENetPacket* payload) {
+        known.line->Receive(event.channelID, event.packet, [&](ENetPacket* payload) {
             if (payload) enetEvents.push_back({payloadEvent, handle, payload});
         });
     }
@@ -74,11 +67,11 @@ ENTRY void initialize() {
 }
 
 /// Sends the connect request to the address that was found; false when there is none.
-static bool BeginEnetPeer(uintptr_t handle, EnetPeer& known) {
+static bool BeginEnetPeer(EnetPeer& known) {
     const std::unique_ptr<ZQ::Network::Lookup> found = std::move(known.lookup);
     if (!found->Address()) return false;
-    if (!enetHost) enetHost = enet_host_create(nullptr, 16, Line::channels, 0, 0);
-    if (!enetHost) return false;
+    known.host.reset(enet_host_create(nullptr, 1, Line::channels, 0, 0));
+    if (!known.host) return false;
     ENetAddress address{};
     if (found->Address()->ai_family == AF_INET) {
         const auto* ip4 = reinterpret_cast<const sockaddr_in*>(found->Address()->ai_addr);
@@ -93,22 +86,31 @@ static bool BeginEnetPeer(uintptr_t handle, EnetPeer& known) {
         }
         address = {htonl(INADDR_LOOPBACK), known.relay->Port()};
     }
-    known.peer = enet_host_connect(enetHost, &address, Line::channels, known.mode);
+    known.peer = enet_host_connect(known.host.get(), &address, Line::channels, known.mode);
     if (!known.peer) return false;
-    known.peer->data = reinterpret_cast<void*>(handle);
     enet_peer_timeout(known.peer, known.timeout[0], known.timeout[1], known.timeout[2]);
-    enet_host_flush(enetHost);
+    enet_host_flush(known.host.get());
     return true;
 }
 
-/// Goes on with the peers whose names have been looked up meanwhile.
-static void BeginFoundEnetPeers() {
+/// Lets the peers do what is due, and goes on with those whose names have been looked up meanwhile.
+static void ServeEnetPeers() {
     for (auto next = enetPeers.begin(); next != enetPeers.end();) {
         const auto entry = next++;
         auto& [handle, known] = *entry;
-        if (!known.lookup || !known.lookup->IsDone() || BeginEnetPeer(handle, known)) continue;
-        enetEvents.push_back({disconnectEvent, handle, nullptr});
-        enetPeers.erase(entry);
+        bool lives = !known.lookup || !known.lookup->IsDone() || BeginEnetPeer(known);
+        ENetEvent event;
+        while (lives && known.host && enetEvents.size() < 64 && enet_host_service(known.host.get(), &event, 0) > 0) {
+            if (event.type == ENET_EVENT_TYPE_DISCONNECT) lives = false;
+            else TakeEnetEvent(handle, known, event);
+        }
+        if (lives) {
+            if (known.line) known.line->Update();
+            if (known.host) enet_host_flush(known.host.get());
+        } else {
+            enetEvents.push_back({disconnectEvent, handle, nullptr});
+            enetPeers.erase(entry);
+        }
     }
 }
 
@@ -117,22 +119,15 @@ ENTRY void* connect_server(const char* host, uint32_t port) {
     std::lock_guard hold(enetLock);
     const uintptr_t handle = ++lastEnetHandle;
     EnetPeer fresh{kcpEnabled ? Line::KcpMode : Line::Plain, std::make_unique<ZQ::Network::Lookup>(host, port, SOCK_DGRAM)};
-    if (fresh.lookup->IsDone() && !BeginEnetPeer(handle, fresh)) return nullptr;
+    if (fresh.lookup->IsDone() && !BeginEnetPeer(fresh)) return nullptr;
     enetPeers[handle] = std::move(fresh);
     return reinterpret_cast<void*>(handle);
 }
 
 ENTRY int32_t tick(void** peer, void** payload, uint32_t* length) {
     std::lock_guard hold(enetLock);
-    BeginFoundEnetPeers();
-    ENetEvent event;
-    while (enetHost && enetEvents.empty() && enet_host_service(enetHost, &event, 0) > 0) TakeEnetEvent(event);
-    if (enetEvents.empty()) {
-        for (auto& [handle, known] : enetPeers)
-            if (known.line) known.line->Update();
-        if (enetHost) enet_host_flush(enetHost);
-        return nothing;
-    }
+    if (enetEvents.empty()) ServeEnetPeers();
+    if (enetEvents.empty()) return nothing;
     const EnetEvent next = enetEvents.front();
     enetEvents.pop_front();
     *peer = reinterpret_cast<void*>(next.handle);
@@ -148,7 +143,7 @@ static int32_t SendToEnetPeer(void* handle, const uint8_t* data, uint32_t length
     std::lock_guard hold(enetLock);
     EnetPeer* known = FindEnetPeer(handle);
     if (!known || !known->line || (!data && length) || !known->line->Send(data, length, reliable)) return -1;
-    enet_host_flush(enetHost);
+    enet_host_flush(known->host.get());
     return 0;
 }
 
@@ -174,7 +169,7 @@ ENTRY void close_peer(void* peer) {
     EnetPeer* known = FindEnetPeer(peer);
     if (!known) return;
     if (known->peer) {
-        enet_host_flush(enetHost);
+        enet_host_flush(known->host.get());
         enet_peer_disconnect_now(known->peer, 0);
     }
     const auto handle = reinterpret_cast<uintptr_t>(peer);
