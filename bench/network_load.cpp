@@ -17,6 +17,7 @@
 #include "core/app_facade.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/content/script_schema.h"
 #include "engine/scene/world.h"
 #include "engine/script/interpreter.h"
 #include "network/frame.h"
@@ -79,9 +80,13 @@ int main() {
         auto& facade = *ZQ::AppFacade::instance();
         world.NewObject("GameManager")->KeepAcrossScenes();
         const std::string scripts = ZQ::Const::LuaConst::scriptFolder();
-        const auto messages = engine::ReadFile("content/scripts/zq/messages.lua"), proto = engine::ReadFile("content/scripts/proto/world.proto");
-        if (!messages || !proto) return std::fprintf(stderr, "start it in the project's folder\n"), std::_Exit(2), 2;
-        engine::WriteFile(scripts + "proto/world.proto", *proto);
+        const auto messages = engine::ReadFile("content/scripts/zq/messages.lua");
+        std::string schema, error;
+        if (!messages || !engine::CompileSchema("content/scripts/proto/world.proto", schema, error)) {
+            std::fprintf(stderr, "start it in the project's folder %s\n", error.c_str());
+            std::_Exit(2);
+        }
+        engine::WriteFile(scripts + "proto/world.lua", schema);
         engine::WriteFile(scripts + "main.lua", "zq = {} function main() end (function(...) " + *messages + R"( end)()
             local decode = require("pb.unsafe").decode
             assert(require("pb").load(require "proto.world"))
