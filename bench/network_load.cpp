@@ -1,6 +1,6 @@
-/// 100,000 messages of 100 bytes a second from a server, over one TCP connection, to a Lua handler that decodes each: what
-/// that does to a game that runs at 60 frames a second. Start it in the project's folder. Prints the rate, how long frames
-/// take and how late a message gets there at most; fails when the game can't keep up.
+/// 100,000 messages of 100 bytes a second from a server, over one TCP connection, to a Lua handler that decodes each:
+/// what that does to a game that runs at 60 frames a second. Start it in the project's folder. Prints the rate, how
+/// long frames take and how late a message gets there at most; fails when the game can't keep up.
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -31,7 +31,10 @@ static constexpr int perSecond = 100000, seconds = 10, total = perSecond * secon
 static std::string Frame() {
     const std::string name(77, 'n');
     std::string message("..\0\0\0\x0a", 6);
-    message.append("\x08\xe9\x07\x10\x01\x1a\x4d").append(name).append("\x20\x03\x2a\x0a\x0d\0\0\x80\x3f\x1d\0\0\0\x40", 14).append("\x30\x64", 2);
+    message.append("\x08\xe9\x07\x10\x01\x1a\x4d")
+        .append(name)
+        .append("\x20\x03\x2a\x0a\x0d\0\0\x80\x3f\x1d\0\0\0\x40", 14)
+        .append("\x30\x64", 2);
     if (message.size() != 106) std::abort();
     ZQ::Network::ByteBuffer frame;
     const size_t length = ZQ::Network::BuildFrame(frame, message, {key, {}, {}}, true);
@@ -56,8 +59,9 @@ int main() {
         recv(peer, hello, sizeof hello, 0);
         const std::string frame = Frame();
         const auto start = Clock::now();
-        for (std::string bytes; sent < total;) {   // a pace, not a burst
-            const auto due = int(std::min<double>(total, std::chrono::duration<double>(Clock::now() - start).count() * perSecond));
+        for (std::string bytes; sent < total;) {  // a pace, not a burst
+            const auto due =
+                int(std::min<double>(total, std::chrono::duration<double>(Clock::now() - start).count() * perSecond));
             bytes.clear();
             for (int i = sent; i < due; ++i) bytes += frame;
             for (size_t at = 0; at < bytes.size();) {
@@ -68,7 +72,7 @@ int main() {
             sent = due;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        recv(peer, hello, 1, 0);   // until the client goes
+        recv(peer, hello, 1, 0);  // until the client goes
         close(peer);
     });
 
@@ -103,7 +107,8 @@ int main() {
                 net:SetAesPriviteKey("0123456789abcdef")
             end
         )");
-        for (const char* manager : {"ZQ.Network.NetworkManager", "ZQ.Mgr.LuaResManager", "ZQ.Mgr.LuaManager"}) facade.AddManager(engine::FindType(manager));
+        for (const char* manager : {"ZQ.Network.NetworkManager", "ZQ.Mgr.LuaResManager", "ZQ.Mgr.LuaManager"})
+            facade.AddManager(engine::FindType(manager));
         facade.GetManager<ZQ::Mgr::LuaResManager>()->SignLuaScriptAsInited({});
         auto& lua = *ZQ::AppFacade::luaManager();
         lua.CallFunction("connect", ntohs(address.sin_port));
@@ -122,7 +127,8 @@ int main() {
                 frames.push_back(frame);
                 sum += frame;
                 longest = std::max(longest, frame);
-                late = std::max(late, double(before - heard) / perSecond * 1000);   // how much of the stream is still to come
+                late = std::max(late,
+                                double(before - heard) / perSecond * 1000);  // how much of the stream is still to come
             }
             next += std::chrono::microseconds(16667);
             std::this_thread::sleep_until(next);
@@ -138,7 +144,8 @@ int main() {
 
     std::sort(frames.begin(), frames.end());
     std::printf("%d of %d messages in %.2f s: %.0f a second\n", heard, total, took, heard / took);
-    std::printf("frame: %.2f ms on average, 99 of 100 below %.2f ms, longest %.2f ms; a message is at most %.0f ms late\n", sum / double(frames.size()),
-                frames[frames.size() * 99 / 100], longest, late);
+    std::printf(
+        "frame: %.2f ms on average, 99 of 100 below %.2f ms, longest %.2f ms; a message is at most %.0f ms late\n",
+        sum / double(frames.size()), frames[frames.size() * 99 / 100], longest, late);
     return heard == total && took < seconds * 1.05 ? 0 : 1;
 }

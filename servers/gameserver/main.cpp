@@ -128,7 +128,8 @@ private:
 };
 
 int main(int count, char** arguments) {
-    std::map<std::string, std::string> options{{"--port", "0"}, {"--port-file", ""}, {"--keys", ""}, {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}};
+    std::map<std::string, std::string> options{{"--port", "0"},        {"--port-file", ""},  {"--keys", ""},
+                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {

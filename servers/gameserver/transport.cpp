@@ -36,10 +36,12 @@ void Transport::OpenUdp(bool everywhere, int lostPercent) {
     const ENetAddress address{everywhere && !lostPercent ? ENET_HOST_ANY : htonl(INADDR_LOOPBACK), lostPercent ? uint16_t(0) : port};
     host = enet_host_create(&address, 64, Line::channels, 0, 0);
     if (!host) return;
-    const Relay::Address target = Relay::Loopback(host->address.port);
+    const Relay::Address target = Relay::Loopback(host->address.port),
+                         ip4 = Relay::Ip4(everywhere ? INADDR_ANY : INADDR_LOOPBACK, port),
+                         ip6 = Relay::Ip6(everywhere ? in6addr_any : in6addr_loopback, port);
     try {
-        if (lostPercent) relays[0] = std::make_unique<Relay>(Relay::Ip4(everywhere ? INADDR_ANY : INADDR_LOOPBACK, port), target, lostPercent);
-        if (listeners[1] >= 0) relays[1] = std::make_unique<Relay>(Relay::Ip6(everywhere ? in6addr_any : in6addr_loopback, port), target, lostPercent);
+        if (lostPercent) relays[0] = std::make_unique<Relay>(ip4, target, lostPercent);
+        if (listeners[1] >= 0) relays[1] = std::make_unique<Relay>(ip6, target, lostPercent);
     } catch (const std::exception&) {
         enet_host_destroy(host);
         host = nullptr;

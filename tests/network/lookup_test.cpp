@@ -12,10 +12,12 @@ using namespace std::chrono_literals;
 
 static std::atomic<bool> nameServerAnswers{false};
 
-/// A name server that takes its time: it knows "slow.test", once it is allowed to, and never finds "gone.test". Everything else goes to the real one.
+/// A name server that takes its time: it knows "slow.test", once it is allowed to, and never finds "gone.test".
+/// Everything else goes to the real one.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** result) {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-    const bool isSlow = name && std::strcmp(name, "slow.test") == 0, isGone = name && std::strcmp(name, "gone.test") == 0;
+    const bool isSlow = name && std::strcmp(name, "slow.test") == 0,
+               isGone = name && std::strcmp(name, "gone.test") == 0;
     if ((isSlow || isGone) && !(hints->ai_flags & AI_NUMERICHOST)) {
         while (!nameServerAnswers) std::this_thread::sleep_for(1ms);
         if (isGone) return EAI_NONAME;
@@ -43,7 +45,7 @@ TEST(Lookup, NobodyWaitsForANameServer) {
         visitors = 0;
         nameServerAnswers = false;
         TestClient client;
-        client.ConnectServer("slow.test", port, tcp);   // would never return if it waited
+        client.ConnectServer("slow.test", port, tcp);  // would never return if it waited
         client.ClosePeer();
         client.ConnectServer("slow.test", port, tcp);
         client.SendPackedDataReliable("..to nobody yet");
@@ -53,11 +55,11 @@ TEST(Lookup, NobodyWaitsForANameServer) {
         EXPECT_TRUE(client.Until([&] { return serve() || client.events.size() == 1; }));
         EXPECT_EQ(client.events, std::vector<std::string>{"NET_CONNECTED 0"});
         client.Until(serve, 50);
-        EXPECT_EQ(visitors, 1);   // the first connect was taken back in time
+        EXPECT_EQ(visitors, 1);  // the first connect was taken back in time
 
         client.ConnectServer("gone.test", port, tcp);
         client.Until(serve, 100);
-        EXPECT_EQ(client.events.size(), tcp ? 1u : 2u);   // as with a server that isn't there
+        EXPECT_EQ(client.events.size(), tcp ? 1u : 2u);  // as with a server that isn't there
         EXPECT_EQ(client.events.back(), tcp ? "NET_CONNECTED 0" : "NET_DISCONNECTED 2");
     }
     enet_host_destroy(udpServer);

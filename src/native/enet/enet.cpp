@@ -2,7 +2,8 @@
 /// Threads: any; one lock guards everything.
 /// A peer handle is a number that is never used twice, so a late call with an old one does nothing.
 /// The KCP mode holds for the connections that are begun while it is on.
-/// A host name is looked up beside the caller; one that isn't found ends in a disconnect, like a server that isn't there.
+/// A host name is looked up beside the caller; one that isn't found ends in a disconnect, like a server that isn't
+/// there.
 #include <enet/enet.h>
 
 #include <algorithm>
@@ -21,12 +22,12 @@
 /// believe to be alive, would end a new one that is being made from the same port.
 struct EnetPeer {
     uint32_t mode;
-    std::unique_ptr<ZQ::Network::Lookup> lookup;   // until the address is known
-    uint32_t timeout[3] = {};                      // limit, minimum, maximum; zeros are ENet's own
-    std::unique_ptr<Relay> relay = nullptr;        // to a server with an IPv6 address
+    std::unique_ptr<ZQ::Network::Lookup> lookup;  // until the address is known
+    uint32_t timeout[3] = {};                     // limit, minimum, maximum; zeros are ENet's own
+    std::unique_ptr<Relay> relay = nullptr;       // to a server with an IPv6 address
     std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> host{nullptr, enet_host_destroy};
     ENetPeer* peer = nullptr;
-    std::unique_ptr<Line> line = nullptr;          // once it is connected
+    std::unique_ptr<Line> line = nullptr;  // once it is connected
 };
 
 struct EnetEvent {
@@ -40,7 +41,7 @@ enum : int32_t { nothing = 0, connectEvent = 1, disconnectEvent = 2, payloadEven
 static std::mutex enetLock;
 static std::map<uintptr_t, EnetPeer> enetPeers;
 static std::deque<EnetEvent> enetEvents;
-static std::map<void*, ENetPacket*> enetLent;   // payloads that the client reads now, by their first byte
+static std::map<void*, ENetPacket*> enetLent;  // payloads that the client reads now, by their first byte
 static uintptr_t lastEnetHandle = 0;
 static bool kcpEnabled = false;
 
@@ -101,8 +102,10 @@ static void ServeEnetPeers() {
         bool lives = !known.lookup || !known.lookup->IsDone() || BeginEnetPeer(known);
         ENetEvent event;
         while (lives && known.host && enetEvents.size() < 64 && enet_host_service(known.host.get(), &event, 0) > 0) {
-            if (event.type == ENET_EVENT_TYPE_DISCONNECT) lives = false;
-            else TakeEnetEvent(handle, known, event);
+            if (event.type == ENET_EVENT_TYPE_DISCONNECT)
+                lives = false;
+            else
+                TakeEnetEvent(handle, known, event);
         }
         if (lives) {
             if (known.line) known.line->Update();
@@ -118,7 +121,8 @@ ENTRY void* connect_server(const char* host, uint32_t port) {
     if (!host || port == 0 || port > 65535) return nullptr;
     std::lock_guard hold(enetLock);
     const uintptr_t handle = ++lastEnetHandle;
-    EnetPeer fresh{kcpEnabled ? Line::KcpMode : Line::Plain, std::make_unique<ZQ::Network::Lookup>(host, port, SOCK_DGRAM)};
+    EnetPeer fresh{kcpEnabled ? Line::KcpMode : Line::Plain,
+                   std::make_unique<ZQ::Network::Lookup>(host, port, SOCK_DGRAM)};
     if (fresh.lookup->IsDone() && !BeginEnetPeer(fresh)) return nullptr;
     enetPeers[handle] = std::move(fresh);
     return reinterpret_cast<void*>(handle);

@@ -48,10 +48,12 @@ public:
     }
     static Address Loopback(uint16_t port) { return Ip4(INADDR_LOOPBACK, port); }
 
-    Relay(const Address& listen, const Address& target, int lostPercent = 0) : target(target), lostPercent(lostPercent) {
+    Relay(const Address& listen, const Address& target, int lostPercent = 0)
+        : target(target), lostPercent(lostPercent) {
         front = Open(listen.storage.ss_family);
         const int on = 1;
-        if (front >= 0 && listen.storage.ss_family == AF_INET6) setsockopt(front, IPPROTO_IPV6, IPV6_V6ONLY, &on, sizeof on);
+        if (front >= 0 && listen.storage.ss_family == AF_INET6)
+            setsockopt(front, IPPROTO_IPV6, IPV6_V6ONLY, &on, sizeof on);
         if (front < 0 || bind(front, listen.Get(), listen.size) != 0) {
             if (front >= 0) close(front);
             throw std::runtime_error("the UDP port can't be had");
@@ -73,7 +75,7 @@ public:
         Address own;
         own.size = sizeof own.storage;
         getsockname(front, own.Get(), &own.size);
-        return ntohs(reinterpret_cast<const sockaddr_in*>(&own.storage)->sin_port);   // at the same place in both
+        return ntohs(reinterpret_cast<const sockaddr_in*>(&own.storage)->sin_port);  // at the same place in both
     }
     int Lost() const { return lost; }
 
@@ -88,7 +90,7 @@ private:
     struct Late {
         Clock::time_point due;
         int socket;
-        Address to;   // empty: where the socket is connected to
+        Address to;  // empty: where the socket is connected to
         std::string bytes;
     };
 
@@ -106,7 +108,9 @@ private:
                 if (const int socket = WayOf(from, now); socket >= 0) Pass(socket, {}, now);
             for (auto& [from, way] : ways)
                 for (Address nobody; Read(way.socket, nobody); way.used = now) Pass(front, from, now);
-            std::erase_if(late, [&](const Late& item) { return (last || item.due <= now) && (Send(item.socket, item.to, item.bytes), true); });
+            std::erase_if(late, [&](const Late& item) {
+                return (last || item.due <= now) && (Send(item.socket, item.to, item.bytes), true);
+            });
             std::erase_if(ways, [&](const auto& way) {
                 return now - way.second.used > std::chrono::minutes(1) && (close(way.second.socket), true);
             });
@@ -117,14 +121,16 @@ private:
         for (;;) {
             from.size = sizeof from.storage;
             const ssize_t count = recvfrom(socket, buffer, sizeof buffer, 0, from.Get(), &from.size);
-            if (count < 0 && errno == ECONNREFUSED) continue;   // an earlier datagram found nobody; the error is gone now
+            if (count < 0 && errno == ECONNREFUSED)
+                continue;  // an earlier datagram found nobody; the error is gone now
             length = size_t(count < 0 ? 0 : count);
             return count >= 0;
         }
     }
 
     int WayOf(const Address& from, Clock::time_point now) {
-        if (const auto known = ways.find(from); known != ways.end()) return known->second.used = now, known->second.socket;
+        if (const auto known = ways.find(from); known != ways.end())
+            return known->second.used = now, known->second.socket;
         if (ways.size() >= mostWays) return -1;
         const int socket = Open(target.storage.ss_family);
         if (socket < 0 || connect(socket, target.Get(), target.size) != 0) {
@@ -160,5 +166,5 @@ private:
     char buffer[65536];
     size_t length = 0;
 
-    std::thread thread;   // last: it uses all the others
+    std::thread thread;  // last: it uses all the others
 };
