@@ -10,14 +10,16 @@
 namespace engine {
 
 RenderSettings::RenderSettings(World& world) : world_(world) {
+    // Its settings hold before the first object of a scene is made; what the objects change then stays.
     auto show = [this](Scene* scene) {
-        if (!scene || scene != &world_.ActiveScene()) return;
         Reset();
-        Read(scene->settings, scene->path);
+        if (scene) Read(scene->settings, scene->path);
     };
     world.activeSceneChanged.Add(show);
-    world.sceneLoaded.Add(show);
-    if (!world.Scenes().empty()) show(&world.ActiveScene());
+    world.sceneLoaded.Add([this](Scene* scene) {
+        if (scene == &world_.ActiveScene()) FindSun();
+    });
+    if (!world.Scenes().empty()) show(&world.ActiveScene()), FindSun();
 }
 RenderSettings::~RenderSettings() = default;
 RenderSettings& RenderSettings::Current() {
@@ -58,19 +60,23 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
     asset(settings["skybox"], skybox);
-    if (const Json& json = settings["sun"]; json.IsText()) {
-        SceneObject* object = world_.Find(json.Text());
-        sun = object ? object->GetComponent<Light>() : nullptr;
-        if (!sun)
-            Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", path, json.line,
-                 json.Text());
-    }
+    sunPath_ = settings["sun"].Text();
     for (const Json& entry : settings["lightmaps"]) {
         Lightmap map;
         asset(entry["color"], map.color), asset(entry["direction"], map.direction),
             asset(entry["shadowMask"], map.shadowMask);
         lightmaps.push_back(map);
     }
+}
+
+/// The light that the settings name is there once the scene's objects are.
+void RenderSettings::FindSun() {
+    if (sunPath_.empty() || sun) return;
+    SceneObject* object = world_.Find(sunPath_);
+    sun = object ? object->GetComponent<Light>() : nullptr;
+    if (!sun)
+        Warn("{}: there is no light at \"{}\", the scene's \"sun\"; the brightest directional light is taken",
+             world_.ActiveScene().path, sunPath_);
 }
 
 // --- ambient light ---------------------------------------------------------------------------------------------------

@@ -59,7 +59,9 @@ public:
     void Read(const class Json& settings, const std::string& path);
 
 private:
+    void FindSun();
     World& world_;
+    std::string sunPath_;
     Harmonics probe_{};
     bool ownProbe_ = false;
 };
