@@ -14,9 +14,13 @@ RenderSettings::RenderSettings(World& world) : world_(world) {
         if (!scene || scene != &world_.ActiveScene()) return;
         Reset();
         Read(scene->settings, scene->path);
+        if (!scene->Roots().empty()) FindSun(*scene);
     };
     world.activeSceneChanged.Add(show);
-    world.sceneLoaded.Add(show);
+    // A scene becomes active before its objects are made, and they may change its lighting.
+    world.sceneLoaded.Add([this](Scene* scene) {
+        if (scene && scene == &world_.ActiveScene() && !sun) FindSun(*scene);
+    });
     if (!world.Scenes().empty()) show(&world.ActiveScene());
 }
 RenderSettings::~RenderSettings() = default;
@@ -54,16 +58,24 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
     asset(settings["skybox"], skybox);
-    if (const Json& json = settings["sun"]; json.IsText()) {
-        SceneObject* object = world_.Find(json.Text());
-        sun = object ? object->GetComponent<Light>() : nullptr;
-        if (!sun) Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", path, json.line, json.Text());
-    }
     for (const Json& entry : settings["lightmaps"]) {
         Lightmap map;
         asset(entry["color"], map.color), asset(entry["direction"], map.direction), asset(entry["shadowMask"], map.shadowMask);
         lightmaps.push_back(map);
     }
+}
+
+void RenderSettings::FindSun(const Scene& scene) {
+    const Json& json = scene.settings["sun"];
+    if (!json.IsText()) return;
+    std::string path = json.Text();   // its objects need not be active yet
+    auto slash = path.find('/');
+    for (SceneObject* object : scene.Roots()) {
+        if (object->name != path.substr(0, slash)) continue;
+        if (slash != path.npos) object = object->Find(path.substr(slash + 1));
+        if (object && (sun = object->GetComponent<Light>())) return;
+    }
+    Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", scene.path, json.line, json.Text());
 }
 
 // --- ambient light ---------------------------------------------------------------------------------------------------

@@ -58,6 +58,7 @@ public:
     void Read(const class Json& settings, const std::string& path);
 
 private:
+    void FindSun(const class Scene& scene);
     World& world_;
     Harmonics probe_{};
     bool ownProbe_ = false;
