@@ -12,9 +12,12 @@ void ShowMoment(SceneObject& figure, const ClipData& clip, float seconds) {
         float v[4] = {};
         curve.Sample(seconds, v);
         Transform& place = target->Place();
-        if (curve.property == "localPosition") place.SetLocalPosition({v[0], v[1], v[2]});
-        else if (curve.property == "localRotation") place.SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
-        else if (curve.property == "localScale") place.SetLocalScale({v[0], v[1], v[2]});
+        if (curve.property == "localPosition")
+            place.SetLocalPosition({v[0], v[1], v[2]});
+        else if (curve.property == "localRotation")
+            place.SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
+        else if (curve.property == "localScale")
+            place.SetLocalScale({v[0], v[1], v[2]});
     }
 }
 

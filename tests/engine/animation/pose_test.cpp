@@ -11,10 +11,11 @@ TEST(Pose, PutsTheFigureIntoItsMomentWhenItIsShown) {
     SceneObject* figure = world.NewObject("Figure");
     SceneObject* arm = world.NewObject("Arm", figure);
     auto* clip = new ClipAsset;
-    clip->clip.curves = {{.path = "Arm", .property = "localPosition", .width = 3, .times = {0, 2}, .values = {0, 0, 0, 4, 0, 0}},
-                         {.path = "Arm", .property = "localRotation", .width = 4, .times = {0}, .values = {0, 1, 0, 0}},
-                         {.path = "", .property = "localScale", .width = 3, .times = {0}, .values = {2, 2, 2}},
-                         {.path = "Tail", .property = "localPosition", .width = 3, .times = {0}, .values = {1, 1, 1}}};
+    clip->clip.curves = {
+        {.path = "Arm", .property = "localPosition", .width = 3, .times = {0, 2}, .values = {0, 0, 0, 4, 0, 0}},
+        {.path = "Arm", .property = "localRotation", .width = 4, .times = {0}, .values = {0, 1, 0, 0}},
+        {.path = "", .property = "localScale", .width = 3, .times = {0}, .values = {2, 2, 2}},
+        {.path = "Tail", .property = "localPosition", .width = 3, .times = {0}, .values = {1, 1, 1}}};
     figure->SetActive(false);
     auto* pose = figure->AddComponent<Pose>();
     pose->clip = clip, pose->time = 0.5f;
