@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/animation/pose.h"
 #include "engine/base/json.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
@@ -70,17 +71,7 @@ struct TownSquare {
     /// Puts a figure into a moment of one of its clips: Pose(*hero, "models/people/1_101.glb:run", 0.2f)
     void Pose(SceneObject& figure, const std::string& clip, float time) {
         auto* asset = static_cast<ClipAsset*>(world.findAsset(clip, TypeFor<ClipAsset>()));
-        if (!asset) return;
-        for (const ClipCurve& curve : asset->clip.curves) {
-            SceneObject* target = curve.path.empty() ? &figure : figure.Find(curve.path);
-            if (!target) continue;
-            float v[4] = {};
-            curve.Sample(time, v);
-            if (curve.property == "localPosition")
-                target->Place().SetLocalPosition({v[0], v[1], v[2]});
-            else if (curve.property == "localRotation")
-                target->Place().SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
-        }
+        if (asset) ShowMoment(figure, asset->clip, time);
     }
 
     static void OpenModels() {

@@ -13,13 +13,16 @@ RenderSettings::RenderSettings(World& world) : world_(world) {
     // Its settings hold before the first object of a scene is made; what the objects change then stays.
     auto show = [this](Scene* scene) {
         Reset();
-        if (scene) Read(scene->settings, scene->path);
+        if (!scene) return;
+        Read(scene->settings, scene->path);
+        if (!scene->Roots().empty()) FindSun(*scene);
     };
     world.activeSceneChanged.Add(show);
+    // A scene becomes active before its objects are made, and they may change its lighting.
     world.sceneLoaded.Add([this](Scene* scene) {
-        if (scene == &world_.ActiveScene()) FindSun();
+        if (scene && scene == &world_.ActiveScene() && !sun) FindSun(*scene);
     });
-    if (!world.Scenes().empty()) show(&world.ActiveScene()), FindSun();
+    if (!world.Scenes().empty()) show(&world.ActiveScene());
 }
 RenderSettings::~RenderSettings() = default;
 RenderSettings& RenderSettings::Current() {
@@ -60,7 +63,6 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
     asset(settings["skybox"], skybox);
-    sunPath_ = settings["sun"].Text();
     for (const Json& entry : settings["lightmaps"]) {
         Lightmap map;
         asset(entry["color"], map.color), asset(entry["direction"], map.direction),
@@ -69,14 +71,17 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     }
 }
 
-/// The light that the settings name is there once the scene's objects are.
-void RenderSettings::FindSun() {
-    if (sunPath_.empty() || sun) return;
-    SceneObject* object = world_.Find(sunPath_);
-    sun = object ? object->GetComponent<Light>() : nullptr;
-    if (!sun)
-        Warn("{}: there is no light at \"{}\", the scene's \"sun\"; the brightest directional light is taken",
-             world_.ActiveScene().path, sunPath_);
+void RenderSettings::FindSun(const Scene& scene) {
+    const Json& json = scene.settings["sun"];
+    if (!json.IsText()) return;
+    std::string path = json.Text();   // its objects need not be active yet
+    auto slash = path.find('/');
+    for (SceneObject* object : scene.Roots()) {
+        if (object->name != path.substr(0, slash)) continue;
+        if (slash != path.npos) object = object->Find(path.substr(slash + 1));
+        if (object && (sun = object->GetComponent<Light>())) return;
+    }
+    Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", scene.path, json.line, json.Text());
 }
 
 // --- ambient light ---------------------------------------------------------------------------------------------------

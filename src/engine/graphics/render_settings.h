@@ -59,9 +59,8 @@ public:
     void Read(const class Json& settings, const std::string& path);
 
 private:
-    void FindSun();
+    void FindSun(const class Scene& scene);
     World& world_;
-    std::string sunPath_;
     Harmonics probe_{};
     bool ownProbe_ = false;
 };
