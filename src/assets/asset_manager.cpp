@@ -189,6 +189,7 @@ DESCRIBE(AssetMananger) {
     type.Static<&AssetMananger::updateCacheInterval>("updateCacheInterval");
     type.Static<&AssetMananger::Load>("Load");
     type.Static<&AssetMananger::FindTask>("FindTask");
+    type.Static<&AssetMananger::Update>("Update");
     type.Static<&AssetMananger::ClearMemory>("ClearMemory");
     type.Static<&AssetMananger::ForceClearAllAssetTask>("ForceClearAllAssetTask");
     type.Static<&AssetMananger::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");

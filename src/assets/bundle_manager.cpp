@@ -229,6 +229,12 @@ DESCRIBE(BundleTask) {
 }
 DESCRIBE(BundleManager) {
     type.Static<&BundleManager::updateCacheInterval>("updateCacheInterval");
+    type.Static<&BundleManager::LoadManifest>("LoadManifest");
+    type.Static<&BundleManager::UnloadManifests>("UnloadManifests");
+    type.Static<&BundleManager::LoadFromFile>("LoadFromFile");
+    type.Static<&BundleManager::LoadFromFileAsync>("LoadFromFileAsync");
+    type.Static<&BundleManager::GetBundlePathForLoadFromFile>("GetBundlePathForLoadFromFile");
+    type.Static<&BundleManager::Update>("Update");
     type.Static<&FindBundleName>("FindBundle");
     type.Static<&BundleManager::Load>("Load");
     type.Static<&BundleManager::FindTask>("FindTask");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/profiler.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 
@@ -42,12 +43,17 @@ Ptr<SceneTask> SceneTask::Create(const std::string& path, LoadSceneMode mode) {
     return task;
 }
 
+void SceneTask::Fail(const std::string& error) {
+    if (auto bundle = std::exchange(bundleRequest, nullptr)) bundle->Dispose();
+    SetError(error);
+}
+
 void SceneTask::LoadSync() {
     bundleRequest = ResourceManager::LoadBundle(path);
-    if (bundleRequest->isError()) return SetError(bundleRequest->error());
+    if (bundleRequest->isError()) return Fail(std::string(bundleRequest->error()));
     auto load = engine::World::Current().LoadScene(std::string(engine::ShortName(path)), mode == LoadSceneMode::Additive);
     FinishNow(load);
-    if (!load->error.empty()) return SetError(load->error);
+    if (!load->error.empty()) return Fail(load->error);
     OnLoadSceneSync();
     SetDone(nullptr);
 }
@@ -56,7 +62,7 @@ engine::Routine SceneTask::LoadAsync() {
     Ptr<BaseRequest> waited = bundleRequest = ResourceManager::LoadBundleAsync(path);
     co_await waited;
     if (waited->isError()) {
-        SetError(waited->error());
+        Fail(waited->error());
         co_return;
     }
     Ptr<engine::SceneLoad> load = asyncOperation =
@@ -66,7 +72,7 @@ engine::Routine SceneTask::LoadAsync() {
     Release();
     if (!load->error.empty()) {
         asyncOperation = nullptr;
-        SetError(load->error);
+        Fail(load->error);
         co_return;
     }
     engine::Routine rest = OnLoadSceneAsync();
@@ -176,9 +182,11 @@ Ptr<BaseRequest> ResourceManager::LoadBundleAsync(const std::string& path) {
     return name.empty() ? BundleNotExist(path) : BundleManager::Load(name, true);
 }
 Ptr<BaseRequest> ResourceManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {
+    ProfilerEx::Scope sample("LoadAsset", path);
     return AssetMananger::Load(path, false, type, cacheTime == -1 ? defaultAssetCacheTime() : cacheTime);
 }
 Ptr<BaseRequest> ResourceManager::LoadAssetAsync(const std::string& path, const engine::Type* type, float cacheTime) {
+    ProfilerEx::Scope sample("LoadAssetAsync", path);
     return AssetMananger::Load(path, true, type, cacheTime == -1 ? defaultAssetCacheTime() : cacheTime);
 }
 
@@ -264,7 +272,14 @@ DESCRIBE(ResourceManager) {
     type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>("defaultAssetCacheTime");
     type.StaticProperty<&ResourceManager::isAssetLoading>("isAssetLoading");
     type.StaticProperty<&ResourceManager::defaultPool>("defaultPool");
+    type.StaticProperty<&ResourceManager::editorMode>("editorMode");
+    type.StaticProperty<&ResourceManager::loadBundleInEditor>("loadBundleInEditor");
+    type.Static<&ResourceManager::hostComponent>("hostComponent");
+    type.Static<&ResourceManager::getBundlePathFunc>("getBundlePathFunc");
     type.Static<&ResourceManager::Init>("Init");
+    type.Static<&ResourceManager::Update>("Update");
+    type.Static<&ResourceManager::UpdatePools>("UpdatePools");
+    type.Static<&ResourceManager::BundleNotExist>("BundleNotExist");
     type.Static<&ResourceManager::ClearMemory>("ClearMemory");
     type.Static<&ResourceManager::ForceClearAll>("ForceClearAll");
     type.Static<&ResourceManager::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -29,6 +28,8 @@ public:
     virtual engine::Routine OnLoadSceneAsync();
 
 private:
+    /// Lets go of the bundle, too: a later try must not find its old error because somebody keeps this handle.
+    void Fail(const std::string& error);
     Ptr<BaseRequest> bundleRequest;
     Ptr<engine::SceneLoad> asyncOperation;
 };
@@ -41,7 +42,7 @@ public:
     static inline float m_DefaultAssetCacheTime = 0;
     static inline int32_t maxInstantiatePerFrame = 10;
     /// From a bundle's name to its file.
-    static inline std::function<std::string(const std::string&)> getBundlePathFunc;
+    static inline engine::Callback<std::string(std::string)> getBundlePathFunc;
     static inline bool quitting = false;
     static inline float updatePoolInterval = 1;
     static bool editorMode() { return false; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "assets/resource_manager.h"
+#include "core/profiler.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
@@ -161,6 +162,7 @@ Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, Tran
     return Begin(InstantiateTask::Create(path, parent, worldPositionStays, cache), true);
 }
 Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cache) {
+    FunctionProfiler::Scope sample("InstantiateAsync", path);
     if (SceneObject* parked = Peek(path, position, rotation, parent))
         if (auto request = FindRequest(parked)) return request;
     return Begin(InstantiateTask::Create(path, position, rotation, parent, cache), true);
@@ -315,6 +317,7 @@ DESCRIBE(SceneObjectPool) {
     type.Method<(void (SceneObjectPool::*)(SceneObject*))&SceneObjectPool::Recycle>("Recycle");
     type.Method<(void (SceneObjectPool::*)(float))&SceneObjectPool::Clear>("Clear");
     type.Method<(void (SceneObjectPool::*)())&SceneObjectPool::Clear>("Clear");
+    type.Static<&SceneObjectPool::FindRequest>("FindRequest");
     type.Method<&SceneObjectPool::Dispose>("Dispose");
     type.Method<&SceneObjectPool::Update>("Update");
 }

@@ -27,7 +27,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raise it when a converter writes other bytes for the same source: every bundle is made again.
-constexpr int convertersVersion = 1;
+constexpr int convertersVersion = 2;
 
 struct BundleRule {
     std::string pattern, bundle;

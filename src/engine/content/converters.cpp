@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/clip_data.h"
@@ -57,6 +58,22 @@ auto PlainKeeper(std::string kind, std::vector<std::string> beginnings = {}) {
     };
 }
 
+/// The folder's slices.json holds the borders of many pictures: {"panel": [left, top, right, bottom]}.
+std::string BorderFromFolder(ConvertJob& job) {
+    std::string path = job.path.substr(0, job.path.rfind('/') + 1) + "slices.json", text;
+    if (!job.ReadOther(path, text)) return {};
+    try {
+        Json border = Json::Parse(text, path, JsonRules::Written)[job.Name()];
+        if (border.size() != 4) return {};
+        Json settings;
+        settings.Set("border", Json::Array{border[size_t(0)], border[3], border[2], border[1]});
+        return settings.Compact();
+    } catch (const JsonError& error) {
+        job.Error(0, error.what());
+        return {};
+    }
+}
+
 void ConvertPicture(ConvertJob& job) {
     uint32_t width = 0, height = 0;
     Bytes pixels;
@@ -65,6 +82,7 @@ void ConvertPicture(ConvertJob& job) {
     int line = 0;
     if (job.ReadOther(job.path + ".json", settings) && !CheckJson(settings, line, error))
         return job.Error(0, Print("its settings {}.json:{}: {}", job.path, line, error));
+    if (settings.empty()) settings = BorderFromFolder(job);
     job.Add({job.Name(), "texture", WritePicture(width, height, pixels.Span(), settings), {}});
     job.Add({job.Name(), "sprite", settings.empty() ? "{}" : settings, {}});
 }

@@ -10,7 +10,8 @@
 ///     const bool registered = AddConverter({".wav", "audio", [](ConvertJob& job) { job.Add({job.Name(), "audio", job.bytes}); }});
 ///
 /// Kinds that exist:
-///     texture   .png .jpg   PictureData, and a "sprite" of the same name: the JSON object of NAME.png.json, or {}
+///     texture   .png .jpg   PictureData, and a "sprite" of the same name: the JSON object of NAME.png.json, or {}.
+///                         Without that file, the folder's slices.json may give its border: {"NAME": [left, top, right, bottom]}
 ///     mesh, clip, model, material, texture   .glb .gltf   see gltf_converter.cpp
 ///     clip      .anim       JSON in the file, ClipData in the bundle
 ///     scene .lvl, template .prefab, material .mat, controller .controller, variants .svc, data .asset

@@ -78,6 +78,8 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     Write("ui/bag.png", Picture());
     Write("ui/bag.png.json", R"({"border": [1, 2, 3, 4], "filter": "point"})");
     Write("ui/note.txt", "hello");
+    Write("ui/frame.png", Picture());
+    Write("ui/slices.json", R"({"frame": [1, 4, 3, 2], "bag": [9, 9, 9, 9]})");   // left, top, right, bottom
     Write("ui/town.asset", R"({"type": "engine.TestMapRecord", "width": 7, "ground": "ui/bag.png"})");
     Write("ui/loads.svc", R"({"variants": []})");
     std::string path = Build() + "ui.bundle";
@@ -94,6 +96,7 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     ASSERT_TRUE(sprite);
     EXPECT_EQ(sprite->texture, texture);
     EXPECT_EQ(sprite->border, vec4(1, 2, 3, 4));
+    EXPECT_EQ(bundle->Load<Sprite>("frame")->border, vec4(1, 2, 3, 4));
     EXPECT_EQ(bundle->Load<Texture>("ui/bag.png"), texture) << "read once, found by its path, too";
     EXPECT_EQ(bundle->Load<Asset>("bag"), texture) << "any kind: the first of the name";
     EXPECT_EQ(bundle->Load<TextAsset>("note")->text, "hello");

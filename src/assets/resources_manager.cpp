@@ -1,0 +1,261 @@
+#include "assets/resources_manager.h"
+
+#include <algorithm>
+
+#include "core/app_facade.h"
+#include "core/game_log.h"
+#include "core/utility/putil.h"
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "engine/content/spawn_pool.h"
+#include "engine/graphics/texture.h"
+#include "engine/script/describe.h"
+#include "update/download_record.h"
+
+namespace ZQ::Mgr {
+using Framework::LoadSceneMode;
+using Framework::ResourceManager;
+
+/// A static field of a class above this folder; none while that class isn't part of the client.
+template <class T> static T* StaticOf(const char* simpleName, const char* field) {
+    const engine::Type* type = Core::Facade::ManagerType(simpleName);
+    const engine::Field* found = type ? type->FindField(field) : nullptr;
+    return found && found->isStatic && found->kind == &engine::KindOf<T>() ? static_cast<T*>(found->address) : nullptr;
+}
+static void TellManager(const char* manager, const char* method) {
+    auto* instance = Core::Facade::instance() ? Core::Facade::instance()->GetManager(manager) : nullptr;
+    if (instance && !engine::TypeOf(*instance).FindMethods(method).empty()) engine::CallByName(*instance, method);
+}
+
+// --- where bundles lie ----------------------------------------------------------------------------------------------
+
+std::string ResourcesManagerHandler::patchedBundleRoot() {
+    if (_patchedBundleRoot.empty()) _patchedBundleRoot = engine::TheFolders().data + "/bundles/";
+    return _patchedBundleRoot;
+}
+std::string ResourcesManagerHandler::exBundleRoot() { return engine::TheFolders().data + "/ex/bundles"; }
+
+std::pair<std::string, bool> ResourcesManagerHandler::GetBundlePath(const std::string& bundleName) {
+    static const bool* doProfiler = StaticOf<bool>("CustomProfilerManager", "doProfiler");
+    if (doProfiler && *doProfiler) return {patchedBundleRoot() + "/" + bundleName, false};
+    auto& records = DownloadRecords::Instance();
+    auto& folders = engine::TheFolders();
+    if (records.tmpResourcesSaveInfo.ContainsFile(bundleName)) return {folders.data + "/TMP/bundles/" + bundleName, true};
+    if (records.otherResourcesSaveInfo.ContainsFile(bundleName))
+        return {folders.data + "/" + Utility::PUtil::getResourceVersionType() + "/bundles/" + bundleName, true};
+    if (records.commonResourcesSaveInfo.ContainsFile(bundleName)) return {folders.data + "/Common/bundles/" + bundleName, true};
+    return {folders.package + "/bundles/" + bundleName, false};
+}
+
+std::string ResourcesManagerHandler::GetLevelBundleName(const std::string& levelName) {
+    return "Level/" + levelName.substr(0, levelName.find('#')) + "/" + levelName + ".lvl";
+}
+std::string ResourcesManagerHandler::GetPanelBundleName(const std::string& panelName) { return "GUI/prefabs/" + panelName + ".prefab"; }
+std::string ResourcesManagerHandler::GetUIAtlasBundleName(const std::string& atlasName) { return "GUI/atlas_ngui/" + atlasName; }
+std::string ResourcesManagerHandler::GetResourcesAssetPath(const std::string& bundleName) {
+    return "Assets/Res/" + engine::Replace(bundleName, ".bundle", "");
+}
+
+// --- assets ---------------------------------------------------------------------------------------------------------
+
+void ResourcesManager::WhenCreated() {
+    UIPage::WhenCreated();
+    ResourceManager::CheckLife();   // so that "quitting" ends with this world
+}
+bool ResourcesManager::InitResourcesManager() {
+    if (!handler) handler = engine::Make<ResourcesManagerHandler>();
+    ResourceManager::hostComponent = this;
+    ResourceManager::bundleExt = handler->bundleFileExt();
+    ResourceManager::SetDefaultAssetCacheTime(0);
+    ResourceManager::getBundlePathFunc = [me = Ref<ResourcesManager>(this)](const std::string& name) { return me ? me->GetBundlePath(name) : name; };
+    ResourceManager::Init(handler->bundleManifast());
+    using Recycle = engine::Callback<void(engine::SceneObject*)>;
+    if (auto* hook = StaticOf<Recycle>("CSSpriteDamageLabel", "Recycle")) *hook = Recycle([](engine::SceneObject* label) { ResourceManager::Recycle(label); });
+    return true;
+}
+std::string ResourcesManager::GetBundlePath(const std::string& bundleName) { return handler->GetBundlePath(bundleName).first; }
+
+Ptr<BaseRequest> ResourcesManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {
+    return ResourceManager::LoadAsset(path, type, cacheTime);
+}
+Ptr<BaseRequest> ResourcesManager::LoadAssetAsync(const std::string& path, const engine::Type* type, float cacheTime) {
+    return ResourceManager::LoadAssetAsync(path, type, cacheTime);
+}
+std::string ResourcesManager::GetSpritePath(const std::string& bundlePath, const std::string& spriteName) {
+    return spriteName.empty() ? bundlePath : bundlePath + ":" + spriteName;
+}
+engine::Object* ResourcesManager::LoadSprite(const std::string& bundlePath, const std::string& spriteName) {
+    return dynamic_cast<engine::Sprite*>(LoadSpriteReq(bundlePath, spriteName, -1)->asset());
+}
+Ptr<BaseRequest> ResourcesManager::LoadSpriteReq(const std::string& bundlePath, const std::string& spriteName, float cacheTime) {
+    return LoadAsset(GetSpritePath(bundlePath, spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
+}
+std::vector<engine::ShaderVariants*> ResourcesManager::LoadSVC(const std::string& bundleName) {
+    std::vector<engine::ShaderVariants*> all;
+    if (auto* bundle = dynamic_cast<engine::Bundle*>(ResourceManager::LoadBundle(bundleName)->res()))
+        for (engine::Asset* asset : bundle->LoadAll(engine::TypeFor<engine::ShaderVariants>())) all.push_back(static_cast<engine::ShaderVariants*>(asset));
+    return all;
+}
+
+// --- scenes ---------------------------------------------------------------------------------------------------------
+
+static bool HasLevelName(const std::string& levelName) {
+    if (levelName.empty()) Utility::GameLog::LogError(ResourcesManager::TAG, "LoadLevel: levelName is null!");
+    return !levelName.empty();
+}
+
+Ptr<BaseRequest> ResourcesManager::LoadLevel(const std::string& levelName, bool isAdditive) {
+    if (!HasLevelName(levelName)) return nullptr;
+    if (levelName.find("emptyScene") != levelName.npos) {
+        TellManager("UIManager", "HideChildCanvasInLoading");
+        TellManager("RenderManager", "Clear");
+    }
+    auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
+    return BeginLevel(Framework::SceneTask::Create(handler->GetLevelBundleName(levelName), mode), isAdditive);
+}
+Ptr<BaseRequest> ResourcesManager::BeginLevel(const Ptr<Framework::SceneTask>& task, bool isAdditive) {
+    Ptr<BaseRequest> request = ResourceManager::BeginScene(task, true);
+    // The circle through the task ends with the load, or when the request is disposed.
+    request->AddAction([me = Ref<ResourcesManager>(this), request, isAdditive] {
+        if (me) me->OnLoadLevelDone(request, isAdditive);
+    });
+    return request;
+}
+
+void ResourcesManager::OnLoadLevelDone(const Ptr<BaseRequest>& request, bool isAdditive) {
+    // What is on screen keeps its bundles when the new scene didn't come.
+    if (request->isError()) return;
+    if (!isAdditive) {
+        for (auto& level : std::exchange(activeLevels, {})) level->Dispose();
+        for (auto& held : std::exchange(m_DisposeOnChangeSceneReqeusts, {})) held->Dispose();
+    }
+    activeLevels.push_back(request);
+}
+
+void ResourcesManager::UnloadLevel(const std::string& sceneName) {
+    if (!GetWorld().UnloadScene(sceneName)) return UnloadLevelRes(sceneName);
+    GetWorld().Queue([me = Ref<ResourcesManager>(this), sceneName] {
+        if (me) me->UnloadLevelRes(sceneName);
+    });
+}
+void ResourcesManager::UnloadLevelRes(const std::string& sceneName) {
+    auto found = std::ranges::find(activeLevels, handler->GetLevelBundleName(sceneName), [](auto& level) { return level->path(); });
+    if (found == activeLevels.end()) return;
+    auto level = *found;
+    activeLevels.erase(found);
+    level->Dispose();
+}
+
+Ptr<BaseRequest> ResourcesManager::PreLoadLevelAssets(const std::string& levelName) {
+    return HasLevelName(levelName) ? LoadBundleAsync(handler->GetLevelBundleName(levelName)) : nullptr;
+}
+void ResourcesManager::SetSceneEnabled(const std::string& sceneName, bool enabled) {
+    engine::Scene* scene = GetWorld().FindScene(sceneName);
+    if (!scene) return;
+    std::vector<Ref<engine::SceneObject>> roots(scene->Roots().begin(), scene->Roots().end());
+    for (auto& root : roots)
+        if (root) root->SetActive(enabled);
+}
+engine::Object* ResourcesManager::DisposeOnChangeScene(Ptr<BaseRequest> request) {
+    if (!request) return nullptr;
+    m_DisposeOnChangeSceneReqeusts.push_back(request);
+    return request->asset();
+}
+
+// --- spawned objects ------------------------------------------------------------------------------------------------
+
+engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName, const std::string& assetPath) {
+    engine::SpawnPool* pool = AppFacade::spawnPool();
+    if (!pool) {
+        engine::Error("{} can't be spawned before START_UP made the spawn pool", assetName);
+        return nullptr;
+    }
+    if (!pool->Has(assetPath)) {
+        Ptr<BaseRequest> request = ResourceManager::LoadAsset(assetPath, &engine::TypeFor<engine::SceneObject>(), -1);
+        engine::SceneObject* original = request->sceneObject();
+        if (!original) {
+            Utility::GameLog::LogError(TAG, engine::Print("SpawnObject: {} can't be loaded from {}", assetName, assetPath));
+            request->Dispose();
+            return nullptr;
+        }
+        pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
+    }
+    engine::SceneObject* instance = pool->Spawn(assetPath);
+    if (instance) instance->Place().SetLocalScale(engine::vec3(1));
+    return instance;
+}
+void ResourcesManager::DespawnObject(engine::SceneObject* instance) {
+    if (engine::SpawnPool* pool = AppFacade::spawnPool(); pool && instance) pool->Despawn(instance);
+}
+
+// --- for scripts ----------------------------------------------------------------------------------------------------
+
+/// (path), (path, unload), (path, unload, type), (path, type, cache time): the unload flag means nothing.
+struct AssetArguments {
+    const engine::Type* type = nullptr;
+    float cacheTime = -1;
+    explicit AssetArguments(const engine::Rest& rest) {
+        auto* first = rest.values.size() > 0 ? std::get_if<const engine::Type*>(&rest.values[0].any) : nullptr;
+        if (first) type = *first;
+        if (rest.values.size() < 2) return;
+        if (auto* second = std::get_if<const engine::Type*>(&rest.values[1].any)) type = *second;
+        else if (rest.values[1].IsNumber() && !std::holds_alternative<bool>(rest.values[0].any)) cacheTime = float(rest.values[1].Number());
+    }
+};
+static Ptr<BaseRequest> LoadAssetOf(ResourcesManager& manager, const std::string& path, const engine::Rest& rest) {
+    AssetArguments wanted(rest);
+    return manager.LoadAsset(path, wanted.type, wanted.cacheTime);
+}
+static Ptr<BaseRequest> LoadAssetAsyncOf(ResourcesManager& manager, const std::string& path, const engine::Rest& rest) {
+    AssetArguments wanted(rest);
+    return manager.LoadAssetAsync(path, wanted.type, wanted.cacheTime);
+}
+DESCRIBE(IResourcesManagerHandler) {
+    type.Base<engine::Counted>();
+    type.Property<&IResourcesManagerHandler::resourcesRoot>("resourcesRoot");
+    type.Property<&IResourcesManagerHandler::tempResourcesRoot>("tempResourcesRoot");
+    type.Property<&IResourcesManagerHandler::bundleFileExt>("bundleFileExt");
+    type.Property<&IResourcesManagerHandler::bundleManifast>("bundleManifast");
+    type.Property<&IResourcesManagerHandler::patchedBundleRoot>("patchedBundleRoot");
+    type.Property<&IResourcesManagerHandler::exBundleRoot>("exBundleRoot");
+    type.Method<&IResourcesManagerHandler::GetLevelBundleName>("GetLevelBundleName");
+    type.Method<&IResourcesManagerHandler::GetPanelBundleName>("GetPanelBundleName");
+    type.Method<&IResourcesManagerHandler::GetUIAtlasBundleName>("GetUIAtlasBundleName");
+    type.Method<&IResourcesManagerHandler::GetResourcesAssetPath>("GetResourcesAssetPath");
+    type.Method<&IResourcesManagerHandler::GetTempResourcesAssetPath>("GetTempResourcesAssetPath");
+}
+static std::tuple<std::string, bool> GetBundlePathOf(ResourcesManagerHandler& handler, const std::string& name) {
+    auto [path, downloaded] = handler.GetBundlePath(name);
+    return {path, downloaded};
+}
+DESCRIBE(ResourcesManagerHandler) {
+    type.Base<IResourcesManagerHandler>();
+    type.Constructor<>();
+    type.Method<&GetBundlePathOf>("GetBundlePath");
+}
+DESCRIBE(ResourcesManager) {
+    type.Base<Core::UIPage>();
+    type.Summary("Assets, sprites, scenes and spawned instances for managers, views and scripts.");
+    type.State<&ResourcesManager::handler>("handler");
+    type.Property<&ResourcesManager::isAssetLoading>("isAssetLoading");
+    type.Method<&ResourcesManager::InitResourcesManager>("InitResourcesManager");
+    type.Method<&ResourcesManager::GetBundlePath>("GetBundlePath");
+    type.Method<&LoadAssetOf>("LoadAsset");
+    type.Method<&LoadAssetAsyncOf>("LoadAssetAsync");
+    type.Method<&ResourcesManager::LoadBundleAsync>("LoadBundleAsync");
+    type.Static<&ResourcesManager::GetSpritePath>("GetSpritePath");
+    type.Method<&ResourcesManager::LoadSprite>("LoadSprite");
+    type.Method<&ResourcesManager::LoadSpriteReq>("LoadSpriteReq");
+    type.Method<&ResourcesManager::LoadSVC>("LoadSVC");
+    type.Method<&ResourcesManager::LoadLevel>("LoadLevel");
+    type.Method<&ResourcesManager::UnloadLevel>("UnloadLevel");
+    type.Method<&ResourcesManager::PreLoadLevelAssets>("PreLoadLevelAssets");
+    type.Method<&ResourcesManager::SetSceneEnabled>("SetSceneEnabled");
+    type.Method<&ResourcesManager::DisposeOnChangeScene>("DisposeOnChangeScene");
+    type.Static<&ResourcesManager::SpawnObject>("SpawnObject");
+    type.Static<&ResourcesManager::DespawnObject>("DespawnObject");
+    type.Method<&ResourcesManager::CheckDownloadEx>("CheckDownloadEx");
+    type.Method<&ResourcesManager::DebugFree>("DebugFree");
+    type.Method<&ResourcesManager::DebugPrintCache>("DebugPrintCache");
+}
+}  // namespace ZQ::Mgr

@@ -1,0 +1,117 @@
+#include "assets/web_request.h"
+
+#include <chrono>
+
+#include "engine/base/text.h"
+#include "engine/http/http.h"
+#include "engine/scene/clock.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Mgr {
+
+WebRequest::WebRequest(std::string url, float waitContinuedTime) : _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
+WebRequest::~WebRequest() { Dispose(); }
+
+float WebRequest::progress() {
+    if (isDone()) return 1;
+    return _request ? _request->Progress() : 0;
+}
+std::string WebRequest::error() {
+    if (!_error.empty()) return _error;
+    if (_request) return _request->Error();
+    return _state == RequestState::NotStart ? "" : "other error";
+}
+std::optional<std::string> WebRequest::text() const { return _request ? std::optional(_request->Body()) : std::nullopt; }
+
+void WebRequest::OnStart() {
+    if (_state != RequestState::NotStart) return;   // disposed before it began
+    _state = RequestState::Loading;
+    _timer = engine::Clock::Current().realTime;
+    _request = engine::Http::Send(engine::HttpRequest(_url));
+    _preDownload = 0;
+}
+
+void WebRequest::OnUpdate() {
+    if (_state != RequestState::Loading) return;
+    if (!_request) {
+        _error = engine::Print("Request is null! {}", _url);
+        _state = RequestState::Error;
+        return;
+    }
+    double now = engine::Clock::Current().realTime;
+    if (now - _timer <= double(_waitContinuedTime)) {
+        if (_request->IsDone()) _state = _request->Error().empty() ? RequestState::Success : RequestState::Error;
+        return;
+    }
+    // Looked at only now, at the window's end: whatever came since its start keeps the request alive.
+    if (int64_t received = _request->Received(); received != _preDownload || _request->IsDone()) {
+        _timer = now;
+        _preDownload = received;
+        return;
+    }
+    _request->Abort();
+    _error = engine::Print("Request is timeout! {}", _url);
+    _state = RequestState::Error;
+}
+
+void WebRequest::Dispose() {
+    if (auto request = std::exchange(_request, nullptr)) request->Abort();
+    _state = RequestState::None;
+}
+
+// --- packaged files -------------------------------------------------------------------------------------------------
+
+static int32_t TickCount() {
+    return int32_t(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count());
+}
+
+BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
+    if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
+}
+BuildInFileLoader::~BuildInFileLoader() { Dispose(); }
+
+std::optional<std::string> BuildInFileLoader::text() const { return _www ? std::optional(_www->Body()) : std::nullopt; }
+
+void BuildInFileLoader::OnStart() {
+    if (_state != RequestState::NotStart) return;
+    // A plain path is a packaged file.
+    _www = engine::Http::Send(engine::HttpRequest(_path.find("://") == _path.npos ? "file://" + _path : _path));
+    _state = RequestState::Loading;
+}
+void BuildInFileLoader::OnUpdate() {
+    if (_state != RequestState::Loading) return;
+    if (!_www) {
+        _error = engine::Print("WWW is null! {}", _path);
+        _state = RequestState::Error;
+    } else if (_www->IsDone()) {
+        _error = _www->Error();
+        _state = _error.empty() ? RequestState::Success : RequestState::Error;
+    }
+}
+void BuildInFileLoader::Dispose() {
+    if (auto transfer = std::exchange(_www, nullptr)) transfer->Abort();
+    _state = RequestState::None;
+}
+
+DESCRIBE(RequestState) {
+    int64_t i = 0;
+    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, RequestState(i++));
+}
+DESCRIBE(WebRequest) {
+    type.Base<AsyncRequest>();
+    type.Constructor<std::string, float>();
+    type.Property<&WebRequest::state>("state");
+    type.Property<&WebRequest::text>("text");
+    type.Property<&WebRequest::data>("data");
+    type.Method<&WebRequest::Dispose>("Dispose");
+}
+DESCRIBE(BuildInFileLoader) {
+    type.Base<AsyncRequest>();
+    type.Constructor<std::string>();
+    type.Property<&BuildInFileLoader::path>("path");
+    type.Property<&BuildInFileLoader::state>("state");
+    type.Property<&BuildInFileLoader::text>("text");
+    type.Property<&BuildInFileLoader::data>("data");
+    type.Method<&BuildInFileLoader::Dispose>("Dispose");
+}
+}  // namespace ZQ::Mgr

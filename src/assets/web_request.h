@@ -1,0 +1,71 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "assets/async_request.h"
+
+/// Downloads and packaged files as requests. Neither tries again by itself; `Dispose` lets go of what came.
+/// Threads: main thread.
+/// Example:
+///     auto list = engine::Make<WebRequest>(address, 5);
+///     auto wait = manager->StartRequest(list.Get());
+///     co_await wait;
+///     if (list->error().empty()) Read(*list->text());
+///     list->Dispose();
+namespace engine {
+class HttpTransfer;
+}
+namespace ZQ::Mgr {
+
+enum class RequestState { None, NotStart, Loading, Success, Error };
+
+/// Gives up when nothing arrives for a whole window of `waitContinuedTime` seconds.
+class WebRequest final : public AsyncRequest {
+public:
+    WebRequest(std::string url, float waitContinuedTime);
+    ~WebRequest() override;
+    RequestState state() const { return _state; }
+    /// None after `Dispose`.
+    std::optional<std::string> text() const;
+    std::optional<std::string> data() const { return text(); }
+    void Dispose();
+
+    bool isDone() override { return _state != RequestState::NotStart && _state != RequestState::Loading; }
+    float progress() override;
+    std::string error() override;
+    void OnStart() override;
+    void OnUpdate() override;
+
+private:
+    std::shared_ptr<engine::HttpTransfer> _request;
+    std::string _url, _error;
+    double _timer = 0;
+    float _waitContinuedTime;
+    int64_t _preDownload = 0;   // bytes at the start of the window: a body of unknown length has no progress
+    RequestState _state = RequestState::NotStart;
+};
+
+/// Reads a packaged file by its "file://" address, or a remote one past all caches.
+class BuildInFileLoader final : public AsyncRequest {
+public:
+    explicit BuildInFileLoader(const std::string& path);
+    ~BuildInFileLoader() override;
+    const std::string& path() const { return _path; }
+    RequestState state() const { return _state; }
+    /// None before the start and after `Dispose`.
+    std::optional<std::string> text() const;
+    std::optional<std::string> data() const { return text(); }
+    void Dispose();
+
+    bool isDone() override { return _state != RequestState::NotStart && _state != RequestState::Loading; }
+    std::string error() override { return _error; }
+    void OnStart() override;
+    void OnUpdate() override;
+
+private:
+    std::string _path, _error;
+    std::shared_ptr<engine::HttpTransfer> _www;
+    RequestState _state = RequestState::NotStart;
+};
+}  // namespace ZQ::Mgr
