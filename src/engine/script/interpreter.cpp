@@ -706,10 +706,12 @@ LuaTable Interpreter::Globals() {
     return LuaTable(call_->main, LUA_GLOBALSINDEX);
 }
 Value Interpreter::Find(std::string_view dottedName) {
-    Value value = Globals();
+    LuaTable table = Globals();
+    Value value = table;
     for (const std::string& part : Split(dottedName, '.')) {
-        if (!value.IsTable()) return {};
-        value = value.Table().Get<Value>(part);
+        if (!table) return {};
+        value = table.Get<Value>(part);
+        table = value.IsTable() ? value.Table() : table.Get<LuaTable>(part);   // a class is a table, too
     }
     return value;
 }

@@ -389,12 +389,6 @@ TweenManager::~TweenManager() {
     }
 }
 
-TweenManager& TweenManager::Default() {
-    // Never destroyed: what its tweens hold may need objects that end earlier.
-    static TweenManager* manager = new TweenManager;
-    return *manager;
-}
-
 void TweenManager::SetRandom(std::function<float()> newRandom) {
     if (newRandom) random = std::move(newRandom);
 }

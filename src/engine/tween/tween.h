@@ -151,9 +151,6 @@ public:
     /// Where shakes take their chance from: numbers from 0 to 1.
     void SetRandom(std::function<float()> random);
 
-    /// The one that the frame steps.
-    static TweenManager& Default();
-
 private:
     Tween Add(std::shared_ptr<detail::TweenCore> core);
 

@@ -77,8 +77,16 @@ DESCRIBE(Mask) {
 
 // --- graphics -------------------------------------------------------------------------------------------------------
 
+DESCRIBE(UiMesh) {
+    type.Base<Counted>();
+    type.Summary("The triangles of a graphic, as its effects change them.");
+    type.Constructor<>();
+    type.Property<&UiMesh::Count>("count");
+    type.Method<&UiMesh::Clear>("Clear");
+}
 DESCRIBE(MeshEffect) {
     type.Base<Component>();
+    type.Method<&MeshEffect::ModifyMesh>("ModifyMesh");
 }
 DESCRIBE(Graphic) {
     type.Base<InterfacePart>();

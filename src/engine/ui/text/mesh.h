@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "engine/base/object.h"
+
 /// The mesh that a UI graphic fills and that mesh effects change before it is drawn. Quads keep the vertex order top
 /// left, top right, bottom right, bottom left. UI meshes are flat: the normal is (0, 0, -1) everywhere.
 /// Example, an effect that works on triangles:
@@ -22,7 +24,7 @@ struct UiVertex {
     glm::vec2 uv{0};
 };
 
-class UiMesh {
+class UiMesh : public Counted {   // scripts may hold one, too
 public:
     int Count() const { return int(vertices.size()); }
     /// An index outside gives a default vertex and writes nothing.

@@ -1,0 +1,207 @@
+#include "ui/controls/button.h"
+
+#include "engine/input/input.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "ui/controls/gray_state.h"
+#include "ui/controls/tweens.h"
+
+using engine::PointerEventData;
+using engine::Selectable;
+
+void UIButton::SetState(bool enable) {
+    SetInteractable(enable);
+    if (!mCheckGrayComponentExist) {
+        mCheckGrayComponentExist = true;
+        sceneObjectGrayState = Owner().GetOrAddComponent<SceneObjectGrayState>();
+    }
+    if (sceneObjectGrayState) sceneObjectGrayState->SetGray(!Interactable());
+    if (btnText) btnText->SetColor(enable ? btnTextColor : btnGrayTextColor);
+}
+void UIButton::ReleasePoint() {
+    if (!isPress) return;
+    auto empty = engine::Make<PointerEventData>();
+    OnPointerUp(*empty);
+}
+
+void UIButton::PlayTween() {
+    for (BaseTween* tween : Owner().GetComponentsBelow<BaseTween>(true))
+        if (tween->Alive() && !tween->ignoreAutoTween) tween->Play();
+}
+void UIButton::PauseTween() {
+    if (!autoTween) return;
+    for (BaseTween* tween : Owner().GetComponentsBelow<BaseTween>(true))
+        if (tween->Alive() && !tween->ignoreAutoTween) tween->PauseTween();
+}
+void UIButton::LetGo() {
+    if (!isPress && !isPointDown) return;
+    isPress = isPointDown = false;
+    PauseTween();
+}
+
+// --- press ----------------------------------------------------------------------------------------------------------
+
+void UIButton::OnPointerDown(PointerEventData& data) {
+    Selectable::OnPointerDown(data);
+    eventData = &data;
+    if (!IsInteractable()) return;
+    isPress = isPointDown = true;
+    isLongPress = false;   // a press decides only about itself
+    if (actionLongPress && Owner().Active()) StartRoutine(LongPress());
+    actionPress();
+    if (autoTween && Alive()) PlayTween();
+}
+
+engine::Routine UIButton::LongPress() {
+    double start = GetWorld().clock.realTime;
+    while (isPress && IsInteractable()) {
+        if (GetWorld().clock.realTime - start > longPressTime) {
+            isLongPress = true;
+            actionLongPress();
+            co_return;
+        }
+        co_await engine::NextFrame();
+    }
+}
+
+void UIButton::OnPointerUp(PointerEventData& data) {
+    Selectable::OnPointerUp(data);
+    eventData = &data;
+    // A button that was disabled or dragged while it was held ends its press all the same, without a word.
+    if (!IsInteractable() || data.dragging) return LetGo();
+    isPress = isPointDown = false;
+    auto& touches = GetWorld().Get<engine::Input>().Touches();
+    int clicks = touches.empty() ? data.clickCount : touches.front().tapCount;
+    isSingleClick = clicks == 1;
+    if (clicks == 2) actionDoubleClick();
+    else if (clicks >= 3) actionMultiClick(data.clickCount);
+    actionRelease();
+    if (Alive()) PauseTween();
+}
+
+void UIButton::OnPointerExit(PointerEventData& data) {
+    Selectable::OnPointerExit(data);
+    eventData = &data;
+    if (!IsInteractable()) return;
+    isPress = false;
+    actionExit();
+}
+
+void UIButton::WhenFocused(bool focused) {
+    Selectable::WhenFocused(focused);
+    if (!focused && IsInteractable() && isPointDown) LetGo();
+}
+
+// --- click ----------------------------------------------------------------------------------------------------------
+
+void UIButton::OnPointerClick(PointerEventData& data) {
+    eventData = &data;
+    if (!actionClick || !IsInteractable() || data.dragging) return;
+    double now = GetWorld().clock.realTime;
+    if (now - prevClickTime <= clickCd) return;
+    prevClickTime = now;
+    StartRoutine(SingleClick());
+}
+
+engine::Routine UIButton::SingleClick() {
+    if (!actionDoubleClick) {
+        actionClick();
+        co_return;
+    }
+    while (isSingleClick) {
+        if (isLongPress) {
+            isLongPress = false;
+            co_return;
+        }
+        if (GetWorld().clock.realTime - prevClickTime > offsetTime) {
+            actionClick();
+            co_return;
+        }
+        co_await engine::NextFrame();
+    }
+}
+
+// --- life -----------------------------------------------------------------------------------------------------------
+
+void UIButton::WhenCreated() {
+    Selectable::WhenCreated();
+    if (btnText) btnTextColor = btnText->GetColor();
+}
+void UIButton::WhenDisabled() {
+    Selectable::WhenDisabled();
+    isPress = isPointDown = false;   // its release will not reach it
+    if (!Dying()) PauseTween();
+}
+void UIButton::WhenDestroyed() {
+    for (Callback* action :
+         {&actionPress, &actionRelease, &actionClick, &actionLongPress, &actionDoubleClick, &actionExit})
+        *action = nullptr;
+    actionMultiClick = nullptr;
+}
+
+// --- passing clicks on ----------------------------------------------------------------------------------------------
+
+void UIRaycastFilterButton::OnPointerUp(PointerEventData& data) {
+    UIButton::OnPointerUp(data);
+    isSingleClick = false;
+}
+void UIRaycastFilterButton::OnPointerClick(PointerEventData& data) {
+    eventData = &data;
+    if (!eventSystem)
+        if (engine::SceneObject* object = GetWorld().Find("UICanvas/EventSystem"))
+            eventSystem = object->GetComponent<engine::EventSystem>();
+    raycastResultCache.clear();
+    if (eventSystem) eventSystem->RaycastAll(data, raycastResultCache);
+
+    // Its own background and icon may lie on several levels: the click never comes back to itself.
+    engine::UiHit chosen;
+    engine::Ref<engine::SceneObject> handler;
+    int count = 0;
+    for (auto& hit : raycastResultCache) {
+        if (!hit.object || ++count < level) continue;
+        engine::SceneObject* found = engine::EventSystem::HandlerOf(hit.object.Get(), engine::UiEvent::PointerClick);
+        if (found == &Owner()) continue;
+        chosen = hit, handler = found;
+        break;
+    }
+    data.currentRaycast = chosen;
+    if (actionClick && IsInteractable()) {
+        isSingleClick = false;
+        actionClick();
+    }
+    if (handler) engine::EventSystem::Execute(handler.Get(), engine::UiEvent::PointerClick, data);
+}
+
+// --- for scripts and files ------------------------------------------------------------------------------------------
+
+DESCRIBE(UIButton) {
+    type.Base<Selectable>();
+    type.Summary("The buttons of the panels.");
+    type.Field<&UIButton::autoTween>("autoTween");
+    type.Field<&UIButton::longPressTime>("longPressTime");
+    type.Field<&UIButton::clickCd>("clickCd");
+    type.Field<&UIButton::btnText>("btnText");
+    type.Field<&UIButton::btnGrayTextColor>("btnGrayTextColor");
+    type.Property<&UIButton::PressSprite, &UIButton::SetPressSprite>("uiBtnPressSprite");
+    type.State<&UIButton::actionPress>("actionPress");
+    type.State<&UIButton::actionRelease>("actionRelease");
+    type.State<&UIButton::actionClick>("actionClick");
+    type.State<&UIButton::actionLongPress>("actionLongPress");
+    type.State<&UIButton::actionDoubleClick>("actionDoubleClick");
+    type.State<&UIButton::actionExit>("actionExit");
+    type.State<&UIButton::actionMultiClick>("actionMultiClick");
+    type.State<&UIButton::eventData>("eventData");
+    type.Method<&UIButton::SetState>("SetState");
+    type.Method<&UIButton::ReleasePoint>("ReleasePoint");
+    type.Method<&UIButton::PlayTween>("PlayTween");
+    type.Method<&UIButton::PauseTween>("PauseTween");
+    type.Method<&UIButton::OnPointerClick>("OnPointerClick");
+    type.Method<&UIButton::OnPointerExit>("OnPointerExit");
+    type.Method<&UIButton::OnPointerDown>("OnPointerDown");
+    type.Method<&UIButton::OnPointerUp>("OnPointerUp");
+}
+DESCRIBE(UIRaycastFilterButton) {
+    type.Base<UIButton>();
+    type.Summary("Tells its click at once and passes it on to what lies below.");
+    type.Field<&UIRaycastFilterButton::level>("level");
+}

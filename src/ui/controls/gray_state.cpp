@@ -1,0 +1,61 @@
+#include "ui/controls/gray_state.h"
+
+#include "core/game_log.h"
+#include "engine/script/describe.h"
+
+using ZQ::Utility::GameLog;
+
+void SceneObjectGrayState::SceneObjectColor::Init() {
+    color = graphic->GetColor();
+    grayColor = {0.5f, 0.5f, 0.5f, 1};
+    mStart = true;
+}
+void SceneObjectGrayState::SceneObjectColor::Clear() { *this = {}; }
+void SceneObjectGrayState::SceneObjectColor::ChangeColor(bool gray) {
+    if (graphic) graphic->SetColor(gray ? grayColor : color);
+}
+void SceneObjectGrayState::SceneObjectColor::ProcessGraphic(bool gray) {
+    if (!go) return;
+    graphic = go->GetComponent<engine::Graphic>();
+    if (!graphic) {
+        GameLog::LogWarning(go->name + " need a graphic");
+        go = nullptr;
+        return;
+    }
+    if (!mStart) Init();
+    ChangeColor(gray);
+}
+
+void SceneObjectGrayState::SetGray(bool gray) {
+    if (gray == isGray) return;
+    isGray = gray;
+    for (auto& entry : goColorList) entry.ChangeColor(gray);
+}
+void SceneObjectGrayState::ProcessChange() {
+    for (size_t i = 0; i < goColorList.size(); ++i) {
+        if (!goColorList[i].go) continue;
+        for (size_t j = goColorList.size() - 1; j > i; --j) {
+            if (!(goColorList[j].go == goColorList[i].go)) continue;
+            GameLog::LogWarning("sceneObject " + goColorList[j].go->name + " is already exist");
+            goColorList[j].Clear();
+        }
+    }
+    for (auto& entry : goColorList) entry.ProcessGraphic(isGray);
+}
+
+DESCRIBE(SceneObjectGrayState::SceneObjectColor) {
+    using Entry = SceneObjectGrayState::SceneObjectColor;
+    type.Field<&Entry::go>("go");
+    type.Field<&Entry::color>("color");
+    type.Field<&Entry::grayColor>("grayColor");
+    type.Field<&Entry::graphic>("graphic");
+    type.Field<&Entry::mStart>("mStart");
+}
+DESCRIBE(SceneObjectGrayState) {
+    type.Base<engine::Component>();
+    type.Summary("Greys the graphics of listed objects out and back.");
+    type.Field<&SceneObjectGrayState::goColorList>("goColorList");
+    type.Field<&SceneObjectGrayState::isGray>("isGray");
+    type.Method<&SceneObjectGrayState::SetGray>("SetGray");
+    type.Method<&SceneObjectGrayState::ProcessChange>("ProcessChange");
+}

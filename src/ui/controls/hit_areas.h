@@ -1,0 +1,51 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/ui/image.h"
+#include "engine/ui/polygon_area.h"
+
+/// Small parts of the panels: areas that are hit but not seen, pictures that run through a list of sprites, and which
+/// sound a control makes.
+
+/// Draws nothing and catches the pointer over its rectangle.
+class HotArea : public engine::Graphic {
+protected:
+    void FillMesh(engine::UiMesh&) override {}
+};
+
+/// Catches it only inside the polygon on its own object; beside it, what lies below is hit.
+class PolygonHotArea : public HotArea {
+public:
+    bool IsHitAt(engine::vec2 screenPoint, engine::Camera* camera) const override;
+
+private:
+    mutable engine::Ref<engine::PolygonArea> _polygon;
+};
+
+/// Shows the sprites of a list one after another, for ever, from when `isOpen` is set.
+class PlayImageGif : public engine::Component {
+public:
+    float duration = 0.1f;   // seconds for each sprite
+    int curNum = 0;          // the next one
+    float curTime = 0;       // since the last change
+    std::vector<engine::Ref<engine::Sprite>> spriteList;
+    bool isOpen = false;
+    engine::Ref<engine::Image> img;
+
+    void addSprite(engine::Sprite* sprite) { spriteList.push_back(sprite); }
+    void WhenEnabled() override;
+    void WhenDisabled() override { Rewind(); }
+    void EachFrame(float seconds) override;
+
+private:
+    void Rewind() { isOpen = false, curNum = 0, curTime = 0; }
+};
+
+/// Which sound event belongs to which trigger of the control. The scripts play it.
+class UIFmodEmitter : public engine::Component {
+public:
+    enum TriggerType { none, enable, disable, beginDrag, drag, endDrag, down, up, click };
+    TriggerType trigger = click;
+    std::string Event = "event:/UI/ui_button_confirm";
+};

@@ -1,0 +1,97 @@
+#include "ui/controls/input_fields.h"
+
+#include <map>
+
+#include "engine/base/regex.h"
+#include "engine/base/text.h"
+#include "engine/script/describe.h"
+
+/// The patterns speak of 16-bit units: \uXXXX is a character, and the surrogates of \p{Cs} are every character beyond
+/// them.
+static const engine::Regex& RefusedCharacters(const std::string& pattern) {
+    static std::map<std::string, engine::Regex> known;
+    auto found = known.find(pattern);
+    if (found != known.end()) return found->second;
+    std::string own = engine::Replace(pattern, "\\p{Cs}", "[\\x{10000}-\\x{10FFFF}]");
+    for (size_t at = 0; (at = own.find("\\u", at)) != std::string::npos && at + 6 <= own.size(); at += 8)
+        own = own.substr(0, at) + "\\x{" + own.substr(at + 2, 4) + "}" + own.substr(at + 6);
+    return known.emplace(pattern, engine::Regex(own)).first->second;
+}
+
+bool UIInputField::BEmoji(const std::string& text) const {
+    for (auto& pattern : patterns)
+        if (RefusedCharacters(pattern).Matches(text)) return true;
+    return false;
+}
+char32_t UIInputField::MyValidateInput(const std::string& text, int, char32_t addedChar) {
+    std::string whole = text;
+    engine::AppendCodePoint(whole, addedChar);
+    return BEmoji(whole) ? 0 : addedChar;
+}
+void UIInputField::OnSelect(engine::EventData& data) {
+    InputField::OnSelect(data);
+    actionSelect();
+}
+void UIInputField::OnDeselect(engine::EventData& data) {
+    InputField::OnDeselect(data);
+    actionDeselect();
+}
+void UIInputField::WhenStarted() {
+    InputField::WhenStarted();
+    patterns.push_back("\\p{Cs}");
+    patterns.push_back("[\\u2702-\\u27B0]");
+    onValidateInput = [this](const std::string& text, int at, char32_t typed) {
+        return MyValidateInput(text, at, typed);
+    };
+}
+void UIInputField::WhenDestroyed() {
+    actionSelect = actionDeselect = nullptr;
+    InputField::WhenDestroyed();
+}
+
+// --- quantities -----------------------------------------------------------------------------------------------------
+
+void UIItemSplitField::WhenCreated() {
+    InputField::WhenCreated();
+    onValidateInput = [this](const std::string& text, int at, char32_t typed) {
+        return ValidateInput(text, at, typed);
+    };
+}
+char32_t UIItemSplitField::ValidateInput(const std::string& text, int, char32_t addedChar) {
+    if (addedChar < '0' || addedChar > '9') return 0;
+    int64_t value;
+    if (!engine::Parse(text + char(addedChar), value)) return 0;
+    if (value > maxValue) {
+        SetText(engine::Print("{}", maxValue));
+        return 0;
+    }
+    return addedChar == '0' && text.empty() ? 0 : addedChar;
+}
+void UIItemSplitField::Add() {
+    int64_t value;
+    if (engine::Parse(GetText(), value) && value < maxValue) SetText(engine::Print("{}", value + 1));
+}
+void UIItemSplitField::Minus() {
+    int64_t value;
+    if (engine::Parse(GetText(), value) && value > 1) SetText(engine::Print("{}", value - 1));
+}
+
+// --- for scripts and files ------------------------------------------------------------------------------------------
+
+DESCRIBE(UIInputField) {
+    type.Base<engine::InputField>();
+    type.Summary("A text box that takes no emoji.");
+    type.State<&UIInputField::actionSelect>("actionSelect");
+    type.State<&UIInputField::actionDeselect>("actionDeselect");
+    type.Property<&UIInputField::KeyBoardHeight>("keyBoardHeight");
+    type.Method<&UIInputField::MyValidateInput>("MyValidateInput");
+    type.Method<&UIInputField::OnSelect>("OnSelect");
+    type.Method<&UIInputField::OnDeselect>("OnDeselect");
+}
+DESCRIBE(UIItemSplitField) {
+    type.Base<engine::InputField>();
+    type.Summary("A quantity from 1 to a largest one.");
+    type.Field<&UIItemSplitField::maxValue>("maxValue");
+    type.Method<&UIItemSplitField::Add>("Add");
+    type.Method<&UIItemSplitField::Minus>("Minus");
+}

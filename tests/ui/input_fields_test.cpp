@@ -1,0 +1,63 @@
+#include "ui/controls/input_fields.h"
+
+#include "engine/ui/interface_test.h"
+
+using namespace engine;
+using testing::ElementsAre;
+
+struct InputFieldsTest : InterfaceTest {
+    template <class T> T* Field(Rect place) {
+        T* field = Picture("field", place)->Owner().AddComponent<T>();
+        SceneObject* text = Box("text", {0, 0, place.width, place.height}, &field->Owner());
+        field->textComponent = text->AddComponent<Text>();
+        Frame();
+        return field;
+    }
+    void Write(const std::string& text) {
+        input.FeedText(text);
+        Frame();
+    }
+};
+
+TEST_F(InputFieldsTest, RefusesEmojiAndDingbats) {
+    auto* field = Field<UIInputField>({0, 0, 200, 40});
+    std::vector<std::string> told;
+    field->actionSelect = [&] { told.push_back("select"); };
+    field->actionDeselect = [&] { told.push_back("deselect"); };
+    Tap({100, 20});
+    Write("你a😀\u2701\u2702\u27B0\u27B1b");
+    EXPECT_EQ(field->GetText(), "你a\u2701\u27B1b");
+    field->SetText("😀");
+    Write("a");
+    EXPECT_EQ(field->GetText(), "😀");
+    Tap({700, 500});
+    EXPECT_THAT(told, ElementsAre("select", "deselect"));
+}
+
+TEST_F(InputFieldsTest, QuantitiesStayInTheirBounds) {
+    auto* field = Field<UIItemSplitField>({0, 0, 200, 40});
+    Tap({100, 20});
+    struct Case { std::string before, typed, after; };
+    for (auto& [before, typed, after] : std::vector<Case>{{"", "0", ""},
+                                                          {"", "10", "10"},
+                                                          {"2", "5", "20"},
+                                                          {"2", "0", "20"},
+                                                          {"1", "x9", "19"},
+                                                          {"", "99999999999999999999", "20"},
+                                                          {"none", "1", "none"}}) {
+        field->SetText(before);
+        field->SetCaretPosition(100);
+        Write(typed);
+        EXPECT_EQ(field->GetText(), after) << before << " + " << typed;
+    }
+    auto steps = [&](std::string from, void (UIItemSplitField::*step)()) {
+        field->SetText(from);
+        (field->*step)();
+        return field->GetText();
+    };
+    EXPECT_EQ(steps("19", &UIItemSplitField::Add), "20");
+    EXPECT_EQ(steps("20", &UIItemSplitField::Add), "20");
+    EXPECT_EQ(steps("2", &UIItemSplitField::Minus), "1");
+    EXPECT_EQ(steps("1", &UIItemSplitField::Minus), "1");
+    EXPECT_EQ(steps("", &UIItemSplitField::Add), "");
+}
