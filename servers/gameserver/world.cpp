@@ -143,10 +143,10 @@ void World::OnMove(Being& being, const std::string& body) {
     if (!Read(being.player, world::MOVE, body, move)) return;
     const world::Position& to = move.position();
     const float distance = Distance(being.now.position(), to);
-    // A second more than the clock says: messages arrive in bunches.
+    // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
     const bool fits = std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
                       std::abs(to.x()) <= worldSize && std::abs(to.z()) <= worldSize && std::abs(to.y()) <= 100 &&
-                      distance <= fastestPlayer * (time - being.movedAt + 1);
+                      distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
     if (!fits) {
         *move.mutable_position() = being.now.position();   // back to where the server knows it

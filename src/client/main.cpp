@@ -11,6 +11,8 @@
 #include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
 #include "engine/http/http.h"
+#include "engine/input/input.h"
+#include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/template.h"
 
@@ -37,6 +39,22 @@ void LoadPhone(engine::World& world, const std::string& file) {
         world.Get<engine::Phone>().Load(engine::Json::Parse(*text, file, engine::JsonRules::Written), file);
     } catch (const engine::JsonError& error) {
         engine::Warn("{}; the defaults answer", error.what());
+    }
+}
+
+/// What the window has to say, at the start of each frame.
+void ReadWindow(engine::World& world) {
+    auto& graphics = world.Get<engine::Graphics>();
+    auto& input = world.Get<engine::Input>();
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) {
+        if (event.type == SDL_QUIT) world.Quit();
+        else if (event.type != SDL_WINDOWEVENT) engine::FeedWindowEvent(input, event, {graphics.Width(), graphics.Height()});
+        else if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) graphics.SetSize(event.window.data1, event.window.data2);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) world.SetFocused(true);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) world.SetFocused(false);
+        else if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) world.SetPaused(true);
+        else if (event.window.event == SDL_WINDOWEVENT_RESTORED) world.SetPaused(false);
     }
 }
 
@@ -72,6 +90,10 @@ int main(int count, char** words) {
         if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
+        if (graphics.Device().Window()) {
+            engine::UseWindowClipboard(world.Get<engine::Input>());
+            world.At(engine::Stage::Input, [&world] { ReadWindow(world); }, -10);
+        }
         world.At(engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
         world.At(engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);

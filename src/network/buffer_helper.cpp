@@ -4,7 +4,7 @@
 #include <iterator>
 #include <mutex>
 
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 
 namespace ZQ::Network {
 
@@ -40,7 +40,7 @@ uint32_t BufferHelper::FormatSize(uint32_t size) {
 BufferHelper::Buffer BufferHelper::GetBuffer(uint32_t size) {
     constexpr uint32_t largest = BUFF_SIZE[std::size(BUFF_SIZE) - 1];
     if (size > largest) {
-        engine::Error("There's a server pack larger than {} : {}", largest, size);
+        LogFault("There's a server pack larger than {} : {}", largest, size);
         return std::make_shared<std::vector<uint8_t>>(size);
     }
     BufferPool& pool = SharedBufferPool();

@@ -5,13 +5,13 @@
 #include <atomic>
 #include <filesystem>
 
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 
 namespace ZQ::Network {
 
 template <class F> static bool Find(void* library, const char* name, F*& entry) {
     entry = reinterpret_cast<F*>(dlsym(library, name));
-    if (!entry) engine::Error("enet.so has no \"{}\"; there is no reliable UDP", name);
+    if (!entry) LogFault("enet.so has no \"{}\"; there is no reliable UDP", name);
     return entry != nullptr;
 }
 
@@ -22,7 +22,7 @@ static const EnetProxy::Library* LoadEnet() {
     // Its symbols stay its own: the system has a library of the same name.
     void* handle = dlopen((folder / "enet.so").c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!handle) {
-        engine::Error("there is no reliable UDP: {}", dlerror());
+        LogFault("there is no reliable UDP: {}", dlerror());
         return nullptr;
     }
     static EnetProxy::Library found;

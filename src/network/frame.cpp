@@ -7,7 +7,7 @@
 #include <string>
 
 #include "core/utility/utils.h"
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 #include "network/aes.h"
 
 namespace ZQ::Network {
@@ -48,11 +48,11 @@ bool DecodeFrame(const uint8_t* frame, size_t length, const FrameKeys& keys, Byt
     if (length < frameHeader) throw std::runtime_error("a frame is shorter than its header");
     const int version = GetMsgVersion(frame), compression = GetMsgCompress(frame), encryption = GetMsgEncrpty(frame);
     if (version != 0) {
-        engine::Log("搜到无法解析的协议 {}", version);
+        LogLine("搜到无法解析的协议 {}", version);
         return false;
     }
     if (encryption > 1) {
-        engine::Log("未定义协议解析  version {} compress {}", version, compression);
+        LogLine("未定义协议解析  version {} compress {}", version, compression);
         return false;
     }
 

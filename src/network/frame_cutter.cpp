@@ -1,6 +1,6 @@
 #include "network/frame_cutter.h"
 
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 #include "network/frame.h"
 
 namespace ZQ::Network {
@@ -21,11 +21,11 @@ bool FrameCutter::Cut(const Take& take) {
         readCircularBuffer.GetBuffFromAndLen(headBuffer, 4);
         const size_t length = ReadInt(headBuffer, 0);
         if (length < frameHeader || length > longestFrame) {
-            engine::Error("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
+            LogFault("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
             return false;
         }
         if (readCircularBuffer.GetSize() < length) {
-            engine::Warn("throw mes megLen = {0} {}", length);
+            if (Utility::GameLog::enabled()) Utility::GameLog::LogWarning("throw mes megLen = {0}", engine::Print("{}", length));
             return true;
         }
         bool more = false;

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <exception>
 
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 #include "network/enet_proxy.h"
 #include "network/frame.h"
 #include "network/tcp_connection.h"
@@ -51,7 +51,7 @@ void NetworkCore::NetPackThreadFunc() {
             try {
                 current->OnUpdate();
             } catch (const std::exception& error) {
-                engine::Error("the connection to the server failed to update: {}", error.what());
+                LogFault("the connection to the server failed to update: {}", error.what());
             }
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -153,7 +153,7 @@ void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t
     {
         std::lock_guard hold(lock);
         if (conn != connection.get()) {
-            engine::Log("由于conn ！= connection,拒绝了收到的消息");
+            LogLine("由于conn ！= connection,拒绝了收到的消息");
             return;
         }
         frameKey = aesPriviteKey;
@@ -162,7 +162,7 @@ void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t
         const FrameKeys keys{frameKey, rsaServerPublicKey, rsaClientPrivateKey};
         if (!DecodeFrame(buffer, length, keys, record, scratch)) return;
     } catch (const std::exception& error) {
-        engine::Error("a message from the server was dropped: {}", error.what());
+        LogFault("a message from the server was dropped: {}", error.what());
         return;
     }
     std::lock_guard hold(lock);
@@ -194,7 +194,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         try {
             SendEvent(event.cmd, event.obj);
         } catch (const std::exception& error) {
-            engine::Error("{}: {}", event.cmd, error.what());
+            LogFault("{}: {}", event.cmd, error.what());
         }
     }
 
@@ -210,7 +210,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         try {
             SendServerData(m_RecvBuffer.Data(), int32_t(size), code);
         } catch (const std::exception& error) {
-            engine::Error("{} {}: {}", NET_SERVER_DATA, code, error.what());
+            LogFault("{} {}: {}", NET_SERVER_DATA, code, error.what());
         }
     }
     if (!delivering.empty()) {

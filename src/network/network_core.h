@@ -48,6 +48,8 @@ public:
     void ConnectServer(const std::string& ip, uint32_t port, bool useTcp);
     void ClosePeer();
     bool HasConnectedPeer();
+    /// From the connect on, until the connection is closed.
+    bool HasConnection() { return Connection() != nullptr; }
 
     /// The message's first two bytes become header bytes, the rest is the body. Throws what is wrong with it.
     void SendPackedDataReliable(std::string_view message, bool isEncrpty = true);

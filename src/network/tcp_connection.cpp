@@ -13,7 +13,7 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 #include "network/socket_error.h"
 
 namespace ZQ::Network {
@@ -33,7 +33,7 @@ struct TcpNetConnection::Socket {
         socklen_t size = sizeof error;
         getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
         state = error ? 2 : 1;
-        if (error) engine::Error("{}", SocketErrorOf(error).name);
+        if (error) LogFault("{}", SocketErrorOf(error).name);
         return error == 0;
     }
 
@@ -86,7 +86,7 @@ std::shared_ptr<TcpNetConnection::Socket> TcpNetConnection::CurrentSocket() {
 void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     Close();
     if (port == 0 || port > 65535) {
-        engine::Error("no connection to {}: {} is no port", ip, port);
+        LogFault("no connection to {}: {} is no port", ip, port);
         return;
     }
     addrinfo hints{};
@@ -94,7 +94,7 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     hints.ai_protocol = IPPROTO_TCP;
     addrinfo* found = nullptr;
     if (const int error = getaddrinfo(ip.c_str(), std::to_string(port).c_str(), &hints, &found); error != 0) {
-        engine::Error("{}: {}", ip, gai_strerror(error));
+        LogFault("{}: {}", ip, gai_strerror(error));
         return;
     }
     std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
@@ -102,19 +102,19 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     char text[INET6_ADDRSTRLEN] = "", parsed[sizeof(in6_addr)];
     getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
     const bool isIp = inet_pton(AF_INET, ip.c_str(), parsed) == 1 || inet_pton(AF_INET6, ip.c_str(), parsed) == 1;
-    engine::Log("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
+    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
                 isIp4 ? "True" : "False", text);
 
     const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
     if (descriptor < 0) {
-        engine::Error("{}", SocketErrorOf(errno).name);
+        LogFault("{}", SocketErrorOf(errno).name);
         return;
     }
     auto fresh = std::make_shared<Socket>(descriptor);
     const int on = 1;
     setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     if (connect(descriptor, found->ai_addr, found->ai_addrlen) != 0 && errno != EINPROGRESS) {
-        engine::Error("{}", SocketErrorOf(errno).name);
+        LogFault("{}", SocketErrorOf(errno).name);
         return;
     }
     notifyConnected = true;
@@ -128,7 +128,7 @@ bool TcpNetConnection::HasConnected() {
 }
 
 void TcpNetConnection::Close() {
-    engine::Log("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
+    LogLine("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
     std::lock_guard hold(socketLock);
     if (socket) shutdown(socket->descriptor, SHUT_RDWR);
     socket = nullptr;
@@ -169,7 +169,7 @@ void TcpNetConnection::OnUpdate() {
         }
         if (received == 0) {
             if (!cutter.HoldsPart()) return;
-            engine::Warn("the server closed the connection in the middle of a frame");
+            LogFault("the server closed the connection in the middle of a frame");
             return OnSocketClose(current, SocketErrorOf(ECONNRESET).code);
         }
         cutter.Commit(size_t(received));

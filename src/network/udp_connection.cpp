@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "core/utility/utils.h"
-#include "engine/base/log.h"
+#include "network/detail/log.h"
 #include "network/buffer_helper.h"
 #include "network/frame.h"
 
@@ -27,7 +27,7 @@ UdpNetConnection::~UdpNetConnection() {
 
 void UdpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     peer = EnetProxy::ConnectServer(ip, port);
-    if (!HasConnected()) engine::Log("UdpNetConnection ConnectServer failed {}:{}", ip, port);
+    if (!HasConnected()) LogLine("UdpNetConnection ConnectServer failed {}:{}", ip, port);
 }
 
 void UdpNetConnection::Close() {
@@ -41,7 +41,7 @@ void UdpNetConnection::SetTimeout(uint32_t min, uint32_t max) {
 
 void UdpNetConnection::SendDataReliable(const uint8_t* buffer, size_t length) {
     if (HasConnected() && EnetProxy::SendDataReliable(peer, buffer, uint32_t(length)) < 0)
-        engine::Error("a message of {} bytes could not be sent", length);
+        LogFault("a message of {} bytes could not be sent", length);
 }
 
 void UdpNetConnection::SendDataUnreliable(const uint8_t* buffer, size_t length) {
@@ -90,7 +90,7 @@ bool UdpNetConnection::TakePayload() {
         try {
             frame = Utility::Utils::Decompress({reinterpret_cast<const char*>(payload->data()) + 1, buffLen - 1}, longestFrame);
         } catch (const std::exception& error) {
-            engine::Error("a payload from the server was dropped: {}", error.what());
+            LogFault("a payload from the server was dropped: {}", error.what());
         }
         BufferHelper::ReleaseBuffer(payload);
         if (!frame.empty()) eventHandler->OnData(this, reinterpret_cast<const uint8_t*>(frame.data()), frame.size());

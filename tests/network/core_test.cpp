@@ -2,7 +2,7 @@
 
 #include "network/test_client.h"
 
-using namespace ZQ::Network;
+namespace ZQ::Network {
 
 namespace {
 /// A connection that reports what the test tells it to.
@@ -106,3 +106,5 @@ TEST(NetworkCore, TheRealProbeMeasuresThisMachine) {
     ASSERT_TRUE(ping->IsDone());
     EXPECT_LT(ping->Time(), 1000);
 }
+
+}  // namespace ZQ::Network

@@ -9,7 +9,7 @@
 #include "network/aes.h"
 #include "network/test_client.h"
 
-using namespace ZQ::Network;
+namespace ZQ::Network {
 
 static constexpr std::string_view frameTestKey = "0123456789abcdef";
 static const FrameKeys clientKeys{frameTestKey, testServerPublicKey, testClientPrivateKey};
@@ -118,3 +118,5 @@ TEST(Aes, KeepsWhatLiesBeforeItsOutput) {
     EXPECT_EQ(AES::Decrypt(buffer.Data() + 8, length, plain, 0, frameTestKey), text.size());
     EXPECT_EQ(std::memcmp(plain.Data(), text.data(), text.size()), 0);
 }
+
+}  // namespace ZQ::Network

@@ -6,8 +6,6 @@
 
 #include "network/test_client.h"
 
-using namespace std::chrono_literals;
-
 TEST(Tcp, ConnectsTalksAndLearnsOfAReset) {
     for (const bool isIp6 : {false, true}) {
         std::string received;
@@ -123,7 +121,7 @@ TEST(Tcp, AServerThatReadsLateGetsEveryByteInOrder) {
     TestServer server([&](int peer) {
         const int small = 65536;
         setsockopt(peer, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
-        while (!mayRead) std::this_thread::sleep_for(1ms);
+        while (!mayRead) std::this_thread::sleep_for(std::chrono::milliseconds(1));
         received = TestServer::Receive(peer, total);
         done = true;
         TestServer::WaitForEnd(peer);
@@ -146,7 +144,7 @@ TEST(Tcp, AServerThatReadsLateGetsEveryByteInOrder) {
 
 TEST(Tcp, AServerThatNeverReadsIsCutOff) {
     std::atomic<bool> end{false};
-    TestServer server([&](int) { while (!end) std::this_thread::sleep_for(1ms); });
+    TestServer server([&](int) { while (!end) std::this_thread::sleep_for(std::chrono::milliseconds(1)); });
     TestClient client;
     client.ConnectServer("127.0.0.1", server.port, true);
     ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));

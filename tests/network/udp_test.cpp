@@ -12,8 +12,7 @@
 #include "network/buffer_helper.h"
 #include "network/test_client.h"
 
-using namespace ZQ::Network;
-using namespace std::chrono_literals;
+namespace ZQ::Network {
 
 namespace {
 
@@ -288,3 +287,5 @@ TEST(Kcp, DamagedDatagramsDoNoHarm) {
         message.resize(5000);
     }
 }
+
+}  // namespace ZQ::Network

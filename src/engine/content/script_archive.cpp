@@ -10,6 +10,7 @@
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/file_list.h"
+#include "engine/content/script_schema.h"
 
 namespace engine {
 namespace {
@@ -45,10 +46,12 @@ bool WriteScriptArchives(const std::string& scripts, const std::string& package,
     FileList list;
     std::vector<std::pair<std::string, std::string>> files;
     for (fs::recursive_directory_iterator at(scripts, code), end; !code && at != end; at.increment(code)) {
-        if (at->path().extension() != ".lua" || !at->is_regular_file(code)) continue;
-        auto name = at->path().lexically_relative(scripts).generic_string();
+        bool schema = at->path().extension() == ".proto";
+        if ((at->path().extension() != ".lua" && !schema) || !at->is_regular_file(code)) continue;
+        auto name = at->path().lexically_relative(scripts).replace_extension(".lua").generic_string();
         std::string content;
-        if (!ReadWhole(at->path().string(), content)) return error = Print("{} can't be read", at->path().string()), false;
+        if (schema && !CompileSchema(at->path().string(), content, error)) return false;
+        if (!schema && !ReadWhole(at->path().string(), content)) return error = Print("{} can't be read", at->path().string()), false;
         list[name] = {Md5Hex(content), content.size()};
         files.emplace_back(name, std::move(content));
     }

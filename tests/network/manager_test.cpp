@@ -1,0 +1,63 @@
+#include "network/network_manager.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/script/convert.h"
+#include "network/test_client.h"
+#include "support/game_test.h"
+
+TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
+    TestServer server([](int peer) {
+        const std::string hello = TestServer::Receive(peer, 16);   // plain: the header, a code and "hello"
+        TestServer::Send(peer, ServerFrame(5, std::string("a\0b", 3), "0123456789abcdef", true, true) + ServerFrame(-6, "") + ServerFrame(7, hello));
+        TestServer::Receive(peer, 23);
+        TestServer::Reset(peer);
+    });
+    GameTest game;
+    auto* manager = dynamic_cast<ZQ::Network::NetworkManager*>(game.Add("ZQ.Network.NetworkManager"));
+    ASSERT_TRUE(manager);
+    EXPECT_EQ(ZQ::FrameworkFacade::netManager(), manager);
+    game.StartScripts(R"(
+        heard = {}
+        zq = {
+            onMessageOld = function(name, body) heard[#heard + 1] = name .. " " .. tostring(body) end,
+            onMessageNew = function(name, address, size, code)
+                heard[#heard + 1] = name .. " " .. code .. " " .. require("ffi").string(address, size):gsub("%z", "0")
+            end,
+        }
+        ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_CONNECTED", "NET_DISCONNECTED", "NET_SERVER_DATA" })
+        net = ZQ.FrameworkFacade.netManager
+        function connect(port)
+            assert(net.usingTCP == false)
+            net.usingTCP = true
+            net:ConnectServer("127.0.0.1", port)
+            net:SetAesPriviteKey("0123456789abcdef")
+        end
+        function refuse(f, ...)
+            local good, problem = pcall(f, ...)
+            return not good and problem or "no error"
+        end
+    )");
+    game.Lua().CallFunction("connect", server.port);
+    const auto heard = [&] { return game.Lua().lua()->Globals().Get<engine::LuaTable>("heard").List<std::string>(); };
+    const auto until = [&](size_t count) {
+        for (int i = 0; i < 5000 && heard().size() < count; ++i) {
+            game.Frames(1, 0.001);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    };
+    until(1);
+    EXPECT_TRUE(game.world.Busy());
+    game.Lua().DoString("net:SendPackedDataReliable('..\\0\\0\\0\\1hello', false)");
+    until(4);
+    game.Lua().DoString("net:SendPackedDataReliable('..\\0\\0\\0\\1bye')");
+    until(5);
+    EXPECT_THAT(heard(), testing::ElementsAre("NET_CONNECTED 0", "NET_SERVER_DATA 5 a0b", "NET_SERVER_DATA -6 ", testing::StartsWith("NET_SERVER_DATA 7 "), "NET_DISCONNECTED 10054"));
+    EXPECT_EQ(manager->GetNetworkDelay(), 9999u);
+
+    EXPECT_THAT(game.Lua().DoString("return refuse(net.ConnectServer, net, 'x')")[0].Text(), testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.ConnectServer"));
+    EXPECT_THAT(game.Lua().DoString("return refuse(net.SendPackedDataReliable, net)")[0].Text(), testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.SendPackedDataReliable"));
+    game.Lua().DoString("net:ClosePeer()");
+    EXPECT_FALSE(game.world.Busy());
+}

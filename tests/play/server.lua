@@ -1,0 +1,20 @@
+-- The scripts meet the sample server: over TCP, reliable UDP, and its mode for little delay.
+wait("zq.server", 60)
+game([[
+    seen, said, lost = {}, {}, {}
+    zq.server.on("SPAWN", function(spawn) seen[spawn.id] = spawn end)
+    zq.server.on("SAY", function(say) said[#said + 1] = say.name .. ": " .. say.text end)
+    zq.server.on("lost", function(code) lost[#lost + 1] = code or "no answer" end)
+]])
+for i, way in ipairs { "{}", "{ udp = true }", "{ udp = true, kcp = true }" } do
+    game("seen, said = {}, {} zq.server.connect('Anna', " .. way .. ")")
+    wait("zq.server.state == 'playing' and seen[zq.server.id]", 20)
+    check(game("return seen[zq.server.id].name") == "Anna", "she is somebody else")
+    game("zq.server.send('SAY', { text = 'hello' })")
+    wait("table.concat(said, '\\n'):find('Anna: hello', 1, true)", 10)
+    check(game("return ZQ.FrameworkFacade.netManager:GetNetworkDelay()") < 9999)
+    game("zq.server.send('LEAVE', { reset = true })")
+    wait("#lost == " .. i, 10)
+    check(game("return lost[#lost]") == (i == 1 and 10054 or 2), "another reason: " .. tostring(game("return lost[#lost]")))
+end
+check(#log("exception") == 0, "a script failed")
