@@ -1,0 +1,22 @@
+-- The buttons in the corner while the player is in the world.
+
+zq.listen("CHANGE_SCENE", function(scene)
+    if scene ~= "login" then ui.open("menu", ui.BESIDE, "Hud") end
+end)
+
+zq.panels.menu = {
+    onCreate = function(self, view)
+        ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
+        ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
+        ui.onClick(view, "Row/Settings", function() ui.open("settings") end)
+    end,
+    --- A light on the button while somebody said something unread.
+    news = function(self, there)
+        if self.view then ui.part(self.view, "Row/Chat/News"):SetActive(there) end
+    end,
+}
+-- The menu stands beside the panels and never takes the back key; see "fixed panels" in the client's UIManager.
+zq.panels.menu.onEscape = function()
+    local top = ZQ.AppFacade.uiManager:GetNormalListLast()
+    if top then top:OnEscape() end
+end
