@@ -12,7 +12,9 @@
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/device/recording_device.h"
 #include "engine/graphics/rendering.h"
+#include "render/pipeline/render_pipeline.h"
 #include "render/pipeline/render_pipeline_asset.h"
+#include "render/pipeline/scriptable_render.h"
 
 static std::atomic<size_t> allocations{0};
 void* operator new(size_t size) {
@@ -82,12 +84,49 @@ static void VisibleRenderersWithShadows(benchmark::State& state) { Visible(state
 BENCHMARK(VisibleRenderers)->Arg(2500)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(VisibleRenderersWithShadows)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 
+/// Waits for the picture and adds up the processor time since the last one of them, all threads together.
+struct Stopwatch : ScriptablePass {
+    static inline clock_t last = 0;
+    double seconds = 0;
+    void Excute(RenderContext& context, ContextStatus&) override {
+        auto& device = context.GetGraphics().Device();
+        // After shadow maps there is no colour to read: their time shows at the next one.
+        auto target = device.CurrentTarget().color;
+        auto* desc = device.Describe(target);
+        if (desc && gpu::IsFloat(desc->format)) device.ReadFloats(target, {{0, 0, 1, 1}});
+        else if (desc) device.ReadPixels(target, {{0, 0, 1, 1}});
+        clock_t now = clock();
+        seconds += double(now - std::exchange(last, now)) / CLOCKS_PER_SEC;
+    }
+};
+static void TimePasses(World& world) {
+    auto& renderer = *static_cast<KalvoRenderPipeline*>(world.Get<Rendering>().Pipeline())->renderer;
+    std::vector<std::pair<std::string, Stopwatch*>> watches;
+    auto add = [&](std::vector<std::unique_ptr<ScriptablePass>>& list) {
+        for (size_t i = list.size() + 1; i-- > 0;) {
+            auto watch = std::make_unique<Stopwatch>();
+            watch->name = "Stopwatch";
+            watch->Init(&renderer);
+            watches.emplace_back(i ? list[i - 1]->name : &list == &renderer.PrePasses ? "before" : "camera set-up", watch.get());
+            list.insert(list.begin() + long(i), std::move(watch));
+        }
+    };
+    add(renderer.MainPasses), add(renderer.PrePasses);
+    constexpr int kFrames = 5;
+    world.Frame(0.03);
+    for (auto& [name, watch] : watches) watch->seconds = 0;
+    for (int i = 0; i < kFrames; ++i) world.Frame(0.03);
+    for (size_t i = watches.size(); i-- > 0;)
+        if (watches[i].second->seconds / kFrames > 0.0005) std::printf("  %-28s %6.1f ms\n", watches[i].first.c_str(), watches[i].second->seconds / kFrames * 1000);
+}
+
 /// 0: everything; 1: without shadows; 2: without post effects; 3: neither.
 static void Square(benchmark::State& state) {
     LogToConsole(false);
     World world;
     world.Get<Graphics>().SetSize(1334, 750);
-    TownSquare town(world);
+    TownScene scene(world);
+    TownSquare& town = scene.town;
     auto* asset = new ForwardRendererPipeAsset;
     asset->shadowDepthBias = 0.5f, asset->shadowNormalBias = 0.3f;
     auto* profile = new PostProcessingAsset;
@@ -101,6 +140,11 @@ static void Square(benchmark::State& state) {
         world.Frame(0.03);
         graphics.Device().ReadPixels(graphics.Screen(), {{0, 0, 1, 1}});   // waits for the picture
     }
+    graphics.Device().ResetCounters();
+    world.Frame(0.03);
+    state.counters["draws"] = double(graphics.Device().counters.draws);
+    state.counters["triangles"] = double(graphics.Device().counters.triangles);
+    if (state.range(0) == 0) TimePasses(world);
     if (auto* folder = std::getenv("KEEP_PICTURES")) {
         image::Picture picture{graphics.Width(), graphics.Height(), graphics.ReadScreen()};
         picture.Save(Print("{}/square{}.png", folder, state.range(0)));

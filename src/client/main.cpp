@@ -1,4 +1,5 @@
 #include <SDL.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdio>
@@ -81,6 +82,7 @@ int main(int count, char** words) {
     engine::MarkMainThread();
     Open(options);
     int code = 0;
+    bool again = false;
     {
         engine::World world;
         auto& graphics = world.Get<engine::Graphics>();
@@ -104,8 +106,14 @@ int main(int count, char** words) {
         world.LoadScene("splash");
         if (options.play.empty()) RunInRealTime(world);
         else code = Play(world, options.play).Run();
+        again = options.play.empty() && world.Get<engine::Phone>().restartAsked;
         world.Shutdown();
     }
     engine::ThePreferences().Save();
+    if (again) {
+        execv("/proc/self/exe", words);
+        std::perror("the game can't start itself again");
+        return 1;
+    }
     return code;
 }

@@ -115,7 +115,9 @@ TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
 }
 
 TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
-    game.world.Get<engine::Phone>().Answer("getIsSDKInit", false);
+    Utility::PUtilState::channelId = -1;
+    const char* silent = R"({"later": {"initSDK": {"method": ""}}})";   // its SDK never gets ready
+    game.world.Get<engine::Phone>().Load(engine::Json::Parse(silent, "phone"), "phone");
     game.world.LoadScene("Init");
     game.Frames(3);
     EXPECT_FALSE(Utility::GameLog::sendErrorReport());

@@ -11,6 +11,7 @@
 #include "engine/graphics/render_context.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/sprite_renderer.h"
 #include "engine/scene/world.h"
 #include "render/pipeline/camera_post_process.h"
 #include "render/pipeline/render_pipeline.h"

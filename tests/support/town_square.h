@@ -4,14 +4,17 @@
 
 #include "engine/base/json.h"
 #include "engine/content/bundle.h"
+#include "engine/content/asset_kinds.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/light.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/render_settings.h"
+#include "engine/graphics/sprite_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "render/pipeline/camera_post_process.h"
 
 /// The sample town's square in a world: models, sun, sky and a camera, for tests and benchmarks of the pictures.
 /// The models are packed once and kept in the build folder.
@@ -56,7 +59,23 @@ struct TownSquare {
     SceneObject* Put(const std::string& model, vec3 position, float yaw = 0, float scale = 1) {
         auto* found = static_cast<Template*>(world.findAsset(model, TypeFor<Template>()));
         if (!found) return nullptr;
-        return Instantiate(*found->Root(), position, FromEuler({0, yaw, 0}), root)->Place().SetLocalScale(vec3(scale)), nullptr;
+        SceneObject* made = Instantiate(*found->Root(), position, FromEuler({0, yaw, 0}), root);
+        made->Place().SetLocalScale(vec3(scale));
+        return made;
+    }
+
+    /// Puts a figure into a moment of one of its clips: Pose(*hero, "models/people/1_101.glb:run", 0.2f)
+    void Pose(SceneObject& figure, const std::string& clip, float time) {
+        auto* asset = static_cast<ClipAsset*>(world.findAsset(clip, TypeFor<ClipAsset>()));
+        if (!asset) return;
+        for (const ClipCurve& curve : asset->clip.curves) {
+            SceneObject* target = curve.path.empty() ? &figure : figure.Find(curve.path);
+            if (!target) continue;
+            float v[4] = {};
+            curve.Sample(time, v);
+            if (curve.property == "localPosition") target->Place().SetLocalPosition({v[0], v[1], v[2]});
+            else if (curve.property == "localRotation") target->Place().SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
+        }
     }
 
     static void OpenModels() {
@@ -67,6 +86,36 @@ struct TownSquare {
         BuildPackage(content.string(), package.string(), {.jobs = 2});
         for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
             if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle") Bundle::Open(file.path().string());
+    }
+};
+
+/// The square with everything in it: sun with soft shadows, sky, glass, a figure in a pose, and an interface over all.
+struct TownScene {
+    TownSquare town;
+    SceneObject* hero;
+    explicit TownScene(World& world) : town(world) {
+        hero = town.Put("models/people/1_101.glb", {1.2f, 0, -9.5f}, 200);
+        town.Pose(*hero, "models/people/1_101.glb:run", 0.2f);
+        town.Put("models/town/glass_pane.glb", {-1.2f, 0, -9.8f}, 10);
+        town.camera->Place().SetPosition({1, 2.6f, -14});
+        town.camera->Place().LookAt({0, 1.6f, -4});
+        town.camera->cullingMask = ~(1 << 5);
+        auto* plain = new PostProcessingAsset;
+        plain->bloomEnable = plain->distortionEnable = false;
+        auto* ui = world.NewObject("UI")->AddComponent<Camera>();
+        ui->clear = CameraClear::Depth, ui->depth = 1, ui->cullingMask = 1 << 5;
+        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;   // no second bloom over the picture
+        ui->orthographic = true, ui->orthographicSize = 1;
+        ui->Place().SetPosition({0, 500, -5});
+        auto* plate = world.NewObject("Plate")->AddComponent<SpriteRenderer>();
+        auto* texture = Texture::Make(8, 8);
+        for (int y = 0; y < 8; ++y)
+            for (int x = 0; x < 8; ++x) texture->SetPixel(x, y, y > 5 ? Color{1, 0.8f, 0.2f, 1} : Color{0.1f, 0.15f, 0.3f, 0.7f});
+        texture->SetFilter(gpu::Filter::Point);
+        plate->SetSprite(Sprite::Whole(texture));
+        plate->Owner().SetLayer(5);
+        plate->Place().SetPosition({-1.2f, 500.7f, 0});
+        plate->Place().SetLocalScale({12, 4, 1});
     }
 };
 }  // namespace engine

@@ -35,15 +35,18 @@ void SurfaceVertex() {
     gl_Position = WorldToClip(vWorld);
 }
 #else
+/// Of the side that is seen.
+vec3 FlatNormal() { return normalize(gl_FrontFacing ? vNormal : -vNormal); }
+
 vec3 PixelNormal() {
-    vec3 flat_ = normalize(vNormal), bump = texture(_NormalTex, vUv).xyz * 2.0 - 1.0;
+    vec3 flat_ = FlatNormal(), bump = texture(_NormalTex, vUv).xyz * 2.0 - 1.0;
     if (dot(vTangent.xyz, vTangent.xyz) < 0.25) return flat_;
     vec3 tangent = normalize(vTangent.xyz), across = cross(flat_, tangent) * (vTangent.w < 0.0 ? -1.0 : 1.0);
     return normalize(tangent * bump.x + across * bump.y + flat_ * max(bump.z, 0.01));
 }
 
 /// 0 where the surface faces the camera, 1 at its outline.
-float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)), 0.0); }
+float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
 vec4 Albedo() {
     vec4 color = texture(_MainTex, vUv) * _Color * vColor;

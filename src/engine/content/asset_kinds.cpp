@@ -7,7 +7,7 @@
 #include "engine/content/picture_data.h"
 #include "engine/content/shader_sources.h"
 #include "engine/graphics/graphics.h"
-#include "engine/graphics/mesh.h"
+#include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
@@ -157,7 +157,7 @@ ASSET_PREPARER("mesh", MeshData) {
 }
 ASSET_READER("mesh", Mesh) { return Mesh::Make(read.name, std::move(read.Prepared<MeshData>())); }
 /// A cube that fills a metre.
-ASSET_STAND_IN("mesh", Mesh) {
+static Mesh* MakeMissingMesh() {
     MeshData data;
     for (int side = 0; side < 6; ++side) {
         int axis = side / 2;
@@ -176,6 +176,7 @@ ASSET_STAND_IN("mesh", Mesh) {
     }
     return Mesh::Make("missing", std::move(data));
 }
+ASSET_STAND_IN("mesh", Mesh) { return MakeMissingMesh(); }
 
 ASSET_PREPARER("shader", ShaderSources) {
     if (!ReadShaderSources(read.bytes.Span(), data)) throw AssetFault("the shader is damaged");
@@ -227,11 +228,12 @@ ASSET_READER("material", Material) {
     material->name = read.name;
     return material;
 }
-ASSET_STAND_IN("material", Material) {
+static Material* MakeMissingMaterial() {
     auto* material = Material::Make("Kalvo/Standard/SimplePBR");
     material->SetColor("_Color", {1, 0, 1, 1});
     return material;
 }
+ASSET_STAND_IN("material", Material) { return MakeMissingMaterial(); }
 
 ASSET_PREPARER("variants", Json) { ReadJsonAsset(read, data); }
 ASSET_READER("variants", ShaderVariants) {
@@ -266,10 +268,27 @@ void ShaderVariants::WarmUp() {
 
 ASSET_PREPARER("template", Json) { ReadJsonAsset(read, data); }
 ASSET_READER("template", Template) { return Template::FromJson(*read.world, read.Prepared<Json>(), read.path); }
-/// An object that says what is missing, where the template would have stood.
-ASSET_STAND_IN("template", Template) {
-    return Template::FromJson(World::Current(), Json::Parse(R"({"name": "missing template"})", "stand-in"), "");
+namespace {
+/// What stand-ins of templates show; as long-lived as their world.
+struct MissingTemplate {
+    explicit MissingTemplate(World&) : mesh(MakeMissingMesh()), material(MakeMissingMaterial()) {}
+    ~MissingTemplate() { DestroyNow(mesh.Get()), DestroyNow(material.Get()); }
+    Ref<Mesh> mesh;
+    Ref<Material> material;
+};
+/// A magenta cube where the template's tree would have stood.
+Template* MakeMissingTemplate() {
+    World& world = World::Current();
+    auto* made = Template::FromJson(world, Json::Parse(R"({"name": "missing template", "components": [{"type": "engine.MeshRenderer"}]})", "stand-in"), "");
+    auto& parts = world.Get<MissingTemplate>();
+    if (auto* renderer = made->Root()->GetComponent<MeshRenderer>()) {
+        renderer->SetMesh(parts.mesh.Get());
+        renderer->SetSharedMaterial(parts.material.Get());
+    }
+    return made;
 }
+}  // namespace
+ASSET_STAND_IN("template", Template) { return MakeMissingTemplate(); }
 
 namespace {
 bool MovesItsVertices(AssetRead& read, const std::string& path) {
@@ -313,9 +332,7 @@ ASSET_READER("model", Template) {
     for (auto* skin : model->Root()->GetComponentsBelow<SkinnedMeshRenderer>(true)) skin->BindBones(*model->Root());
     return model;
 }
-ASSET_STAND_IN("model", Template) {
-    return Template::FromJson(World::Current(), Json::Parse(R"({"name": "missing model"})", "stand-in"), "");
-}
+ASSET_STAND_IN("model", Template) { return MakeMissingTemplate(); }
 
 // --- for scripts ----------------------------------------------------------------------------------------------------
 

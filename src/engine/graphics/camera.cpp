@@ -126,6 +126,7 @@ DESCRIBE(Camera) {
     type.Field<&Camera::nearPlane>("nearPlane");
     type.Field<&Camera::farPlane>("farPlane");
     type.Field<&Camera::viewport>("viewport");
+    type.Field<&Camera::depthTextureMode>("depthTextureMode");
     type.Field<&Camera::depth>("depth");
     type.Field<&Camera::clear>("clear");
     type.Field<&Camera::background>("background");

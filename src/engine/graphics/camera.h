@@ -47,6 +47,7 @@ public:
     std::array<float, 32> layerDistances{};
     void SetLayerDistance(int layer, float distance);
     bool invertCulling = false;    // for mirrored projections
+    int depthTextureMode = 0;      // which depth textures it should leave behind: 1 depth, 2 normals, 4 motion
 
     bool Sees(int layer) const { return uint32_t(cullingMask) >> (layer & 31) & 1; }
 

@@ -1,5 +1,6 @@
 #include "engine/phone/device.h"
 
+#include <sys/sysinfo.h>
 #include <sys/utsname.h>
 
 #include "engine/base/codec.h"
@@ -34,6 +35,11 @@ engine::Platform Device::Platform() {
     std::string kind = FromPhoneFile("platform", "android");
     if (kind == "android") return engine::Platform::Android;
     return kind == "iphone" ? engine::Platform::IPhone : kind == "mac" ? engine::Platform::Mac : engine::Platform::Other;
+}
+int Device::MemorySize() {
+    struct sysinfo machine{};
+    int megabytes = sysinfo(&machine) == 0 ? int(uint64_t(machine.totalram) * machine.mem_unit >> 20) : 0;
+    return World::Exists() ? int(World::Current().Get<Phone>().Settings()["memory"].Int(megabytes)) : megabytes;
 }
 std::string Device::ApplicationVersion() { return FromPhoneFile("version", "1.0.0"); }
 }  // namespace engine

@@ -15,6 +15,8 @@ struct Device {
     /// The same in every run: made at random once and kept in the preferences, unless the file gives one.
     static std::string Id();
     static engine::Platform Platform();
+    /// Megabytes of memory: "memory" in the file, else the machine's.
+    static int MemorySize();
     /// The version of the installed application.
     static std::string ApplicationVersion();
 };

@@ -1,5 +1,7 @@
 #include "engine/phone/phone.h"
 
+#include <SDL.h>
+
 #include <fstream>
 #include <set>
 
@@ -31,12 +33,10 @@ std::string ProcessorName() {
 const std::map<std::string, Value>& PlainAnswers() {
     static const std::map<std::string, Value> answers{
         {"onGetPlatFormID", "3"}, {"onGetPlatChannelID", "1"}, {"onGetModelInfo", "linux-phone"}, {"onGetIpInfo", "127.0.0.1"},
-        {"getNotchSize", 0}, {"getBatteryLevel", 57}, {"getWifiLevel", 3}, {"getNetLevel", 3}, {"getNetWorkType", 1},
-        {"getOperatorName", "loopback"}, {"TryGetBrightness", 128}, {"TrySetBrightness", true}, {"getScreenBrightness", 128},
+        {"getNotchSize", 0}, {"getBatteryLevel", 57}, {"getNetWorkType", 1}, {"getOperatorName", "loopback"},
         {"getSystemVersion", "12"}, {"isSimulator", 0}, {"startGpsLocate", true}, {"isGpsEnabled", true},
-        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"setAppScreenBrightness", {}},
-        {"InitAddObserverNetWorkChange", {}}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"requestLocatePermission", {}},
-        {"openGPS", {}}, {"copyTextToClipboard", {}}, {"gotoAppDetailIntent", {}}, {"savePng", {}}, {"RestartApp", {}},
+        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"requestLocatePermission", {}},
+        {"openGPS", {}}, {"gotoAppDetailIntent", {}},
         {"InstallApk", {}}, {"onGetVRAKPermissions", {}}, {"initSDK", {}}, {"SDKRegister", {}}, {"SDKAccountSwitch", {}},
         {"SDKCancelPrivacy", {}}, {"ToSdkQuitGame", {}}, {"SDKPrivacy", {}}, {"checkNeedPermissionState", {}},
         {"onDeleteAccount", {}}, {"SDKOpenCancellation", {}}, {"SDKStartChatWeb", {}}, {"OpenInnerUrl", {}},
@@ -50,16 +50,12 @@ const std::map<std::string, Value>& PlainAnswers() {
 }  // namespace
 
 Phone::Phone(World& world) : world_(world) {
-    const std::string player = R"({"uid":"player","token":"stand-in"})";
-    later_ = {{"initSDK", {"OnFunc_SDKInit"}}, {"onLogin", {"loginSuccess", player, true}},
-              {"SDKLogin", {"ZuvologinSuccess", player, true}}, {"SDKLogout", {"OnSDKLogout", "", true}},
-              {"onQuoranLogout", {"OnQuoranlogout_Success", "", true}}, {"onClusterSdkLogout", {"OnSDKLogout", "", true}},
-              {"SDKCertification", {"OnBraskSDKCertification_Success", "1", true}}};
-    Answer("getIsSDKInit", [this](const Rest&) -> Value {
-        for (auto& asked : calls)
-            if (asked.method == "initSDK") return true;
-        return false;
-    });
+    Answer("getIsSDKInit", [this](const Rest&) -> Value { return ready_; });
+    AddDeviceAnswers();
+    world_.At(Stage::Arrivals, [this] { RunDue(); });
+}
+
+void Phone::AddDeviceAnswers() {
     Answer("onGetIMEIInfo", [id = std::string()](const Rest&) mutable -> Value {
         if (id.empty()) id = HexEncode(RandomBytes(8));
         return id;
@@ -68,7 +64,48 @@ Phone::Phone(World& world) : world_(world) {
     Answer("onGetScreenWidth", [this](const Rest&) -> Value { return settings_["width"].Text("1334"); });
     Answer("onGetScreenHeight", [this](const Rest&) -> Value { return settings_["height"].Text("750"); });
     Answer("onGetAvailableInternalMemorySize", [](const Rest&) -> Value { return Print("{}", FreeSpace(TheFolders().data)); });
-    world_.At(Stage::Arrivals, [this] { RunDue(); });
+    for (const char* method : {"getWifiLevel", "getNetLevel"})   // full strength on the scale that is asked for
+        Answer(method, [](const Rest& given) -> Value { return given.values.empty() ? 0 : given.values[0].Int() - 1; });
+    for (const char* method : {"TryGetBrightness", "getScreenBrightness"})
+        Answer(method, [this](const Rest&) -> Value { return brightness_; });
+    for (const char* method : {"TrySetBrightness", "setAppScreenBrightness"}) {
+        Answer(method, [this](const Rest& given) -> Value {
+            if (!given.values.empty()) brightness_ = int(given.values[0].Int());
+            return true;
+        });
+    }
+    Answer("InitAddObserverNetWorkChange", [this](const Rest&) -> Value {
+        watched_ = reachability;
+        return {};
+    });
+    Answer("copyTextToClipboard", [](const Rest& given) -> Value {
+        if (!given.values.empty() && SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(given.values[0].Text().c_str());
+        return {};
+    });
+    Answer("savePng", [this](const Rest& given) -> Value {   // name, path
+        if (given.values.size() != 2) throw PhoneError("savePng wants a name and a path");
+        std::string name = NameOf(given.values[0].Text()), from = given.values[1].Text();
+        if (ExtensionOf(name).empty()) name += ".png";
+        auto to = SafeJoin(PicturesFolder(), name);
+        if (!to || !CopyFile(from, *to)) throw PhoneError(Print("savePng: {} can't be kept as \"{}\"", from, name));
+        return {};
+    });
+    Answer("InstallApk", [](const Rest& given) -> Value {
+        Log("the phone would install {} now", given.values.empty() ? "nothing" : given.values[0].Text());
+        return {};
+    });
+    Answer("RestartApp", [this](const Rest&) -> Value {
+        restartAsked = true;
+        world_.Quit();
+        return {};
+    });
+}
+
+std::string Phone::PicturesFolder() const { return settings_["pictures"].Text(TheFolders().data + "/pictures"); }
+
+void Phone::Vibrate() {
+    ++vibrations;
+    Log("the phone vibrates");
 }
 
 void Phone::Answer(const std::string& method, Value value) {
@@ -76,11 +113,37 @@ void Phone::Answer(const std::string& method, Value value) {
 }
 void Phone::Answer(const std::string& method, Callback<Value(Rest)> answer) { answers_[method] = std::move(answer); }
 
+/// What the SDKs of the channels call back, by what the game asked of them.
+const Phone::Later* Phone::LaterFor(const std::string& method) {
+    if (auto given = later_.find(method); given != later_.end()) return &given->second;
+    static const std::string player = R"({"uid":"player","token":"stand-in"})";
+    static const Later initialised{"OnFunc_SDKInit"}, aggregated{"loginSuccess", player, true}, login{"ZuvologinSuccess", player, true},
+        loginOf4{"BraskLoginSuccess", player, true}, loginOf2{"QrxLoginSuccess", player, true}, logout{"OnSDKLogout", "", true},
+        logoutOf4{"OnBraskSDKLogout", "", true}, logoutOf2{"OnQuoranlogout_Success", "", true},
+        certified{"OnBraskSDKCertification_Success", "1", true}, place{"OnLocationChanged", "31.2304,121.4737", true};
+    if (method == "initSDK") return &initialised;
+    if (method == "onLogin") return &aggregated;
+    if (method == "onClusterSdkLogout") return &logout;
+    if (method == "onQuoranLogout") return &logoutOf2;
+    if (method == "SDKCertification") return &certified;
+    if (method == "startGpsLocate") return &place;
+    if (method != "SDKLogin" && method != "SDKLogout") return nullptr;
+    int64_t channel = AnswerTo("onGetPlatFormID", {}).Int();
+    if (method == "SDKLogout") return channel == 4 ? &logoutOf4 : &logout;
+    return channel == 4 ? &loginOf4 : channel == 2 || channel == 12 || channel == 13 ? &loginOf2 : &login;
+}
+
 Value Phone::Call(const std::string& method, const std::vector<Value>& arguments) {
-    if (!hasActivity) throw PhoneError(Print("{}: the phone has no activity", method));
+    // This one belongs to a class of its own, which is always there.
+    if (!hasActivity && method != "InitAddObserverNetWorkChange") throw PhoneError(Print("{}: the phone has no activity", method));
     calls.push_back({method, arguments});
-    if (auto later = later_.find(method); later != later_.end() && !later->second.method.empty())
-        due_.push_back({world_.clock.realTime + double(later->second.after), later->second});
+    Value answer = AnswerTo(method, arguments);
+    if (const Later* later = LaterFor(method); later && !later->method.empty())
+        due_.push_back({world_.clock.realTime + double(later->after), *later});
+    return answer;
+}
+
+Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& arguments) {
     if (auto answer = answers_.find(method); answer != answers_.end()) return answer->second(Rest{arguments});
     auto& plain = PlainAnswers();
     if (auto answer = plain.find(method); answer != plain.end()) return answer->second;
@@ -115,6 +178,10 @@ void Phone::Receive(const std::string& method, const std::string& text) {
 }
 
 void Phone::RunDue() {
+    if (watched_ != -1 && watched_ != reachability) {
+        watched_ = reachability;
+        Deliver("AddObserverNetWorkChangeCallBack", nullptr);
+    }
     auto now = std::exchange(due_, {});
     for (auto& due : now) {
         if (due.time > world_.clock.realTime) due_.push_back(due);
@@ -124,6 +191,7 @@ void Phone::RunDue() {
 
 void Phone::Deliver(const std::string& method, const std::string* text) {
     if (!fromPhone.count(method)) return Warn("the phone called \"{}\", which it may not", method);
+    if (method == "OnFunc_SDKInit") ready_ = true;
     std::vector<Ref<Component>> receivers;
     world_.EachRoot([&](SceneObject& root) {
         root.Walk([&](SceneObject& object) {

@@ -9,7 +9,8 @@
 /// The phone under the game: its activity is called by method name and calls back by method name.
 /// On this system a stand-in plays it. It answers, in this order, from what a test or play file set with `Answer`, from
 /// the file given with --phone, and from the defaults in phone.cpp. Calls that a real phone answers later are answered
-/// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login.
+/// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login, by the names that the channel's SDK
+/// has for them (the channel is what onGetPlatFormID answers). Nothing that it is handed is ever executed.
 ///
 /// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the main
 /// thread, in a later frame. Everything else is refused with a warning.
@@ -52,8 +53,17 @@ public:
     };
     std::vector<Asked> calls;   // all since the start
 
-    /// 0 none, 1 the carrier's network, 2 a local one.
+    /// 0 none, 1 the carrier's network, 2 a local one. Once InitAddObserverNetWorkChange was called, the phone tells of
+    /// changes with AddObserverNetWorkChangeCallBack.
     int reachability = 2;
+
+    /// Shakes the phone once.
+    void Vibrate();
+    int vibrations = 0;
+    /// Where the phone keeps pictures: "pictures" in the file, else a folder of the game's data.
+    std::string PicturesFolder() const;
+    /// Set with the game's end by RestartApp: the program starts itself again.
+    bool restartAsked = false;
 
 private:
     struct Later {
@@ -67,11 +77,17 @@ private:
     };
     void Deliver(const std::string& method, const std::string* text);
     void RunDue();
+    void AddDeviceAnswers();
+    Value AnswerTo(const std::string& method, const std::vector<Value>& arguments);
+    const Later* LaterFor(const std::string& method);
 
     World& world_;
     std::map<std::string, Callback<Value(Rest)>> answers_;
     std::map<std::string, Later> later_;
     std::vector<Due> due_;
+    bool ready_ = false;          // OnFunc_SDKInit is out
+    int watched_ = -1;            // the reachability told last; -1: nobody asked for it
+    int brightness_ = 128;
     Json settings_;
 };
 }  // namespace engine

@@ -9,7 +9,7 @@
 /// A script's error is logged with its traceback and gives the empty result; equal when made from the same Lua function.
 /// Example:
 ///     Callback<void(bool)> onChanged;      // described as a field: toggle.onChanged = function(on) ... end
-///     Event<vec2> onScrolled;              // list.onScrolled:Add(f)   list.onScrolled:Remove(f)
+///     Event<vec2> onScrolled;              // list.onScrolled:Add(f)  :Remove(f)  :Call({ x = 0, y = 1 })
 namespace engine {
 
 template <class Signature> class Callback;
@@ -66,6 +66,8 @@ public:
     virtual void Remove(LuaFunction function) = 0;   // the one added last among equal ones
     virtual void RemoveAll() = 0;
     virtual int Count() const = 0;
+    /// Calls them with the values from a stack index on, as scripts do it.
+    virtual void CallFrom(lua_State* L, int first) = 0;
 };
 
 template <class... A> class Event {
@@ -83,13 +85,7 @@ public:
     int Count() const { return list_ ? list_->Count() : 0; }
 
     void operator()(A... arguments) const {
-        if (!list_) return;
-        Ptr<Listeners> keep = list_;
-        auto now = keep->entries;   // those of this moment; who is removed meanwhile is not called any more
-        for (const Function& function : now) {
-            if (keep->changed && std::find(keep->entries.begin(), keep->entries.end(), function) == keep->entries.end()) continue;
-            function(arguments...);
-        }
+        if (list_) list_->Call(arguments...);
     }
 
     Ptr<EventList> Shared() const { return &List(); }
@@ -102,6 +98,20 @@ private:
         void Remove(LuaFunction function) override { Take(Function(std::move(function))); }
         void RemoveAll() override { entries.clear(), changed = true; }
         int Count() const override { return int(entries.size()); }
+        void CallFrom(lua_State* L, int first) override {
+            [&]<size_t... I>(std::index_sequence<I...>) {
+                std::tuple<std::remove_cvref_t<A>...> taken{Convert<std::remove_cvref_t<A>>::Read(L, first + int(I))...};
+                Call(std::get<I>(taken)...);
+            }(std::index_sequence_for<A...>());
+        }
+        void Call(A... arguments) {
+            Ptr<Listeners> keep(this);
+            auto now = entries;   // those of this moment; who is removed meanwhile is not called any more
+            for (const Function& function : now) {
+                if (changed && std::find(entries.begin(), entries.end(), function) == entries.end()) continue;
+                function(arguments...);
+            }
+        }
         void Take(const Function& function) {
             for (size_t i = entries.size(); i-- > 0;)
                 if (entries[i] == function) return void((entries.erase(entries.begin() + long(i)), changed = true));

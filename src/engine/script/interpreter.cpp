@@ -750,5 +750,11 @@ DESCRIBE(EventList) {
     type.Method<&EventList::Remove>("Remove");
     type.Method<&EventList::RemoveAll>("RemoveAll");
     type.Method<&EventList::Count>("Count");
+    type.Raw("Call", [](lua_State* L) {
+        return detail::Guarded(L, [L] {
+            static_cast<EventList*>(ReadSelf(L, TypeFor<EventList>()))->CallFrom(L, 2);
+            return 0;
+        });
+    });
 }
 }  // namespace engine

@@ -9,7 +9,7 @@
 #include "engine/content/content_files.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/material.h"
-#include "engine/graphics/mesh.h"
+#include "engine/graphics/mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 
@@ -195,7 +195,8 @@ TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     EXPECT_THAT(lines, ElementsAre(testing::AllOf(HasSubstr("a/x.file"), HasSubstr("a.bundle"), HasSubstr("built"))));
     EXPECT_FALSE(bundle->Load<Mesh>("x")->data.indices.empty());
     EXPECT_TRUE(bundle->Load<Material>("x"));
-    EXPECT_TRUE(bundle->Load<Template>("x")->Root());
+    auto* cube = bundle->Load<Template>("x")->Root()->GetComponent<MeshRenderer>();
+    EXPECT_TRUE(cube && cube->GetMesh() && cube->SharedMaterial());
     EXPECT_TRUE(bundle->Load<ClipAsset>("x"));
     EXPECT_FALSE(Bundle::Open(folder / "none.bundle"));
     EXPECT_THAT(lines.back(), HasSubstr("none.bundle"));
@@ -220,6 +221,10 @@ TEST_F(BundleTest, ModelsAreTemplatesWithTheirTreeAndRenderers) {
     EXPECT_EQ(children[0]->name, "Hips");
     EXPECT_EQ(children[1]->name, "Last");
     EXPECT_EQ(hero->Root()->Find("Hips/Sword")->Place().LocalPosition(), vec3(-1, 2, 3));
+    auto* renderer = hero->Root()->Find("Hips/Sword")->GetComponent<MeshRenderer>();
+    ASSERT_TRUE(renderer);
+    EXPECT_EQ(renderer->GetMesh(), bundle->Load<Mesh>("hero"));
+    EXPECT_EQ(renderer->SharedMaterial(), bundle->Load<Material>("hero"));
     auto* mesh = bundle->Load<Mesh>("hero");
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->data.positions.size(), 3u);

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/files.h"
+#include "engine/base/log.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "support/temporary_folder.h"
 
 namespace engine {
 
@@ -19,6 +22,35 @@ DESCRIBE(SdkListener) {
     type.Method<&SdkListener::OnFunc_SDKInit>("OnFunc_SDKInit");
     type.Method<&SdkListener::loginSuccess>("loginSuccess");
     type.Method<&SdkListener::Secret>("Secret");
+}
+
+TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {
+    for (auto [channel, login, logout] : {std::tuple{"3", "ZuvologinSuccess", "OnSDKLogout"}, {"4", "BraskLoginSuccess", "OnBraskSDKLogout"},
+                                          {"12", "QrxLoginSuccess", "OnSDKLogout"}}) {
+        World world;
+        Phone& phone = world.Get<Phone>();
+        phone.Answer("onGetPlatFormID", channel);
+        std::vector<std::string> warnings;
+        int id = AddLogListener([&](const LogLine& line) { warnings.push_back(line.text); });
+        phone.Call("SDKLogin");
+        phone.Call("SDKLogout");
+        world.Frame(0.1);
+        RemoveLogListener(id);
+        ASSERT_EQ(warnings.size(), 2u);   // each call finds nobody, and the phone says which it was
+        EXPECT_NE(warnings[0].find(login), std::string::npos) << warnings[0];
+        EXPECT_NE(warnings[1].find(logout), std::string::npos) << warnings[1];
+    }
+}
+
+TEST(PhoneTest, PicturesAreKeptUnderTheirBareName) {
+    TemporaryFolder folder;
+    World world;
+    Phone& phone = world.Get<Phone>();
+    phone.Load(Json::Parse(Print("{\"pictures\": \"{}\"}", folder.path + "/pictures"), "p"), "p");
+    WriteFile(folder.path + "/shot", "picture");
+    phone.Call("savePng", {"../../boss", folder.path + "/shot"});
+    EXPECT_EQ(ReadFile(folder.path + "/pictures/boss.png"), "picture");
+    EXPECT_THROW(phone.Call("savePng", {"boss", folder.path + "/missing"}), PhoneError);
 }
 
 TEST(PhoneTest, AnswersLaterAndReachesOnlyListedNames) {

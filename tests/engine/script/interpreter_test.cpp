@@ -166,7 +166,9 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     EXPECT_TRUE(Run("local g = c.onHit; c.onHit = g; return g == c.onHit").Bool());
     Run("c.onCall:Add(f); c.onCall:Add(f); c.onCall:Remove(f)");
     creature.onCall("hey");
-    EXPECT_EQ(Run("return heard").Text(), "hey");
+    Run("c.onCall:Call('!')");
+    EXPECT_EQ(Run("return heard").Text(), "hey!");
+    EXPECT_ANY_THROW(Run("c.onCall:Call({})"));
     Run("c.onHit = function() error('ouch') end");
     EXPECT_EQ(creature.onHit(1), 0);   // logged
     auto kept = creature.onHit;

@@ -1,0 +1,138 @@
+#include "platform/device_info.h"
+
+#include "core/game_log.h"
+#include "engine/base/log.h"
+#include "engine/phone/phone.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+using engine::Value;
+
+static engine::Phone& ThePhone() { return engine::World::Current().Get<engine::Phone>(); }
+static Value AskPhone(const char* method, const std::vector<Value>& arguments = {}) { return ThePhone().Call(method, arguments); }
+/// What a missing activity turns into nothing.
+static Value AskIfThere(const char* method, const std::vector<Value>& arguments = {}) {
+    return ThePhone().HasActivity() ? AskPhone(method, arguments) : Value();
+}
+static bool TryNumber(const char* method, int32_t& value, const std::vector<Value>& arguments = {}) {
+    if (!ThePhone().HasActivity()) return false;
+    value = int32_t(AskPhone(method, arguments).Int());
+    return true;
+}
+static bool TryText(const char* method, std::string& value) {
+    value.clear();
+    if (!ThePhone().HasActivity()) return false;
+    value = AskPhone(method).Text();
+    return true;
+}
+
+bool DeviceInfo::TryGetNotchSize(int32_t& size) {
+    size = 0;
+    if (!TryNumber("getNotchSize", size)) return false;
+    GameLog::Log(engine::Print("调用了安卓的getNotchSize，size={}", size));
+    return true;
+}
+bool DeviceInfo::TryGetBatteryLife(float& life) {
+    life = -1;
+    int32_t percent;
+    if (!TryNumber("getBatteryLevel", percent)) return false;
+    life = float(percent) / 100;
+    return true;
+}
+bool DeviceInfo::TryGetBrightness(int32_t& value) { return value = -1, TryNumber("TryGetBrightness", value) && value != -1; }
+bool DeviceInfo::TrySetBrightness(int32_t value) { return AskIfThere("TrySetBrightness", {value}).Bool(); }
+bool DeviceInfo::TryGetWifiLevel(int32_t numLevels, int32_t& level) { return level = -1, TryNumber("getWifiLevel", level, {numLevels}); }
+bool DeviceInfo::TryGetNetLevel(int32_t numLevels, int32_t& level) { return level = -1, TryNumber("getNetLevel", level, {numLevels}); }
+bool DeviceInfo::TryGetNetType(int32_t& type) { return type = -1, TryNumber("getNetWorkType", type); }
+bool DeviceInfo::TryGetNetName(std::string& name) { return TryText("getOperatorName", name); }
+bool DeviceInfo::TryGetCpuName(std::string& name) { return TryText("onGetCpuInfo", name); }
+
+int32_t DeviceInfo::GetNotchSize() {
+    int32_t size;
+    return TryGetNotchSize(size) ? size : 0;
+}
+std::string DeviceInfo::GetCpuName() {
+    std::string name;
+    return TryGetCpuName(name) ? name : "";
+}
+float DeviceInfo::GetBatteryLife() {
+    float life;
+    return TryGetBatteryLife(life) ? life : -1;
+}
+int32_t DeviceInfo::GetWifiLevel(int32_t numLevels) {
+    int32_t level;
+    return TryGetWifiLevel(numLevels, level) ? level : -1;
+}
+int32_t DeviceInfo::GetNetLevel(int32_t numLevels) {
+    int32_t level;
+    return TryGetNetLevel(numLevels, level) ? level : -1;
+}
+int32_t DeviceInfo::GetNetWorkType() {
+    int32_t type;
+    return TryGetNetType(type) ? type : 0;
+}
+std::string DeviceInfo::GetNewWorkName() {
+    std::string name;
+    return TryGetNetName(name) ? name : "";
+}
+int32_t DeviceInfo::GetBrightness() {
+    int32_t value;
+    return TryGetBrightness(value) ? value : -1;
+}
+void DeviceInfo::SetBrightness(int32_t value) { TrySetBrightness(value); }
+void DeviceInfo::setAppScreenBrightness(int32_t birghtessValue) { AskPhone("setAppScreenBrightness", {birghtessValue}); }
+int32_t DeviceInfo::getScreenBrightness() { return int32_t(AskPhone("getScreenBrightness").Int()); }
+
+float DeviceInfo::GetSystemVersion() {
+    std::string version = AskIfThere("getSystemVersion").Text();
+    auto dot = version.find('.');
+    if (dot != std::string::npos) version = version.substr(0, version.find('.', dot + 1));
+    float number = 0;
+    engine::Parse(version, number);
+    return number;
+}
+bool DeviceInfo::IsSimulator() { return AskPhone("isSimulator").Int() == 1; }
+
+void DeviceInfo::InitAddObserverNetWork() { AskPhone("InitAddObserverNetWorkChange"); }
+bool DeviceInfo::StartLocation(int64_t minTime, int64_t minDistance) {
+    return AskIfThere("startGpsLocate", {minTime, minDistance}).Bool();
+}
+void DeviceInfo::StopLocation() { AskIfThere("stopGpsLocate"); }
+void DeviceInfo::SetLocateType(int32_t type) { AskIfThere("setGpsLocateType", {type}); }
+bool DeviceInfo::IsGpsEnabled() { return AskIfThere("isGpsEnabled").Bool(); }
+void DeviceInfo::OpenGps(const std::string&, const std::string&, const std::string&, const std::string&) { AskIfThere("openGPS"); }
+bool DeviceInfo::IsLocatePermissionAccess() { return AskIfThere("isLocatePermissionAccess").Bool(); }
+void DeviceInfo::RequestLocatePermission() { AskIfThere("requestLocatePermission"); }
+int32_t DeviceInfo::CheckVrakPermissions() { return int32_t(AskIfThere("checkVrakPermissions").Int()); }
+void DeviceInfo::OnGetVRAKPermissions() { AskPhone("onGetVRAKPermissions"); }
+
+void DeviceInfo::CopyTextToClipboard(const std::string& text) { AskPhone("copyTextToClipboard", {text}); }
+void DeviceInfo::OpenAppDetailIntent(const std::string& pkgName) {
+    AskIfThere("gotoAppDetailIntent", {pkgName.empty() ? "com.brellix.glimora" : pkgName});
+}
+void DeviceInfo::SaveScreenShootToLocal(const std::string& picPath, const std::string& picName) {
+    AskPhone("savePng", {picName, picPath});   // the phone wants the name first
+}
+void DeviceInfo::RestartApp() { AskPhone("RestartApp"); }
+void DeviceInfo::InstallApk(const std::string& apkPath) {
+    engine::Log("installapk,path={}", apkPath);
+    AskPhone("InstallApk", {apkPath});
+}
+
+#define DEVICE(name) type.Static<&DeviceInfo::name>(#name)
+DESCRIBE(DeviceInfo) {
+    type.Summary("Questions to the phone, and small things that it does for the game.");
+    DEVICE(GetNotchSize), DEVICE(GetIsRoundedrectangle), DEVICE(GetCpuName), DEVICE(GetBatteryLife), DEVICE(GetWifiLevel);
+    DEVICE(GetNetLevel), DEVICE(GetNetWorkType), DEVICE(GetNewWorkName), DEVICE(GetBrightness), DEVICE(SetBrightness);
+    DEVICE(GetDeviceVersion), DEVICE(InitAddObserverNetWork), DEVICE(StartLocation), DEVICE(StopLocation), DEVICE(SetLocateType);
+    DEVICE(IsGpsEnabled), DEVICE(CopyTextToClipboard), DEVICE(IsAppInstalled), DEVICE(OpenAppDetailIntent), DEVICE(OpenGps);
+    DEVICE(IsLocatePermissionAccess), DEVICE(RequestLocatePermission), DEVICE(GetAsmRequestJsonData);
+    DEVICE(SaveScreenShootToLocal), DEVICE(GetTotalMemory), DEVICE(IsSimulator), DEVICE(RestartApp), DEVICE(InstallApk);
+    DEVICE(CheckVrakPermissions), DEVICE(OnGetVRAKPermissions), DEVICE(GetSystemVersion), DEVICE(setAppScreenBrightness);
+    DEVICE(getScreenBrightness), DEVICE(OnSDKLogin), DEVICE(OnSDKLogout), DEVICE(onDeleteAccount), DEVICE(OnQudaoZhifu);
+    DEVICE(OnSDKCustomizeEvent), DEVICE(OnSDKGetHestoral), DEVICE(OnSDKGetIsSDKInit);
+}
+#undef DEVICE
+
+}  // namespace ZQ::Utility

@@ -1,0 +1,281 @@
+#include "platform/game_manager.h"
+
+#include "core/app_facade.h"
+#include "core/game_const.h"
+#include "core/game_log.h"
+#include "core/utility/format.h"
+#include "core/utility/prefs_util.h"
+#include "core/utility/putil_state.h"
+#include "engine/graphics/graphics.h"
+#include "engine/phone/phone.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "platform/device_info.h"
+
+namespace ZQ::Mgr {
+using engine::Value;
+using Utility::DeviceInfo;
+using Utility::Format;
+using Utility::GameLog;
+using Utility::PrefsUtil;
+using Utility::PUtilState;
+
+namespace {
+// Neighbours that may not be part of the client are reached by name: without them nothing happens.
+
+/// The recorder of the log files.
+constexpr const char* logFile = "OutputLogFile";
+
+/// Calls a member that the instance may lack.
+void TellIfThere(engine::Instance* instance, const char* method, const std::vector<Value>& arguments = {}) {
+    if (instance && !TypeOf(*instance).FindMethods(method).empty()) engine::CallByName(*instance, method, arguments);
+}
+/// 1 while the download of the sub-packages rests.
+int64_t DownloadStage(const Value& updater) {
+    engine::Instance* instance = updater.AnyInstance();
+    const engine::Field* field = instance ? TypeOf(*instance).FindField("downloadStage") : nullptr;
+    engine::References plain;
+    plain.enumNames = false;
+    return field ? field->ToJson(instance, plain).Int(1) : 1;
+}
+}  // namespace
+
+// --- life -----------------------------------------------------------------------------------------------------------
+
+void GameManager::WhenCreated() {
+    UIPage::WhenCreated();
+    PUtilState::InitInfo();
+    InitPlatformInfo();
+    mobileName = getModeInfo();
+    mobileIMEI = getIMEIInfo();
+    isCodeEncrypt = PrefsUtil::GetInt("isCodeEncrypt");
+    timeOffsetBuffer.Init();
+    auto* runner = dynamic_cast<engine::Component*>(facade()->GetManager("AsyncRequestManager"));
+    (runner ? runner : this)->StartRoutine(PUtilState::InitCommonCfg());
+    InitScreenScale();
+    engine::SetStaticByName(logFile, "recordLogFile", true);
+    PUtilState::mobileIMEI = mobileIMEI;
+    notchSize = DeviceInfo::GetNotchSize();
+    IsRoundedrectangle = DeviceInfo::GetIsRoundedrectangle();
+    GameLog::Log(Format("判断当前iPhone机型是否为圆角屏:    {0}", IsRoundedrectangle));
+    resUpdater = engine::ReadStaticByName("ZQ.Mgr.ResourcesUpdater", "instance");
+    tarResUpdater = engine::ReadStaticByName("ZQ.Mgr.TargetResourcesUpdater", "Instance");
+    initSDK();
+    PUtilState::platformId = getPlatFormID();
+    PUtilState::channelId = getPlatChannelID();
+}
+
+void GameManager::WhenDestroyed() {
+    UIPage::WhenDestroyed();
+    if (LuaManager* lua = AppFacade::luaManager(); lua && LuaResManager::initialized) {
+        lua->Close();
+        LuaResManager::initialized = false;
+    }
+    TellIfThere(tarResUpdater.AnyInstance(), "OnDestroy");
+}
+
+void GameManager::InitScreenScale() {
+    auto& graphics = GetWorld().Get<engine::Graphics>();
+    Const::GameConst::originScreenWidth = originScreenWidth = graphics.Width();
+    Const::GameConst::originScreenHeight = originScreenHeight = graphics.Height();
+    screenScale = PrefsUtil::GetInt("_SCREEN_SCALE", 100);
+    if (screenScale <= 0) screenScale = 100;
+}
+
+void GameManager::EachFrame(float seconds) {
+    UpdateFPS();
+    if (tFogLerp <= 1) {
+        tFogLerp = fogLerpTime > 0 ? tFogLerp + seconds / fogLerpTime : 2;
+        nowFogSetting = FogSetting::Lerp(nowFogSetting, targetFogSetting, tFogLerp);
+        nowFogSetting.Apply();
+    }
+    UpdateReachability();
+}
+
+void GameManager::UpdateFPS() {
+    float frame = GetWorld().clock.realDelta;
+    gameFps = frame > 1e-6f ? int32_t(1 / frame) : 0;
+}
+
+void GameManager::UpdateReachability() {
+    double now = GetWorld().clock.time;
+    if (now < double(nextTime)) return;
+    nextTime = float(now + 3);
+    int reachability = GetWorld().Get<engine::Phone>().reachability;
+    if (reachability == networkReachability) return;
+    networkReachability = reachability;
+    facade()->SendMessageCommand("REFRASH_INTERNET_STATE");
+}
+
+void GameManager::OnApplicationFocus(bool focus) {
+    if (focus && DownloadStage(tarResUpdater) != 1) TellIfThere(tarResUpdater.AnyInstance(), "StartSmallBundlesDownload");
+    facade()->SendMessageCommand("APPLICATION_FOCUS", focus);
+    // The player left the SDK's login and came back: it has closed meanwhile.
+    if (focus && isClickZUVO && isFocus && platFormID == 3) OnZuvologin();
+    isFocus = !focus;
+}
+
+void GameManager::OnApplicationPause(bool pause) {
+    if (pause && DownloadStage(tarResUpdater) != 1) {
+        GameLog::Log("停止分包下载1111");
+        StopSubPackages();
+    }
+    facade()->SendMessageCommand("TOGGLE_BACKBROUND", pause);
+    facade()->SendMessageCommand("APPLICATION_PAUSE", pause);
+}
+
+void GameManager::OnApplicationQuit() {
+    facade()->SendMessageCommand("APPLICATION_QUIT");
+    OnLogoutByPlatform();
+}
+
+void GameManager::StopSubPackages() { TellIfThere(tarResUpdater.AnyInstance(), "StopSmallBundleDownload"); }
+
+void GameManager::AddObserverNetWorkChangeCallBack() {
+    if (lastStatus == networkReachability) return;
+    lastStatus = networkReachability = 0;
+    GameLog::Log("停止分包下载222");
+    StopSubPackages();
+}
+
+// --- messages -------------------------------------------------------------------------------------------------------
+
+void GameManager::OnMessage(Core::IMessage& message) {
+    const std::string& name = message.name();
+    const Value& body = message.body();
+    if (name == "onGetServerTime") {
+        timeOffsetBuffer.Input(body.Table().Get<double>(1));
+        timeOffset = timeOffsetBuffer.Output();
+    } else if (name == "resetServerTime") {
+        GameLog::Log("Server Time Reset");
+        timeOffsetBuffer.Reset();
+    } else if (name == "CHANGE_SETTING_SHOW_COLLIDER") {
+        TellIfThere(this, "ShowColliderInScene", {gameSetting().Get("showCollider", false)});
+    } else if (name == "enableLogUpload") {
+        engine::SetStaticByName(logFile, "recordLogFile", body.Bool());
+        engine::CallStaticByName(logFile, "TempToCurrent");
+    } else if (name == "OUTPUT_LOG_FILE") {
+        bool on = body.Bool();
+        GameLog::LogError(Format("isOutput---{0}", on));
+        engine::SetStaticByName(logFile, "recordLogFile", on);
+        GameLog::InitLog(on, on, "");
+    }
+}
+
+// --- settings and clock ---------------------------------------------------------------------------------------------
+
+static engine::LuaTable ScriptTable(engine::LuaTable& cache, const char* path) {
+    LuaManager* lua = cache ? nullptr : AppFacade::luaManager();
+    if (lua) cache = lua->GetLuaTable(path);
+    return cache;
+}
+engine::LuaTable GameManager::gameConfig() { return ScriptTable(_mGameConfig, "zq.configs"); }
+engine::LuaTable GameManager::gameSetting() { return ScriptTable(_mGameSetting, "zq.settings"); }
+
+void GameManager::TimeOffsetBuffer::Input(double value) {
+    bufferValue = value - engine::Clock::Current().realTime;
+    dirty = true;
+}
+double GameManager::GameTime() const { return timeOffset + GetWorld().clock.realTime; }
+
+int32_t GameManager::GetAreaId() const {
+    return PUtilState::vrak_channelid == VRAK_JV ? AREAID_JV : PUtilState::vrak_channelid == VRAK_KP ? AREAID_KP : AREAID_YOUKE;
+}
+int32_t GameManager::GetLuaMemory() const {
+    LuaManager* lua = AppFacade::luaManager();
+    return lua ? lua->LuaGC(3, 0) * 1024 : 0;
+}
+
+void GameManager::UpdateFogSetting(const engine::LuaTable& fogSetting) {
+    tFogLerp = 0;
+    nowFogSetting = FogSetting::FromRender();
+    targetFogSetting = FogSetting::FromLua(fogSetting);
+}
+
+// --- launch ---------------------------------------------------------------------------------------------------------
+
+void GameManager::InitPlatformInfo() {
+    if (platFormID == -1) getPlatFormID(), getPlatChannelID();
+    PUtilState::platformId = platFormID;
+    PUtilState::channelId = platChannelID;
+}
+void GameManager::ResetPlatformInfo() {
+    GameManager* manager = AppFacade::gameManager();
+    if (manager && PUtilState::channelId == -1) manager->InitPlatformInfo();
+}
+
+void GameManager::StartAfterSDKInit() {
+    if (!initSceneEntry) initSceneEntry = Owner().AddComponent<SceneEntry::InitSceneEntry>();
+}
+
+void GameManager::CloseLoading(bool ishide) {
+    if (!initSceneEntry) return;
+    GameLog::Log(Format("关闭热更界面CloseLoading-------------------{0}", ishide));
+    if (ishide) return TellIfThere(initSceneEntry.Get(), "HideUI");
+    Destroy(initSceneEntry.Get());
+    initSceneEntry = nullptr;
+}
+
+void GameManager::CheckUpdateRes(const std::string& dt, const Value& action) {
+    GameLog::Log("检测更新------------------");
+    StartAfterSDKInit();
+    PUtilState::curResFolder = dt;
+    PUtilState::setResourceVersionType(dt);
+    engine::ThePreferences().Save();
+    if (TypeOf(*initSceneEntry).FindField("updateCallBack")) engine::SetByName(*initSceneEntry, "updateCallBack", action);
+    TellIfThere(initSceneEntry.Get(), "ShowLoading");
+}
+
+bool GameManager::MustUpdateFirst() {
+    if (PUtilState::enableUpdater && PUtilState::HasNewApk()) {
+        GameLog::LogWarning(Format("version {0} of the game has to be installed before the login", PUtilState::apkVersion));
+        TellIfThere(this, "ShowDownloadMsg");
+        return true;
+    }
+    if (!PUtilState::isDllUpdate) return false;
+    Value restart = engine::CallStaticByName("HotfixManager", "HotfixRestart");
+    if (auto* routine = restart.As<engine::Steppable>()) StartRoutine(engine::Ptr<engine::Steppable>(routine));
+    return true;
+}
+
+// --- the rest -------------------------------------------------------------------------------------------------------
+
+void GameManager::RegisterPlayerInfo(const std::string& playerInfo) { GameLog::playerInfo = playerInfo; }
+void GameManager::RegisterPlayerGBID(const std::string& playerID) {
+    engine::SetStaticByName(logFile, "playerGBID", playerID);
+    GameLog::Log(Format("Player [{0}] login.", playerID));
+}
+void GameManager::CallUploadFile(int32_t type) {
+    if (engine::ReadStaticByName(logFile, "recordLogFile").Bool()) engine::CallStaticByName(logFile, "StartUploadFile", {type});
+}
+void GameManager::PerformanceTest() { GameLog::Log("PerformanceTest"); }
+
+#define STATE(name) type.State<&GameManager::name>(#name)
+#define METHOD(name) type.Method<&GameManager::name>(#name)
+DESCRIBE(GameManager) {
+    type.Base<Core::UIPage>();
+    type.Summary("Stands between the game and the phone: clock, fog, launch, SDKs.");
+    type.Static<&GameManager::errorReportUrl>("errorReportUrl");
+    type.Static<&GameManager::isCodeEncrypt>("isCodeEncrypt");
+    type.Constant("VRAK_JV", GameManager::VRAK_JV);
+    type.Constant("VRAK_KP", GameManager::VRAK_KP);
+    type.Constant("AREAID_JV", GameManager::AREAID_JV);
+    type.Constant("AREAID_KP", GameManager::AREAID_KP);
+    type.Constant("AREAID_YOUKE", GameManager::AREAID_YOUKE);
+    STATE(networkReachability), STATE(nextTime), STATE(grapTime), STATE(_renderTexture), STATE(_tex), STATE(notchSize);
+    STATE(IsRoundedrectangle), STATE(fogLerpTime), STATE(tFogLerp), STATE(resUpdater), STATE(tarResUpdater), STATE(lastStatus);
+    STATE(initSceneEntry), STATE(gameFps), STATE(renderSettings), STATE(ligthList), STATE(SCENE_POSTFIX), STATE(isFocus);
+    STATE(waitForSeconds), STATE(camera), STATE(screenScale), STATE(_platform), STATE(_loginname), STATE(_rolenum);
+    STATE(_serverid), STATE(_channelId);
+    type.Property<&GameManager::gameConfig>("gameConfig");
+    type.Property<&GameManager::gameSetting>("gameSetting");
+
+    METHOD(GameTime), METHOD(CloseLoading), METHOD(InitPlatformInfo), METHOD(UpLoadPlayerInfo), METHOD(CheckUpdateRes);
+    METHOD(AddObserverNetWorkChangeCallBack), METHOD(UpdateFPS), METHOD(UpdateFogSetting), METHOD(RegisterPlayerInfo);
+    METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest), METHOD(OnApplicationFocus);
+    type.Static<&GameManager::ResetPlatformInfo>("ResetPlatformInfo");
+}
+#undef STATE
+#undef METHOD
+
+}  // namespace ZQ::Mgr

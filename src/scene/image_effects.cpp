@@ -1,0 +1,35 @@
+#include "scene/image_effects.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/script/describe.h"
+
+std::vector<OceanGrid*> Ocean::Grids() const { return Owner().GetComponentsBelow<OceanGrid>(true); }
+
+DESCRIBE(Bloom) {
+    type.Base<engine::Component>();
+    type.Summary("Settings of a camera's bloom.");
+    type.Field<&Bloom::quality>("quality");
+    type.Field<&Bloom::screenBlendMode>("screenBlendMode");
+    type.Field<&Bloom::hdr>("hdr");
+    type.Field<&Bloom::bloomBlurIterations>("bloomBlurIterations");
+}
+#define FIELD(name) type.Field<&MobileBloom::name>(#name)
+DESCRIBE(MobileBloom) {
+    type.Base<engine::Component>();
+    type.Summary("Settings of a camera's bloom for phones.");
+    FIELD(threshold), FIELD(intensity), FIELD(thresholdEF), FIELD(intensityEF), FIELD(thresholdBg), FIELD(intensityBg);
+    FIELD(thresholdChar), FIELD(intensityChar), FIELD(alphaThreshold), FIELD(blurSize), FIELD(blurIterations), FIELD(blurType);
+    FIELD(displayMode);
+}
+#undef FIELD
+DESCRIBE(Ocean) {
+    type.Base<engine::Component>();
+    type.Summary("Settings of a scene's sea.");
+    type.Field<&Ocean::environmentBlendMode>("environmentBlendMode");
+}
+DESCRIBE(OceanGrid) {
+    type.Base<engine::Component>();
+    type.Summary("Settings of a piece of the sea.");
+    type.Field<&OceanGrid::waveShaderMode>("waveShaderMode");
+    type.Field<&OceanGrid::reflectionQuality>("reflectionQuality");
+}
