@@ -12,8 +12,12 @@ zq.listen("CHANGE_SCENE", function(scene)
 end)
 
 zq.panels.scenery = {
-    onShape = function(self) ui.cover(ui.part(self.view, "Picture").rectangle, 1334, 750) end,
-    onEscape = function() end,
+    onShape = function(self, tall, width, height)
+        local wide = width / height > 1.8
+        ui.show(self.view, "Picture", "pictures", wide and "login_wide" or "login")
+        ui.cover(ui.part(self.view, "Picture").rectangle, wide and 2668 or 1334, 750)
+    end,
+    onEscape = ui.passBackKey,
 }
 
 local login = {}

@@ -5,6 +5,7 @@ zq.listen("CHANGE_SCENE", function(scene)
 end)
 
 zq.panels.menu = {
+    onEscape = ui.passBackKey,
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
         ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
@@ -15,8 +16,3 @@ zq.panels.menu = {
         if self.view then ui.part(self.view, "Row/Chat/News"):SetActive(there) end
     end,
 }
--- The menu stands beside the panels and never takes the back key; see "fixed panels" in the client's UIManager.
-zq.panels.menu.onEscape = function()
-    local top = ZQ.AppFacade.uiManager:GetNormalListLast()
-    if top then top:OnEscape() end
-end

@@ -7,10 +7,14 @@ local lines, most = {}, 60
 local chat = {}
 zq.panels.chat = chat
 
---- Names are links: a tap on one greets its player. Nobody else's text may bring markup of its own but faces.
-local function lineOf(name, text)
-    text = text:gsub("<", "＜"):gsub("＜#([%a_]+)>", "<#%1>")
-    return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(name, name, text)
+local speakers = {}   -- by the key of their link
+--- Names are links: a tap on one greets its player. What players write brings no markup but faces.
+local function lineOf(id, name, text)
+    local key = "player_" .. tostring(id)
+    speakers[key] = name
+    local function plain(words) return (words:gsub("<", "＜")) end
+    text = plain(text):gsub("＜#([%a_]+)>", "<#%1>")
+    return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
 
 local function add(line)
@@ -19,7 +23,7 @@ local function add(line)
     if chat.view then chat:fill() else zq.panels.menu:news(true) end
 end
 
-zq.server.on("SAY", function(say) add(lineOf(say.name, say.text)) end)
+zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
 zq.server.on("connected", function() add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>") end)
 
 function chat:onCreate(view)
@@ -28,8 +32,8 @@ function chat:onCreate(view)
     self.text.customGetSprite = function(name, atlas)
         return ZQ.AppFacade.uiManager:GetSprite(atlas or "icons/faces", name)
     end
-    self.text.onHrefClick:Add(function(name)
-        if name ~= "" then self.field.text = ("Hello %s! "):format(name) end
+    self.text.onHrefClick:Add(function(key)
+        if speakers[key] then self.field.text = ("Hello %s! "):format(speakers[key]) end
     end)
     self.field = ui.part(view, "Window/Say", UIInputField)
     self.field.onSubmit:Add(function() self:send() end)

@@ -64,6 +64,12 @@ function ui.tell(text, title)
     manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, close)
 end
 
+--- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
+function ui.passBackKey()
+    local top = manager():GetNormalListLast()
+    if top then top:OnEscape() end
+end
+
 -- --- screens of all shapes -----------------------------------------------------------------------------------------
 
 -- Open panels with a function onShape(tall, width, height) hear it when they open and whenever the screen changes.
