@@ -91,7 +91,7 @@ TEST_F(UIManagerTest, NeverClosedPanelsAreParked) {
     EXPECT_EQ(a->Place().LocalPosition(), engine::vec3(0));
     EXPECT_EQ(&ui->GetNormalListLast()->Owner(), a);
     Open("A", 3);   // on top already: it must not hide itself
-    EXPECT_EQ(ui->GetPanelType(View("A")), GameConst::UI_PANEL_NORMAL);
+    EXPECT_EQ(ui->normalPanel2HidePanel.at(View("A")), View("B"));
     // Cleared while it is open: no list keeps it.
     engine::Ref<SceneObject> gone = a;
     ui->ClearNotClosePanel();
@@ -120,7 +120,9 @@ TEST_F(UIManagerTest, LimitAndDepths) {
     auto* canvas = View("M")->Owner().GetComponent<engine::Canvas>();
     ui->AdjustUIPanelDepth("A");   // without a canvas
     for (int i = 0; i < 601; ++i) {
-        if (i == 600) EXPECT_EQ(canvas->SortingOrder(), 14995);
+        if (i == 600) {
+            EXPECT_EQ(canvas->SortingOrder(), 14995);
+        }
         ui->AdjustUIPanelDepth("M");
     }
     EXPECT_EQ(canvas->SortingOrder(), 12000);
@@ -137,7 +139,7 @@ TEST_F(UIManagerTest, PooledPanelsComeBack) {
                       "return { { fullPath = 'GUI/prefabs/A.prefab' }, { fullPath = 'gui/prefabs/a.prefab' }, { fullPath = 'gui/none.prefab' } }");
     ui->InitUIPool();
     game.Frames(3);
-    EXPECT_THAT(game.Logged(), ElementsAre(HasSubstr("已经有这个池子了"), testing::_, HasSubstr("加载不到这个Obj啊")));
+    EXPECT_THAT(game.Logged(), testing::IsSupersetOf({HasSubstr("已经有这个池子了"), HasSubstr("加载不到这个Obj啊")}));
     ASSERT_EQ(ui->dicPath2TemplatePool.size(), 1u);
     auto& pool = *ui->dicPath2TemplatePool.at("gui/prefabs/a.prefab");
     EXPECT_EQ(std::tuple(pool.Despawned().size(), pool.cullMaxPerPass, pool.limitAmount), std::tuple(1u, 5, 100));

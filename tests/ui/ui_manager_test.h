@@ -1,10 +1,12 @@
 #pragma once
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "assets/resources_manager.h"
 #include "core/game_const.h"
+#include "engine/base/text.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/graphics/graphics.h"
 #include "engine/input/input.h"
@@ -40,12 +42,15 @@ protected:
         folders.package = game.folder.path + "/package", folders.data = game.folder.path + "/data";
         for (const char* name : {"UICanvas", "UI3DCanvas"})
             engine::CopyFile(Print("content/resources/Prefabs/{}.prefab", name), Print("{}/resources/Prefabs/{}.prefab", folders.package, name));
+        std::string content = game.folder.path + "/content", box = *engine::ReadFile("content/resources/InitScene/Prefabs/MessageBox.prefab");
+        engine::WriteFile(content + "/gui/prefabs/MessageBox.prefab", engine::Replace(box, "resources/InitScene/Sprites", "pictures"));
+        std::filesystem::copy("content/pictures/ui", content + "/pictures");
         for (char name = 'A'; name <= 'H'; ++name) Panel(std::string(1, name), "");
         Panel("M", R"({"type": "engine.Canvas"})");
         for (const char* name : {"message_box", "loading_panel"}) Panel(name, "");
-        engine::CopyFile("content/resources/InitScene/Prefabs/MessageBox.prefab", game.folder.path + "/content/gui/prefabs/MessageBox.prefab");
-        engine::WriteFile(game.folder.path + "/content/bundles.json", R"({"rules": [{"pattern": "gui/prefabs/**", "bundle": "asset"}]})");
-        engine::BuildPackage(game.folder.path + "/content", folders.package);
+        engine::WriteFile(content + "/bundles.json", R"({"rules": [{"pattern": "gui/prefabs/**", "bundle": "asset"}]})");
+        EXPECT_THAT(engine::BuildPackage(content, folders.package).errors, IsEmpty());
+        engine::WriteFile(Const::LuaConst::scriptFolder() + "cfg/cfg_ui_pool.lua", "return {}");
         auto* resources = static_cast<ResourcesManager*>(game.Add("ZQ.Mgr.ResourcesManager"));
         game.StartScripts(main);
         resources->InitResourcesManager();
@@ -53,8 +58,9 @@ protected:
         game.world.Get<engine::Graphics>().SetSize(1334, 750);
     }
     void Panel(const std::string& name, const std::string& components) {
-        engine::WriteFile(game.folder.path + "/content/gui/prefabs/" + name + ".prefab",
-                          Print(R"({{"name": "{}", "rect": {{"stretch": true}}, "components": [{}]}})", name, components));
+        std::string text = R"({"name": "NAME", "rect": {"stretch": true}, "components": [PARTS]})";
+        text = engine::Replace(engine::Replace(text, "NAME", name), "PARTS", components);
+        engine::WriteFile(game.folder.path + "/content/gui/prefabs/" + name + ".prefab", text);
     }
 
     void Open(const std::string& name, int openType = 1, int loadType = 1) { ui->OpenUIPanel(name, openType, loadType, "Common"); }

@@ -53,7 +53,7 @@ TEST_F(UIPicturesTest, PictureFilesStayInTheirFolders) {
     game.Lua().DoString(R"(
         shots = {}
         ZQ.AppFacade.instance:RegisterLuaCommand({ "SCREEN_SHOOT_SUCCESS" })
-        function zq.onMessageOld(name, body) shots[#shots + 1] = table.concat(body, "|") end)");
+        function zq.onMessageOld(name, body) if type(body) == "table" then shots[#shots + 1] = table.concat(body, "|") end end)");
     for (const char* name : {"../out", "a/b", "a\\b", "a\nb"}) ui->ScreenShoot(name, ""), ui->GetSpriteReqAndSave("bg", name, Show<engine::RawImage>("x"));
     game.Frames(2);
     EXPECT_EQ(game.Logged().size(), 8u);

@@ -80,19 +80,20 @@ function ui.shape(panel)
     if panel.onShape then panel:onShape(height > width, width, height) end
 end
 
+local sizeOf = ZQ.Utility.RectTransformEx.GetRectSize
+
 function ui.watchScreen()
-    local ui3d, screen = manager(), engine.Screen
+    local client, screen = manager(), engine.Screen
     local tall = screen.height > screen.width
     -- Windows and tablets come in any shape: the design follows.
-    if tall ~= (ui3d.desiredOrientation == engine.ScreenOrientation.Portrait) then
-        ui3d:SetScreenOrientation(tall and engine.ScreenOrientation.Portrait or engine.ScreenOrientation.AutoRotation)
+    if tall ~= (client.desiredOrientation == engine.ScreenOrientation.Portrait) then
+        client:SetScreenOrientation(tall and engine.ScreenOrientation.Portrait or engine.ScreenOrientation.AutoRotation)
     end
-    local size = ui3d.uiRootCanvas.object.rectangle.size
-    if size.x == width and size.y == height then return end
-    ui3d:InitScaler()
-    engine.Canvas.UpdateNow()
-    size = ui3d.uiRootCanvas.object.rectangle.size
-    width, height = size.x, size.y
+    local canvas = client.uiRootCanvas.object.rectangle
+    local w, h = sizeOf(canvas)
+    if w == width and h == height then return end
+    client:InitScaler()   -- may change the size once more: that is seen in the next frame
+    width, height = w, h
     for _, panel in pairs(zq.panels) do
         if panel.view then ui.shape(panel) end
     end
