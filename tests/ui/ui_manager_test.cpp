@@ -117,6 +117,7 @@ TEST_F(UIManagerTest, LimitAndDepths) {
     game.Lua().DoString("stubborn = false");
 
     Open("M");
+    EXPECT_EQ(View("M")->Owner().Rectangle()->SizeDelta(), engine::vec2(0)) << "its own canvas doesn't size it";
     auto* canvas = View("M")->Owner().GetComponent<engine::Canvas>();
     ui->AdjustUIPanelDepth("A");   // without a canvas
     for (int i = 0; i < 601; ++i) {

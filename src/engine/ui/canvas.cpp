@@ -58,8 +58,7 @@ void Canvas::SetSortingOrder(int order) {
 void Canvas::WhenCreated() {
     UiSystem& system = GetWorld().Get<UiSystem>();
     system.Add(*this);
-    // Without a scaler it may be a panel on its way below another canvas, whose own size must last: the frame sizes it.
-    if (IsRoot() && Owner().GetComponent<CanvasScaler>()) system.SizeRoot(*this);
+    if (IsRoot()) system.SizeRoot(*this);
     Place().TreeChanged();
 }
 void Canvas::WhenEnded() {

@@ -179,6 +179,14 @@ std::map<std::string, SceneObject*> UIManager::soucreObjDict() const {
     return all;
 }
 
+/// Makes an object below the root canvas and then lets it stand alone, as it was authored: a panel with a canvas of its
+/// own would be sized like one that fills the screen if it began alone.
+template <class F> SceneObject* UIManager::MakeAside(F&& make) {
+    engine::Canvas* root = uiRootCanvas();
+    Ref<SceneObject> object = make(root ? &root->Place() : nullptr);
+    if (object && root && root->Owner().Active()) object->SetParent(nullptr, false);
+    return object.Get();
+}
 SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) {
     std::string key = engine::ToLower(path);
     SceneObject* object;
@@ -193,7 +201,7 @@ SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) 
         mark->state = UICacheMark::UIPoolState::Spawned;
         if (auto* original = pool->second->Original()) object->name = original->name;
     } else {
-        object = Framework::ResourceManager::Instantiate(key, nullptr, true);
+        object = MakeAside([&](engine::Transform* home) { return Framework::ResourceManager::Instantiate(key, home, false); });
     }
     Ref<SceneObject> alive = object;
     if (active) SetActive(object, true);
@@ -202,7 +210,7 @@ SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) 
 SceneObject* UIManager::InsObj(SceneObject* original) {
     if (!original) return nullptr;
     if (!original->ActiveSelf()) original->SetActive(true);
-    return engine::Instantiate(*original);
+    return MakeAside([&](engine::Transform* home) { return engine::Instantiate(*original, home ? &home->Owner() : nullptr); });
 }
 void UIManager::SetActive(SceneObject* object, bool active) {
     if (object && active && !object->ActiveSelf()) object->SetActive(true);
@@ -359,8 +367,8 @@ DESCRIBE(UIManager) {
     type.Method<&UIManager::OpenPanel>("OpenPanel");
     type.Method<&OpenPanelRoutine>("OpenPanelIns");
     type.Method<&UIManager::Instantiate>("Instantiate");
-    type.Static<&UIManager::InsObj>("InsObj");
-    type.Static<&UIManager::SetActive>("SetActive");
+    type.Method<&UIManager::InsObj>("InsObj");
+    type.Method<&UIManager::SetActive>("SetActive");
     type.Method<&UIManager::InstantiatePanel>("InstantiatePanel");
     type.Method<&UIManager::OpenFixedPanel_AfterOpen>("OpenFixedPanel_AfterOpen");
     type.Method<&UIManager::OpenNormalPanel_AfterOpen>("OpenNormalPanel_AfterOpen");

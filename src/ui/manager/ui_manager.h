@@ -146,8 +146,8 @@ public:
     void OpenPanel(const std::string& name, ActionAfterOpenPanel action, int openType, int loadType, const std::string& layer);
     engine::Routine OpenPanelIns(std::string name, ActionAfterOpenPanel action, int openType, std::string layer);
     Object* Instantiate(const std::string& path, bool batch, bool active);
-    static Object* InsObj(Object* original);
-    static void SetActive(Object* object, bool active);
+    Object* InsObj(Object* original);
+    void SetActive(Object* object, bool active);   // never deactivates
     void InstantiatePanel(Object* object, const std::string& name, const ActionAfterOpenPanel& action, int openType, const std::string& layer);
     void OpenFixedPanel_AfterOpen(View* view, int openType, const std::string& layer);
     void OpenNormalPanel_AfterOpen(View* view, int openType, const std::string& layer);
@@ -272,6 +272,7 @@ public:
 private:
     using Names = std::map<std::string, Ref<View>>;
     engine::Canvas* FindOrMakeCanvas(const char* name, const char* resource);
+    template <class F> Object* MakeAside(F&& make);
     void OpenQueued();
     void TellBackKey();
     static View* Top(Views& list);
