@@ -6,8 +6,12 @@
 
 namespace engine {
 
-void Light::WhenEnabled() { GetWorld().Get<Rendering>().lights_.push_back(this); }
-void Light::WhenDisabled() { std::erase(GetWorld().Get<Rendering>().lights_, this); }
+void Light::WhenEnabled() {
+    GetWorld().Get<Rendering>().lights_.push_back(this);
+}
+void Light::WhenDisabled() {
+    std::erase(GetWorld().Get<Rendering>().lights_, this);
+}
 
 vec4 Light::FinalColor() const {
     using gpu::SrgbToLinear;
