@@ -1,6 +1,6 @@
 -- The square loads as a level from its bundle, beside the game. Loaded again it is made anew; unloaded, it takes all of
 -- its bundles along.
-wait("zq.loginAsked", 60)
+wait("zq.panels.login.view", 60)
 local before, complaints = loads(true), #log("warning") + #log("error")
 local level = "level/town/town.lvl.bundle"
 
