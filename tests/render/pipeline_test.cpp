@@ -231,6 +231,20 @@ TEST_F(Pipeline, ACameraIsDrawnOutOfTurn) {
     EXPECT_EQ(seen, 1) << "seen all the time";
 }
 
+TEST_F(Pipeline, SpecialCamerasRunTheirOwnPassLast) {
+    Record();
+    AddCamera("camera");
+    KalvoRenderPipeline::OnCreateContexCallBack = [](ContextStatus& status, Camera&) {
+        status.renderingSpecialCamera = true;
+    };
+    int called = 0;
+    DrawCullingMaskPass::OnRenderCullMaskPass = [&](ContextStatus&, DrawingSettings&, Camera&) { ++called; };
+    world.Frame(0.02);
+    EXPECT_EQ(Trace({"-- Draw"}).back(), "-- DrawCullingMaskPass");
+    EXPECT_EQ(called, 2);
+    DrawCullingMaskPass::OnRenderCullMaskPass = {};
+}
+
 // --- lights ----------------------------------------------------------------------------------------------------------
 
 TEST_F(Pipeline, LightsBecomeConstants) {

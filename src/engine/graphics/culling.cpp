@@ -7,6 +7,7 @@
 
 #include "engine/base/log.h"
 #include "engine/graphics/mesh.h"
+#include "engine/graphics/render_context.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
 
@@ -58,7 +59,8 @@ bool Frustum::Meets(vec3 center, float radius) const {
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
-void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted) {
+void CullingResults::Fill(RenderContext& context, const CullingParameters& wanted) {
+    Rendering& rendering = context.GetWorld().Get<Rendering>();
     rendering_ = &rendering;
     parameters = wanted;
     set.Clear();
@@ -86,6 +88,7 @@ void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted)
             rendering.seen_.push_back(renderer);
         }
         renderer->AddItems(parameters.position, set.items);
+        context.PrepareItems(set, parameters.position, parameters.forward);
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
         auto& one = *rendering.transients_[i];
@@ -100,6 +103,7 @@ void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted)
     if (parameters.camera)
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
             rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items);
+    context.PrepareItems(set, parameters.position, parameters.forward);
     FillLights(rendering, frustum);
 }
 

@@ -10,6 +10,7 @@
 /// Kept and filled anew each time, so that a warm one allocates nothing.
 namespace engine {
 
+class RenderContext;
 class Rendering;
 
 struct CullingParameters {
@@ -81,7 +82,7 @@ public:
     std::vector<int> lightIndexMap;
 
     /// Finds all of it; marks renderers as seen.
-    void Fill(Rendering& rendering, const CullingParameters& parameters);
+    void Fill(RenderContext& context, const CullingParameters& parameters);
 
     /// Of what can throw a shadow into the shadow distance; false when nothing can.
     bool ShadowCasterBounds(int light, Bounds& bounds);

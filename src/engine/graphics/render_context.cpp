@@ -22,8 +22,8 @@ RenderContext::~RenderContext() {
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
-    results.Fill(world_.Get<Rendering>(), parameters);
-    Prepare(results.set, parameters.position, parameters.forward);
+    BeginItems();
+    results.Fill(*this, parameters);
 }
 void RenderContext::Submit() {
     graphics_.Device().Flush();
@@ -62,22 +62,18 @@ static uint64_t SortingBits(const DrawItem& item, int queue) {
     return layer << 56 | order << 40 | uint64_t(queue) << 27;
 }
 
-void RenderContext::Prepare(ItemSet& set, vec3 position, vec3 forward) {
-    ++preparation_;
-    set.info.resize(set.items.size());
-    uint32_t lastUse = 0;
-    const Material* last = nullptr;
-    for (size_t i = 0; i < set.items.size(); ++i) {
-        DrawItem& item = set.items[i];
-        ItemInfo& info = set.info[i];
-        if (i == 0 || item.material != last) lastUse = UseOf(item.material), last = item.material;
-        info.use = lastUse;
-        int queue = std::clamp(item.queue >= 0 ? item.queue : uses_[lastUse].queue, 0, 8191);
+void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
+    for (size_t i = set.info.size(); i < set.items.size(); ++i) {
+        const DrawItem& item = set.items[i];
+        ItemInfo& info = set.info.emplace_back();
+        if (!anyLast_ || item.material != lastMaterial_)
+            lastUse_ = UseOf(item.material), lastMaterial_ = item.material, anyLast_ = true;
+        info.use = lastUse_;
+        int queue = std::clamp(item.queue >= 0 ? item.queue : uses_[lastUse_].queue, 0, 8191);
         info.order = SortingBits(item, queue);
         info.queue = item.count ? int16_t(queue) : int16_t(-1);
         info.layer = uint8_t(item.layer & 31);
         info.geometry = item.geometry.value;
-        info.variant = 0;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
             vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
@@ -351,15 +347,17 @@ void RenderContext::DrawRenderers(CullingResults& results, const DrawingSettings
 void RenderContext::DrawShadows(CullingResults& results, int index, const ShadowSplit& split) {
     if (index < 0 || size_t(index) >= results.lights.size()) return;
     casters_.Clear();
+    BeginItems();
     const VisibleLight& light = results.lights[size_t(index)];
     uint32_t mask = uint32_t(results.parameters.cullingMask & light.cullingMask);
     Frustum frustum(split.viewProjection, false);
     for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
         if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
-        if (!bounds.IsEmpty() && frustum.Meets(bounds)) renderer->AddItems(results.parameters.position, casters_.items);
+        if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
+        renderer->AddItems(results.parameters.position, casters_.items);
+        PrepareItems(casters_, vec3(0), vec3(0));
     }
-    Prepare(casters_, vec3(0), vec3(0));
     DrawingSettings settings;
     settings.tags[0] = "ShadowCaster";
     settings.sorting = Sorting::Opaque;  // no distances: by material and mesh

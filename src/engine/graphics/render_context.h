@@ -107,7 +107,11 @@ private:
         uint32_t item;
     };
 
-    void Prepare(ItemSet& set, vec3 position, vec3 forward);
+    friend class CullingResults;
+    /// Looks materials up anew from here on.
+    void BeginItems() { ++preparation_, lastMaterial_ = nullptr, anyLast_ = false; }
+    /// Works out the keys of the items that were added since the last call, while they and their renderer are at hand.
+    void PrepareItems(ItemSet& set, vec3 position, vec3 forward);
     uint32_t UseOf(Material* material);
     void FindPasses(Use& use, const DrawingSettings& settings);
     void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
@@ -131,6 +135,9 @@ private:
     std::vector<Use> uses_;
     std::vector<uint32_t> useOfSlot_;  // by the material's object slot, plus one
     uint64_t preparation_ = 0, call_ = 0;
+    const Material* lastMaterial_ = nullptr;
+    uint32_t lastUse_ = 0;
+    bool anyLast_ = false;
     std::vector<Key> keys_, otherKeys_;
     std::vector<Batch> batches_;
     std::vector<mat4> matrices_;

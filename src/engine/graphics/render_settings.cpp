@@ -10,9 +10,10 @@
 namespace engine {
 
 RenderSettings::RenderSettings(World& world) : world_(world) {
+    // Its settings hold before the first object of a scene is made; what the objects change then stays.
     auto show = [this](Scene* scene) {
-        if (!scene || scene != &world_.ActiveScene()) return;
         Reset();
+        if (!scene) return;
         Read(scene->settings, scene->path);
         if (!scene->Roots().empty()) FindSun(*scene);
     };

@@ -91,12 +91,16 @@ protected:
 private:
     friend class Rendering;
     friend class CullingResults;
-    std::vector<Ref<Material>> materials_, own_;
-    gpu::PropertyTable values_;
-    Bounds ownBounds_ = Bounds::Empty(), bounds_ = Bounds::Empty();
+    // What each culling reads lies together.
+    Bounds bounds_ = Bounds::Empty();
     uint32_t moves_ = 0;
     bool stale_ = true, visible_ = false, complained_ = false;
-    int64_t seen_ = -1;    // the last frame that a camera saw it in
+    int64_t seen_ = -1;  // the last frame that a camera saw it in
+    std::vector<Ref<Material>> materials_;
+    gpu::PropertyTable values_;
+
+    std::vector<Ref<Material>> own_;
+    Bounds ownBounds_ = Bounds::Empty();
     int place_ = -1;       // in the rendering's list
     size_t everyone_ = 0;  // in the list of all renderers there are
 };

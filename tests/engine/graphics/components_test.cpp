@@ -11,6 +11,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 
 namespace engine {
@@ -155,6 +156,40 @@ TEST(Renderers, ScriptsReachThem) {
     EXPECT_EQ(renderer->SharedMaterial()->GetFloat("_Cutoff"), 0.25f);
     EXPECT_TRUE(renderer->HasValues());
     EXPECT_TRUE(world.Get<RenderSettings>().fog);
+}
+
+/// A component of the scene that sets its own fog, as a scene's settings component does.
+struct Mist : Component {
+    void WhenCreated() override { RenderSettings::Current().fogEnd = 33; }
+};
+DESCRIBE(Mist) {
+    type.Base<Component>();
+}
+
+TEST(RenderSettingsOfScenes, HoldBeforeItsObjectsAndFindTheSunAfterThem) {
+    struct Source : SceneSource {
+        Ptr<SceneRead> Read(const std::string& name) override {
+            return SceneFromText(
+                R"({"name": "a", "settings": {"fog": true, "fogEnd": 80, "sun": "Light/Sun"}, "objects": [
+                {"name": "Light", "children": [{"name": "Sun", "components": [{"type": "engine.Light"}]}]},
+                {"name": "Mist", "components": [{"type": "engine.Mist"}]}]})",
+                "a.scene");
+        }
+        bool Has(const std::string&) override { return true; }
+    };
+    World world;
+    auto& settings = world.Get<RenderSettings>();
+    std::vector<std::string> lines;
+    int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    world.AddSceneSource(std::make_shared<Source>());
+    world.LoadScene("a");
+    for (int i = 0; i < 3; ++i) world.Frame(0.02);
+    RemoveLogListener(listener);
+    EXPECT_TRUE(settings.fog);
+    EXPECT_EQ(settings.fogEnd, 33);
+    ASSERT_TRUE(settings.sun);
+    EXPECT_EQ(settings.sun->Owner().name, "Sun");
+    EXPECT_THAT(lines, testing::IsEmpty());
 }
 
 TEST(RenderSettingsOfScenes, AreReadFromTheActiveScene) {
