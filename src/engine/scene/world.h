@@ -191,7 +191,7 @@ private:
         int64_t notBefore;   // frame
         std::function<void()> call;
     };
-    enum { everyone, frameCalls, lateCalls, stepCalls, callLists };
+    enum { toldCalls, frameCalls, lateCalls, stepCalls, callLists };
 
     void RunStage(Stage stage);
     void RunQueued();
