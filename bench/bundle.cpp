@@ -13,12 +13,15 @@
 #include <random>
 #include <thread>
 
+#include "assets/resource_manager.h"
+#include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/file_list.h"
 #include "engine/content/manifest.h"
 #include "engine/content/picture_data.h"
 #include "engine/content/read_queue.h"
+#include "engine/scene/world.h"
 
 namespace {
 std::atomic<size_t> allocations = 0;
@@ -112,13 +115,6 @@ void ReadPackage(const std::string& folder) {
     Verdict("reading all assets against inflating them with zlib", ours / bare, 1.3);
 }
 
-std::shared_ptr<const Manifest> ManifestOf(const std::string& text) {
-    Bytes bytes(text.size());
-    std::copy(text.begin(), text.end(), bytes.data());
-    std::string error;
-    return Manifest::Read(std::move(bytes), error);
-}
-
 std::string ManifestOfSize(size_t count) {
     std::mt19937 random(2);
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
@@ -127,13 +123,24 @@ std::string ManifestOfSize(size_t count) {
     return WriteManifest(names);
 }
 
-void FindBundles() {
-    BundleIndex index(ManifestOf(ManifestOfSize(100'000)));
+/// As the loader does it for each asset.
+void FindBundles(const std::string& folder) {
+    using Framework::BundleManager, Framework::ResourceManager;
+    std::string error;
+    BundleWriter writer;
+    writer.Add(manifestAsset, "", manifestKind, BytesOf(ManifestOfSize(100'000)));
+    writer.Write(folder + "/bundles", error);
+    World world;
+    ResourceManager::CheckLife();
+    ResourceManager::bundleExt = ".bundle";
+    ResourceManager::getBundlePathFunc = [&](const std::string& name) { return folder + "/" + name; };
+    ResourceManager::Init("bundles");
     std::vector<std::string> paths;
     for (size_t i = 0; i < 100'000; i += 7) paths.push_back(Print("Character/{}/Prefabs/Part_{}/Body/Skin.png", i % 700, i));
-    size_t found = 0, before = allocations;
+    size_t found = BundleManager::FindBundle(paths.back()).size() > 0, before = allocations;
     double time = 1e9;
-    for (int round = 0; round < 20; ++round) time = std::min(time, Seconds([&] { for (auto& path : paths) found += !index.Find(path).empty(); }));
+    for (int round = 0; round < 20; ++round)
+        time = std::min(time, Seconds([&] { for (auto& path : paths) found += BundleManager::FindBundle(path).ends_with(".bundle"); }));
     std::printf("finding the bundle of a path among 100,000: %.0f ns, %zu allocations, %zu of %zu found\n", time / paths.size() * 1e9,
                 allocations - before, found / 20, paths.size());
 }
@@ -192,7 +199,8 @@ void ReadPictures(const std::string& folder) {
 int main() {
     auto pattern = (std::filesystem::temp_directory_path() / "bench-bundle-XXXXXX").string();
     std::string folder = mkdtemp(pattern.data());
-    FindBundles();
+    LogToConsole(false);
+    FindBundles(folder);
     ReadManifest(folder);
     ReadPictures(folder);
     ReadPackage(folder);

@@ -10,7 +10,7 @@
 #include <new>
 #include <random>
 
-#include "engine/base/log.h"
+#include "core/game_log.h"
 #include "network/frame.h"
 #include "network/frame_cutter.h"
 #include "network/network_core.h"
@@ -66,7 +66,7 @@ static std::string Message(size_t size, std::mt19937& random) {
 }
 
 int main() {
-    engine::LogToConsole(false);
+    ZQ::Utility::GameLog::SetEnabled(false);   // every read that ends within a frame has its line
     bool good = true;
     std::printf("%8s %14s %14s %8s %12s\n", "bytes", "alone MB/s", "client MB/s", "ratio", "allocations");
     for (const auto& [size, wanted] : {std::pair<size_t, double>{200, 0.5}, {20000, 0.9}}) {

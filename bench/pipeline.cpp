@@ -22,11 +22,21 @@ void* operator new(size_t size) {
     if (void* memory = std::malloc(size ? size : 1)) return memory;
     throw std::bad_alloc();
 }
-void* operator new[](size_t size) { return operator new(size); }
-void operator delete[](void* memory) noexcept { std::free(memory); }
-void operator delete[](void* memory, size_t) noexcept { std::free(memory); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void* operator new[](size_t size) {
+    return operator new(size);
+}
+void operator delete[](void* memory) noexcept {
+    std::free(memory);
+}
+void operator delete[](void* memory, size_t) noexcept {
+    std::free(memory);
+}
+void operator delete(void* memory) noexcept {
+    std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept {
+    std::free(memory);
+}
 
 using namespace engine;
 
@@ -57,7 +67,8 @@ struct Crowd {
         for (int i = 0; i < count; ++i) {
             auto* renderer = world.NewObject("box")->AddComponent<MeshRenderer>();
             float depth = 10 + float(i % 97);
-            renderer->Place().SetPosition({(float(i % 31) / 31 - 0.5f) * depth, (float(i % 17) / 17 - 0.5f) * depth * 0.6f, depth});
+            renderer->Place().SetPosition(
+                {(float(i % 31) / 31 - 0.5f) * depth, (float(i % 17) / 17 - 0.5f) * depth * 0.6f, depth});
             renderer->SetMesh(meshes[size_t(i) % 20]);
             renderer->SetSharedMaterial(materials[size_t(i) * 7 % 50]);
         }
@@ -74,13 +85,18 @@ static void Visible(benchmark::State& state, bool shadows) {
     for (auto _ : state) crowd.rendering.DrawFrame();
     auto frames = double(state.iterations());
     state.counters["allocations"] = double(allocations - before) / frames;
-    state.counters["per renderer"] = benchmark::Counter(double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    state.counters["per renderer"] = benchmark::Counter(
+        double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
     state.counters["draws"] = double(device.counters.draws) / frames;
     state.counters["programs"] = double(device.counters.programs) / frames;
     state.counters["states"] = double(device.counters.states) / frames;
 }
-static void VisibleRenderers(benchmark::State& state) { Visible(state, false); }
-static void VisibleRenderersWithShadows(benchmark::State& state) { Visible(state, true); }
+static void VisibleRenderers(benchmark::State& state) {
+    Visible(state, false);
+}
+static void VisibleRenderersWithShadows(benchmark::State& state) {
+    Visible(state, true);
+}
 BENCHMARK(VisibleRenderers)->Arg(2500)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(VisibleRenderersWithShadows)->Arg(5000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 
@@ -93,8 +109,10 @@ struct Stopwatch : ScriptablePass {
         // After shadow maps there is no colour to read: their time shows at the next one.
         auto target = device.CurrentTarget().color;
         auto* desc = device.Describe(target);
-        if (desc && gpu::IsFloat(desc->format)) device.ReadFloats(target, {{0, 0, 1, 1}});
-        else if (desc) device.ReadPixels(target, {{0, 0, 1, 1}});
+        if (desc && gpu::IsFloat(desc->format))
+            device.ReadFloats(target, {{0, 0, 1, 1}});
+        else if (desc)
+            device.ReadPixels(target, {{0, 0, 1, 1}});
         clock_t now = clock();
         seconds += double(now - std::exchange(last, now)) / CLOCKS_PER_SEC;
     }
@@ -107,7 +125,10 @@ static void TimePasses(World& world) {
             auto watch = std::make_unique<Stopwatch>();
             watch->name = "Stopwatch";
             watch->Init(&renderer);
-            watches.emplace_back(i ? list[i - 1]->name : &list == &renderer.PrePasses ? "before" : "camera set-up", watch.get());
+            watches.emplace_back(i                              ? list[i - 1]->name
+                                 : &list == &renderer.PrePasses ? "before"
+                                                                : "camera set-up",
+                                 watch.get());
             list.insert(list.begin() + long(i), std::move(watch));
         }
     };
@@ -117,7 +138,8 @@ static void TimePasses(World& world) {
     for (auto& [name, watch] : watches) watch->seconds = 0;
     for (int i = 0; i < kFrames; ++i) world.Frame(0.03);
     for (size_t i = watches.size(); i-- > 0;)
-        if (watches[i].second->seconds / kFrames > 0.0005) std::printf("  %-28s %6.1f ms\n", watches[i].first.c_str(), watches[i].second->seconds / kFrames * 1000);
+        if (watches[i].second->seconds / kFrames > 0.0005)
+            std::printf("  %-28s %6.1f ms\n", watches[i].first.c_str(), watches[i].second->seconds / kFrames * 1000);
 }
 
 /// 0: everything; 1: without shadows; 2: without post effects; 3: neither.
@@ -138,7 +160,7 @@ static void Square(benchmark::State& state) {
     for (int i = 0; i < 2; ++i) world.Frame(0.03), graphics.ReadScreen();
     for (auto _ : state) {
         world.Frame(0.03);
-        graphics.Device().ReadPixels(graphics.Screen(), {{0, 0, 1, 1}});   // waits for the picture
+        graphics.Device().ReadPixels(graphics.Screen(), {{0, 0, 1, 1}});  // waits for the picture
     }
     graphics.Device().ResetCounters();
     world.Frame(0.03);

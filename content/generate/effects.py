@@ -169,7 +169,7 @@ def cells(size, count, seed):
 
 # ---- the sky ----
 
-SUN = (0.42, 0.40, 0.81)
+SUN = (-0.56, 0.66, -0.5)  # where it stands in the client's world; levels light their ground from there
 SIDES = {  # what each side shows at (u, v), both from -1 to 1, v downwards; the client's world, seen from inside
     "px": lambda u, v: (1, -v, -u),
     "nx": lambda u, v: (-1, -v, u),
@@ -180,7 +180,8 @@ SIDES = {  # what each side shows at (u, v), both from -1 to 1, v downwards; the
 }
 
 
-def sky(folder, size=512):
+def sky(path, size=512):
+    """The six sides, one below the other, as pictures with the setting "cube" have them."""
     n = 512
     field = spread(drawing.clouds(n, n, 4, 4, 17, 6, 0.52))
     broad = spread(drawing.clouds(n, n, 4, 4, 17, 3, 0.52))
@@ -196,8 +197,8 @@ def sky(folder, size=512):
         ]
     )
     light, shade = P.rgb("fffaf0"), P.rgb("cbb0bf")
-    for name, direction in SIDES.items():
-        out = bytearray()
+    out = bytearray()
+    for direction in SIDES.values():
         for row in range(size):
             for column in range(size):
                 x, y, z = direction((column + 0.5) * 2 / size - 1, (row + 0.5) * 2 / size - 1)
@@ -234,7 +235,9 @@ def sky(folder, size=512):
                 out += bytes(
                     (min(255, int(r * 255 + 0.5)), min(255, int(g * 255 + 0.5)), min(255, int(b * 255 + 0.5)), 255)
                 )
-        drawing.write_png(os.path.join(folder, "sky_%s.png" % name), size, size, out)
+    drawing.write_png(path, size, size * len(SIDES), out)
+    with open(path + ".json", "w", encoding="utf-8") as file:
+        file.write('{"cube": true, "wrap": "clamp"}\n')
 
 
 def write(folder):
@@ -266,7 +269,7 @@ def write(folder):
     for place, i in enumerate(ordered):
         even[i] = place / (len(soft) - 1)
     grey(os.path.join(noises, "dissolve.png"), 256, even)
-    sky(skies)
+    sky(os.path.join(skies, "day.png"))
 
 
 if __name__ == "__main__":

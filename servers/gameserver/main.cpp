@@ -1,9 +1,10 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
-///     gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
+///     gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N]
 ///
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
 /// The keys last as long as the server unless they have a file; the client finds its own in the settings of its package.
+/// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <iostream>
@@ -12,6 +13,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "keys.h"
 #include "network/frame.h"
 #include "transport.h"
@@ -20,8 +22,8 @@
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, GameKeys keys)
-        : keys(std::move(keys)), transport(port, everywhere, *this),
+    GameServer(uint16_t port, bool everywhere, int lostPercent, GameKeys keys)
+        : keys(std::move(keys)), transport(port, everywhere, lostPercent, *this),
           game([this](World::Player player, world::Code code, const google::protobuf::Message& message) { Send(player, code, message); }) {}
 
     uint16_t Port() const { return transport.Port(); }
@@ -41,11 +43,12 @@ public:
     }
 
 private:
-    static constexpr double longestSilence = 30;   // seconds without a heartbeat
+    // Seconds without a heartbeat: then a player is cut off, and gives up the name to who comes in again.
+    static constexpr double longestSilence = 30, longestAway = 6;
 
     struct Session {
         std::string aes;   // none until the client has said hello
-        bool playing = false;
+        std::string name;   // once it plays
         double silent = 0;
     };
 
@@ -93,12 +96,17 @@ private:
         } else if (code == world::LEAVE) {
             world::Leave leave;
             transport.Drop(client, leave.ParseFromString(body) && leave.reset());
-        } else if (session.playing) {
+        } else if (!session.name.empty()) {
             game.Hear(client, code, body);
         } else {
             world::Login login;
             if (code != world::LOGIN || !login.ParseFromString(body)) throw std::runtime_error("it didn't log in");
-            session.playing = game.Enter(client, login.name());
+            for (auto& [other, theirs] : sessions) {
+                if (theirs.silent < longestAway || !engine::EqualNoCase(theirs.name, login.name())) continue;
+                game.Leave(other);
+                transport.Drop(other, true);
+            }
+            if (game.Enter(client, login.name())) session.name = login.name();
         }
     }
 
@@ -120,24 +128,29 @@ private:
 };
 
 int main(int count, char** arguments) {
-    std::map<std::string, std::string> options{{"--port", "0"}, {"--port-file", ""}, {"--keys", ""}, {"--client-settings", ""}, {"--everywhere", ""}};
+    std::map<std::string, std::string> options{{"--port", "0"},        {"--port-file", ""},  {"--keys", ""},
+                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
-            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]\n";
+            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
     }
-    int32_t port = 0;
+    int32_t port = 0, lostPercent = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
         std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
+        return 2;
+    }
+    if (!engine::Parse(options["--lose"], lostPercent) || lostPercent < 0 || lostPercent > 99) {
+        std::cerr << "gameserver: \"" << options["--lose"] << "\" is no number from 0 to 99\n";
         return 2;
     }
     try {
         const GameKeys keys = GameKeys::Load(options["--keys"]);
         if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), keys);
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, keys);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
         server.Run();

@@ -16,7 +16,7 @@ static constexpr size_t longestClientFrame = 256 * 1024;
 static constexpr size_t mostUnsent = 8 * 1024 * 1024;
 static constexpr size_t longestUdpPayload = 65532;
 
-Transport::Transport(uint16_t wanted, bool everywhere, Handler& handler) : handler(handler) {
+Transport::Transport(uint16_t wanted, bool everywhere, int lostPercent, Handler& handler) : handler(handler) {
     enet_initialize();
     // A free TCP port may be taken for UDP: then another one.
     for (int attempt = 0; !host && attempt < 20; ++attempt) {
@@ -24,12 +24,28 @@ Transport::Transport(uint16_t wanted, bool everywhere, Handler& handler) : handl
         CloseListeners();
         Listen(AF_INET, everywhere);
         Listen(AF_INET6, everywhere);
-        const ENetAddress address{everywhere ? ENET_HOST_ANY : htonl(INADDR_LOOPBACK), port};
-        host = enet_host_create(&address, 64, Line::channels, 0, 0);
+        OpenUdp(everywhere, lostPercent);
         if (wanted != 0) break;
     }
     if (!host) throw std::runtime_error("UDP port " + std::to_string(port) + " is taken");
     host->maximumPacketSize = longestClientFrame;
+}
+
+void Transport::OpenUdp(bool everywhere, int lostPercent) {
+    // A relay for IPv4 takes the port's place, and ENet any other.
+    const ENetAddress address{everywhere && !lostPercent ? ENET_HOST_ANY : htonl(INADDR_LOOPBACK), lostPercent ? uint16_t(0) : port};
+    host = enet_host_create(&address, 64, Line::channels, 0, 0);
+    if (!host) return;
+    const Relay::Address target = Relay::Loopback(host->address.port),
+                         ip4 = Relay::Ip4(everywhere ? INADDR_ANY : INADDR_LOOPBACK, port),
+                         ip6 = Relay::Ip6(everywhere ? in6addr_any : in6addr_loopback, port);
+    try {
+        if (lostPercent) relays[0] = std::make_unique<Relay>(ip4, target, lostPercent);
+        if (listeners[1] >= 0) relays[1] = std::make_unique<Relay>(ip6, target, lostPercent);
+    } catch (const std::exception&) {
+        enet_host_destroy(host);
+        host = nullptr;
+    }
 }
 
 Transport::~Transport() {

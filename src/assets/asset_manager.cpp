@@ -30,7 +30,7 @@ void AssetTask::SetAsset(engine::Object* loaded) {
 }
 
 void AssetTask::LoadSync() {
-    std::string name, bundleName = BundleManager::FindBundle(path, name);
+    std::string name, bundleName(BundleManager::FindBundle(path, name));
     if (bundleName.empty()) return SetError("file not exist");
     bundleRequest = BundleManager::Load(bundleName, false);
     if (bundleRequest->isError()) return SetError(bundleRequest->error());
@@ -39,7 +39,7 @@ void AssetTask::LoadSync() {
 }
 
 engine::Routine AssetTask::LoadAsync() {
-    std::string name, bundleName = BundleManager::FindBundle(path, name);
+    std::string name, bundleName(BundleManager::FindBundle(path, name));
     if (bundleName.empty()) {
         SetError("file not exist");
         co_return;

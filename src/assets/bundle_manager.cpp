@@ -130,24 +130,26 @@ void BundleManager::UnloadManifests() {
     manifest = nullptr;
 }
 
-std::string BundleManager::FindBundleInternal(const std::string& path) {
+std::string_view BundleManager::FindBundleInternal(std::string_view path) {
     if (path.empty() || !indexed) return {};
-    std::string lower = engine::ToLower(path);
+    asked.assign(path);   // keeps its memory: looking up allocates nothing
+    for (char& c : asked)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     auto& ext = ResourceManager::bundleExt;
-    size_t length = lower.size();
-    if (!ext.empty() && lower.ends_with(ext)) length -= ext.size();
+    size_t length = asked.size();
+    if (!ext.empty() && asked.ends_with(ext)) length -= ext.size();
     while (length > 0) {
-        auto found = m_Bundles.find(SubPathString(lower, int32_t(length)));
-        if (found != m_Bundles.end()) return std::string(found->second);
-        size_t slash = std::string_view(lower).substr(0, length).rfind('/');
+        auto found = m_Bundles.find(SubPathString(asked, int32_t(length)));
+        if (found != m_Bundles.end()) return found->second;
+        size_t slash = std::string_view(asked).substr(0, length).rfind('/');
         if (slash == std::string_view::npos) break;
         length = slash;
     }
-    engine::Warn("没找到Bundle：{}", lower);
-    return lower;
+    engine::Warn("没找到Bundle：{}", asked);
+    return asked;
 }
-std::string BundleManager::FindBundle(const std::string& path) { return FindBundleInternal(path.substr(0, path.find(':'))); }
-std::string BundleManager::FindBundle(const std::string& path, std::string& assetName) {
+std::string_view BundleManager::FindBundle(std::string_view path) { return FindBundleInternal(path.substr(0, path.find(':'))); }
+std::string_view BundleManager::FindBundle(std::string_view path, std::string& assetName) {
     assetName = engine::SplitAssetPath(path).name;
     return FindBundle(path);
 }
@@ -221,7 +223,7 @@ bool WhiteList::Holds(const std::string& path) const {
     return std::ranges::any_of(texts_, [&](auto& text) { return path.find(text) != path.npos; });
 }
 
-static std::string FindBundleName(const std::string& path) { return BundleManager::FindBundle(path); }
+static std::string FindBundleName(const std::string& path) { return std::string(BundleManager::FindBundle(path)); }
 DESCRIBE(BundleTask) {
     type.Base<BaseTask>();
     type.Static<&BundleTask::loadFromFileAsync>("loadFromFileAsync");

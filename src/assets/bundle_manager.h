@@ -14,7 +14,7 @@
 /// every object that came from it.
 /// Threads: main thread.
 /// Example:
-///     std::string name = BundleManager::FindBundle("UI/Icons/Sword.png");      // "ui/icons.bundle"
+///     std::string name(BundleManager::FindBundle("UI/Icons/Sword.png"));       // "ui/icons.bundle"
 ///     Ptr<BaseRequest> request = BundleManager::Load(name, true);
 namespace Framework {
 
@@ -63,9 +63,9 @@ public:
     static void LoadManifest(const std::string& bundleManifast);
     static void UnloadManifests();
     /// The longest bundle name that is the path or a folder above it. An empty text without a manifest; the lower-cased
-    /// path, with a warning, when nothing fits.
-    static std::string FindBundle(const std::string& path);
-    static std::string FindBundle(const std::string& path, std::string& assetName);
+    /// path, with a warning, when nothing fits. The answer holds until the next question.
+    static std::string_view FindBundle(std::string_view path);
+    static std::string_view FindBundle(std::string_view path, std::string& assetName);
 
     static engine::Bundle* LoadFromFile(const std::string& path, bool isdef);
     static Ptr<engine::BundleOpening> LoadFromFileAsync(const std::string& path);
@@ -85,11 +85,12 @@ public:
 
 private:
     friend struct LoaderLife;
-    static std::string FindBundleInternal(const std::string& path);
+    static std::string_view FindBundleInternal(std::string_view path);
     static void UpdateTaskes(bool force);
 
     static inline std::string names;   // of all bundles: what the keys point into
     static inline std::unordered_map<SubPathString, std::string_view, SubPathString::Hash> m_Bundles;
+    static inline std::string asked;   // the last path, in lower case
     static inline bool indexed = false;
     static inline double m_LastUpdateCache = 0;
     static inline std::map<std::string, Ptr<BundleTask>> taskes;

@@ -174,11 +174,11 @@ Ptr<BaseRequest> ResourceManager::BundleNotExist(const std::string& path) {
 }
 
 Ptr<BaseRequest> ResourceManager::LoadBundle(const std::string& path) {
-    std::string name = BundleManager::FindBundle(path);
+    std::string name(BundleManager::FindBundle(path));
     return name.empty() ? BundleNotExist(path) : BundleManager::Load(name, false);
 }
 Ptr<BaseRequest> ResourceManager::LoadBundleAsync(const std::string& path) {
-    std::string name = BundleManager::FindBundle(path);
+    std::string name(BundleManager::FindBundle(path));
     return name.empty() ? BundleNotExist(path) : BundleManager::Load(name, true);
 }
 Ptr<BaseRequest> ResourceManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {

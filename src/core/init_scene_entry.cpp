@@ -14,6 +14,7 @@
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "update/download_record.h"
 
 namespace ZQ::SceneEntry {
 using engine::Value;
@@ -96,6 +97,9 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     scripts->SignLuaScriptAsInited(this);
     auto loaded = [this] { return isLuaLoadFinish; };
     co_await engine::Until(loaded);
+    // Bundles that earlier runs have downloaded count from here on.
+    engine::Routine records = Mgr::DownloadRecords::Instance().Init();
+    co_await records;
     const std::string& buildVer = Utility::PUtilState::buildVer;
     engine::ThePreferences().Set("buildVer", buildVer);
     GameLog::Log(engine::Print("lua、res升级完成，设置本地PlayerPrefs buildVer：{} ,isFirstEnter:false", buildVer));

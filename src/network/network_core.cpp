@@ -77,6 +77,9 @@ void NetworkCore::UseConnection(std::shared_ptr<INetworkConnection> fresh) {
     std::lock_guard hold(lock);
     connection.swap(fresh);
     aesPriviteKey.clear();
+    netCmdList.clear();
+    netDataList.clear();
+    wasReplaced = true;
 }
 
 void NetworkCore::ClosePeer() {
@@ -201,6 +204,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
     {
         std::lock_guard hold(lock);
         delivering.swap(netDataList);
+        wasReplaced = false;
     }
     for (const ByteBuffer& packet : delivering) {
         const size_t size = packet.Size() - 8;
@@ -212,6 +216,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         } catch (const std::exception& error) {
             LogFault("{} {}: {}", NET_SERVER_DATA, code, error.what());
         }
+        if (wasReplaced) break;   // the others came from the old connection
     }
     if (!delivering.empty()) {
         std::lock_guard hold(lock);

@@ -72,7 +72,8 @@ public:
     bool usingTCP = false;
 
 protected:
-    /// Puts another transport in the current one's place.
+    /// Puts another transport in the current one's place. What the old one has reported and nobody has heard is
+    /// dropped.
     void UseConnection(std::shared_ptr<INetworkConnection> fresh);
 
     /// The way on to the scripts. The address holds until the call returns.
@@ -87,12 +88,12 @@ private:
 
     std::string rsaClientPrivateKey, rsaServerPublicKey;
 
-    std::mutex lock;   // held for moments only, never while a connection or a handler is called; guards the next six
+    std::mutex lock;  // held for moments only, never while a connection or a handler is called; guards the next six
     std::shared_ptr<INetworkConnection> connection;
     std::string aesPriviteKey;
     std::deque<CommandData> netCmdList;
-    std::vector<ByteBuffer> netDataList;    // records, as `DecodeFrame` makes them
-    std::vector<ByteBuffer> spareRecords;   // emptied ones, so that a message needs no allocation
+    std::vector<ByteBuffer> netDataList;   // records, as `DecodeFrame` makes them
+    std::vector<ByteBuffer> spareRecords;  // emptied ones, so that a message needs no allocation
     size_t spareBytes = 0;
 
     // Network thread only.
@@ -101,6 +102,7 @@ private:
 
     // Main thread only.
     std::vector<ByteBuffer> delivering;
+    bool wasReplaced = false;  // the connection, since the delivery began
     ByteBuffer m_RecvBuffer, m_EncryptBuffer;
     IcmpNetConnection pingConnection;
     float pingTime = 0;

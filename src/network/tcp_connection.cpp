@@ -89,20 +89,30 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
         LogFault("no connection to {}: {} is no port", ip, port);
         return;
     }
-    addrinfo hints{};
-    hints.ai_socktype = SOCK_STREAM;
-    hints.ai_protocol = IPPROTO_TCP;
-    addrinfo* found = nullptr;
-    if (const int error = getaddrinfo(ip.c_str(), std::to_string(port).c_str(), &hints, &found); error != 0) {
-        LogFault("{}: {}", ip, gai_strerror(error));
+    auto fresh = std::make_unique<Lookup>(ip, port, SOCK_STREAM);
+    {
+        std::lock_guard hold(socketLock);
+        lookup = std::move(fresh);
+        host = ip;
+        hostPort = port;
+    }
+    UseAddress();
+}
+
+void TcpNetConnection::UseAddress() {
+    std::lock_guard hold(socketLock);
+    if (!lookup || !lookup->IsDone()) return;
+    const std::unique_ptr<Lookup> done = std::move(lookup);
+    const addrinfo* found = done->Address();
+    if (!found) {
+        LogFault("{}: {}", host, gai_strerror(done->Error()));
         return;
     }
-    std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
     const bool isIp4 = found->ai_family == AF_INET;
     char text[INET6_ADDRSTRLEN] = "", parsed[sizeof(in6_addr)];
     getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
-    const bool isIp = inet_pton(AF_INET, ip.c_str(), parsed) == 1 || inet_pton(AF_INET6, ip.c_str(), parsed) == 1;
-    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", ip, port, isIp ? "True" : "False",
+    const bool isIp = inet_pton(AF_INET, host.c_str(), parsed) == 1 || inet_pton(AF_INET6, host.c_str(), parsed) == 1;
+    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", host, hostPort, isIp ? "True" : "False",
                 isIp4 ? "True" : "False", text);
 
     const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
@@ -118,7 +128,6 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
         return;
     }
     notifyConnected = true;
-    std::lock_guard hold(socketLock);
     socket = std::move(fresh);
 }
 
@@ -132,6 +141,7 @@ void TcpNetConnection::Close() {
     std::lock_guard hold(socketLock);
     if (socket) shutdown(socket->descriptor, SHUT_RDWR);
     socket = nullptr;
+    lookup = nullptr;
 }
 
 void TcpNetConnection::OnSocketClose(const std::shared_ptr<Socket>& lost, int32_t error) {
@@ -151,6 +161,7 @@ void TcpNetConnection::SendDataReliable(const uint8_t* buffer, size_t length) {
 }
 
 void TcpNetConnection::OnUpdate() {
+    UseAddress();
     for (;;) {
         const auto current = CurrentSocket();
         if (!current || !current->Connected()) return;

@@ -6,13 +6,14 @@
 
 #include "network/connection.h"
 #include "network/frame_cutter.h"
+#include "network/lookup.h"
 
 namespace ZQ::Network {
 
-/// TCP over IPv4 or IPv6, whichever the host's first address is. One object serves one connect.
-/// What the socket doesn't take at once is kept and sent on before anything else; a peer that stops reading is cut off
-/// when `longestUnsent` bytes wait. An orderly close by the server raises no event until a send fails, unless it cuts a
-/// frame. A frame length that no frame can have ends the connection.
+/// TCP over IPv4 or IPv6, whichever the host's first address is; a name is looked up beside the caller. One object
+/// serves one connect. What the socket doesn't take at once is kept and sent on before anything else; a peer that stops
+/// reading is cut off when `longestUnsent` bytes wait. An orderly close by the server raises no event until a send
+/// fails, unless it cuts a frame. A frame length that no frame can have ends the connection.
 class TcpNetConnection : public INetworkConnection {
 public:
     static constexpr size_t longestUnsent = 4 * 1024 * 1024;
@@ -33,17 +34,22 @@ private:
     struct Socket;
 
     std::shared_ptr<Socket> CurrentSocket();
+    /// Begins to connect once the address is known; whichever thread comes first does it.
+    void UseAddress();
     /// Forgets the socket and reports the disconnect, once, whichever thread comes first.
     void OnSocketClose(const std::shared_ptr<Socket>& lost, int32_t error);
     /// Hands on every whole frame; false when the stream holds something that is no frame.
     bool OnReceivedData(const std::shared_ptr<Socket>& from);
 
     INetworkEventHandler* const eventHandler;
-    std::mutex socketLock;
-    std::shared_ptr<Socket> socket;   // the descriptor closes when neither thread uses it any more
+    std::mutex socketLock;           // guards the next four
+    std::unique_ptr<Lookup> lookup;  // until the address is known
+    std::string host;
+    uint32_t hostPort = 0;
+    std::shared_ptr<Socket> socket;  // the descriptor closes when neither thread uses it any more
     std::atomic<bool> notifyConnected{false};
 
-    FrameCutter cutter;   // network thread only
+    FrameCutter cutter;  // network thread only
 };
 
 }  // namespace ZQ::Network

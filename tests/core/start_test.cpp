@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "assets/resources_manager.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/init_scene_entry.h"
@@ -15,6 +16,7 @@
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 #include "support/game_test.h"
+#include "update/download_record.h"
 
 namespace ZQ {
 using engine::LogLevel;
@@ -81,6 +83,19 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     ASSERT_TRUE(RunUntil("entered Gate", 20));
     EXPECT_THAT(all, Not(Contains(HasSubstr("START_UP"))));
     EXPECT_EQ(Core::StartUp::instance->Owner().name, "Gate");
+}
+
+TEST_F(Start, WhatEarlierRunsDownloadedCounts) {
+    engine::WriteFile(game.folder.path + "/STAB/downloadResFile.json", R"({"ui/icons.bundle":{"md5":"x","size":1}})");
+    engine::WriteFile(game.folder.path + "/Common/tmpDownloadResFile.json", "\"ui/late.bundle\":{\"md5\":\"x\",\"size\":1},\n");
+    game.world.LoadScene("Init");
+    ASSERT_TRUE(RunUntil("scripts: the login begins")) << engine::Join(all, "\n");
+    auto path = [&](const char* name) { return AppFacade::resManager()->GetBundlePath(name); };
+    EXPECT_EQ(path("ui/icons.bundle"), game.folder.path + "/STAB/bundles/ui/icons.bundle");
+    EXPECT_EQ(path("ui/late.bundle"), game.folder.path + "/Common/bundles/ui/late.bundle");
+    EXPECT_EQ(path("ui/stray.bundle"), "content/bundles/ui/stray.bundle");
+    auto& records = Mgr::DownloadRecords::Instance();
+    records.otherResourcesSaveInfo.localInfo.Clear(), records.commonResourcesSaveInfo.localInfo.Clear();
 }
 
 TEST_F(Start, TheManagersAreMadeInTheirOrder) {

@@ -76,8 +76,8 @@ public:
         return message;
     }
 
-    void Enter(uint16_t port, bool tcp, const std::string& name) {
-        ConnectServer("127.0.0.1", port, tcp);
+    void Enter(uint16_t port, bool tcp, const std::string& name, const std::string& host = "127.0.0.1") {
+        ConnectServer(host, port, tcp);
         ASSERT_TRUE(UntilEvent("NET_CONNECTED 0"));
         Tell(world::HELLO, world::Hello());
         SetAesPriviteKey(Next<world::SessionKey>(world::SESSION_KEY).key());
@@ -102,7 +102,7 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         const bool tcp = way == "TCP";
         Visitor anna(server), bert(server);   // Bert keeps to TCP: a program has one UDP connection at a time
         anna.SetKcpEnable(way == "KCP");
-        anna.Enter(server.port, tcp, "Anna");
+        anna.Enter(server.port, tcp, "Anna", way == "UDP" ? "::1" : "127.0.0.1");
         anna.SetKcpEnable(false);
         const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
         EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna");

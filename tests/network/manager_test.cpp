@@ -61,3 +61,56 @@ TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
     game.Lua().DoString("net:ClosePeer()");
     EXPECT_FALSE(game.world.Busy());
 }
+
+TEST(NetworkManager, HandlersMaySendCloseAndConnect) {
+    // Every visitor gets three messages at once; the scripts act inside of the handlers.
+    std::atomic<int> hellos{0};
+    TestServer server([&](int peer) {
+        TestServer::Send(peer, ServerFrame(1, "") + ServerFrame(2, "") + ServerFrame(3, ""));
+        for (std::string text; (text = TestServer::Receive(peer, 16)).size() == 16;) {
+            ++hellos;
+            if (text.ends_with("leave")) return TestServer::Reset(peer);
+        }
+    });
+    GameTest game;
+    game.Add("ZQ.Network.NetworkManager");
+    game.StartScripts(R"(
+        heard, visits = {}, 0
+        net = ZQ.FrameworkFacade.netManager
+        local function connect()
+            net:ConnectServer("127.0.0.1", port, true)
+            net:SetAesPriviteKey("0123456789abcdef")
+        end
+        local function say(text) net:SendPackedDataReliable("..\0\0\0\1" .. text, false) end
+        zq = {
+            onMessageOld = function(name)
+                heard[#heard + 1] = name
+                if name == "NET_DISCONNECTED" then return connect() end
+                visits = visits + 1
+                say("hello")
+            end,
+            onMessageNew = function(name, address, size, code)
+                heard[#heard + 1] = tostring(code)
+                if visits == 1 then connect()                                   -- two messages are still to come
+                elseif visits == 2 and code == 2 then net:ClosePeer() connect() net:ClosePeer() connect()
+                elseif visits == 3 and code == 3 then say("leave")
+                elseif visits == 4 and code == 3 then say("later") net:ClosePeer() error("and then it fails") end
+            end,
+        }
+        ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_CONNECTED", "NET_DISCONNECTED", "NET_SERVER_DATA" })
+        function start(to) port = to connect() end
+    )");
+    game.Lua().CallFunction("start", server.port);
+    const auto heard = [&] {
+        std::string all;
+        for (const std::string& one : game.Lua().lua()->Globals().Get<engine::LuaTable>("heard").List<std::string>()) all += one + " ";
+        return all;
+    };
+    for (int i = 0; i < 5000 && (hellos < 6 || heard().size() < 91); ++i) {
+        game.Frames(1, 0.001);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_EQ(heard(), "NET_CONNECTED 1 NET_CONNECTED 1 2 NET_CONNECTED 1 2 3 NET_DISCONNECTED NET_CONNECTED 1 2 3 ");
+    EXPECT_EQ(hellos, 6);   // four of them, a goodbye, and what was said just before closing
+    EXPECT_FALSE(game.world.Busy());
+}

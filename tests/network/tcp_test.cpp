@@ -99,6 +99,23 @@ TEST(Tcp, BadStreamsEndCleanly) {
     }
 }
 
+TEST(Tcp, AServerThatSendsByteByByteIsUnderstood) {
+    TestServer server([](int peer) {
+        const int on = 1;
+        setsockopt(peer, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+        for (const char byte : ServerFrame(1, "slow") + ServerFrame(2, "")) {
+            TestServer::Send(peer, {&byte, 1});
+            std::this_thread::sleep_for(std::chrono::milliseconds(25));   // more than two looks of the client
+        }
+        TestServer::WaitForEnd(peer);
+    });
+    TestClient client;
+    client.ConnectServer("127.0.0.1", server.port, true);
+    ASSERT_TRUE(client.Until([&] { return client.packets.size() == 2; }));
+    EXPECT_EQ(client.order, (std::vector<std::string>{"NET_CONNECTED 0", "1", "2"}));
+    EXPECT_EQ(client.packets[0].body, "slow");
+}
+
 TEST(Tcp, AnOrderlyCloseShowsWithTheNextSends) {
     TestServer server([](int) {});
     TestClient client;

@@ -1,14 +1,13 @@
 #include "network/udp_connection.h"
 
 #include <gtest/gtest.h>
-#include <poll.h>
-
 #include <atomic>
 #include <deque>
 #include <random>
 
 #include "core/utility/utils.h"
 #include "native/enet/line.h"
+#include "native/enet/relay.h"
 #include "network/buffer_helper.h"
 #include "network/test_client.h"
 
@@ -32,6 +31,7 @@ public:
                 while (enet_host_service(host, &event, 1) > 0) {
                     if (event.type == ENET_EVENT_TYPE_CONNECT) {
                         mode = event.data;
+                        clientPort = event.peer->address.port;
                         line = std::make_unique<Line>(event.peer, event.data);
                     } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
                         line = nullptr;
@@ -56,67 +56,11 @@ public:
     }
 
     uint16_t port = 0;
-    std::atomic<uint32_t> mode{99};
+    std::atomic<uint32_t> mode{99}, clientPort{0};
     std::atomic<bool> gone{false};
 
 private:
     ENetHost* host;
-    std::atomic<bool> end{false};
-    std::thread thread;
-};
-
-/// A bad network between client and server: datagrams get lost, doubled and overtaken.
-class LossyRelay {
-public:
-    LossyRelay(uint16_t serverPort, int lostPercent) {
-        sockaddr_in local{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}}, server = local;
-        server.sin_port = htons(serverPort);
-        for (int& descriptor : sockets) {
-            descriptor = socket(AF_INET, SOCK_DGRAM, 0);
-            bind(descriptor, reinterpret_cast<sockaddr*>(&local), sizeof local);
-        }
-        connect(sockets[1], reinterpret_cast<sockaddr*>(&server), sizeof server);
-        socklen_t size = sizeof local;
-        getsockname(sockets[0], reinterpret_cast<sockaddr*>(&local), &size);
-        port = ntohs(local.sin_port);
-        thread = std::thread([this, lostPercent] {
-            struct Late { std::chrono::steady_clock::time_point due; int to; std::string bytes; };
-            std::vector<Late> late;
-            std::mt19937 random(3);
-            bool known = false;
-            while (!end) {
-                pollfd wait[2] = {{sockets[0], POLLIN, 0}, {sockets[1], POLLIN, 0}};
-                poll(wait, 2, 1);
-                const auto now = std::chrono::steady_clock::now();
-                for (int from = 0; from < 2; ++from) {
-                    char bytes[4096];
-                    sockaddr_in client{};
-                    socklen_t length = sizeof client;
-                    if (!(wait[from].revents & POLLIN)) continue;
-                    const ssize_t count = recvfrom(sockets[from], bytes, sizeof bytes, 0, reinterpret_cast<sockaddr*>(&client), &length);
-                    if (count < 0) continue;
-                    if (from == 0 && !known) known = connect(sockets[0], reinterpret_cast<sockaddr*>(&client), length) == 0;
-                    if (int(random() % 100) < lostPercent) { ++lost; continue; }
-                    for (int copies = random() % 20 ? 1 : 2; copies > 0; --copies)
-                        late.push_back({now + std::chrono::milliseconds(random() % 4 ? 1 : random() % 15), 1 - from, {bytes, size_t(count)}});
-                }
-                std::erase_if(late, [&](const Late& item) {
-                    return item.due <= now && (send(sockets[item.to], item.bytes.data(), item.bytes.size(), 0), true);
-                });
-            }
-        });
-    }
-    ~LossyRelay() {
-        end = true;
-        thread.join();
-        for (int descriptor : sockets) close(descriptor);
-    }
-
-    uint16_t port = 0;
-    std::atomic<int> lost{0};
-
-private:
-    int sockets[2];   // towards the client, towards the server
     std::atomic<bool> end{false};
     std::thread thread;
 };
@@ -139,10 +83,10 @@ std::string Numbered(uint32_t number) {
 double AverageDelay(bool kcp, int count, int lostPercent) {
     using Clock = std::chrono::steady_clock;
     UdpServer server(Echo);
-    LossyRelay relay(server.port, lostPercent);
+    Relay relay(Relay::Loopback(0), Relay::Loopback(server.port), lostPercent);
     TestClient client;
     client.SetKcpEnable(kcp);
-    client.ConnectServer("127.0.0.1", relay.port);
+    client.ConnectServer("127.0.0.1", relay.Port());
     client.SetKcpEnable(false);
     EXPECT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
     client.SetAesPriviteKey("0123456789abcdef");
@@ -156,7 +100,7 @@ double AverageDelay(bool kcp, int count, int lostPercent) {
         }
         return int(client.packets.size()) == count;
     }, 60000));
-    EXPECT_GT(relay.lost, 0);
+    EXPECT_GT(relay.Lost(), 0);
     EXPECT_EQ(server.mode, kcp ? 1u : 0u);
     return waited.count() / count;
 }
@@ -166,10 +110,10 @@ double AverageDelay(bool kcp, int count, int lostPercent) {
 TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
     for (const bool kcp : {false, true}) {
         UdpServer server(Echo);
-        LossyRelay relay(server.port, 10);
+        Relay relay(Relay::Loopback(0), Relay::Loopback(server.port), 10);
         TestClient client;
         client.SetKcpEnable(kcp);
-        client.ConnectServer("127.0.0.1", relay.port);
+        client.ConnectServer("127.0.0.1", relay.Port());
         client.SetKcpEnable(false);
         ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
         client.SetAesPriviteKey("0123456789abcdef");
@@ -179,7 +123,7 @@ TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
             ASSERT_EQ(client.packets[i].code, int(i));
             ASSERT_EQ(client.packets[i].body, std::string(i % 50 == 7 ? 30000 : 20, 'r'));
         }
-        EXPECT_GT(relay.lost, 10);
+        EXPECT_GT(relay.Lost(), 10);
         EXPECT_EQ(server.mode, kcp ? 1u : 0u);
         client.SendPackedDataReliable("..", false);   // the server's sign to hang up
         EXPECT_TRUE(client.UntilEvent("NET_DISCONNECTED 2"));
@@ -199,8 +143,32 @@ TEST(Udp, ClosingTellsTheServer) {
     client.ClosePeer();
     EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));
     EXPECT_FALSE(client.HasConnectedPeer());
-    client.ConnectServer("no.such.host.invalid", 1);
+
+    // What a server still sends to a lost connection must not meet the next one.
+    const uint32_t before = server.clientPort;
+    client.ConnectServer("127.0.0.1", server.port);
+    ASSERT_TRUE(client.Until([&] { return client.events.size() == 2; }));
+    EXPECT_NE(server.clientPort, before);
+    client.ConnectServer("127.0.0.1", 70000);
     EXPECT_FALSE(client.HasConnectedPeer());
+}
+
+TEST(Udp, ReachesServersOverIp6) {
+    for (const bool kcp : {false, true}) {
+        UdpServer server(Echo);
+        Relay gate(Relay::Ip6(in6addr_loopback, 0), Relay::Loopback(server.port));
+        TestClient client;
+        client.SetKcpEnable(kcp);
+        client.ConnectServer("::1", gate.Port());
+        client.SetKcpEnable(false);
+        ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
+        client.SetAesPriviteKey("0123456789abcdef");
+        for (uint32_t i = 0; i < 60; ++i) client.SendPackedDataReliable(Numbered(i), false);
+        ASSERT_TRUE(client.Until([&] { return client.packets.size() == 60; })) << kcp << " " << client.packets.size();
+        EXPECT_EQ(client.packets[7].body.size(), 30000u);
+        client.ClosePeer();
+        EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));   // the goodbye still gets through
+    }
 }
 
 TEST(Udp, PayloadsOfEverySort) {

@@ -17,7 +17,8 @@ protected:
             std::filesystem::create_directories("tests/render/pictures");
             picture.Save(file);
         }
-        auto difference = image::CompareTo(image::Load(file), picture, 12, picture.width * picture.height / 200, Print("build/{}_differs.png", name));
+        auto difference = image::CompareTo(image::Load(file), picture, 12, picture.width * picture.height / 200,
+                                           Print("build/{}_differs.png", name));
         EXPECT_TRUE(difference.same) << name << ": " << difference.text;
     }
 };

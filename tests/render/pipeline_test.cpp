@@ -28,10 +28,12 @@ TEST_F(Pipeline, CamerasAreSortedByWholeDepthsAndTexturesComeLast) {
     AddCamera("late", CameraClear::Depth, 2);
     AddCamera("0.7", CameraClear::Depth, 0.7f);
     AddCamera("0.2", CameraClear::Depth, 0.2f);
-    AddCamera("mirror", CameraClear::SolidColor, -5)->target = Texture::MakeTarget({.width = 64, .height = 32, .name = "mirror"});
+    AddCamera("mirror", CameraClear::SolidColor, -5)->target =
+        Texture::MakeTarget({.width = 64, .height = 32, .name = "mirror"});
     AddCamera("first", CameraClear::Nothing, -1);
     world.Frame(0.02);
-    EXPECT_THAT(order, ElementsAre("first", "0.7", "0.2", "late", "mirror")) << "equal whole depths stay in their order";
+    EXPECT_THAT(order, ElementsAre("first", "0.7", "0.2", "late", "mirror"))
+        << "equal whole depths stay in their order";
     std::vector<bool> bases;
     for (auto& status : statuses) bases.push_back(status.isBaseCamera);
     EXPECT_THAT(bases, ElementsAre(false, false, false, false, true)) << "index 0 is the mirror's";
@@ -52,7 +54,9 @@ TEST_F(Pipeline, TheStatusTellsWhatTheCameraNeeds) {
     struct Wanted {
         int width, height;
         bool scene, ui, depth, shadow;
-    } wanted[] = {{640, 360, true, false, true, false}, {1280, 720, false, true, false, true}, {1280, 720, true, true, false, true}};
+    } wanted[] = {{640, 360, true, false, true, false},
+                  {1280, 720, false, true, false, true},
+                  {1280, 720, true, true, false, true}};
     ASSERT_EQ(statuses.size(), 3u);
     for (size_t i = 0; i < 3; ++i) {
         auto& s = statuses[i];
@@ -78,10 +82,12 @@ TEST_F(Pipeline, StackedCamerasOfAnotherScaleGoOnInTheSamePicture) {
     AddCamera("scene", CameraClear::SolidColor, 0, ~(1 << 5));
     AddCamera("ui", CameraClear::Depth, 1, 1 << 5);
     world.Frame(0.02);
-    EXPECT_THAT(Trace({"target __", "target screen", "viewport", "draw"}),
-                ElementsAre("viewport 0,0 1024x1024", "target __ColorTarget0 depth __DepthTarget0", "viewport 0,0 320x180", "target __ColorTarget2",
-                            "viewport 0,0 640x360", "draw \"Kalvo/Standard/Blit pass\" vertices 3", "target __ColorTarget2 depth __DepthTarget2",
-                            "target screen", "draw \"Kalvo/Standard/Blit pass\" vertices 3"));
+    EXPECT_THAT(
+        Trace({"target __", "target screen", "viewport", "draw"}),
+        ElementsAre("viewport 0,0 1024x1024", "target __ColorTarget0 depth __DepthTarget0", "viewport 0,0 320x180",
+                    "target __ColorTarget2", "viewport 0,0 640x360", "draw \"Kalvo/Standard/Blit pass\" vertices 3",
+                    "target __ColorTarget2 depth __DepthTarget2", "target screen",
+                    "draw \"Kalvo/Standard/Blit pass\" vertices 3"));
     EXPECT_THAT(lines, IsEmpty()) << "no target is left over";
 }
 
@@ -92,7 +98,7 @@ TEST_F(Pipeline, PartialViewportsLeaveTheRestOfTheScreenAlone) {
     auto* corner = AddCamera("corner", CameraClear::SolidColor, 1);
     corner->viewport = {0.5f, 0.5f, 0.5f, 0.5f};
     corner->background = {0, 1, 0, 1};
-    auto* onTop = AddCamera("on top", CameraClear::Depth, 2);   // sees nothing, and must not wipe anything
+    auto* onTop = AddCamera("on top", CameraClear::Depth, 2);  // sees nothing, and must not wipe anything
     auto check = [&](const char* when) {
         auto picture = Shoot();
         EXPECT_THAT(picture.At(20, 20), ElementsAre(255, 0, 0, 255)) << when;
@@ -145,7 +151,8 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
     EXPECT_THAT(picture.At(80, 45), ElementsAre(255, 0, 0, 255));
     EXPECT_THAT(picture.At(118, 45), ElementsAre(0, 255, 0, 255));
     EXPECT_THAT(lines, testing::Contains(HasSubstr("no lens")));
-    EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line == "Broken: no ink"; }), 1) << "said once, not every frame";
+    EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line == "Broken: no ink"; }), 1)
+        << "said once, not every frame";
 }
 
 TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
@@ -153,9 +160,13 @@ TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
     auto* camera = AddCamera("camera", CameraClear::SolidColor, 0, 1 | 1 << 5);
     AddSun();
     Add("box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 3});
-    CommandBuffer shadow("shadow buffer"), after("after buffer"), before("before buffer"), ui("ui buffer"), grass("grass");
-    auto events = {std::pair(CommandBufferEventType::MainShadow, &shadow), {CommandBufferEventType::AfterOpaque, &after}, {CommandBufferEventType::BeforeUI, &ui}};
-    for (auto& [event, buffer] : events) buffer->SetGlobalFloat("_X", 1), CameraCommandBufferEvent::Buffers(event).push_back(buffer);
+    CommandBuffer shadow("shadow buffer"), after("after buffer"), before("before buffer"), ui("ui buffer"),
+        grass("grass");
+    auto events = {std::pair(CommandBufferEventType::MainShadow, &shadow),
+                   {CommandBufferEventType::AfterOpaque, &after},
+                   {CommandBufferEventType::BeforeUI, &ui}};
+    for (auto& [event, buffer] : events)
+        buffer->SetGlobalFloat("_X", 1), CameraCommandBufferEvent::Buffers(event).push_back(buffer);
     before.SetGlobalFloat("_X", 1), grass.SetGlobalFloat("_X", 1);
     CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(camera, &before);
     CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, &grass);
@@ -166,7 +177,8 @@ TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
         return found;
     };
     world.Frame(0.02);
-    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "grass")) << "no layer of plates, no buffer before the interface";
+    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "grass"))
+        << "no layer of plates, no buffer before the interface";
     camera->cullingMask |= int(KeywordIds::Get().hudLayer);
     CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
     CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
@@ -175,6 +187,62 @@ TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
     for (auto& [event, buffer] : events) CameraCommandBufferEvent::Buffers(event).clear();
     CameraCommandBufferEvent::Buffers(CommandBufferEventType(7));
     EXPECT_THAT(lines, ElementsAre("No such CommandBufferEvent!"));
+}
+
+/// The model camera of a panel draws into a texture of its own just for its turn, between two screen cameras.
+struct Borrowing : Component, CameraPart {
+    Texture* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "model"});
+    std::vector<uint8_t> seen;
+    void BeforeRender(Camera& camera) override { camera.target = texture; }
+    void AfterRender(Camera& camera) override {
+        camera.target = nullptr;
+        seen = Graphics::Current().Device().ReadPixels(texture->Gpu());
+    }
+};
+TEST_F(Pipeline, ACameraMayBorrowATextureForItsTurn) {
+    AddCamera("scene")->background = {1, 0, 0, 1};
+    auto* model = AddCamera("model", CameraClear::SolidColor, 1);
+    model->background = {0, 0, 1, 1};
+    auto* part = model->Owner().AddComponent<Borrowing>();
+    AddCamera("ui", CameraClear::Depth, 2);
+    EXPECT_THAT(Shoot().At(80, 45), ElementsAre(255, 0, 0, 255)) << "the scene's picture is still there";
+    ASSERT_EQ(part->seen.size(), 16u * 16 * 4);
+    EXPECT_EQ(part->seen[2], 255) << "finished when the part is told";
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Pipeline, ACameraIsDrawnOutOfTurn) {
+    auto* main = AddCamera("main");
+    main->background = {1, 0, 0, 1};
+    auto* mirror = AddCamera("mirror");
+    mirror->SetEnabled(false);
+    mirror->background = {0, 1, 0, 1};
+    auto* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
+    mirror->target = texture;
+    auto* box = Add("box", Box(), Paint({1, 1, 1, 1}), {0, 0, 3});
+    int seen = 0;
+    box->becameVisible.Add([&] { ++seen; });
+    main->cullingMask = 2;  // only the mirror sees it
+    for (int i = 0; i < 3; ++i) {
+        mirror->Render();
+        EXPECT_THAT(Shoot().At(5, 5), ElementsAre(255, 0, 0, 255));
+    }
+    EXPECT_EQ(graphics.Device().ReadPixels(texture->Gpu())[1], 255);
+    EXPECT_EQ(seen, 1) << "seen all the time";
+}
+
+TEST_F(Pipeline, SpecialCamerasRunTheirOwnPassLast) {
+    Record();
+    AddCamera("camera");
+    KalvoRenderPipeline::OnCreateContexCallBack = [](ContextStatus& status, Camera&) {
+        status.renderingSpecialCamera = true;
+    };
+    int called = 0;
+    DrawCullingMaskPass::OnRenderCullMaskPass = [&](ContextStatus&, DrawingSettings&, Camera&) { ++called; };
+    world.Frame(0.02);
+    EXPECT_EQ(Trace({"-- Draw"}).back(), "-- DrawCullingMaskPass");
+    EXPECT_EQ(called, 2);
+    DrawCullingMaskPass::OnRenderCullMaskPass = {};
 }
 
 // --- lights ----------------------------------------------------------------------------------------------------------
@@ -203,7 +271,9 @@ TEST_F(Pipeline, LightsBecomeConstants) {
     // A cone of 60 degrees without a light object: the inner one is 2 atan(tan 30° x 46/64).
     float inner = std::cos(std::atan(std::tan(pi / 6) * 0.71875f)), outer = std::cos(pi / 6), k = 1 / (inner - outer);
     EXPECT_TRUE(near(constants.additionalLightAttenuations[2], {0.01f, 2.77778f, k, -outer * k}));
-    EXPECT_TRUE(std::isfinite(constants.additionalLightAttenuations[3].x) && std::isfinite(constants.additionalLightAttenuations[3].y)) << "no range";
+    EXPECT_TRUE(std::isfinite(constants.additionalLightAttenuations[3].x) &&
+                std::isfinite(constants.additionalLightAttenuations[3].y))
+        << "no range";
     results.lights.clear(), results.lightIndexMap.clear();
     constants.mainLightColor = {1, 2, 3, 4};
     constants.SetupMainLight(buffer, status);
@@ -241,8 +311,8 @@ TEST_F(Pipeline, CascadesLieSideBySide) {
     world.Frame(0.02);
     // Ratios 0.15, 1, 0: the third and fourth split would run backwards; they are empty.
     EXPECT_THAT(Trace({"viewport 0,0 1024", "viewport 0,0 256", "viewport 256", "viewport 512", "scissor"}),
-                ElementsAre("viewport 0,0 1024x256", "viewport 0,0 256x256", "scissor 4,4 248x248", "scissor off", "viewport 256,0 256x256",
-                            "scissor 260,4 248x248", "scissor off"));
+                ElementsAre("viewport 0,0 1024x256", "viewport 0,0 256x256", "scissor 4,4 248x248", "scissor off",
+                            "viewport 256,0 256x256", "scissor 260,4 248x248", "scissor off"));
     auto* entry = graphics.globals.Find("_MainLightWorldToShadow");
     ASSERT_TRUE(entry && entry->count == 5);
     for (int i = 0; i < 16; ++i) EXPECT_EQ(graphics.globals.Values(*entry)[64 + i], 0) << "the fifth takes no shadow";
@@ -272,7 +342,9 @@ TEST_F(Pipeline, GradingIsNeutralUntilAsked) {
     KalvoPipelineEffectProfile profile;
     auto* material = Material::Make("Kalvo/Standard/LutBuilder");
     ColorGradingLutBuilder::Build(*material, profile, TonemapMode::None);
-    auto near = [&](const char* name, vec4 wanted, float by = 1e-4f) { EXPECT_LT(glm::distance(material->GetVector(name), wanted), by) << name; };
+    auto near = [&](const char* name, vec4 wanted, float by = 1e-4f) {
+        EXPECT_LT(glm::distance(material->GetVector(name), wanted), by) << name;
+    };
     near("_Lift", {0, 0, 0, 0}), near("_Gamma", {1, 1, 1, 0}), near("_Gain", {1, 1, 1, 0});
     near("_Shadows", {1, 1, 1, 0}), near("_Highlights", {1, 1, 1, 0}), near("_ColorBalance", {1, 1, 1, 0}, 0.01f);
     EXPECT_THAT(material->keywords.All(), IsEmpty());

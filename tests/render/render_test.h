@@ -27,8 +27,8 @@ protected:
     Graphics& graphics = world.Get<Graphics>();
     Rendering& rendering = world.Get<Rendering>();
     ForwardRendererPipeAsset* asset = new ForwardRendererPipeAsset;
-    gpu::RecordingDevice* device = nullptr;   // after `Record`
-    std::vector<std::string> lines;           // warnings and worse
+    gpu::RecordingDevice* device = nullptr;  // after `Record`
+    std::vector<std::string> lines;          // warnings and worse
     int listener = AddLogListener([this](const LogLine& line) {
         if (line.level != LogLevel::Info) lines.push_back(line.text);
     });
@@ -65,7 +65,9 @@ protected:
     /// A box with edges of length 1, or a square that looks towards -z.
     static Mesh* Box() {
         MeshData data;
-        for (vec3 normal : {vec3(1, 0, 0), vec3(-1, 0, 0), vec3(0, 1, 0), vec3(0, -1, 0), vec3(0, 0, 1), vec3(0, 0, -1)}) AddFace(data, normal, 0.5f);
+        for (vec3 normal :
+             {vec3(1, 0, 0), vec3(-1, 0, 0), vec3(0, 1, 0), vec3(0, -1, 0), vec3(0, 0, 1), vec3(0, 0, -1)})
+            AddFace(data, normal, 0.5f);
         return Mesh::Make("box", data);
     }
     static Mesh* Square() {
@@ -86,11 +88,13 @@ protected:
     static Material* Paint(Color color, int queue = -1, const char* shader = "Kalvo/Standard/Unlit") {
         auto* material = Material::Make(shader);
         material->SetColor("_Color", color);
-        if (queue > 2500) material->SetFloat("_SrcBlend", 5), material->SetFloat("_DstBlend", 10), material->SetFloat("_ZWrite", 0);
+        if (queue > 2500)
+            material->SetFloat("_SrcBlend", 5), material->SetFloat("_DstBlend", 10), material->SetFloat("_ZWrite", 0);
         material->SetRenderQueue(queue);
         return material;
     }
-    MeshRenderer* Add(const char* name, Mesh* mesh, Material* material, vec3 position, vec3 scale = vec3(1), int layer = 0) {
+    MeshRenderer* Add(const char* name, Mesh* mesh, Material* material, vec3 position, vec3 scale = vec3(1),
+                      int layer = 0) {
         auto* renderer = world.NewObject(name)->AddComponent<MeshRenderer>();
         renderer->SetMesh(mesh);
         renderer->SetSharedMaterial(material);
@@ -109,7 +113,9 @@ protected:
         world.Frame(0.02);
         std::vector<std::string> found;
         for (auto& line : device->Lines())
-            if (!words.size() || std::any_of(words.begin(), words.end(), [&](const char* word) { return line.starts_with(word); })) found.push_back(line);
+            if (!words.size() ||
+                std::any_of(words.begin(), words.end(), [&](const char* word) { return line.starts_with(word); }))
+                found.push_back(line);
         return found;
     }
 };

@@ -77,21 +77,40 @@ draw "Kalvo/Standard/Blit pass" vertices 3)");
 TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
     Record(512, 256);
     auto* profile = new PostProcessingAsset;
-    profile->ssaoType = SSAOType::HBAO, profile->cloudShadowEnable = true, profile->aaSetting = AASetting::SMAA, profile->isSceneGray = true;
+    profile->ssaoType = SSAOType::HBAO, profile->cloudShadowEnable = true, profile->aaSetting = AASetting::SMAA,
+    profile->isSceneGray = true;
     asset->effectSetting = profile;
     AddCamera("Scene")->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
     world.Frame(0.02);
     world.Frame(0.02);
-    EXPECT_THAT(Trace({"target"}), testing::ElementsAreArray({
-        "target none depth _MainLightShadowmapTexture", "target __ColorTarget0 depth __DepthTarget0",
-        "target _CameraDepthTexture", "target __ColorTarget0 depth __DepthTarget0",
-        "target ssaoRt", "target ssaoTempRt", "target __BackupTarget0", "target __BackupTarget0 depth __DepthTarget0",
-        "target cloudShadowRt", "target __ColorTarget0", "target __ColorTarget0 depth __DepthTarget0",
-        "target DistortionMaskRT",
-        "target bloomPyramid_0", "target bloomPyramid_1", "target bloomPyramid_2", "target bloomPyramid_3", "target bloomPyramid_4",
-        "target bloomPyramid_3", "target bloomPyramid_2", "target bloomPyramid_1", "target bloomPyramid_0",
-        "target _EdgeTexture", "target _BlendTex", "target __BackupTarget0", "target __BackupTarget0 depth __DepthTarget0",
-        "target __ColorTarget0", "target __ColorTarget0 depth __DepthTarget0", "target screen"}));
+    EXPECT_THAT(Trace({"target"}), testing::ElementsAreArray({"target none depth _MainLightShadowmapTexture",
+                                                              "target __ColorTarget0 depth __DepthTarget0",
+                                                              "target _CameraDepthTexture",
+                                                              "target __ColorTarget0 depth __DepthTarget0",
+                                                              "target ssaoRt",
+                                                              "target ssaoTempRt",
+                                                              "target __BackupTarget0",
+                                                              "target __BackupTarget0 depth __DepthTarget0",
+                                                              "target cloudShadowRt",
+                                                              "target __ColorTarget0",
+                                                              "target __ColorTarget0 depth __DepthTarget0",
+                                                              "target DistortionMaskRT",
+                                                              "target bloomPyramid_0",
+                                                              "target bloomPyramid_1",
+                                                              "target bloomPyramid_2",
+                                                              "target bloomPyramid_3",
+                                                              "target bloomPyramid_4",
+                                                              "target bloomPyramid_3",
+                                                              "target bloomPyramid_2",
+                                                              "target bloomPyramid_1",
+                                                              "target bloomPyramid_0",
+                                                              "target _EdgeTexture",
+                                                              "target _BlendTex",
+                                                              "target __BackupTarget0",
+                                                              "target __BackupTarget0 depth __DepthTarget0",
+                                                              "target __ColorTarget0",
+                                                              "target __ColorTarget0 depth __DepthTarget0",
+                                                              "target screen"}));
     EXPECT_EQ(graphics.Targets().taken(), 0u);
     EXPECT_THAT(lines, testing::IsEmpty());
     asset->QualityEnableBloom = asset->QualityEnableSMAA = asset->QualityEnableDistortion = false;

@@ -2,18 +2,21 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/animation/pose.h"
 #include "engine/base/json.h"
-#include "engine/content/bundle.h"
 #include "engine/content/asset_kinds.h"
+#include "engine/content/bundle.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/light.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/render_settings.h"
-#include "engine/graphics/sprite_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/ui_system.h"
 #include "render/pipeline/camera_post_process.h"
 
 /// The sample town's square in a world: models, sun, sky and a camera, for tests and benchmarks of the pictures.
@@ -36,7 +39,8 @@ struct TownSquare {
             const Json layout = Json::Parse(text, "square_layout.json");
             for (const Json& place : layout["placements"]) {
                 const Json& at = place["position"];
-                Put("models/" + place["model"].Text(), {at[0].Float(), at[1].Float(), at[2].Float()}, place["yaw"].Float(), place["scale"].Float(1));
+                Put("models/" + place["model"].Text(), {at[0].Float(), at[1].Float(), at[2].Float()},
+                    place["yaw"].Float(), place["scale"].Float(1));
             }
         }
         sun = world.NewObject("Sun", root)->AddComponent<Light>();
@@ -67,15 +71,7 @@ struct TownSquare {
     /// Puts a figure into a moment of one of its clips: Pose(*hero, "models/people/1_101.glb:run", 0.2f)
     void Pose(SceneObject& figure, const std::string& clip, float time) {
         auto* asset = static_cast<ClipAsset*>(world.findAsset(clip, TypeFor<ClipAsset>()));
-        if (!asset) return;
-        for (const ClipCurve& curve : asset->clip.curves) {
-            SceneObject* target = curve.path.empty() ? &figure : figure.Find(curve.path);
-            if (!target) continue;
-            float v[4] = {};
-            curve.Sample(time, v);
-            if (curve.property == "localPosition") target->Place().SetLocalPosition({v[0], v[1], v[2]});
-            else if (curve.property == "localRotation") target->Place().SetLocalRotation(quat(v[3], v[0], v[1], v[2]));
-        }
+        if (asset) ShowMoment(figure, asset->clip, time);
     }
 
     static void OpenModels() {
@@ -85,7 +81,8 @@ struct TownSquare {
         fs::copy("content/models", content / "models", fs::copy_options::recursive | fs::copy_options::update_existing);
         BuildPackage(content.string(), package.string(), {.jobs = 2});
         for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
-            if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle") Bundle::Open(file.path().string());
+            if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle")
+                Bundle::Open(file.path().string());
     }
 };
 
@@ -104,18 +101,27 @@ struct TownScene {
         plain->bloomEnable = plain->distortionEnable = false;
         auto* ui = world.NewObject("UI")->AddComponent<Camera>();
         ui->clear = CameraClear::Depth, ui->depth = 1, ui->cullingMask = 1 << 5;
-        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;   // no second bloom over the picture
+        ui->Owner().AddComponent<CameraPostProcess>()->profile = plain;  // no second bloom over the picture
         ui->orthographic = true, ui->orthographicSize = 1;
-        ui->Place().SetPosition({0, 500, -5});
-        auto* plate = world.NewObject("Plate")->AddComponent<SpriteRenderer>();
-        auto* texture = Texture::Make(8, 8);
-        for (int y = 0; y < 8; ++y)
-            for (int x = 0; x < 8; ++x) texture->SetPixel(x, y, y > 5 ? Color{1, 0.8f, 0.2f, 1} : Color{0.1f, 0.15f, 0.3f, 0.7f});
-        texture->SetFilter(gpu::Filter::Point);
-        plate->SetSprite(Sprite::Whole(texture));
-        plate->Owner().SetLayer(5);
-        plate->Place().SetPosition({-1.2f, 500.7f, 0});
-        plate->Place().SetLocalScale({12, 4, 1});
+        SceneObject* root = world.NewObject("UICanvas", nullptr, true);
+        auto* canvas = root->AddComponent<Canvas>();
+        canvas->SetMode(RenderMode::Camera);
+        canvas->SetWorldCamera(ui);
+        root->AddComponent<CanvasScaler>()->referenceResolution = {480, 270};
+        ui->Owner().SetParent(root);
+        ui->Place().SetPosition({0, 0, -5});
+        auto add = [&](const char* name, Rect place, Color color) {
+            SceneObject* object = world.NewObject(name, root, true);
+            RectTransform& rect = *object->Rectangle();
+            rect.SetAnchorMin({0, 1}), rect.SetAnchorMax({0, 1}), rect.SetPivot({0, 1});
+            rect.SetAnchoredPosition({place.x, -place.y});
+            rect.SetSizeDelta({place.width, place.height});
+            object->AddComponent<Image>()->SetColor(color);
+        };
+        add("Plate", {12, 12, 130, 40}, {0.1f, 0.15f, 0.3f, 0.7f});
+        add("Health", {18, 18, 90, 10}, {0.85f, 0.2f, 0.15f, 1});
+        add("Spirit", {18, 34, 60, 10}, {0.2f, 0.5f, 0.9f, 1});
+        root->SetLayer(5, true);
     }
 };
 }  // namespace engine

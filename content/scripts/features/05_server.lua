@@ -2,7 +2,7 @@
 --
 --     zq.server.connect("Anna")                                          -- says hello and logs in
 --     zq.server.on("SAY", function(say) print(say.name, say.text) end)   -- by the names in world.Code
---     zq.server.on("connected", ...)  zq.server.on("lost", function(code) end)   -- code: nil when nobody answered
+--     zq.server.on("connected", ...)  zq.server.on("lost", function(code) end)   -- code: nil when nobody was there
 --     zq.server.send("SAY", { text = "hello" })
 --     zq.server.close()
 
@@ -10,11 +10,13 @@ local pb, unsafe = require "pb", require "pb.unsafe"
 assert(pb.load(require "proto.world"))
 
 local net = ZQ.FrameworkFacade.netManager
-local server = { state = "none", roundTrip = 0 }   -- none, connecting, greeting, playing
+local server = { state = "none", roundTrip = 0 }   -- none, connecting, greeting, login, playing; milliseconds
 zq.server = server
 
 local beatEvery, patience = 5, 10   -- seconds
-local listeners, sequence, attempt = {}, 0, 0
+local timedOut = 10060              -- what NET_DISCONNECTED says then
+local listeners, sequence = {}, 0
+local due, unanswered = 0, 0        -- when to look again; heartbeats
 
 local function tell(what, ...)
     for _, f in ipairs(listeners[what] or {}) do
@@ -45,24 +47,32 @@ end
 --- The sample server's port comes from the start script. `options`: host, port, udp, kcp.
 function server.connect(name, options)
     options = options or {}
-    attempt = attempt + 1
-    local mine = attempt
     server.name, server.state, server.id = name, "connecting", nil
+    due = engine.Time.realTime + patience
     net:SetKcpEnable(options.kcp or false)
     net:ConnectServer(options.host or "127.0.0.1", options.port or tonumber(os.getenv("GAME_SERVER_PORT")) or 9000, not options.udp)
-    engine.start(function()
-        engine.wait(patience)   -- a connect that fails says nothing
-        if mine ~= attempt or server.state == "playing" or server.state == "none" then return end
-        server.close()
-        tell("lost")
-    end)
 end
 
 function server.close()
-    attempt = attempt + 1
     server.state = "none"
     net:ClosePeer()
 end
+
+-- In real time: slow motion must not keep the heartbeat waiting.
+engine.onFrame:Add(function()
+    local now = engine.Time.realTime
+    if server.state == "none" or now < due then return end
+    if server.state == "connecting" or server.state == "greeting" then   -- a connect that fails says nothing
+        server.close()
+        tell("lost")
+    elseif unanswered == 2 then   -- nor does a server that has fallen silent
+        server.close()
+        zq.send("NET_DISCONNECTED", timedOut)
+    else
+        unanswered, due = unanswered + 1, now + beatEvery
+        server.send("HEARTBEAT", { time = math.floor(now * 1000) })
+    end
+end)
 
 zq.listen("NET_CONNECTED", function()
     server.state = "greeting"
@@ -70,8 +80,7 @@ zq.listen("NET_CONNECTED", function()
 end)
 
 zq.listen("NET_DISCONNECTED", function(code)
-    attempt = attempt + 1
-    server.state = "none"
+    server.close()
     tell("lost", code)
 end)
 
@@ -86,19 +95,16 @@ end
 
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
+    server.state, due, unanswered = "login", engine.Time.realTime + beatEvery, 0
     server.send("LOGIN", { name = server.name })
 end)
 
 server.on("WELCOME", function(message)
     server.state, server.id = "playing", message.id
     tell("connected", message)
-    local mine = attempt
-    engine.start(function()
-        while mine == attempt do
-            server.send("HEARTBEAT", { time = math.floor(os.clock() * 1000) })
-            engine.wait(beatEvery)
-        end
-    end)
 end)
 
-server.on("HEARTBEAT", function(message) server.roundTrip = math.floor(os.clock() * 1000) - message.time end)
+server.on("HEARTBEAT", function(message)
+    unanswered = 0
+    server.roundTrip = math.floor(engine.Time.realTime * 1000) - message.time
+end)

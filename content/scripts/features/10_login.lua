@@ -1,8 +1,106 @@
 -- The way into the game: the client asks for the scene "login" once everything is loaded.
 
+local prefs = ZQ.Utility.PrefsUtil
+local servers = require "cfg.cfg_servers"
+local open, closed = { r = 0.45, g = 0.85, b = 0.45, a = 1 }, { r = 0.6, g = 0.55, b = 0.55, a = 1 }
+
 zq.listen("CHANGE_SCENE", function(scene)
-    print("scripts: change to the scene " .. tostring(scene))
     if scene ~= "login" then return end
     zq.loginAsked = true
-    print("scripts: the login begins")
+    ui.open("scenery", ui.BESIDE, "Scenery")
+    ui.open("login", ui.INSTEAD)
 end)
+
+zq.panels.scenery = {
+    onShape = function(self, tall, width, height)
+        local wide = width / height > 1.8
+        ui.show(self.view, "Picture", "pictures", wide and "login_wide" or "login")
+        ui.cover(ui.part(self.view, "Picture").rectangle, wide and 2668 or 1334, 750)
+    end,
+    onEscape = ui.passBackKey,
+}
+
+local login = {}
+zq.panels.login = login
+
+function login:onCreate(view)
+    self.name = ui.part(view, "Form/Player", UIInputField)
+    self.name.text = prefs.GetString("playerName", "")
+    self.name.onSubmit:Add(function() self:enter() end)
+    ui.onClick(view, "Form/Enter", function() self:enter() end)
+    ui.onClick(view, "Form/Server", function() ui.open("server_list") end)
+    ui.onClick(view, "Settings", function() ui.open("settings") end)
+    ui.part(view, "Version", engine.Text).text = "Version " .. ZQ.Utility.PUtil.myApkVersion
+    self:choose(servers[prefs.GetInt("server", 1)] or servers[1])
+end
+
+function login:onShape(tall, width, height)
+    local form = ui.part(self.view, "Form")
+    form:GetComponent(engine.GridLayoutGroup).constraintCount = tall and 3 or 1
+    form:GetComponent(engine.GridLayoutGroup).cellSize = { x = tall and 440 or 330, y = 76 }
+    ui.place(ui.part(self.view, "Logo").rectangle, 0, tall and -130 or -8, 600, 250)
+    ui.part(self.view, "Shade").rectangle.sizeDelta = { x = 0, y = tall and 560 or 300 }
+end
+
+function login:choose(server)
+    self.server = server
+    for i, known in ipairs(servers) do
+        if known == server then prefs.SetInt("server", i) end
+    end
+    ui.part(self.view, "Form/Server/Name", engine.Text).text = server.name
+    ui.part(self.view, "Form/Server/State", engine.Image).color = server.closed and closed or open
+end
+
+function login:enter()
+    local name = self.name.text:match("^%s*(.-)%s*$")
+    if name == "" then return ui.tell("What shall the others call you?") end
+    prefs.SetString("playerName", name)
+    self:wait(true)
+    zq.server.connect(name, self.server.options)
+end
+
+--- While the server thinks about it, nothing else can be pressed.
+function login:wait(waiting)
+    ui.part(self.view, "Form/Enter", UIButton):SetState(not waiting)
+    ui.part(self.view, "Form/Enter/Label", engine.Text).text = waiting and "Just a moment" or "Enter the town"
+end
+
+function login:onEscape()
+    ui.ask("Leave", "Close the game?", "Close", function() ZQ.Utility.PUtil.QuitGame() end)
+end
+
+zq.server.on("connected", function()
+    if login.view then ui.close(login.view) end
+    zq.send("CHANGE_SCENE", "town")
+end)
+zq.server.on("lost", function(code)
+    if not login.view then return end
+    login:wait(false)
+    ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
+end)
+zq.server.on("REFUSED", function(refused)
+    if not login.view then return end
+    zq.server.close()
+    login:wait(false)
+    ui.tell("The server says: " .. refused.reason .. ".")
+end)
+
+-- --- the towns to choose from --------------------------------------------------------------------------------------
+
+zq.panels.server_list = {
+    onCreate = function(self, view)
+        ui.onClick(view, "Window/Close", function() ui.close(view) end)
+        for _, server in ipairs(servers) do
+            local row = ui.add(view, "server_list/row", "Window/List")
+            row:Find("Name"):GetComponent(engine.Text).text = server.name
+            row:Find("About"):GetComponent(engine.Text).text = server.about
+            row:Find("State"):GetComponent(engine.Image).color = server.closed and closed or open
+            local button = row:GetComponent(UIButton)
+            button:SetState(not server.closed)
+            button.actionClick = function()
+                ui.close(view)
+                login:choose(server)
+            end
+        end
+    end,
+}

@@ -1,12 +1,15 @@
 -- Panels of the interface. Each has a table under the name of its object, and gets what it cares about:
 --
 --     zq.panels.bag = {
---         onCreate = function(self, view) self.view = view end,
+--         onCreate = function(self, view) ui.onClick(view, "Close", function() ui.close(view) end) end,
+--         onShape = function(self, tall, width, height) end,   -- after onCreate, and when the screen changes
 --         onShow = function(self) end,
 --         onHide = function(self, destroy) end,
 --         onDestroy = function(self, force) end,
---         onEscape = function(self) return true end,     -- the back key; true: handled
+--         onEscape = function(self) end,                       -- the back key; without it the panel closes
 --     }
+--
+-- `self.view` is the panel's view while it is open. Short ways to its parts: ui/kit.lua.
 
 zq.panels = {}
 
@@ -16,16 +19,31 @@ local function tell(view, method, ...)
 end
 
 zq.UIAdapter = {
-    onCreate = function(view) tell(view, "onCreate", view) end,
-    onShow = function(view) tell(view, "onShow") end,
+    onCreate = function(view)
+        local panel = zq.panels[view.object.name]
+        if not panel then return end
+        panel.view = view
+        tell(view, "onCreate", view)
+        zq.ui.shape(panel)
+    end,
+    onShow = function(view)
+        view.transform.localScale = { x = 1, y = 1, z = 1 }
+        tell(view, "onShow")
+    end,
     onHide = function(view, destroy)
         tell(view, "onHide", destroy)
         view.transform.localScale = { x = 0, y = 0, z = 0 }   -- out of sight; it stays loaded
     end,
     onDestroy = function(view, force)
         tell(view, "onDestroy", force)
+        local panel = zq.panels[view.object.name]
+        if panel and panel.view == view then panel.view = nil end
         local ui = ZQ.AppFacade.uiManager
         if ui then ui:DestroyUIView(view) end
     end,
-    onEscape = function(view) return tell(view, "onEscape") or false end,
+    onEscape = function(view)
+        local panel = zq.panels[view.object.name]
+        if panel and panel.onEscape then return panel:onEscape() end
+        ZQ.AppFacade.uiManager:CloseUIPanel(view, false)
+    end,
 }

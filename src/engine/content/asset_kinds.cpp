@@ -103,14 +103,21 @@ template <class T> T ChoiceOf(const Json& json, std::initializer_list<std::pair<
 
 /// The settings of a picture, all of them optional:
 ///     {"linear": false, "mipmaps": false, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" | "mirror",
-///      "border": [left, bottom, right, top], "pivot": [0.5, 0.5], "pixelsPerUnit": 100, "area": [x, y, width, height]}
+///      "border": [left, bottom, right, top], "pivot": [0.5, 0.5], "pixelsPerUnit": 100, "area": [x, y, width, height],
+///      "cube": false}
+/// A cube's picture holds its six sides, one below the other: +x, -x, +y, -y, +z, -z, as seen from inside.
 ASSET_PREPARER("texture", PreparedPicture) {
     PictureData picture;
     if (!ReadPicture(std::move(read.bytes), picture)) throw AssetFault("the picture is damaged");
     if (!picture.settings.empty()) data.settings = Json::Parse(picture.settings, read.path + ".json", JsonRules::Written);
     data.width = int(picture.width), data.height = int(picture.height);
-    // Textures keep their lowest row first.
     auto from = picture.Pixels();
+    if (data.settings["cube"].Bool()) {
+        if (data.height != data.width * 6) throw AssetFault(Print("a cube's picture is six times as high as wide, not {} x {}", data.width, data.height));
+        data.pixels.assign(from.begin(), from.end());
+        return;
+    }
+    // Textures keep their lowest row first.
     size_t row = size_t(picture.width) * 4;
     data.pixels.reserve(from.size());
     for (size_t y = picture.height; y-- > 0;) data.pixels.insert(data.pixels.end(), from.begin() + ptrdiff_t(y * row), from.begin() + ptrdiff_t((y + 1) * row));
@@ -118,7 +125,9 @@ ASSET_PREPARER("texture", PreparedPicture) {
 ASSET_READER("texture", Texture) {
     auto& picture = read.Prepared<PreparedPicture>();
     const Json& settings = picture.settings;
-    auto* texture = Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), settings["linear"].Bool());
+    bool linear = settings["linear"].Bool();
+    auto* texture = settings["cube"].Bool() ? Texture::CubeFromPixels(picture.width, std::move(picture.pixels), linear)
+                                            : Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), linear);
     texture->mipmaps = settings["mipmaps"].Bool();
     texture->SetFilter(ChoiceOf(settings["filter"], {{"point", gpu::Filter::Point}, {"trilinear", gpu::Filter::Trilinear}},
                                 texture->mipmaps ? gpu::Filter::Trilinear : gpu::Filter::Bilinear));

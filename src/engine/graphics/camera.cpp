@@ -13,8 +13,12 @@ namespace engine {
 
 Camera::Camera() = default;
 
-void Camera::WhenEnabled() { GetWorld().Get<Rendering>().cameras_.push_back(this); }
-void Camera::WhenDisabled() { std::erase(GetWorld().Get<Rendering>().cameras_, this); }
+void Camera::WhenEnabled() {
+    GetWorld().Get<Rendering>().cameras_.push_back(this);
+}
+void Camera::WhenDisabled() {
+    std::erase(GetWorld().Get<Rendering>().cameras_, this);
+}
 
 Camera* Camera::Main() {
     Rendering* rendering = Rendering::Existing();
@@ -41,8 +45,10 @@ Rect Camera::PixelRect() const {
         width = float(graphics.Width()), height = float(graphics.Height());
     }
     float left = std::clamp(viewport.x, 0.0f, 1.0f), bottom = std::clamp(viewport.y, 0.0f, 1.0f);
-    float right = std::clamp(viewport.x + viewport.width, left, 1.0f), top = std::clamp(viewport.y + viewport.height, bottom, 1.0f);
-    vec2 from(std::round(left * width), std::round(bottom * height)), to(std::round(right * width), std::round(top * height));
+    float right = std::clamp(viewport.x + viewport.width, left, 1.0f),
+          top = std::clamp(viewport.y + viewport.height, bottom, 1.0f);
+    vec2 from(std::round(left * width), std::round(bottom * height)),
+        to(std::round(right * width), std::round(top * height));
     return {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 float Camera::Aspect() const {
@@ -61,7 +67,9 @@ mat4 Camera::Projection() const {
     float near = std::max(nearPlane, 0.001f);
     return Perspective(std::clamp(fieldOfView, 0.01f, 179.0f), Aspect(), near, std::max(farPlane, near + 0.01f));
 }
-mat4 Camera::View() const { return view_ ? *view_ : ViewMatrix(Place().Position(), Place().Rotation()); }
+mat4 Camera::View() const {
+    return view_ ? *view_ : ViewMatrix(Place().Position(), Place().Rotation());
+}
 
 // --- points ----------------------------------------------------------------------------------------------------------
 
@@ -86,21 +94,31 @@ vec3 Camera::ScreenToViewport(vec3 point) const {
     Rect r = PixelRect();
     return {(point.x - r.x) / std::max(r.width, 1.0f), (point.y - r.y) / std::max(r.height, 1.0f), point.z};
 }
-vec3 Camera::WorldToScreen(vec3 point) const { return ViewportToScreen(WorldToViewport(point)); }
-vec3 Camera::ScreenToWorld(vec3 point) const { return ViewportToWorld(ScreenToViewport(point)); }
+vec3 Camera::WorldToScreen(vec3 point) const {
+    return ViewportToScreen(WorldToViewport(point));
+}
+vec3 Camera::ScreenToWorld(vec3 point) const {
+    return ViewportToWorld(ScreenToViewport(point));
+}
 Ray Camera::ViewportRay(vec2 point) const {
     mat4 toWorld = glm::inverse(Projection() * View());
     vec4 near = toWorld * vec4(point * 2.0f - 1.0f, -1, 1), far = toWorld * vec4(point * 2.0f - 1.0f, 1, 1);
     vec3 from = vec3(near) / near.w;
     return {from, Normalized(vec3(far) / far.w - from)};
 }
-Ray Camera::ScreenRay(vec2 point) const { return ViewportRay(vec2(ScreenToViewport(vec3(point, 0)))); }
+Ray Camera::ScreenRay(vec2 point) const {
+    return ViewportRay(vec2(ScreenToViewport(vec3(point, 0))));
+}
 
-void Camera::Render() { GetWorld().Get<Rendering>().DrawCamera(*this); }
+void Camera::Render() {
+    GetWorld().Get<Rendering>().DrawCamera(*this);
+}
 
 // --- description -----------------------------------------------------------------------------------------------------
 
-static std::vector<float> GetCameraDistances(Camera& camera) { return {camera.layerDistances.begin(), camera.layerDistances.end()}; }
+static std::vector<float> GetCameraDistances(Camera& camera) {
+    return {camera.layerDistances.begin(), camera.layerDistances.end()};
+}
 static void SetCameraDistances(Camera& camera, const std::vector<float>& list) {
     camera.layerDistances.fill(0);
     std::copy_n(list.begin(), std::min(list.size(), camera.layerDistances.size()), camera.layerDistances.begin());

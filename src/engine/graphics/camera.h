@@ -9,8 +9,8 @@
 
 /// Cameras look along their +z. Those with a lower depth are drawn first; later ones draw over them.
 /// A camera draws into its target texture, or onto the screen within its viewport rectangle.
-/// Points: world; viewport (0,0 lower left to 1,1); screen (pixels from the lower left corner). z is the distance ahead.
-/// Example:
+/// Points: world; viewport (0,0 lower left to 1,1); screen (pixels from the lower left corner). z is the distance
+/// ahead. Example:
 ///     Camera* camera = world.NewObject("Camera")->AddComponent<Camera>();
 ///     camera->Owner().tag = "MainCamera";
 ///     vec3 place = camera->WorldToScreen(hero->Place().Position());   // place.z < 0: behind the camera
@@ -33,21 +33,21 @@ public:
     /// All enabled ones, in order of creation.
     static std::vector<Camera*> All();
 
-    float fieldOfView = 60;        // vertical degrees
+    float fieldOfView = 60;  // vertical degrees
     bool orthographic = false;
-    float orthographicSize = 5;    // half the height of what is seen
+    float orthographicSize = 5;  // half the height of what is seen
     float nearPlane = 0.3f, farPlane = 1000;
     Rect viewport{0, 0, 1, 1};
     float depth = 0;
     CameraClear clear = CameraClear::Skybox;
     Color background{0.19f, 0.3f, 0.47f, 0};
-    int cullingMask = -1;          // a bit for each layer
+    int cullingMask = -1;  // a bit for each layer
     Ref<Texture> target;
     /// By layer: renderers further away are not drawn; 0 is the far plane.
     std::array<float, 32> layerDistances{};
     void SetLayerDistance(int layer, float distance);
-    bool invertCulling = false;    // for mirrored projections
-    int depthTextureMode = 0;      // which depth textures it should leave behind: 1 depth, 2 normals, 4 motion
+    bool invertCulling = false;  // for mirrored projections
+    int depthTextureMode = 0;    // which depth textures it should leave behind: 1 depth, 2 normals, 4 motion
 
     bool Sees(int layer) const { return uint32_t(cullingMask) >> (layer & 31) & 1; }
 
@@ -72,7 +72,7 @@ public:
     vec3 ScreenToWorld(vec3 point) const;
     vec3 ScreenToViewport(vec3 point) const;
     vec3 ViewportToScreen(vec3 point) const;
-    Ray ViewportRay(vec2 point) const;   // from the near plane on
+    Ray ViewportRay(vec2 point) const;  // from the near plane on
     Ray ScreenRay(vec2 point) const;
 
     /// Draws it now, whether it is enabled or not; all that was set before stays as it was.
@@ -93,10 +93,13 @@ private:
 class CameraPart {
 public:
     virtual ~CameraPart() = default;
+    /// Both come before it is culled, one after the other; view, projection and target may be changed in them.
     virtual void BeforeCull(Camera&) {}
     virtual void BeforeRender(Camera&) {}
+    /// Its target texture has the finished picture; a picture for the screen is still on its way there.
     virtual void AfterRender(Camera&) {}
-    /// Image effects: draw `from`, the finished picture, into `to`, of the same size and format. In order of components.
+    /// Image effects: draw `from`, the finished picture, into `to`, of the same size and format. In order of
+    /// components.
     virtual bool HasEffect() const { return false; }
     virtual void ApplyEffect(Camera&, gpu::TextureId from, gpu::TextureId to) {}
 };

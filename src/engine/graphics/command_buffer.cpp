@@ -38,9 +38,15 @@ void CommandBuffer::ClearTarget(bool depth, bool color, vec4 value, float depthV
     const float numbers[] = {value.x, value.y, value.z, value.w, depthValue};
     Numbers(c, numbers, 5);
 }
-void CommandBuffer::SetViewport(const gpu::Rect& rect) { Add(Op::Viewport).rect = rect; }
-void CommandBuffer::SetScissor(const gpu::Rect& rect) { Add(Op::Scissor).rect = rect; }
-void CommandBuffer::DisableScissor() { Add(Op::ScissorOff); }
+void CommandBuffer::SetViewport(const gpu::Rect& rect) {
+    Add(Op::Viewport).rect = rect;
+}
+void CommandBuffer::SetScissor(const gpu::Rect& rect) {
+    Add(Op::Scissor).rect = rect;
+}
+void CommandBuffer::DisableScissor() {
+    Add(Op::ScissorOff);
+}
 void CommandBuffer::SetViewProjection(const mat4& view, const mat4& projection) {
     const mat4 both[] = {view, projection};
     Numbers(Add(Op::ViewProjection), &both[0][0].x, 32);
@@ -54,25 +60,38 @@ void CommandBuffer::GetTemporary(gpu::Name name, const gpu::TextureDesc& desc, g
     kept.filter = filter;
     kept.name = name.text();
 }
-void CommandBuffer::ReleaseTemporary(gpu::Name name) { Add(Op::ReleaseTemporary, name); }
-void CommandBuffer::SetCompareSampling(TargetId target) { Add(Op::Compare).a = target; }
+void CommandBuffer::ReleaseTemporary(gpu::Name name) {
+    Add(Op::ReleaseTemporary, name);
+}
+void CommandBuffer::SetCompareSampling(TargetId target) {
+    Add(Op::Compare).a = target;
+}
 
-void CommandBuffer::Value(gpu::Name name, gpu::PropertyTable::Kind kind, uint32_t width, const float* values, size_t count) {
+void CommandBuffer::Value(gpu::Name name, gpu::PropertyTable::Kind kind, uint32_t width, const float* values,
+                          size_t count) {
     Command& c = Add(Op::Value, name);
     c.kind = kind;
     c.width = width;
     Numbers(c, values, count * width);
 }
-void CommandBuffer::SetGlobalColor(gpu::Name name, Color color) { Value(name, gpu::PropertyTable::Kind::Color, 4, &color.r, 1); }
-void CommandBuffer::SetGlobalTexture(gpu::Name name, TargetId texture) { Add(Op::Texture, name).a = texture; }
-void CommandBuffer::SetGlobalBuffer(gpu::Name name, gpu::BufferId buffer) { Add(Op::Buffer, name).buffer = buffer; }
-void CommandBuffer::EnableKeyword(gpu::Name keyword, bool on) { Add(Op::Keyword, keyword).color = on; }
+void CommandBuffer::SetGlobalColor(gpu::Name name, Color color) {
+    Value(name, gpu::PropertyTable::Kind::Color, 4, &color.r, 1);
+}
+void CommandBuffer::SetGlobalTexture(gpu::Name name, TargetId texture) {
+    Add(Op::Texture, name).a = texture;
+}
+void CommandBuffer::SetGlobalBuffer(gpu::Name name, gpu::BufferId buffer) {
+    Add(Op::Buffer, name).buffer = buffer;
+}
+void CommandBuffer::EnableKeyword(gpu::Name keyword, bool on) {
+    Add(Op::Keyword, keyword).color = on;
+}
 
 void CommandBuffer::Blit(TargetId from, TargetId to, Material* material, int pass) {
     Command& c = Add(Op::Blit);
     c.a = from, c.b = to;
     c.material = material;
-    c.color = material != nullptr;   // one that is gone by then draws nothing
+    c.color = material != nullptr;  // one that is gone by then draws nothing
     c.pass = pass;
 }
 void CommandBuffer::Copy(TargetId from, TargetId to, const gpu::Rect& fromRect, const gpu::Rect& toRect) {
@@ -80,7 +99,8 @@ void CommandBuffer::Copy(TargetId from, TargetId to, const gpu::Rect& fromRect, 
     c.a = from, c.b = to;
     c.rect = fromRect, c.other = toRect;
 }
-void CommandBuffer::DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh, int pass, const gpu::PropertyTable* values) {
+void CommandBuffer::DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh, int pass,
+                             const gpu::PropertyTable* values) {
     Command& c = Add(Op::Mesh);
     c.mesh = &mesh, c.material = material;
     c.part = subMesh, c.pass = pass;
@@ -96,8 +116,8 @@ void CommandBuffer::DrawInstanced(Mesh& mesh, int subMesh, Material* material, i
     Numbers(c, &places[0][0].x, std::min(places.size(), gpu::Shaders::kMostInstances) * 16);
     Table(c, values);
 }
-void CommandBuffer::DrawIndirect(Mesh& mesh, int subMesh, Material* material, int pass, gpu::BufferId arguments, size_t offset,
-                                 const gpu::PropertyTable* values) {
+void CommandBuffer::DrawIndirect(Mesh& mesh, int subMesh, Material* material, int pass, gpu::BufferId arguments,
+                                 size_t offset, const gpu::PropertyTable* values) {
     Command& c = Add(Op::Indirect);
     c.mesh = &mesh, c.material = material;
     c.part = subMesh, c.pass = pass;

@@ -63,9 +63,13 @@ public:
     // --- global shader values ---
     void SetGlobalFloat(gpu::Name name, float value) { Value(name, gpu::PropertyTable::Kind::Float, 1, &value, 1); }
     void SetGlobalInt(gpu::Name name, int value) { SetGlobalFloat(name, float(value)); }
-    void SetGlobalVector(gpu::Name name, const vec4& value) { Value(name, gpu::PropertyTable::Kind::Vector, 4, &value.x, 1); }
+    void SetGlobalVector(gpu::Name name, const vec4& value) {
+        Value(name, gpu::PropertyTable::Kind::Vector, 4, &value.x, 1);
+    }
     void SetGlobalColor(gpu::Name name, Color c);
-    void SetGlobalMatrix(gpu::Name name, const mat4& value) { Value(name, gpu::PropertyTable::Kind::Matrix, 16, &value[0].x, 1); }
+    void SetGlobalMatrix(gpu::Name name, const mat4& value) {
+        Value(name, gpu::PropertyTable::Kind::Matrix, 16, &value[0].x, 1);
+    }
     void SetGlobalVectors(gpu::Name name, std::span<const vec4> values) {
         Value(name, gpu::PropertyTable::Kind::Vector, 4, values.empty() ? nullptr : &values[0].x, values.size());
     }
@@ -85,7 +89,8 @@ public:
     void Copy(TargetId from, TargetId to, const gpu::Rect& fromRect = {}, const gpu::Rect& toRect = {});
 
     // --- meshes; pass -1: every pass ---
-    void DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh = 0, int pass = -1, const gpu::PropertyTable* values = nullptr);
+    void DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh = 0, int pass = -1,
+                  const gpu::PropertyTable* values = nullptr);
     /// At most `Shaders::kMostInstances` at once.
     void DrawInstanced(Mesh& mesh, int subMesh, Material* material, int pass, std::span<const mat4> places,
                        const gpu::PropertyTable* values = nullptr);
@@ -98,8 +103,25 @@ public:
 private:
     friend class RenderContext;
     enum class Op : uint8_t {
-        Target, ClearTarget, Viewport, Scissor, ScissorOff, ViewProjection, GetTemporary, ReleaseTemporary, Compare,
-        Value, Texture, Buffer, Keyword, Blit, Copy, Mesh, Instanced, Indirect, Dispatch,
+        Target,
+        ClearTarget,
+        Viewport,
+        Scissor,
+        ScissorOff,
+        ViewProjection,
+        GetTemporary,
+        ReleaseTemporary,
+        Compare,
+        Value,
+        Texture,
+        Buffer,
+        Keyword,
+        Blit,
+        Copy,
+        Mesh,
+        Instanced,
+        Indirect,
+        Dispatch,
     };
     struct Command {
         Op op;
@@ -112,8 +134,8 @@ private:
         Ref<Material> material;
         Ref<Mesh> mesh;
         int32_t pass = 0, part = 0;
-        uint32_t start = 0, count = 0, width = 0;   // of its numbers; `start` of the indirect buffer
-        int32_t extra = -1;                         // in `tables_` or `descs_`
+        uint32_t start = 0, count = 0, width = 0;  // of its numbers; `start` of the indirect buffer
+        int32_t extra = -1;                        // in `tables_` or `descs_`
         gpu::Rect rect, other;
     };
     Command& Add(Op op, gpu::Name name = {});
@@ -123,7 +145,7 @@ private:
 
     std::vector<Command> commands_;
     std::vector<float> numbers_;
-    std::vector<std::unique_ptr<gpu::PropertyTable>> tables_;   // kept over `Clear`
+    std::vector<std::unique_ptr<gpu::PropertyTable>> tables_;  // kept over `Clear`
     std::vector<gpu::TextureDesc> descs_;
     size_t usedTables_ = 0, usedDescs_ = 0;
 };

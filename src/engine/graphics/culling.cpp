@@ -5,7 +5,9 @@
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
+#include "engine/base/log.h"
 #include "engine/graphics/mesh.h"
+#include "engine/graphics/render_context.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
 
@@ -44,7 +46,8 @@ bool Frustum::Meets(const Bounds& b) const {
     for (int i = 0; i < count_; ++i) {
         const vec4& p = planes_[i];
         if (p.x * center.x + p.y * center.y + p.z * center.z + p.w <
-            -(std::abs(p.x) * half.x + std::abs(p.y) * half.y + std::abs(p.z) * half.z)) return false;
+            -(std::abs(p.x) * half.x + std::abs(p.y) * half.y + std::abs(p.z) * half.z))
+            return false;
     }
     return true;
 }
@@ -56,7 +59,8 @@ bool Frustum::Meets(vec3 center, float radius) const {
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
-void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted) {
+void CullingResults::Fill(RenderContext& context, const CullingParameters& wanted) {
+    Rendering& rendering = context.GetWorld().Get<Rendering>();
     rendering_ = &rendering;
     parameters = wanted;
     set.Clear();
@@ -74,7 +78,7 @@ void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted)
         if (!bounds.IsEmpty()) {
             if (!frustum.Meets(bounds)) continue;
             float most = parameters.layerDistances[size_t(layer)];
-            if (most > 0) {   // to the nearest point of the bounds: what is around the camera stays
+            if (most > 0) {  // to the nearest point of the bounds: what is around the camera stays
                 vec3 away = parameters.position - glm::clamp(parameters.position, bounds.min, bounds.max);
                 if (glm::dot(away, away) > most * most) continue;
             }
@@ -84,6 +88,7 @@ void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted)
             rendering.seen_.push_back(renderer);
         }
         renderer->AddItems(parameters.position, set.items);
+        context.PrepareItems(set, parameters.position, parameters.forward);
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
         auto& one = *rendering.transients_[i];
@@ -96,7 +101,9 @@ void CullingResults::Fill(Rendering& rendering, const CullingParameters& wanted)
         if (!one.places.empty()) item.instances = &one.places;
     }
     if (parameters.camera)
-        for (size_t i = 0; i < rendering.sources_.size(); ++i) rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items);
+        for (size_t i = 0; i < rendering.sources_.size(); ++i)
+            rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items);
+    context.PrepareItems(set, parameters.position, parameters.forward);
     FillLights(rendering, frustum);
 }
 
@@ -111,13 +118,16 @@ void CullingResults::FillLights(Rendering& rendering, const Frustum& frustum) {
         const mat4& place = light->Place().ToWorld();
         float influence = 1e30f;
         if (light->type != LightType::Directional) {
+            if (light->range <= 0 && !std::exchange(light->complained, true))
+                Warn("{}: a light with a range of {} lights nothing; set \"range\"", light->Describe(), light->range);
             if (!frustum.Meets(vec3(place[3]), light->range)) continue;
             float distance = std::max(glm::distance(vec3(place[3]), parameters.position), 1.0f);
             influence = strength * light->range / distance;
         }
         // The axes without scale, so that "forward" has length 1.
         mat4 toWorld = Placement(vec3(place[3]), light->Place().Rotation(), vec3(1));
-        found_.push_back({{-influence, found_.size()}, {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
+        found_.push_back({{-influence, found_.size()},
+                          {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
     }
     std::sort(found_.begin(), found_.end(), [](auto& a, auto& b) { return a.first < b.first; });
     lights.clear();
@@ -150,7 +160,7 @@ int CullingResults::LightsOn(const Bounds& bounds, int layer, vec4& indices) con
         for (int k = count - 1; k > at; --k) strengths[k] = strengths[k - 1], chosen[k] = chosen[k - 1];
         strengths[at] = strength, chosen[at] = lightIndexMap[i];
     }
-    for (int i = 1; i < count; ++i)   // the same lights are the same list
+    for (int i = 1; i < count; ++i)  // the same lights are the same list
         for (int k = i; k > 0 && chosen[k - 1] > chosen[k]; --k) std::swap(chosen[k - 1], chosen[k]);
     for (int k = 0; k < 4; ++k) indices[k] = k < count ? float(chosen[k]) : -1;
     return count;
@@ -166,19 +176,23 @@ static vec4 SphereOfSlice(const CullingParameters& p, float from, float to) {
         vec2 at(i & 1 ? 1 : -1, i & 2 ? 1 : -1);
         vec4 near4 = toView * vec4(at, -1, 1), far4 = toView * vec4(at, 1, 1);
         vec3 near = vec3(near4) / near4.w, far = vec3(far4) / far4.w;
-        float depth = near.z - far.z;   // the view looks down -z
-        auto point = [&](float distance) { return near + (far - near) * ((distance + near.z) / std::max(depth, 1e-6f)); };
+        float depth = near.z - far.z;  // the view looks down -z
+        auto point = [&](float distance) {
+            return near + (far - near) * ((distance + near.z) / std::max(depth, 1e-6f));
+        };
         corners[i] = point(from), corners[i + 4] = point(to);
     }
     vec3 a(0), b(0);
     for (int i = 0; i < 4; ++i) a += corners[i] * 0.25f, b += corners[i + 4] * 0.25f;
     // On the line between the two middles, as far from the near corners as from the far ones.
     float ra = glm::distance(a, corners[0]), rb = glm::distance(b, corners[4]), length = glm::distance(a, b);
-    float t = length < 1e-6f ? 0 : std::clamp((length * length + rb * rb - ra * ra) / (2 * length * length), 0.0f, 1.0f);
+    float t =
+        length < 1e-6f ? 0 : std::clamp((length * length + rb * rb - ra * ra) / (2 * length * length), 0.0f, 1.0f);
     vec3 center = a + (b - a) * t;
     float radius = 0;
     for (vec3 corner : corners) radius = std::max(radius, glm::distance(center, corner));
-    return vec4(vec3(toWorld * vec4(center, 1)), std::ceil(radius * 16) / 16);   // rounding doesn't make the texels breathe
+    return vec4(vec3(toWorld * vec4(center, 1)),
+                std::ceil(radius * 16) / 16);  // rounding doesn't make the texels breathe
 }
 
 bool CullingResults::ShadowCasterBounds(int index, Bounds& bounds) {
@@ -209,9 +223,10 @@ bool CullingResults::ShadowCasterBounds(int index, Bounds& bounds) {
     return anyCasters_;
 }
 
-bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
-                                       mat4& projection, ShadowSplit& data) {
-    if (index < 0 || size_t(index) >= lights.size() || lights[size_t(index)].type != LightType::Directional) return false;
+bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 ratios, int resolution, float nearPlane,
+                                       mat4& view, mat4& projection, ShadowSplit& data) {
+    if (index < 0 || size_t(index) >= lights.size() || lights[size_t(index)].type != LightType::Directional)
+        return false;
     Bounds casters;
     if (!ShadowCasterBounds(index, casters)) return false;
     // Splits never run backwards; one that would is empty.
@@ -230,7 +245,8 @@ bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 rat
     // The near plane stands before the first caster, the far one behind the sphere.
     float nearest = 3e38f, farthest = glm::dot(center, forward) + sphere.w;
     for (int i = 0; i < 8; ++i) {
-        vec3 corner(i & 1 ? casters.max.x : casters.min.x, i & 2 ? casters.max.y : casters.min.y, i & 4 ? casters.max.z : casters.min.z);
+        vec3 corner(i & 1 ? casters.max.x : casters.min.x, i & 2 ? casters.max.y : casters.min.y,
+                    i & 4 ? casters.max.z : casters.min.z);
         nearest = std::min(nearest, glm::dot(corner, forward));
     }
     nearest = std::min(nearest, farthest - sphere.w * 2) - std::max(nearPlane, 0.01f);

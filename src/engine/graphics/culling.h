@@ -10,6 +10,7 @@
 /// Kept and filled anew each time, so that a warm one allocates nothing.
 namespace engine {
 
+class RenderContext;
 class Rendering;
 
 struct CullingParameters {
@@ -22,14 +23,14 @@ struct CullingParameters {
     float farPlane = 1000;
     int maxLights = 32;
     float shadowDistance = 60;
-    vec2 pixels{1};   // size of the picture
+    vec2 pixels{1};  // size of the picture
     static CullingParameters Of(Camera& camera);
 };
 
 struct VisibleLight {
     Ref<Light> light;
     LightType type = LightType::Directional;
-    vec4 finalColor{0};   // linear, times its intensity
+    vec4 finalColor{0};  // linear, times its intensity
     mat4 toWorld{1};
     float range = 0, spotAngle = 0;
     int cullingMask = -1;
@@ -52,10 +53,13 @@ private:
 
 /// What is kept of an item beside itself, for sorting and drawing.
 struct ItemInfo {
-    uint32_t use = 0;      // of its material, see RenderContext
-    int32_t queue = 0;
-    float depth = 0;       // along the camera's view
-    uint32_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
+    uint64_t order = 0;  // sorting layer, sorting order and queue in its upper bits
+    uint32_t use = 0;    // of its material, see RenderContext
+    uint32_t geometry = 0;
+    float depth = 0;    // along the camera's view
+    int16_t queue = 0;  // -1: there is nothing to draw
+    uint8_t layer = 0;
+    uint8_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
 };
 struct ItemSet {
     std::vector<DrawItem> items;
@@ -65,7 +69,7 @@ struct ItemSet {
 
 /// One cascade of a directional light's shadow.
 struct ShadowSplit {
-    vec4 sphere{0};        // centre and radius of what it covers
+    vec4 sphere{0};  // centre and radius of what it covers
     mat4 viewProjection{1};
 };
 
@@ -73,18 +77,18 @@ class CullingResults {
 public:
     CullingParameters parameters;
     ItemSet set;
-    std::vector<VisibleLight> lights;   // directional ones first, then by what they do to the picture
+    std::vector<VisibleLight> lights;  // directional ones first, then by what they do to the picture
     /// For each visible light its number in the shaders' arrays, -1 for none. Set by who fills those arrays.
     std::vector<int> lightIndexMap;
 
     /// Finds all of it; marks renderers as seen.
-    void Fill(Rendering& rendering, const CullingParameters& parameters);
+    void Fill(RenderContext& context, const CullingParameters& parameters);
 
     /// Of what can throw a shadow into the shadow distance; false when nothing can.
     bool ShadowCasterBounds(int light, Bounds& bounds);
-    /// View, projection and covered sphere of split `split` of `count`; the ratios end the first three splits, as parts of
-    /// the shadow distance. The texels stay where they are in the world while the camera moves.
-    /// False when the split is empty or nothing throws a shadow into it.
+    /// View, projection and covered sphere of split `split` of `count`; the ratios end the first three splits, as parts
+    /// of the shadow distance. The texels stay where they are in the world while the camera moves. False when the split
+    /// is empty or nothing throws a shadow into it.
     bool DirectionalShadow(int light, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
                            mat4& projection, ShadowSplit& data);
     /// The strongest lights on a box, at most four, as numbers of the map; -1 behind the last.
@@ -93,7 +97,8 @@ public:
 private:
     void FillLights(Rendering& rendering, const Frustum& frustum);
     Rendering* rendering_ = nullptr;
-    std::vector<std::pair<std::pair<float, size_t>, VisibleLight>> found_;   // strongest first, then in order of enabling
+    std::vector<std::pair<std::pair<float, size_t>, VisibleLight>>
+        found_;  // strongest first, then in order of enabling
     int castersOf_ = -1;
     Bounds casters_;
     bool anyCasters_ = false;

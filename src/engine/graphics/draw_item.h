@@ -13,7 +13,8 @@
 /// added. Give all items of a canvas the same distance, and later ones lie on top.
 /// Example:
 ///     void Marks::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) {
-///         items.push_back({.geometry = quad->Gpu(), .count = 6, .material = material, .layer = layer, .world = place});
+///         items.push_back({.geometry = quad->Gpu(), .count = 6, .material = material, .layer = layer, .world =
+///         place});
 ///     }
 namespace engine {
 
@@ -23,20 +24,20 @@ class Renderer;
 
 struct DrawItem {
     gpu::GeometryId geometry;
-    uint32_t first = 0, count = 0;                // indices; vertices of a geometry without them
-    Material* material = nullptr;                 // none: drawn in magenta
-    const gpu::PropertyTable* values = nullptr;   // its own, before the material's
+    uint32_t first = 0, count = 0;               // indices; vertices of a geometry without them
+    Material* material = nullptr;                // none: drawn in magenta
+    const gpu::PropertyTable* values = nullptr;  // its own, before the material's
     int32_t layer = 0;
     int32_t sortingLayer = 0, sortingOrder = 0;
-    int32_t queue = -1;                           // the material's own
-    float distance = -1;                          // along the camera's view; below 0: of its bounds or its matrix
+    int32_t queue = -1;   // the material's own
+    float distance = -1;  // along the camera's view; below 0: of its bounds or its matrix
     gpu::Topology topology = gpu::Topology::Triangles;
     mat4 world{1};
 
-    gpu::Rect scissor;                            // pixels from the lower left corner of `pixels`; without a width: none
-    const std::vector<mat4>* bones = nullptr;     // from the mesh at rest to the world; `world` doesn't count then
-    const std::vector<mat4>* instances = nullptr; // instead of `world`
-    Renderer* renderer = nullptr;                 // whose it is: bounds, lights, lightmap
+    gpu::Rect scissor;                         // pixels from the lower left corner of `pixels`; without a width: none
+    const std::vector<mat4>* bones = nullptr;  // from the mesh at rest to the world; `world` doesn't count then
+    const std::vector<mat4>* instances = nullptr;  // instead of `world`
+    Renderer* renderer = nullptr;                  // whose it is: bounds, lights, lightmap
 };
 
 class ItemSource {

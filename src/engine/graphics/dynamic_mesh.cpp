@@ -23,15 +23,18 @@ gpu::GeometryId DynamicMesh::Gpu() {
         device.Destroy(std::exchange(geometry_, {}));
         device.Destroy(std::exchange(vertexBuffer_, {}));
         device.Destroy(std::exchange(indexBuffer_, {}));
-        vertexRoom_ = std::max(vertices.size() * 3 / 2, size_t(64)), indexRoom_ = std::max(indices.size() * 3 / 2, size_t(96));
+        vertexRoom_ = std::max(vertices.size() * 3 / 2, size_t(64)),
+        indexRoom_ = std::max(indices.size() * 3 / 2, size_t(96));
         vertexBuffer_ = device.CreateBuffer({gpu::BufferKind::Vertex, vertexRoom_ * sizeof(Vertex), true, "dynamic"});
         indexBuffer_ = device.CreateBuffer({gpu::BufferKind::Index, indexRoom_ * 4, true, "dynamic"});
         gpu::GeometryDesc desc;
         desc.name = "dynamic";
         using S = gpu::Semantic;
         using F = gpu::Scalar;
-        desc.attributes = {{S::Position, 3, F::Float, offsetof(Vertex, position)}, {S::Normal, 3, F::Float, offsetof(Vertex, normal)},
-                           {S::Color, 4, F::Float, offsetof(Vertex, color)}, {S::Uv0, 2, F::Float, offsetof(Vertex, uv)},
+        desc.attributes = {{S::Position, 3, F::Float, offsetof(Vertex, position)},
+                           {S::Normal, 3, F::Float, offsetof(Vertex, normal)},
+                           {S::Color, 4, F::Float, offsetof(Vertex, color)},
+                           {S::Uv0, 2, F::Float, offsetof(Vertex, uv)},
                            {S::Uv1, 2, F::Float, offsetof(Vertex, uv1)}};
         desc.streams = {{vertexBuffer_, sizeof(Vertex)}};
         desc.indices = indexBuffer_;
@@ -67,7 +70,7 @@ void AddRibbon(DynamicMesh& mesh, std::span<const RibbonPoint> points, vec3 came
         const vec3& last = points[i > 0 ? i - 1 : loop ? points.size() - 1 : 0].position;
         vec3 towards = Normalized(camera - point.position);
         vec3 side = up == vec3(0) ? Normalized(glm::cross(towards, next - last)) : up;
-        if (side == vec3(0)) side = before;   // points on top of each other
+        if (side == vec3(0)) side = before;  // points on top of each other
         before = side;
         vec3 half = side * (point.width * 0.5f);
         vec4 color(point.color.r, point.color.g, point.color.b, point.color.a);

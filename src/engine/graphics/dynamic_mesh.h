@@ -41,8 +41,9 @@ struct RibbonPoint {
     vec3 position{0};
     float width = 1;
     Color color;
-    float along = 0;   // u: 0 at the start of the picture, 1 at its end
+    float along = 0;  // u: 0 at the start of the picture, 1 at its end
 };
 Color MixColors(Color from, Color to, float t);
-void AddRibbon(DynamicMesh& mesh, std::span<const RibbonPoint> points, vec3 camera, vec3 up = vec3(0), bool loop = false);
+void AddRibbon(DynamicMesh& mesh, std::span<const RibbonPoint> points, vec3 camera, vec3 up = vec3(0),
+               bool loop = false);
 }  // namespace engine

@@ -26,6 +26,7 @@ public:
     /// the machine has none, the recording one.
     void Open(std::unique_ptr<gpu::Device> device, int width, int height);
     gpu::Device& Device();
+    bool HasDevice() const { return device_ != nullptr; }
     gpu::Shaders& Shaders();
     /// Grows when a world's shaders go: whoever remembers one and may outlive the world asks again, as materials do.
     static inline uint32_t shadersGone = 0;

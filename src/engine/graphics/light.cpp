@@ -6,8 +6,12 @@
 
 namespace engine {
 
-void Light::WhenEnabled() { GetWorld().Get<Rendering>().lights_.push_back(this); }
-void Light::WhenDisabled() { std::erase(GetWorld().Get<Rendering>().lights_, this); }
+void Light::WhenEnabled() {
+    GetWorld().Get<Rendering>().lights_.push_back(this);
+}
+void Light::WhenDisabled() {
+    std::erase(GetWorld().Get<Rendering>().lights_, this);
+}
 
 vec4 Light::FinalColor() const {
     using gpu::SrgbToLinear;
@@ -37,7 +41,8 @@ DESCRIBE(MixedLighting) {
 DESCRIBE(Light) {
     type.Base<Component>();
     type.Summary("Shines along its +z, or all around.");
-    type.Field<&Light::type>("type");
+    type.State<&Light::type>("type");
+    type.Field<&Light::type>("kind");   // in files, where "type" names the component
     type.Field<&Light::color>("color");
     type.Field<&Light::intensity>("intensity");
     type.Field<&Light::range>("range");

@@ -28,12 +28,13 @@ public:
 
     LightBaking baking = LightBaking::Realtime;
     MixedLighting mixedLighting = MixedLighting::IndirectOnly;
-    int occlusionChannel = -1;     // of the shadow mask; -1 for none
+    int occlusionChannel = -1;  // of the shadow mask; -1 for none
 
     /// Linear colour times intensity.
     vec4 FinalColor() const;
 
     void WhenEnabled() override;
     void WhenDisabled() override;
+    bool complained = false;  // of a missing range; said once
 };
 }  // namespace engine

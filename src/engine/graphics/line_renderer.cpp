@@ -13,7 +13,9 @@ void LineRenderer::SetPointCount(int count) {
     points_.resize(size_t(std::clamp(count, 0, 1 << 20)));
     BoundsChanged();
 }
-vec3 LineRenderer::Point(int index) const { return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)] : vec3(0); }
+vec3 LineRenderer::Point(int index) const {
+    return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)] : vec3(0);
+}
 void LineRenderer::SetPoint(int index, vec3 point) {
     if (index < 0 || size_t(index) >= points_.size()) return;
     points_[size_t(index)] = point;
@@ -47,7 +49,7 @@ void LineRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     }
     mesh_.Clear();
     AddRibbon(mesh_, ribbon_, camera, vec3(0), loop);
-    DrawItem& item = items.emplace_back(MakeItem());
+    DrawItem& item = AddItem(items);
     item.geometry = mesh_.Gpu();
     item.count = uint32_t(mesh_.indices.size());
     item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();

@@ -11,18 +11,18 @@ class LineRenderer : public Renderer {
 public:
     int PointCount() const { return int(points_.size()); }
     void SetPointCount(int count);
-    vec3 Point(int index) const;             // zero outside
-    void SetPoint(int index, vec3 point);    // ignored outside
+    vec3 Point(int index) const;           // zero outside
+    void SetPoint(int index, vec3 point);  // ignored outside
     const std::vector<vec3>& Points() const { return points_; }
     void SetPoints(const std::vector<vec3>& points) { points_ = points, BoundsChanged(); }
 
     float startWidth = 1, endWidth = 1;
-    Curve width;                             // over the line's length, times `startWidth`; without keys the two widths count
+    Curve width;  // over the line's length, times `startWidth`; without keys the two widths count
     Color startColor, endColor;
-    Gradient gradient;                       // instead of the two colours when it has keys
-    bool inWorld = true;                     // points in the world, or in the object's own space
+    Gradient gradient;    // instead of the two colours when it has keys
+    bool inWorld = true;  // points in the world, or in the object's own space
     bool loop = false;
-    bool tile = false;                       // the picture repeats each unit of length
+    bool tile = false;  // the picture repeats each unit of length
 
     void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) override;
 

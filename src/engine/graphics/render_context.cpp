@@ -13,17 +13,21 @@
 
 namespace engine {
 
-RenderContext::RenderContext(World& world) : world_(world), graphics_(world.Get<Graphics>()) { world.Get<RenderSettings>(); }
+RenderContext::RenderContext(World& world) : world_(world), graphics_(world.Get<Graphics>()) {
+    world.Get<RenderSettings>();
+}
 RenderContext::~RenderContext() {
     ReleaseTemporaries();
-    if (matrixBuffer_) graphics_.Device().Destroy(matrixBuffer_);
+    for (gpu::BufferId buffer : matrixBuffers_) graphics_.Device().Destroy(buffer);
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
-    results.Fill(world_.Get<Rendering>(), parameters);
-    Prepare(results.set, parameters.position, parameters.forward);
+    BeginItems();
+    results.Fill(*this, parameters);
 }
-void RenderContext::Submit() { graphics_.Device().Flush(); }
+void RenderContext::Submit() {
+    graphics_.Device().Flush();
+}
 
 // --- what is drawn ---------------------------------------------------------------------------------------------------
 
@@ -51,18 +55,25 @@ uint32_t RenderContext::UseOf(Material* material) {
     return known - 1;
 }
 
-void RenderContext::Prepare(ItemSet& set, vec3 position, vec3 forward) {
-    ++preparation_;
-    set.info.resize(set.items.size());
-    uint32_t lastUse = 0;
-    const Material* last = nullptr;
-    for (size_t i = 0; i < set.items.size(); ++i) {
-        DrawItem& item = set.items[i];
-        ItemInfo& info = set.info[i];
-        if (i == 0 || item.material != last) lastUse = UseOf(item.material), last = item.material;
-        info.use = lastUse;
-        info.queue = item.queue >= 0 ? item.queue : uses_[lastUse].queue;
-        info.variant = 0;
+/// For keys; the lower 27 bits are left for what comes after.
+static uint64_t SortingBits(const DrawItem& item, int queue) {
+    uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128),
+             order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
+    return layer << 56 | order << 40 | uint64_t(queue) << 27;
+}
+
+void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
+    for (size_t i = set.info.size(); i < set.items.size(); ++i) {
+        const DrawItem& item = set.items[i];
+        ItemInfo& info = set.info.emplace_back();
+        if (!anyLast_ || item.material != lastMaterial_)
+            lastUse_ = UseOf(item.material), lastMaterial_ = item.material, anyLast_ = true;
+        info.use = lastUse_;
+        int queue = std::clamp(item.queue >= 0 ? item.queue : uses_[lastUse_].queue, 0, 8191);
+        info.order = SortingBits(item, queue);
+        info.queue = item.count ? int16_t(queue) : int16_t(-1);
+        info.layer = uint8_t(item.layer & 31);
+        info.geometry = item.geometry.value;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
             vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
@@ -85,7 +96,8 @@ void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     for (gpu::Name tag : settings.tags) {
         if (!tag) break;
         for (size_t p = 0; p < passes.size(); ++p)
-            if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag) use.passes.push_back(int32_t(p));
+            if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag)
+                use.passes.push_back(int32_t(p));
     }
 }
 
@@ -111,11 +123,6 @@ void RenderContext::SortKeys() {
     if (from != keys_.data()) keys_.swap(otherKeys_);
 }
 
-static uint64_t SortingBits(const DrawItem& item, const ItemInfo& info) {
-    uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128), order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
-    return layer << 56 | order << 40 | uint64_t(std::clamp(info.queue, 0, 8191)) << 27;   // 27 bits are left
-}
-
 // Places in the uniform buffer start at multiples of this.
 static constexpr size_t kMatrixStep = 4;
 
@@ -129,15 +136,15 @@ void RenderContext::UploadMatrices() {
     if (matrices_.empty()) return;
     gpu::Device& device = graphics_.Device();
     // A draw binds as much as its shader's block takes, so the buffer goes on behind the last one.
-    size_t needed = matrices_.size() + gpu::Shaders::kMostBones;
-    if (needed > matrixRoom_) {
-        if (matrixBuffer_) device.Destroy(matrixBuffer_);
-        matrixRoom_ = needed * 3 / 2;
-        matrixBuffer_ = device.CreateBuffer({gpu::BufferKind::Uniform, matrixRoom_ * sizeof(mat4), true, "matrices"});
-    }
+    // One buffer for each power of two: a full rewrite doesn't wait for draws under way, and few matrices stay cheap.
+    size_t room = std::bit_ceil(matrices_.size() + gpu::Shaders::kMostBones), which = size_t(std::countr_zero(room));
+    if (matrixBuffers_.size() <= which) matrixBuffers_.resize(which + 1);
+    if (!matrixBuffers_[which])
+        matrixBuffers_[which] = device.CreateBuffer({gpu::BufferKind::Uniform, room * sizeof(mat4), true, "matrices"});
+    matrixBuffer_ = matrixBuffers_[which];
     size_t used = matrices_.size();
-    matrices_.resize(matrixRoom_);   // a full rewrite doesn't wait for draws under way
-    device.UpdateBuffer(matrixBuffer_, 0, matrices_.data(), matrixRoom_ * sizeof(mat4));
+    matrices_.resize(room);
+    device.UpdateBuffer(matrixBuffer_, 0, matrices_.data(), room * sizeof(mat4));
     matrices_.resize(used);
 }
 
@@ -145,7 +152,8 @@ const gpu::RenderState& RenderContext::StateOf(Use& use, int32_t pass, const gpu
     if (values && use.shader->HasOpenState(pass)) return scratchState_ = use.shader->State(pass, {values, use.values});
     for (PassState& known : use.states) {
         if (known.pass != pass) continue;
-        if (known.stamp != use.values->stamp()) known.stamp = use.values->stamp(), known.state = use.shader->State(pass, {use.values});
+        if (known.stamp != use.values->stamp())
+            known.stamp = use.values->stamp(), known.state = use.shader->State(pass, {use.values});
         return known.state;
     }
     use.states.push_back({pass, use.values->stamp(), use.shader->State(pass, {use.values})});
@@ -158,7 +166,8 @@ const gpu::PropertyTable* RenderContext::LightmapTable(int index) {
     if (lightmapTables_.size() < maps.size()) lightmapTables_.resize(maps.size());
     gpu::PropertyTable& table = lightmapTables_[size_t(index)];
     static const gpu::Name names[] = {"eng_Lightmap", "eng_LightmapDirection", "eng_ShadowMask"};
-    const Ref<Texture>* textures[] = {&maps[size_t(index)].color, &maps[size_t(index)].direction, &maps[size_t(index)].shadowMask};
+    const Ref<Texture>* textures[] = {&maps[size_t(index)].color, &maps[size_t(index)].direction,
+                                      &maps[size_t(index)].shadowMask};
     for (int i = 0; i < 3; ++i) {
         gpu::TextureId id = *textures[i] ? textures[i]->Get()->Gpu() : gpu::TextureId();
         if (table.GetTexture(names[i]) != id) table.SetTexture(names[i], id);
@@ -180,29 +189,28 @@ const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
     return set;
 }
 
-void RenderContext::Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter) {
+void RenderContext::Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
+                         const FilteringSettings& filter) {
     ++call_;
     variantsKnown_ = 0;
     counts = {};
     keys_.clear();
     uint32_t mask = uint32_t(filter.layerMask);
-    for (size_t i = 0; i < set.items.size(); ++i) {
+    for (size_t i = 0; i < set.info.size(); ++i) {
         const ItemInfo& info = set.info[i];
-        const DrawItem& item = set.items[i];
-        if (info.queue < filter.fromQueue || info.queue > filter.toQueue || !(mask >> (item.layer & 31) & 1) || !item.count) continue;
+        if (info.queue < std::max(filter.fromQueue, 0) || info.queue > filter.toQueue || !(mask >> info.layer & 1))
+            continue;
         Use& use = uses_[info.use];
         if (use.call != call_) FindPasses(use, settings);
         if (use.passes.empty()) continue;
-        uint64_t key = 0;
+        uint64_t key = info.order;
         if (settings.sorting == Sorting::Opaque) {
-            // Four steps for each doubling of the distance near by, one far away.
-            float depth = std::max(info.depth, 0.0f);
-            uint64_t step = std::min<uint64_t>(uint64_t(std::log2(1 + depth * 0.25f) * 1.5f), 15);
-            key = SortingBits(item, info) | step << 23 | uint64_t(info.use & 4095) << 11 | (item.geometry.value & 2047);
+            // Two steps for each doubling of the distance: the upper bits of a float.
+            uint32_t step = (std::bit_cast<uint32_t>(1 + std::max(info.depth, 0.0f) * 0.25f) >> 22) - 254;
+            key |= uint64_t(std::min(step, 15u)) << 23 | uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
         } else if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
-            uint32_t depth = std::bit_cast<uint32_t>(std::max(info.depth, 0.0f));
-            key = SortingBits(item, info) | uint64_t(0x7FFFFFF - (depth >> 4));
+            key |= uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
         }
         keys_.push_back({key, uint32_t(i)});
     }
@@ -223,7 +231,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         Batch batch{keys_[k].item, 1, 0, vec4(-1), 0};
         auto lightsOf = [&](const DrawItem& of, vec4& indices) {
             if (!otherLights) return 0;
-            if (of.renderer && !of.renderer->GetBounds().IsEmpty()) return results.LightsOn(of.renderer->GetBounds(), of.layer, indices);
+            if (of.renderer && !of.renderer->GetBounds().IsEmpty())
+                return results.LightsOn(of.renderer->GetBounds(), of.layer, indices);
             vec3 place(of.world[3]);
             return results.LightsOn({place, place}, of.layer, indices);
         };
@@ -233,16 +242,19 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         } else if (item.instances) {
             batch.matrices = AddMatrices(item.instances->data(), item.instances->size(), gpu::Shaders::kMostInstances);
             batch.count = uint32_t(std::min(item.instances->size(), gpu::Shaders::kMostInstances));
-        } else if (settings.instancing && use.shader->file().instancing && use.passes.size() == 1 && !item.values && !item.scissor.width) {
+        } else if (settings.instancing && use.shader->file().instancing && use.passes.size() == 1 && !item.values &&
+                   !item.scissor.width) {
             size_t end = k + 1;
             while (end < keys_.size() && end - k < gpu::Shaders::kMostInstances) {
                 const DrawItem& next = set.items[keys_[end].item];
                 const ItemInfo& nextInfo = set.info[keys_[end].item];
-                if (next.geometry != item.geometry || next.first != item.first || next.count != item.count || nextInfo.use != info.use ||
-                    nextInfo.variant != info.variant || next.values || next.bones || next.instances || next.scissor.width ||
-                    next.topology != item.topology) break;
+                if (next.geometry != item.geometry || next.first != item.first || next.count != item.count ||
+                    nextInfo.use != info.use || nextInfo.variant != info.variant || next.values || next.bones ||
+                    next.instances || next.scissor.width || next.topology != item.topology)
+                    break;
                 if (info.variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
-                                         next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset)) break;
+                                         next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
+                    break;
                 vec4 others(-1);
                 if (otherLights && (lightsOf(next, others) != batch.lightCount || others != batch.lights)) break;
                 ++end;
@@ -263,7 +275,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     Camera* camera = camera_.Get();
     bool mirrored = camera && camera->invertCulling, clipped = false;
     static const auto darkness = std::array<vec4, 7>{};
-    auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe()) : darkness;
+    auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
+                                                    : darkness;
     uint32_t lastUse = ~0u, lastVariant = ~0u;
     int32_t lastPass = -1, lastLightmap = -1;
     uint8_t lastKind = 255;
@@ -277,27 +290,34 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0));
         int lightmap = info.variant & 1 ? item.renderer->lightmapIndex : -1;
         for (int32_t pass : use.passes) {
-            if (info.use != lastUse || pass != lastPass || kind != lastKind || info.variant != lastVariant || item.values != lastValues ||
-                lightmap != lastLightmap) {
-                program = &use.shader->Get(pass, Keywords(info.variant), use.material ? use.material->keywords : graphics_.keywords, kind);
-                program->Use({item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
+            if (info.use != lastUse || pass != lastPass || kind != lastKind || info.variant != lastVariant ||
+                item.values != lastValues || lightmap != lastLightmap) {
+                program = &use.shader->Get(pass, Keywords(info.variant),
+                                           use.material ? use.material->keywords : graphics_.keywords, kind);
+                program->Use(
+                    {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
                 device.InvertCulling(mirrored != bool(info.variant & 4));
-                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant, lastValues = item.values, lastLightmap = lightmap;
+                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant,
+                lastValues = item.values, lastLightmap = lightmap;
                 program->SetAt(program->ofObject().probe, &probe[0].x);
             }
             if (item.scissor.width || clipped) {
                 clipped = item.scissor.width > 0;
-                if (clipped) device.SetScissor(item.scissor);
-                else device.DisableScissor();
+                if (clipped)
+                    device.SetScissor(item.scissor);
+                else
+                    device.DisableScissor();
             }
             const auto& places = program->ofObject();
             if (item.bones) {
-                device.SetUniformBuffer(1, matrixBuffer_, batch.matrices * sizeof(mat4), gpu::Shaders::kMostBones * sizeof(mat4));
+                device.SetUniformBuffer(1, matrixBuffer_, batch.matrices * sizeof(mat4),
+                                        gpu::Shaders::kMostBones * sizeof(mat4));
                 static const mat4 nowhere(1);
                 program->SetAt(places.toWorld, &nowhere[0].x);
             } else if (instanced) {
-                device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4), gpu::Shaders::kMostInstances * sizeof(mat4));
+                device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4),
+                                        gpu::Shaders::kMostInstances * sizeof(mat4));
             } else {
                 program->SetAt(places.toWorld, &item.world[0].x);
             }
@@ -307,7 +327,11 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 program->SetAt(places.lightIndices, &batch.lights.x);
             }
             if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
-            device.Draw({.geometry = item.geometry, .first = item.first, .count = item.count, .instances = batch.count, .topology = item.topology});
+            device.Draw({.geometry = item.geometry,
+                         .first = item.first,
+                         .count = item.count,
+                         .instances = batch.count,
+                         .topology = item.topology});
             ++counts.draws;
         }
     }
@@ -315,25 +339,28 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     device.InvertCulling(false);
 }
 
-void RenderContext::DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter) {
+void RenderContext::DrawRenderers(CullingResults& results, const DrawingSettings& settings,
+                                  const FilteringSettings& filter) {
     Draw(results.set, results, settings, filter);
 }
 
 void RenderContext::DrawShadows(CullingResults& results, int index, const ShadowSplit& split) {
     if (index < 0 || size_t(index) >= results.lights.size()) return;
     casters_.Clear();
+    BeginItems();
     const VisibleLight& light = results.lights[size_t(index)];
     uint32_t mask = uint32_t(results.parameters.cullingMask & light.cullingMask);
     Frustum frustum(split.viewProjection, false);
     for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
         if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
-        if (!bounds.IsEmpty() && frustum.Meets(bounds)) renderer->AddItems(results.parameters.position, casters_.items);
+        if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
+        renderer->AddItems(results.parameters.position, casters_.items);
+        PrepareItems(casters_, vec3(0), vec3(0));
     }
-    Prepare(casters_, vec3(0), vec3(0));
     DrawingSettings settings;
     settings.tags[0] = "ShadowCaster";
-    settings.sorting = Sorting::Opaque;   // no distances: by material and mesh
+    settings.sorting = Sorting::Opaque;  // no distances: by material and mesh
     static const CullingResults nothing;
     Draw(casters_, nothing, settings, {});
 }
@@ -345,7 +372,8 @@ void RenderContext::DrawSkybox(Camera&) {
     Use& use = uses_[UseOf(material)];
     if (use.shader->file().passes.empty()) return;
     gpu::Device& device = graphics_.Device();
-    use.shader->Get(0, graphics_.keywords, material->keywords).Use({use.values, &use.shader->defaults(), &graphics_.globals});
+    use.shader->Get(0, graphics_.keywords, material->keywords)
+        .Use({use.values, &use.shader->defaults(), &graphics_.globals});
     device.SetState(StateOf(use, 0, nullptr));
     device.Draw({.count = 3});
 }
@@ -366,22 +394,26 @@ void RenderContext::SetupCamera(Camera& camera) {
     mat4 view = camera.View(), projection = camera.Projection();
     SetViewProjection(view, projection);
     auto& globals = graphics_.globals;
-    static const gpu::Name inverseProjection{"eng_InverseProjection"}, inverseViewProjection{"eng_InverseViewProjection"},
-        position{"_WorldSpaceCameraPos"}, fogColor{"eng_FogColor"}, fogParams{"eng_FogParams"};
+    static const gpu::Name inverseProjection{"eng_InverseProjection"},
+        inverseViewProjection{"eng_InverseViewProjection"}, position{"_WorldSpaceCameraPos"}, fogColor{"eng_FogColor"},
+        fogParams{"eng_FogParams"};
     globals.SetMatrix(inverseProjection, glm::inverse(projection));
     globals.SetMatrix(inverseViewProjection, glm::inverse(projection * view));
     globals.SetVector(position, glm::inverse(view)[3]);
     auto& settings = world_.Get<RenderSettings>();
     globals.SetColor(fogColor, {settings.fogColor.r, settings.fogColor.g, settings.fogColor.b, 1});
-    globals.SetVector(fogParams, {settings.fog ? float(settings.fogMode) : 0, settings.fogStart, settings.fogEnd, settings.fogDensity});
+    globals.SetVector(fogParams, {settings.fog ? float(settings.fogMode) : 0, settings.fogStart, settings.fogEnd,
+                                  settings.fogDensity});
 }
 
 // --- command buffers -------------------------------------------------------------------------------------------------
 
 gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
     switch (target.kind) {
-        case TargetId::Kind::None: return {};
-        case TargetId::Kind::Texture: return target.texture;
+        case TargetId::Kind::None:
+            return {};
+        case TargetId::Kind::Texture:
+            return target.texture;
         case TargetId::Kind::Camera: {
             Texture* texture = camera_ ? camera_->target.Get() : nullptr;
             return texture ? texture->Gpu() : graphics_.Screen();
@@ -479,54 +511,82 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             case Op::Target: {
                 gpu::Target target{Resolve(c.a), Resolve(c.b)};
                 bool ofCamera = c.a.kind == TargetId::Kind::Camera;
-                if (ofCamera && !target.depth && target.color == graphics_.Screen()) target.depth = graphics_.ScreenDepth();
+                if (ofCamera && !target.depth && target.color == graphics_.Screen())
+                    target.depth = graphics_.ScreenDepth();
                 device.SetTarget(target);
                 if (ofCamera) device.SetViewport(cameraRect_);
                 break;
             }
             case Op::ClearTarget:
-                if (c.color && c.depth) device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);
-                else if (c.color) device.Clear({numbers[0], numbers[1], numbers[2], numbers[3]});
-                else device.ClearDepth(numbers[4]);
+                if (c.color && c.depth)
+                    device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);
+                else if (c.color)
+                    device.Clear({numbers[0], numbers[1], numbers[2], numbers[3]});
+                else
+                    device.ClearDepth(numbers[4]);
                 break;
-            case Op::Viewport: device.SetViewport(c.rect); break;
-            case Op::Scissor: device.SetScissor(c.rect); break;
-            case Op::ScissorOff: device.DisableScissor(); break;
+            case Op::Viewport:
+                device.SetViewport(c.rect);
+                break;
+            case Op::Scissor:
+                device.SetScissor(c.rect);
+                break;
+            case Op::ScissorOff:
+                device.DisableScissor();
+                break;
             case Op::ViewProjection: {
                 auto* both = reinterpret_cast<const mat4*>(numbers);
                 SetViewProjection(both[0], both[1]);
                 break;
             }
             case Op::GetTemporary: {
-                auto known = std::find_if(temporaries_.begin(), temporaries_.end(), [&](auto& entry) { return entry.first == c.name; });
-                if (known != temporaries_.end()) graphics_.Targets().Release(known->second);
-                else known = temporaries_.emplace(temporaries_.end(), c.name, gpu::TextureId());
+                auto known = std::find_if(temporaries_.begin(), temporaries_.end(),
+                                          [&](auto& entry) { return entry.first == c.name; });
+                if (known != temporaries_.end())
+                    graphics_.Targets().Release(known->second);
+                else
+                    known = temporaries_.emplace(temporaries_.end(), c.name, gpu::TextureId());
                 known->second = graphics_.Targets().Get(buffer.descs_[size_t(c.extra)]);
                 globals.SetTexture(c.name, known->second);
                 break;
             }
             case Op::ReleaseTemporary: {
-                auto known = std::find_if(temporaries_.begin(), temporaries_.end(), [&](auto& entry) { return entry.first == c.name; });
+                auto known = std::find_if(temporaries_.begin(), temporaries_.end(),
+                                          [&](auto& entry) { return entry.first == c.name; });
                 if (known == temporaries_.end()) break;
                 graphics_.Targets().Release(known->second);
                 globals.SetTexture(c.name, {});
                 temporaries_.erase(known);
                 break;
             }
-            case Op::Compare: device.SetCompare(Resolve(c.a), true); break;
+            case Op::Compare:
+                device.SetCompare(Resolve(c.a), true);
+                break;
             case Op::Value: {
                 using K = gpu::PropertyTable::Kind;
                 size_t count = c.count / std::max(c.width, 1u);
-                if (c.kind == K::Float) globals.SetFloat(c.name, numbers ? *numbers : 0);
-                else if (c.kind == K::Color) globals.SetColor(c.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
-                else if (c.kind == K::Vector) globals.SetVectors(c.name, {reinterpret_cast<const vec4*>(numbers), count});
-                else globals.SetMatrices(c.name, {reinterpret_cast<const mat4*>(numbers), count});
+                if (c.kind == K::Float)
+                    globals.SetFloat(c.name, numbers ? *numbers : 0);
+                else if (c.kind == K::Color)
+                    globals.SetColor(c.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+                else if (c.kind == K::Vector)
+                    globals.SetVectors(c.name, {reinterpret_cast<const vec4*>(numbers), count});
+                else
+                    globals.SetMatrices(c.name, {reinterpret_cast<const mat4*>(numbers), count});
                 break;
             }
-            case Op::Texture: globals.SetTexture(c.name, Resolve(c.a)); break;
-            case Op::Buffer: globals.SetBuffer(c.name, c.buffer); break;
-            case Op::Keyword: graphics_.keywords.Set(c.name, c.color); break;
-            case Op::Blit: BlitTo(c); break;
+            case Op::Texture:
+                globals.SetTexture(c.name, Resolve(c.a));
+                break;
+            case Op::Buffer:
+                globals.SetBuffer(c.name, c.buffer);
+                break;
+            case Op::Keyword:
+                graphics_.keywords.Set(c.name, c.color);
+                break;
+            case Op::Blit:
+                BlitTo(c);
+                break;
             case Op::Copy: {
                 gpu::Rect from = c.rect, to = c.other;
                 if (c.a.kind == TargetId::Kind::Camera && from == gpu::Rect()) from = cameraRect_;
@@ -536,12 +596,15 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             }
             case Op::Mesh:
             case Op::Instanced:
-            case Op::Indirect: DrawPasses(c, buffer); break;
+            case Op::Indirect:
+                DrawPasses(c, buffer);
+                break;
             case Op::Dispatch: {
                 Material* material = c.material.Get();
                 if (!material || c.pass < 0 || size_t(c.pass) >= material->GpuShader().file().passes.size()) break;
                 gpu::Shader& shader = material->GpuShader();
-                shader.Get(c.pass, graphics_.keywords, material->keywords).Use({&material->ReadyValues(), &shader.defaults(), &globals});
+                shader.Get(c.pass, graphics_.keywords, material->keywords)
+                    .Use({&material->ReadyValues(), &shader.defaults(), &globals});
                 device.Dispatch(c.start, c.count, c.width);
                 break;
             }

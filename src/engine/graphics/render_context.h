@@ -5,22 +5,28 @@
 #include "engine/graphics/culling.h"
 #include "engine/graphics/graphics.h"
 
-/// Where a pipeline draws: everything is executed when it is called, so values set between two calls hold for the second.
-/// Example:
+/// Where a pipeline draws: everything is executed when it is called, so values set between two calls hold for the
+/// second. Example:
 ///     context.Cull(CullingParameters::Of(camera), results);
 ///     context.SetupCamera(camera);
 ///     context.DrawRenderers(results, {.tags = {"UniversalForward"}, .sorting = Sorting::Opaque}, {0, 2500});
 namespace engine {
 
 enum class Sorting : uint8_t {
-    None,          // as they were found
-    Opaque,        // sorting layer and order, queue, roughly front to back, fewest changes
-    Transparent,   // sorting layer and order, queue, back to front
+    None,         // as they were found
+    Opaque,       // sorting layer and order, queue, roughly front to back, fewest changes
+    Transparent,  // sorting layer and order, queue, back to front
 };
 
 /// What shaders get for each object.
 enum ObjectData : uint32_t {
-    kLightProbes = 1, kReflectionProbes = 2, kLightmaps = 4, kLightData = 8, kLightIndices = 16, kOcclusionProbes = 32, kShadowMask = 64,
+    kLightProbes = 1,
+    kReflectionProbes = 2,
+    kLightmaps = 4,
+    kLightData = 8,
+    kLightIndices = 16,
+    kOcclusionProbes = 32,
+    kShadowMask = 64,
     kLitObjects = 127,
 };
 
@@ -84,13 +90,13 @@ private:
         gpu::Shader* shader = nullptr;
         const gpu::PropertyTable* values = nullptr;
         int32_t queue = 0;
-        uint64_t fresh = 0;             // the preparation that looked it up last
-        uint64_t call = 0;              // the draw that `passes` are of
+        uint64_t fresh = 0;  // the preparation that looked it up last
+        uint64_t call = 0;   // the draw that `passes` are of
         std::vector<int32_t> passes;
         std::vector<PassState> states;
     };
     struct Batch {
-        uint32_t item;      // in the set
+        uint32_t item;  // in the set
         uint32_t count;
         uint32_t matrices;  // place of the first in `matrices_`; instances and bones
         vec4 lights;
@@ -101,10 +107,15 @@ private:
         uint32_t item;
     };
 
-    void Prepare(ItemSet& set, vec3 position, vec3 forward);
+    friend class CullingResults;
+    /// Looks materials up anew from here on.
+    void BeginItems() { ++preparation_, lastMaterial_ = nullptr, anyLast_ = false; }
+    /// Works out the keys of the items that were added since the last call, while they and their renderer are at hand.
+    void PrepareItems(ItemSet& set, vec3 position, vec3 forward);
     uint32_t UseOf(Material* material);
     void FindPasses(Use& use, const DrawingSettings& settings);
-    void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);
+    void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
+              const FilteringSettings& filter);
     void SortKeys();
     uint32_t AddMatrices(const mat4* matrices, size_t count, size_t most);
     void UploadMatrices();
@@ -122,13 +133,16 @@ private:
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
 
     std::vector<Use> uses_;
-    std::vector<uint32_t> useOfSlot_;   // by the material's object slot, plus one
+    std::vector<uint32_t> useOfSlot_;  // by the material's object slot, plus one
     uint64_t preparation_ = 0, call_ = 0;
+    const Material* lastMaterial_ = nullptr;
+    uint32_t lastUse_ = 0;
+    bool anyLast_ = false;
     std::vector<Key> keys_, otherKeys_;
     std::vector<Batch> batches_;
     std::vector<mat4> matrices_;
-    gpu::BufferId matrixBuffer_;
-    size_t matrixRoom_ = 0;
+    std::vector<gpu::BufferId> matrixBuffers_;  // by their size
+    gpu::BufferId matrixBuffer_;                // with what was uploaded last
     ItemSet casters_;
     gpu::KeywordSet variants_[4];
     uint32_t variantsKnown_ = 0;

@@ -10,21 +10,29 @@
 namespace engine {
 
 RenderSettings::RenderSettings(World& world) : world_(world) {
+    // Its settings hold before the first object of a scene is made; what the objects change then stays.
     auto show = [this](Scene* scene) {
-        if (!scene || scene != &world_.ActiveScene()) return;
         Reset();
+        if (!scene) return;
         Read(scene->settings, scene->path);
+        if (!scene->Roots().empty()) FindSun(*scene);
     };
     world.activeSceneChanged.Add(show);
-    world.sceneLoaded.Add(show);
+    // A scene becomes active before its objects are made, and they may change its lighting.
+    world.sceneLoaded.Add([this](Scene* scene) {
+        if (scene && scene == &world_.ActiveScene() && !sun) FindSun(*scene);
+    });
     if (!world.Scenes().empty()) show(&world.ActiveScene());
 }
 RenderSettings::~RenderSettings() = default;
-RenderSettings& RenderSettings::Current() { return World::Current().Get<RenderSettings>(); }
+RenderSettings& RenderSettings::Current() {
+    return World::Current().Get<RenderSettings>();
+}
 
 void RenderSettings::Reset() {
     sun = nullptr;
-    ambientSky = {0.6f, 0.68f, 0.78f, 1}, ambientEquator = {0.45f, 0.48f, 0.5f, 1}, ambientGround = {0.2f, 0.19f, 0.17f, 1};
+    ambientSky = {0.6f, 0.68f, 0.78f, 1}, ambientEquator = {0.45f, 0.48f, 0.5f, 1},
+    ambientGround = {0.2f, 0.19f, 0.17f, 1};
     ambientIntensity = reflectionIntensity = 1;
     subtractiveShadowColor = {0.42f, 0.478f, 0.627f, 1};
     fog = false;
@@ -39,7 +47,8 @@ void RenderSettings::Reset() {
 void RenderSettings::Read(const Json& settings, const std::string& path) {
     auto color = [&](const char* key, Color& to) {
         const Json& json = settings[key];
-        if (json.IsArray()) to = {json[0].Float(), json[1].Float(), json[2].Float(), json.size() > 3 ? json[3].Float() : 1};
+        if (json.IsArray())
+            to = {json[0].Float(), json[1].Float(), json[2].Float(), json.size() > 3 ? json[3].Float() : 1};
     };
     auto number = [&](const char* key, float& to) { to = settings[key].Float(to); };
     auto asset = [&]<class T>(const Json& json, Ref<T>& to) {
@@ -54,21 +63,31 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
     asset(settings["skybox"], skybox);
-    if (const Json& json = settings["sun"]; json.IsText()) {
-        SceneObject* object = world_.Find(json.Text());
-        sun = object ? object->GetComponent<Light>() : nullptr;
-        if (!sun) Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", path, json.line, json.Text());
-    }
     for (const Json& entry : settings["lightmaps"]) {
         Lightmap map;
-        asset(entry["color"], map.color), asset(entry["direction"], map.direction), asset(entry["shadowMask"], map.shadowMask);
+        asset(entry["color"], map.color), asset(entry["direction"], map.direction),
+            asset(entry["shadowMask"], map.shadowMask);
         lightmaps.push_back(map);
     }
 }
 
+void RenderSettings::FindSun(const Scene& scene) {
+    const Json& json = scene.settings["sun"];
+    if (!json.IsText()) return;
+    std::string path = json.Text();   // its objects need not be active yet
+    auto slash = path.find('/');
+    for (SceneObject* object : scene.Roots()) {
+        if (object->name != path.substr(0, slash)) continue;
+        if (slash != path.npos) object = object->Find(path.substr(slash + 1));
+        if (object && (sun = object->GetComponent<Light>())) return;
+    }
+    Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", scene.path, json.line, json.Text());
+}
+
 // --- ambient light ---------------------------------------------------------------------------------------------------
 
-/// Order: 1, y, z, x, xy, yz, 3z² - 1, xz, x² - y². Light on a surface = sum of coefficient times function of its normal.
+/// Order: 1, y, z, x, xy, yz, 3z² - 1, xz, x² - y². Light on a surface = sum of coefficient times function of its
+/// normal.
 RenderSettings::Harmonics RenderSettings::AmbientProbe() const {
     if (ownProbe_) return probe_;
     auto linear = [&](Color c) {
@@ -76,8 +95,10 @@ RenderSettings::Harmonics RenderSettings::AmbientProbe() const {
         return vec3(SrgbToLinear(c.r), SrgbToLinear(c.g), SrgbToLinear(c.b)) * ambientIntensity;
     };
     vec3 sky = linear(ambientSky), equator = linear(ambientEquator), ground = linear(ambientGround);
-    // Hits the three colours for normals that point up, to the side and down: a + b y + c (3y² - 1) / 2, written with z² = 1 - x² - y².
-    vec3 b = (sky - ground) * 0.5f, mean = (sky + ground) * 0.5f, c = (mean - equator) * (2.0f / 3), a = equator + c * 0.5f;
+    // Hits the three colours for normals that point up, to the side and down: a + b y + c (3y² - 1) / 2, written with
+    // z² = 1 - x² - y².
+    vec3 b = (sky - ground) * 0.5f, mean = (sky + ground) * 0.5f, c = (mean - equator) * (2.0f / 3),
+         a = equator + c * 0.5f;
     Harmonics probe{};
     probe[0] = a;
     probe[1] = b;
@@ -93,7 +114,8 @@ std::array<vec4, 7> RenderSettings::Pack(const Harmonics& probe) {
     std::array<vec4, 7> packed{};
     for (int channel = 0; channel < 3; ++channel) {
         // x, y, z, 1; then xy, yz, zz, zx.
-        packed[size_t(channel)] = {probe[3][channel], probe[1][channel], probe[2][channel], probe[0][channel] - probe[6][channel]};
+        packed[size_t(channel)] = {probe[3][channel], probe[1][channel], probe[2][channel],
+                                   probe[0][channel] - probe[6][channel]};
         packed[size_t(channel) + 3] = {probe[4][channel], probe[5][channel], probe[6][channel] * 3, probe[7][channel]};
     }
     packed[6] = vec4(probe[8], 0);
@@ -112,9 +134,16 @@ DESCRIBE(Lightmap) {
     type.Field<&Lightmap::direction>("direction");
     type.Field<&Lightmap::shadowMask>("shadowMask");
 }
-template <auto member> static auto GetRenderSetting() { return RenderSettings::Current().*member; }
-template <auto member, class T> static void SetRenderSetting(const T& value) { RenderSettings::Current().*member = value; }
-template <auto member> static void DescribeRenderSetting(Describer<RenderSettings>& type, const char* name) {
+template <auto member>
+static auto GetRenderSetting() {
+    return RenderSettings::Current().*member;
+}
+template <auto member, class T>
+static void SetRenderSetting(const T& value) {
+    RenderSettings::Current().*member = value;
+}
+template <auto member>
+static void DescribeRenderSetting(Describer<RenderSettings>& type, const char* name) {
     using T = typename detail::MemberType<decltype(member)>::Type;
     type.template StaticProperty<&GetRenderSetting<member>, &SetRenderSetting<member, T>>(name);
 }

@@ -33,7 +33,8 @@ public:
 
     /// None: the brightest directional light is the sun.
     Ref<Light> sun;
-    Color ambientSky{0.6f, 0.68f, 0.78f, 1}, ambientEquator{0.45f, 0.48f, 0.5f, 1}, ambientGround{0.2f, 0.19f, 0.17f, 1};
+    Color ambientSky{0.6f, 0.68f, 0.78f, 1}, ambientEquator{0.45f, 0.48f, 0.5f, 1},
+        ambientGround{0.2f, 0.19f, 0.17f, 1};
     float ambientIntensity = 1;
     float reflectionIntensity = 1;
     Color subtractiveShadowColor{0.42f, 0.478f, 0.627f, 1};
@@ -58,6 +59,7 @@ public:
     void Read(const class Json& settings, const std::string& path);
 
 private:
+    void FindSun(const class Scene& scene);
     World& world_;
     Harmonics probe_{};
     bool ownProbe_ = false;

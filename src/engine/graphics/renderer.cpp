@@ -16,7 +16,9 @@ static std::vector<Renderer*>& EveryRenderer() {
     return all;
 }
 
-Renderer::Renderer() : everyone_(EveryRenderer().size()) { EveryRenderer().push_back(this); }
+Renderer::Renderer() : everyone_(EveryRenderer().size()) {
+    EveryRenderer().push_back(this);
+}
 Renderer::~Renderer() {
     auto& all = EveryRenderer();
     all[everyone_] = all.back();
@@ -24,19 +26,26 @@ Renderer::~Renderer() {
     all.pop_back();
 }
 
-void Renderer::WhenEnabled() { GetWorld().Get<Rendering>().Add(*this); }
-void Renderer::WhenDisabled() { GetWorld().Get<Rendering>().Remove(*this); }
+void Renderer::WhenEnabled() {
+    GetWorld().Get<Rendering>().Add(*this);
+}
+void Renderer::WhenDisabled() {
+    GetWorld().Get<Rendering>().Remove(*this);
+}
 void Renderer::WhenEnded() {
     for (auto& own : own_) {
         if (!own) continue;
         Renderer* heir = nullptr;
         for (Renderer* other : EveryRenderer())
-            if (other != this && other->Alive() && std::find(other->materials_.begin(), other->materials_.end(), own) != other->materials_.end()) {
+            if (other != this && other->Alive() &&
+                std::find(other->materials_.begin(), other->materials_.end(), own) != other->materials_.end()) {
                 heir = other;
                 break;
             }
-        if (heir) heir->own_.push_back(own);
-        else Destroy(own.Get());
+        if (heir)
+            heir->own_.push_back(own);
+        else
+            Destroy(own.Get());
     }
     own_.clear();
 }
@@ -62,19 +71,25 @@ std::vector<Ref<Material>> Renderer::OwnMaterials() {
     for (size_t i = 0; i < materials_.size(); ++i) OwnMaterial(int(i));
     return materials_;
 }
-void Renderer::SetOwnMaterials(const std::vector<Ref<Material>>& materials) { materials_ = materials; }
+void Renderer::SetOwnMaterials(const std::vector<Ref<Material>>& materials) {
+    materials_ = materials;
+}
 
 void PropertyBlock::SetTexture(const std::string& name, Texture* texture) {
-    if (texture) values.SetTexture(name, texture->Gpu());
-    else values.Remove(name);
+    if (texture)
+        values.SetTexture(name, texture->Gpu());
+    else
+        values.Remove(name);
 }
 Color PropertyBlock::GetColor(const std::string& name) const {
     vec4 v = values.GetVector(name);
     return {v.x, v.y, v.z, v.w};
 }
 void Renderer::SetValues(const PropertyBlock* block) {
-    if (block) values_ = block->values;
-    else values_.Clear();
+    if (block)
+        values_ = block->values;
+    else
+        values_.Clear();
 }
 
 // --- bounds ----------------------------------------------------------------------------------------------------------
@@ -92,8 +107,8 @@ const Bounds& Renderer::GetBounds() {
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
-DrawItem Renderer::MakeItem() {
-    DrawItem item;
+DrawItem& Renderer::AddItem(std::vector<DrawItem>& items) {
+    DrawItem& item = items.emplace_back();
     item.layer = Owner().Layer();
     item.sortingLayer = sortingLayer, item.sortingOrder = sortingOrder;
     if (!values_.empty()) item.values = &values_;
@@ -108,7 +123,7 @@ void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<D
     for (size_t i = 0; i < count; ++i) {
         const SubMesh& part = mesh.data.subMeshes[std::min(i, parts - 1)];
         if (part.indexCount == 0) continue;
-        DrawItem& item = items.emplace_back(MakeItem());
+        DrawItem& item = AddItem(items);
         item.geometry = geometry;
         item.first = part.firstIndex, item.count = part.indexCount;
         item.material = i < materials_.size() ? materials_[i].Get() : nullptr;
@@ -116,16 +131,23 @@ void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<D
         if (!bones) item.world = Place().ToWorld();
         if (!item.material && !complained_) {
             complained_ = true;
-            Warn("{}: material {} of {} is missing; it is drawn in magenta. Set one in \"materials\"", Describe(), i + 1, count);
+            Warn("{}: material {} of {} is missing; it is drawn in magenta. Set one in \"materials\"", Describe(),
+                 i + 1, count);
         }
     }
 }
 
 // --- description -----------------------------------------------------------------------------------------------------
 
-static Material* GetOwnMaterial(Renderer& renderer) { return renderer.OwnMaterial(); }
-static void SetOwnMaterial(Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); }
-static Bounds GetRendererBounds(Renderer& renderer) { return renderer.GetBounds(); }
+static Material* GetOwnMaterial(Renderer& renderer) {
+    return renderer.OwnMaterial();
+}
+static void SetOwnMaterial(Renderer& renderer, Material* material) {
+    renderer.SetSharedMaterial(material);
+}
+static Bounds GetRendererBounds(Renderer& renderer) {
+    return renderer.GetBounds();
+}
 DESCRIBE(Bounds) {
     type.Field<&Bounds::min>("min");
     type.Field<&Bounds::max>("max");

@@ -42,7 +42,7 @@ public:
     void SetSharedMaterial(Material* material);
     const std::vector<Ref<Material>>& SharedMaterials() const { return materials_; }
     void SetSharedMaterials(const std::vector<Ref<Material>>& materials) { materials_ = materials; }
-    Material* OwnMaterial(int index = 0);        // none when there is no material at this place
+    Material* OwnMaterial(int index = 0);  // none when there is no material at this place
     std::vector<Ref<Material>> OwnMaterials();
     /// Takes them as its own: they get no further copies, and stay their maker's to destroy.
     void SetOwnMaterials(const std::vector<Ref<Material>>& materials);
@@ -55,7 +55,7 @@ public:
 
     // --- settings ---
     int sortingLayer = 0, sortingOrder = 0;
-    int lightmapIndex = -1;                      // into the render settings' lightmaps
+    int lightmapIndex = -1;  // into the render settings' lightmaps
     vec4 lightmapScaleOffset{1, 1, 0, 0};
     bool castShadows = true, receiveShadows = true;
 
@@ -84,20 +84,24 @@ protected:
     /// Call it when `LocalBounds` has changed.
     void BoundsChanged() { stale_ = true; }
     /// An item with all that every renderer fills in.
-    DrawItem MakeItem();
+    DrawItem& AddItem(std::vector<DrawItem>& items);
     /// One item for each material over the sub-meshes.
     void AddMesh(class Mesh& mesh, const std::vector<mat4>* bones, std::vector<DrawItem>& items);
 
 private:
     friend class Rendering;
     friend class CullingResults;
-    std::vector<Ref<Material>> materials_, own_;
-    gpu::PropertyTable values_;
-    Bounds ownBounds_ = Bounds::Empty(), bounds_ = Bounds::Empty();
+    // What each culling reads lies together.
+    Bounds bounds_ = Bounds::Empty();
     uint32_t moves_ = 0;
     bool stale_ = true, visible_ = false, complained_ = false;
-    int64_t seen_ = -1;       // the last frame that a camera saw it in
-    int place_ = -1;          // in the rendering's list
-    size_t everyone_ = 0;     // in the list of all renderers there are
+    int64_t seen_ = -1;  // the last frame that a camera saw it in
+    std::vector<Ref<Material>> materials_;
+    gpu::PropertyTable values_;
+
+    std::vector<Ref<Material>> own_;
+    Bounds ownBounds_ = Bounds::Empty();
+    int place_ = -1;       // in the rendering's list
+    size_t everyone_ = 0;  // in the list of all renderers there are
 };
 }  // namespace engine

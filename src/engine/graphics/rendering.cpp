@@ -12,7 +12,7 @@
 namespace engine {
 
 Rendering::Rendering(World& world) : world_(world) {
-    world.Get<Graphics>();   // outlives what draws
+    world.Get<Graphics>();  // outlives what draws
     stage_ = world.At(Stage::Draw, [this] { DrawFrame(); });
 }
 Rendering::~Rendering() {
@@ -21,8 +21,12 @@ Rendering::~Rendering() {
     Destroy(spriteMaterial_.Get());
     Destroy(default_.Get());
 }
-Rendering& Rendering::Current() { return World::Current().Get<Rendering>(); }
-Rendering* Rendering::Existing() { return World::Exists() ? World::Current().Made<Rendering>() : nullptr; }
+Rendering& Rendering::Current() {
+    return World::Current().Get<Rendering>();
+}
+Rendering* Rendering::Existing() {
+    return World::Exists() ? World::Current().Made<Rendering>() : nullptr;
+}
 
 // --- lists -----------------------------------------------------------------------------------------------------------
 
@@ -53,28 +57,34 @@ Material* Rendering::SpriteMaterial() {
 
 // --- drawn once ------------------------------------------------------------------------------------------------------
 
-Rendering::Transient& Rendering::NewTransient(Mesh& mesh, int subMesh, Material* material, const PropertyBlock* values, int layer) {
+Rendering::Transient& Rendering::NewTransient(Mesh& mesh, int subMesh, Material* material, const PropertyBlock* values,
+                                              int layer) {
     if (transientCount_ == transients_.size()) transients_.push_back(std::make_unique<Transient>());
     Transient& one = *transients_[transientCount_++];
     one.item = {};
     one.mesh = &mesh;
     one.material = material;
     one.onlyOne = false;
-    if (values) one.values = values->values;
-    else one.values.Clear();
+    if (values)
+        one.values = values->values;
+    else
+        one.values.Clear();
     one.places.clear();
     size_t part = size_t(std::clamp(subMesh, 0, std::max(0, mesh.SubMeshCount() - 1)));
-    if (part < mesh.data.subMeshes.size()) one.item.first = mesh.data.subMeshes[part].firstIndex, one.item.count = mesh.data.subMeshes[part].indexCount;
+    if (part < mesh.data.subMeshes.size())
+        one.item.first = mesh.data.subMeshes[part].firstIndex, one.item.count = mesh.data.subMeshes[part].indexCount;
     one.item.layer = layer;
     return one;
 }
-void Rendering::DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer, int subMesh, const PropertyBlock* values, Camera* onlyCamera) {
+void Rendering::DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer, int subMesh,
+                        const PropertyBlock* values, Camera* onlyCamera) {
     Transient& one = NewTransient(mesh, subMesh, material, values, layer);
     one.item.world = place;
     one.only = onlyCamera;
     one.onlyOne = onlyCamera != nullptr;
 }
-void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places, const PropertyBlock* values, int layer) {
+void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places,
+                              const PropertyBlock* values, int layer) {
     // As many as the shaders' arrays hold at once; the values' arrays are cut with them.
     for (size_t first = 0; first < places.size(); first += gpu::Shaders::kMostInstances) {
         auto part = places.subspan(first, std::min(places.size() - first, gpu::Shaders::kMostInstances));
@@ -85,16 +95,21 @@ void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::
             const auto* entry = values->values.Find(name);
             if (entry->count != places.size() || !entry->width) continue;
             const float* from = values->values.Values(*entry) + first * entry->width;
-            if (entry->width == 1) one.values.SetFloats(name, {from, part.size()});
-            else if (entry->width == 4) one.values.SetVectors(name, {reinterpret_cast<const vec4*>(from), part.size()});
-            else if (entry->width == 16) one.values.SetMatrices(name, {reinterpret_cast<const mat4*>(from), part.size()});
+            if (entry->width == 1)
+                one.values.SetFloats(name, {from, part.size()});
+            else if (entry->width == 4)
+                one.values.SetVectors(name, {reinterpret_cast<const vec4*>(from), part.size()});
+            else if (entry->width == 16)
+                one.values.SetMatrices(name, {reinterpret_cast<const mat4*>(from), part.size()});
         }
     }
 }
 
 // --- frame -----------------------------------------------------------------------------------------------------------
 
-void Rendering::SetPipelineAsset(RenderPipelineAsset* asset) { asset_ = asset; }
+void Rendering::SetPipelineAsset(RenderPipelineAsset* asset) {
+    asset_ = asset;
+}
 
 RenderPipeline* Rendering::Pipeline() {
     RenderPipelineAsset* asset = asset_.Get();
@@ -110,7 +125,7 @@ RenderPipeline* Rendering::Pipeline() {
     }
     if (!asset) return pipeline_.reset(), nullptr;
     if (!pipeline_ || madeFrom_ != asset) {
-        pipeline_.reset();   // its targets go before the next one makes its own
+        pipeline_.reset();  // its targets go before the next one makes its own
         madeFrom_ = asset;
         pipeline_ = asset->MakePipeline();
     }
@@ -121,15 +136,18 @@ void Rendering::DrawFrame() {
     CloseHoles();
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
-    ++drawnFrames_;
-    // Where no camera draws, the screen is black.
     auto& graphics = world_.Get<Graphics>();
-    graphics.Device().SetTarget({graphics.Screen()});
-    graphics.Device().Clear({0, 0, 0, 1});
-    Draw(frameCameras_);
+    if (graphics.HasDevice() || !frameCameras_.empty() ||
+        !sources_.empty()) {  // a world that shows nothing needs no driver
+        // Where no camera draws, the screen is black.
+        graphics.Device().SetTarget({graphics.Screen()});
+        graphics.Device().Clear({0, 0, 0, 1});
+    }
+    if (!frameCameras_.empty()) Draw(frameCameras_);
     transientCount_ = 0;
     TellVisibility();
-    world_.Get<Graphics>().Targets().EndFrame();
+    ++drawnFrames_;  // cameras drawn out of turn from here on count for the next frame
+    if (graphics.HasDevice()) graphics.Targets().EndFrame();
 }
 void Rendering::DrawCamera(Camera& camera) {
     // Inside another one's drawing the device's state is in use.
@@ -171,7 +189,8 @@ void Rendering::TellVisibility() {
 // --- what pipelines raise --------------------------------------------------------------------------------------------
 
 /// An error in somebody's call is logged; the picture goes on.
-template <class F> static void GuardedPart(const Component& owner, F&& call) {
+template <class F>
+static void GuardedPart(const Component& owner, F&& call) {
     CallScope scope;
     try {
         call();
@@ -179,20 +198,23 @@ template <class F> static void GuardedPart(const Component& owner, F&& call) {
         LogWrite(LogLevel::Exception, Print("{}: {}", owner.Describe(), error.what()));
     }
 }
-template <class F> static void EachCameraPart(Camera& camera, F&& call) {
+template <class F>
+static void EachCameraPart(Camera& camera, F&& call) {
     auto& components = camera.Owner().Components();
     for (size_t i = 0; i < components.size(); ++i)
         if (auto* part = dynamic_cast<CameraPart*>(components[i]); part && components[i]->ActiveAndEnabled())
             GuardedPart(*components[i], [&] { call(*part); });
 }
-void RenderPipeline::BeginFrame(const std::vector<Camera*>&) { Rendering::Current().frameBegins(); }
-void RenderPipeline::EndFrame(const std::vector<Camera*>&) { Rendering::Current().frameEnds(); }
+void RenderPipeline::BeginFrame(const std::vector<Camera*>&) {
+    Rendering::Current().frameBegins();
+}
+void RenderPipeline::EndFrame(const std::vector<Camera*>&) {
+    Rendering::Current().frameEnds();
+}
 void RenderPipeline::BeginCamera(Camera& camera) {
     Rendering::Current().cameraBegins(&camera);
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeCull(camera); });
     camera.beforeCull(&camera);
-}
-void RenderPipeline::CameraCulled(Camera& camera) {
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeRender(camera); });
     camera.beforeRender(&camera);
 }

@@ -29,9 +29,8 @@ protected:
     // What a pipeline raises around its work: `Rendering`'s notifications, and the calls of a camera and its parts.
     static void BeginFrame(const std::vector<Camera*>& cameras);
     static void EndFrame(const std::vector<Camera*>& cameras);
-    static void BeginCamera(Camera& camera);     // before it is culled
-    static void CameraCulled(Camera& camera);    // before it is drawn
-    static void EndCamera(Camera& camera);
+    static void BeginCamera(Camera& camera);  // its parts may give it another target, view or projection
+    static void EndCamera(Camera& camera);    // what it drew into its target texture is there
 };
 
 class RenderPipelineAsset : public Asset {
@@ -63,17 +62,20 @@ public:
     Event<Camera*> cameraBegins, cameraEnds;
 
     // --- drawn once, for every camera of this frame; the arguments are copied ---
-    void DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer = 0, int subMesh = 0, const PropertyBlock* values = nullptr,
-                 Camera* onlyCamera = nullptr);
+    void DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer = 0, int subMesh = 0,
+                 const PropertyBlock* values = nullptr, Camera* onlyCamera = nullptr);
     /// Arrays in `values` have one entry for each matrix.
-    void DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places, const PropertyBlock* values = nullptr,
-                       int layer = 0);
+    void DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places,
+                       const PropertyBlock* values = nullptr, int layer = 0);
 
     /// For sprites, lines and trails without a material: picture times vertex colour, blended.
     Material* SpriteMaterial();
 
     void AddSource(ItemSource& source) { sources_.push_back(&source); }
     void RemoveSource(ItemSource& source) { std::erase(sources_, &source); }
+
+    /// Kept for whoever asks: lights are always linear, and equal objects always drawn together.
+    bool lightsUseLinearIntensity = true, useBatcher = true;
 
     /// Lists of what is enabled, in order of enabling. Null where one has gone.
     const std::vector<Renderer*>& Renderers() const { return renderers_; }
@@ -111,11 +113,11 @@ private:
     std::vector<Light*> lights_;
     std::vector<Camera*> cameras_, frameCameras_;
     std::vector<ItemSource*> sources_;
-    std::vector<std::unique_ptr<Transient>> transients_;   // the first `transientCount_` are this frame's
+    std::vector<std::unique_ptr<Transient>> transients_;  // the first `transientCount_` are this frame's
     size_t transientCount_ = 0;
     Ref<Material> spriteMaterial_;
     std::vector<Ref<Renderer>> seen_, seenBefore_;
-    int64_t drawnFrames_ = 0;
+    int64_t drawnFrames_ = 1;
     bool drawing_ = false, complained_ = false;
 };
 }  // namespace engine

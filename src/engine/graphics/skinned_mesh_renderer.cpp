@@ -33,13 +33,17 @@ void SkinnedMeshRenderer::WhenEnded() {
 
 // --- blend shapes ----------------------------------------------------------------------------------------------------
 
-int SkinnedMeshRenderer::BlendShapeCount() const { return mesh_ ? int(mesh_->data.blendShapes.size()) : 0; }
+int SkinnedMeshRenderer::BlendShapeCount() const {
+    return mesh_ ? int(mesh_->data.blendShapes.size()) : 0;
+}
 int SkinnedMeshRenderer::FindBlendShape(const std::string& name) const {
     for (int i = 0; i < BlendShapeCount(); ++i)
         if (mesh_->data.blendShapes[size_t(i)].name == name) return i;
     return -1;
 }
-float SkinnedMeshRenderer::BlendShape(int index) const { return index >= 0 && size_t(index) < weights_.size() ? weights_[size_t(index)] : 0; }
+float SkinnedMeshRenderer::BlendShape(int index) const {
+    return index >= 0 && size_t(index) < weights_.size() ? weights_[size_t(index)] : 0;
+}
 void SkinnedMeshRenderer::SetBlendShape(int index, float weight) {
     if (index < 0 || index >= BlendShapeCount()) return;
     if (weights_.size() <= size_t(index)) weights_.resize(size_t(index) + 1);
@@ -84,7 +88,8 @@ void SkinnedMeshRenderer::UpdatePose() {
     size_t count = mesh->data.bindPoses.size();
     if (bones.size() < count && !warned_) {
         warned_ = true;
-        Warn("{}: {} bones for the {} of mesh \"{}\"; the others stand still. Bind them with BindBones", Describe(), bones.size(), count, mesh->name);
+        Warn("{}: {} bones for the {} of mesh \"{}\"; the others stand still. Bind them with BindBones", Describe(),
+             bones.size(), count, mesh->name);
     }
     Transform* root = rootBone.Get();
     const mat4& rest = (root ? *root : Place()).ToWorld();
@@ -98,7 +103,7 @@ void SkinnedMeshRenderer::UpdatePose() {
 /// Encloses the bones: each carries a share of the mesh that reaches as far from it as at rest.
 Bounds SkinnedMeshRenderer::LocalBounds() {
     Mesh* mesh = mesh_.Get();
-    BoundsChanged();   // bones move without the renderer's object
+    BoundsChanged();  // bones move without the renderer's object
     if (!mesh) return Bounds();
     if (mesh->data.bindPoses.empty()) return mesh->GetBounds().Moved(Place().ToWorld());
     UpdatePose();
@@ -133,7 +138,8 @@ void SkinnedMeshRenderer::Bake(Mesh& into) {
         return into.Changed();
     }
     into.data = mesh->data;
-    into.data.blendShapes.clear(), into.data.bindPoses.clear(), into.data.boneNames.clear(), into.data.boneWeights.clear();
+    into.data.blendShapes.clear(), into.data.bindPoses.clear(), into.data.boneNames.clear(),
+        into.data.boneWeights.clear();
     if (!mesh->data.boneWeights.empty() && !mesh->data.bindPoses.empty()) {
         UpdatePose();
         mat4 toLocal = Place().ToLocal();
@@ -143,11 +149,13 @@ void SkinnedMeshRenderer::Bake(Mesh& into) {
             const BoneWeights& weights = mesh->data.boneWeights[i];
             mat4 skin(0);
             for (int k = 0; k < 4; ++k)
-                if (weights.weight[k] > 0 && weights.bone[k] < pose.size()) skin += pose[weights.bone[k]] * weights.weight[k];
+                if (weights.weight[k] > 0 && weights.bone[k] < pose.size())
+                    skin += pose[weights.bone[k]] * weights.weight[k];
             into.data.positions[i] = vec3(skin * vec4(into.data.positions[i], 1));
             if (!into.data.normals.empty()) into.data.normals[i] = Normalized(glm::mat3(skin) * into.data.normals[i]);
             if (!into.data.tangents.empty())
-                into.data.tangents[i] = vec4(Normalized(glm::mat3(skin) * vec3(into.data.tangents[i])), into.data.tangents[i].w);
+                into.data.tangents[i] =
+                    vec4(Normalized(glm::mat3(skin) * vec3(into.data.tangents[i])), into.data.tangents[i].w);
         }
     }
     into.Changed();

@@ -21,7 +21,7 @@ public:
     float BlendShape(int index) const;
     void SetBlendShape(int index, float weight);
     int BlendShapeCount() const;
-    int FindBlendShape(const std::string& name) const;   // -1 when there is none
+    int FindBlendShape(const std::string& name) const;  // -1 when there is none
 
     /// The mesh in its present pose, in the renderer's own space.
     void Bake(Mesh& into);
@@ -34,14 +34,14 @@ protected:
     bool BoundsInWorld() const override { return true; }
 
 private:
-    Mesh* Shaped();   // with its blend shapes
+    Mesh* Shaped();  // with its blend shapes
     void UpdatePose();
     void FindBones();
     Ref<Mesh> mesh_, shaped_;
     std::vector<float> weights_;
     bool weightsChanged_ = false, warned_ = false;
     std::vector<mat4> pose_;
-    std::vector<Bounds> boneBoxes_;   // of the part of the mesh that a bone moves, at rest
+    std::vector<Bounds> boneBoxes_;  // of the part of the mesh that a bone moves, at rest
     Ref<Mesh> boxesOf_;
 };
 }  // namespace engine

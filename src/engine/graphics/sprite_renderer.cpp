@@ -43,7 +43,7 @@ void SpriteRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
         table_ = Values();
         if (id && !table_.Has(mainTex)) table_.SetTexture(mainTex, id);
     }
-    DrawItem& item = items.emplace_back(MakeItem());
+    DrawItem& item = AddItem(items);
     item.geometry = quad_->Gpu();
     item.count = 6;
     item.values = &table_;

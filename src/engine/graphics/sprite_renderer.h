@@ -30,7 +30,7 @@ private:
     Color color_;
     bool flipX_ = false, flipY_ = false, changed_ = true;
     gpu::PropertyTable table_;         // the renderer's values and the picture
-    uint64_t tableOf_ = ~uint64_t(0);   // stamp of the values that it was made from
+    uint64_t tableOf_ = ~uint64_t(0);  // stamp of the values that it was made from
     gpu::TextureId texture_;
 };
 }  // namespace engine

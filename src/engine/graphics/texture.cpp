@@ -36,6 +36,14 @@ Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels,
     return texture;
 }
 
+Texture* Texture::CubeFromPixels(int size, std::vector<uint8_t> pixels, bool linear) {
+    Texture* texture = FromPixels(size, size, {}, linear);
+    texture->desc_.kind = gpu::TextureKind::Cube;
+    texture->pixels_ = std::move(pixels);
+    texture->pixels_.resize(size_t(size) * size_t(size) * 4 * 6);
+    return texture;
+}
+
 Texture* Texture::FromPicture(const std::string& bytes, std::string& error, bool linear) {
     auto picture = image::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, error);
     if (picture.empty()) return nullptr;
@@ -89,7 +97,9 @@ gpu::TextureId Texture::Gpu() {
         desc_.levels = mipmaps ? 0 : desc_.levels;
         id_ = device.CreateTexture(desc_, pixels_.empty() ? nullptr : pixels_.data());
     } else if (!pixels_.empty()) {
-        device.UpdateTexture(id_, {{0, 0, Width(), Height()}}, pixels_.data());
+        size_t side = size_t(Width()) * size_t(Height()) * 4;
+        for (int i = 0; i < int(pixels_.size() / side); ++i)
+            device.UpdateTexture(id_, {{0, 0, Width(), Height()}, 0, i}, pixels_.data() + side * size_t(i));
         if (mipmaps) device.MakeMipmaps(id_);
     }
     shown_ = version_;

@@ -22,6 +22,8 @@ public:
     static Texture* Make(int width, int height, bool linear = false);
     /// Takes over as many bytes as `Make` would have.
     static Texture* FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear = false);
+    /// Six square sides, one after another: +x, -x, +y, -y, +z, -z, each seen from inside with its top row first.
+    static Texture* CubeFromPixels(int size, std::vector<uint8_t> pixels, bool linear = false);
     /// PNG or JPEG bytes; none with `error` filled when they are no picture.
     static Texture* FromPicture(const std::string& bytes, std::string& error, bool linear = false);
     /// A target that cameras and command buffers draw into. Keeps no pixels of its own.

@@ -9,10 +9,12 @@
 
 namespace engine {
 
-vec3 TrailRenderer::Point(int index) const { return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)].position : vec3(0); }
+vec3 TrailRenderer::Point(int index) const {
+    return index >= 0 && size_t(index) < points_.size() ? points_[size_t(index)].position : vec3(0);
+}
 
 void TrailRenderer::WhenEnabled() {
-    points_.clear();   // where it was before it was hidden is no part of its way
+    points_.clear();  // where it was before it was hidden is no part of its way
     Renderer::WhenEnabled();
 }
 
@@ -22,7 +24,8 @@ void TrailRenderer::EachLateFrame(float) {
     while (old < points_.size() && now - points_[old].born >= double(time)) ++old;
     points_.erase(points_.begin(), points_.begin() + long(old));
     vec3 place = Place().Position();
-    if (emitting && time > 0 && (points_.empty() || glm::distance(points_.back().position, place) >= minDistance)) points_.push_back({place, now});
+    if (emitting && time > 0 && (points_.empty() || glm::distance(points_.back().position, place) >= minDistance))
+        points_.push_back({place, now});
     BoundsChanged();
     if (autoDestroy && old && points_.empty()) Destroy(&Owner());
 }
@@ -42,7 +45,8 @@ void TrailRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     for (size_t i = points_.size(); i-- > 0;) ribbon_.push_back({points_[i].position});
     if (ribbon_.size() < 2) return;
     float length = 0;
-    for (size_t i = 1; i < ribbon_.size(); ++i) ribbon_[i].along = length += glm::distance(ribbon_[i - 1].position, ribbon_[i].position);
+    for (size_t i = 1; i < ribbon_.size(); ++i)
+        ribbon_[i].along = length += glm::distance(ribbon_[i - 1].position, ribbon_[i].position);
     if (length < 1e-5f) return;
     bool hasGradient = !gradient.colors.empty() || !gradient.alphas.empty();
     for (RibbonPoint& point : ribbon_) {
@@ -52,7 +56,7 @@ void TrailRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     }
     mesh_.Clear();
     AddRibbon(mesh_, ribbon_, camera);
-    DrawItem& item = items.emplace_back(MakeItem());
+    DrawItem& item = AddItem(items);
     item.geometry = mesh_.Gpu();
     item.count = uint32_t(mesh_.indices.size());
     item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();

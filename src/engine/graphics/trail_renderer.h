@@ -9,14 +9,14 @@ namespace engine {
 
 class TrailRenderer : public Renderer {
 public:
-    float time = 5;               // seconds that a point stays; 0 drops all of them
-    float minDistance = 0.1f;     // between two points
+    float time = 5;            // seconds that a point stays; 0 drops all of them
+    float minDistance = 0.1f;  // between two points
     float startWidth = 1, endWidth = 1;
-    Curve width;                  // over the length, times `startWidth`; without keys the two widths count
+    Curve width;  // over the length, times `startWidth`; without keys the two widths count
     Color startColor, endColor;
-    Gradient gradient;            // instead of the two colours when it has keys
-    bool emitting = true;         // makes new points; old ones fade on
-    bool autoDestroy = false;     // destroys the object when the last point is gone
+    Gradient gradient;         // instead of the two colours when it has keys
+    bool emitting = true;      // makes new points; old ones fade on
+    bool autoDestroy = false;  // destroys the object when the last point is gone
 
     void Clear() { points_.clear(), BoundsChanged(); }
     int PointCount() const { return int(points_.size()); }
@@ -35,7 +35,7 @@ private:
         vec3 position;
         double born;
     };
-    std::vector<Mark> points_;    // the oldest first
+    std::vector<Mark> points_;  // the oldest first
     std::vector<RibbonPoint> ribbon_;
     DynamicMesh mesh_;
 };

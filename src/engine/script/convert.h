@@ -298,6 +298,10 @@ template <class T> struct Convert<T*, std::enable_if_t<std::is_base_of_v<Instanc
             if (!value && !none) references.Complain(json.line, Print("finds no {} at \"{}\"; left empty", Name(), json.Text()));
         }
     }
+    static void Copy(T*& to, T* const& from, const CopyMap& map) {
+        if constexpr (std::is_base_of_v<Object, T>) to = from ? static_cast<T*>(map.Moved(const_cast<Plain*>(from))) : nullptr;
+        else to = from;
+    }
 };
 template <class T> struct Convert<Ref<T>> {
     static const char* Name() { return TypeFor<T>().name.c_str(); }

@@ -27,8 +27,10 @@ static const Name aoTex{"_AOTex"}, aoBlurRadius{"_BlurRadius"};
 void SSAOPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile || profile->ssaoType == SSAOType::Disabled) return;
-    if (profile->ssaoType == SSAOType::LearnOpengl) Sampled(status, *profile);
-    else Horizon(status, *profile);
+    if (profile->ssaoType == SSAOType::LearnOpengl)
+        Sampled(status, *profile);
+    else
+        Horizon(status, *profile);
 }
 void SSAOPass::Allocate(RenderTargetHandle& target, const ContextStatus& status, int shift) {
     auto desc = status.targetDescriptor;
@@ -40,13 +42,14 @@ void SSAOPass::Allocate(RenderTargetHandle& target, const ContextStatus& status,
 }
 
 void SSAOPass::Sampled(ContextStatus& status, KalvoPipelineEffectProfile& profile) {
-    static const Name noise{"_NoiseTex"}, height{"Height"}, width{"Width"}, inverse{"_InverseProjectionMatrix"}, kernel{"_SampleKernelArray"},
-        count{"_SampleKernelCount"}, radius{"_SampleKeneralRadius"};
-    constexpr int kMost = 128;   // as many as the shader's array has
+    static const Name noise{"_NoiseTex"}, height{"Height"}, width{"Width"}, inverse{"_InverseProjectionMatrix"},
+        kernel{"_SampleKernelArray"}, count{"_SampleKernelCount"}, radius{"_SampleKeneralRadius"};
+    constexpr int kMost = 128;  // as many as the shader's array has
     int wanted = std::clamp(profile.ssaoSampleKernelCount, 0, kMost);
     if (wanted != profile.ssaoSampleKernelCount && !complained_) {
         complained_ = true;
-        engine::Warn("{}: ssaoSampleKernelCount is {}; {} are used", profile.Describe(), profile.ssaoSampleKernelCount, wanted);
+        engine::Warn("{}: ssaoSampleKernelCount is {}; {} are used", profile.Describe(), profile.ssaoSampleKernelCount,
+                     wanted);
     }
     if (int(kernel_.size()) != wanted) {
         kernel_.clear();
@@ -78,7 +81,8 @@ void SSAOPass::Sampled(ContextStatus& status, KalvoPipelineEffectProfile& profil
 }
 
 void SSAOPass::Horizon(ContextStatus& status, KalvoPipelineEffectProfile& profile) {
-    static const Name radius{"_Radius"}, bias{"_AngleBias"}, intensity{"_AOIntensity"}, most{"_MaxRadiusPixels"}, toView{"_ScreenToView"};
+    static const Name radius{"_Radius"}, bias{"_AngleBias"}, intensity{"_AOIntensity"}, most{"_MaxRadiusPixels"},
+        toView{"_ScreenToView"};
     Allocate(result_, status, profile.hbaoDownSample);
     float t = std::tan(glm::radians(renderer->camera->fieldOfView) / 2), height = status.pixelRect.height;
     float reach = std::max(profile.hbaoRadius, 0.0001f);
@@ -97,7 +101,8 @@ void SSAOPass::Horizon(ContextStatus& status, KalvoPipelineEffectProfile& profil
     result_.ReleaseTemporaryRT(*cmd);
 }
 
-void SSAOPass::Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion, engine::Material* material) {
+void SSAOPass::Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion,
+                    engine::Material* material) {
     cmd->SetGlobalTexture(aoTex, occlusion.Identifier());
     Commit();
     if (onlyOcclusion) {
@@ -117,8 +122,8 @@ void SSAOPass::FrameCleanup() {
 void CloudShadowPass::Excute(RenderContext& context, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile || !profile->cloudShadowEnable) return;
-    static const Name corners{"_FrustumCornersRay"}, cloud{"_CloudTex"}, intensity{"_CloudShadowIntensity"}, color{"_ShadowColor"},
-        factor{"_CloudFactor"}, result{"_CloudShadowTex"};
+    static const Name corners{"_FrustumCornersRay"}, cloud{"_CloudTex"}, intensity{"_CloudShadowIntensity"},
+        color{"_ShadowColor"}, factor{"_CloudFactor"}, result{"_CloudShadowTex"};
     auto desc = status.targetDescriptor;
     int shift = std::clamp(profile->cloudShadowDownSample, 0, 12);
     desc.format = Format::R8;
@@ -128,26 +133,31 @@ void CloudShadowPass::Excute(RenderContext& context, ContextStatus& status) {
 
     auto& camera = *renderer->camera;
     float near = std::max(camera.nearPlane, 0.001f), h = near * std::tan(glm::radians(camera.fieldOfView) / 2);
-    vec3 right = camera.Place().Right() * (h * camera.Aspect()), up = camera.Place().Up() * h, ahead = camera.Place().Forward() * near;
+    vec3 right = camera.Place().Right() * (h * camera.Aspect()), up = camera.Place().Up() * h,
+         ahead = camera.Place().Forward() * near;
     float scale = glm::length(ahead + up - right) / near;
     auto ray = [&](vec3 corner) { return vec4(engine::Normalized(corner) * scale, 0); };
     mat4 rows(1);
-    rows[0] = ray(ahead - up - right), rows[1] = ray(ahead + right - up), rows[2] = ray(ahead + right + up), rows[3] = ray(ahead + up - right);
+    rows[0] = ray(ahead - up - right), rows[1] = ray(ahead + right - up), rows[2] = ray(ahead + right + up),
+    rows[3] = ray(ahead + up - right);
     cmd->SetGlobalMatrix(corners, glm::transpose(rows));
-    cmd->SetGlobalTexture(cloud, profile->cloudShadowTex ? engine::TargetId(*profile->cloudShadowTex) : engine::TargetId());
+    cmd->SetGlobalTexture(cloud,
+                          profile->cloudShadowTex ? engine::TargetId(*profile->cloudShadowTex) : engine::TargetId());
     cmd->SetGlobalFloat(intensity, profile->cloudShadowIntensity);
     cmd->SetGlobalColor(color, profile->cloudShadowColor);
     // The texture repeats: whole turns are dropped before they cost precision.
     double time = context.GetWorld().clock.time;
     auto drift = [&](float speed) { return float(std::fmod(time * double(speed), 1.0)); };
-    cmd->SetGlobalVector(factor, {drift(profile->cloudShadowUVSpeed.x), drift(profile->cloudShadowUVSpeed.y), profile->cloudShadowUVTiling.x,
-                                  profile->cloudShadowUVTiling.y});
+    cmd->SetGlobalVector(factor, {drift(profile->cloudShadowUVSpeed.x), drift(profile->cloudShadowUVSpeed.y),
+                                  profile->cloudShadowUVTiling.x, profile->cloudShadowUVTiling.y});
     Blit(renderer->colorTarget().Identifier(), mask_.Identifier(), CoreUtils::cloudShaodwMat(), 0);
     cmd->SetGlobalTexture(result, mask_.Identifier());
     Commit();
     renderer->FullScreenBlit(status, CoreUtils::cloudShaodwMat(), 1);
 }
-void CloudShadowPass::FrameCleanup() { mask_.ReleaseTemporaryRT(*cmd); }
+void CloudShadowPass::FrameCleanup() {
+    mask_.ReleaseTemporaryRT(*cmd);
+}
 
 // --- bloom -----------------------------------------------------------------------------------------------------------
 
@@ -195,7 +205,8 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
     if (!profile) return;
     static const Name scaleOffset{"_LutScaleOffset"}, table{KeywordStrings::_InternalLut};
     if (!own_) {
-        own_ = engine::Texture::MakeTarget({.width = 1024, .height = 32, .format = CoreUtils::colorFormat, .name = KeywordStrings::_InternalLut});
+        own_ = engine::Texture::MakeTarget(
+            {.width = 1024, .height = 32, .format = CoreUtils::colorFormat, .name = KeywordStrings::_InternalLut});
         lut = RenderTargetHandle(own_.Get());
         bakedFrom_ = 0;
     }
@@ -226,7 +237,8 @@ size_t ColorGradingLutBuilder::Fingerprint(KalvoPipelineEffectProfile& p, Tonema
     add(float(tonemap) + 1);
     vector(p.useLift, p.lift), vector(p.useGamma, p.gamma), vector(p.useGain, p.gain);
     auto& c = p.colorCurves;
-    for (TextureCurve* curve : {&c.Master(), &c.Red(), &c.Green(), &c.Blue(), &c.HueVsHue(), &c.HueVsSat(), &c.SatVsSat(), &c.LumVsSat()}) {
+    for (TextureCurve* curve :
+         {&c.Master(), &c.Red(), &c.Green(), &c.Blue(), &c.HueVsHue(), &c.HueVsSat(), &c.SatVsSat(), &c.LumVsSat()}) {
         add(curve->m_ZeroValue);
         for (auto& key : curve->m_Curve.keys) add(key.time), add(key.value), add(key.inTangent), add(key.outTangent);
     }
@@ -234,9 +246,10 @@ size_t ColorGradingLutBuilder::Fingerprint(KalvoPipelineEffectProfile& p, Tonema
 }
 
 void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
-    static const Name params{"_Lut_Params"}, balance{"_ColorBalance"}, filter{"_ColorFilter"}, red{"_ChannelMixerRed"}, green{"_ChannelMixerGreen"},
-        blue{"_ChannelMixerBlue"}, hueSatCon{"_HueSatCon"}, lift{"_Lift"}, gamma{"_Gamma"}, gain{"_Gain"}, shadows{"_Shadows"}, midtones{"_Midtones"},
-        highlights{"_Highlights"}, limits{"_ShaHiLimits"}, splitShadows{"_SplitShadows"}, splitHighlights{"_SplitHighlights"};
+    static const Name params{"_Lut_Params"}, balance{"_ColorBalance"}, filter{"_ColorFilter"}, red{"_ChannelMixerRed"},
+        green{"_ChannelMixerGreen"}, blue{"_ChannelMixerBlue"}, hueSatCon{"_HueSatCon"}, lift{"_Lift"}, gamma{"_Gamma"},
+        gain{"_Gain"}, shadows{"_Shadows"}, midtones{"_Midtones"}, highlights{"_Highlights"}, limits{"_ShaHiLimits"},
+        splitShadows{"_SplitShadows"}, splitHighlights{"_SplitHighlights"};
     m.SetVector(params, {32, 0.5f / 1024, 0.5f / 32, 32.0f / 31});
     m.SetVector(balance, vec4(ColorUtils::ColorBalanceToLMSCoeffs(0, 0), 0));
     m.SetVector(filter, vec4(1));
@@ -245,7 +258,8 @@ void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfi
     m.SetVector(blue, {0, 0, 1, 0});
     m.SetVector(hueSatCon, {0, 1, 1, 0});
     const vec4 neutral(1, 1, 1, 0);
-    auto tones = ColorUtils::PrepareLiftGammaGain(p.useLift ? p.lift : neutral, p.useGamma ? p.gamma : neutral, p.useGain ? p.gain : neutral);
+    auto tones = ColorUtils::PrepareLiftGammaGain(p.useLift ? p.lift : neutral, p.useGamma ? p.gamma : neutral,
+                                                  p.useGain ? p.gain : neutral);
     m.SetVector(lift, tones.a), m.SetVector(gamma, tones.b), m.SetVector(gain, tones.c);
     auto parts = ColorUtils::PrepareShadowsMidtonesHighlights(neutral, neutral, neutral);
     m.SetVector(shadows, parts.a), m.SetVector(midtones, parts.b), m.SetVector(highlights, parts.c);
@@ -253,11 +267,12 @@ void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfi
     auto split = ColorUtils::PrepareSplitToning({0.5f, 0.5f, 0.5f, 1}, {0.5f, 0.5f, 0.5f, 1}, 0);
     m.SetVector(splitShadows, split.a), m.SetVector(splitHighlights, split.b);
     auto& c = p.colorCurves;
-    std::pair<const char*, TextureCurve*> curves[] = {{"_CurveMaster", &c.Master()}, {"_CurveRed", &c.Red()}, {"_CurveGreen", &c.Green()},
-                                                      {"_CurveBlue", &c.Blue()}, {"_CurveHueVsHue", &c.HueVsHue()}, {"_CurveHueVsSat", &c.HueVsSat()},
-                                                      {"_CurveLumVsSat", &c.LumVsSat()}, {"_CurveSatVsSat", &c.SatVsSat()}};
+    std::pair<const char*, TextureCurve*> curves[] = {
+        {"_CurveMaster", &c.Master()},     {"_CurveRed", &c.Red()},           {"_CurveGreen", &c.Green()},
+        {"_CurveBlue", &c.Blue()},         {"_CurveHueVsHue", &c.HueVsHue()}, {"_CurveHueVsSat", &c.HueVsSat()},
+        {"_CurveLumVsSat", &c.LumVsSat()}, {"_CurveSatVsSat", &c.SatVsSat()}};
     for (auto& [name, curve] : curves) {
-        curve->SetDirty();   // scripts may have changed its keys
+        curve->SetDirty();  // scripts may have changed its keys
         m.SetTexture(name, curve->GetTexture());
     }
     m.keywords.Clear();
@@ -270,8 +285,8 @@ void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfi
 void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile || profile->aaSetting != AASetting::SMAA || !Asset().QualityEnableSMAA) return;
-    static const Name diagonals{"USE_DIAG_SEARCH"}, corners{"USE_CORNER_DETECTION"}, metrics{"_Metrics"}, params1{"_Params1"}, params2{"_Params2"},
-        area{"_AreaTex"}, search{"_SearchTex"}, blend{"_BlendTex"};
+    static const Name diagonals{"USE_DIAG_SEARCH"}, corners{"USE_CORNER_DETECTION"}, metrics{"_Metrics"},
+        params1{"_Params1"}, params2{"_Params2"}, area{"_AreaTex"}, search{"_SearchTex"}, blend{"_BlendTex"};
     if (profile->antialiasingQuality != quality_) {
         quality_ = profile->antialiasingQuality;
         diagonals_ = corners_ = quality_ == AntialiasingQuality::High;
@@ -312,13 +327,14 @@ void SMAAPass::FrameCleanup() {
 void UberPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile) return;
-    static const Name fxaa{KeywordStrings::FXAA}, bloomOn{KeywordStrings::BLOOM_ENABLE}, distortionOn{KeywordStrings::DISTORTION_ENABLE},
-        grayOn{KeywordStrings::COLOR_GRAY}, bloomTex{"_BloomTex"};
+    static const Name fxaa{KeywordStrings::FXAA}, bloomOn{KeywordStrings::BLOOM_ENABLE},
+        distortionOn{KeywordStrings::DISTORTION_ENABLE}, grayOn{KeywordStrings::COLOR_GRAY}, bloomTex{"_BloomTex"};
     CoreUtils::SetKeyword(*cmd, fxaa, profile->aaSetting == AASetting::FXAA);
     bool bloom = profile->bloomEnable && Asset().QualityEnableBloom;
     CoreUtils::SetKeyword(*cmd, bloomOn, bloom);
     if (bloom) {
-        cmd->SetGlobalVector(postTint, vec4(DrawBloomPass::NormalizedTint(profile->bloomTint), profile->bloomIntensity));
+        cmd->SetGlobalVector(postTint,
+                             vec4(DrawBloomPass::NormalizedTint(profile->bloomTint), profile->bloomIntensity));
         cmd->SetGlobalTexture(bloomTex, status.bloomRTId);
     }
     bool distortion = profile->distortionEnable && profile->distortionInView && Asset().QualityEnableDistortion;

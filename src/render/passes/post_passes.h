@@ -14,7 +14,8 @@ public:
 private:
     void Sampled(ContextStatus& status, KalvoPipelineEffectProfile& profile);
     void Horizon(ContextStatus& status, KalvoPipelineEffectProfile& profile);
-    void Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion, engine::Material* material);
+    void Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion,
+              engine::Material* material);
     void Allocate(RenderTargetHandle& target, const ContextStatus& status, int shift);
     RenderTargetHandle result_{"ssaoRt"}, other_{"ssaoTempRt"};
     std::vector<engine::vec4> kernel_;
@@ -38,8 +39,9 @@ public:
     static engine::vec3 NormalizedTint(engine::Color tint);
 
 private:
-    RenderTargetHandle levels_[5] = {RenderTargetHandle("bloomPyramid_0"), RenderTargetHandle("bloomPyramid_1"), RenderTargetHandle("bloomPyramid_2"),
-                                     RenderTargetHandle("bloomPyramid_3"), RenderTargetHandle("bloomPyramid_4")};
+    RenderTargetHandle levels_[5] = {RenderTargetHandle("bloomPyramid_0"), RenderTargetHandle("bloomPyramid_1"),
+                                     RenderTargetHandle("bloomPyramid_2"), RenderTargetHandle("bloomPyramid_3"),
+                                     RenderTargetHandle("bloomPyramid_4")};
 };
 
 /// Bakes the grading into a table of colours that the last pass looks up. Baked again when a setting changed.
@@ -47,7 +49,7 @@ class DrawColorAdjustPass : public ScriptablePass {
 public:
     void Excute(engine::RenderContext& context, ContextStatus& status) override;
     void Dispose() override;
-    static inline RenderTargetHandle lut;   // of the newest pipeline
+    static inline RenderTargetHandle lut;  // of the newest pipeline
 
 private:
     engine::Ref<engine::Texture> own_;

@@ -20,7 +20,12 @@ using engine::gpu::Name;
 static constexpr int kLastOpaque = 2500, kFirstTransparent = 2501;
 
 static engine::Texture* MakeShadowMap(const char* name, int width, int height, Filter filter) {
-    engine::gpu::TextureDesc desc{.width = width, .height = height, .format = CoreUtils::shadowFormat, .filter = filter, .compare = true, .name = name};
+    engine::gpu::TextureDesc desc{.width = width,
+                                  .height = height,
+                                  .format = CoreUtils::shadowFormat,
+                                  .filter = filter,
+                                  .compare = true,
+                                  .name = name};
     return engine::Texture::MakeTarget(desc);
 }
 
@@ -30,14 +35,19 @@ void DrawMainLightPass::Prepare() {
     auto& asset = Asset();
     cascades_ = std::clamp(asset.cascadesCount, 1, 4);
     resolution_ = int(asset.MainLightShadowReslution);
-    atlas_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_MainLightShadowmapTexture, resolution_, resolution_ / cascades_, Filter::Bilinear));
+    atlas_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_MainLightShadowmapTexture, resolution_,
+                                              resolution_ / cascades_, Filter::Bilinear));
     perVertex_ = asset.additionalLightsRenderingMode == LightRenderingMode::PerVertex;
-    lightsPerObject_ = asset.additionalLightsRenderingMode == LightRenderingMode::Disabled ? 0 : std::clamp(asset.additionalLightsPerObjectLimit, 0, 4);
+    lightsPerObject_ = asset.additionalLightsRenderingMode == LightRenderingMode::Disabled
+                           ? 0
+                           : std::clamp(asset.additionalLightsPerObjectLimit, 0, 4);
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS, asset.mainLightShadowEnable);
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE, asset.mainLightShadowEnable);
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_SHADOWS_SOFT, asset.mainLightShadowEnable && asset.softShadow);
 }
-void DrawMainLightPass::Dispose() { atlas_.ReleaseRenderTexture(); }
+void DrawMainLightPass::Dispose() {
+    atlas_.ReleaseRenderTexture();
+}
 
 int DrawMainLightPass::FindMainLight(const engine::CullingResults& results) const {
     engine::Light* sun = renderer->context->GetWorld().Get<engine::RenderSettings>().sun.Get();
@@ -46,7 +56,8 @@ int DrawMainLightPass::FindMainLight(const engine::CullingResults& results) cons
     for (size_t i = 0; i < results.lights.size(); ++i) {
         engine::Light* light = results.lights[i].light.Get();
         if (light && light == sun) return int(i);
-        if (light && light->type == engine::LightType::Directional && light->intensity > brightest) best = int(i), brightest = light->intensity;
+        if (light && light->type == engine::LightType::Directional && light->intensity > brightest)
+            best = int(i), brightest = light->intensity;
     }
     return best;
 }
@@ -66,7 +77,8 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
         static const Name map{KeywordStrings::_MainLightShadowmapTexture};
         cmd->SetGlobalTexture(map, atlas_.Identifier());
     } else {
-        for (auto keyword : {KeywordStrings::_MAIN_LIGHT_SHADOWS, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE, KeywordStrings::_SHADOWS_SOFT})
+        for (auto keyword : {KeywordStrings::_MAIN_LIGHT_SHADOWS, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE,
+                             KeywordStrings::_SHADOWS_SOFT})
             CoreUtils::SetKeyword(*cmd, keyword, false);
     }
 }
@@ -84,12 +96,13 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
         // An empty split covers nothing: the next one takes its place.
         splits_[size_t(i)] = {};
         if (!light || light->shadows == engine::LightShadows::None || !results.ShadowCasterBounds(main, casters) ||
-            !results.DirectionalShadow(main, i, cascades_, {asset.MainLightShadowDistance, 1, 0}, resolution_, light->shadowNearPlane, view,
-                                       projection, splits_[size_t(i)]))
+            !results.DirectionalShadow(main, i, cascades_, {asset.MainLightShadowDistance, 1, 0}, resolution_,
+                                       light->shadowNearPlane, view, projection, splits_[size_t(i)]))
             continue;
         float texel = 2 / projection[0][0] / float(tile);
         auto& ids = KeywordIds::Get();
-        cmd->SetGlobalVector(ids._ShadowBiasId, {texel * asset.shadowDepthBias * -2.5f, texel * asset.shadowNormalBias * -2.5f, 0, 0});
+        cmd->SetGlobalVector(ids._ShadowBiasId,
+                             {texel * asset.shadowDepthBias * -2.5f, texel * asset.shadowNormalBias * -2.5f, 0, 0});
         cmd->SetGlobalVector(ids._LightDirectionId, vec4(-results.lights[size_t(main)].Forward(), 0));
         cmd->SetViewport({i * tile, 0, tile, tile});
         cmd->SetScissor({i * tile + 4, 4, tile - 8, tile - 8});
@@ -129,24 +142,31 @@ void DrawCharacterShadowPass::Excute(RenderContext& context, ContextStatus& stat
     cmd->SetViewport({0, 0, size_, size_});
     cmd->SetScissor({4, 4, size_ - 8, size_ - 8});
     Commit();
-    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::CharacterShadowCaster, KeywordStrings::ShadowCaster}, Sorting::None),
-                          {0, kLastOpaque, renderer->camera->cullingMask});
+    context.DrawRenderers(
+        *status.cullingResults,
+        CreateDrawingSetting({KeywordStrings::CharacterShadowCaster, KeywordStrings::ShadowCaster}, Sorting::None),
+        {0, kLastOpaque, renderer->camera->cullingMask});
     cmd->DisableScissor();
 }
-void DrawCharacterShadowPass::Dispose() { map_.ReleaseRenderTexture(); }
+void DrawCharacterShadowPass::Dispose() {
+    map_.ReleaseRenderTexture();
+}
 
 // --- geometry --------------------------------------------------------------------------------------------------------
 
 void DrawZPrePass::Excute(RenderContext& context, ContextStatus& status) {
     if (!Asset().EnablePreZ) return;
-    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ZPrepass}, Sorting::Opaque), {0, kLastOpaque, renderer->camera->cullingMask});
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ZPrepass}, Sorting::Opaque),
+                          {0, kLastOpaque, renderer->camera->cullingMask});
 }
 void DrawOpaquePass::Excute(RenderContext& context, ContextStatus& status) {
     CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(*renderer);
-    context.DrawRenderers(*status.cullingResults,
-                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit, KeywordStrings::Always}, Sorting::Opaque,
-                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
-                          {0, kLastOpaque, renderer->camera->cullingMask});
+    context.DrawRenderers(
+        *status.cullingResults,
+        CreateDrawingSetting(
+            {KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit, KeywordStrings::Always},
+            Sorting::Opaque, CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+        {0, kLastOpaque, renderer->camera->cullingMask});
 }
 void DrawAfterOpaquePass::Excute(RenderContext&, ContextStatus&) {
     CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::AfterOpaque);
@@ -157,7 +177,8 @@ void DrawSkyboxPass::Excute(RenderContext& context, ContextStatus&) {
     if (renderer->camera->clear == engine::CameraClear::Skybox) context.DrawSkybox(*renderer->camera);
 }
 void DrawOutlinePass::Excute(RenderContext& context, ContextStatus& status) {
-    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ToonOutline}, Sorting::None), {0, kLastOpaque, renderer->camera->cullingMask});
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ToonOutline}, Sorting::None),
+                          {0, kLastOpaque, renderer->camera->cullingMask});
 }
 
 void CopyColorAndDepthPass::Excute(RenderContext&, ContextStatus& status) {
@@ -192,15 +213,17 @@ void DrawTransparentPass::Excute(RenderContext& context, ContextStatus& status) 
     renderer->ReSetRenderTarget(false, false);
     uint32_t mask = uint32_t(renderer->camera->cullingMask) & ~KeywordIds::Get().hudLayer;
     if (!mask) return;
-    context.DrawRenderers(*status.cullingResults,
-                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
-                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
-                          {kFirstTransparent, 5000, int(mask)});
+    context.DrawRenderers(
+        *status.cullingResults,
+        CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
+                             CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+        {kFirstTransparent, 5000, int(mask)});
 }
 
 void DrawDistortionMaskPass::Excute(RenderContext& context, ContextStatus& status) {
     auto* profile = status.effectSetting;
-    if (!profile || !profile->distortionEnable || !profile->distortionInView || !Asset().QualityEnableDistortion) return;
+    if (!profile || !profile->distortionEnable || !profile->distortionInView || !Asset().QualityEnableDistortion)
+        return;
     static const Name strength{"_DistortStrength"}, texture{"_DistortionMaskTex"};
     auto desc = status.targetDescriptor;
     desc.width = desc.height = 256;
@@ -211,24 +234,29 @@ void DrawDistortionMaskPass::Excute(RenderContext& context, ContextStatus& statu
     cmd->ClearTarget(false, true);
     cmd->SetGlobalFloat(strength, profile->distortStrength);
     Commit();
-    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::DistortionMask}, Sorting::Transparent), {});
+    context.DrawRenderers(*status.cullingResults,
+                          CreateDrawingSetting({KeywordStrings::DistortionMask}, Sorting::Transparent), {});
     cmd->SetGlobalTexture(texture, mask_.Identifier());
 }
-void DrawDistortionMaskPass::FrameCleanup() { mask_.ReleaseTemporaryRT(*cmd); }
+void DrawDistortionMaskPass::FrameCleanup() {
+    mask_.ReleaseTemporaryRT(*cmd);
+}
 
 void DrawBeforeUIPass::Excute(RenderContext& context, ContextStatus& status) {
     uint32_t mask = uint32_t(renderer->camera->cullingMask) & KeywordIds::Get().hudLayer;
     if (!mask) return;
-    context.DrawRenderers(*status.cullingResults,
-                          CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
-                                               CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
-                          {kFirstTransparent, 5000, int(mask)});
+    context.DrawRenderers(
+        *status.cullingResults,
+        CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
+                             CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+        {kFirstTransparent, 5000, int(mask)});
     CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::BeforeUI);
 }
 
 void DrawCullingMaskPass::Excute(RenderContext& context, ContextStatus& status) {
     if (!renderer->camera->cullingMask) return;
-    auto settings = CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent, engine::kLitObjects);
+    auto settings = CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit},
+                                         Sorting::Transparent, engine::kLitObjects);
     if (OnRenderCullMaskPass) OnRenderCullMaskPass(status, settings, *renderer->camera);
     context.DrawRenderers(*status.cullingResults, settings, {0, kLastOpaque, renderer->camera->cullingMask});
 }

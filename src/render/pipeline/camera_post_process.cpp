@@ -7,7 +7,9 @@ void CameraPostProcess::WhenEnabled() {
     camera = Owner().GetComponent<engine::Camera>();
     PostProcessManager::instance().Register(this);
 }
-void CameraPostProcess::WhenDisabled() { PostProcessManager::instance().Unregister(this); }
+void CameraPostProcess::WhenDisabled() {
+    PostProcessManager::instance().Unregister(this);
+}
 
 PostProcessManager& PostProcessManager::instance() {
     static PostProcessManager manager;

@@ -8,11 +8,11 @@
 /// Example: camera->Owner().AddComponent<CameraPostProcess>()->profile = plain;   // no second bloom on the interface
 class CameraPostProcess : public engine::Component {
 public:
-    engine::Ref<KalvoPipelineEffectProfile> profile;   // none: the pipeline asset's
+    engine::Ref<KalvoPipelineEffectProfile> profile;  // none: the pipeline asset's
     bool needDepth = true;
     bool needColorCopy = false;
     bool disableShadowMap = false;
-    engine::Ref<engine::Camera> camera;                // on the same object, taken when this is enabled
+    engine::Ref<engine::Camera> camera;  // on the same object, taken when this is enabled
 
     void WhenEnabled() override;
     void WhenDisabled() override;
@@ -28,5 +28,5 @@ public:
     size_t Count() const { return m_CameraMap.size(); }
 
 private:
-    std::unordered_map<int64_t, engine::Ref<CameraPostProcess>> m_CameraMap;   // by the camera's id
+    std::unordered_map<int64_t, engine::Ref<CameraPostProcess>> m_CameraMap;  // by the camera's id
 };

@@ -5,8 +5,12 @@
 #include "engine/scene/transform.h"
 #include "engine/script/describe.h"
 
-engine::mat4 CharacterShadowCaster::GetViewMatrice() const { return engine::ViewMatrix(Place().Position(), Place().Rotation()); }
-engine::mat4 CharacterShadowCaster::GetProjMatrice() const { return engine::Orthographic(std::max(size, 0.001f), 1, near, std::max(far, near + 0.001f)); }
+engine::mat4 CharacterShadowCaster::GetViewMatrice() const {
+    return engine::ViewMatrix(Place().Position(), Place().Rotation());
+}
+engine::mat4 CharacterShadowCaster::GetProjMatrice() const {
+    return engine::Orthographic(std::max(size, 0.001f), 1, near, std::max(far, near + 0.001f));
+}
 
 DESCRIBE(CharacterShadowCaster) {
     type.Base<engine::Component>();

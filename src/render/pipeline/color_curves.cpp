@@ -4,17 +4,18 @@
 #include <glm/gtc/packing.hpp>
 
 #include "engine/graphics/graphics.h"
-
 #include "engine/script/describe.h"
 
 using engine::vec3;
 using engine::vec4;
 
-TextureCurve::~TextureCurve() { Destroy(texture_.Get()); }
+TextureCurve::~TextureCurve() {
+    Destroy(texture_.Get());
+}
 TextureCurve& TextureCurve::operator=(const TextureCurve& other) {
     m_Curve = other.m_Curve;
     m_ZeroValue = other.m_ZeroValue, m_Loop = other.m_Loop, m_Range = other.m_Range;
-    SetDirty();   // it bakes a texture of its own
+    SetDirty();  // it bakes a texture of its own
     return *this;
 }
 
@@ -39,7 +40,9 @@ engine::Texture* TextureCurve::GetTexture() {
     if (!texture_) {
         Device& device = engine::Graphics::Current().Device();
         TextureDesc desc{.width = kWidth, .height = 1, .name = "CurveTexture"};
-        desc.format = device.Renderable(Format::R16F) ? Format::R16F : device.Renderable(Format::R8) ? Format::R8 : Format::RGBA8;
+        desc.format = device.Renderable(Format::R16F) ? Format::R16F
+                      : device.Renderable(Format::R8) ? Format::R8
+                                                      : Format::RGBA8;
         texture_ = engine::Texture::MakeTarget(desc);
         texture_->name = desc.name;
         textureDirty_ = true;
@@ -81,7 +84,8 @@ vec4 ColorUtils::SrgbToLinear(vec4 c) {
 }
 vec3 ColorUtils::CIExyToLMS(float x, float y) {
     float X = x / y, Y = 1, Z = (1 - x - y) / y;
-    return {0.7328f * X + 0.4296f * Y - 0.1624f * Z, -0.7036f * X + 1.6975f * Y + 0.0061f * Z, 0.0030f * X + 0.0136f * Y + 0.9834f * Z};
+    return {0.7328f * X + 0.4296f * Y - 0.1624f * Z, -0.7036f * X + 1.6975f * Y + 0.0061f * Z,
+            0.0030f * X + 0.0136f * Y + 0.9834f * Z};
 }
 vec3 ColorUtils::ColorBalanceToLMSCoeffs(float temperature, float tint) {
     float t1 = temperature / 65, t2 = tint / 65;

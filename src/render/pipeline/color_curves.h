@@ -6,16 +6,17 @@
 class TextureCurve {
 public:
     TextureCurve() = default;
-    TextureCurve(engine::Curve curve, float zeroValue, bool loop) : m_Curve(std::move(curve)), m_ZeroValue(zeroValue), m_Loop(loop) {}
+    TextureCurve(engine::Curve curve, float zeroValue, bool loop)
+        : m_Curve(std::move(curve)), m_ZeroValue(zeroValue), m_Loop(loop) {}
     ~TextureCurve();
     TextureCurve(const TextureCurve& other) { *this = other; }
     TextureCurve& operator=(const TextureCurve& other);
 
     engine::Curve m_Curve;
-    float m_ZeroValue = 0;      // of a curve without keys
-    bool m_Loop = false;        // wraps around, for hues
+    float m_ZeroValue = 0;  // of a curve without keys
+    bool m_Loop = false;    // wraps around, for hues
     float m_Range = 1;
-    int length = 0;             // number of keys when it was evaluated last
+    int length = 0;  // number of keys when it was evaluated last
 
     float Evaluate(float time);
     /// Baked at the first call and after `SetDirty`.
@@ -33,7 +34,16 @@ class ColorCurves {
 public:
     ColorCurves();
     /// One bit a curve; without its bit a curve is neutral, whatever its keys are.
-    enum Flag { kMaster = 1, kRed = 2, kGreen = 4, kBlue = 8, kHueVsHue = 16, kHueVsSat = 32, kSatVsSat = 64, kLumVsSat = 128 };
+    enum Flag {
+        kMaster = 1,
+        kRed = 2,
+        kGreen = 4,
+        kBlue = 8,
+        kHueVsHue = 16,
+        kHueVsSat = 32,
+        kSatVsSat = 64,
+        kLumVsSat = 128
+    };
     int activeFlag = 0;
     TextureCurve master, red, green, blue, hueVsHue, hueVsSat, satVsSat, lumVsSat;
 
@@ -47,7 +57,9 @@ public:
     TextureCurve& LumVsSat() { return Choose(kLumVsSat, lumVsSat, 7); }
 
 private:
-    TextureCurve& Choose(int flag, TextureCurve& edited, int neutral) { return activeFlag & flag ? edited : neutral_[neutral]; }
+    TextureCurve& Choose(int flag, TextureCurve& edited, int neutral) {
+        return activeFlag & flag ? edited : neutral_[neutral];
+    }
     TextureCurve neutral_[8];
 };
 
@@ -63,7 +75,7 @@ struct ColorUtils {
     };
     static Three PrepareShadowsMidtonesHighlights(engine::vec4 shadows, engine::vec4 midtones, engine::vec4 highlights);
     static Three PrepareLiftGammaGain(engine::vec4 lift, engine::vec4 gamma, engine::vec4 gain);
-    static Three PrepareSplitToning(engine::vec4 shadows, engine::vec4 highlights, float balance);   // `c` unused
+    static Three PrepareSplitToning(engine::vec4 shadows, engine::vec4 highlights, float balance);  // `c` unused
     // Colours are linear here, all the way to the screen.
     static engine::vec4 ConvertLinearToActiveColorSpace(engine::vec4 c) { return c; }
     static engine::vec4 ConvertSRGBToActiveColorSpace(engine::vec4 c) { return SrgbToLinear(c); }

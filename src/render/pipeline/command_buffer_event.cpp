@@ -5,13 +5,15 @@
 #include "engine/base/log.h"
 #include "render/pipeline/scriptable_render.h"
 
-using InstancingMap = std::unordered_map<int64_t, engine::CommandBuffer*>;   // by the camera's id
+using InstancingMap = std::unordered_map<int64_t, engine::CommandBuffer*>;  // by the camera's id
 static InstancingMap instancingBeforeOpaque, instancingAfterOpaque;
 
 static void SetInstancing(InstancingMap& map, engine::Camera* camera, engine::CommandBuffer* buffer) {
     if (!camera) return;
-    if (buffer) map[camera->Id()] = buffer;
-    else map.erase(camera->Id());
+    if (buffer)
+        map[camera->Id()] = buffer;
+    else
+        map.erase(camera->Id());
 }
 static void ExecuteInstancing(InstancingMap& map, ScriptableRender& renderer) {
     auto found = renderer.camera ? map.find(renderer.camera->Id()) : map.end();
@@ -37,5 +39,9 @@ void CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(engine::Camera* came
 void CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(engine::Camera* camera, engine::CommandBuffer* buffer) {
     SetInstancing(instancingAfterOpaque, camera, buffer);
 }
-void CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(ScriptableRender& renderer) { ExecuteInstancing(instancingBeforeOpaque, renderer); }
-void CameraCommandBufferEvent::ExecuteInstancingAfterOpaqueCMD(ScriptableRender& renderer) { ExecuteInstancing(instancingAfterOpaque, renderer); }
+void CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(ScriptableRender& renderer) {
+    ExecuteInstancing(instancingBeforeOpaque, renderer);
+}
+void CameraCommandBufferEvent::ExecuteInstancingAfterOpaqueCMD(ScriptableRender& renderer) {
+    ExecuteInstancing(instancingAfterOpaque, renderer);
+}

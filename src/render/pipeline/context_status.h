@@ -6,10 +6,10 @@
 /// What the passes know of the camera that is drawn. Made anew for each camera each frame; passes may write into it for
 /// those after them.
 struct ContextStatus {
-    int cameraIndex = 0;                  // in the sorted cameras of the frame
+    int cameraIndex = 0;  // in the sorted cameras of the frame
     bool needReBuildLut = true;
-    bool isBaseCamera = true;             // begins a picture of its own
-    bool rendering3DScene = true;         // sees a layer that isn't the interface's
+    bool isBaseCamera = true;      // begins a picture of its own
+    bool rendering3DScene = true;  // sees a layer that isn't the interface's
     bool renderingUI = false;
     bool renderingSpecialCamera = false;
     bool copyColorRt = false, copyDepth = false;
@@ -19,7 +19,7 @@ struct ContextStatus {
     engine::Rect pixelRect;
     int mainLightIndex = 0, additionalLightsCount = 0;
     engine::mat4 viewMatrix{1}, projectionMatrix{1};
-    engine::CullingResults* cullingResults = nullptr;   // the renderer's
+    engine::CullingResults* cullingResults = nullptr;  // the renderer's
     KalvoPipelineEffectProfile* effectSetting = nullptr;
     engine::CullingParameters cullingParameters;
     engine::gpu::TextureDesc targetDescriptor;

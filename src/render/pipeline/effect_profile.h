@@ -4,7 +4,8 @@
 #include "engine/scene/asset.h"
 #include "render/pipeline/color_curves.h"
 
-/// Post effects of cameras: the pipeline asset has one for all, and a `CameraPostProcess` may bring another for its own.
+/// Post effects of cameras: the pipeline asset has one for all, and a `CameraPostProcess` may bring another for its
+/// own.
 enum class SSAOType { Disabled = 0, LearnOpengl = 1, HBAO = 2 };
 enum class AASetting { Disabled = 0, FXAA = 1, SMAA = 2 };
 enum class AntialiasingQuality { Low = 0, Medium = 1, High = 2 };

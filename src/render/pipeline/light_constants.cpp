@@ -16,19 +16,22 @@ void LightConstants::SetupMainLight(engine::CommandBuffer& cmd, ContextStatus& s
     if (lights.empty()) return;
     mixedLightingSetup = MixedLightingSetup::None;
     auto& main = lights[size_t(std::clamp(status.mainLightIndex, 0, int(lights.size()) - 1))];
-    if (main.type == LightType::Directional) lightDirection = mainLightPosition = vec4(-main.Forward(), 0);
-    else mainLightPosition = vec4(main.Position(), 1);
+    if (main.type == LightType::Directional)
+        lightDirection = mainLightPosition = vec4(-main.Forward(), 0);
+    else
+        mainLightPosition = vec4(main.Position(), 1);
     mainLightColor = main.finalColor;
     engine::Light* light = main.light.Get();
-    shadowParam = {light && light->shadows != engine::LightShadows::None ? light->shadowStrength : 0, softShadow ? 1 : 0, 0, 0};
+    shadowParam = {light && light->shadows != engine::LightShadows::None ? light->shadowStrength : 0,
+                   softShadow ? 1 : 0, 0, 0};
     static const Name position{"_MainLightPosition"}, color{"_MainLightColor"}, shadow{"_MainLightShadowParams"},
         mixed{KeywordStrings::_MIXED_LIGHTING_SHADOWMASK}, mask{KeywordStrings::SHADOWS_SHADOWMASK};
     cmd.SetGlobalVector(KeywordIds::Get()._LightDirectionId, lightDirection);
     cmd.SetGlobalVector(position, mainLightPosition);
     cmd.SetGlobalVector(color, mainLightColor);
     cmd.SetGlobalVector(shadow, shadowParam);
-    if (light && light->baking == engine::LightBaking::Mixed && light->mixedLighting == engine::MixedLighting::ShadowMask &&
-        light->shadows != engine::LightShadows::None)
+    if (light && light->baking == engine::LightBaking::Mixed &&
+        light->mixedLighting == engine::MixedLighting::ShadowMask && light->shadows != engine::LightShadows::None)
         mixedLightingSetup = MixedLightingSetup::ShadowMask;
     bool masked = mixedLightingSetup == MixedLightingSetup::ShadowMask;
     CoreUtils::SetKeyword(cmd, mixed, masked);
@@ -40,16 +43,20 @@ int LightConstants::SetupPerObjectLightIndices(ContextStatus& status, int mainLi
     int skipped = 0, others = 0;
     size_t i = 0;
     for (; i < map.size() && others < kMostLights; ++i) {
-        if (int(i) == mainLight) map[i] = -1, ++skipped;
-        else map[i] -= skipped, ++others;
+        if (int(i) == mainLight)
+            map[i] = -1, ++skipped;
+        else
+            map[i] -= skipped, ++others;
     }
     for (; i < map.size(); ++i) map[i] = -1;
     return status.additionalLightsCount = others;
 }
 
-void LightConstants::SetupAdditionalLight(engine::CommandBuffer& cmd, ContextStatus& status, bool perVertex, int perObjectLimit) {
-    static const Name countName{"_AdditionalLightsCount"}, positions{"_AdditionalLightsPosition"}, colors{"_AdditionalLightsColor"},
-        attenuations{"_AdditionalLightsAttenuation"}, spots{"_AdditionalLightsSpotDir"}, probes{"_AdditionalLightsOcclusionProbes"},
+void LightConstants::SetupAdditionalLight(engine::CommandBuffer& cmd, ContextStatus& status, bool perVertex,
+                                          int perObjectLimit) {
+    static const Name countName{"_AdditionalLightsCount"}, positions{"_AdditionalLightsPosition"},
+        colors{"_AdditionalLightsColor"}, attenuations{"_AdditionalLightsAttenuation"},
+        spots{"_AdditionalLightsSpotDir"}, probes{"_AdditionalLightsOcclusionProbes"},
         vertexLights{KeywordStrings::_ADDITIONAL_LIGHTS_VERTEX}, pixelLights{KeywordStrings::_ADDITIONAL_LIGHTS};
     int count = SetupPerObjectLightIndices(status, status.mainLightIndex);
     if (count <= 0) {
@@ -99,12 +106,17 @@ void LightConstants::SetupAdditionalLight(engine::CommandBuffer& cmd, ContextSta
     CoreUtils::SetKeyword(cmd, pixelLights, count > 0 && !perVertex);
 }
 
-void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<engine::ShadowSplit, 4>& splits, const engine::gpu::TextureDesc&,
-                                 const ContextStatus&, engine::Camera& camera, float shadowDistance) {
-    static const Name spheres[] = {"_CascadeShadowSplitSpheres0", "_CascadeShadowSplitSpheres1", "_CascadeShadowSplitSpheres2", "_CascadeShadowSplitSpheres3"},
-        offsets[] = {"_MainLightShadowOffset0", "_MainLightShadowOffset1", "_MainLightShadowOffset2", "_MainLightShadowOffset3"},
-        radii{"_CascadeShadowSplitSphereRadii"}, matrices{"_MainLightWorldToShadow"}, size{"_MainLightShadowmapSize"}, fade{"eng_ShadowFade"},
-        shadows{KeywordStrings::_MAIN_LIGHT_SHADOWS}, cascades{KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE}, soft{KeywordStrings::_SHADOWS_SOFT};
+void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<engine::ShadowSplit, 4>& splits,
+                                 const engine::gpu::TextureDesc&, const ContextStatus&, engine::Camera& camera,
+                                 float shadowDistance) {
+    static const Name spheres[] = {"_CascadeShadowSplitSpheres0", "_CascadeShadowSplitSpheres1",
+                                   "_CascadeShadowSplitSpheres2", "_CascadeShadowSplitSpheres3"},
+                      offsets[] = {"_MainLightShadowOffset0", "_MainLightShadowOffset1", "_MainLightShadowOffset2",
+                                   "_MainLightShadowOffset3"},
+                      radii{"_CascadeShadowSplitSphereRadii"}, matrices{"_MainLightWorldToShadow"},
+                      size{"_MainLightShadowmapSize"}, fade{"eng_ShadowFade"},
+                      shadows{KeywordStrings::_MAIN_LIGHT_SHADOWS},
+                      cascades{KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE}, soft{KeywordStrings::_SHADOWS_SOFT};
     vec4 squares;
     for (int i = 0; i < 4; ++i) {
         cmd.SetGlobalVector(spheres[i], splits[size_t(i)].sphere);
@@ -119,7 +131,8 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
     }
     if (mixedLightingSetup == MixedLightingSetup::ShadowMask) {
         vec3 ahead = camera.Place().Forward();
-        vec3 center = camera.Place().Position() + engine::Normalized({ahead.x, 0, ahead.z}) * (0.26666f * shadowDistance);
+        vec3 center =
+            camera.Place().Position() + engine::Normalized({ahead.x, 0, ahead.z}) * (0.26666f * shadowDistance);
         cmd.SetGlobalVector(fade, vec4(center, 5 / std::max(shadowDistance, 0.001f)));
     }
     CoreUtils::SetKeyword(cmd, shadows, true);

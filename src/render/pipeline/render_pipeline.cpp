@@ -21,7 +21,9 @@ KalvoRenderPipeline::KalvoRenderPipeline(KalvoRenderPipelineAsset* active) {
     renderer = std::make_unique<ScriptableRender>();
     if (OnCreateRenderPipeline) OnCreateRenderPipeline();
 }
-KalvoRenderPipeline::~KalvoRenderPipeline() { Dispose(); }
+KalvoRenderPipeline::~KalvoRenderPipeline() {
+    Dispose();
+}
 void KalvoRenderPipeline::Dispose() {
     if (!renderer) return;
     renderer->Dispose();
@@ -37,10 +39,16 @@ void KalvoRenderPipeline::EnvironmentCheck() {
             if (CoreUtils::SupportsRenderTextureFormat(format)) return format;
         return otherwise;
     };
+    if (auto* rendering = engine::Rendering::Existing()) {
+        rendering->lightsUseLinearIntensity = settings->lightsUseLinearIntensity;
+        rendering->useBatcher = settings->UseSrpBatcher;
+    }
     CoreUtils::colorFormat = first({settings->renderTargetFormat}, Format::RGBA16F);
-    CoreUtils::depthFormat = first({settings->defaultDepthTargetFormat, Format::R16, Format::R16F, Format::R32F}, Format::RGBA8);
-    Format shadow = settings->shadowmapBufferBits <= ShadowmapBufferBits::_16 ? Format::D16
-                    : settings->shadowmapBufferBits == ShadowmapBufferBits::_24 ? Format::D24 : Format::D32F;
+    CoreUtils::depthFormat =
+        first({settings->defaultDepthTargetFormat, Format::R16, Format::R16F, Format::R32F}, Format::RGBA8);
+    Format shadow = settings->shadowmapBufferBits <= ShadowmapBufferBits::_16   ? Format::D16
+                    : settings->shadowmapBufferBits == ShadowmapBufferBits::_24 ? Format::D24
+                                                                                : Format::D32F;
     CoreUtils::shadowFormat = first({shadow, Format::D24}, CoreUtils::depthFormat);
     if (!CoreUtils::SupportsRenderTextureFormat(CoreUtils::DepthFormat(std::max(int(settings->depthBufferBits), 1))))
         engine::Error("This pipeline is NOT supported in Current Platform!");
@@ -63,43 +71,42 @@ void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<eng
     PerFrameConstants::Update(context.GetWorld());
     // Few cameras, nearly in order; equal ones stay as they were.
     for (size_t i = 1; i < cameras.size(); ++i)
-        for (size_t k = i; k > 0 && int(cameras[k - 1]->depth) > int(cameras[k]->depth); --k) std::swap(cameras[k - 1], cameras[k]);
+        for (size_t k = i; k > 0 && int(cameras[k - 1]->depth) > int(cameras[k]->depth); --k)
+            std::swap(cameras[k - 1], cameras[k]);
 
-    bool any = false;
+    renderer->BeginFrame();
+    textureCameras_.clear();
     for (size_t i = 0; i < cameras.size(); ++i) {
-        if (cameras[i]->target) continue;
-        RenderCamera(context, *cameras[i], int(i), true);
-        any = true;
+        if (cameras[i]->target)
+            textureCameras_.push_back(i);
+        else
+            RenderCamera(context, *cameras[i], int(i));
     }
-    if (any) renderer->EndFrameRendering();
-    for (size_t i = 0; i < cameras.size(); ++i) {
-        if (!cameras[i]->target) continue;
-        RenderCamera(context, *cameras[i], int(i), false);
-        renderer->EndFrameRendering();
-    }
+    if (textureCameras_.size() < cameras.size()) renderer->EndFrameRendering();
+    for (size_t i : textureCameras_) RenderCamera(context, *cameras[i], int(i));
     context.ReleaseTemporaries();
     context.Submit();
     EndFrame(cameras);
     renderer->cameras = nullptr;
 }
 
-void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index, bool onScreen) {
+void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index) {
     BeginCamera(camera);
+    bool onScreen = !camera.target;  // its parts may just have given it a texture
     try {
         ContextStatus status = CreateContextStatus(camera, index, onScreen);
         SetupPerCameraConstants(camera, status);
-        renderer->RenderingSingleCamera(camera, context, status, [&] {
-            CameraCulled(camera);
-            // Its parts may have moved the view a little.
-            status.viewMatrix = camera.View(), status.projectionMatrix = camera.Projection();
-        });
+        renderer->RenderingSingleCamera(camera, context, status);
     } catch (const std::exception& error) {
         ReportOfCamera(camera, error);
     }
+    if (!onScreen) renderer->EndFrameRendering();
     EndCamera(camera);
 }
 
-void KalvoRenderPipeline::SetupPerCameraConstants(engine::Camera& camera, const ContextStatus& status) { PerCameraConstants::Update(camera, status); }
+void KalvoRenderPipeline::SetupPerCameraConstants(engine::Camera& camera, const ContextStatus& status) {
+    PerCameraConstants::Update(camera, status);
+}
 
 ContextStatus KalvoRenderPipeline::CreateContextStatus(engine::Camera& camera, int index, bool onScreen) {
     auto* settings = asset.Get();
@@ -111,21 +118,26 @@ ContextStatus KalvoRenderPipeline::CreateContextStatus(engine::Camera& camera, i
     ContextStatus status;
     status.cameraIndex = index;
     status.needReBuildLut = true;
-    status.isBaseCamera = !onScreen || index == 0 || camera.clear == engine::CameraClear::Skybox || camera.clear == engine::CameraClear::SolidColor;
+    status.isBaseCamera = !onScreen || index == 0 || camera.clear == engine::CameraClear::Skybox ||
+                          camera.clear == engine::CameraClear::SolidColor;
     status.rendering3DScene = mask & ids.exceptUILayer;
     status.renderingUI = mask & ids.uiLayer;
     status.copyColorRt = own && own->needColorCopy;
     status.copyDepth = own && own->needDepth;
     status.enableShadowMap = !own || !own->disableShadowMap;
     status.renderToRt = bool(camera.target);
-    status.renderScale = !settings ? 1 : onScreen && !status.renderingUI ? settings->renderSceneScale : settings->renderScale;
+    status.renderScale = !settings                         ? 1
+                         : onScreen && !status.renderingUI ? settings->renderSceneScale
+                                                           : settings->renderScale;
     status.pixelRect = camera.PixelRect();
     status.viewMatrix = camera.View();
     status.projectionMatrix = camera.Projection();
-    status.effectSetting = own && own->profile ? own->profile.Get() : settings ? settings->effectSetting.Get() : nullptr;
-    status.targetDescriptor = CoreUtils::CreateRenderTextureDescriptor(int(status.renderScale * status.pixelRect.width),
-                                                                       int(status.renderScale * status.pixelRect.height), 0,
-                                                                       settings ? int(settings->msaaQuality) : 1);
+    status.effectSetting = own && own->profile ? own->profile.Get()
+                           : settings          ? settings->effectSetting.Get()
+                                               : nullptr;
+    status.targetDescriptor = CoreUtils::CreateRenderTextureDescriptor(
+        int(status.renderScale * status.pixelRect.width), int(status.renderScale * status.pixelRect.height), 0,
+        settings ? int(settings->msaaQuality) : 1);
     if (OnCreateContexCallBack) OnCreateContexCallBack(status, camera);
     return status;
 }

@@ -4,10 +4,9 @@
 #include "render/pipeline/context_status.h"
 #include "render/pipeline/render_pipeline_asset.h"
 
-/// Draws a frame: sorts the cameras, sets the shader values of frame and cameras, and hands each camera to the renderer.
-/// Screen cameras come first and draw over one another; then those with a target texture, each for itself. So a mirror
-/// shows the frame before.
-/// An error in one camera or pass is logged; the others go on.
+/// Draws a frame: sorts the cameras, sets the shader values of frame and cameras, and hands each camera to the
+/// renderer. Screen cameras come first and draw over one another; then those with a target texture, each for itself. So
+/// a mirror shows the frame before. An error in one camera or pass is logged; the others go on.
 class ScriptableRender;
 
 class KalvoRenderPipeline : public engine::RenderPipeline {
@@ -28,7 +27,8 @@ public:
     std::unique_ptr<ScriptableRender> renderer;
 
 private:
-    void RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index, bool onScreen);
+    void RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index);
     ContextStatus CreateContextStatus(engine::Camera& camera, int index, bool onScreen);
     void SetupPerCameraConstants(engine::Camera& camera, const ContextStatus& status);
+    std::vector<size_t> textureCameras_;  // of this frame
 };

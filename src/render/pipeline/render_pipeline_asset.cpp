@@ -8,8 +8,12 @@ std::unique_ptr<KalvoRenderPipeline> KalvoRenderPipelineAsset::CreatePipeline() 
     currentActivePipeline = pipeline.get();
     return pipeline;
 }
-std::unique_ptr<engine::RenderPipeline> KalvoRenderPipelineAsset::MakePipeline() { return CreatePipeline(); }
-engine::Shader* KalvoRenderPipelineAsset::defaultShader() const { return engine::Shader::Find("Kalvo/Standard/SimplePBR"); }
+std::unique_ptr<engine::RenderPipeline> KalvoRenderPipelineAsset::MakePipeline() {
+    return CreatePipeline();
+}
+engine::Shader* KalvoRenderPipelineAsset::defaultShader() const {
+    return engine::Shader::Find("Kalvo/Standard/SimplePBR");
+}
 
 DESCRIBE(TonemapMode) {
     type.Value("ACES", TonemapMode::ACES);
@@ -62,7 +66,8 @@ DESCRIBE(AntialiasingQuality) {
 }
 DESCRIBE(engine::gpu::Format) {
     type.Name("engine.PixelFormat");
-    for (int i = 0; i <= int(engine::gpu::Format::D32FS8); ++i) type.Value(engine::gpu::NameOf(engine::gpu::Format(i)), engine::gpu::Format(i));
+    for (int i = 0; i <= int(engine::gpu::Format::D32FS8); ++i)
+        type.Value(engine::gpu::NameOf(engine::gpu::Format(i)), engine::gpu::Format(i));
 }
 
 #define ASSET_FIELD(name) type.Field<&KalvoRenderPipelineAsset::name>(#name)
@@ -73,16 +78,20 @@ DESCRIBE(KalvoRenderPipelineAsset) {
     ASSET_FIELD(tonemapMode), ASSET_FIELD(renderTargetFormat), ASSET_FIELD(msaaQuality), ASSET_FIELD(depthBufferBits);
     ASSET_FIELD(defaultDepthTargetFormat), ASSET_FIELD(gammaSpaceUI), ASSET_FIELD(forceReversedZBuffer);
     ASSET_FIELD(colorGradingDontAffectParticleLayer), ASSET_FIELD(renderScale), ASSET_FIELD(renderSceneScale);
-    ASSET_FIELD(CharacterShadowReslution), ASSET_FIELD(MainLightShadowReslution), ASSET_FIELD(additionalLightsRenderingMode);
+    ASSET_FIELD(CharacterShadowReslution), ASSET_FIELD(MainLightShadowReslution),
+        ASSET_FIELD(additionalLightsRenderingMode);
     ASSET_FIELD(additionalLightsPerObjectLimit), ASSET_FIELD(lightFalloffSRP), ASSET_FIELD(mainLightShadowEnable);
     ASSET_FIELD(softShadow), ASSET_FIELD(shadowmapBufferBits), ASSET_FIELD(cascadesCount), ASSET_FIELD(shadowDepthBias);
     ASSET_FIELD(shadowNormalBias), ASSET_FIELD(shadowDistance), ASSET_FIELD(MainLightShadowDistance);
-    ASSET_FIELD(OpaqueTextureDawnSample), ASSET_FIELD(effectSetting), ASSET_FIELD(UseSrpBatcher), ASSET_FIELD(EnablePreZ);
+    ASSET_FIELD(OpaqueTextureDawnSample), ASSET_FIELD(effectSetting), ASSET_FIELD(UseSrpBatcher),
+        ASSET_FIELD(EnablePreZ);
     ASSET_FIELD(QualityEnableSMAA), ASSET_FIELD(QualityEnableBloom), ASSET_FIELD(QualityEnablePSSR);
     ASSET_FIELD(QualityEnableCloudShadow), ASSET_FIELD(QualityEnableDistortion), ASSET_FIELD(debugOverDrawEnable);
 }
 #undef ASSET_FIELD
-DESCRIBE(ForwardRendererPipeAsset) { type.Base<KalvoRenderPipelineAsset>(); }
+DESCRIBE(ForwardRendererPipeAsset) {
+    type.Base<KalvoRenderPipelineAsset>();
+}
 DESCRIBE(DefaultPipelineAsset) {
     type.Name("engine.DefaultPipeline");
     type.Base<ForwardRendererPipeAsset>();
@@ -92,22 +101,35 @@ DESCRIBE(DefaultPipelineAsset) {
 DESCRIBE(KalvoPipelineEffectProfile) {
     type.Base<engine::Asset>();
     type.Summary("Post effects of a camera.");
-    PROFILE_FIELD(bloomEnable), PROFILE_FIELD(bloomThreshold), PROFILE_FIELD(bloomIntensity), PROFILE_FIELD(bloomWeights);
+    PROFILE_FIELD(bloomEnable), PROFILE_FIELD(bloomThreshold), PROFILE_FIELD(bloomIntensity),
+        PROFILE_FIELD(bloomWeights);
     PROFILE_FIELD(bloomScale), PROFILE_FIELD(bloomScatter), PROFILE_FIELD(bloomTint), PROFILE_FIELD(distortionEnable);
-    PROFILE_FIELD(distortionInView), PROFILE_FIELD(distortStrength), PROFILE_FIELD(sunShaftEnable), PROFILE_FIELD(sunShaftIntensity);
-    PROFILE_FIELD(sunShaftSampleStep), PROFILE_FIELD(sunShaftDownSample), PROFILE_FIELD(sunShaftColor), PROFILE_FIELD(ssaoType);
+    PROFILE_FIELD(distortionInView), PROFILE_FIELD(distortStrength), PROFILE_FIELD(sunShaftEnable),
+        PROFILE_FIELD(sunShaftIntensity);
+    PROFILE_FIELD(sunShaftSampleStep), PROFILE_FIELD(sunShaftDownSample), PROFILE_FIELD(sunShaftColor),
+        PROFILE_FIELD(ssaoType);
     PROFILE_FIELD(ssaoNosie), PROFILE_FIELD(ssaoSampleKernelRadius), PROFILE_FIELD(ssaoSampleKernelCount);
-    PROFILE_FIELD(ssaoDownSample), PROFILE_FIELD(ssaoBlurRadius), PROFILE_FIELD(ssaoOnlyShowAO), PROFILE_FIELD(hbaoRadius);
-    PROFILE_FIELD(hbaoMaxRadiusPixels), PROFILE_FIELD(hbaoDownSample), PROFILE_FIELD(hbaoBias), PROFILE_FIELD(hbaoIntensity);
-    PROFILE_FIELD(cloudShadowEnable), PROFILE_FIELD(cloudShadowTex), PROFILE_FIELD(cloudShadowUVSpeed), PROFILE_FIELD(cloudShadowUVTiling);
-    PROFILE_FIELD(cloudShadowIntensity), PROFILE_FIELD(cloudShadowDownSample), PROFILE_FIELD(cloudShadowColor), PROFILE_FIELD(exposure);
-    PROFILE_FIELD(lift), PROFILE_FIELD(useLift), PROFILE_FIELD(gamma), PROFILE_FIELD(useGamma), PROFILE_FIELD(gain), PROFILE_FIELD(useGain);
-    PROFILE_FIELD(offset), PROFILE_FIELD(useOffset), PROFILE_FIELD(colorCurves), PROFILE_FIELD(isGrassOpen), PROFILE_FIELD(isSceneGray);
-    PROFILE_FIELD(planeSSREnable), PROFILE_FIELD(pssrComputeShader), PROFILE_FIELD(planeHeightOfPSSR), PROFILE_FIELD(bgColorOfPSSR);
-    PROFILE_FIELD(fixZFight), PROFILE_FIELD(aaSetting), PROFILE_FIELD(smaaAreaTex), PROFILE_FIELD(smaaSearchTex), PROFILE_FIELD(antialiasingQuality);
+    PROFILE_FIELD(ssaoDownSample), PROFILE_FIELD(ssaoBlurRadius), PROFILE_FIELD(ssaoOnlyShowAO),
+        PROFILE_FIELD(hbaoRadius);
+    PROFILE_FIELD(hbaoMaxRadiusPixels), PROFILE_FIELD(hbaoDownSample), PROFILE_FIELD(hbaoBias),
+        PROFILE_FIELD(hbaoIntensity);
+    PROFILE_FIELD(cloudShadowEnable), PROFILE_FIELD(cloudShadowTex), PROFILE_FIELD(cloudShadowUVSpeed),
+        PROFILE_FIELD(cloudShadowUVTiling);
+    PROFILE_FIELD(cloudShadowIntensity), PROFILE_FIELD(cloudShadowDownSample), PROFILE_FIELD(cloudShadowColor),
+        PROFILE_FIELD(exposure);
+    PROFILE_FIELD(lift), PROFILE_FIELD(useLift), PROFILE_FIELD(gamma), PROFILE_FIELD(useGamma), PROFILE_FIELD(gain),
+        PROFILE_FIELD(useGain);
+    PROFILE_FIELD(offset), PROFILE_FIELD(useOffset), PROFILE_FIELD(colorCurves), PROFILE_FIELD(isGrassOpen),
+        PROFILE_FIELD(isSceneGray);
+    PROFILE_FIELD(planeSSREnable), PROFILE_FIELD(pssrComputeShader), PROFILE_FIELD(planeHeightOfPSSR),
+        PROFILE_FIELD(bgColorOfPSSR);
+    PROFILE_FIELD(fixZFight), PROFILE_FIELD(aaSetting), PROFILE_FIELD(smaaAreaTex), PROFILE_FIELD(smaaSearchTex),
+        PROFILE_FIELD(antialiasingQuality);
 }
 #undef PROFILE_FIELD
-DESCRIBE(PostProcessingAsset) { type.Base<KalvoPipelineEffectProfile>(); }
+DESCRIBE(PostProcessingAsset) {
+    type.Base<KalvoPipelineEffectProfile>();
+}
 
 DESCRIBE(KalvoRenderPipelineEditorResources) {
     type.Base<engine::Asset>();
@@ -117,4 +139,6 @@ DESCRIBE(KalvoRenderPipelineEditorResources) {
     type.Field<&KalvoRenderPipelineEditorResources::terrainLit>("terrainLit");
     type.Field<&KalvoRenderPipelineEditorResources::simpleLit>("simpleLit");
 }
-DESCRIBE(KalvoRenderPipelineEditorResourcesAsset) { type.Base<KalvoRenderPipelineEditorResources>(); }
+DESCRIBE(KalvoRenderPipelineEditorResourcesAsset) {
+    type.Base<KalvoRenderPipelineEditorResources>();
+}

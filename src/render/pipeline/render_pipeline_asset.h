@@ -28,8 +28,8 @@ public:
     bool gammaSpaceUI = true;
     bool forceReversedZBuffer = false;
     bool colorGradingDontAffectParticleLayer = true;
-    float renderScale = 1;        // cameras that draw the interface or into a texture
-    float renderSceneScale = 1;   // the others
+    float renderScale = 1;       // cameras that draw the interface or into a texture
+    float renderSceneScale = 1;  // the others
     ShadowResolution CharacterShadowReslution = ShadowResolution::_1024;
     ShadowResolution MainLightShadowReslution = ShadowResolution::_4096;
     LightRenderingMode additionalLightsRenderingMode = LightRenderingMode::PerPixel;
@@ -42,7 +42,7 @@ public:
     float shadowDepthBias = 0;
     float shadowNormalBias = 0;
     float shadowDistance = 60;
-    float MainLightShadowDistance = 0.15f;   // where the first of several cascades ends, as a part of `shadowDistance`
+    float MainLightShadowDistance = 0.15f;  // where the first of several cascades ends, as a part of `shadowDistance`
     float OpaqueTextureDawnSample = 0.5f;
     engine::Ref<KalvoPipelineEffectProfile> effectSetting;
     bool UseSrpBatcher = true;
@@ -60,10 +60,15 @@ public:
 };
 class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 
-/// What a world draws with when its content brings no asset: our shaders need a little bias.
+/// What a world draws with when its content brings no asset: our shaders need a little bias, and a software driver a
+/// smaller shadow map.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
-    DefaultPipelineAsset() { shadowDepthBias = 0.5f, shadowNormalBias = 0.3f; }
+    DefaultPipelineAsset() {
+        shadowDepthBias = 0.5f, shadowNormalBias = 0.3f;
+        MainLightShadowReslution = ShadowResolution::_2048;
+        shadowDistance = 40;
+    }
 };
 
 /// For authoring only.

@@ -16,7 +16,9 @@ std::unique_ptr<engine::CommandBuffer> CommandBufferPool::Get(const std::string&
     buffer->name = name;
     return buffer;
 }
-void CommandBufferPool::Release(std::unique_ptr<engine::CommandBuffer> buffer) { BufferPool().Release(std::move(buffer)); }
+void CommandBufferPool::Release(std::unique_ptr<engine::CommandBuffer> buffer) {
+    BufferPool().Release(std::move(buffer));
+}
 
 // --- targets ---------------------------------------------------------------------------------------------------------
 
@@ -32,9 +34,11 @@ RenderTargetHandle::RenderTargetHandle(const std::string& name) : id(int(Name(na
 }
 RenderTargetHandle::RenderTargetHandle(engine::Texture* texture)
     : id(texture ? int(Name(texture->name).number()) : 0), rt(texture), isActive(texture != nullptr) {
-    if (!texture || texture->name.empty()) engine::Error("the texture must have a name while create RenderTargetHandle by it!");
+    if (!texture || texture->name.empty())
+        engine::Error("the texture must have a name while create RenderTargetHandle by it!");
 }
-void RenderTargetHandle::GetTemporaryRT(engine::CommandBuffer& cmd, const engine::gpu::TextureDesc& desc, engine::gpu::Filter filter) {
+void RenderTargetHandle::GetTemporaryRT(engine::CommandBuffer& cmd, const engine::gpu::TextureDesc& desc,
+                                        engine::gpu::Filter filter) {
     if (rt || isActive) return;
     cmd.GetTemporary(Name::FromNumber(uint32_t(id)), desc, filter);
     isActive = true;
@@ -58,12 +62,16 @@ TargetId RenderTargetHandle::Identifier() const {
 
 // --- passes ----------------------------------------------------------------------------------------------------------
 
-ScriptablePass::~ScriptablePass() { CommandBufferPool::Release(std::move(cmd)); }
+ScriptablePass::~ScriptablePass() {
+    CommandBufferPool::Release(std::move(cmd));
+}
 void ScriptablePass::Init(ScriptableRender* owner) {
     renderer = owner;
     cmd = CommandBufferPool::Get();
 }
-KalvoRenderPipelineAsset& ScriptablePass::Asset() const { return *renderer->asset; }
+KalvoRenderPipelineAsset& ScriptablePass::Asset() const {
+    return *renderer->asset;
+}
 
 /// A pass that fails takes nothing with it: what it recorded is dropped, and the next one finds the camera's targets.
 void ScriptablePass::SetupAndExcute(engine::RenderContext& context, ContextStatus& status) {
@@ -73,7 +81,8 @@ void ScriptablePass::SetupAndExcute(engine::RenderContext& context, ContextStatu
         Commit();
     } catch (const std::exception& error) {
         cmd->Clear();
-        if (lastError_ != error.what()) engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", name, lastError_ = error.what()));
+        if (lastError_ != error.what())
+            engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", name, lastError_ = error.what()));
         if (renderer->TargetsReady()) renderer->ReSetRenderTarget(false, false);
     }
 }
@@ -85,7 +94,9 @@ void ScriptablePass::EndFrameRendering() {
     }
     Commit();
 }
-void ScriptablePass::Commit() { renderer->CommitCommandBuffer(*cmd, true); }
+void ScriptablePass::Commit() {
+    renderer->CommitCommandBuffer(*cmd, true);
+}
 void ScriptablePass::SetRenderTarget(const TargetId& target, bool clearDepth, bool clearColor) {
     cmd->SetTarget(target);
     cmd->ClearTarget(clearDepth, clearColor);
@@ -96,7 +107,8 @@ void ScriptablePass::Blit(const TargetId& from, const TargetId& to, engine::Mate
     cmd->Blit(from, to, material, pass);
     Commit();
 }
-engine::DrawingSettings ScriptablePass::CreateDrawingSetting(std::initializer_list<const char*> tags, engine::Sorting sorting, uint32_t objectData) const {
+engine::DrawingSettings ScriptablePass::CreateDrawingSetting(std::initializer_list<const char*> tags,
+                                                             engine::Sorting sorting, uint32_t objectData) const {
     if (tags.size() == 0 || tags.size() > 4) throw std::invalid_argument("a pass draws one to four tags");
     engine::DrawingSettings settings;
     size_t i = 0;

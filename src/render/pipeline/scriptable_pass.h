@@ -10,7 +10,8 @@
 class ScriptableRender;
 
 /// Items that are used again instead of being made anew.
-template <class T> class ObjectPool {
+template <class T>
+class ObjectPool {
 public:
     using Action = std::function<void(T&)>;
     explicit ObjectPool(Action onGet = {}, Action onRelease = {}, bool collectionCheck = true)
@@ -32,7 +33,7 @@ public:
         if (onRelease_) onRelease_(*item);
         free_.push_back(std::move(item));
     }
-    int countAll = 0;   // ever made
+    int countAll = 0;  // ever made
 
 private:
     std::vector<std::unique_ptr<T>> free_;
@@ -48,7 +49,7 @@ struct CommandBufferPool {
 /// Names a target: a temporary, a texture of somebody else, or the camera's own. A value; the copy that allocated must
 /// be the one that releases.
 struct RenderTargetHandle {
-    int id = 0;                           // number of the name; -1: the camera's own target
+    int id = 0;  // number of the name; -1: the camera's own target
     engine::Ref<engine::Texture> rt;
     bool isActive = false;
 
@@ -64,7 +65,8 @@ struct RenderTargetHandle {
     engine::TargetId Identifier() const;
     bool operator==(const RenderTargetHandle& other) const { return rt ? rt == other.rt : id == other.id; }
 };
-template <> struct std::hash<RenderTargetHandle> {
+template <>
+struct std::hash<RenderTargetHandle> {
     size_t operator()(const RenderTargetHandle& handle) const { return size_t(handle.id); }
 };
 
@@ -92,8 +94,10 @@ protected:
     void Commit();
     void SetRenderTarget(const engine::TargetId& target, bool clearDepth, bool clearColor);
     /// Publishes the source as "_BlitTex" first.
-    void Blit(const engine::TargetId& from, const engine::TargetId& to, engine::Material* material = nullptr, int pass = 0);
-    engine::DrawingSettings CreateDrawingSetting(std::initializer_list<const char*> tags, engine::Sorting sorting, uint32_t objectData = 0) const;
+    void Blit(const engine::TargetId& from, const engine::TargetId& to, engine::Material* material = nullptr,
+              int pass = 0);
+    engine::DrawingSettings CreateDrawingSetting(std::initializer_list<const char*> tags, engine::Sorting sorting,
+                                                 uint32_t objectData = 0) const;
     KalvoRenderPipelineAsset& Asset() const;
 
 private:

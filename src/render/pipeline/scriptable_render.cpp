@@ -13,10 +13,15 @@ using engine::CameraClear;
 using engine::TargetId;
 using engine::gpu::Filter;
 
-ScriptableRender::ScriptableRender() : renderCmd(CommandBufferPool::Get()), asset(KalvoRenderPipeline::asset) { CreatePasses(); }
-ScriptableRender::~ScriptableRender() { Dispose(); }
+ScriptableRender::ScriptableRender() : renderCmd(CommandBufferPool::Get()), asset(KalvoRenderPipeline::asset) {
+    CreatePasses();
+}
+ScriptableRender::~ScriptableRender() {
+    Dispose();
+}
 
-template <class T> T& ScriptableRender::AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name) {
+template <class T>
+T& ScriptableRender::AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name) {
     auto pass = std::make_unique<T>();
     T& made = *pass;
     pass->name = name;
@@ -44,7 +49,8 @@ void ScriptableRender::CreatePasses() {
     AddPass<DrawCullingMaskPass>(SpecalCameraPasses, "DrawCullingMaskPass");
     EachPass([&](ScriptablePass& pass) { pass.Init(this); });
 }
-template <class F> void ScriptableRender::EachPass(F&& call) {
+template <class F>
+void ScriptableRender::EachPass(F&& call) {
     for (auto* list : {&PrePasses, &MainPasses, &UIPasses, &SpecalCameraPasses})
         for (auto& pass : *list) call(*pass);
 }
@@ -60,12 +66,11 @@ void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool c
 
 // --- one camera ------------------------------------------------------------------------------------------------------
 
-void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status, const std::function<void()>& culled) {
+void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status) {
     context = &where;
     LeaveTargets(status);
     camera = &now;
     Cull(status);
-    if (culled) culled();
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
@@ -124,20 +129,20 @@ void ScriptableRender::AllocateTargets(ContextStatus& status) {
     depthTarget.GetTemporaryRT(*renderCmd, depth, Filter::Point);
 }
 
-/// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the old
-/// targets are given back.
+/// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the
+/// old targets are given back.
 void ScriptableRender::LeaveTargets(const ContextStatus& next) {
-    goOnFromScreen_ = false;
     if (!TargetsReady()) return;
     const engine::Rect &now = next.pixelRect, &old = lastRect_;
     bool sameRect = now == old;
     if (!next.isBaseCamera && sameRect) return;
-    bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width && now.y + now.height >= old.y + old.height;
-    if (!next.isBaseCamera || !covers) {
+    bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width &&
+                  now.y + now.height >= old.y + old.height;
+    if (!next.isBaseCamera || next.renderToRt || !covers) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        screenHasPicture_ = true;
     }
-    goOnFromScreen_ = !next.isBaseCamera;
     ReleaseTargets();
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -162,7 +167,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
             renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
             renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
             old.ReleaseTemporaryRT(*renderCmd);
-        } else if (goOnFromScreen_) {
+        } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
         }
     }
@@ -174,7 +179,8 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
     } else {
         bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera, status.isBaseCamera || noSky);
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera,
+                               status.isBaseCamera || noSky);
     }
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -207,11 +213,13 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
         backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
         CommitCommandBuffer(*renderCmd, true);
         try {
-            part->ApplyEffect(*camera, context->Resolve(colorTargetIds[0]), context->Resolve(backupTarget.Identifier()));
+            part->ApplyEffect(*camera, context->Resolve(colorTargetIds[0]),
+                              context->Resolve(backupTarget.Identifier()));
             std::swap(colorTargets[0], backupTarget);
             colorTargetIds[0] = colorTargets[0].Identifier();
         } catch (const std::exception& error) {
-            engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", components[i]->Describe(), error.what()));
+            engine::LogWrite(engine::LogLevel::Exception,
+                             engine::Print("{}: {}", components[i]->Describe(), error.what()));
         }
         ReSetRenderTarget(false, false);
     }

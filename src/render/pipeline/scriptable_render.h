@@ -20,8 +20,8 @@ public:
     float LastScale = 1;
     engine::Ref<KalvoRenderPipelineAsset> asset;
 
-    /// `culled` runs between culling and the first pass.
-    void RenderingSingleCamera(engine::Camera& camera, engine::RenderContext& context, ContextStatus& status, const std::function<void()>& culled = {});
+    void BeginFrame() { screenHasPicture_ = false; }
+    void RenderingSingleCamera(engine::Camera& camera, engine::RenderContext& context, ContextStatus& status);
     void EndFrameRendering();
     void Dispose();
 
@@ -35,8 +35,10 @@ public:
 
 private:
     void CreatePasses();
-    template <class T> T& AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name);
-    template <class F> void EachPass(F&& call);
+    template <class T>
+    T& AddPass(std::vector<std::unique_ptr<ScriptablePass>>& list, const char* name);
+    template <class F>
+    void EachPass(F&& call);
     void Cull(ContextStatus& status);
     void SetupMatrices(ContextStatus& status);
     void SetupRenderTarget(ContextStatus& status);
@@ -48,6 +50,6 @@ private:
     engine::gpu::TextureDesc ColorDescriptor(const ContextStatus& status) const;
 
     engine::CullingResults results_;
-    engine::Rect lastRect_;       // of the camera whose targets were set up last
-    bool goOnFromScreen_ = false;
+    engine::Rect lastRect_;          // of the camera whose targets were set up last
+    bool screenHasPicture_ = false;  // of this frame's earlier cameras
 };

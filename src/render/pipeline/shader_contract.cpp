@@ -43,7 +43,8 @@ void PerFrameConstants::Update(engine::World& world) {
     auto& globals = world.Get<engine::Graphics>().globals;
     auto& settings = world.Get<engine::RenderSettings>();
     static const Name glossy{"_GlossyEnvironmentColor"}, subtractive{"_SubtractiveShadowColor"};
-    globals.SetVector(glossy, ColorUtils::ConvertLinearToActiveColorSpace(vec4(settings.AmbientProbe()[0] * settings.reflectionIntensity, 1)));
+    globals.SetVector(glossy, ColorUtils::ConvertLinearToActiveColorSpace(
+                                  vec4(settings.AmbientProbe()[0] * settings.reflectionIntensity, 1)));
     auto& shadow = settings.subtractiveShadowColor;
     globals.SetVector(subtractive, ColorUtils::ConvertSRGBToActiveColorSpace({shadow.r, shadow.g, shadow.b, 1}));
 
@@ -61,17 +62,21 @@ void PerFrameConstants::Update(engine::World& world) {
 void PerFrameConstants::SetTimeConstants(engine::CommandBuffer* buffer) {
     static const Name names[] = {"_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters"};
     for (int i = 0; i < 5; ++i) {
-        if (buffer) buffer->SetGlobalVector(names[i], times_[i]);
-        else engine::Graphics::Current().globals.SetVector(names[i], times_[i]);
+        if (buffer)
+            buffer->SetGlobalVector(names[i], times_[i]);
+        else
+            engine::Graphics::Current().globals.SetVector(names[i], times_[i]);
     }
 }
 
 void PerCameraConstants::Update(engine::Camera& camera, const ContextStatus& status) {
     auto& globals = camera.GetWorld().Get<engine::Graphics>().globals;
-    float w = std::max(status.pixelRect.width, 1.0f), h = std::max(status.pixelRect.height, 1.0f), s = status.renderScale;
+    float w = std::max(status.pixelRect.width, 1.0f), h = std::max(status.pixelRect.height, 1.0f),
+          s = status.renderScale;
     float n = camera.nearPlane, f = camera.farPlane;
-    static const Name scaled{"_ScaledScreenParams"}, position{"_WorldSpaceCameraPos"}, screen{"_ScreenParams"}, zBuffer{"_ZBufferParams"},
-        projection{"_ProjectionParams"}, orthographic{"eng_OrthoParams"}, toCamera{"eng_WorldToCamera"}, toWorld{"eng_CameraToWorld"};
+    static const Name scaled{"_ScaledScreenParams"}, position{"_WorldSpaceCameraPos"}, screen{"_ScreenParams"},
+        zBuffer{"_ZBufferParams"}, projection{"_ProjectionParams"}, orthographic{"eng_OrthoParams"},
+        toCamera{"eng_WorldToCamera"}, toWorld{"eng_CameraToWorld"};
     float sw = std::max(s * w, 1.0f), sh = std::max(s * h, 1.0f);
     globals.SetVector(scaled, {sw, sh, 1 + 1 / sw, 1 + 1 / sh});
     globals.SetVector(position, vec4(camera.Place().Position(), 1));
@@ -79,7 +84,8 @@ void PerCameraConstants::Update(engine::Camera& camera, const ContextStatus& sta
     float invN = std::abs(n) < 1e-6f ? 0 : 1 / n, invF = std::abs(f) < 1e-6f ? 0 : 1 / f;
     globals.SetVector(zBuffer, {1 - f * invN, f * invN, (1 - f * invN) * invF, f * invN * invF});
     globals.SetVector(projection, {1, n, f, invF});
-    globals.SetVector(orthographic, {w / h * camera.orthographicSize, camera.orthographicSize, 0, camera.orthographic ? 1 : 0});
+    globals.SetVector(orthographic,
+                      {w / h * camera.orthographicSize, camera.orthographicSize, 0, camera.orthographic ? 1 : 0});
     mat4 flip(1);
     flip[2][2] = -1;
     mat4 worldToCamera = flip * status.viewMatrix;
@@ -98,7 +104,9 @@ void CoreUtils::DropMaterials() {
     for (auto& material : materials_) DestroyNow(material.Get());
 }
 
-bool CoreUtils::SupportsRenderTextureFormat(engine::gpu::Format format) { return engine::Graphics::Current().Device().Renderable(format); }
+bool CoreUtils::SupportsRenderTextureFormat(engine::gpu::Format format) {
+    return engine::Graphics::Current().Device().Renderable(format);
+}
 
 mat4 CoreUtils::GetAdjustedMatrice(mat4 projection, const mat4& view, bool) {
     auto* asset = KalvoRenderPipeline::asset.Get();
@@ -113,7 +121,8 @@ engine::gpu::Format CoreUtils::DepthFormat(int bits) {
     using F = engine::gpu::Format;
     return bits <= 0 ? F::None : bits <= 24 ? F::D24S8 : F::D32FS8;
 }
-engine::gpu::TextureDesc CoreUtils::CreateRenderTextureDescriptor(int width, int height, int depthBits, int samples, bool sRGB, bool, bool, bool) {
+engine::gpu::TextureDesc CoreUtils::CreateRenderTextureDescriptor(int width, int height, int depthBits, int samples,
+                                                                  bool sRGB, bool, bool, bool) {
     engine::gpu::TextureDesc desc{.width = std::max(width, 1), .height = std::max(height, 1)};
     desc.format = depthBits > 0 ? DepthFormat(depthBits) : sRGB ? engine::gpu::Format::SRGB8_A8 : colorFormat;
     desc.samples = samples > 1 ? engine::Graphics::Current().Device().ClampSamples(samples) : 1;

@@ -10,29 +10,36 @@ struct ContextStatus;
 
 struct KeywordStrings {
     static constexpr const char *_InternalLut = "_InternalLut", *_CameraOpaqueTexture = "_CameraOpaqueTexture",
-        *_CameraDepthTexture = "_CameraDepthTexture", *_CharacterShadowMap = "_CharacterShadowMap",
-        *_CharacterShadowMapSize = "_CharacterShadowMapSize", *_WorldToCharacterLight = "_WorldToCharacterLight",
-        *_MainLightShadowmapTexture = "_MainLightShadowmapTexture", *_BlitTex = "_BlitTex", *_ShadowBias = "_ShadowBias",
-        *_LightDirection = "_LightDirection";
+                                *_CameraDepthTexture = "_CameraDepthTexture",
+                                *_CharacterShadowMap = "_CharacterShadowMap",
+                                *_CharacterShadowMapSize = "_CharacterShadowMapSize",
+                                *_WorldToCharacterLight = "_WorldToCharacterLight",
+                                *_MainLightShadowmapTexture = "_MainLightShadowmapTexture", *_BlitTex = "_BlitTex",
+                                *_ShadowBias = "_ShadowBias", *_LightDirection = "_LightDirection";
     // Pass tags.
     static constexpr const char *ShadowCaster = "ShadowCaster", *UniversalForward = "UniversalForward",
-        *SRPDefaultUnlit = "SRPDefaultUnlit", *ToonOutline = "ToonOutline", *ZPrepass = "ZPrepass",
-        *DistortionMask = "DistortionMask", *Always = "Always", *CharacterShadowCaster = "CharacterShadowCaster";
+                                *SRPDefaultUnlit = "SRPDefaultUnlit", *ToonOutline = "ToonOutline",
+                                *ZPrepass = "ZPrepass", *DistortionMask = "DistortionMask", *Always = "Always",
+                                *CharacterShadowCaster = "CharacterShadowCaster";
     // Layers.
     static constexpr const char *UI = "UI", *Ground = "Ground", *HUD = "UIToplogo", *Particle = "Particle";
     // Keywords.
     static constexpr const char *_MAIN_LIGHT_SHADOWS = "_MAIN_LIGHT_SHADOWS",
-        *_MAIN_LIGHT_SHADOWS_CASCADE = "_MAIN_LIGHT_SHADOWS_CASCADE", *_SHADOWS_SOFT = "_SHADOWS_SOFT",
-        *_ADDITIONAL_LIGHTS_VERTEX = "_ADDITIONAL_LIGHTS_VERTEX", *_ADDITIONAL_LIGHTS = "_ADDITIONAL_LIGHTS",
-        *_MIXED_LIGHTING_SHADOWMASK = "_MIXED_LIGHTING_SHADOWMASK", *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK",
-        *BLOOM_ENABLE = "BLOOM_ENABLE", *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
+                                *_MAIN_LIGHT_SHADOWS_CASCADE = "_MAIN_LIGHT_SHADOWS_CASCADE",
+                                *_SHADOWS_SOFT = "_SHADOWS_SOFT",
+                                *_ADDITIONAL_LIGHTS_VERTEX = "_ADDITIONAL_LIGHTS_VERTEX",
+                                *_ADDITIONAL_LIGHTS = "_ADDITIONAL_LIGHTS",
+                                *_MIXED_LIGHTING_SHADOWMASK = "_MIXED_LIGHTING_SHADOWMASK",
+                                *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *BLOOM_ENABLE = "BLOOM_ENABLE",
+                                *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
 };
 
 /// Names as numbers and layers as masks, found once.
 class KeywordIds {
 public:
     static KeywordIds& Get();
-    engine::gpu::Name blitTexId{KeywordStrings::_BlitTex}, _ShadowBiasId{KeywordStrings::_ShadowBias}, _LightDirectionId{KeywordStrings::_LightDirection};
+    engine::gpu::Name blitTexId{KeywordStrings::_BlitTex}, _ShadowBiasId{KeywordStrings::_ShadowBias},
+        _LightDirectionId{KeywordStrings::_LightDirection};
     uint32_t uiLayer, exceptUILayer, hudLayer, particleLayer, groundLayer;
     /// "__ColorTarget7" and so on; made when they are first asked for, so there is one for every camera.
     engine::gpu::Name ColorTarget(int slot) { return Slot(_ColorTargets, "__ColorTarget", slot); }
@@ -84,13 +91,19 @@ public:
     /// World to texture space (0 to 1) of a shadow map.
     static engine::mat4 GetAdjustedMatrice(engine::mat4 projection, const engine::mat4& view, bool flip = false);
     static uint32_t GetPerObjectLightFlags(int extraLights) { return engine::kLitObjects; }
-    static engine::gpu::TextureDesc CreateRenderTextureDescriptor(int width, int height, int depthBits, int samples, bool sRGB = false,
-                                                                  bool bindMultisampled = false, bool dynamicScale = false, bool memoryless = false);
+    static engine::gpu::TextureDesc CreateRenderTextureDescriptor(int width, int height, int depthBits, int samples,
+                                                                  bool sRGB = false, bool bindMultisampled = false,
+                                                                  bool dynamicScale = false, bool memoryless = false);
     static engine::gpu::Format DepthFormat(int bits);
-    static void SetViewProjectionMatrices(engine::CommandBuffer& buffer, const engine::mat4& view, const engine::mat4& projection,
-                                          bool flip = false, bool inverse = false) { buffer.SetViewProjection(view, projection); }
-    static void SetInvViewProjectionMatrices(engine::CommandBuffer& buffer, const engine::mat4& view, const engine::mat4& projection);
-    static void SetKeyword(engine::CommandBuffer& buffer, engine::gpu::Name keyword, bool on) { buffer.EnableKeyword(keyword, on); }
+    static void SetViewProjectionMatrices(engine::CommandBuffer& buffer, const engine::mat4& view,
+                                          const engine::mat4& projection, bool flip = false, bool inverse = false) {
+        buffer.SetViewProjection(view, projection);
+    }
+    static void SetInvViewProjectionMatrices(engine::CommandBuffer& buffer, const engine::mat4& view,
+                                             const engine::mat4& projection);
+    static void SetKeyword(engine::CommandBuffer& buffer, engine::gpu::Name keyword, bool on) {
+        buffer.EnableKeyword(keyword, on);
+    }
 
 private:
     static engine::Material* Shared(int which, const char* shader);

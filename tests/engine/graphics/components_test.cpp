@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/base/log.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/line_renderer.h"
@@ -10,6 +11,8 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
 
 namespace engine {
 using testing::ElementsAre;
@@ -22,8 +25,9 @@ TEST(Cameras, PointsGoToTheScreenAndBack) {
     world.Get<Graphics>().SetSize(800, 400);
     auto* camera = world.NewObject("Camera")->AddComponent<Camera>();
     camera->Place().SetPosition({1, 2, 3});
-    camera->Place().SetEuler({10, 90, 0});   // looks along +x, a little down
-    EXPECT_CLOSE(camera->WorldToScreen(camera->Place().Position() + camera->Place().Forward() * 5.0f), vec3(400, 200, 5));
+    camera->Place().SetEuler({10, 90, 0});  // looks along +x, a little down
+    EXPECT_CLOSE(camera->WorldToScreen(camera->Place().Position() + camera->Place().Forward() * 5.0f),
+                 vec3(400, 200, 5));
     EXPECT_GT(camera->WorldToScreen({9, 5, 3}).y, 200) << "up is up";
     EXPECT_GT(camera->WorldToScreen({9, 2, 1}).x, 400) << "looking along +x, -z lies to the right";
     EXPECT_LT(camera->WorldToScreen({-9, 2, 3}).z, 0) << "behind";
@@ -34,7 +38,8 @@ TEST(Cameras, PointsGoToTheScreenAndBack) {
                 vec3 screen = camera->WorldToScreen(point);
                 EXPECT_CLOSE(camera->ScreenToWorld(screen), point);
                 Ray ray = camera->ScreenRay(vec2(screen));
-                EXPECT_NEAR(glm::length(glm::cross(point - ray.origin, ray.direction)), 0, 0.01f) << "the ray goes through it";
+                EXPECT_NEAR(glm::length(glm::cross(point - ray.origin, ray.direction)), 0, 0.01f)
+                    << "the ray goes through it";
             }
         }
     camera->SetProjection(mat4(1));
@@ -87,7 +92,7 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     data.normals.assign(3, {0, 0, -1});
     data.indices = {0, 1, 2};
     data.boneNames = {"Hip", "Hand"};
-    data.bindPoses = {mat4(1), Placement({0, -1, 0}, noTurn, vec3(1))};   // the hand rests at y 1
+    data.bindPoses = {mat4(1), Placement({0, -1, 0}, noTurn, vec3(1))};  // the hand rests at y 1
     data.boneWeights = {{{0}, {1}}, {{1}, {1}}, {{0, 1}, {0.5f, 0.5f}}};
     data.blendShapes = {{"wide", {{0, 0, 0}, {0, 0, 0}, {2, 0, 0}}, {}, {}}};
     auto* hero = world.NewObject("Hero");
@@ -98,7 +103,7 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     skin->SetMesh(Mesh::Make("body", data));
     skin->BindBones(*hero);
     hero->Place().SetPosition({10, 0, 0});
-    hand->Place().SetLocalPosition({0, 5, 0});   // stretched by 4
+    hand->Place().SetLocalPosition({0, 5, 0});  // stretched by 4
     Mesh* baked = Mesh::Make("baked");
     skin->Bake(*baked);
     EXPECT_THAT(baked->data.positions, ElementsAre(vec3(0, 0, 0), vec3(0, 6, 0), vec3(1, 4, 0)));
@@ -106,23 +111,101 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     skin->SetBlendShape(skin->FindBlendShape("wide"), 50);
     skin->Bake(*baked);
     EXPECT_CLOSE(baked->data.positions[2], vec3(2, 4, 0));
+    // Too few bones: the others stay at rest, and it is said once.
+    std::vector<std::string> lines;
+    int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    auto all = skin->bones;
+    skin->bones.resize(1);
+    for (int i = 0; i < 2; ++i) skin->Bake(*baked);
+    EXPECT_THAT(lines, ElementsAre("Hero/Skin:engine.SkinnedMeshRenderer: 1 bones for the 2 of mesh \"body\"; the "
+                                   "others stand still. Bind them with BindBones"));
+    RemoveLogListener(listener);
+    skin->bones = all;
     // A bone that is gone leaves its part at rest.
     DestroyNow(hand);
     skin->Bake(*baked);
     EXPECT_CLOSE(baked->data.positions[1], vec3(0, 2, 0));
 }
 
+TEST(Renderers, ScriptsReachThem) {
+    World world;
+    Interpreter lua;
+    lua.DoString(R"lua(
+        local box = engine.SceneObject.New("Box", nil)
+        local renderer = box:AddComponent(engine.MeshRenderer)
+        renderer.sharedMaterial = engine.Material.Make("Kalvo/Standard/Unlit")
+        renderer.sortingOrder = 20003
+        renderer.ownMaterial:SetFloat("_Cutoff", 0.25)
+        assert(renderer.ownMaterial.name == "Kalvo/Standard/Unlit (Instance)")
+        local block = engine.PropertyBlock()
+        block:SetColor("_Color", {r = 1, g = 0, b = 0, a = 1})
+        renderer:SetValues(block)
+        local camera = engine.SceneObject.New("Camera", nil):AddComponent(engine.Camera)
+        camera.object.tag = "MainCamera"
+        camera.clear = engine.CameraClear.Depth
+        assert(engine.Camera.main == camera)
+        assert(math.abs(camera:WorldToScreen({x = 0, y = 0, z = 5}).z - 5) < 0.001)
+        engine.RenderSettings.fog = true
+        engine.RenderSettings.fogColor = {r = 0.5, g = 0.25, b = 0, a = 1}
+        assert(engine.RenderSettings.fogColor.g == 0.25)
+    )lua",
+                 "test");
+    auto* renderer = world.FindComponent<MeshRenderer>();
+    ASSERT_TRUE(renderer);
+    EXPECT_EQ(renderer->sortingOrder, 20003);
+    EXPECT_EQ(renderer->SharedMaterial()->GetFloat("_Cutoff"), 0.25f);
+    EXPECT_TRUE(renderer->HasValues());
+    EXPECT_TRUE(world.Get<RenderSettings>().fog);
+}
+
+/// A component of the scene that sets its own fog, as a scene's settings component does.
+struct Mist : Component {
+    void WhenCreated() override { RenderSettings::Current().fogEnd = 33; }
+};
+DESCRIBE(Mist) {
+    type.Base<Component>();
+}
+
+TEST(RenderSettingsOfScenes, HoldBeforeItsObjectsAndFindTheSunAfterThem) {
+    struct Source : SceneSource {
+        Ptr<SceneRead> Read(const std::string& name) override {
+            return SceneFromText(
+                R"({"name": "a", "settings": {"fog": true, "fogEnd": 80, "sun": "Light/Sun"}, "objects": [
+                {"name": "Light", "children": [{"name": "Sun", "components": [{"type": "engine.Light"}]}]},
+                {"name": "Mist", "components": [{"type": "engine.Mist"}]}]})",
+                "a.scene");
+        }
+        bool Has(const std::string&) override { return true; }
+    };
+    World world;
+    auto& settings = world.Get<RenderSettings>();
+    std::vector<std::string> lines;
+    int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    world.AddSceneSource(std::make_shared<Source>());
+    world.LoadScene("a");
+    for (int i = 0; i < 3; ++i) world.Frame(0.02);
+    RemoveLogListener(listener);
+    EXPECT_TRUE(settings.fog);
+    EXPECT_EQ(settings.fogEnd, 33);
+    ASSERT_TRUE(settings.sun);
+    EXPECT_EQ(settings.sun->Owner().name, "Sun");
+    EXPECT_THAT(lines, testing::IsEmpty());
+}
+
 TEST(RenderSettingsOfScenes, AreReadFromTheActiveScene) {
     World world;
     auto& settings = world.Get<RenderSettings>();
-    Json json = Json::Parse(R"({"fog": true, "fogEnd": 80, "ambientSky": [1, 1, 1], "ambientEquator": [0.5, 0.5, 0.5], "ambientGround": [0, 0, 0]})", "test");
+    Json json = Json::Parse(
+        R"({"fog": true, "fogEnd": 80, "ambientSky": [1, 1, 1], "ambientEquator": [0.5, 0.5, 0.5], "ambientGround": [0, 0, 0]})",
+        "test");
     settings.Read(json, "test");
     EXPECT_TRUE(settings.fog);
     EXPECT_EQ(settings.fogEnd, 80);
     // The packed probe gives back the three colours for a normal that points up, to the side and down.
     auto packed = RenderSettings::Pack(settings.AmbientProbe());
     auto light = [&](vec3 n) {
-        return glm::dot(packed[0], vec4(n, 1)) + glm::dot(packed[3], vec4(n.x * n.y, n.y * n.z, n.z * n.z, n.z * n.x)) + packed[6].x * (n.x * n.x - n.y * n.y);
+        return glm::dot(packed[0], vec4(n, 1)) + glm::dot(packed[3], vec4(n.x * n.y, n.y * n.z, n.z * n.z, n.z * n.x)) +
+               packed[6].x * (n.x * n.x - n.y * n.y);
     };
     EXPECT_NEAR(light({0, 1, 0}), 1, 1e-4f);
     EXPECT_NEAR(light({1, 0, 0}), 0.214f, 1e-3f);

@@ -62,7 +62,8 @@ protected:
     }
     void Cull() { context->Cull(CullingParameters::Of(*camera), results); }
     /// "mesh" or "mesh x3" for each draw.
-    std::vector<std::string> Draws(Sorting sorting = Sorting::Opaque, FilteringSettings filter = {}, const char* tag = "UniversalForward", const char* second = nullptr) {
+    std::vector<std::string> Draws(Sorting sorting = Sorting::Opaque, FilteringSettings filter = {},
+                                   const char* tag = "UniversalForward", const char* second = nullptr) {
         Cull();
         context->SetupCamera(*camera);
         device->SetTarget({graphics.Screen()});
@@ -120,7 +121,8 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     auto *mesh = MakeMesh("tree"), *stone = MakeMesh("stone");
     auto* material = MakeMaterial();
     for (int i = 0; i < 130; ++i) Add(i == 64 ? stone : mesh, material, {0, 0, 10});
-    EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x128", "tree")) << "as many as the shader's list holds";
+    EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x128", "tree"))
+        << "as many as the shader's list holds";
     // Whoever has values of its own is drawn for itself.
     PropertyBlock block;
     block.SetFloat("_Cutoff", 0.3f);
@@ -131,13 +133,17 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
 
 TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
     auto& shaders = graphics.Shaders();
-    shaders.Add("shader \"test\"\npass Second\nvertex\nend\nfragment\nend\npass First\nvertex\nend\nfragment\nend\npass\nvertex\nend\nfragment\nend\n", "test");
+    shaders.Add(
+        "shader \"test\"\npass Second\nvertex\nend\nfragment\nend\npass "
+        "First\nvertex\nend\nfragment\nend\npass\nvertex\nend\nfragment\nend\n",
+        "test");
     auto* mesh = MakeMesh("body");
     mesh->data.indices = {0, 1, 2, 2, 1, 0};
     mesh->data.subMeshes = {{0, 3, ""}, {3, 3, ""}};
     auto* renderer = Add(mesh, MakeMaterial(-1, "test"), {0, 0, 5});
     Draws(Sorting::None, {}, "First", "Second");
-    EXPECT_THAT(device->Lines(), ElementsAre(testing::_, "draw \"test First\" body indices 3", "draw \"test Second\" body indices 3"));
+    EXPECT_THAT(device->Lines(),
+                ElementsAre(testing::_, "draw \"test First\" body indices 3", "draw \"test Second\" body indices 3"));
     EXPECT_THAT(Draws(Sorting::None, {}, "SRPDefaultUnlit"), ElementsAre("body")) << "a pass without a tag";
     auto* plain = MakeMaterial();
     renderer->SetSharedMaterials({plain, plain, plain});
@@ -147,12 +153,33 @@ TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
     EXPECT_THAT(firsts, ElementsAre(0, 3, 3));
 }
 
+TEST_F(DrawTest, LightmapsAndShadowsAreMattersOfTheRenderer) {
+    auto* material = MakeMaterial(-1, "Kalvo/Standard/SimplePBR");
+    auto* mesh = MakeMesh("wall");
+    graphics.keywords.Set("_MAIN_LIGHT_SHADOWS", true);
+    world.Get<RenderSettings>().lightmaps.push_back({Texture::Make(4, 4), nullptr, nullptr});
+    Add(mesh, material, {0, 0, 5})->lightmapIndex = 0;
+    Add(mesh, material, {0, 0, 5})->receiveShadows = false;
+    Add(mesh, material, {0, 0, 5});
+    Draws(Sorting::None);
+    std::vector<std::string> programs;
+    for (auto& line : device->Lines())
+        if (line.starts_with("draw ")) programs.push_back(line.substr(0, line.find("\" wall")));
+    EXPECT_THAT(programs,
+                ElementsAre("draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS LIGHTMAP_ON",
+                            "draw \"Kalvo/Standard/SimplePBR UniversalForward",
+                            "draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS"));
+}
+
 TEST_F(DrawTest, MissingThingsShowAndAreSaidOnce) {
     auto* renderer = Add(MakeMesh("chair"), nullptr, {0, 0, 5});
     EXPECT_THAT(Draws(), ElementsAre("chair"));
     EXPECT_THAT(device->Trace(), testing::HasSubstr("stand-in"));
     Draws();
-    EXPECT_THAT(warnings, ElementsAre("chair:engine.MeshRenderer: material 1 of 1 is missing; it is drawn in magenta. Set one in \"materials\""));
+    EXPECT_THAT(
+        warnings,
+        ElementsAre(
+            "chair:engine.MeshRenderer: material 1 of 1 is missing; it is drawn in magenta. Set one in \"materials\""));
     renderer->SetMesh(nullptr);
     EXPECT_THAT(Draws(), IsEmpty());
 }
@@ -202,7 +229,8 @@ struct Panel : ItemSource {
     void AddItems(Camera&, vec2 pixels, std::vector<DrawItem>& items) override {
         for (Mesh* part : parts) {
             DrawItem item;
-            item.geometry = part->Gpu(), item.count = 3, item.material = material, item.sortingOrder = 10, item.distance = 5;
+            item.geometry = part->Gpu(), item.count = 3, item.material = material, item.sortingOrder = 10,
+            item.distance = 5;
             item.scissor = {0, 0, int(pixels.x) / 2, 10};
             items.push_back(item);
         }
@@ -216,7 +244,8 @@ TEST_F(DrawTest, ASourcesItemsKeepTheirOrderAmongEffects) {
     auto* spark = MakeMaterial(3000);
     Add(MakeMesh("under"), spark, {0, 0, 1}, 9);
     Add(MakeMesh("over"), spark, {0, 0, 90}, 11);
-    EXPECT_THAT(Draws(Sorting::Transparent, {2501, 5000}, "UniversalForward", "SRPDefaultUnlit"), ElementsAre("under", "back", "middle", "front", "over"));
+    EXPECT_THAT(Draws(Sorting::Transparent, {2501, 5000}, "UniversalForward", "SRPDefaultUnlit"),
+                ElementsAre("under", "back", "middle", "front", "over"));
     EXPECT_THAT(device->Lines(), testing::Contains("scissor 0,0 100x10"));
     EXPECT_THAT(device->Lines(), testing::Contains("scissor off"));
     rendering.RemoveSource(panel);
@@ -230,7 +259,7 @@ TEST_F(DrawTest, LightsAreOrderedAndFoundAroundObjects) {
         return light;
     };
     auto* weak = add(LightType::Point, {0, 0, 8}, 4, 1);
-    add(LightType::Point, {0, 0, -50}, 4, 1);   // reaches nothing that is seen
+    add(LightType::Point, {0, 0, -50}, 4, 1);  // reaches nothing that is seen
     auto* strong = add(LightType::Point, {0, 0, 8}, 4, 5);
     auto* sun = add(LightType::Directional, {}, 1, 0.1f);
     Cull();
@@ -254,7 +283,8 @@ TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {
     mat4 view, projection;
     ShadowSplit split;
     Cull();
-    EXPECT_FALSE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split)) << "nothing throws a shadow";
+    EXPECT_FALSE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split))
+        << "nothing throws a shadow";
     Add(MakeMesh("tower"), MakeMaterial(), {0, 30, 10});
     auto compute = [&](vec3 place) {
         camera->Place().SetPosition(place);
@@ -289,11 +319,14 @@ TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     buffer.Blit(gpu::Name("half"), graphics.Screen(), material);
     buffer.DrawMesh(*MakeMesh("mark"), mat4(1), MakeMaterial(), 0, 0);
     buffer.ReleaseTemporary("half");
-    context->Execute(buffer);   // makes textures and programs
+    context->Execute(buffer);  // makes textures and programs
     for (int i = 0; i < 2; ++i) {
         device->Clear();
         context->Execute(buffer);
-        EXPECT_THAT(device->Trace(), testing::HasSubstr("target half\nviewport 0,0 100x50\nclear color 1 0 0 1\ntarget screen\nviewport 0,0 200x100\n"));
+        EXPECT_THAT(
+            device->Trace(),
+            testing::HasSubstr(
+                "target half\nviewport 0,0 100x50\nclear color 1 0 0 1\ntarget screen\nviewport 0,0 200x100\n"));
         EXPECT_THAT(device->Trace(), testing::HasSubstr("\" mark indices 3"));
     }
     EXPECT_EQ(graphics.Targets().taken(), 0u);
@@ -301,7 +334,7 @@ TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     EXPECT_TRUE(graphics.keywords.Has("_ON"));
     EXPECT_FALSE(material->values.Has("_BlitTex")) << "the caller's material is as it was";
     DestroyNow(material);
-    context->Execute(buffer);   // without it the blit is left out
+    context->Execute(buffer);  // without it the blit is left out
 }
 
 TEST_F(DrawTest, TrailsLinesAndSprites) {

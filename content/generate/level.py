@@ -1,0 +1,109 @@
+"""The town square as a level: level/town/town.lvl, from square_layout.json and what stands below.
+
+Change the light, the camera and who is about here, the buildings in square.py. Then run both; see content/README.md.
+"""
+import json
+import math
+import os
+
+import effects
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+
+
+def towards(start, end):
+    """Pitch, yaw and roll of something at `start` that looks to `end`."""
+    x, y, z = (b - a for a, b in zip(start, end))
+    return [round(v, 1) for v in (math.degrees(math.atan2(-y, math.hypot(x, z))), math.degrees(math.atan2(x, z)) % 360, 0)]
+
+
+SETTINGS = {
+    "skybox": "level/town/sky.mat",
+    "sun": "Light/Sun",
+    "ambientSky": [0.62, 0.72, 0.86],
+    "ambientEquator": [0.66, 0.62, 0.6],
+    "ambientGround": [0.46, 0.38, 0.32],
+    "ambientIntensity": 0.9,
+    "fog": True,
+    "fogMode": 1,
+    "fogColor": [0.86, 0.89, 0.84],
+    "fogStart": 40,
+    "fogEnd": 260,
+}
+EYE, LOOK_AT = (1.2, 2.6, -15.4), (-0.5, 1.75, 0)
+SUN = {"color": [1, 0.93, 0.8], "intensity": 1.4, "shadows": "Soft", "shadowStrength": 0.85}
+LAMP = {"color": [1, 0.78, 0.45], "intensity": 1.2, "range": 6}
+LAMP_HEIGHT = 3.1
+
+# Name, model, place, direction, clip, moment in seconds
+FIGURES = (
+    ("Guide", "people/1_101", (1.3, 0, -9.2), 205, "idle_p", 0.6),
+    ("Reader of the stars", "people/1_102", (-3.6, 0, -8.2), 75, "idle", 0.4),
+    ("Listener", "people/1_101", (-2.3, 0, -7.8), 255, "idle", 1.1),
+    ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),
+    ("Runner", "people/1_101", (5.4, 0, 3.2), 300, "run", 0.2),
+    ("Wolf", "creatures/wolf", (2.6, 0, -8.6), 190, "idle", 0.7),
+    ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
+    ("Slime", "creatures/slime", (-1.2, 0, -9.3), 165, "idle", 0.4),
+    ("Golem", "creatures/golem", (4.2, 0, 10.6), 200, "idle", 1.0),
+)
+
+
+def placed(name, template, position, yaw, scale=1, **more):
+    it = {"name": name, "template": template, "position": list(position)}
+    if yaw:
+        it["rotation"] = [0, yaw, 0]
+    if scale != 1:
+        it["scale"] = scale
+    return {**it, **more}
+
+
+def objects():
+    with open(os.path.join(HERE, "square_layout.json"), encoding="utf-8") as file:
+        placements = json.load(file)["placements"]
+    town, lamps = [], []
+    for p in placements:
+        name = os.path.basename(p["model"])[:-4]
+        town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"]))
+        if name == "lamp":
+            x, y, z = p["position"]
+            lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}]})
+    figures = [
+        placed(name, "models/%s.glb" % model, place, yaw, components=[{"type": "Pose", "clip": "models/%s.glb:%s" % (model, clip), "time": time}])
+        for name, model, place, yaw, clip, time in FIGURES
+    ]
+    sun = {"name": "Sun", "rotation": towards(effects.SUN, (0, 0, 0)), "components": [{"type": "Light", **SUN}]}
+    return [
+        {"name": "Start", "components": [{"type": "ZQ.Utility.Init"}]},
+        {
+            "name": "Camera",
+            "tag": "MainCamera",
+            "position": list(EYE),
+            "rotation": towards(EYE, LOOK_AT),
+            "components": [{"type": "Camera", "fieldOfView": 52, "farPlane": 400, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
+        },
+        {"name": "Light", "children": [sun, *lamps]},
+        {"name": "Town", "children": town},
+        {"name": "People", "children": figures},
+    ]
+
+
+def lines(it, indent=""):
+    """An object a line, children further in."""
+    if "children" not in it:
+        return indent + json.dumps(it)
+    head = json.dumps({k: v for k, v in it.items() if k != "children"})[:-1]
+    return '%s%s, "children": [\n%s\n%s]}' % (indent, head, ",\n".join(lines(c, indent + "  ") for c in it["children"]), indent)
+
+
+def write(path):
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    with open(path, "w", encoding="utf-8") as file:
+        file.write("{\n  // Written by generate/level.py: change it there.\n")
+        file.write('  "name": "town",\n  "settings": {\n')
+        file.write(",\n".join("    %s: %s" % (json.dumps(k), json.dumps(v)) for k, v in SETTINGS.items()))
+        file.write('\n  },\n  "objects": [\n' + ",\n".join(lines(o, "    ") for o in objects()) + "\n  ]\n}\n")
+
+
+if __name__ == "__main__":
+    write(os.path.join(HERE, "..", "level", "town", "town.lvl"))

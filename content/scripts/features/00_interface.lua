@@ -1,0 +1,4 @@
+-- The interface itself: layers, and panels that follow the shape of the screen.
+
+ui = require "ui.kit"
+engine.onFrame:Add(ui.watchScreen)

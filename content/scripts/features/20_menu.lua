@@ -1,0 +1,18 @@
+-- The buttons in the corner while the player is in the world.
+
+zq.listen("CHANGE_SCENE", function(scene)
+    if scene ~= "login" then ui.open("menu", ui.BESIDE, "Hud") end
+end)
+
+zq.panels.menu = {
+    onEscape = ui.passBackKey,
+    onCreate = function(self, view)
+        ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
+        ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
+        ui.onClick(view, "Row/Settings", function() ui.open("settings") end)
+    end,
+    --- A light on the button while somebody said something unread.
+    news = function(self, there)
+        if self.view then ui.part(self.view, "Row/Chat/News"):SetActive(there) end
+    end,
+}

@@ -1,0 +1,72 @@
+-- What the players say, with faces: <#smile> in a text shows the picture "smile" of the atlas "icons/faces".
+
+local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
+    "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
+local lines, most = {}, 60
+
+local chat = {}
+zq.panels.chat = chat
+
+local speakers = {}   -- by the key of their link
+--- Names are links: a tap on one greets its player. What players write brings no markup but faces.
+local function lineOf(id, name, text)
+    local key = "player_" .. tostring(id)
+    speakers[key] = name
+    local function plain(words) return (words:gsub("<", "＜")) end
+    text = plain(text):gsub("＜#([%a_]+)>", "<#%1>")
+    return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
+end
+
+local function add(line)
+    lines[#lines + 1] = line
+    if #lines > most then table.remove(lines, 1) end
+    if chat.view then chat:fill() else zq.panels.menu:news(true) end
+end
+
+zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
+zq.server.on("connected", function() add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>") end)
+
+function chat:onCreate(view)
+    ui.onClick(view, "Window/Close", function() ui.close(view) end)
+    self.text = ui.part(view, "Window/Lines/View/Text", RichText)
+    self.text.customGetSprite = function(name, atlas)
+        return ZQ.AppFacade.uiManager:GetSprite(atlas or "icons/faces", name)
+    end
+    self.text.onHrefClick:Add(function(key)
+        if speakers[key] then self.field.text = ("Hello %s! "):format(speakers[key]) end
+    end)
+    self.field = ui.part(view, "Window/Say", UIInputField)
+    self.field.onSubmit:Add(function() self:send() end)
+    ui.onClick(view, "Window/Send", function() self:send() end)
+
+    local box = ui.part(view, "Window/Faces")
+    ui.onClick(view, "Window/Face", function() box:SetActive(not box.activeSelf) end)
+    for _, face in ipairs(faces) do
+        local button = ui.add(view, "chat/face", "Window/Faces")
+        ZQ.AppFacade.uiManager:LoadSprite(button:GetComponent(engine.Image), "icons/faces", face, 60)
+        button:GetComponent(UIButton).actionClick = function()
+            self.field.text = self.field.text .. ("<#%s>"):format(face)
+            box:SetActive(false)
+        end
+    end
+    self:fill()
+end
+
+function chat:onShape(tall, width, height)
+    ui.part(self.view, "Window").rectangle.sizeDelta = { x = tall and 690 or 860, y = tall and math.min(1120, height - 120) or 660 }
+end
+
+function chat:onShow() zq.panels.menu:news(false) end
+
+function chat:fill()
+    self.text.text = table.concat(lines, "\n")
+    engine.Canvas.UpdateNow()
+    ui.part(self.view, "Window/Lines", engine.ScrollView).verticalNormalizedPosition = 0   -- the newest
+end
+
+function chat:send()
+    local text = self.field.text
+    if text:match("^%s*$") then return end
+    zq.server.send("SAY", { text = text })
+    self.field.text = ""
+end

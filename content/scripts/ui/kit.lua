@@ -1,0 +1,114 @@
+-- Short ways for panels:
+--
+--     ui.open("bag")                                  -- over the last panel, which comes back afterwards
+--     ui.open("menu", ui.BESIDE, "Hud")
+--     ui.close(self.view)
+--     ui.part(view, "Window/Title", engine.Text).text = "Bag"
+--     ui.onClick(view, "Window/Close", function() ... end)
+--     ui.ask("Sell it?", "You can't buy it back.", "Sell", function() ... end)
+--     ui.tell("Somebody else has this name.")
+--
+-- Panels: templates gui/prefabs/NAME.prefab, their scripts zq.panels.NAME (see zq/panels.lua).
+
+local ui = zq.ui
+
+-- What becomes of the last panel when one opens.
+ui.STAY, ui.INSTEAD, ui.OVER, ui.BESIDE = 1, 2, 3, 4
+
+-- From the back to the front: name, number, order of drawing. The client needs "Common" and "Loading".
+UIConst = {
+    UI_LAYERS = {
+        { "Scenery", "1", "100" },
+        { "Hud", "2", "1000" },
+        { "Main", "3", "5000" },
+        { "Common", "4", "16000" },   -- questions; above all panels, whose depths end at 15000
+        { "Loading", "5", "20000" },
+    },
+}
+
+local function manager() return ZQ.AppFacade.uiManager end
+manager().bundlePath = ""   -- atlases are named by their whole path
+
+function ui.open(name, how, layer) manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main") end
+function ui.close(view) manager():CloseUIPanel(view, false) end
+
+--- The object at a path below the panel, or its component of a class.
+function ui.part(view, path, class)
+    local object = view.object:Find(path) or error(("the panel %s has no part %q"):format(view.object.name, path), 2)
+    if not class then return object end
+    return object:GetComponent(class) or error(("%s in the panel %s is no %s"):format(path, view.object.name, tostring(class)), 2)
+end
+
+function ui.onClick(view, path, f) ui.part(view, path, UIButton).actionClick = f end
+
+--- A picture of an atlas, which is a folder of the content: ui.show(view, "Icon", "icons/items", "bread")
+function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, path, engine.Image), atlas, sprite, 60) end
+
+--- A copy of an item template of this panel, below one of its parts.
+function ui.add(view, template, path)
+    local original = manager():LoadUIItem(view, template)
+    return original and engine.SceneObject.Instantiate(original, ui.part(view, path))
+end
+
+--- Takes away what `ui.add` put there.
+function ui.clear(view, path)
+    for _, child in ipairs(ui.part(view, path).children) do engine.SceneObject.Destroy(child) end
+end
+
+function ui.ask(title, text, yes, f)
+    local function close(box) ui.close(box) end
+    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, close)
+end
+function ui.tell(text, title)
+    local function close(box) ui.close(box) end
+    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, close)
+end
+
+--- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
+function ui.passBackKey()
+    local top = manager():GetNormalListLast()
+    if top then top:OnEscape() end
+end
+
+-- --- screens of all shapes -----------------------------------------------------------------------------------------
+
+-- Open panels with a function onShape(tall, width, height) hear it when they open and whenever the screen changes.
+-- Sizes are those of the canvas: the short side measures about 750.
+local width, height = 0, 0
+
+function ui.shape(panel)
+    if panel.onShape then panel:onShape(height > width, width, height) end
+end
+
+local sizeOf = ZQ.Utility.RectTransformEx.GetRectSize
+
+function ui.watchScreen()
+    local client, screen = manager(), engine.Screen
+    local tall = screen.height > screen.width
+    -- Windows and tablets come in any shape: the design follows.
+    if tall ~= (client.desiredOrientation == engine.ScreenOrientation.Portrait) then
+        client:SetScreenOrientation(tall and engine.ScreenOrientation.Portrait or engine.ScreenOrientation.AutoRotation)
+    end
+    local canvas = client.uiRootCanvas.object.rectangle
+    local w, h = sizeOf(canvas)
+    if w == width and h == height then return end
+    client:InitScaler()   -- may change the size once more: that is seen in the next frame
+    width, height = w, h
+    for _, panel in pairs(zq.panels) do
+        if panel.view then ui.shape(panel) end
+    end
+end
+
+--- Makes a picture of this size fill the whole screen, cut at two sides.
+function ui.cover(rectangle, pictureWidth, pictureHeight)
+    local scale = math.max(width / pictureWidth, height / pictureHeight)
+    rectangle.sizeDelta = { x = pictureWidth * scale, y = pictureHeight * scale }
+end
+
+--- Sets a rectangle's place from its anchor, and its size.
+function ui.place(rectangle, x, y, w, h)
+    rectangle.anchoredPosition = { x = x, y = y }
+    rectangle.sizeDelta = { x = w, y = h }
+end
+
+return ui

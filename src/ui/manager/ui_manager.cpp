@@ -1,0 +1,291 @@
+#include "ui/manager/ui_manager.h"
+
+#include "core/app_facade.h"
+#include "core/commands.h"
+#include "core/game_const.h"
+#include "core/utility/parse_util.h"
+#include "core/utility/prefs_util.h"
+#include "core/utility/putil_state.h"
+#include "core/utility/transform_ex.h"
+#include "engine/base/log.h"
+#include "engine/content/bundle.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/ui/text.h"
+
+namespace ZQ::Mgr {
+using Const::GameConst;
+using engine::Canvas;
+using engine::SceneObject;
+using engine::Type;
+
+/// A class that may not be part of the client, by its bare name.
+static const Type* OptionalType(const char* name) { return Core::Facade::ManagerType(name); }
+static void SetOptionalStatic(const char* className, const char* member, const engine::Value& value) {
+    if (const Type* type = OptionalType(className)) engine::SetStaticByName(type->name, member, value);
+}
+
+// --- roots and cameras ----------------------------------------------------------------------------------------------
+
+Canvas* UIManager::FindOrMakeCanvas(const char* name, const char* resource) {
+    SceneObject* root = GetWorld().Find(name);
+    if (!root) {
+        auto* original = engine::Resources::Load<engine::Template>(resource);
+        if (!original) {
+            engine::Error("the package has no {}: there is no interface", resource);
+            return nullptr;
+        }
+        root = engine::Instantiate(*original->Root());
+        root->name = name;
+        root->KeepAcrossScenes();
+    }
+    return root->GetComponent<Canvas>();
+}
+
+Canvas* UIManager::uiRootCanvas() {
+    if (rootCanvas) return rootCanvas.Get();
+    Canvas* canvas = FindOrMakeCanvas(GameConst::ROOT_CANVAS_OBJ_NAME, GameConst::ROOT_CANVAS_TEMPLATE);
+    if (!canvas) return nullptr;
+    rootCanvas = canvas;
+    canvasScaler = canvas->Owner().GetComponent<engine::CanvasScaler>();
+    eventSystem = canvas->Owner().GetComponentBelow<engine::EventSystem>();
+    InitScaler();
+    InitDebuggerWin();
+    if (Utility::PUtilState::channelId == 9999) InitProfilerOverlay();
+    return rootCanvas.Get();
+}
+void UIManager::InitScaler() {
+    auto& screen = engine::Screen::Current();
+    if (canvasScaler) canvasScaler->matchWidthOrHeight = float(screen.Width()) / float(screen.Height()) >= 1.6f ? 1 : 0;
+}
+
+Canvas* UIManager::ui3DRoot() {
+    if (!_ui3DRoot) _ui3DRoot = FindOrMakeCanvas(GameConst::ROOT_3D_CANVAS_NAME, GameConst::ROOT_3D_CANVAS_TEMPLATE);
+    if (_ui3DRoot && !_ui3DRoot->WorldCamera()) _ui3DRoot->SetWorldCamera(worldCamera());
+    return _ui3DRoot.Get();
+}
+
+engine::Camera* UIManager::worldCamera() const { return _worldCamera ? _worldCamera.Get() : engine::Camera::Main(); }
+engine::Camera* UIManager::uiCamera() {
+    Canvas* root = uiRootCanvas();
+    return root ? root->WorldCamera() : nullptr;
+}
+engine::Light* UIManager::uiLight() {
+    if (!_uiLight)
+        if (Canvas* root = uiRootCanvas()) _uiLight = root->Owner().GetComponentBelow<engine::Light>(true);
+    return _uiLight.Get();
+}
+bool UIManager::uiLightActive() { return uiLight() && uiLight()->Enabled(); }
+void UIManager::SetUILightActive(bool active) {
+    if (auto* light = uiLight()) light->SetEnabled(active);
+}
+engine::Component* UIManager::bleedBehavior() {
+    const Type* type = OptionalType("BleedBehavior");
+    if (_bleedBehavior || !type) return _bleedBehavior.Get();
+    if (auto* camera = uiCamera()) {
+        _bleedBehavior = camera->Owner().GetComponent(*type);
+        if (!_bleedBehavior) _bleedBehavior = camera->Owner().AddComponent(*type);
+    }
+    return _bleedBehavior.Get();
+}
+
+// --- tools for developers -------------------------------------------------------------------------------------------
+
+void UIManager::InitDebuggerWin() { SetShowLog(Utility::PUtilState::isDebugServer(), 0, false); }
+void UIManager::SetShowLog(bool isOpen, int, bool) {
+    SetOptionalStatic("DebugTool", "visible", isOpen);
+    SetOptionalStatic("OutputLogFile", "recordLogFile", isOpen);
+    isOpenDebugger = isOpen;
+}
+void UIManager::InitProfilerOverlay() {
+    if (!profilerOverlay) {
+        SceneObject* overlay = GetWorld().NewObject("ProfilerOverlay");
+        overlay->KeepAcrossScenes();
+        profilerOverlay = &overlay->Place();
+    }
+    SetProfilerOverlay(Utility::PrefsUtil::GetInt(overlayPreference) == 1);
+}
+void UIManager::SetProfilerOverlay(bool isOpen) {
+    if (!profilerOverlay) return;
+    Utility::PrefsUtil::SetInt(overlayPreference, isOpen);
+    profilerOverlay->Owner().SetActive(isOpen);
+}
+
+// --- layers ---------------------------------------------------------------------------------------------------------
+
+engine::RectTransform* UIManager::GetLayerParent(const std::string& key) const {
+    auto found = layerParents.find(key);
+    return found == layerParents.end() ? nullptr : found->second.Get();
+}
+
+void UIManager::InitLayerParents() {
+    Canvas* root = uiRootCanvas();
+    if (layersMade_ || !root) return;
+    LuaManager* lua = AppFacade::luaManager();
+    engine::LuaTable layers = lua ? lua->GetLuaTable("UIConst.UI_LAYERS") : engine::LuaTable();
+    if (!layers) throw engine::ScriptError("the scripts have no UIConst.UI_LAYERS: panels have no layers to lie on");
+    layersMade_ = true;
+    for (auto& layer : layers.List<engine::LuaTable>()) {
+        std::string name = layer.Get<std::string>(1);
+        auto number = [&](int place) {
+            int32_t value = 0;
+            std::string text = layer.Get<std::string>(place);
+            if (!engine::Parse(text, value))
+                throw engine::ScriptError(engine::Print("UIConst.UI_LAYERS: value {} of the layer \"{}\" is no whole number: \"{}\"", place, name, text));
+            return value;
+        };
+        number(2);
+        int order = number(3);
+        SceneObject* object = GetWorld().NewObject(name, &root->Owner(), true);
+        object->SetLayer(root->Owner().Layer(), true);
+        Utility::TransformEx::ResetValue(object->Place());
+        object->Rectangle()->Stretch();
+        auto* canvas = object->AddComponent<Canvas>();
+        object->AddComponent<engine::GraphicRaycaster>();
+        canvas->SetOverrideSorting(true);
+        canvas->SetSortingOrder(order);
+        layerParents[name] = object->Rectangle();
+    }
+}
+
+void UIManager::HideAllUI() {
+    if (Canvas* root = uiRootCanvas()) root->Owner().SetActive(false);
+}
+void UIManager::RestoreAllUI() {
+    if (Canvas* root = uiRootCanvas()) root->Owner().SetActive(true);
+}
+
+static void SwitchCanvases(const std::vector<engine::Ref<Canvas>>& canvases, bool on) {
+    for (auto& canvas : canvases)
+        if (canvas && canvas->Owner().name != "Loading") canvas->SetEnabled(on);
+}
+void UIManager::HideChildCanvasInLoading() {
+    Canvas* root = uiRootCanvas();
+    if (!canvases && root) {
+        auto found = root->Owner().GetComponentsBelow<Canvas>();
+        canvases.emplace(found.begin(), found.end());
+    }
+    if (canvases) SwitchCanvases(*canvases, false);
+}
+void UIManager::ShowChildCanvasAfterLoading() {
+    if (canvases) SwitchCanvases(*canvases, true);
+}
+
+engine::Routine UIManager::DelayDestroyLogo() {
+    co_await engine::FrameEnd();
+    DestroyNow(GetWorld().Find("InitLogo"));
+}
+
+// --- messages -------------------------------------------------------------------------------------------------------
+
+void UIManager::OnMessage(Core::IMessage& message) {
+    const std::string name = message.name();
+    if (uiMsgList.contains(name) && !message.callFromLua()) {
+        engine::Ptr<Command::LuaCommand> scripts = engine::Make<Command::LuaCommand>();
+        scripts->Execute(message);
+    }
+    if (name == "CHANGE_ORIENTATION_TO_AUTOROTATION" || name == "IN_LOADING_PANEL") {
+        SetScreenOrientation(Orientation::AutoRotation);
+    } else if (name == "CHANGE_ORIENTATION_TO_PORTRAIT") {
+        SetScreenOrientation(Orientation::Portrait);
+    } else if (name == "OUT_LOADING_PANEL") {
+        SetScreenOrientation(desiredOrientation);
+    } else if (name == "ENTER_BLEED_MODE" || name == "EXIT_BLEED_MODE") {
+        engine::Component* edge = bleedBehavior();
+        if (!edge) return;
+        bool enter = name == "ENTER_BLEED_MODE";
+        edge->SetEnabled(enter);
+        engine::SetByName(*edge, "autoFadeOut", !enter);
+        engine::SetByName(*edge, "bleedMode", enter);
+        if (enter) engine::SetByName(*edge, "duration", message.body().Table().Get("duration", 10.0f));
+    }
+}
+void UIManager::RegisterUICommand(const std::vector<std::string>& names) {
+    uiMsgList.insert(names.begin(), names.end());
+    Core::Controller::instance().RegisterViewCommand(*this, names);
+}
+void UIManager::RemoveUICommand(const std::vector<std::string>& names) {
+    for (auto& name : names) uiMsgList.erase(name);
+    Core::Controller::instance().RemoveViewCommand(*this, names);
+}
+
+void UIManager::WhenCreated() {
+    UIPage::WhenCreated();
+    // Texts that name no font.
+    if (!engine::Text::defaultFont) engine::Text::defaultFont = engine::Resources::Load<engine::Font>("Fonts/default");
+}
+void UIManager::EachFrame(float) {
+    CheckScreenOrientation();
+    if (rootCanvas) {
+        UpdateWorldUIScale();
+        CalculateWorldToUIMatrix();
+    }
+    OpenQueued();
+    TellBackKey();
+}
+
+// --- for scripts ----------------------------------------------------------------------------------------------------
+
+/// Made in the scripts' interpreter at its first use; from then on it is the same table.
+template <int number> static engine::LuaTable KeptTable(UIManager& ui) {
+    LuaManager* lua = AppFacade::luaManager();
+    engine::LuaTable& table = ui.keptTables[number];
+    if (!table && lua && lua->lua()) table = lua->lua()->NewTable();
+    return table;
+}
+template <int number> static void SetKeptTable(UIManager& ui, const engine::LuaTable& table) { ui.keptTables[number] = table; }
+static std::vector<std::string> ForwardedNames(UIManager& ui) { return {ui.uiMsgList.begin(), ui.uiMsgList.end()}; }
+static std::string ManagerTag(UIManager&) { return UIManager::TAG; }
+// For run-time patches.
+static void Spare(UIManager&) {}
+static void SpareWithNumber(UIManager&, const std::string&, int) {}
+static void SpareWithTable(UIManager&, const engine::LuaTable&) {}
+
+DESCRIBE(UIManager) {
+    type.Base<Core::UIPage>();
+    type.Summary("The screen's interface: panels, layers, message boxes, pictures, conversions.");
+    type.Property<&ManagerTag>("TAG");
+    type.State<&UIManager::rootCanvas>("rootCanvas");
+    type.State<&UIManager::canvasScaler>("canvasScaler");
+    type.State<&UIManager::eventSystem>("eventSystem");
+    type.State<&UIManager::debuggerTrans>("debuggerTrans");
+    type.State<&UIManager::profilerOverlay>("profilerOverlay");
+    type.State<&UIManager::uiPool>("uiPool");
+    type.State<&UIManager::layerParents>("layerParents");
+    type.State<&UIManager::msgList>("msgList");
+    type.State<&UIManager::canvases>("canvases");
+    type.Property<&ForwardedNames>("uiMsgList");
+    type.Static<&UIManager::isOpenDebugger>("isOpenDebugger");
+    type.Property<&UIManager::uiRootCanvas>("uiRootCanvas");
+    type.Property<&UIManager::ui3DRoot>("ui3DRoot");
+    type.Property<&UIManager::worldCamera, &UIManager::SetWorldCamera>("worldCamera");
+    type.Property<&UIManager::uiCamera>("uiCamera");
+    type.Property<&UIManager::uiLight>("uiLight");
+    type.Property<&UIManager::uiLightActive, &UIManager::SetUILightActive>("uiLightActive");
+    type.Property<&UIManager::bleedBehavior>("bleedBehavior");
+    type.Method<&UIManager::InitScaler>("InitScaler");
+    type.Method<&UIManager::InitDebuggerWin>("InitDebuggerWin");
+    type.Method<&UIManager::SetShowLog>("SetShowLog");
+    type.Method<&UIManager::InitProfilerOverlay>("InitProfilerOverlay");
+    type.Method<&UIManager::SetProfilerOverlay>("SetProfilerOverlay");
+    type.Method<&UIManager::GetLayerParent>("GetLayerParent");
+    type.Method<&UIManager::InitLayerParents>("InitLayerParents");
+    type.Method<&UIManager::HideAllUI>("HideAllUI");
+    type.Method<&UIManager::RestoreAllUI>("RestoreAllUI");
+    type.Method<&UIManager::HideChildCanvasInLoading>("HideChildCanvasInLoading");
+    type.Method<&UIManager::ShowChildCanvasAfterLoading>("ShowChildCanvasAfterLoading");
+    type.Method<&UIManager::RegisterUICommand>("RegisterUICommand");
+    type.Method<&UIManager::RemoveUICommand>("RemoveUICommand");
+    type.Property<&KeptTable<0>, &SetKeptTable<0>>("dicAtlas2Dic");
+    type.Property<&KeptTable<1>, &SetKeptTable<1>>("dicAtlas2Count");
+    type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
+    type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
+    type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
+    for (const char* name : {"SpareFuncA", "SpareFuncA1", "SpareFuncA2", "SpareFuncA3", "SpareFuncA4", "SpareFuncA5"}) type.Method<&Spare>(name);
+    for (const char* name : {"SpareFuncB", "SpareFuncB1", "SpareFuncB2", "SpareFuncB3", "SpareFuncB4", "SpareFuncB5"})
+        type.Method<&SpareWithNumber>(name);
+    for (const char* name : {"SpareFuncC", "SpareFuncC1", "SpareFuncC2", "SpareFuncC3", "SpareFuncC4", "SpareFuncC5"})
+        type.Method<&SpareWithTable>(name);
+}
+}  // namespace ZQ::Mgr

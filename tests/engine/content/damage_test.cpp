@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <random>
+
+#include "engine/base/log.h"
+#include "engine/content/bundle.h"
+#include "engine/content/bundle_builder.h"
+#include "engine/content/content_files.h"
+#include "engine/graphics/camera.h"
+#include "engine/graphics/device/image.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/template.h"
+
+namespace engine {
+
+TEST(DamagedContent, CirclesOfTemplatesAreCutWithAWarning) {
+    TestFolder folder;
+    folder.Write("content/a/a.prefab", R"({"name": "A", "children": [{"template": "b/b.prefab"}]})");
+    folder.Write("content/b/b.prefab", R"({"name": "B", "children": [{"template": "a/a.prefab"}]})");
+    ASSERT_TRUE(BuildPackage(folder / "content", folder / "package").errors.empty());
+    World world;
+    std::string warned;
+    int listener = AddLogListener([&](const LogLine& line) { warned += line.text + "\n"; });
+    Bundle* a = Bundle::Open(folder / "package/bundles/a.bundle");
+    Bundle::Open(folder / "package/bundles/b.bundle");
+    auto* tree = a->Load<Template>("a");
+    RemoveLogListener(listener);
+    ASSERT_TRUE(tree);
+    ASSERT_EQ(tree->Root()->Children().size(), 1u);
+    EXPECT_EQ(tree->Root()->Children()[0]->name, "B");
+    EXPECT_NE(warned.find("a/a.prefab refers to itself"), warned.npos) << warned;
+}
+
+/// Bundles that are whole, but whose assets lie: each kind is damaged, loaded, and put on screen. The game goes on.
+/// CONTENT_FUZZ_ROUNDS makes it a longer hunt, CONTENT_FUZZ_SEED another one.
+TEST(DamagedContent, NeverStopsTheGame) {
+    TestFolder folder;
+    namespace fs = std::filesystem;
+    for (const char* file : {"models/creatures/slime.glb", "pictures/ui/panel.png", "pictures/ui/slices.json"}) {
+        fs::path copy = fs::path(folder.path) / "content" / file;
+        fs::create_directories(copy.parent_path());
+        fs::copy_file(fs::path("content") / file, copy);
+    }
+    folder.Write("content/fx/sky.png.json", R"({"cube": true})");
+    image::Picture{4, 24, std::vector<uint8_t>(4 * 24 * 4, 200)}.Save(folder / "content/fx/sky.png");
+    folder.Write("content/fx/wave.anim",
+                 R"({"curves": [{"path": "a/b", "property": "localPosition", "keys": [[0, 1, 2, 3], [1, 2, 3, 4]]}],
+        "events": [{"time": 0.5, "function": "Step", "text": "x"}]})");
+    folder.Write("content/fx/paint.shader",
+                 "shader \"Test/Paint\"\nproperty _Color color 1 1 1 1\nkeywords ON\npass\nvertex\nvoid main() { "
+                 "gl_Position = vec4(0); }\nend\n"
+                 "fragment\nuniform vec4 _Color;\nout vec4 color;\nvoid main() { color = _Color; }\nend\n");
+    folder.Write(
+        "content/fx/paint.mat",
+        R"({"shader": "Kalvo/Standard/Unlit", "values": {"_Color": [1, 0, 0, 1], "_MainTex": "pictures/ui/panel.png"}, "queue": 3000})");
+    folder.Write("content/fx/sky.mat", R"({"shader": "Sky/Cube", "values": {"_Tex": "fx/sky.png"}})");
+    folder.Write("content/fx/all.svc", R"({"variants": [{"shader": "Test/Paint", "keywords": ["ON"]}]})");
+    folder.Write("content/props/box.prefab",
+                 R"({"name": "Box", "components": [{"type": "Light", "kind": "Point", "range": 4}], "children": [
+        {"template": "models/creatures/slime.glb", "position": [0, 0, 3], "components": [{"type": "Pose", "clip": "models/creatures/slime.glb:idle", "time": 1}]}]})");
+    folder.Write(
+        "content/level/a/a.lvl",
+        R"({"settings": {"fog": true, "skybox": "fx/sky.mat", "sun": "Box"}, "objects": [{"template": "props/box.prefab"}, {"name": "x", "tag": "y"}]})");
+    ASSERT_TRUE(BuildPackage(folder / "content", folder / "package").errors.empty());
+
+    struct Kept {
+        std::string name, source, kind, bytes;
+        std::vector<AssetReference> references;
+    };
+    std::vector<std::pair<std::string, std::vector<Kept>>> bundles;
+    std::vector<std::shared_ptr<const BundleFile>> files;  // what the references point into
+    std::string error;
+    for (auto& entry : fs::recursive_directory_iterator(folder / "package/bundles")) {
+        if (entry.path().extension() != ".bundle") continue;
+        auto file = files.emplace_back(BundleFile::Open(entry.path().string(), error));
+        auto& kept =
+            bundles
+                .emplace_back(entry.path().lexically_relative(folder / "package/bundles").string(), std::vector<Kept>())
+                .second;
+        for (auto& asset : file->Assets()) {
+            auto bytes = file->Read(asset, error);
+            kept.push_back({std::string(asset.name),
+                            std::string(asset.source),
+                            std::string(asset.kind),
+                            {reinterpret_cast<const char*>(bytes.data()), bytes.size()},
+                            {asset.references.begin(), asset.references.end()}});
+        }
+    }
+
+    LogToConsole(false);
+    const char *rounds = std::getenv("CONTENT_FUZZ_ROUNDS"), *seed = std::getenv("CONTENT_FUZZ_SEED");
+    std::mt19937 random(seed ? uint32_t(std::atoi(seed)) : 5);
+    World world;
+    world.Get<Graphics>().SetSize(32, 18);
+    world.NewObject("Camera")->AddComponent<Camera>()->Owner().KeepAcrossScenes();
+    int complaints = 0;
+    int listener = AddLogListener([&](const LogLine& line) { complaints += line.level != LogLevel::Info; });
+    for (int round = 0, count = rounds ? std::atoi(rounds) : 40; round < count; ++round) {
+        auto& [name, assets] = bundles[random() % bundles.size()];
+        size_t victim = random() % assets.size();
+        std::string bad = assets[victim].bytes;
+        for (int n = int(random() % 4); n >= 0 && !bad.empty(); --n) {
+            size_t at = random() % (random() % 3 ? std::min<size_t>(bad.size(), 400)
+                                                 : bad.size());  // the numbers that matter lie in front
+            if (random() % 8 == 0)
+                bad.resize(at);
+            else if (random() % 2)
+                bad[at] = char(random());
+            else if (uint32_t edges[] = {0, 1, 0x7fffffff, 0x80000000, 0xffffffff, 0x7fc00000}; at + 4 <= bad.size())
+                std::memcpy(&bad[at], &edges[random() % 6], 4);
+        }
+        BundleWriter writer;
+        for (size_t i = 0; i < assets.size(); ++i)
+            writer.Add(assets[i].name, assets[i].source, assets[i].kind, BytesOf(i == victim ? bad : assets[i].bytes),
+                       assets[i].references);
+        ASSERT_TRUE(writer.Write(folder / ("bad/" + name), error));
+
+        for (auto& other : bundles)
+            Bundle::Open(folder / ((other.first == name ? "bad/" : "package/bundles/") + other.first));
+        for (Bundle* bundle : std::vector(world.Get<Bundles>().All()))
+            for (Asset* asset : bundle->LoadAll(TypeFor<Asset>()))
+                if (auto* tree = dynamic_cast<Template*>(asset); tree && tree->Root())
+                    Instantiate(*tree->Root(), {0, -0.5f, 3}, noTurn);
+        world.Frame(0.02);
+        world.LoadScene("a")->StepByHand();
+        world.Frame(0.02);
+        for (Bundle* bundle : std::vector(world.Get<Bundles>().All())) bundle->Unload(true);
+        fs::remove_all(folder / "bad");
+    }
+    RemoveLogListener(listener);
+    LogToConsole(true);
+    EXPECT_GT(complaints, 10) << "nothing was damaged";
+}
+}  // namespace engine

@@ -1,0 +1,14 @@
+-- Two players on one server talk; chat.second.lua is the other one.
+wait("zq.server", 60)
+game([[
+    names, said = {}, {}
+    zq.server.on("SPAWN", function(spawn) names[spawn.id] = spawn.name here = here or spawn.name == "Bert" end)
+    zq.server.on("DESPAWN", function(gone) if names[gone.id] == "Bert" then here = false end end)
+    zq.server.on("SAY", function(say) said[#said + 1] = names[say.id] .. ": " .. say.text end)
+    zq.server.connect("Anna")
+]])
+wait("here", 120)
+game("zq.server.send('SAY', { text = 'hello Bert' })")
+wait("said[2]", 20)
+check(game("return table.concat(said, ' / ')") == "Anna: hello Bert / Bert: hello Anna", game("return table.concat(said, ' / ')"))
+wait("here == false", 20)   -- he has heard enough

@@ -1,0 +1,45 @@
+-- A player writes a name with Chinese characters and emoji, chooses a town, and enters it.
+wait("zq.loginAsked and zq.panels.login.view", 60)
+seconds(0.5)
+tap("Your name")
+write("小明")
+write("😀 Anna")            -- the field takes no emoji
+key("backspace")
+check(game("return zq.panels.login.name.text") == "小明 Ann", game("return zq.panels.login.name.text"))
+
+tap("Change")
+wait("zq.panels.server_list.view", 10)
+seconds(0.4)
+tap("Star Harbour")
+seconds(0.3)
+check(table.concat({ texts() }, "|"):find("Star Harbour", 1, true), "the town wasn't taken over")
+
+tap("Enter the town")
+wait("zq.server.state == 'playing' and zq.panels.menu.view", 20)
+check(game("return zq.server.name") == "小明 Ann")
+seconds(0.5)
+
+-- The bag shows what the server gave; using something takes it away.
+tap("Bag")
+wait("zq.panels.bag.view", 10)
+seconds(0.4)
+check(table.concat({ texts() }, "|"):find("Honey cake", 1, true), "no honey cake in the bag")
+tap("Use")
+seconds(0.5)
+key("escape")
+seconds(0.3)
+
+-- Talk: the own words come back from the server, with a face.
+tap("Chat")
+wait("zq.panels.chat.view", 10)
+seconds(0.4)
+tap("Say something nice")
+write("你好，大家！")
+tap("UICanvas/Main/chat/Window/Face")
+frames(3)
+tap("UICanvas/Main/chat/Window/Faces/face")
+tap("Send")
+wait("zq.panels.chat.text.text:find('你好，大家！<#smile>', 1, true)", 10)
+for _, level in ipairs { "exception", "error" } do
+    for _, line in ipairs(log(level)) do check(line.text:find("GameLog.enabled", 1, true), line.text) end
+end

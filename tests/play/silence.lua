@@ -1,0 +1,38 @@
+-- The server falls silent without closing anything. The scripts hear of it, and the same player comes back.
+-- Over UDP a tenth of the datagrams gets lost all the time, in both directions.
+wait("zq.server", 60)
+local function signal(name) check(os.execute("kill -" .. name .. " " .. os.getenv("GAME_SERVER_PID")) == 0) end
+
+game([[
+    heard, refused = {}, false
+    local function note(what) return function(message) heard[what] = (heard[what] or 0) + 1 heard.last = message end end
+    for _, name in ipairs { "SPAWN", "MOVE", "BAG" } do zq.server.on(name, note(name)) end
+    zq.server.on("REFUSED", function() refused = true end)
+    zq.listen("NET_DISCONNECTED", function(code) lost = code end)
+]])
+
+--- A lost player can still be there for some seconds; until then the name is taken.
+local function enter(options)
+    game("heard, refused = {}, false zq.server.connect('Anna', " .. options .. ")")
+    for _ = 1, 60 do
+        wait("zq.server.state == 'playing' or refused", 20)
+        if game("return zq.server.state") == "playing" then break end
+        seconds(1)
+        game("refused = false zq.server.send('LOGIN', { name = 'Anna' })")
+    end
+    wait("heard.BAG and heard.MOVE and heard.SPAWN > 5", 20)   -- the whole square
+end
+
+for _, options in ipairs { "{}", "{ udp = true }", "{ udp = true, kcp = true }" } do
+    enter(options)
+    signal("STOP")
+    game("lost = nil")
+    wait("lost", 45)
+    local code = game("return lost")   -- reliable UDP may notice first
+    check(code == 10060 or options ~= "{}" and code == 2, "another reason: " .. tostring(code))
+    check(game("return zq.server.state") == "none")
+    signal("CONT")
+    enter(options)
+    game("zq.server.close()")
+end
+check(#log("exception") == 0, "a script failed")

@@ -1,0 +1,73 @@
+-- The square loads as a level from its bundle, beside the game. Loaded again it is made anew; unloaded, it takes all of
+-- its bundles along.
+wait("zq.loginAsked", 60)
+local before, complaints = loads(true), #log("warning") + #log("error")
+local level = "level/town/town.lvl.bundle"
+
+--- Enters, and gives the steps that the progress took.
+local function enter()
+    game "steps = {} zq.town.enter(function(progress) steps[#steps + 1] = progress end)"
+    wait("zq.town.progress == 1", 120)
+    check(game("return zq.town.problem") == nil, "it failed")
+    local steps = {}
+    for i = 1, game("return #steps") do steps[i] = game("return steps[...]", i) end
+    return steps
+end
+--- The screen as points that lie a little apart from all edges: sky, roof, wall, water, face, grass, paving.
+local function look()
+    frames(2)
+    local points = {}
+    for i, at in ipairs { { 250, 40 }, { 760, 235 }, { 330, 320 }, { 690, 440 }, { 760, 500 }, { 460, 630 }, { 400, 380 }, { 900, 700 } } do
+        points[i] = { pixel(at[1], 749 - at[2]) }
+    end
+    return points
+end
+local function alike(a, b)
+    for i, point in ipairs(a) do
+        for c = 1, 3 do
+            if math.abs(point[c] - b[i][c]) > 6 then return false end
+        end
+    end
+    return true
+end
+local function counts(list)
+    local lines = {}
+    for name, bundle in pairs(list.bundles) do lines[#lines + 1] = name .. " " .. bundle.count end
+    table.sort(lines)
+    return table.concat(lines, "\n")
+end
+
+local between, steps = 0, enter()
+for i, progress in ipairs(steps) do
+    check(progress >= (steps[i - 1] or 0), "the progress went back")
+    if progress > 0 and progress < 1 then between = between + 1 end
+end
+check(between >= 2, "it came at once: " .. table.concat(steps, " "))
+local first = look()
+picture(os.getenv("RUN_DATA") .. "/town.png")
+local sky, roof = first[1], first[2]
+check(sky[3] > sky[1] + 20 and roof[1] > roof[3] + 60, "there is no sky over the roofs")
+seconds(1.1)   -- what only the loading held is let go
+local once = loads(true)
+check(once.bundles[level] and once.open > before.open + 20, "the town holds its bundles")
+
+-- Again, from within: new objects, and not one hold more than the first time.
+game [[
+    fountain = engine.SceneObject.FindActive("fountain")
+    fountain.name = "old one"
+]]
+enter()
+check(not game("return pcall(function() return fountain.name end)"), "an old object lives on")
+check(game("return engine.SceneObject.FindActive('old one')") == nil, "it is shown, too")
+check(alike(look(), first), "it looks different")
+seconds(1.1)
+check(counts(loads(true)) == counts(once), "the old level still holds something:\n" .. counts(loads(true)))
+
+-- Unloaded, nothing of it stays; after that all of it is read anew.
+game "ZQ.AppFacade.resManager:UnloadLevel('town')"
+seconds(3.5)
+check(counts(loads(true)) == counts(before), "left over:\n" .. counts(loads(true)))
+check(loads(true).open == before.open, "a bundle stayed open")
+enter()
+check(alike(look(), first), "read anew it looks different")
+check(#log("exception") == 0 and #log("warning") + #log("error") == complaints, "something is wrong with the town")
