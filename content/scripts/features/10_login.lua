@@ -70,11 +70,19 @@ function login:onEscape()
 end
 
 zq.server.on("connected", function()
-    if login.view then ui.close(login.view) end
+    if not login.view then return end   -- the same player is back after a lost connection
+    ui.close(login.view)
     zq.send("CHANGE_SCENE", "town")
+    zq.town.enter(function(progress)   -- joins the load that has begun; the picture stands before it until then
+        if progress == 1 and zq.panels.scenery.view then ui.close(zq.panels.scenery.view) end
+    end)
 end)
 zq.server.on("lost", function(code)
-    if not login.view then return end
+    if not login.view then
+        if zq.panels.menu.view then ui.close(zq.panels.menu.view) end
+        zq.send("CHANGE_SCENE", "login")
+        return ui.tell("The connection to the town is lost.")
+    end
     login:wait(false)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
 end)
