@@ -62,7 +62,8 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         if (above == this) return Warn("{} can't be moved below itself", Describe());
     }
     if (parent && parent->dying_) return Warn("{} can't be moved below {}, which is being destroyed", Describe(), parent->Describe());
-    if (dying_ || (parent && parent == parent_)) return;
+    // One that survives scene loads stays what it is when it is told to have no parent.
+    if (dying_ || (parent && parent == parent_) || (!parent && persistent_)) return;
     mat4 before = place_->ToWorld();
     quat rotation = place_->Rotation();
     place_->TreeChanged();

@@ -49,7 +49,7 @@ void World::Shutdown() {
         if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
     shuttingDown_ = true;
     while (!scenes_.empty()) DestroyScene(scenes_.back());
-    while (!persistent_.empty()) DestroyNow(persistent_.back());
+    DestroyAll(persistent_);
     runs_.clear();
     delayed_.clear();
     FreeEnded();
@@ -417,8 +417,19 @@ void World::FinishSceneLoads(const SceneLoad* now) {
     }
 }
 
+void World::DestroyAll(const std::vector<SceneObject*>& objects) {
+    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself.
+    for (size_t i = objects.size(); i > 0;) {
+        if (objects[i - 1]->dying_) {
+            --i;
+        } else {
+            DestroyNow(objects[i - 1]);
+            i = objects.size();
+        }
+    }
+}
 void World::DestroyScene(Scene* scene) {
-    while (!scene->roots_.empty()) DestroyNow(scene->roots_.back());
+    DestroyAll(scene->roots_);
     std::erase(scenes_, scene);
     DestroyNow(scene);
 }

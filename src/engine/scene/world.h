@@ -208,6 +208,7 @@ private:
     void Register(Component* component);
     void Forget(Component* component);
     void DestroyScene(Scene* scene);
+    static void DestroyAll(const std::vector<SceneObject*>& objects);
     Scene* NewScene(const std::string& name);
 
     std::vector<StageCall> stages_[int(Stage::Count)];
