@@ -1,5 +1,6 @@
 -- Fifty lamps come over five frames out of a pool, go back, and in the end nothing of them is left.
-wait("zq.loginAsked", 60)
+wait("zq.loginAsked and zq.panels.login.view", 60)
+seconds(1)
 local idle = loads(true)
 
 game [[

@@ -236,8 +236,8 @@ void SceneObject::BeDestroyed(bool later) {
         return false;
     });
     place_->TreeChanged();
+    EndTree();   // still in its place, for the path in later error messages
     LeaveParent();
-    EndTree();
 }
 
 void SceneObject::EndTree() {
