@@ -38,7 +38,7 @@ int main() {
     double sent = 1e9, looked = 1e9, many = 1e9;
     for (int round = 0; round < 500; ++round) {
         Measure(sent, [&] { facade->SendMessageCommand("ON_BAG_OPEN"); });
-        Measure(looked, [&] { plain.find(message.name())->second->OnMessage(message); });
+        Measure(looked, [&] { plain.find("ON_BAG_OPEN")->second->OnMessage(message); });   // from the same text
     }
     std::printf("message to one listener: %.1f ns, hash map and virtual call %.1f ns, ratio %.2f (at most 4)\n", sent, looked, sent / looked);
     for (int i = 1; i < 100; ++i) world.NewObject("listener")->AddComponent<BenchListener>();

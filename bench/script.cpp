@@ -7,6 +7,7 @@
 #include <new>
 
 #include "core/lua_manager.h"
+#include "engine/scene/script_waits.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
