@@ -18,13 +18,15 @@ DESCRIBE(Walker) { type.Base<Component>(); }
 class Plain : public Component {};
 DESCRIBE(Plain) { type.Base<Component>(); }
 
-template <class F> static double Best(int rounds, F&& work) {
-    double best = 1e9;
-    for (int round = 0; round < rounds; ++round) {
+/// The shortest times of both, taken in turn so that a busy machine disturbs them alike.
+template <class F, class G> static std::pair<double, double> Best(int rounds, F&& ours, G&& plain) {
+    std::pair<double, double> best{1e9, 1e9};
+    auto measure = [](double& least, auto& work) {
         auto start = std::chrono::steady_clock::now();
         work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+        least = std::min(least, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    };
+    for (int round = 0; round < rounds; ++round) measure(best.first, ours), measure(best.second, plain);
     return best;
 }
 
@@ -34,8 +36,7 @@ static void Frames() {
     std::vector<Component*> all;
     for (int i = 0; i < 10000; ++i) all.push_back(holder->AddComponent<Walker>());
     world.Frame(0.01);
-    double frame = Best(300, [&] { world.Frame(0.001); });
-    double loop = Best(300, [&] { for (Component* component : all) component->EachFrame(0.001f); });
+    auto [frame, loop] = Best(500, [&] { world.Frame(0.001); }, [&] { for (Component* component : all) component->EachFrame(0.001f); });
     std::printf("frame with 10,000 components: %.1f us, bare virtual loop %.1f us, ratio %.2f (at most 1.3)\n", frame * 1e6, loop * 1e6, frame / loop);
 }
 
@@ -48,8 +49,8 @@ static void Handles() {
     std::vector<Ref<Plain>> handles;
     for (auto& object : owned) pointers.push_back(object.get()), handles.push_back(object.get());
     size_t sum = 0;
-    double handle = Best(50, [&] { for (auto& each : handles) if (Plain* p = each.Get()) sum += p->name.size(); });
-    double pointer = Best(50, [&] { for (Plain* p : pointers) sum += p->name.size(); });
+    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (Plain* p = each.Get()) sum += p->name.size(); },
+                                  [&] { for (Plain* p : pointers) sum += p->name.size(); });
     std::printf("reading a handle: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%zu]\n", handle / count * 1e9, pointer / count * 1e9, handle / pointer, sum);
 }
 
@@ -60,21 +61,22 @@ struct Node {
 static void Making() {
     World world;
     SceneObject* parent = world.NewObject("parent");
-    double ours = Best(500, [&] {
+    auto make = [&] {
         for (int i = 0; i < 1000; ++i) {
             SceneObject* object = world.NewObject("x", parent);
             object->AddComponent<Plain>(), object->AddComponent<Plain>(), object->AddComponent<Plain>();
             DestroyNow(object);
         }
         world.Frame(0.001);
-    });
-    double plain = Best(50, [&] {
+    };
+    auto makePlain = [&] {
         Node* volatile nodes[4];
         for (int i = 0; i < 1000; ++i) {
             for (auto& node : nodes) node = new Node;
             for (auto& node : nodes) delete node;
         }
-    });
+    };
+    auto [ours, plain] = Best(500, make, makePlain);
     std::printf("object with three components made and destroyed: %.0f ns, four new and delete %.0f ns, ratio %.2f (at most 4)\n", ours * 1e6, plain * 1e6, ours / plain);
 }
 }  // namespace engine

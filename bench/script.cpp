@@ -1,10 +1,25 @@
 // How much the bindings cost beside functions written by hand on the Lua C API that make the same checks.
 // Prints ratios of one run; best of many rounds each.
+#include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
+#include <new>
 
+#include "core/lua_manager.h"
+#include "engine/scene/script_waits.h"
+#include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+
+static std::atomic<int64_t> allocations;
+void* operator new(size_t size) {
+    ++allocations;
+    if (void* memory = std::malloc(size ? size : 1)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace engine {
 
@@ -56,6 +71,23 @@ template <class F> static double Best(F&& work) {
     return best;
 }
 
+/// A game that does nothing but hold its objects, sweep them, and look at the clock each frame.
+static void IdleFrames() {
+    World world;
+    auto* host = world.NewObject("host")->AddComponent<ZQ::Mgr::LuaManager>();
+    host->DoString("held = {} for i = 1, 3000 do held[i] = engine.SceneObject.New('o' .. i) end "
+                   "frames = 0 engine.onFrame:Add(function(seconds) frames = frames + 1 end)");
+    host->StartLooper();
+    for (int i = 0; i < 100; ++i) world.Frame(0.02);
+    auto bytes = [&] { return host->LuaGC(3, 0) * 1024 + host->LuaGC(4, 0); };
+    int64_t before = allocations;
+    int scripts = bytes();
+    constexpr int frames = 600;
+    for (int i = 0; i < frames; ++i) world.Frame(0.02);
+    std::printf("idle frame, 3,000 objects held by scripts: %.2f allocations, %.2f bytes of the scripts (none)\n",
+                double(allocations - before) / frames, double(bytes() - scripts) / frames);
+}
+
 static int Main() {
     Interpreter lua;
     lua_State* L = lua.State();
@@ -101,4 +133,7 @@ static int Main() {
 }
 }  // namespace engine
 
-int main() { return engine::Main(); }
+int main() {
+    engine::IdleFrames();
+    return engine::Main();
+}

@@ -73,7 +73,11 @@ bool ResourcesManager::InitResourcesManager() {
     if (auto* hook = StaticOf<Recycle>("CSSpriteDamageLabel", "Recycle")) *hook = Recycle([](engine::SceneObject* label) { ResourceManager::Recycle(label); });
     return true;
 }
-std::string ResourcesManager::GetBundlePath(const std::string& bundleName) { return handler->GetBundlePath(bundleName).first; }
+IResourcesManagerHandler& ResourcesManager::Handler() const {
+    if (!handler) throw engine::ScriptError("the resources manager has no handler yet");
+    return *handler;
+}
+std::string ResourcesManager::GetBundlePath(const std::string& bundleName) { return Handler().GetBundlePath(bundleName).first; }
 
 Ptr<BaseRequest> ResourcesManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {
     return ResourceManager::LoadAsset(path, type, cacheTime);
@@ -111,7 +115,7 @@ Ptr<BaseRequest> ResourcesManager::LoadLevel(const std::string& levelName, bool 
         TellManager("RenderManager", "Clear");
     }
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
-    return BeginLevel(Framework::SceneTask::Create(handler->GetLevelBundleName(levelName), mode), isAdditive);
+    return BeginLevel(Framework::SceneTask::Create(Handler().GetLevelBundleName(levelName), mode), isAdditive);
 }
 Ptr<BaseRequest> ResourcesManager::BeginLevel(const Ptr<Framework::SceneTask>& task, bool isAdditive) {
     Ptr<BaseRequest> request = ResourceManager::BeginScene(task, true);
@@ -139,7 +143,7 @@ void ResourcesManager::UnloadLevel(const std::string& sceneName) {
     });
 }
 void ResourcesManager::UnloadLevelRes(const std::string& sceneName) {
-    auto found = std::ranges::find(activeLevels, handler->GetLevelBundleName(sceneName), [](auto& level) { return level->path(); });
+    auto found = std::ranges::find(activeLevels, Handler().GetLevelBundleName(sceneName), [](auto& level) { return level->path(); });
     if (found == activeLevels.end()) return;
     auto level = *found;
     activeLevels.erase(found);
@@ -147,7 +151,7 @@ void ResourcesManager::UnloadLevelRes(const std::string& sceneName) {
 }
 
 Ptr<BaseRequest> ResourcesManager::PreLoadLevelAssets(const std::string& levelName) {
-    return HasLevelName(levelName) ? LoadBundleAsync(handler->GetLevelBundleName(levelName)) : nullptr;
+    return HasLevelName(levelName) ? LoadBundleAsync(Handler().GetLevelBundleName(levelName)) : nullptr;
 }
 void ResourcesManager::SetSceneEnabled(const std::string& sceneName, bool enabled) {
     engine::Scene* scene = GetWorld().FindScene(sceneName);

@@ -59,7 +59,7 @@ private:
 class ResourcesManager final : public Core::UIPage {
 public:
     static constexpr const char* TAG = "ResourcesManager";
-    Ptr<IResourcesManagerHandler> handler;
+    Ptr<IResourcesManagerHandler> handler;   // without one, what needs it throws
 
     /// Sets the loader up and reads the manifest; again after every update.
     bool InitResourcesManager();
@@ -98,6 +98,7 @@ public:
     void WhenQuitting() override { Framework::ResourceManager::quitting = true; }
 
 private:
+    IResourcesManagerHandler& Handler() const;
     void OnLoadLevelDone(const Ptr<BaseRequest>& request, bool isAdditive);
     void UnloadLevelRes(const std::string& sceneName);
     std::vector<Ptr<BaseRequest>> activeLevels, m_DisposeOnChangeSceneReqeusts;

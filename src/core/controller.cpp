@@ -1,7 +1,8 @@
 #include "core/controller.h"
 
 #include <algorithm>
-#include <memory_resource>
+#include <memory>
+#include <new>
 
 #include "engine/script/type.h"
 
@@ -16,17 +17,22 @@ Controller& Controller::instance() {
 
 void Controller::RegisterCommand(std::string_view commandName, const engine::Type* commandType) {
     std::lock_guard guard(syncRoot);
-    commandMap.insert_or_assign(std::string(commandName), commandType);
+    Name& name = names[std::string(commandName)];
+    name.isCommand = true, name.command = commandType;
 }
 
 void Controller::RemoveCommand(std::string_view commandName) {
     std::lock_guard guard(syncRoot);
-    if (auto found = commandMap.find(commandName); found != commandMap.end()) commandMap.erase(found);
+    auto found = names.find(commandName);
+    if (found == names.end()) return;
+    found->second.isCommand = false;
+    DropUnused(found);
 }
 
 bool Controller::HasCommand(std::string_view commandName) {
     std::lock_guard guard(syncRoot);
-    return commandMap.contains(commandName);
+    auto found = names.find(commandName);
+    return found != names.end() && found->second.isCommand;
 }
 
 void Controller::RegisterViewCommand(IView& view, const std::vector<std::string>& commandNames) {
@@ -36,7 +42,7 @@ void Controller::RegisterViewCommand(IView& view, const std::vector<std::string>
     if (isNew) listener.order = ++lastOrder;
     for (const std::string& name : commandNames) {
         if (!listener.names.insert(name).second) continue;
-        auto& list = receivers[name];
+        auto& list = names[name].receivers;
         auto later = [](uint64_t order, const Entry& other) { return order < other.order; };
         list.insert(std::upper_bound(list.begin(), list.end(), listener.order, later),
                     {&view, listener.order, dynamic_cast<Counted*>(&view)});
@@ -49,9 +55,9 @@ void Controller::RemoveViewCommand(IView& view, const std::vector<std::string>& 
     if (entry == viewCmdMap.end()) return;
     for (const std::string& name : commandNames) {
         if (!entry->second.names.erase(name)) continue;
-        auto list = receivers.find(name);
-        std::erase_if(list->second, [&](const Entry& other) { return other.view == &view; });
-        if (list->second.empty()) receivers.erase(list);
+        auto known = names.find(name);
+        std::erase_if(known->second.receivers, [&](const Entry& other) { return other.view == &view; });
+        DropUnused(known);
     }
     if (entry->second.names.empty()) viewCmdMap.erase(entry);
 }
@@ -76,17 +82,29 @@ bool Controller::ExecuteCommand(IMessage& note) {
     const engine::Type* command = nullptr;
     bool isCommand = false;
     engine::CallScope scope;   // a component destroyed meanwhile keeps its memory
-    std::byte room[30 * sizeof(Receiver)];
-    std::pmr::monotonic_buffer_resource memory(room, sizeof room);
-    std::pmr::vector<Receiver> mine(&memory);
+    // Who receives it now: mostly few, for whom no memory is asked.
+    constexpr size_t room = 30;
+    struct Receivers {
+        alignas(Receiver) std::byte memory[room * sizeof(Receiver)];
+        std::vector<Receiver> many;
+        Receiver* first = reinterpret_cast<Receiver*>(memory);
+        size_t count = 0;
+        ~Receivers() {
+            if (many.empty()) std::destroy_n(first, count);
+        }
+    } mine;
     {
         std::lock_guard guard(syncRoot);
-        if (auto found = commandMap.find(note.name()); found != commandMap.end()) {
-            command = found->second;
-            isCommand = true;
-        } else if (auto list = receivers.find(note.name()); list != receivers.end()) {
-            mine.reserve(std::max<size_t>(30, list->second.size()));
-            for (const Entry& entry : list->second) mine.push_back({entry.view, entry.counted});
+        if (auto found = names.find(note.name()); found != names.end()) {
+            isCommand = found->second.isCommand, command = found->second.command;
+            const auto& list = found->second.receivers;
+            if (isCommand) {
+            } else if (list.size() <= room) {
+                for (const Entry& entry : list) new (mine.first + mine.count++) Receiver{entry.view, entry.counted};
+            } else {
+                for (const Entry& entry : list) mine.many.push_back({entry.view, entry.counted});
+                mine.first = mine.many.data(), mine.count = mine.many.size();
+            }
         }
     }
     if (isCommand) {
@@ -97,10 +115,10 @@ bool Controller::ExecuteCommand(IMessage& note) {
         if (runnable) runnable->Execute(note);
         return runnable != nullptr;
     }
-    for (Receiver& receiver : mine) {
-        receiver.view->OnMessage(note);
+    for (size_t i = 0; i < mine.count; ++i) {
+        mine.first[i].view->OnMessage(note);
         if (note.handled()) break;
     }
-    return !mine.empty();
+    return mine.count > 0;
 }
 }  // namespace ZQ::Core

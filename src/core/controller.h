@@ -82,12 +82,20 @@ private:
         using is_transparent = void;
         size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
     };
-    template <class T> using ByName = std::unordered_map<std::string, T, Hash, std::equal_to<>>;
+    struct Name {
+        bool isCommand = false;
+        const engine::Type* command = nullptr;
+        std::vector<Entry> receivers;   // in the order of their listeners
+    };
+    /// One lookup tells a message all.
+    using Names = std::unordered_map<std::string, Name, Hash, std::equal_to<>>;
+    void DropUnused(Names::iterator name) {
+        if (!name->second.isCommand && name->second.receivers.empty()) names.erase(name);
+    }
 
     std::mutex syncRoot;
-    ByName<const engine::Type*> commandMap;
+    Names names;
     std::unordered_map<IView*, Listener> viewCmdMap;
-    ByName<std::vector<Entry>> receivers;   // of each name, in the order of their listeners
     uint64_t lastOrder = 0;
 };
 }  // namespace ZQ::Core

@@ -33,7 +33,7 @@ void Facade::RemoveCommand(std::string_view commandName) { controller.RemoveComm
 bool Facade::HasCommand(std::string_view commandName) { return controller.HasCommand(commandName); }
 
 bool Facade::SendMessageCommand(std::string_view message, Value body) {
-    auto note = engine::Make<Message>(std::string(message), std::move(body));
+    auto note = engine::Make<Message>(message, std::move(body));
     return controller.ExecuteCommand(*note);
 }
 bool Facade::SendMessageCommand(std::string_view message, void* pbody, int bodysize, int cmdid) {
@@ -42,7 +42,7 @@ bool Facade::SendMessageCommand(std::string_view message, void* pbody, int bodys
     return controller.ExecuteCommand(*note);
 }
 bool Facade::LuaSendMessageCommand(std::string_view message, Value body) {
-    auto note = engine::Make<Message>(std::string(message), std::move(body));
+    auto note = engine::Make<Message>(message, std::move(body));
     note->SetCallFromLua(true);
     return controller.ExecuteCommand(*note);
 }

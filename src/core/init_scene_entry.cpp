@@ -90,7 +90,7 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     UnpackShippedScripts();
     Mgr::LuaManager* lua = AppFacade::luaManager();
     auto* scripts = AppFacade::instance()->GetManager<Mgr::LuaResManager>();
-    if (!lua || !scripts) throw engine::ScriptError("there is no script host");
+    if (!lua || !lua->lua() || !scripts) throw engine::ScriptError("there is no script host");
     // A package that is still a folder of sources is run as it is.
     std::string sources = engine::TheFolders().package + "/scripts/";
     if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources)) lua->lua()->AddSearchPath(sources);
@@ -136,7 +136,9 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
 void InitSceneEntry::CheckDeviceSupport() {
     int memory = 3072, systemVersion = 6;
     try {
-        auto results = AppFacade::luaManager()->DoFile("cfg/cfg_call_iphone");
+        Mgr::LuaManager* lua = AppFacade::luaManager();
+        if (!lua) throw engine::ScriptError("there is no script host");
+        auto results = lua->DoFile("cfg/cfg_call_iphone");
         engine::LuaTable limits = (results.empty() ? engine::LuaTable() : results[0].Table()).Get<engine::LuaTable>(1);
         memory = limits.Get("memory", memory);
         systemVersion = limits.Get("systemVersion", systemVersion);

@@ -4,6 +4,7 @@
 
 #include "core/app_facade.h"
 #include "core/game_log.h"
+#include "core/utility/settings.h"
 #include "engine/base/files.h"
 #include "engine/scene/script_waits.h"
 #include "engine/scene/world.h"
@@ -32,6 +33,7 @@ static void OpenProtocolModules(lua_State* L) {
 void LuaManager::WhenCreated() {
     UIPage::WhenCreated();
     lua_ = std::make_unique<engine::Interpreter>();
+    lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
     OpenProtocolModules(lua_->State());
     lua_->Globals().Set("PLATFORM_ANDROID", true);
     engine::OpenWaits(*lua_, *this);

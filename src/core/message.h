@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 #include "engine/base/object.h"
 #include "engine/script/value.h"
@@ -24,7 +25,8 @@ public:
 
 class Message final : public IMessage {
 public:
-    explicit Message(std::string name, engine::Value body = {}) : _name(std::move(name)), _body(std::move(body)) {}
+    explicit Message(std::string_view name) : _name(name) {}
+    Message(std::string_view name, engine::Value&& body) : _name(name), _body(std::move(body)) {}
     Message(std::string name, int bodysize, int cmdid, void* pbody)
         : _name(std::move(name)), _pBody(pbody), _size(bodysize), _cmdId(cmdid) {}
     Message(std::string name, engine::Value body, bool callFromLua, void* ptr, int bodysize, int cmdid)

@@ -24,13 +24,13 @@ static const engine::Camera* InterfaceCamera(const char* member) {
     Core::Facade* facade = Core::Facade::instance();
     engine::Instance* manager = facade ? facade->GetManager("UIManager") : nullptr;
     const engine::Field* field = manager ? engine::TypeOf(*manager).FindField(member) : nullptr;
-    auto read = [&]<class T>(T value) -> const engine::Camera* {
+    auto read = [&]<class T>(T value) {
         if (void* at = field->Address(manager)) value = *static_cast<T*>(at);
         else field->get(manager, &value);
-        return &*value;
+        return value;
     };
     if (field && field->kind == &engine::KindOf<engine::Camera*>()) return read(static_cast<engine::Camera*>(nullptr));
-    if (field && field->kind == &engine::KindOf<engine::Ref<engine::Camera>>()) return read(engine::Ref<engine::Camera>());
+    if (field && field->kind == &engine::KindOf<engine::Ref<engine::Camera>>()) return read(engine::Ref<engine::Camera>()).Get();
     return nullptr;
 }
 

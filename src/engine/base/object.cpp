@@ -8,8 +8,8 @@
 
 namespace engine {
 namespace detail {
-static ObjectSlot firstSlots[1] = {{nullptr, 1}};
-ObjectSlot* objectSlots = firstSlots;
+static uint64_t firstSlots[1] = {uint64_t(1) << addressBits};
+uint64_t* objectSlots = firstSlots;
 }  // namespace detail
 
 namespace {
@@ -19,7 +19,7 @@ struct EndedRecord {
     std::string text;
 };
 struct SlotTable {
-    std::vector<detail::ObjectSlot> slots{{nullptr, 1}};
+    std::vector<uint64_t> slots{uint64_t(1) << detail::addressBits};
     std::vector<uint32_t> free;
     std::vector<Object*> ended;
     std::vector<EndedRecord> records;   // a ring: error messages name what was destroyed lately
@@ -28,9 +28,11 @@ struct SlotTable {
     size_t live = 0;
 };
 // Never destroyed: objects in statics of other files may outlive it otherwise.
-SlotTable& Table() {
-    static SlotTable* table = new SlotTable;
-    return *table;
+constinit SlotTable* slotTable = nullptr;
+[[gnu::noinline]] void MakeSlotTable() { slotTable = new SlotTable; }
+[[gnu::always_inline]] inline SlotTable& Table() {
+    if (!slotTable) [[unlikely]] MakeSlotTable();
+    return *slotTable;
 }
 constexpr size_t keptRecords = 4096;
 }  // namespace
@@ -76,15 +78,17 @@ Object::Object() {
     SlotTable& table = Table();
     if (table.free.empty()) {
         slot_ = uint32_t(table.slots.size());
-        table.slots.push_back({nullptr, 1});
+        table.slots.push_back(uint64_t(1) << detail::addressBits);
         detail::objectSlots = table.slots.data();
     } else {
         slot_ = table.free.back();
         table.free.pop_back();
     }
-    auto& entry = table.slots[slot_];
-    entry.object = this;
-    generation_ = entry.generation;
+    auto address = reinterpret_cast<uint64_t>(this);
+    ENSURE(!(address & 7) && address >> 3 < uint64_t(1) << detail::addressBits, "an object at address {}", address);
+    uint64_t& entry = table.slots[slot_];
+    generation_ = uint32_t(entry >> detail::addressBits);
+    entry |= address >> 3;
     ++table.live;
 }
 
@@ -94,10 +98,10 @@ Object::~Object() {
 
 void Object::LeaveSlot() {
     SlotTable& table = Table();
-    auto& entry = table.slots[slot_];
-    entry.object = nullptr;
-    // A worn-out slot never returns to the free list.
-    if (++entry.generation != 0) table.free.push_back(slot_);
+    uint64_t& entry = table.slots[slot_];
+    entry = ((entry >> detail::addressBits) + 1) << detail::addressBits;
+    // A worn-out slot, whose generation is back at 0, never returns to the free list.
+    if (entry) table.free.push_back(slot_);
     --table.live;
 }
 

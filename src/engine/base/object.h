@@ -36,11 +36,10 @@ private:
 class Object;
 
 namespace detail {
-struct ObjectSlot {
-    Object* object;
-    uint32_t generation;
-};
-extern ObjectSlot* objectSlots;   // slot 0 is never used: a Ref full of zeros reads as missing
+/// A word for each slot: the generation above, an eighth of the object's address below, which is 0 when there is none.
+/// So small, the table stays in the processor's cache. Slot 0 is never used: a Ref full of zeros reads as missing.
+extern uint64_t* objectSlots;
+constexpr int addressBits = 45;
 }  // namespace detail
 
 class Object : public Instance {
@@ -57,7 +56,7 @@ public:
     std::string name;
 
     /// False from the moment the object reads as missing. The memory lives on until no engine call is on the stack.
-    bool Alive() const { return generation_ == detail::objectSlots[slot_].generation; }
+    bool Alive() const { return generation_ == detail::objectSlots[slot_] >> detail::addressBits; }
 
     /// A number that no other object of this run has or had.
     int64_t Id() const { return int64_t(generation_) << 32 | slot_; }
@@ -108,8 +107,12 @@ public:
 
 /// The live object in a slot, or none.
 inline Object* FindObject(uint32_t slot, uint32_t generation) {
-    const auto& entry = detail::objectSlots[slot];
-    return entry.generation == generation ? entry.object : nullptr;
+    uint64_t entry = detail::objectSlots[slot];
+    if (entry >> detail::addressBits != generation) return nullptr;
+    auto* object = reinterpret_cast<Object*>(entry << (64 - detail::addressBits) >> (61 - detail::addressBits));
+    // A generation that anybody holds had an object; so the caller's test for none costs nothing here.
+    if (!object) __builtin_unreachable();
+    return object;
 }
 /// Slots ever used, freed ones included; for counters and tests.
 size_t ObjectSlotCount();
@@ -169,9 +172,16 @@ public:
     Counted() = default;
     Counted(const Counted& other) : Instance(other) {}
     Counted& operator=(const Counted&) { return *this; }
-    void Hold() const { holders_.fetch_add(1, std::memory_order_relaxed); }
+    void Hold() const {
+        // The first to hold it is who made it: nobody else knows it yet.
+        if (holders_.load(std::memory_order_relaxed) == 0) holders_.store(1, std::memory_order_relaxed);
+        else holders_.fetch_add(1, std::memory_order_relaxed);
+    }
     void LetGo() const {
-        if (holders_.fetch_sub(1, std::memory_order_acq_rel) == 1) const_cast<Counted*>(this)->Unheld();
+        // The only holder needs no locked operation: nobody else can begin to hold it meanwhile.
+        if (holders_.load(std::memory_order_acquire) == 1) holders_.store(0, std::memory_order_relaxed);
+        else if (holders_.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
+        const_cast<Counted*>(this)->Unheld();
     }
     int Holders() const { return holders_.load(std::memory_order_relaxed); }
 

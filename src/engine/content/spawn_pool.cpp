@@ -154,6 +154,7 @@ TemplatePool* SpawnPool::Find(const std::string& name) const {
     return nullptr;
 }
 TemplatePool* SpawnPool::Add(Ptr<TemplatePool> pool) {
+    if (!pool) throw ScriptError("SpawnPool.Add wants a template pool");
     if (TemplatePool* there = Find(pool->name)) {
         Warn("{} has a template pool \"{}\" already; it stays", poolName, pool->name);
         if (there != pool.Get()) pool->Dispose();

@@ -1,5 +1,7 @@
 #include "engine/scene/component.h"
 
+#include <iterator>
+
 #include "engine/base/log.h"
 #include "engine/scene/calls.h"
 #include "engine/scene/world.h"
@@ -11,30 +13,69 @@ void ComponentCalls::Report(const Component& component, const std::exception& er
     LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
 }
 
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wpmf-conversions"
+uint16_t ComponentCalls::FindOwn(const Component& component) {
+    // Asked of a class once: all its complete objects have the same table of virtual operations.
+    struct Entry {
+        const void* table;
+        uint16_t calls;
+    };
+    static Entry known[1024];
+    auto* table = *reinterpret_cast<const void* const*>(&component);
+    Entry& entry = known[reinterpret_cast<uintptr_t>(table) / 16 % std::size(known)];
+    if (entry.table == table) return entry.calls;
+    static const auto* plain = new Component;
+    uint16_t calls = Known;
+    auto look = [&]<class F>(uint16_t call, F operation) {
+        using Function = void (*)();
+        if (Function(component.*operation) != Function(plain->*operation)) calls |= call;
+    };
+    look(Created, &Component::WhenCreated);
+    look(Enabled, &Component::WhenEnabled);
+    look(Started, &Component::WhenStarted);
+    look(EachFrame, &Component::EachFrame);
+    look(EachLateFrame, &Component::EachLateFrame);
+    look(EachFixedStep, &Component::EachFixedStep);
+    look(Disabled, &Component::WhenDisabled);
+    look(Destroyed, &Component::WhenDestroyed);
+    look(Ended, &Component::WhenEnded);
+    look(Told, &Component::WhenFocused);
+    look(Told, &Component::WhenPaused);
+    look(Told, &Component::WhenQuitting);
+    entry = {table, calls};
+    return calls;
+}
+#pragma GCC diagnostic pop
+
 void ComponentCalls::Wake(Component& c) {
     if (c.dying_ || c.owner_->prototype_) return;
+    uint16_t own = Own(c);
     if (!c.created_) {
         c.created_ = true;
-        c.owner_->world_->Register(&c);
-        Guarded(c, &Component::WhenCreated);
+        if (own & (Regular | Told)) c.owner_->world_->Register(&c);
+        if (own & Created) Guarded(c, &Component::WhenCreated);
     }
     if (c.enabled_ && c.owner_->active_ && !c.running_ && !c.dying_) {
         c.running_ = true;
-        if (!c.started_) c.owner_->world_->toStart_.push_back(&c);
-        Guarded(c, &Component::WhenEnabled);
+        if (!c.started_ && own & (Regular | Started)) c.owner_->world_->toStart_.push_back(&c);
+        if (own & Enabled) Guarded(c, &Component::WhenEnabled);
     }
 }
 
 void ComponentCalls::Sleep(Component& c) {
     if (!c.running_) return;
     c.running_ = false;
-    Guarded(c, &Component::WhenDisabled);
+    if (Own(c) & Disabled) Guarded(c, &Component::WhenDisabled);
 }
 
 void ComponentCalls::EndCalls(Component& c) {
     Sleep(c);
     c.StopRoutines();
-    if (c.created_) Guarded(c, &Component::WhenDestroyed);
+    if (c.created_ && Own(c) & Destroyed) Guarded(c, &Component::WhenDestroyed);
+}
+void ComponentCalls::TellEnd(Component& c) {
+    if (Own(c) & Ended) Guarded(c, &Component::WhenEnded);
 }
 
 Transform& Component::Place() const { return *owner_->place_; }
@@ -93,7 +134,7 @@ void Component::BeDestroyed(bool later) {
     }
     dying_ = true;
     ComponentCalls::EndCalls(*this);
-    ComponentCalls::Guarded(*this, &Component::WhenEnded);
+    ComponentCalls::TellEnd(*this);
     std::erase(owner_->components_, this);
     owner_->world_->Forget(this);
     End();

@@ -168,7 +168,8 @@ struct ScriptTime {
     static float FixedDelta() { return Clock::Current().fixedDelta; }
     static int64_t Frame() { return Clock::Current().frame; }
     static float Scale() { return Clock::Current().timeScale; }
-    static void SetScale(float scale) { Clock::Current().timeScale = std::max(0.0f, scale); }
+    // A hundred times: beyond it a frame would have thousands of fixed steps.
+    static void SetScale(float scale) { Clock::Current().timeScale = scale > 0 ? std::min(scale, 100.0f) : 0; }
 };
 DESCRIBE(ScriptTime) {
     type.Name("engine.Time");

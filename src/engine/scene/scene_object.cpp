@@ -8,6 +8,12 @@
 
 namespace engine {
 
+/// Lists of components whose objects are gone, for the next ones.
+static std::vector<std::vector<Component*>>& SpareLists() {
+    static auto* lists = new std::vector<std::vector<Component*>>;
+    return *lists;
+}
+
 SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, bool prototype)
     : world_(&world), prototype_(prototype) {
     name = std::move(objectName);
@@ -15,8 +21,19 @@ SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, b
     else place_ = new Transform;
     place_->owner_ = this;
     place_->created_ = place_->started_ = true;   // a transform has no calls of its own
-    components_.reserve(4);
+    if (auto& spare = SpareLists(); !spare.empty()) {
+        components_ = std::move(spare.back());
+        spare.pop_back();
+    } else {
+        components_.reserve(4);
+    }
     components_.push_back(place_);
+}
+
+SceneObject::~SceneObject() {
+    if (components_.capacity() > 8 || SpareLists().size() >= 4096) return;
+    components_.clear();
+    SpareLists().push_back(std::move(components_));
 }
 
 std::string SceneObject::Describe() const { return parent_ ? parent_->Describe() + "/" + name : name; }
@@ -27,10 +44,14 @@ Scene* SceneObject::GetScene() const {
     return root->scene_;
 }
 
+static void TakeOut(std::vector<SceneObject*>& list, SceneObject* object) {
+    if (!list.empty() && list.back() == object) list.pop_back();
+    else std::erase(list, object);
+}
 void SceneObject::LeaveParent() {
-    if (parent_) std::erase(parent_->children_, this);
-    else if (scene_) std::erase(scene_->roots_, this);
-    else if (persistent_) std::erase(world_->persistent_, this);
+    if (parent_) TakeOut(parent_->children_, this);
+    else if (scene_) TakeOut(scene_->roots_, this);
+    else if (persistent_) TakeOut(world_->persistent_, this);
     parent_ = nullptr;
     scene_ = nullptr;
     persistent_ = false;
@@ -41,7 +62,8 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         if (above == this) return Warn("{} can't be moved below itself", Describe());
     }
     if (parent && parent->dying_) return Warn("{} can't be moved below {}, which is being destroyed", Describe(), parent->Describe());
-    if (dying_ || (parent && parent == parent_)) return;
+    // One that survives scene loads stays what it is when it is told to have no parent.
+    if (dying_ || (parent && parent == parent_) || (!parent && persistent_)) return;
     mat4 before = place_->ToWorld();
     quat rotation = place_->Rotation();
     place_->TreeChanged();
@@ -210,12 +232,12 @@ void SceneObject::BeDestroyed(bool later) {
     });
     Walk([](SceneObject& object) {
         for (size_t i = 1; i < object.components_.size(); ++i)
-            ComponentCalls::Guarded(*object.components_[i], &Component::WhenEnded);
+            ComponentCalls::TellEnd(*object.components_[i]);
         return false;
     });
     place_->TreeChanged();
+    EndTree();   // still in its place, for the path in later error messages
     LeaveParent();
-    EndTree();
 }
 
 void SceneObject::EndTree() {

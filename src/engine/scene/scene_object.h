@@ -19,6 +19,7 @@ class World;
 
 class SceneObject final : public Object {
 public:
+    ~SceneObject() override;
     std::string tag;
 
     Transform& Place() const { return *place_; }

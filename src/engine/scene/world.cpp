@@ -45,11 +45,11 @@ World::~World() {
 
 void World::Shutdown() {
     if (shuttingDown_) return;
-    for (size_t i = 0; i < calls_[everyone].size(); ++i)
-        if (Component* component = calls_[everyone][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
+    for (size_t i = 0; i < calls_[toldCalls].size(); ++i)
+        if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
     shuttingDown_ = true;
     while (!scenes_.empty()) DestroyScene(scenes_.back());
-    while (!persistent_.empty()) DestroyNow(persistent_.back());
+    DestroyAll(persistent_);
     runs_.clear();
     delayed_.clear();
     FreeEnded();
@@ -229,28 +229,17 @@ void World::RunDelayed() {
 
 // --- the lists ------------------------------------------------------------------------------------------------------
 
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wpmf-conversions"
-/// Whether the component's class has an operation of its own: then it is called each frame.
-static bool Overrides(Component* component, void (Component::*call)(float)) {
-    static Component* plain = new Component;
-    using Function = void (*)(Component*, float);
-    return Function(component->*call) != Function(plain->*call);
-}
-#pragma GCC diagnostic pop
-
 void World::Register(Component* component) {
-    auto add = [&](int which) {
+    uint16_t own = ComponentCalls::Own(*component);
+    constexpr uint16_t wanted[callLists] = {ComponentCalls::Told, ComponentCalls::EachFrame, ComponentCalls::EachLateFrame, ComponentCalls::EachFixedStep};
+    for (int which = 0; which < callLists; ++which) {
+        if (!(own & wanted[which])) continue;
         component->places_[which] = int(calls_[which].size());
         calls_[which].push_back(component);
-    };
-    add(everyone);
-    if (Overrides(component, &Component::EachFrame)) add(frameCalls);
-    if (Overrides(component, &Component::EachLateFrame)) add(lateCalls);
-    if (Overrides(component, &Component::EachFixedStep)) add(stepCalls);
+    }
 }
 void World::Forget(Component* component) {
-    if (component->places_[everyone] < 0) return;
+    if (!(ComponentCalls::Own(*component) & (ComponentCalls::Regular | ComponentCalls::Told))) return;
     for (int which = 0; which < callLists; ++which) {
         int& place = component->places_[which];
         if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;
@@ -258,7 +247,9 @@ void World::Forget(Component* component) {
     }
 }
 void World::CloseHoles() {
-    if (holes_ < 64 || holes_ * 4 < calls_[everyone].size()) return;
+    size_t all = 0;
+    for (auto& list : calls_) all += list.size();
+    if (holes_ < 64 || holes_ * 4 < all) return;
     holes_ = 0;
     for (int which = 0; which < callLists; ++which) {
         auto& list = calls_[which];
@@ -276,8 +267,8 @@ void World::DestroyDoomed() {
 }
 
 void World::TellAll(void (Component::*call)(bool), bool value) {
-    for (size_t i = 0; i < calls_[everyone].size(); ++i)
-        if (Component* component = calls_[everyone][i]) ComponentCalls::Guarded(*component, call, value);
+    for (size_t i = 0; i < calls_[toldCalls].size(); ++i)
+        if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, call, value);
 }
 void World::SetFocused(bool focused) {
     if (std::exchange(focused_, focused) != focused) TellAll(&Component::WhenFocused, focused);
@@ -426,8 +417,19 @@ void World::FinishSceneLoads(const SceneLoad* now) {
     }
 }
 
+void World::DestroyAll(const std::vector<SceneObject*>& objects) {
+    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself.
+    for (size_t i = objects.size(); i > 0;) {
+        if (objects[i - 1]->dying_) {
+            --i;
+        } else {
+            DestroyNow(objects[i - 1]);
+            i = objects.size();
+        }
+    }
+}
 void World::DestroyScene(Scene* scene) {
-    while (!scene->roots_.empty()) DestroyNow(scene->roots_.back());
+    DestroyAll(scene->roots_);
     std::erase(scenes_, scene);
     DestroyNow(scene);
 }

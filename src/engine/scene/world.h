@@ -191,7 +191,7 @@ private:
         int64_t notBefore;   // frame
         std::function<void()> call;
     };
-    enum { everyone, frameCalls, lateCalls, stepCalls, callLists };
+    enum { toldCalls, frameCalls, lateCalls, stepCalls, callLists };
 
     void RunStage(Stage stage);
     void RunQueued();
@@ -208,6 +208,7 @@ private:
     void Register(Component* component);
     void Forget(Component* component);
     void DestroyScene(Scene* scene);
+    static void DestroyAll(const std::vector<SceneObject*>& objects);
     Scene* NewScene(const std::string& name);
 
     std::vector<StageCall> stages_[int(Stage::Count)];

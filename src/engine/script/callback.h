@@ -1,5 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "engine/script/convert.h"
@@ -92,12 +94,20 @@ public:
 
 private:
     struct Listeners final : EventList {
+        // While a call is under way, places stay: who is removed leaves an empty one, who is added waits for the next call.
         std::vector<Function> entries;
-        bool changed = false;
+        int calls = 0;
+        bool holes = false;
         void Add(LuaFunction function) override { entries.push_back(Function(std::move(function))); }
         void Remove(LuaFunction function) override { Take(Function(std::move(function))); }
-        void RemoveAll() override { entries.clear(), changed = true; }
-        int Count() const override { return int(entries.size()); }
+        void RemoveAll() override {
+            if (calls == 0) return entries.clear();
+            for (Function& entry : entries) entry = nullptr;
+            holes = true;
+        }
+        int Count() const override {
+            return int(std::count_if(entries.begin(), entries.end(), [](const Function& entry) { return bool(entry); }));
+        }
         void CallFrom(lua_State* L, int first) override {
             [&]<size_t... I>(std::index_sequence<I...>) {
                 std::tuple<std::remove_cvref_t<A>...> taken{Convert<std::remove_cvref_t<A>>::Read(L, first + int(I))...};
@@ -105,16 +115,26 @@ private:
             }(std::index_sequence_for<A...>());
         }
         void Call(A... arguments) {
-            Ptr<Listeners> keep(this);
-            auto now = entries;   // those of this moment; who is removed meanwhile is not called any more
-            for (const Function& function : now) {
-                if (changed && std::find(entries.begin(), entries.end(), function) == entries.end()) continue;
+            struct Under {
+                Ptr<Listeners> list;
+                ~Under() {
+                    if (--list->calls > 0 || !std::exchange(list->holes, false)) return;
+                    std::erase_if(list->entries, [](const Function& entry) { return !entry; });
+                }
+            } under{Ptr<Listeners>(this)};
+            ++calls;
+            for (size_t i = 0, count = entries.size(); i < count; ++i) {
+                Function function = entries[i];   // the list may grow meanwhile
                 function(arguments...);
             }
         }
         void Take(const Function& function) {
-            for (size_t i = entries.size(); i-- > 0;)
-                if (entries[i] == function) return void((entries.erase(entries.begin() + long(i)), changed = true));
+            for (size_t i = entries.size(); i-- > 0;) {
+                if (!entries[i] || !(entries[i] == function)) continue;
+                if (calls == 0) return void(entries.erase(entries.begin() + long(i)));
+                entries[i] = nullptr;
+                return void(holes = true);
+            }
         }
     };
     Listeners& List() const {

@@ -130,6 +130,7 @@ Json EnumToJson(int64_t value, const Type* type, References&);
 bool EnumFromJson(const Json&, int64_t& value, const Type* type, References&);
 
 template <class T> struct Convert<T, std::enable_if_t<std::is_enum_v<T>>> {
+    static_assert(requires { T{0}; }, "give the enumeration an underlying type: scripts may hand over any number");
     // An enumeration that nobody described travels as a plain number.
     static const Type* Described() { return TypeSlot<T>::type; }
     static const char* Name() { return Described() ? Described()->name.c_str() : "integer"; }

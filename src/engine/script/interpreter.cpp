@@ -592,6 +592,28 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     lua_pushcfunction(call_->main, &WriteLine<LogLevel::Info>);
     lua_setglobal(call_->main, "print");
 
+    // What scripts compile themselves is held to the same rule as their files.
+    luaL_loadstring(call_->main, R"(local allowed, load, loadfile = ...
+        local function mode() return not allowed() and "t" or nil end
+        function _G.load(chunk, name, _, env)
+            if env == nil then return load(chunk, name, mode()) end
+            return load(chunk, name, mode(), env)
+        end
+        _G.loadstring = _G.load
+        function _G.loadfile(name, _, env)
+            if env == nil then return loadfile(name, mode()) end
+            return loadfile(name, mode(), env)
+        end
+        function _G.dofile(name) return assert(_G.loadfile(name))() end)");
+    lua_pushcfunction(call_->main, [](lua_State* L) {
+        Interpreter* interpreter = Interpreter::Of(L);
+        lua_pushboolean(L, interpreter && interpreter->allowByteCode);
+        return 1;
+    });
+    lua_getglobal(call_->main, "load");
+    lua_getglobal(call_->main, "loadfile");
+    lua_call(call_->main, 3, 0);
+
     // `require` asks our own searcher only: no search path of the machine is looked at.
     lua_getglobal(call_->main, "package");
     lua_newtable(call_->main);

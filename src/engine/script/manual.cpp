@@ -23,7 +23,17 @@ object:GetComponent(engine.Camera)                     -- a class stands for its
 transform.position = { x = 1, y = 0, z = 2 }           -- vectors have x, y, z, w; colours r, g, b, a; lists begin at 1
 if engine.gone(object) then end                        -- destroyed? Using its members is an error that names it
 print("to the log")  engine.warn("a warning")  engine.error("an error")
-engine.start(function() engine.wait(0.5) end)          -- coroutines: see src/engine/scene/script_waits.h
+```
+
+Scripts wait in coroutines, and are called each frame:
+
+```lua
+local run = engine.start(function(door)                -- begins at once; run:Stop() ends it, run.done tells
+    engine.wait(0.5)                                   -- seconds of game time
+    engine.wait()                                      -- the next frame; "fixedStep", "frameEnd": those moments
+    engine.wait(request)                               -- anything under way: loads, requests, other coroutines
+end, door)
+engine.onFrame:Add(function(seconds) end)              -- also engine.onLateFrame and engine.onFixedStep
 ```
 
 `?` marks what may be left out, `...` any number of values. An id is a number, or beyond 2^53 a value of its own that

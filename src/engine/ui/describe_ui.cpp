@@ -189,11 +189,16 @@ DESCRIBE(Text) {
 
 // --- layout ---------------------------------------------------------------------------------------------------------
 
+/// Scripts call them at any time: which children there are is found out anew.
+template <int axis> static void LayOut(LayoutController& layout) {
+    if (auto* element = dynamic_cast<ILayoutElement*>(&layout)) element->InputHorizontal(), element->InputVertical();
+    axis == 0 ? layout.SetLayoutHorizontal() : layout.SetLayoutVertical();
+}
 DESCRIBE(LayoutController) {
     type.Base<Component>();
     type.Method<&LayoutController::SetDirty>("SetDirty");
-    type.Method<&LayoutController::SetLayoutHorizontal>("SetLayoutHorizontal");
-    type.Method<&LayoutController::SetLayoutVertical>("SetLayoutVertical");
+    type.Method<&LayOut<0>>("SetLayoutHorizontal");
+    type.Method<&LayOut<1>>("SetLayoutVertical");
 }
 /// A field whose change from scripts and clips is seen by the next layout.
 template <auto member, class Owner>

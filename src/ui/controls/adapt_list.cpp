@@ -251,16 +251,16 @@ void GridAndLoopAdapt::SetContentToCurTop() {
 }
 bool GridAndLoopAdapt::CheckScrollInTop() const {
     auto first = std::find_if(mChild.begin(), mChild.end(), [](const Item& item) { return item.inView; });
-    if (isLoopMode || maxIndex - minIndex < 1 || first == mChild.end() || !first->rect) return false;
+    if (isLoopMode || maxIndex <= minIndex || first == mChild.end() || !first->rect) return false;
     int index = topRealIndex + int(first - mChild.begin());
     if (index != minIndex) return index < minIndex;
     return Measure(*first->rect, Owner().Rectangle()).start - Measure(*viewPort, Owner().Rectangle()).start > -0.001f;
 }
 bool GridAndLoopAdapt::CheckScrollInTrail() const {
     auto last = std::find_if(mChild.rbegin(), mChild.rend(), [](const Item& item) { return item.inView; });
-    if (isLoopMode || maxIndex - minIndex < 1 || last == mChild.rend() || !last->rect) return false;
+    if (isLoopMode || maxIndex <= minIndex || last == mChild.rend() || !last->rect) return false;
     int index = topRealIndex + int(mChild.rend() - last) - 1;
-    if (index + 1 != maxIndex) return index > maxIndex - 1;
+    if (index + 1 != maxIndex) return index + 1 > maxIndex;
     return Measure(*viewPort, Owner().Rectangle()).end - Measure(*last->rect, Owner().Rectangle()).end > -0.001f;
 }
 

@@ -45,7 +45,7 @@ private:
 /// Which sound event belongs to which trigger of the control. The scripts play it.
 class UIFmodEmitter : public engine::Component {
 public:
-    enum TriggerType { none, enable, disable, beginDrag, drag, endDrag, down, up, click };
+    enum TriggerType : int { none, enable, disable, beginDrag, drag, endDrag, down, up, click };
     TriggerType trigger = click;
     std::string Event = "event:/UI/ui_button_confirm";
 };

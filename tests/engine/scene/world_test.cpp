@@ -143,6 +143,40 @@ TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     EXPECT_NE(world.Find("new"), nullptr);   // a missing scene leaves the old one
 }
 
+TEST_F(WorldTest, SurvivorsStaySoWithoutAParent) {
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"name": "One"})";
+    world.AddSceneSource(scenes);
+    SceneObject* kept = world.NewObject("kept");
+    kept->KeepAcrossScenes();
+    kept->Place().SetParent(nullptr);   // as scripts do to be sure
+    world.LoadScene("one");
+    world.Frame(0.01);
+    EXPECT_EQ(world.Find("kept"), kept);
+}
+
+class Reloads : public Component {
+public:
+    void WhenDestroyed() override {
+        heard.push_back("destroyed");
+        GetWorld().LoadScene("two")->StepByHand();
+    }
+};
+DESCRIBE(Reloads) { type.Base<Component>(); }
+TEST_F(WorldTest, AScenesEndMayLoadAnother) {
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Reloads"}]}]})";
+    scenes->texts["two"] = R"({"name": "Two", "objects": [{"name": "new"}]})";
+    world.AddSceneSource(scenes);
+    world.LoadScene("one");
+    world.Frame(0.01);
+    DestroyNow(world.Find("old"));
+    EXPECT_THAT(Heard(), ElementsAre("destroyed"));
+    world.Frame(0.01);
+    EXPECT_NE(world.Find("new"), nullptr);
+    EXPECT_EQ(world.Find("old"), nullptr);
+}
+
 TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     std::string log;
     int id = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });

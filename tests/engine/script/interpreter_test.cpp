@@ -177,6 +177,34 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     EXPECT_FALSE(kept);
 }
 
+TEST_F(Gate, EventsMayChangeWhileTheyAreCalled) {
+    Creature creature;
+    Let("c", &creature);
+    Run(R"(heard = ''
+        local function say(t) return function() heard = heard .. t end end
+        local second, third = say '2', say '3'
+        c.onCall:Add(function() heard = heard .. '1' c.onCall:Remove(third) c.onCall:Add(say '4') end)
+        c.onCall:Add(second)
+        c.onCall:Add(third))");
+    creature.onCall("");
+    EXPECT_EQ(Run("return heard .. c.onCall:Count()").Text(), "123");   // 3 left, and 4 waits for the next call
+    creature.onCall("");
+    EXPECT_EQ(Run("return heard").Text(), "12124");
+    Run("heard = '' c.onCall:RemoveAll() c.onCall:Add(function() heard = heard .. 'a' c.onCall:RemoveAll() c.onCall:Call('') end)");
+    creature.onCall("");
+    EXPECT_EQ(Run("return heard .. c.onCall:Count()").Text(), "a0");
+}
+
+TEST_F(Gate, ByteCodeIsRefusedEverywhere) {
+    for (const char* script : {"local f = assert(load(string.dump(function() end)))", "assert(loadstring(string.dump(function() end), 'x', 'b'))",
+                               "local given assert(load(function() if not given then given = true return string.dump(function() end) end end))"})
+        EXPECT_THAT(Error(script), HasSubstr("attempt to load chunk with wrong mode")) << script;
+    EXPECT_EQ(Run("local f = load('return x', 'name', 't', {x = 7}) return f()").Number(), 7);
+    EXPECT_EQ(Run("return loadstring('return 8')()").Number(), 8);
+    lua.allowByteCode = true;
+    EXPECT_EQ(Run("return load(string.dump(function() return 9 end))()").Number(), 9);
+}
+
 TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
     Run("letter = engine.Letter('hi', {tab = 2}); letter.text = letter.text .. '!'");
     EXPECT_EQ(Letter::alive, 1);
