@@ -34,6 +34,21 @@ for i = 1, 20 do
     check(state() == before, ("%d. %s, type %d: %s"):format(i, name, how, state()))
 end
 
+-- Two at once cover one another, and the login comes back in the end; so it does when a panel can't be opened.
+game("ui.open('server_list') ui.open('settings')")
+wait("zq.panels.server_list.view and zq.panels.settings.view", 10)
+seconds(0.3)
+check(state():find("login(hidden) server_list(hidden) settings;", 1, true), state())
+key("escape")
+frames(3)
+check(state():find("login(hidden) server_list;", 1, true), state())
+key("escape")
+frames(3)
+check(state() == before, state())
+game("ui.open('nowhere')")
+seconds(0.5)
+check(state() == before, state())
+
 -- All open at once, then everything goes; the login can be opened again.
 for _, name in ipairs(names) do game("ui.open(..., ui.STAY)", name) end
 wait("#ZQ.AppFacade.uiManager.normalPanelList == 5", 10)
@@ -56,5 +71,7 @@ tap("Settings")
 frames(3)
 check(state():find("Main: ;", 1, true), state())
 for _, level in ipairs { "exception", "error" } do
-    for _, line in ipairs(log(level)) do check(line.text:find("GameLog.enabled", 1, true), line.text) end
+    for _, line in ipairs(log(level)) do
+        check(line.text:find("GameLog.enabled", 1, true) or line.text:find("nowhere.prefab", 1, true), line.text)
+    end
 end

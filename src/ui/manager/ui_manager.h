@@ -279,6 +279,8 @@ private:
     static bool Take(Views& list, View* view);
     static void ForgetName(Names& names, const Views& list, const std::string& name);
     void MakeRoom(View* reopened, int openType);
+    /// Shows the panel again that made room for one that doesn't come.
+    void DidNotOpen(int openType);
     void CloseAll(Views& list);
     bool TimesOpening() const;
     engine::Routine WriteScreenShoot(std::string name, std::string reason);
