@@ -60,6 +60,15 @@ wait("zq.panels.login.view", 10)
 frames(5)
 check(state() == before, state())
 
+-- A panel destroyed in its own event gives back what it covered.
+game("ui.open('settings')")
+wait("zq.panels.settings.view", 10)
+seconds(0.3)
+game("ui.onClick(zq.panels.settings.view, 'Window/Close', function() engine.SceneObject.DestroyNow(zq.panels.settings.view.object) end)")
+tap("UICanvas/Main/settings/Window/Close")
+frames(3)
+check(state() == before, state())
+
 -- A question takes the back key; a destroyed panel in its own click harms nobody.
 key("escape")
 wait("#ZQ.AppFacade.uiManager.fixedPanelList == 2", 10)

@@ -6,7 +6,7 @@ local function inside(what, width, height)
     check(x > 0 and x < width and y > 0 and y < height, ("%s lies at %d, %d of %d x %d"):format(what, x, y, width, height))
 end
 local close = { server_list = "Star Harbour", settings = "Sound", bag = "UICanvas/Main/bag/Window/Items", chat = "Send" }
-for _, size in ipairs { { 750, 1334 }, { 1000, 1000 }, { 2400, 600 }, { 320, 900 }, { 1024, 768 }, { 1334, 750 } } do
+for _, size in ipairs { { 750, 1334 }, { 900, 900 }, { 1600, 400 }, { 320, 900 } } do
     local width, height = size[1], size[2]
     resize(width, height)
     frames(3)

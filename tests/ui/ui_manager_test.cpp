@@ -87,6 +87,13 @@ TEST_F(UIManagerTest, OneQueuedPanelAFrame) {
     ui->CloseUIPanel(View("E"), false), ui->CloseUIPanel(View("D"), false);
     ui->ShowLastUIPanel();
     EXPECT_EQ(ui->GetNormalListLast(), View("C"));
+    // A panel that is destroyed instead of closed gives back what it hid.
+    Open("F", 3, 1);
+    EXPECT_EQ(List(), "B(C)F");
+    DestroyNow(&View("F")->Owner());
+    game.Frames(1);
+    EXPECT_EQ(ui->GetNormalListLast(), View("C"));
+    EXPECT_EQ(List(), "BC");
     // A panel that its own script destroyed is forgotten, and the back key goes on to the next.
     DestroyNow(&View("C")->Owner());
     Told(), Escape();

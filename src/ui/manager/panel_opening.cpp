@@ -324,6 +324,16 @@ std::string UIManager::GetUIPanelAssetBundleName(View* view) const {
     return view ? GetUIPanelAssetBundleName(view->Owner().name) : std::string();
 }
 
+void UIManager::ShowUncovered() {
+    for (;;) {
+        auto gone = std::ranges::find_if(normalPanel2HidePanel, [](auto& relation) { return !relation.first; });
+        if (gone == normalPanel2HidePanel.end()) return;
+        Ref<View> hidden = gone->second;
+        hidePanel2normalPanel.erase(hidden);
+        normalPanel2HidePanel.erase(gone);
+        if (hidden) hidden->Show();
+    }
+}
 void UIManager::TellBackKey() {
     if (!engine::Input::Current().KeyDown("escape")) return;
     View* top = Top(fixedPanelList);

@@ -275,6 +275,8 @@ private:
     template <class F> Object* MakeAside(F&& make);
     void OpenQueued();
     void TellBackKey();
+    /// Panels whose hider was destroyed without being closed.
+    void ShowUncovered();
     static View* Top(Views& list);
     static bool Take(Views& list, View* view);
     static void ForgetName(Names& names, const Views& list, const std::string& name);
