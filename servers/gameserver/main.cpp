@@ -22,8 +22,8 @@
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, int lostPercent, GameKeys keys)
-        : keys(std::move(keys)), transport(port, everywhere, lostPercent, *this),
+    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, GameKeys keys)
+        : patience(patience), keys(std::move(keys)), transport(port, everywhere, lostPercent, *this),
           game([this](World::Player player, world::Code code, const google::protobuf::Message& message) { Send(player, code, message); }) {}
 
     uint16_t Port() const { return transport.Port(); }
@@ -38,13 +38,14 @@ public:
             last = now;
             game.Step(passed.count());
             for (auto& [client, session] : sessions)
-                if ((session.silent += passed.count()) > longestSilence) transport.Drop(client, true);
+                if ((session.silent += passed.count()) > patience) transport.Drop(client, true);
         }
     }
 
 private:
-    // Seconds without a heartbeat: then a player is cut off, and gives up the name to who comes in again.
-    static constexpr double longestSilence = 30, longestAway = 6;
+    // Seconds without a word: then a player is cut off, or gives up the name to who comes in again.
+    const double patience;
+    static constexpr double longestAway = 6;
 
     struct Session {
         std::string aes;   // none until the client has said hello
@@ -129,16 +130,16 @@ private:
 
 int main(int count, char** arguments) {
     std::map<std::string, std::string> options{{"--port", "0"},        {"--port-file", ""},  {"--keys", ""},
-                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}};
+                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}, {"--patience", "30"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
-            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N]\n";
+            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N] [--patience SECONDS]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
     }
-    int32_t port = 0, lostPercent = 0;
+    int32_t port = 0, lostPercent = 0, patience = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
         std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
         return 2;
@@ -147,10 +148,14 @@ int main(int count, char** arguments) {
         std::cerr << "gameserver: \"" << options["--lose"] << "\" is no number from 0 to 99\n";
         return 2;
     }
+    if (!engine::Parse(options["--patience"], patience) || patience <= 0) {
+        std::cerr << "gameserver: \"" << options["--patience"] << "\" is no number of seconds\n";
+        return 2;
+    }
     try {
         const GameKeys keys = GameKeys::Load(options["--keys"]);
         if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, keys);
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, keys);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
         server.Run();

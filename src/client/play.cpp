@@ -93,6 +93,12 @@ void Play::Prepare() {
         }
         return engine::Rest{{list}};
     });
+    Let(lua_, globals, "resize", [](Arguments a) {
+        auto width = int(At(a, 0).Int()), height = int(At(a, 1).Int());
+        if (width < 1 || height < 1) throw engine::ScriptError("resize wants a width and a height in pixels");
+        engine::Graphics::Current().SetSize(width, height);
+        return engine::Rest();
+    });
     Let(lua_, globals, "picture", [](Arguments a) {
         auto& graphics = engine::Graphics::Current();
         engine::image::Picture picture{graphics.Width(), graphics.Height(), graphics.ReadScreen()};

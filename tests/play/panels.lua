@@ -34,6 +34,21 @@ for i = 1, 20 do
     check(state() == before, ("%d. %s, type %d: %s"):format(i, name, how, state()))
 end
 
+-- Two at once cover one another, and the login comes back in the end; so it does when a panel can't be opened.
+game("ui.open('server_list') ui.open('settings')")
+wait("zq.panels.server_list.view and zq.panels.settings.view", 10)
+seconds(0.3)
+check(state():find("login(hidden) server_list(hidden) settings;", 1, true), state())
+key("escape")
+frames(3)
+check(state():find("login(hidden) server_list;", 1, true), state())
+key("escape")
+frames(3)
+check(state() == before, state())
+game("ui.open('nowhere')")
+seconds(0.5)
+check(state() == before, state())
+
 -- All open at once, then everything goes; the login can be opened again.
 for _, name in ipairs(names) do game("ui.open(..., ui.STAY)", name) end
 wait("#ZQ.AppFacade.uiManager.normalPanelList == 5", 10)
@@ -43,6 +58,15 @@ check(state():find("0 normal, 0 fixed", 1, true), state())
 game("zq.send('CHANGE_SCENE', 'login')")
 wait("zq.panels.login.view", 10)
 frames(5)
+check(state() == before, state())
+
+-- A panel destroyed in its own event gives back what it covered.
+game("ui.open('settings')")
+wait("zq.panels.settings.view", 10)
+seconds(0.3)
+game("ui.onClick(zq.panels.settings.view, 'Window/Close', function() engine.SceneObject.DestroyNow(zq.panels.settings.view.object) end)")
+tap("UICanvas/Main/settings/Window/Close")
+frames(3)
 check(state() == before, state())
 
 -- A question takes the back key; a destroyed panel in its own click harms nobody.
@@ -56,5 +80,7 @@ tap("Settings")
 frames(3)
 check(state():find("Main: ;", 1, true), state())
 for _, level in ipairs { "exception", "error" } do
-    for _, line in ipairs(log(level)) do check(line.text:find("GameLog.enabled", 1, true), line.text) end
+    for _, line in ipairs(log(level)) do
+        check(line.text:find("GameLog.enabled", 1, true) or line.text:find("nowhere.prefab", 1, true), line.text)
+    end
 end

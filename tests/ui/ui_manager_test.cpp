@@ -71,6 +71,29 @@ TEST_F(UIManagerTest, OneQueuedPanelAFrame) {
     Settle();
     EXPECT_EQ(ui->soucreObjDict().size(), 2u);
     EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("gui/prefabs/missing.prefab")));
+    // Who made room for it comes back; the way is sought at once or later.
+    for (int loadType : {1, 2}) {
+        for (const char* layer : {"Common", "Nowhere"}) {
+            ui->OpenUIPanel(*layer == 'C' ? "Missing" : "D", 3, loadType, layer);
+            EXPECT_EQ(List(), loadType == 1 ? "BC" : "B(C)");
+            Settle();
+            EXPECT_EQ(List(), "BC") << layer << loadType;
+        }
+    }
+    // Two at once: the later one hides the earlier, which wasn't there yet.
+    Open("D", 3, 2), Open("E", 3, 2);
+    Settle();
+    EXPECT_EQ(List(), "B(C)(D)E");
+    ui->CloseUIPanel(View("E"), false), ui->CloseUIPanel(View("D"), false);
+    ui->ShowLastUIPanel();
+    EXPECT_EQ(ui->GetNormalListLast(), View("C"));
+    // A panel that is destroyed instead of closed gives back what it hid.
+    Open("F", 3, 1);
+    EXPECT_EQ(List(), "B(C)F");
+    DestroyNow(&View("F")->Owner());
+    game.Frames(1);
+    EXPECT_EQ(ui->GetNormalListLast(), View("C"));
+    EXPECT_EQ(List(), "BC");
     // A panel that its own script destroyed is forgotten, and the back key goes on to the next.
     DestroyNow(&View("C")->Owner());
     Told(), Escape();

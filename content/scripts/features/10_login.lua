@@ -102,9 +102,9 @@ zq.panels.server_list = {
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
         for _, server in ipairs(servers) do
             local row = ui.add(view, "server_list/row", "Window/List")
-            row:Find("Name"):GetComponent(engine.Text).text = server.name
-            row:Find("About"):GetComponent(engine.Text).text = server.about
-            row:Find("State"):GetComponent(engine.Image).color = server.closed and closed or open
+            ui.part(row, "Name", engine.Text).text = server.name
+            ui.part(row, "About", engine.Text).text = server.about
+            ui.part(row, "State", engine.Image).color = server.closed and closed or open
             local button = row:GetComponent(UIButton)
             button:SetState(not server.closed)
             button.actionClick = function()

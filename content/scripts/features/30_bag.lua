@@ -23,8 +23,9 @@ end
 function bag:onShape(tall, width, height)
     local window, list = ui.part(self.view, "Window").rectangle, ui.part(self.view, "Window/Items").rectangle
     if tall then
-        window.sizeDelta = { x = 680, y = 1000 }
-        ui.place(list, 40, -72, 600, 528)
+        local high = math.min(1000, height - 100)
+        window.sizeDelta = { x = 680, y = high }
+        ui.place(list, 40, -72, 600, high - 472)
         ui.place(ui.part(self.view, "Window/Detail").rectangle, -40, 32, 600, 344)
     else
         window.sizeDelta = { x = 1040, y = 640 }

@@ -12,8 +12,8 @@ local speakers = {}   -- by the key of their link
 local function lineOf(id, name, text)
     local key = "player_" .. tostring(id)
     speakers[key] = name
-    local function plain(words) return (words:gsub("<", "＜")) end
-    text = plain(text):gsub("＜#([%a_]+)>", "<#%1>")
+    local function plain(words) return (words:gsub("<", "<\226\128\139")) end   -- a space of no width: no tag begins so
+    text = plain(text):gsub("<\226\128\139#([%a_]+)>", "<#%1>")
     return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
 

@@ -32,11 +32,12 @@ manager().bundlePath = ""   -- atlases are named by their whole path
 function ui.open(name, how, layer) manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main") end
 function ui.close(view) manager():CloseUIPanel(view, false) end
 
---- The object at a path below the panel, or its component of a class.
+--- The object at a path below a panel or below an item of it, or its component of a class.
 function ui.part(view, path, class)
-    local object = view.object:Find(path) or error(("the panel %s has no part %q"):format(view.object.name, path), 2)
+    local root = view.transform.object
+    local object = root:Find(path) or error(("%s has no part %q"):format(root.name, path), 2)
     if not class then return object end
-    return object:GetComponent(class) or error(("%s in the panel %s is no %s"):format(path, view.object.name, tostring(class)), 2)
+    return object:GetComponent(class) or error(("%s in %s is no %s"):format(path, root.name, tostring(class)), 2)
 end
 
 function ui.onClick(view, path, f) ui.part(view, path, UIButton).actionClick = f end
@@ -44,7 +45,8 @@ function ui.onClick(view, path, f) ui.part(view, path, UIButton).actionClick = f
 --- A picture of an atlas, which is a folder of the content: ui.show(view, "Icon", "icons/items", "bread")
 function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, path, engine.Image), atlas, sprite, 60) end
 
---- A copy of an item template of this panel, below one of its parts.
+--- A copy of an item template of this panel, below one of its parts:
+---     local row = ui.add(view, "quests/row", "Window/List")  ui.part(row, "Name", engine.Text).text = "Find the cat"
 function ui.add(view, template, path)
     local original = manager():LoadUIItem(view, template)
     return original and engine.SceneObject.Instantiate(original, ui.part(view, path))

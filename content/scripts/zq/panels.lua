@@ -39,7 +39,9 @@ zq.UIAdapter = {
         local panel = zq.panels[view.object.name]
         if panel and panel.view == view then panel.view = nil end
         local ui = ZQ.AppFacade.uiManager
-        if ui then ui:DestroyUIView(view) end
+        if not ui then return end
+        ui:DestroyUIView(view)
+        if not force then ui:ShowLastUIPanel() end   -- one that several panels covered
     end,
     onEscape = function(view)
         local panel = zq.panels[view.object.name]

@@ -159,6 +159,20 @@ ASSET_READER("sprite", Sprite) {
 }
 ASSET_STAND_IN("sprite", Sprite) { return Sprite::Whole(MakeMissingPicture()); }
 
+namespace {
+struct MissingPictures {   // as long-lived as their world
+    explicit MissingPictures(World&) : texture(MakeMissingPicture()), sprite(Sprite::Whole(texture.Get())) {}
+    ~MissingPictures() { DestroyNow(sprite.Get()), DestroyNow(texture.Get()); }
+    Ref<Texture> texture;
+    Ref<Sprite> sprite;
+};
+}  // namespace
+Object* StandInFor(World& world, const Type& wanted) {
+    if (&wanted == &TypeFor<Sprite>()) return world.Get<MissingPictures>().sprite.Get();
+    if (&wanted == &TypeFor<Texture>()) return world.Get<MissingPictures>().texture.Get();
+    return nullptr;
+}
+
 // --- meshes, materials, shaders -------------------------------------------------------------------------------------
 
 ASSET_PREPARER("mesh", MeshData) {

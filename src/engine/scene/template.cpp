@@ -8,6 +8,8 @@
 #include "engine/scene/layers.h"
 
 namespace engine {
+/// A picture that nobody overlooks, for one that isn't there; none for other kinds. Defined beside the kinds of asset.
+Object* StandInFor(World& world, const Type& wanted);
 
 /// Makes trees from files and copies; friend of the objects, which run no calls until the whole tree stands.
 class TreeBuilder {
@@ -91,7 +93,9 @@ public:
             if (wanted.IsA(TypeFor<SceneObject>())) return root;
             return root ? root->GetComponent(wanted) : nullptr;
         }
-        return nullptr;
+        Object* standIn = !inTree && world_.findAsset ? StandInFor(world_, wanted) : nullptr;
+        if (standIn) Complain(written.line, Print("there is no {} \"{}\"; a stand-in takes its place", wanted.name, text));
+        return standIn;
     }
     void Complain(int line, const std::string& text) override { Warn("{}:{}: {}", path_, line, text); }
 
@@ -120,6 +124,8 @@ private:
 void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
     if (json["stretch"].Bool()) rect.Stretch();
     for (auto& [key, value] : json.Members()) {
+        if (key != "depth" && key != "stretch" && value.size() != 2)
+            Complain(value.line, Print("a rectangle's {} is written as [x, y]", key));
         if (key == "anchorMin") rect.SetAnchorMin(ReadVector2(value, rect.AnchorMin()));
         else if (key == "anchorMax") rect.SetAnchorMax(ReadVector2(value, rect.AnchorMax()));
         else if (key == "anchor") rect.SetAnchorMin(ReadVector2(value, vec2(0.5f))), rect.SetAnchorMax(rect.AnchorMin());

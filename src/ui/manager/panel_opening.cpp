@@ -93,10 +93,20 @@ void UIManager::OpenNormalPanel(const std::string& name, int openType, int loadT
         AddNormalPanel(reopened.Get(), openType);
         return reopened->OnShow();
     }
-    ActionAfterOpenPanel enter = [me = Ref<UIManager>(this)](View* view, int openType, const std::string& layer) {
-        if (me) me->OpenNormalPanel_AfterOpen(view, openType, layer);
+    ActionAfterOpenPanel enter = [me = Ref<UIManager>(this), last = Ref<View>(Top(normalPanelList))](View* opened, int openType,
+                                                                                                     const std::string& layer) {
+        Ref<View> view = opened;
+        if (!me) return;
+        // Another one came while this one was loading.
+        View* top = Top(me->normalPanelList);
+        if (openType == GameConst::UI_OPEN_HIDE && top && top != last.Get() && me->GetUIVisible(top)) top->HideUI(false);
+        if (me) me->OpenNormalPanel_AfterOpen(view.Get(), openType, layer);
     };
     OpenPanel(name, enter, openType, loadType, layer);
+}
+void UIManager::DidNotOpen(int openType) {
+    View* top = Top(normalPanelList);
+    if (openType == GameConst::UI_OPEN_HIDE && top && !GetUIVisible(top) && !hidePanel2normalPanel.contains(top)) top->Show();
 }
 
 /// What the open type asks of the last panel.
@@ -123,7 +133,7 @@ void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, 
         return;
     }
     Ref<SceneObject> object = Instantiate(GetUIPanelAssetBundleName(name), false, true);
-    if (!object) return;
+    if (!object) return DidNotOpen(openType);
     InstantiatePanel(object.Get(), name, action, openType, layer);
     if (!object || !std::ranges::count(needNoCloseList, name)) return;
     Ref<engine::RectTransform> before = std::exchange(openedPanelDic[name], object->Rectangle());
@@ -162,6 +172,7 @@ engine::Routine UIManager::OpenPanelIns(std::string name, ActionAfterOpenPanel a
     if (!original) {
         GameLog::LogError(TAG, engine::Print("the panel {} can't be opened: {}", path, request->error()));
         request->Dispose();
+        DidNotOpen(openType);
         co_return;
     }
     if (!templates_.contains(path)) templates_[path] = {Framework::ResourceManager::LoadAsset(path, &engine::TypeFor<SceneObject>())};
@@ -224,7 +235,8 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
     engine::RectTransform* parent = GetLayerParent(layer);
     if (!parent) {
         GameLog::LogError(TAG, engine::Print("the panel {} can't be opened: UIConst.UI_LAYERS has no layer \"{}\"", name, layer));
-        return Destroy(object);
+        Destroy(object);
+        return DidNotOpen(openType);
     }
     {
         std::optional<Framework::ProfilerEx::Scope> sample;
@@ -312,6 +324,16 @@ std::string UIManager::GetUIPanelAssetBundleName(View* view) const {
     return view ? GetUIPanelAssetBundleName(view->Owner().name) : std::string();
 }
 
+void UIManager::ShowUncovered() {
+    for (;;) {
+        auto gone = std::ranges::find_if(normalPanel2HidePanel, [](auto& relation) { return !relation.first; });
+        if (gone == normalPanel2HidePanel.end()) return;
+        Ref<View> hidden = gone->second;
+        hidePanel2normalPanel.erase(hidden);
+        normalPanel2HidePanel.erase(gone);
+        if (hidden) hidden->Show();
+    }
+}
 void UIManager::TellBackKey() {
     if (!engine::Input::Current().KeyDown("escape")) return;
     View* top = Top(fixedPanelList);

@@ -221,6 +221,7 @@ void UIManager::EachFrame(float) {
         UpdateWorldUIScale();
         CalculateWorldToUIMatrix();
     }
+    ShowUncovered();
     OpenQueued();
     TellBackKey();
 }

@@ -275,10 +275,14 @@ private:
     template <class F> Object* MakeAside(F&& make);
     void OpenQueued();
     void TellBackKey();
+    /// Panels whose hider was destroyed without being closed.
+    void ShowUncovered();
     static View* Top(Views& list);
     static bool Take(Views& list, View* view);
     static void ForgetName(Names& names, const Views& list, const std::string& name);
     void MakeRoom(View* reopened, int openType);
+    /// Shows the panel again that made room for one that doesn't come.
+    void DidNotOpen(int openType);
     void CloseAll(Views& list);
     bool TimesOpening() const;
     engine::Routine WriteScreenShoot(std::string name, std::string reason);

@@ -13,6 +13,7 @@
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/template.h"
+#include "engine/ui/image.h"
 
 namespace engine {
 
@@ -32,6 +33,26 @@ TEST(DamagedContent, CirclesOfTemplatesAreCutWithAWarning) {
     ASSERT_EQ(tree->Root()->Children().size(), 1u);
     EXPECT_EQ(tree->Root()->Children()[0]->name, "B");
     EXPECT_NE(warned.find("a/a.prefab refers to itself"), warned.npos) << warned;
+}
+
+TEST(DamagedContent, MissingPicturesAreSeen) {
+    TestFolder folder;
+    folder.Write("content/a/a.prefab", R"({"name": "A", "rect": {"size": [5]}, "components": [
+        {"type": "engine.Image", "sprite": "a/bag.png"},
+        {"type": "engine.RawImage", "texture": ""}]})");
+    BuildPackage(folder / "content", folder / "package");
+    World world;
+    std::string warned;
+    int listener = AddLogListener([&](const LogLine& line) { warned += line.text + "\n"; });
+    auto* tree = Bundle::Open(folder / "package/bundles/a.bundle")->Load<Template>("a");
+    RemoveLogListener(listener);
+    ASSERT_TRUE(tree);
+    EXPECT_EQ(warned, "a/a.prefab:1: a rectangle's size is written as [x, y]\n"
+                      "a/a.prefab:2: there is no engine.Sprite \"a/bag.png\"; a stand-in takes its place\n");
+    Sprite* sprite = tree->Root()->GetComponent<Image>()->GetSprite();
+    ASSERT_TRUE(sprite);
+    EXPECT_EQ(sprite->texture->GetPixel(0, 0), (Color{1, 0, 1, 1}));
+    EXPECT_FALSE(tree->Root()->GetComponent<RawImage>()->GetTexture());
 }
 
 /// Bundles that are whole, but whose assets lie: each kind is damaged, loaded, and put on screen. The game goes on.
