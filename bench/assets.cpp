@@ -127,8 +127,10 @@ static void Level() {
         ++frames;
         std::this_thread::sleep_for(std::chrono::duration<double>(std::max(0.0, 1.0 / 60 - last)));
     }
-    std::printf("level of 4,000 objects, 100 templates and 60 pictures: %.2f s, %d frames; longest frame %.1f ms (its objects appear), before %.1f ms\n",
-                Since(start), frames, longest * 1e3, longestReading * 1e3);
+    int objects = 0;
+    for (SceneObject* root : world.ActiveScene().Roots()) root->Walk([&](SceneObject&) { return ++objects, false; });
+    std::printf("level of %d objects, 100 templates and 60 pictures: %.2f s, %d frames; longest frame %.1f ms (its objects appear), before %.1f ms\n",
+                objects, Since(start), frames, longest * 1e3, longestReading * 1e3);
     if (load->isError()) std::printf("%s\n", load->error().c_str());
     Delete(folder);
 }

@@ -41,7 +41,7 @@ FIGURES = (
     ("Reader of the stars", "people/1_102", (-3.6, 0, -8.2), 75, "idle", 0.4),
     ("Listener", "people/1_101", (-2.3, 0, -7.8), 255, "idle", 1.1),
     ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),
-    ("Runner", "people/1_101", (5.4, 0, 3.2), 300, "run", 0.2),
+    ("Runner", "people/1_101", (8.4, 0, 1.8), 320, "run", 0.2),
     ("Wolf", "creatures/wolf", (2.6, 0, -8.6), 190, "idle", 0.7),
     ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
     ("Slime", "creatures/slime", (-1.2, 0, -9.3), 165, "idle", 0.4),

@@ -8,6 +8,8 @@ import math
 import os
 import random
 
+from town import lawn
+
 
 def placements():
     result, rng = [], random.Random(77)
@@ -94,7 +96,9 @@ def placements():
         if abs(degrees - 180) < 14:
             continue
         name = rng.choice(("tree_pine", "tree_pine", "tree_round", "tree_autumn"))
-        around(name, degrees, distance, rng.uniform(0, 360), rng.uniform(1.1, 1.9), y=0.2)
+        a = math.radians(degrees)   # the model of the lawn is mirrored on its way into the client's world
+        y = lawn(-distance * math.sin(a), distance * math.cos(a)) - 0.15
+        around(name, degrees, distance, rng.uniform(0, 360), rng.uniform(1.1, 1.9), y=y)
     for degrees, distance, name in (
         (66, 15.6, "bush"),
         (-66, 15.4, "bush"),

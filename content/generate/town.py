@@ -1043,6 +1043,15 @@ def gate():
     return model, m
 
 
+def lawn(x, z):
+    """How high the grass around the square lies there."""
+    r, a = math.hypot(x, z), math.atan2(z, x)
+    if r < 22.5:
+        return 0.0
+    swell = 1.6 * math.sin(3 * a + 1) + 1.2 * math.sin(5 * a + r * 0.08) + 1.0
+    return 0.05 + (r - 22) * 0.012 + smooth((r - 24) / 40) * swell
+
+
 def ground():
     """The paved square, 44 m across, with a ring of warm slabs around its middle, and grass that rises to the hills."""
     model, rng = Model("ground"), random.Random(16)
@@ -1095,14 +1104,8 @@ def ground():
         for r in rings:
             for i in range(n):
                 a = 2 * math.pi * i / n
-                h = (
-                    0.0
-                    if r < 22.5
-                    else 0.05
-                    + (r - 22) * 0.012
-                    + smooth((r - 24) / 40) * (1.6 * math.sin(3 * a + 1) + 1.2 * math.sin(5 * a + r * 0.08) + 1.0)
-                )
-                points.append((r * math.cos(a), h, r * math.sin(a)))
+                x, z = r * math.cos(a), r * math.sin(a)
+                points.append((x, lawn(x, z), z))
         for k in range(len(rings) - 1):
             for i in range(n):
                 j = (i + 1) % n

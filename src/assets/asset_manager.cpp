@@ -183,7 +183,13 @@ DESCRIBE(AssetTask) {
     type.State<&AssetTask::cacheTime>("cacheTime");
     type.Property<&AssetTask::asset>("asset");
 }
+static std::vector<Ptr<AssetTask>> ListAssetTasks() {
+    std::vector<Ptr<AssetTask>> list;
+    for (auto& [key, task] : AssetMananger::Taskes()) list.push_back(task);
+    return list;
+}
 DESCRIBE(AssetMananger) {
+    type.StaticProperty<&ListAssetTasks>("taskes");
     type.Static<&AssetMananger::shortCacheTime>("shortCacheTime");
     type.Static<&AssetMananger::longCacheTime>("longCacheTime");
     type.Static<&AssetMananger::updateCacheInterval>("updateCacheInterval");

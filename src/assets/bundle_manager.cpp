@@ -223,7 +223,11 @@ bool WhiteList::Holds(const std::string& path) const {
     return std::ranges::any_of(texts_, [&](auto& text) { return path.find(text) != path.npos; });
 }
 
-static std::string FindBundleName(const std::string& path) { return std::string(BundleManager::FindBundle(path)); }
+/// The bundle and the asset's name in it.
+static std::tuple<std::string, std::string> FindBundleName(const std::string& path) {
+    std::string asset, bundle(BundleManager::FindBundle(path, asset));
+    return {bundle, asset};
+}
 DESCRIBE(BundleTask) {
     type.Base<BaseTask>();
     type.Static<&BundleTask::loadFromFileAsync>("loadFromFileAsync");
@@ -231,6 +235,7 @@ DESCRIBE(BundleTask) {
 }
 DESCRIBE(BundleManager) {
     type.Static<&BundleManager::updateCacheInterval>("updateCacheInterval");
+    type.StaticProperty<&BundleManager::Taskes>("taskes");
     type.Static<&BundleManager::LoadManifest>("LoadManifest");
     type.Static<&BundleManager::UnloadManifests>("UnloadManifests");
     type.Static<&BundleManager::LoadFromFile>("LoadFromFile");

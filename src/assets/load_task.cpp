@@ -160,6 +160,12 @@ DESCRIBE(BaseTask) {
     type.Property<&BaseTask::isError>("isError");
     type.Property<&BaseTask::isLoading>("isLoading");
     type.Property<&BaseTask::error>("error");
+    type.State<&BaseTask::res>("res").readOnly = true;
+    type.Method<&BaseTask::Retain>("Retain");
+    type.Method<&BaseTask::Release>("Release");
+    type.Method<&BaseTask::WaitForLoad>("WaitForLoad");
+    type.Method<&BaseTask::StopLoad>("StopLoad");
+    type.Method<&BaseTask::ForceClear>("ForceClear");
 }
 DESCRIBE(BaseRequest) {
     type.Base<engine::Steppable>();

@@ -259,6 +259,11 @@ static Ptr<BaseRequest> InstantiateAsyncPlaced(const std::string& path, engine::
 static Ptr<SceneObjectPool> CreatePoolFor(const std::string& name, bool root, SceneObjectPool::DisableMode mode, std::optional<float> cache) {
     return ResourceManager::CreatePool(name, root, mode, cache.value_or(-1));
 }
+static std::map<std::string, Ptr<SceneObjectPool>> PoolsByName() {
+    std::map<std::string, Ptr<SceneObjectPool>> all;
+    for (auto& named : ResourceManager::pools()) all.emplace(named.name, named.pool);
+    return all;
+}
 DESCRIBE(LoadSceneMode) {
     type.Value("Single", LoadSceneMode::Single);
     type.Value("Additive", LoadSceneMode::Additive);
@@ -272,6 +277,7 @@ DESCRIBE(ResourceManager) {
     type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>("defaultAssetCacheTime");
     type.StaticProperty<&ResourceManager::isAssetLoading>("isAssetLoading");
     type.StaticProperty<&ResourceManager::defaultPool>("defaultPool");
+    type.StaticProperty<&PoolsByName>("pools");
     type.StaticProperty<&ResourceManager::editorMode>("editorMode");
     type.StaticProperty<&ResourceManager::loadBundleInEditor>("loadBundleInEditor");
     type.Static<&ResourceManager::hostComponent>("hostComponent");

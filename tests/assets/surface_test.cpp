@@ -12,10 +12,10 @@ TEST(AssetScripts, EverythingIsReachableByItsName) {
                     {"Framework.BaseRequest", {"path", "progress", "isLoading", "isDone", "isError", "error", "disposed", "res", "asset", "sceneObject", "AddAction", "Start", "WaitForLoad", "Dispose"}},
                     {"Framework.DisposeOnDestroy", {"Add"}},
                     {"Framework.BundleTask", {"loadFromFileAsync", "bundle", "progress", "isDone"}},
-                    {"Framework.BundleManager", {"FindBundle", "Load", "FindTask", "ClearMemory", "LoadManifest", "ForceClearAllWhiteOutsideBundleTask"}},
+                    {"Framework.BundleManager", {"FindBundle", "Load", "FindTask", "taskes", "ClearMemory", "LoadManifest", "ForceClearAllWhiteOutsideBundleTask"}},
                     {"Framework.AssetMananger", {"shortCacheTime", "longCacheTime", "Load", "FindTask", "ClearMemory", "ForceClearAllWhiteOutsideAssetTask"}},
                     {"Framework.AssetLoader", {"loadCallback", "Load", "LoadAsync", "StopLoad", "Unload"}},
-                    {"Framework.ResourceManager", {"bundleExt", "defaultAssetCacheTime", "maxInstantiatePerFrame", "quitting", "defaultPool", "isAssetLoading", "LoadAsset", "LoadAssetAsync",
+                    {"Framework.ResourceManager", {"bundleExt", "defaultAssetCacheTime", "maxInstantiatePerFrame", "quitting", "defaultPool", "pools", "isAssetLoading", "LoadAsset", "LoadAssetAsync",
                                                    "Instantiate", "InstantiateAsync", "Recycle", "DestroyInstance", "CreatePool", "GetPool", "DestroyPool", "ClearPools", "LoadScene", "LoadSceneAsync"}},
                     {"Framework.SceneObjectPool", {"Instantiate", "InstantiateAsync", "Recycle", "Clear", "root", "cacheTime"}},
                     {"ZQ.Mgr.AsyncRequestManager", {"HoldRequest", "HoldWait", "StartRequest", "StartRequestCompatibility"}},
@@ -45,6 +45,12 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
             local load = ZQ.AppFacade.resManager:LoadAsset("ui/none.png", false, engine.Sprite)
             return load.error
         end
+        function Tasks()   -- as a developer's panel shows them
+            local names = {}
+            for name, pool in pairs(Framework.ResourceManager.pools) do names[#names + 1] = name .. " " .. pool.parkedCount end
+            for _, task in ipairs(Framework.AssetMananger.taskes) do names[#names + 1] = task.path .. " " .. task.refCount end
+            return table.concat(names, ", ")
+        end
     )");
     engine::WriteFile(game.folder.path + "/a b.txt", "12345");
     game.Lua().CallFunction("CountWhenDone", "file://" + game.folder.path + "/a b.txt");
@@ -54,5 +60,6 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
     }
     EXPECT_EQ(game.Lua().lua()->Find("length").Int(), 5);
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Missing"), "file not exist, path:ui/none.png");
+    EXPECT_EQ(game.Lua().CallFunction<std::string>("Tasks"), "DefaultPool 0, ui/none.png 2");
 }
 }  // namespace ZQ

@@ -63,13 +63,14 @@ struct Start : testing::Test {
 
 TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     game.world.LoadScene("splash");
-    ASSERT_TRUE(RunUntil("scripts: change to the scene login")) << engine::Join(all, "\n");
+    ASSERT_TRUE(RunUntil("切换场景")) << engine::Join(all, "\n");
+    EXPECT_TRUE(game.Lua().lua()->Find("zq.loginAsked").Bool());
     std::vector<std::string> steps{"结束等待", "设置打印日志", "START_UP: LuaResManager", "START_UP: LuaManager", "StartAfterSDKInit---",
-                                   "切换场景", "change to the scene login"};
+                                   "切换场景"};
     for (size_t i = 1; i < steps.size(); ++i) EXPECT_LT(Place(steps[i - 1]), Place(steps[i])) << steps[i];
     EXPECT_EQ(game.world.Find("InitLogo"), nullptr);
     EXPECT_EQ(game.world.Scenes().size(), 1u);
-    EXPECT_NE(Const::GameConst::LANGUAGES["BTN_OK"], "");
+    EXPECT_EQ(Const::GameConst::LANGUAGES["BTN_OK"], "OK");
     EXPECT_EQ(std::count(all.begin(), all.end(), "StartAfterSDKInit---"), 1);
     EXPECT_FALSE(game.Facade().SendMessageCommand("START_UP"));   // once in a run
 
@@ -89,7 +90,8 @@ TEST_F(Start, WhatEarlierRunsDownloadedCounts) {
     engine::WriteFile(game.folder.path + "/STAB/downloadResFile.json", R"({"ui/icons.bundle":{"md5":"x","size":1}})");
     engine::WriteFile(game.folder.path + "/Common/tmpDownloadResFile.json", "\"ui/late.bundle\":{\"md5\":\"x\",\"size\":1},\n");
     game.world.LoadScene("Init");
-    ASSERT_TRUE(RunUntil("scripts: change to the scene login")) << engine::Join(all, "\n");
+    ASSERT_TRUE(RunUntil("切换场景")) << engine::Join(all, "\n");
+    EXPECT_TRUE(game.Lua().lua()->Find("zq.loginAsked").Bool());
     auto path = [&](const char* name) { return AppFacade::resManager()->GetBundlePath(name); };
     EXPECT_EQ(path("ui/icons.bundle"), game.folder.path + "/STAB/bundles/ui/icons.bundle");
     EXPECT_EQ(path("ui/late.bundle"), game.folder.path + "/Common/bundles/ui/late.bundle");

@@ -1,7 +1,5 @@
 -- Fifty lamps come over five frames out of a pool, go back, and in the end nothing of them is left.
-wait("zq.loginAsked and zq.panels.login.view", 60)
-seconds(1)
-local idle = loads(true)
+wait("zq.loginAsked", 60)
 
 game [[
     lamps, home = {}, engine.SceneObject.New("Lamps")
@@ -32,7 +30,7 @@ game "template:Dispose() engine.SceneObject.Destroy(home) Framework.ResourceMana
 frames(1)
 check(loads(true).bundles["models/town/lamp.glb.bundle"], "the bundle goes after its last asset")
 seconds(1.1)
-check(loads().assetCount <= idle.assetCount, "an asset stayed")
+check(not loads().assets["models/town/lamp.glb"], "the template stayed")
 seconds(1.1)
 check(not loads().bundles["models/town/lamp.glb.bundle"], "its bundle stayed")
 check(#log("exception") == 0, "a script or a component failed")

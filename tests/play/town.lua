@@ -1,8 +1,9 @@
 -- The square loads as a level from its bundle, beside the game. Loaded again it is made anew; unloaded, it takes all of
 -- its bundles along.
-wait("zq.loginAsked", 60)
-local before, complaints = loads(true), #log("warning") + #log("error")
-local level = "level/town/town.lvl.bundle"
+wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
+frames(2)
+local complaints = #log("warning") + #log("error")
 
 --- Enters, and gives the steps that the progress took.
 local function enter()
@@ -30,11 +31,14 @@ local function alike(a, b)
     end
     return true
 end
-local function counts(list)
+--- What is held of the town and by how many, one bundle a line. The interface comes and goes by itself.
+local function held()
     local lines = {}
-    for name, bundle in pairs(list.bundles) do lines[#lines + 1] = name .. " " .. bundle.count end
+    for name, bundle in pairs(loads(true).bundles) do
+        if name:find("^level/") or name:find("^models/") then lines[#lines + 1] = name .. " " .. bundle.count end
+    end
     table.sort(lines)
-    return table.concat(lines, "\n")
+    return table.concat(lines, "\n"), #lines
 end
 
 local between, steps = 0, enter()
@@ -48,8 +52,8 @@ picture(os.getenv("RUN_DATA") .. "/town.png")
 local sky, roof = first[1], first[2]
 check(sky[3] > sky[1] + 20 and roof[1] > roof[3] + 60, "there is no sky over the roofs")
 seconds(1.1)   -- what only the loading held is let go
-local once = loads(true)
-check(once.bundles[level] and once.open > before.open + 20, "the town holds its bundles")
+local once, bundles = held()
+check(once:find("level/town/town.lvl.bundle", 1, true) and bundles > 20, "the town doesn't hold its bundles:\n" .. once)
 
 -- Again, from within: new objects, and not one hold more than the first time.
 game [[
@@ -61,13 +65,12 @@ check(not game("return pcall(function() return fountain.name end)"), "an old obj
 check(game("return engine.SceneObject.FindActive('old one')") == nil, "it is shown, too")
 check(alike(look(), first), "it looks different")
 seconds(1.1)
-check(counts(loads(true)) == counts(once), "the old level still holds something:\n" .. counts(loads(true)))
+check(held() == once, "the old level still holds something:\n" .. held())
 
 -- Unloaded, nothing of it stays; after that all of it is read anew.
 game "ZQ.AppFacade.resManager:UnloadLevel('town')"
 seconds(3.5)
-check(counts(loads(true)) == counts(before), "left over:\n" .. counts(loads(true)))
-check(loads(true).open == before.open, "a bundle stayed open")
+check(held() == "", "left over:\n" .. held())
 enter()
 check(alike(look(), first), "read anew it looks different")
 check(#log("exception") == 0 and #log("warning") + #log("error") == complaints, "something is wrong with the town")

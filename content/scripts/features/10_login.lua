@@ -73,9 +73,11 @@ zq.server.on("connected", function()
     if not login.view then return end   -- the same player is back after a lost connection
     ui.close(login.view)
     zq.send("CHANGE_SCENE", "town")
-    zq.town.enter(function(progress)   -- joins the load that has begun; the picture stands before it until then
-        if progress == 1 and zq.panels.scenery.view then ui.close(zq.panels.scenery.view) end
-    end)
+end)
+zq.listen("ENTERED", function()   -- until then the picture stands before the world
+    for _, panel in ipairs { login, zq.panels.scenery } do
+        if panel.view then ui.close(panel.view) end
+    end
 end)
 zq.server.on("lost", function(code)
     if not login.view then

@@ -3,6 +3,7 @@
 --     zq.town.enter(function(progress) bar:Show(progress) end)   -- 0 to 1, every frame; 1 once the town is on screen
 --     zq.send("CHANGE_SCENE", "town")                            -- the same, for who needs no progress
 --     zq.town.progress                                           -- the same, for who comes late; nil before the first enter
+--     zq.listen("ENTERED", function(level) end)                  -- what stood before it can go
 --     zq.town.problem                                            -- why it didn't come, or nil
 
 local town = {}
@@ -29,6 +30,8 @@ function town.enter(onProgress)
         if load.isError then
             town.problem = load.error
             engine.error("the town didn't load: " .. load.error)
+        else
+            zq.send("ENTERED", "town")
         end
         town.load, town.listeners = nil, nil
     end)
