@@ -17,6 +17,13 @@ public:
 DESCRIBE(Walker) { type.Base<Component>(); }
 class Plain : public Component {};
 DESCRIBE(Plain) { type.Base<Component>(); }
+/// As large as a usual component.
+class Usual : public Component {
+public:
+    float parts[(160 - sizeof(Component)) / sizeof(float)] = {};
+};
+DESCRIBE(Usual) { type.Base<Component>(); }
+static_assert(sizeof(Usual) == 160);
 
 /// The shortest times of both, taken in turn so that a busy machine disturbs them alike.
 template <class F, class G> static std::pair<double, double> Best(int rounds, F&& ours, G&& plain) {
@@ -42,16 +49,16 @@ static void Frames() {
 
 static void Handles() {
     constexpr int count = 100000;
-    std::vector<std::unique_ptr<Plain>> owned;
-    for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Plain>());
+    std::vector<std::unique_ptr<Usual>> owned;
+    for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Usual>());
     std::shuffle(owned.begin(), owned.end(), std::mt19937(7));
-    std::vector<Plain*> pointers;
-    std::vector<Ref<Plain>> handles;
+    std::vector<Usual*> pointers;
+    std::vector<Ref<Usual>> handles;
     for (auto& object : owned) pointers.push_back(object.get()), handles.push_back(object.get());
-    size_t sum = 0;
-    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (Plain* p = each.Get()) sum += p->name.size(); },
-                                  [&] { for (Plain* p : pointers) sum += p->name.size(); });
-    std::printf("reading a handle: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%zu]\n", handle / count * 1e9, pointer / count * 1e9, handle / pointer, sum);
+    float sum = 0;
+    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (Usual* p = each.Get()) sum += p->parts[0]; },
+                                  [&] { for (Usual* p : pointers) sum += p->parts[0]; });
+    std::printf("reading a handle: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%g]\n", handle / count * 1e9, pointer / count * 1e9, handle / pointer, double(sum));
 }
 
 struct Node {

@@ -26,7 +26,7 @@ public:
 class Message final : public IMessage {
 public:
     explicit Message(std::string_view name) : _name(name) {}
-    Message(std::string_view name, engine::Value&& body) : _name(name), _body(std::move(body)) {}
+    Message(std::string_view name, engine::Value body) : _name(name), _body(std::move(body)) {}
     Message(std::string name, int bodysize, int cmdid, void* pbody)
         : _name(std::move(name)), _pBody(pbody), _size(bodysize), _cmdId(cmdid) {}
     Message(std::string name, engine::Value body, bool callFromLua, void* ptr, int bodysize, int cmdid)

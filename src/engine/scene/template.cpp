@@ -433,7 +433,7 @@ public:
             json_ = Json::Parse(text, path, JsonRules::Written);
             good_ = true;
         } catch (const JsonError& error) {
-            error_ = error.what();
+            error_ = Print("{}: the scene is left out; mend the file, or install the client again", error.what());
         }
     }
     bool Step() override { return false; }
