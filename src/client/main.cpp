@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 
@@ -79,6 +80,7 @@ int main(int count, char** words) {
         std::fprintf(stderr, "%s\n", message.c_str());
         return 2;
     }
+    std::signal(SIGPIPE, SIG_IGN);   // a peer that hangs up is a failed write, not the end
     engine::MarkMainThread();
     Open(options);
     int code = 0;

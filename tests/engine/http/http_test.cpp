@@ -6,6 +6,7 @@
 #include <openssl/ssl.h>
 
 #include <chrono>
+#include <csignal>
 #include <thread>
 
 #include "engine/base/files.h"
@@ -160,6 +161,7 @@ TEST(Http, DownloadsResumeWithoutDamage) {
 
 // A server whose certificate nobody vouches for.
 TEST(Http, RefusesUnknownCertificates) {
+    std::signal(SIGPIPE, SIG_IGN);   // the client hangs up on this server
     EVP_PKEY* key = EVP_RSA_gen(2048);
     X509* certificate = X509_new();
     X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
