@@ -57,6 +57,20 @@ void World::Shutdown() {
 
 // --- the frame ------------------------------------------------------------------------------------------------------
 
+template <int which, void (Component::*call)(float)> void World::EachOf(float seconds) {
+    auto& list = calls_[which];
+    CallScope scope;
+    for (size_t i = 0, count = list.size(); i < count; ++i) {
+        Component* component = list[i];
+        if (!component || !(component->running_ & component->started_)) continue;
+        try {
+            (component->*call)(seconds);
+        } catch (const std::exception& error) {
+            ComponentCalls::Report(*component, error);
+        }
+    }
+}
+
 void World::Frame(double seconds) {
     ++clock.frame;
     SetFrameForReports(clock.frame);
@@ -76,11 +90,11 @@ void World::Frame(double seconds) {
     RunStage(Stage::Clips);
     RunStage(Stage::NavigationPropose);
     StartDue();
-    EachOf(frameCalls, &Component::EachFrame, clock.delta);
+    EachOf<frameCalls, &Component::EachFrame>(clock.delta);
     RunRoutines(Moment::Frame);
     RunDelayed();
     RunStage(Stage::Animators);
-    EachOf(lateCalls, &Component::EachLateFrame, clock.delta);
+    EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::NavigationWrite);
     RunStage(Stage::AfterFrame);
     DestroyDoomed();
@@ -102,7 +116,7 @@ void World::FixedSteps() {
         clock.fixedTime += double(clock.fixedDelta);
         clock.delta = clock.fixedDelta;
         StartDue();
-        EachOf(stepCalls, &Component::EachFixedStep, clock.fixedDelta);
+        EachOf<stepCalls, &Component::EachFixedStep>(clock.fixedDelta);
         RunStage(Stage::Physics);
         ++clock.fixedSteps;
         RunRoutines(Moment::FixedStep);
@@ -166,20 +180,6 @@ void World::StartDue() {
         if (!component || !component->running_ || component->started_) continue;
         component->started_ = true;
         ComponentCalls::Guarded(*component, &Component::WhenStarted);
-    }
-}
-
-void World::EachOf(int which, void (Component::*call)(float), float seconds) {
-    auto& list = calls_[which];
-    CallScope scope;
-    for (size_t i = 0, count = list.size(); i < count; ++i) {
-        Component* component = list[i];
-        if (!component || !component->running_ || !component->started_) continue;
-        try {
-            (component->*call)(seconds);
-        } catch (const std::exception& error) {
-            ComponentCalls::Report(*component, error);
-        }
     }
 }
 

@@ -198,7 +198,7 @@ private:
     void FinishSceneLoads(const SceneLoad* now = nullptr);
     void StartDue();
     void FixedSteps();
-    void EachOf(int list, void (Component::*call)(float), float seconds);
+    template <int list, void (Component::*call)(float)> void EachOf(float seconds);
     void TellAll(void (Component::*call)(bool), bool value);
     void RunRoutines(Moment moment);
     void RunDelayed();
