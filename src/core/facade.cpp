@@ -120,10 +120,17 @@ static bool LuaSendFor(Facade& facade, const std::string& message, std::optional
 }
 static Instance* GetManagerFor(Facade& facade, const std::string& typeName) { return facade.GetManager(typeName); }
 
+/// The whole client asks its facade for what only the application's kind has.
+static void ReplaceFacade(Facade* facade) {
+    Facade* now = Facade::instance();
+    if (facade && now && !engine::TypeOf(*facade).IsA(engine::TypeOf(*now)))
+        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, engine::TypeOf(*now).name));
+    Facade::SetInstance(facade);
+}
 DESCRIBE(Facade) {
     type.Base<Counted>();
     type.Summary("Sends messages and keeps the managers.");
-    type.StaticProperty<&Facade::instance, &Facade::SetInstance>("instance");
+    type.StaticProperty<&Facade::instance, &ReplaceFacade>("instance");
     type.Property<&Facade::gameManager>("gameManager");
     type.Method<&Facade::RegisterCommand>("RegisterCommand");
     type.Method<&Facade::RemoveCommand>("RemoveCommand");
