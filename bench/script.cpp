@@ -45,7 +45,7 @@ struct HandBox {
 static Thing* HandSelf(lua_State* L) {
     auto* box = static_cast<HandBox*>(lua_touserdata(L, 1));
     if (!box || lua_objlen(L, 1) != sizeof(HandBox) || box->mark != 7) luaL_error(L, "wants a thing");
-    if (!FindObject(box->slot, box->generation)) luaL_error(L, "the thing is gone");
+    if (!IsLive(box->slot, box->generation)) luaL_error(L, "the thing is gone");
     return box->thing;
 }
 static int HandAdd(lua_State* L) {

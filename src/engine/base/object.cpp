@@ -8,8 +8,8 @@
 
 namespace engine {
 namespace detail {
-static uint64_t firstSlots[1] = {uint64_t(1) << addressBits};
-uint64_t* objectSlots = firstSlots;
+static uint32_t firstGenerations[1] = {1};
+uint32_t* generations = firstGenerations;
 }  // namespace detail
 
 namespace {
@@ -19,7 +19,7 @@ struct EndedRecord {
     std::string text;
 };
 struct SlotTable {
-    std::vector<uint64_t> slots{uint64_t(1) << detail::addressBits};
+    std::vector<uint32_t> generations{1};
     std::vector<uint32_t> free;
     std::vector<Object*> ended;
     std::vector<EndedRecord> records;   // a ring: error messages name what was destroyed lately
@@ -77,18 +77,14 @@ void Object::operator delete(void* memory, size_t size) {
 Object::Object() {
     SlotTable& table = Table();
     if (table.free.empty()) {
-        slot_ = uint32_t(table.slots.size());
-        table.slots.push_back(uint64_t(1) << detail::addressBits);
-        detail::objectSlots = table.slots.data();
+        slot_ = uint32_t(table.generations.size());
+        table.generations.push_back(1);
+        detail::generations = table.generations.data();
     } else {
         slot_ = table.free.back();
         table.free.pop_back();
     }
-    auto address = reinterpret_cast<uint64_t>(this);
-    ENSURE(!(address & 7) && address >> 3 < uint64_t(1) << detail::addressBits, "an object at address {}", address);
-    uint64_t& entry = table.slots[slot_];
-    generation_ = uint32_t(entry >> detail::addressBits);
-    entry |= address >> 3;
+    generation_ = table.generations[slot_];
     ++table.live;
 }
 
@@ -98,10 +94,8 @@ Object::~Object() {
 
 void Object::LeaveSlot() {
     SlotTable& table = Table();
-    uint64_t& entry = table.slots[slot_];
-    entry = ((entry >> detail::addressBits) + 1) << detail::addressBits;
     // A worn-out slot, whose generation is back at 0, never returns to the free list.
-    if (entry) table.free.push_back(slot_);
+    if (++table.generations[slot_]) table.free.push_back(slot_);
     --table.live;
 }
 
@@ -148,6 +142,6 @@ std::string DescribeEnded(uint32_t slot, uint32_t generation) {
     return "the object was destroyed";
 }
 
-size_t ObjectSlotCount() { return Table().slots.size() - 1; }
+size_t ObjectSlotCount() { return Table().generations.size() - 1; }
 size_t LiveObjectCount() { return Table().live; }
 }  // namespace engine

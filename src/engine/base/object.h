@@ -14,7 +14,7 @@
 ///   └─ Counted          lives as long as somebody holds it: messages, requests, load handles
 ///
 /// Keep `Ref<T>` to an Object and `Ptr<T>` to a Counted; raw pointers live for a call.
-///   Ref<Camera> camera = found;          // eight bytes
+///   Ref<Camera> camera = found;          // sixteen bytes
 ///   if (Camera* c = camera.Get()) ...    // none once it was destroyed, for ever, even when the slot is used again
 /// Threads: Objects belong to the main thread; the counts of a Counted are safe from any thread.
 namespace engine {
@@ -36,11 +36,13 @@ private:
 class Object;
 
 namespace detail {
-/// A word for each slot: the generation above, an eighth of the object's address below, which is 0 when there is none.
-/// So small, the table stays in the processor's cache. Slot 0 is never used: a Ref full of zeros reads as missing.
-extern uint64_t* objectSlots;
-constexpr int addressBits = 45;
+/// How often each slot was left. So small, the table stays in the processor's cache. Slot 0 is never used: a Ref full of
+/// zeros reads as missing.
+extern uint32_t* generations;
 }  // namespace detail
+
+/// Whether the object that had this slot and generation is still there.
+inline bool IsLive(uint32_t slot, uint32_t generation) { return detail::generations[slot] == generation; }
 
 class Object : public Instance {
 public:
@@ -56,7 +58,7 @@ public:
     std::string name;
 
     /// False from the moment the object reads as missing. The memory lives on until no engine call is on the stack.
-    bool Alive() const { return generation_ == detail::objectSlots[slot_] >> detail::addressBits; }
+    bool Alive() const { return IsLive(slot_, generation_); }
 
     /// A number that no other object of this run has or had.
     int64_t Id() const { return int64_t(generation_) << 32 | slot_; }
@@ -105,15 +107,6 @@ public:
     static inline constinit thread_local int depth = 0;   // of this thread: others may send messages, too
 };
 
-/// The live object in a slot, or none.
-inline Object* FindObject(uint32_t slot, uint32_t generation) {
-    uint64_t entry = detail::objectSlots[slot];
-    if (entry >> detail::addressBits != generation) return nullptr;
-    auto* object = reinterpret_cast<Object*>(entry << (64 - detail::addressBits) >> (61 - detail::addressBits));
-    // A generation that anybody holds had an object; so the caller's test for none costs nothing here.
-    if (!object) __builtin_unreachable();
-    return object;
-}
 /// Slots ever used, freed ones included; for counters and tests.
 size_t ObjectSlotCount();
 size_t LiveObjectCount();
@@ -123,32 +116,33 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* object) {
-        if (object) slot_ = object->Slot(), generation_ = object->Generation();
+        if (object) object_ = object, slot_ = object->Slot(), generation_ = object->Generation();
     }
     template <class U>
         requires std::is_convertible_v<U*, T*>
     Ref(const Ref<U>& other) : Ref(other.Get()) {}
 
-    T* Get() const { return static_cast<T*>(FindObject(slot_, generation_)); }
+    T* Get() const { return IsLive(slot_, generation_) ? object_ : nullptr; }
     T* operator->() const { return Get(); }
     T& operator*() const { return *Get(); }
-    explicit operator bool() const { return FindObject(slot_, generation_) != nullptr; }
+    explicit operator bool() const { return IsLive(slot_, generation_); }
     /// True when it once held an object that is gone now.
     bool Ended() const { return slot_ && !*this; }
     uint32_t Slot() const { return slot_; }
     uint32_t Generation() const { return generation_; }
 
     /// Two handles on the same object, or two that both read as missing.
-    friend bool operator==(const Ref& a, const Ref& b) { return a.Object_() == b.Object_(); }
-    friend bool operator==(const Ref& a, const T* b) { return a.Object_() == static_cast<const Object*>(b); }
+    friend bool operator==(const Ref& a, const Ref& b) { return a.Get() == b.Get(); }
+    friend bool operator==(const Ref& a, const T* b) { return a.Get() == b; }
     friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
 
 private:
-    const Object* Object_() const { return FindObject(slot_, generation_); }
+    // The object is found without the table: both are read at once, which costs hardly more than a plain pointer.
+    T* object_ = nullptr;
     uint32_t slot_ = 0, generation_ = 0;
 };
 
-/// A handle on a pure interface that an Object implements (sixteen bytes).
+/// A handle on a pure interface that an Object implements .
 template <class I> class InterfaceRef {
 public:
     InterfaceRef() = default;

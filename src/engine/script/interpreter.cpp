@@ -32,7 +32,7 @@ Box* BoxAt(lua_State* L, int index) {
     if (!box || lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) != sizeof(Box)) return nullptr;
     return box->magic == Box::magicNumber ? box : nullptr;
 }
-bool BoxLives(const Box& box) { return !box.slot || FindObject(box.slot, box.generation); }
+bool BoxLives(const Box& box) { return !box.slot || IsLive(box.slot, box.generation); }
 
 int Traceback(lua_State* L) {
     if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(%s)", luaL_typename(L, 1));
@@ -745,7 +745,7 @@ int Interpreter::SweepHeldObjects(int count) {
     for (int i = 0; i < count && held_.size() > 1; ++i, ++sweep_) {
         if (sweep_ >= held_.size()) sweep_ = 1;
         Held& held = held_[sweep_];
-        if (!held.instance || !held.slot || FindObject(held.slot, held.generation)) continue;
+        if (!held.instance || !held.slot || IsLive(held.slot, held.generation)) continue;
         held = {};
         freeHeld_.push_back(int(sweep_));
         ++freed;
