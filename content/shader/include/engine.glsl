@@ -13,6 +13,9 @@ layout(location = 7) in vec4 aUv3;
 #else
 #define VARYING in
 #endif
+#ifndef ENG_LIGHTS
+#define ENG_LIGHTS 0               // lights on the object beside the main one
+#endif
 
 // Set for each camera.
 uniform mat4 eng_View;
@@ -26,7 +29,7 @@ uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / f
 uniform vec4 _ProjectionParams;    // 1, near, far, 1 / far
 uniform vec4 _Time;                // t / 20, t, 2 t, 3 t
 uniform vec4 eng_FogColor;
-uniform vec4 eng_FogParams;        // 0 off, 1 linear, 2 exponential, 3 squared; start; end; density
+uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
 
 // Set for each object.
 uniform mat4 obj_ObjectToWorld;
@@ -34,10 +37,8 @@ uniform vec4 obj_LightmapST;
 
 vec3 ApplyFog(vec3 color, vec3 world) {
     float distance = length(world - _WorldSpaceCameraPos);
-    float clear = 1.0;
-    if (eng_FogParams.x > 2.5) clear = exp(-pow(eng_FogParams.w * distance, 2.0));
-    else if (eng_FogParams.x > 1.5) clear = exp(-eng_FogParams.w * distance);
-    else if (eng_FogParams.x > 0.5) clear = (eng_FogParams.z - distance) / max(eng_FogParams.z - eng_FogParams.y, 0.0001);
+    float thick = eng_FogParams.z * distance;
+    float clear = min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick));
     return mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
 }
 

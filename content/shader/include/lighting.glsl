@@ -3,7 +3,6 @@
 
 uniform vec4 _MainLightPosition;   // w 0: the direction towards it
 uniform vec4 _MainLightColor;
-uniform vec4 _AdditionalLightsCount;
 uniform vec4 _AdditionalLightsPosition[32];
 uniform vec4 _AdditionalLightsColor[32];
 uniform vec4 _AdditionalLightsAttenuation[32];
@@ -11,8 +10,7 @@ uniform vec4 _AdditionalLightsSpotDir[32];
 uniform vec4 _GlossyEnvironmentColor;
 
 uniform vec4 obj_Probe[7];         // ambient light around the object, as spherical harmonics
-uniform float obj_LightCount;
-uniform vec4 obj_LightIndices;
+uniform vec4 obj_LightIndices;     // the first ENG_LIGHTS of them
 
 uniform vec4 _MainLightShadowParams;   // strength, soft
 uniform sampler2DShadow _MainLightShadowmapTexture;
@@ -43,7 +41,11 @@ bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(le
 float MainShadow(vec3 world) {
     float lit = 1.0;
 #ifdef _MAIN_LIGHT_SHADOWS
+#ifdef SHADOW_SPLITS
     int cascade = ShadowCascade(world);
+#else
+    const int cascade = 0;
+#endif
     vec4 place = _MainLightWorldToShadow[cascade] * vec4(world, 1.0);
     if (cascade < 4 && InsideMap(place.xyz)) {
 #ifdef _SHADOWS_SOFT
@@ -55,21 +57,24 @@ float MainShadow(vec3 world) {
         lit = texture(_MainLightShadowmapTexture, place.xyz);
 #endif
     }
+#ifdef FIGURE_SHADOWS
     vec4 figure = _WorldToCharacterLight * vec4(world, 1.0);
     if (InsideMap(figure.xyz)) lit = min(lit, texture(_CharacterShadowMap, figure.xyz - vec3(0.0, 0.0, 0.002)));
+#endif
     lit = mix(1.0, lit, _MainLightShadowParams.x);
 #endif
     return lit;
 }
 
-vec3 AmbientLight(vec3 normal) {
-    vec4 n = vec4(normal, 1.0);
-    vec3 light = vec3(dot(obj_Probe[0], n), dot(obj_Probe[1], n), dot(obj_Probe[2], n));
+/// Ambient light in two parts: what a surface and its back get alike, and what turns its sign between them. Smooth
+/// enough to be worked out at the vertices.
+vec3 AmbientEven(vec3 n) {
     vec4 b = n.xyzz * n.yzzx;
-    light += vec3(dot(obj_Probe[3], b), dot(obj_Probe[4], b), dot(obj_Probe[5], b));
-    light += obj_Probe[6].rgb * (n.x * n.x - n.y * n.y);
-    return max(light, vec3(0.0));
+    return vec3(obj_Probe[0].w, obj_Probe[1].w, obj_Probe[2].w) + vec3(dot(obj_Probe[3], b), dot(obj_Probe[4], b), dot(obj_Probe[5], b)) +
+           obj_Probe[6].rgb * (n.x * n.x - n.y * n.y);
 }
+vec3 AmbientOdd(vec3 n) { return vec3(dot(obj_Probe[0].xyz, n), dot(obj_Probe[1].xyz, n), dot(obj_Probe[2].xyz, n)); }
+vec3 AmbientLight(vec3 normal) { return max(AmbientEven(normal) + AmbientOdd(normal), vec3(0.0)); }
 
 struct Lamp {
     vec3 direction;   // towards it
@@ -81,15 +86,13 @@ Lamp MainLamp(vec3 world) {
     return Lamp(normalize(way + vec3(0.0, 1e-6, 0.0)), _MainLightColor.rgb * MainShadow(world));
 }
 
-int OtherLampCount() { return int(min(min(obj_LightCount, _AdditionalLightsCount.x), 4.0)); }
-
 Lamp OtherLamp(int i, vec3 world) {
     int k = clamp(int(obj_LightIndices[i]), 0, 31);
     vec4 place = _AdditionalLightsPosition[k], fade = _AdditionalLightsAttenuation[k];
     vec3 way = place.xyz - world * place.w;
-    float square = max(dot(way, way), 0.0001);
-    way *= inversesqrt(square);
-    float near = clamp((1.0 - square * fade.x) * fade.y, 0.0, 1.0) / square;
+    float square = max(dot(way, way), 0.0001), inverse_ = inversesqrt(square);
+    way *= inverse_;
+    float near = clamp((1.0 - square * fade.x) * fade.y, 0.0, 1.0) * inverse_ * inverse_;
     float spot = clamp(dot(_AdditionalLightsSpotDir[k].xyz, way) * fade.z + fade.w, 0.0, 1.0);
     return Lamp(way, _AdditionalLightsColor[k].rgb * near * spot * spot);
 }
@@ -110,27 +113,33 @@ vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
     return (s.albedo * (1.0 - s.metal) + shine * gloss * s.smoothness) * lamp.color * facing;
 }
 
-vec3 Light(Surface s, vec3 world) {
-    vec3 view = normalize(_WorldSpaceCameraPos - world);
-    vec3 color = s.albedo * AmbientLight(s.normal) * s.occlusion;
-    color += mix(vec3(0.04), s.albedo, s.metal) * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
-    color += Reflect(s, MainLamp(world), view);
-#ifdef _ADDITIONAL_LIGHTS
-    int count = OtherLampCount();
-    for (int i = 0; i < count; i++) color += Reflect(s, OtherLamp(i, world), view);
-#endif
-    return color;
+/// What the other lights bring to a surface; only the main one is mirrored.
+vec3 OtherLight(vec3 normal, vec3 world) {
+    vec3 light = vec3(0.0);
+    for (int i = 0; i < ENG_LIGHTS; i++) {
+        Lamp lamp = OtherLamp(i, world);
+        light += lamp.color * max(dot(normal, lamp.direction), 0.0);
+    }
+    return light;
 }
 
-/// Colours of lights that were summed up at the vertices.
-vec3 VertexLight(vec3 normal, vec3 world) {
-    vec3 color = vec3(0.0);
-#ifdef _ADDITIONAL_LIGHTS_VERTEX
-    int count = OtherLampCount();
-    for (int i = 0; i < count; i++) {
-        Lamp lamp = OtherLamp(i, world);
-        color += lamp.color * max(dot(normal, lamp.direction), 0.0);
-    }
+/// `around`: the ambient light on it.
+vec3 Light(Surface s, vec3 around, vec3 world) {
+    vec3 view = normalize(_WorldSpaceCameraPos - world);
+    around *= s.occlusion;
+#ifdef _ADDITIONAL_LIGHTS
+    around += OtherLight(s.normal, world) * (1.0 - s.metal);
 #endif
-    return color;
+    vec3 color = s.albedo * around;
+    color += mix(vec3(0.04), s.albedo, s.metal) * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+    return color + Reflect(s, MainLamp(world), view);
+}
+
+/// The other lights where they are worked out at the vertices.
+vec3 VertexLight(vec3 normal, vec3 world) {
+#ifdef _ADDITIONAL_LIGHTS_VERTEX
+    return OtherLight(normal, world);
+#else
+    return vec3(0.0);
+#endif
 }

@@ -8,6 +8,8 @@ VARYING vec2 vLightmapUv;
 VARYING vec3 vWorld;
 VARYING vec3 vNormal;
 VARYING vec4 vTangent;
+VARYING vec3 vAround;              // ambient light: what each side gets, and what the front gets more
+VARYING vec3 vFront;
 VARYING vec3 vVertexLight;
 VARYING vec4 vColor;
 
@@ -31,6 +33,8 @@ void SurfaceVertex() {
     vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
     vColor = vec4(SrgbToLinear(aColor.rgb), aColor.a);
     vLightmapUv = aUv1.xy * obj_LightmapST.xy + obj_LightmapST.zw;
+    vAround = AmbientEven(vNormal);
+    vFront = AmbientOdd(vNormal);
     vVertexLight = VertexLight(vNormal, vWorld);
     gl_Position = WorldToClip(vWorld);
 }
@@ -39,10 +43,14 @@ void SurfaceVertex() {
 vec3 FlatNormal() { return normalize(gl_FrontFacing ? vNormal : -vNormal); }
 
 vec3 PixelNormal() {
+#ifdef _NormalTex_SET
     vec3 flat_ = FlatNormal(), bump = texture(_NormalTex, vUv).xyz * 2.0 - 1.0;
     if (dot(vTangent.xyz, vTangent.xyz) < 0.25) return flat_;
     vec3 tangent = normalize(vTangent.xyz), across = cross(flat_, tangent) * (vTangent.w < 0.0 ? -1.0 : 1.0);
     return normalize(tangent * bump.x + across * bump.y + flat_ * max(bump.z, 0.01));
+#else
+    return FlatNormal();
+#endif
 }
 
 /// 0 where the surface faces the camera, 1 at its outline.
@@ -57,14 +65,23 @@ vec4 Albedo() {
 }
 
 Surface SurfaceOf(vec4 albedo) {
+#ifdef _PBRTex_SET
     vec4 pbr = texture(_PBRTex, vUv);
+#else
+    const vec4 pbr = vec4(1.0);
+#endif
     return Surface(albedo.rgb, PixelNormal(), pbr.b * _Metal, 1.0 - pbr.g * _Roughness, pbr.r);
 }
 
 vec4 LitSurface() {
     vec4 albedo = Albedo();
     Surface surface = SurfaceOf(albedo);
-    vec3 color = Light(surface, vWorld) + surface.albedo * vVertexLight;
+#ifdef _NormalTex_SET
+    vec3 around = AmbientLight(surface.normal);
+#else
+    vec3 around = max(vAround + (gl_FrontFacing ? vFront : -vFront), vec3(0.0));
+#endif
+    vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
 #ifdef LIGHTMAP_ON
     color += surface.albedo * texture(eng_Lightmap, vLightmapUv).rgb;
 #endif

@@ -2,7 +2,7 @@
 shader "KTVM/Scene/Terrain"
 tag RenderType Opaque
 queue 2000
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT _ADDITIONAL_LIGHTS
+keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT SHADOW_SPLITS FIGURE_SHADOWS _ADDITIONAL_LIGHTS
 property _MainTex texture white
 property _Color color 1 1 1 1
 property _SplatTex texture black
@@ -59,7 +59,7 @@ void main() {
         vec3 across = cross(dFdx(vWorld), dFdy(vWorld));
         normal = normalize(across.y < 0.0 ? -across : across);
     }
-    color = vec4(ApplyFog(Light(Surface(c * _Color.rgb, normal, 0.0, 0.05, 1.0), vWorld), vWorld), 1.0);
+    color = vec4(ApplyFog(Light(Surface(c * _Color.rgb, normal, 0.0, 0.05, 1.0), AmbientLight(normal), vWorld), vWorld), 1.0);
 }
 end
 

@@ -25,7 +25,7 @@ vertex
 end
 fragment
 void main() {
-    vec3 c = min(Around(0.5), vec3(_Params.y));
+    vec3 c = min(texture(_BlitTex, vUv).rgb, vec3(_Params.y));   // the middle of four texels
     float bright = max(c.r, max(c.g, c.b));
     float soft = clamp(bright - _Params.z + _Params.w, 0.0, 2.0 * _Params.w);
     soft = soft * soft / (4.0 * _Params.w + 1e-4);

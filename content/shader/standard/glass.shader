@@ -2,7 +2,7 @@
 shader "Kalvo/Standard/Glass"
 tag RenderType Transparent
 queue 3000
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT _ADDITIONAL_LIGHTS
+keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT SHADOW_SPLITS FIGURE_SHADOWS _NormalTex_SET _PBRTex_SET _ADDITIONAL_LIGHTS
 property _MainTex texture white
 property _Color color 0.7 0.9 1 0.3
 property _NormalTex texture normal

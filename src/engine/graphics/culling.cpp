@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
@@ -56,6 +57,22 @@ bool Frustum::Meets(vec3 center, float radius) const {
         if (glm::dot(vec3(planes_[i]), center) + planes_[i].w < -radius) return false;
     return true;
 }
+bool Frustum::Reached(const Bounds& b, vec3 way) const {
+    vec3 center = (b.min + b.max) * 0.5f, half = b.max - center;
+    float from = 0, to = 3e38f;  // the part of the way on which no plane has all of the box outside
+    for (int i = 0; i < count_; ++i) {
+        vec3 n(planes_[i]);
+        float inside = glm::dot(n, center) + planes_[i].w + glm::dot(glm::abs(n), half), speed = glm::dot(n, way);
+        if (std::abs(speed) < 1e-6f) {
+            if (inside < 0) return false;
+        } else if (speed > 0) {
+            from = std::max(from, -inside / speed);
+        } else {
+            to = std::min(to, -inside / speed);
+        }
+    }
+    return from <= to;
+}
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
@@ -65,7 +82,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     parameters = wanted;
     set.Clear();
     castersOf_ = -1;
-    Frustum frustum(parameters.projection * parameters.view);
+    frustum = Frustum(parameters.projection * parameters.view);
     uint32_t mask = uint32_t(parameters.cullingMask);
     int64_t frame = rendering.drawnFrames_;
     auto& renderers = rendering.renderers_;
@@ -104,12 +121,12 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
             rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items);
     context.PrepareItems(set, parameters.position, parameters.forward);
-    FillLights(rendering, frustum);
+    FillLights(rendering);
 }
 
 // --- lights ----------------------------------------------------------------------------------------------------------
 
-void CullingResults::FillLights(Rendering& rendering, const Frustum& frustum) {
+void CullingResults::FillLights(Rendering& rendering) {
     found_.clear();
     for (Light* light : rendering.lights_) {
         vec4 color = light->FinalColor();
@@ -139,7 +156,7 @@ void CullingResults::FillLights(Rendering& rendering, const Frustum& frustum) {
     for (size_t i = 0; i < lights.size(); ++i) lightIndexMap[i] = int(i);
 }
 
-int CullingResults::LightsOn(const Bounds& bounds, int layer, vec4& indices) const {
+int CullingResults::LightsOn(const Bounds& bounds, int layer, int most, vec4& indices) const {
     float strengths[4];
     int chosen[4], count = 0;
     for (size_t i = 0; i < lights.size(); ++i) {
@@ -153,10 +170,10 @@ int CullingResults::LightsOn(const Bounds& bounds, int layer, vec4& indices) con
             if (square >= light.range * light.range) continue;
             strength /= 1 + square;
         }
-        int at = std::min(count, 4);
+        int at = count;
         while (at > 0 && strengths[at - 1] < strength) --at;
-        if (at == 4) continue;
-        count = std::min(count + 1, 4);
+        if (at >= most) continue;
+        count = std::min(count + 1, most);
         for (int k = count - 1; k > at; --k) strengths[k] = strengths[k - 1], chosen[k] = chosen[k - 1];
         strengths[at] = strength, chosen[at] = lightIndexMap[i];
     }

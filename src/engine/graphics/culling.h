@@ -45,6 +45,8 @@ public:
     explicit Frustum(const mat4& viewProjection, bool withNear = true);
     bool Meets(const Bounds& bounds) const;
     bool Meets(vec3 center, float radius) const;
+    /// Whether the box comes in when it is moved along `way`, as its shadow does.
+    bool Reached(const Bounds& bounds, vec3 way) const;
 
 private:
     vec4 planes_[6]{};
@@ -76,6 +78,7 @@ struct ShadowSplit {
 class CullingResults {
 public:
     CullingParameters parameters;
+    Frustum frustum;
     ItemSet set;
     std::vector<VisibleLight> lights;  // directional ones first, then by what they do to the picture
     /// For each visible light its number in the shaders' arrays, -1 for none. Set by who fills those arrays.
@@ -92,10 +95,10 @@ public:
     bool DirectionalShadow(int light, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
                            mat4& projection, ShadowSplit& data);
     /// The strongest lights on a box, at most four, as numbers of the map; -1 behind the last.
-    int LightsOn(const Bounds& bounds, int layer, vec4& indices) const;
+    int LightsOn(const Bounds& bounds, int layer, int most, vec4& indices) const;
 
 private:
-    void FillLights(Rendering& rendering, const Frustum& frustum);
+    void FillLights(Rendering& rendering);
     Rendering* rendering_ = nullptr;
     std::vector<std::pair<std::pair<float, size_t>, VisibleLight>>
         found_;  // strongest first, then in order of enabling

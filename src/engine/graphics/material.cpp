@@ -93,13 +93,14 @@ void Material::SetTexture(gpu::Name property, Texture* texture) {
 }
 
 const gpu::PropertyTable& Material::ReadyValues() {
+    auto tell = [&](gpu::Name property, bool set) { keywords.Set(property.text() + "_SET", set); };
     for (auto& [name, held] : textures_) {
         Texture* texture = held.Get();
         gpu::TextureId id = texture ? texture->Gpu() : gpu::TextureId();
         if (id) {
-            if (values.GetTexture(name) != id) values.SetTexture(name, id);
+            if (values.GetTexture(name) != id) values.SetTexture(name, id), tell(name, true);
         } else if (values.Has(name)) {
-            values.Remove(name);   // the shader's default shows
+            values.Remove(name), tell(name, false);  // the shader's default shows
         }
     }
     return values;

@@ -8,6 +8,8 @@
 
 /// A shader with its values. Several renderers share one; a change shows on all of them.
 /// Property names that the shader doesn't declare are kept and may be read back; `HasProperty` asks the shader.
+/// While it has a texture of its own at _NormalTex, the keyword _NormalTex_SET is on, and so for every other name: a
+/// shader that declares the keyword saves itself reading a default.
 /// Example:
 ///     Material* glass = Material::Make("Kalvo/Standard/SimplePBR");
 ///     glass->SetColor("_Color", {0.8f, 0.9f, 1, 0.4f});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <glm/common.hpp>
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
@@ -55,11 +56,17 @@ uint32_t RenderContext::UseOf(Material* material) {
     return known - 1;
 }
 
-/// For keys; the lower 27 bits are left for what comes after.
+/// For keys; the lower 27 bits are left for what comes after: of opaque items first how far they reach into the view, in
+/// two steps for each doubling, the upper bits of a float. What holds others, as the ground does, so comes behind them.
+constexpr int kBelowQueue = 27, kBelowReach = 23;
+static uint64_t ReachBits(float reach) {
+    uint32_t step = (std::bit_cast<uint32_t>(1 + std::max(reach, 0.0f) * 0.25f) >> 22) - 254;
+    return uint64_t(std::min(step, 15u)) << kBelowReach;
+}
 static uint64_t SortingBits(const DrawItem& item, int queue) {
     uint64_t layer = uint64_t(std::clamp(item.sortingLayer, -128, 127) + 128),
              order = uint64_t(std::clamp(item.sortingOrder, -32768, 32767) + 32768);
-    return layer << 56 | order << 40 | uint64_t(queue) << 27;
+    return layer << 56 | order << 40 | uint64_t(queue) << kBelowQueue;
 }
 
 void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
@@ -74,15 +81,19 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
         info.queue = item.count ? int16_t(queue) : int16_t(-1);
         info.layer = uint8_t(item.layer & 31);
         info.geometry = item.geometry.value;
+        float reach = 0;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
             vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
             info.depth = item.distance >= 0 ? item.distance : glm::dot(center - position, forward);
+            if (item.distance < 0 && !bounds.IsEmpty())
+                reach = glm::dot((bounds.max - bounds.min) * 0.5f, glm::abs(forward));
             if (renderer->lightmapIndex >= 0) info.variant |= 1;
             if (!renderer->receiveShadows) info.variant |= 2;
         } else {
             info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(item.world[3]) - position, forward);
         }
+        info.order |= ReachBits(info.depth + reach);
         const mat4& m = item.world;
         if (glm::dot(glm::cross(vec3(m[0]), vec3(m[1])), vec3(m[2])) < 0) info.variant |= 4;
     }
@@ -205,12 +216,10 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         if (use.passes.empty()) continue;
         uint64_t key = info.order;
         if (settings.sorting == Sorting::Opaque) {
-            // Two steps for each doubling of the distance: the upper bits of a float.
-            uint32_t step = (std::bit_cast<uint32_t>(1 + std::max(info.depth, 0.0f) * 0.25f) >> 22) - 254;
-            key |= uint64_t(std::min(step, 15u)) << 23 | uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
+            key |= uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
         } else if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
-            key |= uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
+            key = key >> kBelowQueue << kBelowQueue | uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
         }
         keys_.push_back({key, uint32_t(i)});
     }
@@ -220,8 +229,10 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
 
     // Equal neighbours become one instanced draw.
     bool lights = settings.objectData & (kLightData | kLightIndices);
+    static const gpu::Name lightLimit{"_AdditionalLightsCount"};
+    int mostLights = std::clamp(int(graphics_.globals.GetVector(lightLimit).x), 0, 4);
     bool otherLights = false;
-    for (int index : results.lightIndexMap) otherLights |= lights && index >= 0;
+    for (int index : results.lightIndexMap) otherLights |= lights && mostLights && index >= 0;
     batches_.clear();
     matrices_.clear();
     for (size_t k = 0; k < keys_.size();) {
@@ -232,9 +243,9 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         auto lightsOf = [&](const DrawItem& of, vec4& indices) {
             if (!otherLights) return 0;
             if (of.renderer && !of.renderer->GetBounds().IsEmpty())
-                return results.LightsOn(of.renderer->GetBounds(), of.layer, indices);
+                return results.LightsOn(of.renderer->GetBounds(), of.layer, mostLights, indices);
             vec3 place(of.world[3]);
-            return results.LightsOn({place, place}, of.layer, indices);
+            return results.LightsOn({place, place}, of.layer, mostLights, indices);
         };
         batch.lightCount = lightsOf(item, batch.lights);
         if (item.bones) {
@@ -287,7 +298,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         const ItemInfo& info = set.info[batch.item];
         Use& use = uses_[info.use];
         bool instanced = item.instances || batch.count > 1;
-        uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0));
+        uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
+                               gpu::LightsOnObject(batch.lightCount));
         int lightmap = info.variant & 1 ? item.renderer->lightmapIndex : -1;
         for (int32_t pass : use.passes) {
             if (info.use != lastUse || pass != lastPass || kind != lastKind || info.variant != lastVariant ||
@@ -321,11 +333,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
             } else {
                 program->SetAt(places.toWorld, &item.world[0].x);
             }
-            if (places.lightCount >= 0) {
-                float count = float(batch.lightCount);
-                program->SetAt(places.lightCount, &count);
-                program->SetAt(places.lightIndices, &batch.lights.x);
-            }
+            program->SetAt(places.lightIndices, &batch.lights.x);
             if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
             device.Draw({.geometry = item.geometry,
                          .first = item.first,
@@ -350,11 +358,14 @@ void RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
     BeginItems();
     const VisibleLight& light = results.lights[size_t(index)];
     uint32_t mask = uint32_t(results.parameters.cullingMask & light.cullingMask);
+    bool directional = light.type == LightType::Directional;
     Frustum frustum(split.viewProjection, false);
     for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
         if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
         if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
+        // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
+        if (directional && !results.frustum.Reached(bounds, light.Forward())) continue;
         renderer->AddItems(results.parameters.position, casters_.items);
         PrepareItems(casters_, vec3(0), vec3(0));
     }
@@ -402,8 +413,12 @@ void RenderContext::SetupCamera(Camera& camera) {
     globals.SetVector(position, glm::inverse(view)[3]);
     auto& settings = world_.Get<RenderSettings>();
     globals.SetColor(fogColor, {settings.fogColor.r, settings.fogColor.g, settings.fogColor.b, 1});
-    globals.SetVector(fogParams, {settings.fog ? float(settings.fogMode) : 0, settings.fogStart, settings.fogEnd,
-                                  settings.fogDensity});
+    // One formula for all: the kind that isn't on leaves everything clear.
+    float mode = settings.fog ? float(settings.fogMode) : 0, squared = mode == 3 ? 1.0f : 0.0f;
+    vec4 fog(0, 0, 0, squared);
+    if (mode == 1) fog.x = settings.fogStart, fog.y = 1 / std::max(settings.fogEnd - settings.fogStart, 0.0001f);
+    if (mode > 1) fog.z = settings.fogDensity * (squared > 0 ? 1.2011224f : 1.4426950f);  // 2 ^ x is e ^ (x log 2)
+    globals.SetVector(fogParams, fog);
 }
 
 // --- command buffers -------------------------------------------------------------------------------------------------

@@ -44,6 +44,7 @@ void DrawMainLightPass::Prepare() {
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS, asset.mainLightShadowEnable);
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE, asset.mainLightShadowEnable);
     CoreUtils::SetKeyword(*cmd, KeywordStrings::_SHADOWS_SOFT, asset.mainLightShadowEnable && asset.softShadow);
+    CoreUtils::SetKeyword(*cmd, KeywordStrings::SHADOW_SPLITS, cascades_ > 1);
 }
 void DrawMainLightPass::Dispose() {
     atlas_.ReleaseRenderTexture();
@@ -131,6 +132,7 @@ void DrawCharacterShadowPass::Excute(RenderContext& context, ContextStatus& stat
         size_ = int(Asset().CharacterShadowReslution);
         map_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_CharacterShadowMap, size_, size_, Filter::Point));
         cmd->SetGlobalVector(sizeName, {1.0f / float(size_), 1.0f / float(size_), float(size_), float(size_)});
+        CoreUtils::SetKeyword(*cmd, KeywordStrings::FIGURE_SHADOWS, true);
     }
     cmd->SetCompareSampling(map_.Identifier());
     cmd->SetGlobalTexture(mapName, map_.Identifier());

@@ -61,13 +61,15 @@ public:
 class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 
 /// What a world draws with when its content brings no asset: our shaders need a little bias, and a software driver a
-/// smaller shadow map.
+/// smaller shadow map and formats that it packs and unpacks quickly.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
     DefaultPipelineAsset() {
         shadowDepthBias = 0.5f, shadowNormalBias = 0.3f;
         MainLightShadowReslution = ShadowResolution::_2048;
         shadowDistance = 40;
+        renderTargetFormat = engine::gpu::Format::RGBA16F;
+        depthBufferBits = DepthBufferBits::_24;
     }
 };
 

@@ -32,6 +32,8 @@ struct KeywordStrings {
                                 *_MIXED_LIGHTING_SHADOWMASK = "_MIXED_LIGHTING_SHADOWMASK",
                                 *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *BLOOM_ENABLE = "BLOOM_ENABLE",
                                 *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
+    // Of our own: what lit surfaces needn't work out while nobody uses it.
+    static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS";
 };
 
 /// Names as numbers and layers as masks, found once.

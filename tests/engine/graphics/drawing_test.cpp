@@ -269,12 +269,12 @@ TEST_F(DrawTest, LightsAreOrderedAndFoundAroundObjects) {
     EXPECT_EQ(results.lights[2].light, weak);
     results.lightIndexMap = {-1, 0, 1};
     vec4 indices;
-    EXPECT_EQ(results.LightsOn({{-1, -1, 5}, {1, 1, 6}}, 0, indices), 2);
+    EXPECT_EQ(results.LightsOn({{-1, -1, 5}, {1, 1, 6}}, 0, 4, indices), 2);
     EXPECT_EQ(indices, vec4(0, 1, -1, -1));
-    EXPECT_EQ(results.LightsOn({{-1, -1, 30}, {1, 1, 31}}, 0, indices), 0) << "too far away";
+    EXPECT_EQ(results.LightsOn({{-1, -1, 30}, {1, 1, 31}}, 0, 4, indices), 0) << "too far away";
     weak->cullingMask = 2;
     Cull();
-    EXPECT_EQ(results.LightsOn({{-1, -1, 5}, {1, 1, 6}}, 0, indices), 2) << "sun and strong one";
+    EXPECT_EQ(results.LightsOn({{-1, -1, 5}, {1, 1, 6}}, 0, 4, indices), 2) << "sun and strong one";
 }
 
 TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {

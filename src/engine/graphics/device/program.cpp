@@ -83,7 +83,7 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
     sent.resize(size);
     work.resize(most);
     for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld), {"obj_LightmapST", &objectValues.lightmapST},
-                               {"obj_Probe", &objectValues.probe}, {"obj_LightCount", &objectValues.lightCount},
+                               {"obj_Probe", &objectValues.probe},
                                {"obj_LightIndices", &objectValues.lightIndices}}) {
         for (size_t i = 0; i < slots.size(); i++) {
             auto type = slots[i].uniform.type;
@@ -269,6 +269,10 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     if (kind & kInstanced) define("ENG_INSTANCED");
     if (kind & kSkinned) define("ENG_SKINNED");
     if (kind & kIndirect) define("ENG_INDIRECT");
+    if (int lights = kind >> 4) {
+        header += Print("#define ENG_LIGHTS {}\n", lights);
+        title += Print(" {} lights", lights);
+    }
     std::string errors;
     auto& device = owner.device;
     if (!pass.compute.empty()) {
@@ -298,6 +302,12 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     for (size_t i = 0; i < pass.keywords.size(); i++) {
         if (global.Has(pass.keywords[i]) || material.Has(pass.keywords[i])) variant |= uint64_t(1) << i;
     }
+    static const Name lit[] = {"_ADDITIONAL_LIGHTS", "_ADDITIONAL_LIGHTS_VERTEX"};
+    auto on = [&](Name name) {
+        auto at = std::find(pass.keywords.begin(), pass.keywords.end(), name);
+        return at != pass.keywords.end() && variant >> (at - pass.keywords.begin()) & 1;
+    };
+    if (kind >> 4 && !on(lit[0]) && !on(lit[1])) kind &= 15;
     auto& program = programs[{index, variant, kind}];
     if (!program) {
         bool broken = standIn;

@@ -45,7 +45,7 @@ public:
 
     /// For who draws thousands of objects: places of the values that each of them sets; -1 where the program reads none.
     struct ObjectValues {
-        int32_t toWorld = -1, lightmapST = -1, probe = -1, lightCount = -1, lightIndices = -1;
+        int32_t toWorld = -1, lightmapST = -1, probe = -1, lightIndices = -1;
     };
     const ObjectValues& ofObject() const { return objectValues; }
     /// As many numbers as the value has; nothing for -1.
@@ -82,6 +82,8 @@ private:
 /// How the vertex stage gets its objects; shaders see ENG_INSTANCED, ENG_SKINNED and ENG_INDIRECT. An indirect draw
 /// brings no matrices: its shader places the instances from buffers of its own.
 enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2, kIndirect = 4 };
+/// Beside the kind: how many lights but the main one shine on the object, 0 to 4; shaders that light see ENG_LIGHTS.
+constexpr uint8_t LightsOnObject(int32_t count) { return uint8_t(count << 4); }
 
 class Shader {
 public:

@@ -31,6 +31,7 @@ TEST(ContentShaders, AllVariantsCompile) {
                 }
                 sets.push_back(all);
                 for (auto& set : sets) EXPECT_FALSE(shader->Get(pass, set, {}).IsStandIn()) << name << " pass " << pass;
+                EXPECT_FALSE(shader->Get(pass, all, {}, LightsOnObject(4)).IsStandIn()) << name << " pass " << pass << " with lights";
                 if (!passes[size_t(pass)].compute.empty() || !shader->file().instancing) continue;
                 EXPECT_FALSE(shader->Get(pass, all, {}, kInstanced).IsStandIn()) << name << " pass " << pass << " instanced";
                 EXPECT_FALSE(shader->Get(pass, {}, {}, kIndirect).IsStandIn()) << name << " pass " << pass << " indirect";
