@@ -56,8 +56,9 @@ uint32_t RenderContext::UseOf(Material* material) {
     return known - 1;
 }
 
-/// For keys; the lower 27 bits are left for what comes after: of opaque items first how far they reach into the view, in
-/// two steps for each doubling, the upper bits of a float. What holds others, as the ground does, so comes behind them.
+/// For keys; the lower 27 bits are left for what comes after: of opaque items first how far they reach into the view,
+/// in two steps for each doubling, the upper bits of a float. What holds others, as the ground does, so comes behind
+/// them.
 constexpr int kBelowQueue = 27, kBelowReach = 23;
 static uint64_t ReachBits(float reach) {
     uint32_t step = (std::bit_cast<uint32_t>(1 + std::max(reach, 0.0f) * 0.25f) >> 22) - 254;
@@ -219,7 +220,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
             key |= uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
         } else if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
-            key = key >> kBelowQueue << kBelowQueue | uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
+            key = key >> kBelowQueue << kBelowQueue |
+                  uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
         }
         keys_.push_back({key, uint32_t(i)});
     }
@@ -455,7 +457,8 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     Material* material = c.material.Get();
     if (!to || (c.color && !material)) return;
     bool ofCamera = c.b.kind == TargetId::Kind::Camera;
-    if (!material) {
+    // Without its shader, of which the material has warned, the picture goes on as it is.
+    if (!material || &material->GpuShader() == graphics_.Shaders().StandIn()) {
         if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
         return;
     }

@@ -1,0 +1,217 @@
+#include "engine/graphics/skinned_mesh_renderer.h"
+#include "render_test.h"
+
+/// Shaders that few scenes use, each drawn by the whole pipeline. KEEP_PICTURES=FOLDER keeps what they look like.
+namespace engine {
+namespace {
+
+class Looks : public RenderTest {
+protected:
+    Camera* camera = AddCamera("camera");
+    Looks() {
+        graphics.SetSize(160, 90);
+        AddSun();
+        camera->Place().SetPosition({0, 1, -5});
+        camera->background = {0, 0, 0, 1};
+        camera->farPlane = 60;
+    }
+    image::Picture Look(const char* name) {
+        auto picture = Shoot();
+        if (auto* folder = std::getenv("KEEP_PICTURES")) picture.Save(Print("{}/{}.png", folder, name));
+        return picture;
+    }
+    static Texture* Plain(Color color, int size = 4) {
+        auto* texture = Texture::Make(size, size);
+        for (int i = 0; i < size * size; ++i) texture->SetPixel(i % size, i / size, color);
+        return texture;
+    }
+    static void Near(const image::Picture& picture, int x, int y, std::array<int, 3> wanted, const char* what) {
+        auto there = picture.At(x, y);
+        for (size_t c = 0; c < 3; ++c)
+            EXPECT_NEAR(there[c], wanted[c], 12) << what << ": channel " << c << " at " << x << ", " << y;
+    }
+    static constexpr Color kWhite{1, 1, 1, 1}, kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1};
+};
+
+/// Twins of the figures' shader: one shows through walls, the other fades as a whole.
+TEST_F(Looks, FiguresBehindWallsAndFading) {
+    Add("wall", Square(), Paint({0.5f, 0.5f, 0.5f, 1}), {-1, 1, -1}, vec3(1.5f));
+    auto* figure = Add("figure", Box(), Paint(kRed, -1, "SRP/Charactor/PBR"), {0, 1, 1}, vec3(2));
+    auto hidden = Look("figure");
+    figure->SetSharedMaterial(Paint(kRed, -1, "SRP/Charactor/PBR_XRay"));
+    auto seen = Look("figure_xray");
+    figure->SetSharedMaterial(Paint(kRed, -1, "SRP/Charactor/PBR_Transparent"));
+    figure->OwnMaterial()->SetColor("_MainColor", {1, 1, 1, 0.5f});
+    auto faded = Look("figure_transparent");
+    auto behind = hidden.At(70, 45), free = hidden.At(88, 45);
+    EXPECT_EQ(behind[0], behind[2]) << "the wall is grey";
+    EXPECT_GT(seen.At(70, 45)[2], behind[2] + 15) << "it shines through the wall";
+    EXPECT_EQ(seen.At(88, 45), free) << "beside the wall it looks as ever";
+    EXPECT_EQ(faded.At(70, 45), behind);
+    EXPECT_LT(faded.At(88, 45)[0], free[0] - 30);
+    EXPECT_GT(faded.At(88, 45)[0], free[0] / 2);
+}
+
+TEST_F(Looks, EffectsAndText) {
+    struct Case {
+        const char *name, *shader;
+        std::function<void(Material&)> set;
+        std::array<int, 3> left, right;  // colours of the square's halves
+    };
+    const std::array<int, 3> black{0, 0, 0}, white{255, 255, 255}, red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255},
+        faint{149, 149, 149};
+    const Case cases[] = {
+        {"masked", "SRP/Effect/MaskedParticle", [](Material& m) { m.SetFloat("_MaxX", 0); }, white, black},
+        {"damage", "UI/DamageText",
+         [](Material& m) {
+             m.SetColor("_MainTexRGBA", {1, 1, 1, 0.3f});
+         },
+         faint, faint},
+        {"text", "Unlit/Text", [](Material& m) { m.SetColor("_Color", kGreen); }, green, green},
+        {"flow", "KTVM/Scene/Flow", [](Material& m) { m.SetColor("_Color", kGreen); }, green, green},
+        {"resting", "KTVM/Scene/Flow", [](Material& m) { m.SetVector("_FlowParams", vec4(0)); }, black, black},
+        {"layer", "KTVM/Scene/SkyLayer",
+         [](Material& m) {
+             m.SetVector("_SkyParams", {1, 0, 0, 1});
+         },
+         red, red},
+        {"next layer", "KTVM/Scene/SkyLayer",
+         [](Material& m) {
+             m.SetVector("_SkyParams2", {0, 1, 0, 1}), m.SetFloat("_Blend", 1), m.EnableKeyword("_SKYBLEND_ON");
+         },
+         green, green},
+        {"particle", "SRP/Effect/SimpleParticle", [](Material& m) { m.SetColor("_Color", kRed); }, red, red},
+        {"effect", "SRP/Effect/Standard", [](Material& m) { m.SetColor("_TintColor", kBlue); }, blue, blue},
+    };
+    auto* quad = Add("quad", Square(), nullptr, {0, 1, 0}, vec3(2));
+    for (auto& one : cases) {
+        auto* material = Material::Make(one.shader);
+        one.set(*material);
+        quad->SetSharedMaterial(material);
+        auto picture = Look(one.name);
+        Near(picture, 72, 45, one.left, one.name);
+        Near(picture, 88, 45, one.right, one.name);
+    }
+}
+
+/// What people paint on: two masks of three colours on a face, root to tip on hair.
+TEST_F(Looks, FacesAndHairTakeTheirColours) {
+    auto* quad = Add("quad", Square(), Material::Make("SRP/Charactor/Face"), {0, 1, 0}, vec3(2));
+    Material& face = *quad->SharedMaterial();
+    auto bare = Look("face");
+    face.SetTexture("_FacialMask1", Plain(kGreen));
+    face.SetColor("_FacialMask1GColor", kRed);
+    EXPECT_EQ(Look("face_off").pixels, bare.pixels);
+    face.EnableKeyword("_FACIAL_ON");
+    auto painted = Look("face_painted").At(80, 45);
+    EXPECT_EQ(painted[0], bare.At(80, 45)[0]);
+    EXPECT_EQ(painted[1] + painted[2], 0);
+    quad->SetSharedMaterial(Material::Make("SRP/Charactor/Hair"));
+    quad->SharedMaterial()->SetColor("_MixedColor", kRed);
+    auto hair = Look("hair");
+    EXPECT_LT(hair.At(80, 58)[1] + 40, hair.At(80, 32)[1]) << "the tips are red";
+}
+
+TEST_F(Looks, SkiesOfPictures) {
+    camera->clear = CameraClear::Skybox;
+    Material* sky = Material::Make("Sky/Picture");
+    world.Get<RenderSettings>().skybox = sky;
+    sky->SetTexture("_MainTex", Plain(kRed));
+    auto one = Look("sky_one");
+    auto* half = Plain({0, 0, 1, 0});
+    for (int y = 0; y < 4; ++y) half->SetPixel(0, y, kBlue), half->SetPixel(1, y, kBlue);
+    sky->SetTexture("_SecTex", half);
+    auto two = Look("sky_two");
+    Near(one, 10, 45, {255, 0, 0}, "one picture");
+    Near(two, 10, 45, {0, 0, 255}, "the second over the first");
+    Near(two, 150, 45, {255, 0, 0}, "its clear half");
+}
+
+TEST_F(Looks, GroundIsLifted) {
+    MeshData data;
+    for (int i = 0; i < 81; ++i) {
+        vec2 at(float(i % 9) / 8, float(i / 9) / 8);
+        data.positions.push_back({(at.x - 0.5f) * 8, 0, (at.y - 0.5f) * 8});
+        data.normals.push_back({0, 1, 0});
+        data.uv0.push_back(at);
+        if (at.x < 1 && at.y < 1)
+            for (int corner : {0, 9, 10, 0, 10, 1}) data.indices.push_back(uint32_t(i + corner));
+    }
+    auto* ground = Material::Make("KTVM/Scene/Terrain");
+    auto* splat = Plain({0, 0, 0, 1});
+    for (int y = 0; y < 4; ++y) splat->SetPixel(3, y, kRed);
+    ground->SetTexture("_SplatTex", splat);
+    ground->SetTexture("_Layer1", Plain(kRed));
+    Add("ground", Mesh::Make("ground", data), ground, {0, 0, 1});
+    auto flat = Look("ground_flat");
+    auto* hill = Plain({0, 0, 0, 1}, 8);
+    for (int i = 0; i < 8; ++i) hill->SetPixel(3, i, kWhite), hill->SetPixel(4, i, kWhite);
+    auto& globals = graphics.globals;
+    globals.SetTexture("_heightMap", hill->Gpu());
+    globals.SetVector("_heightMinMax", {0, 0.6f, 0, 0});
+    globals.SetFloat("_useHeightMap", 1);
+    ground->SetFloat("_HEIGHT_MAP_ON", 1);
+    auto lifted = Look("ground_lifted");
+    EXPECT_GT(flat.At(155, 20)[0], flat.At(155, 20)[1] + 60) << "the splat map's red side";
+    int last = 0, higher = 0;
+    for (int y = 0; y < 90; ++y) {
+        if (flat.At(80, y)[0] > 20) last = y;
+        if (lifted.At(80, y)[0] > 20) higher = y;
+    }
+    EXPECT_GT(higher, last + 2) << "a ridge";
+}
+
+TEST_F(Looks, FlaresShowWhileTheirLightIsSeen) {
+    camera->Owner().AddComponent<CameraPostProcess>();  // brings the depth picture
+    MeshData data;
+    AddFace(data, {0, 0, -1}, 0);
+    data.colours.assign(4, vec4(1));
+    data.uv1.assign(4, {1.5f, 0}), data.uv2.assign(4, vec2(0.4f));
+    auto* flare = Paint(kWhite, -1, "SRP/Effect/LensFlare");
+    flare->SetVector("_WorldPosRadius", {-2, 2, 5, 0.2f});
+    Add("flare", Mesh::Make("flare", data), flare, {0, 1, 0}, vec3(3));
+    auto seen = Look("flare");
+    Add("wall", Square(), Paint({0.1f, 0.1f, 0.1f, 1}), {-1.5f, 1.5f, 2}, vec3(2));
+    auto hidden = Look("flare_hidden");
+    Near(seen, 88, 41, {255, 255, 255}, "on the far side of the screen's middle");
+    Near(hidden, 88, 41, {0, 0, 0}, "something stands before the light");
+}
+
+/// A full-screen step whose shader is missing leaves the picture as it was, with one warning.
+TEST_F(Looks, MissingShadersDontHideThePicture) {
+    Add("quad", Square(), Paint(kGreen), {0, 1, 0}, vec3(2));
+    Shoot();
+    CoreUtils::blitMat()->SetShader("No/Such");
+    Near(Look("no_blit"), 80, 45, {0, 255, 0}, "copied without the shader");
+    Shoot();
+    EXPECT_EQ(lines.size(), 1u);
+}
+
+TEST_F(Looks, SkinsBendAndChangeTheirShape) {
+    MeshData data;
+    AddFace(data, {0, 0, -1}, 0);
+    data.boneWeights.assign(4, {{0}, {1, 0, 0, 0}});
+    for (size_t i = 0; i < 4; ++i)
+        if (data.positions[i].x > 0) data.boneWeights[i].bone[0] = 1;
+    data.bindPoses.assign(2, mat4(1));
+    data.blendShapes.push_back({"tall", std::vector<vec3>(4), {}, {}});
+    for (size_t i = 0; i < 4; ++i)
+        if (data.positions[i].y > 0) data.blendShapes[0].positions[i] = {0, 1, 0};
+    auto* skin = world.NewObject("skin")->AddComponent<SkinnedMeshRenderer>();
+    skin->SetMesh(Mesh::Make("skin", data));
+    skin->SetSharedMaterial(Paint(kWhite));
+    skin->Place().SetPosition({0, 1, 0});
+    for (int i = 0; i < 2; ++i) {
+        skin->bones.push_back(&world.NewObject("bone")->Place());
+        skin->bones[size_t(i)]->SetPosition({i ? 1.0f : 0.0f, 1, 0});
+    }
+    auto bent = Look("skin");
+    Near(bent, 96, 45, {255, 255, 255}, "the right half went with its bone");
+    Near(bent, 80, 56, {0, 0, 0}, "not tall yet");
+    skin->SetBlendShape(0, 100);
+    auto tall = Look("skin_tall");
+    Near(tall, 80, 56, {255, 255, 255}, "tall");
+    Near(tall, 96, 56, {255, 255, 255}, "tall and bent");
+}
+}  // namespace
+}  // namespace engine
