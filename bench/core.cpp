@@ -35,13 +35,14 @@ int main() {
         ZQ::Core::Controller::instance().RegisterViewCommand(*listener, {name});
     }
     ZQ::Core::Message message("ON_BAG_OPEN");
+    const std::string name = "ON_BAG_OPEN";   // both begin with a ready text
     double sent = 1e9, looked = 1e9, many = 1e9;
     for (int round = 0; round < 500; ++round) {
-        Measure(sent, [&] { facade->SendMessageCommand("ON_BAG_OPEN"); });
-        Measure(looked, [&] { plain.find("ON_BAG_OPEN")->second->OnMessage(message); });   // from the same text
+        Measure(sent, [&] { facade->SendMessageCommand(name); });
+        Measure(looked, [&] { plain.find(name)->second->OnMessage(message); });
     }
     std::printf("message to one listener: %.1f ns, hash map and virtual call %.1f ns, ratio %.2f (at most 4)\n", sent, looked, sent / looked);
     for (int i = 1; i < 100; ++i) world.NewObject("listener")->AddComponent<BenchListener>();
-    for (int round = 0; round < 20; ++round) Measure(many, [&] { facade->SendMessageCommand("ON_BAG_OPEN"); });
+    for (int round = 0; round < 20; ++round) Measure(many, [&] { facade->SendMessageCommand(name); });
     std::printf("message to 100 listeners: %.1f ns\n", many);
 }
