@@ -12,17 +12,20 @@ void main() { FullScreen(); }
 end
 fragment
 #include "full_screen.glsl"
-uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's
+uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's, both with their jitter
 uniform sampler2D _PrevTexture;
 uniform sampler2D _CameraDepthTexture;
 out vec4 color;
 void main() {
-    vec2 before = vUv;
+    vec2 now = vUv, before = vUv;
 #ifdef USE_DEPTH
-    vec4 clip = _CombinedVP * vec4(vec3(vUv, texture(_CameraDepthTexture, vUv).r) * 2.0 - 1.0, 1.0);
+    // The jitter moves the view by less than a quarter of a pixel. Taken out of both frames, what stands still stays sharp.
+    now -= eng_Projection[2].xy * 0.5;
+    vec4 clip = _CombinedVP * vec4(vec3(now, texture(_CameraDepthTexture, now).r) * 2.0 - 1.0, 1.0);
     before = clip.xy / clip.w * 0.5 + 0.5;
+    if (all(lessThan(abs(before - vUv), 0.25 * _BlitTex_TexelSize.xy))) before = vUv;
 #endif
-    vec4 here = texture(_BlitTex, vUv), low = here, high = here;
+    vec4 here = texture(_BlitTex, now), low = here, high = here;
     for (int y = -1; y <= 1; y++) {
         for (int x = -1; x <= 1; x++) {
             vec4 near = texture(_BlitTex, vUv + vec2(float(x), float(y)) * _BlitTex_TexelSize.xy);
