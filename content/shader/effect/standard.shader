@@ -69,7 +69,7 @@ void main() {
     float rim = 1.0 - abs(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)));
     color.rgb += _FresnelColor.rgb * _FresnelColor.a * rim * rim;
 #ifdef SOFT_EDGE
-    float behind = LinearDepth(texture(_CameraDepthTexture, gl_FragCoord.xy / _ScreenParams.xy).r);
+    float behind = LinearDepth(texture(_CameraDepthTexture, gl_FragCoord.xy / _ScaledScreenParams.xy).r);
     color.a *= clamp((behind - LinearDepth(gl_FragCoord.z)) * 2.0, 0.0, 1.0);
 #endif
     color.a = clamp(color.a, 0.0, 1.0);

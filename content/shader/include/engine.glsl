@@ -25,6 +25,7 @@ uniform mat4 eng_InverseProjection;
 uniform mat4 eng_InverseViewProjection;
 uniform vec3 _WorldSpaceCameraPos;
 uniform vec4 _ScreenParams;        // width, height, 1 + 1 / width, 1 + 1 / height
+uniform vec4 _ScaledScreenParams;  // the same of the picture that is drawn, which may be smaller than the screen
 uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / far
 uniform vec4 _ProjectionParams;    // 1, near, far, 1 / far
 uniform vec4 _Time;                // t / 20, t, 2 t, 3 t

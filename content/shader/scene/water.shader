@@ -39,7 +39,7 @@ void main() {
     vec3 wave = texture(_NormalTex, uv + _Time.x * 0.6).xyz + texture(_NormalTex, uv * 1.7 - _Time.x * 0.5).xyz - 1.0;
     vec3 normal = normalize(vec3(wave.x * _WaveStrength, 1.0, wave.y * _WaveStrength));
     vec3 view = normalize(_WorldSpaceCameraPos - vWorld);
-    vec2 screen = gl_FragCoord.xy / _ScreenParams.xy;
+    vec2 screen = gl_FragCoord.xy / _ScaledScreenParams.xy;
     float rim = 0.05 + 0.95 * pow(1.0 - max(dot(view, normal), 0.0), 4.0);
     vec3 c = _Color.rgb * (AmbientLight(normal) + _MainLightColor.rgb * 0.4);
     // A mirrored camera's picture is as wide as the screen and upside down.
