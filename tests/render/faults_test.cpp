@@ -32,6 +32,55 @@ protected:
     }
 };
 
+/// Fails while some cameras are culled.
+struct Trap : ItemSource {
+    std::string names;
+    void AddItems(Camera& camera, vec2, std::vector<DrawItem>&) override {
+        if (names.find(camera.Owner().name) != std::string::npos) throw std::runtime_error("no such canvas");
+    }
+};
+
+TEST_F(Faults, ACameraThatFailsLeavesThePictureOfTheOthers) {
+    AddCamera("first")->background = {1, 0, 0, 1};
+    auto* second = AddCamera("second", CameraClear::SolidColor, 1);
+    AddCamera("third", CameraClear::Depth, 2);
+    Add("box", Box(), Paint({0, 1, 0, 1}), {1.5f, 0, 3}, vec3(1), 3);
+    second->background = {0, 0, 1, 1};
+    Trap trap;
+    trap.names = "second third";
+    rendering.AddSource(trap);
+    std::string told;
+    rendering.cameraEnds.Add([&](Camera* camera) { told += camera->Owner().name + " "; });
+    rendering.frameEnds.Add([&] { told += "end "; });
+    auto picture = Shoot();
+    EXPECT_THAT(Color3(picture, 20, 20), ElementsAre(255, 0, 0));
+    EXPECT_THAT(Color3(picture, 118, 45), ElementsAre(0, 255, 0)) << "drawn by the first";
+    EXPECT_EQ(told, "first second third end ");
+    for (int i = 0; i < 3; ++i) world.Frame(0.02);
+    EXPECT_THAT(lines, ElementsAre("second:engine.Camera: no such canvas", "third:engine.Camera: no such canvas"))
+        << "each said once, not every frame";
+    EXPECT_EQ(graphics.Targets().taken(), 0u);
+    rendering.RemoveSource(trap);
+}
+
+TEST_F(Faults, CamerasAreInOrderHoweverFarApart) {
+    Record();
+    std::string order;
+    for (float depth : {3e9f, 0.0f, -3e9f, 1e30f, -1.5f})
+        AddCamera(Print("{} ", depth).c_str(), CameraClear::Depth, depth)->beforeRender.Add([&](Camera* camera) {
+            order += camera->Owner().name;
+        });
+    world.Frame(0.02);
+    EXPECT_EQ(order, Print("{} {} {} {} {} ", -3e9f, -1.5f, 0.0f, 3e9f, 1e30f));
+}
+
+/// A camera that clears nothing is hidden by what stands before it in the cameras below.
+/// Half tones show whether a picture is converted twice on its way.
+/// Any number of splits gives about the same picture.
+/// Off after a camera without shadows; on again with the next one that has a light.
+/// Baked when something about it changes, and nothing is drawn into it by accident afterwards.
+/// Without its shader, or with one that doesn't compile, an effect is left out; the picture is there.
+/// What is behind a transparent thing is looked up in its own place, however large the picture is.
 TEST_F(Faults, DepthsAreReadInTheirPlaceAtEveryScale) {
     // Seen from above, the left half is shallow and the right one deep.
     auto* camera = AddCamera("camera", CameraClear::SolidColor, 0, ~(1 << 5));
@@ -55,5 +104,9 @@ TEST_F(Faults, DepthsAreReadInTheirPlaceAtEveryScale) {
 }
 
 // --- passes ----------------------------------------------------------------------------------------------------------
+
+/// The passes let go of their targets before the picture is shown, whichever list they are in.
+/// With everything on, each pass has its part in the picture: it isn't the same without it.
+/// Values that the pipeline sets for all shaders reach only those that don't declare them.
 }  // namespace
 }  // namespace engine

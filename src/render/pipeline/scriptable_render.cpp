@@ -68,9 +68,9 @@ void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool c
 
 void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status) {
     context = &where;
-    LeaveTargets(status);
     camera = &now;
     Cull(status);
+    LeaveTargets(status);  // not before: a camera that can't be culled leaves the picture to those before it
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
