@@ -106,6 +106,9 @@ TEST_F(Faults, APictureKeepsItsColoursThroughCamerasOfOtherSizes) {
     check("another scale and half the screen");
     asset->renderSceneScale = 1;
     check("half the screen");
+    size_t textures = graphics.Device().LiveTextures();
+    for (int i = 0; i < 20; ++i) world.Frame(0.02);
+    EXPECT_LE(graphics.Device().LiveTextures(), textures) << "targets that were changed are used again";
 }
 
 // --- shadows ---------------------------------------------------------------------------------------------------------
@@ -329,6 +332,22 @@ TEST_F(Faults, PassesOfAllListsAreCleanedUpBeforeThePictureIsShown) {
     EXPECT_THAT(found, ElementsAre("-- 0 lets go", "-- 1 lets go", "-- 2 lets go", "-- 3 lets go", "target screen"));
     rendering.DropPipeline();
     EXPECT_EQ(disposed, "0123");
+}
+
+/// A pipeline that lives as long as the program gives its buffers back when the program ends.
+TEST(FaultsAtTheEnd, BuffersAreTakenBack) {
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // a process of its own, in which nobody had a buffer yet
+    struct Owner {
+        std::unique_ptr<CommandBuffer> buffer;
+        ~Owner() { CommandBufferPool::Release(std::move(buffer)); }
+    };
+    auto end = [] {
+        static Owner owner;
+        owner.buffer = CommandBufferPool::Get();
+        CommandBufferPool::Release(CommandBufferPool::Get());
+        std::exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 /// With everything on, each pass has its part in the picture: it isn't the same without it.
