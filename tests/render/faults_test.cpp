@@ -177,6 +177,9 @@ TEST_F(Faults, OcclusionTakesAsManySamplesAsThereIsRoomFor) {
         plain->ssaoSampleKernelCount = count;
         EXPECT_TRUE(image::CompareTo(without, Shoot(), 4).same) << count << " samples hide nothing";
     }
+    plain->ssaoSampleKernelCount = 64;
+    camera->Owner().GetComponent<CameraPostProcess>()->needDepth = false;
+    EXPECT_TRUE(image::CompareTo(without, Shoot(), 4).same) << "without depths nothing is hidden";
     EXPECT_EQ(graphics.Device().counters.errors, 0u);
 }
 
@@ -208,6 +211,11 @@ TEST_F(Faults, PlatesAreDrawnIntoThePictureAfterTheTableWasBaked) {
         plain->useGain = true, plain->gain = {1, 1, 1, float(i)};
         EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(0, 255, 0)) << "in frame " << i;
     }
+    plain->isSceneGray = true;
+    Add("box", Box(), Paint({0, 1, 0, 1}), {1.5f, 0, 3});
+    auto picture = Shoot();
+    EXPECT_THAT(Color3(picture, 80, 45), ElementsAre(0, 255, 0)) << "plates come after the effects";
+    EXPECT_EQ(picture.At(118, 45)[0], picture.At(118, 45)[1]);
 }
 
 /// Without its shader, or with one that doesn't compile, an effect is left out; the picture is there.
@@ -304,7 +312,31 @@ TEST_F(Faults, DepthsAreReadInTheirPlaceAtEveryScale) {
     }
 }
 
+/// Cameras side by side: each has its own depths, or none.
+TEST_F(Faults, CamerasDontReadTheDepthsOfOthers) {
+    auto* left = AddCamera("left", CameraClear::SolidColor, 0);
+    left->viewport = {0, 0, 0.25f, 0.5f};
+    left->Owner().AddComponent<CameraPostProcess>();
+    auto* right = AddCamera("right", CameraClear::SolidColor, 1);
+    right->viewport = {0.5f, 0, 0.5f, 1};
+    Add("wall", Square(), Paint({0, 0, 0, 1}), {0, 0, 5}, vec3(10));
+    auto* veil = Add("veil", Square(), Material::Make("SRP/Effect/Standard"), {0, 0, 4.9f}, vec3(8));
+    veil->SharedMaterial()->EnableKeyword("SOFT_EDGE");
+    auto picture = Shoot("depths_of_others");
+    EXPECT_LT(Sum(picture, 20, 22), 600) << "thin before the wall";
+    EXPECT_EQ(Sum(picture, 120, 45), 765) << "nothing to be compared with";
+    right->Owner().AddComponent<CameraPostProcess>();
+    EXPECT_LT(Sum(Shoot(), 120, 45), 600);
+}
+
 // --- passes ----------------------------------------------------------------------------------------------------------
+
+TEST_F(Faults, ObjectsWithoutTheirShaderAreMagenta) {
+    AddCamera("camera");
+    Add("box", Box(), Paint({0, 1, 0, 1}, -1, "Kalvo/Standard/Unlitt"), {0, 0, 3});
+    for (int i = 0; i < 3; ++i) EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(255, 0, 255));
+    EXPECT_THAT(lines, ElementsAre(testing::HasSubstr("did you mean \"Kalvo/Standard/Unlit\"?")));
+}
 
 /// The passes let go of their targets before the picture is shown, whichever list they are in.
 TEST_F(Faults, PassesOfAllListsAreCleanedUpBeforeThePictureIsShown) {

@@ -145,6 +145,8 @@ void ScriptableRender::LeaveTargets(const ContextStatus& next) {
     }
     ReleaseTargets();
     CommitCommandBuffer(*renderCmd, true);
+    // So are the copies of its colours and depths: they say nothing about the next picture.
+    EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
 }
 void ScriptableRender::ReleaseTargets() {
     depthTarget.ReleaseTemporaryRT(*renderCmd);
