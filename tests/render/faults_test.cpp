@@ -203,6 +203,25 @@ TEST_F(Faults, TheGradingTableIsBakedOnlyWhenItChanges) {
     plain->exposure = 1;
     EXPECT_EQ(baked(), 0u) << "not a matter of the table";
 }
+TEST_F(Faults, GradingThatNobodyAskedForChangesNothing) {
+    AddCamera("camera")->background = {1, 1, 1, 1};
+    // Every grey, and colours of every brightness.
+    auto* tones = Texture::Make(128, 4);
+    for (int x = 0; x < 128; ++x) {
+        float t = float(x) / 127;
+        Color colours[] = {{t, t, t, 1}, {t, 0.5f, 1 - t, 1}, {0.3f, t, 0.1f, 1}, {1 - t, 0.8f, t, 1}};
+        for (int y = 0; y < 4; ++y) tones->SetPixel(x, y, colours[y]);
+    }
+    tones->SetFilter(gpu::Filter::Point);
+    auto* paint = Paint({1, 1, 1, 1});
+    paint->SetTexture("_MainTex", tones);
+    Add("tones", Square(), paint, {0, 0, 1}, {2.05f, 1.15f, 1});
+    auto ungraded = Shoot("ungraded");
+    plain->distortionEnable = true;  // the last pass runs, with nothing that bends
+    auto graded = Shoot("graded");
+    auto difference = image::CompareTo(ungraded, graded, 6);
+    EXPECT_TRUE(difference.same) << difference.text;
+}
 TEST_F(Faults, PlatesAreDrawnIntoThePictureAfterTheTableWasBaked) {
     int plates = std::countr_zero(KeywordIds::Get().hudLayer);
     AddCamera("camera");
@@ -384,7 +403,7 @@ TEST(FaultsAtTheEnd, BuffersAreTakenBack) {
 
 /// With everything on, each pass has its part in the picture: it isn't the same without it.
 TEST_F(Faults, EveryPassShows) {
-    graphics.SetSize(320, 180);
+    graphics.SetSize(240, 135);
     auto* camera = AddCamera("camera", CameraClear::Skybox);
     camera->Place().SetPosition({0, 2, -5});
     camera->Place().SetEuler({15, 0, 0});
