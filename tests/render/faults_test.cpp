@@ -63,6 +63,24 @@ TEST_F(Faults, ACameraThatFailsLeavesThePictureOfTheOthers) {
     rendering.RemoveSource(trap);
 }
 
+TEST_F(Faults, AModelCameraThatFailsLeavesTheScreenAlone) {
+    // It draws into a texture just for its turn.
+    struct Borrowing : Component, CameraPart {
+        Texture* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "model"});
+        void BeforeRender(Camera& camera) override { camera.target = texture; }
+        void AfterRender(Camera& camera) override { camera.target = nullptr; }
+    };
+    asset->renderSceneScale = 0.5f;  // so that the last camera gets a target of its own
+    AddCamera("scene", CameraClear::SolidColor, 0, 1)->background = {1, 0, 0, 1};
+    AddCamera("model", CameraClear::SolidColor, 1)->Owner().AddComponent<Borrowing>();
+    AddCamera("ui", CameraClear::Depth, 2);
+    Trap trap;
+    trap.names = "model";
+    rendering.AddSource(trap);
+    EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(255, 0, 0));
+    rendering.RemoveSource(trap);
+}
+
 TEST_F(Faults, CamerasAreInOrderHoweverFarApart) {
     Record();
     std::string order;

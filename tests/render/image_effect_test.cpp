@@ -42,6 +42,32 @@ protected:
     }
 };
 
+TEST_F(ImageEffects, RunOneAfterAnotherAndFailAlone) {
+    Add("grey", Square(), Paint({0.5f, 0.5f, 0.5f, 1}), {0, 0, 3}, vec3(2));
+    auto* tint = Material::Make("Hidden/ScreenTint");
+    std::string order;
+    auto add = [&](const char* name, Color color) {
+        auto* effect = camera->Owner().AddComponent<ImageEffect>();
+        effect->draw = [&order, tint, name, color](CommandBuffer& buffer, TargetId from, TargetId to) {
+            order += name;
+            if (color.a == 0) throw std::runtime_error("no glass");
+            tint->SetColor("_Color", color);
+            Pass(buffer, from, to, tint);
+        };
+        return effect;
+    };
+    auto* first = add("1", {1, 0, 1, 1});
+    add("2", {1, 1, 1, 0});
+    add("3", {1, 1, 0, 1});
+    auto both = Shoot().At(80, 45);
+    EXPECT_EQ(order, "123");
+    EXPECT_NEAR(both[0], 128, 4);
+    EXPECT_EQ(both[1] + both[2], 0);
+    first->SetEnabled(false);
+    EXPECT_NEAR(Shoot().At(80, 45)[1], 128, 4);
+    EXPECT_THAT(lines, testing::Each(testing::HasSubstr("no glass")));
+}
+
 // --- edges over time -------------------------------------------------------------------------------------------------
 
 /// The camera's view is moved by parts of a pixel from frame to frame, and each picture blended with the ones before.

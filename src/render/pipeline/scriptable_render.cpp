@@ -233,6 +233,7 @@ void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        screenHasPicture_ = true;
     }
     // The passes' buffers come first: they let go of what they read, then the picture is shown.
     EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
