@@ -105,6 +105,20 @@ TEST_F(Faults, StackedCamerasKeepTheDepthUnlessTheyClearIt) {
     EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(0, 255, 0));
 }
 
+/// Nobody clears the colours here: the first camera draws into a texture.
+TEST_F(Faults, ThePictureBeginsBlackWhoeverComesFirst) {
+    AddCamera("mirror", CameraClear::SolidColor, -1, 0)->target =
+        Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
+    AddCamera("scene", CameraClear::Depth);
+    auto* box = Add("box", Box(), Paint({1, 1, 1, 1}), {-1, 0, 3});
+    int at = 80 - 31;
+    EXPECT_EQ(Sum(Shoot(), at, 45), 765);
+    box->Place().SetPosition({1, 0, 3});
+    auto moved = Shoot();
+    EXPECT_EQ(Sum(moved, at, 45), 0) << "left from the frame before";
+    EXPECT_EQ(Sum(moved, 80 + 31, 45), 765);
+}
+
 /// Half tones show whether a picture is converted twice on its way.
 TEST_F(Faults, APictureKeepsItsColoursThroughCamerasOfOtherSizes) {
     AddCamera("scene", CameraClear::SolidColor, 0, 1)->background = {0.5f, 0.25f, 0.75f, 1};

@@ -157,6 +157,7 @@ void ScriptableRender::ReleaseTargets() {
 
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
+    bool first = status.isBaseCamera;  // nothing is there that it could go on with
     if (status.isBaseCamera) {
         AllocateTargets(status);
     } else if (other) {
@@ -171,6 +172,8 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
             old.ReleaseTemporaryRT(*renderCmd);
         } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
+        } else {
+            first = true;
         }
     }
     LastScale = status.renderScale;
@@ -181,8 +184,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
     } else {
         bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera,
-                               status.isBaseCamera || noSky);
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || first, first || noSky);
     }
     CommitCommandBuffer(*renderCmd, true);
 }
