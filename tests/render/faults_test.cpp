@@ -119,6 +119,33 @@ TEST_F(Faults, ThePictureBeginsBlackWhoeverComesFirst) {
     EXPECT_EQ(Sum(moved, 80 + 31, 45), 765);
 }
 
+/// Full-screen steps have one sample, the depths they go on with have several.
+TEST_F(Faults, WhatComesAfterAFullScreenStepIsHiddenAsWellWithSeveralSamples) {
+    auto* camera = AddCamera("camera");
+    camera->Owner().AddComponent<CameraPostProcess>();
+    Add("wall", Square(), Paint({1, 0, 0, 1}), {-1, 0, 3}, vec3(2));
+    Add("glass", Square(), Paint({0, 1, 0, 1}, 3000), {0, 0, 4}, {3, 1, 1});
+    Add("plate", Square(), Paint({0, 0, 1, 1}, 3000), {0, -0.5f, 3.5f}, {3, 0.5f, 1},
+        std::countr_zero(KeywordIds::Get().hudLayer));
+    for (int steps = 0; steps < 4; ++steps) {
+        plain->cloudShadowEnable = steps > 0;
+        plain->ssaoType = steps > 1 ? SSAOType::HBAO : SSAOType::Disabled;
+        plain->distortionEnable = steps > 2;
+        for (auto quality : {MsaaQuality::Disabled, MsaaQuality::_4x}) {
+            asset->msaaQuality = quality;
+            auto picture = Shoot(Print("steps_{}_samples_{}", steps, int(quality)));
+            auto expect = [&](int x, int y, std::array<int, 3> wanted) {
+                for (size_t i = 0; i < 3; ++i)
+                    EXPECT_NEAR(picture.At(x, y)[i], wanted[i], 4)
+                        << steps << " steps, " << int(quality) << " samples, at " << x << ", " << y;
+            };
+            expect(70, 45, {255, 0, 0}), expect(90, 45, {0, 255, 0});
+            expect(70, 34, {255, 0, 0}), expect(90, 34, {0, 0, 255});
+        }
+    }
+    EXPECT_EQ(graphics.Device().counters.errors, 0u);
+}
+
 /// Half tones show whether a picture is converted twice on its way.
 TEST_F(Faults, APictureKeepsItsColoursThroughCamerasOfOtherSizes) {
     AddCamera("scene", CameraClear::SolidColor, 0, 1)->background = {0.5f, 0.25f, 0.75f, 1};

@@ -1,6 +1,7 @@
 #include "render/pipeline/scriptable_render.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/graphics/render_settings.h"
@@ -120,13 +121,18 @@ engine::gpu::TextureDesc ScriptableRender::ColorDescriptor(const ContextStatus& 
     return desc;
 }
 
+engine::gpu::TextureDesc ScriptableRender::DepthDescriptor(const ContextStatus& status) const {
+    auto desc = status.targetDescriptor;
+    // Without depth bits there is still a depth target: every pass tests against it.
+    desc.format = CoreUtils::DepthFormat(std::max(int(asset->depthBufferBits), 1));
+    return desc;
+}
+
 void ScriptableRender::AllocateTargets(ContextStatus& status) {
     BindCameraTargets(status.cameraIndex);
     colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
-    auto depth = status.targetDescriptor;
-    // Without depth bits there is still a depth target: every pass tests against it.
-    depth.format = CoreUtils::DepthFormat(std::max(int(asset->depthBufferBits), 1));
-    depthTarget.GetTemporaryRT(*renderCmd, depth, Filter::Point);
+    depthTarget.GetTemporaryRT(*renderCmd, DepthDescriptor(status), Filter::Point);
+    severalSamples_ = status.targetDescriptor.samples > 1;
 }
 
 /// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the
@@ -195,14 +201,28 @@ void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor) {
     CommitCommandBuffer(*renderCmd, true);
 }
 
+/// The other target has the picture now. It has one sample a pixel, so from here on everything has.
+void ScriptableRender::GoOnInBackup(const ContextStatus& status) {
+    std::swap(colorTargets[0], backupTarget);
+    colorTargetIds[0] = colorTargets[0].Identifier();
+    if (!std::exchange(severalSamples_, false)) return;
+    backupTarget.ReleaseTemporaryRT(*renderCmd);
+    RenderTargetHandle single(int(KeywordIds::Get().DepthTarget(status.cameraIndex * 2 + 1).number()));
+    auto desc = DepthDescriptor(status);
+    desc.samples = 1;
+    single.GetTemporaryRT(*renderCmd, desc, Filter::Point);
+    renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
+    depthTarget.ReleaseTemporaryRT(*renderCmd);
+    depthTarget = single;
+}
+
 void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass) {
     auto desc = ColorDescriptor(status);
     desc.samples = 1;
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
     renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
-    std::swap(colorTargets[0], backupTarget);
-    colorTargetIds[0] = colorTargets[0].Identifier();
+    GoOnInBackup(status);
     ReSetRenderTarget(false, false);
 }
 
@@ -219,8 +239,7 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
         try {
             part->ApplyEffect(*camera, context->Resolve(colorTargetIds[0]),
                               context->Resolve(backupTarget.Identifier()));
-            std::swap(colorTargets[0], backupTarget);
-            colorTargetIds[0] = colorTargets[0].Identifier();
+            GoOnInBackup(status);
         } catch (const std::exception& error) {
             engine::LogWrite(engine::LogLevel::Exception,
                              engine::Print("{}: {}", components[i]->Describe(), error.what()));
