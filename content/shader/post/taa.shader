@@ -1,6 +1,6 @@
 // Blends each frame with the ones before, found again through the camera's last view.
 shader "Hidden/TAA"
-keywords USE_DEPTH
+keywords USE_DEPTH INVERSE_DEPTH
 
 pass
 depth off
@@ -12,17 +12,19 @@ void main() { FullScreen(); }
 end
 fragment
 #include "full_screen.glsl"
-uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's, both with their jitter
+#include "depth.glsl"
+uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's
 uniform sampler2D _PrevTexture;
-uniform sampler2D _CameraDepthTexture;
 out vec4 color;
 void main() {
-    vec2 now = vUv, before = vUv;
+    vec2 before = vUv, now = vUv;
 #ifdef USE_DEPTH
-    // The jitter moves the view by less than a quarter of a pixel. Taken out of both frames, what stands still stays sharp.
-    now -= eng_Projection[2].xy * 0.5;
-    vec4 clip = _CombinedVP * vec4(vec3(now, texture(_CameraDepthTexture, now).r) * 2.0 - 1.0, 1.0);
+    vec4 clip = _CombinedVP * vec4(vec3(vUv, CopiedDepth(vUv)) * 2.0 - 1.0, 1.0);
     before = clip.xy / clip.w * 0.5 + 0.5;
+    // The jitter moves the view by less than a quarter of a pixel. Taken out of both frames, what stands still stays sharp.
+    vec2 jitter = eng_Projection[2].xy * 0.5;
+    now -= jitter;
+    before -= jitter;
     if (all(lessThan(abs(before - vUv), 0.25 * _BlitTex_TexelSize.xy))) before = vUv;
 #endif
     vec4 here = texture(_BlitTex, now), low = here, high = here;

@@ -457,19 +457,23 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     Material* material = c.material.Get();
     if (!to || (c.color && !material)) return;
     bool ofCamera = c.b.kind == TargetId::Kind::Camera;
-    auto copy = [&] {
-        if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
+    auto works = [&] {
+        gpu::Shader& its = material->GpuShader();
+        material->ReadyValues();  // they are part of the choice among its programs
+        bool known = c.pass >= 0 && size_t(c.pass) < its.file().passes.size();
+        return !its.IsStandIn() && !(known && its.Get(c.pass, graphics_.keywords, material->keywords).IsStandIn());
     };
     // Without a shader that works, of which there was a warning, the picture goes on as it is.
-    if (!material || material->GpuShader().IsStandIn()) return copy();
+    if (!material || !works()) {
+        if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
+        return;
+    }
     gpu::Shader& shader = material->GpuShader();
     if (c.pass < 0 || size_t(c.pass) >= shader.file().passes.size()) return;
-    const gpu::PropertyTable& values = material->ReadyValues();
-    gpu::Program& program = shader.Get(c.pass, graphics_.keywords, material->keywords);
-    if (program.IsStandIn()) return copy();
     device.SetTarget({to, {}});
     if (ofCamera) device.SetViewport(cameraRect_);
-    program.Use({&values, &shader.defaults(), &graphics_.globals});
+    const gpu::PropertyTable& values = material->ReadyValues();
+    shader.Get(c.pass, graphics_.keywords, material->keywords).Use({&values, &shader.defaults(), &graphics_.globals});
     device.SetState(shader.State(c.pass, {&values}));
     device.Draw({.count = 3});
 }

@@ -71,11 +71,11 @@ void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::Render
     context = &where;
     camera = &now;
     Cull(status);
-    LeaveTargets(status);  // not before: a camera that can't be culled leaves the picture to those before it
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
     if (status.rendering3DScene) run(PrePasses);
+    LeaveTargets(status);  // not before: when the culling fails, the others' picture is still there
     SetupMatrices(status);
     SetupRenderTarget(status);
     run(MainPasses);
@@ -163,7 +163,7 @@ void ScriptableRender::ReleaseTargets() {
 
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
-    bool first = status.isBaseCamera;  // nothing is there that it could go on with
+    bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
         AllocateTargets(status);
     } else if (other) {
@@ -179,7 +179,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
         } else {
-            first = true;
+            begins = true;  // a camera with a texture was the first, or the first one failed
         }
     }
     LastScale = status.renderScale;
@@ -190,7 +190,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
     } else {
         bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || first, first || noSky);
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || begins, begins || noSky);
     }
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -254,7 +254,8 @@ void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
-        screenHasPicture_ = true;
+        engine::Camera* drawn = context->GetCamera();
+        if (!drawn || !drawn->target) screenHasPicture_ = true;
     }
     // The passes' buffers come first: they let go of what they read, then the picture is shown.
     EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
