@@ -174,6 +174,18 @@ TEST_F(ImageEffects, AWaveRunsOverTheScreen) {
     EXPECT_NEAR(width, height, 14) << "a round ring";
     EXPECT_GT(bent(0.75f).first, 150) << "at the sides";
     EXPECT_EQ(bent(1).first, 0) << "gone before it ends";
+
+    // Blurred where the picture for that is white: on the right.
+    graphics.SetSize(640, 360);
+    auto* white = Texture::Make(2, 1);
+    white->SetPixel(0, 0, {0, 0, 0, 1}), white->SetPixel(1, 0, {1, 1, 1, 1});
+    material->SetTexture("_BlurTex", white);
+    material->SetFloat("_WaveTime", 0.35f);
+    auto blurred = Shoot("wave_blurred");
+    int between[2] = {};  // neither the one tile's red nor the other's
+    for (int y = 0; y < 360; ++y)
+        for (int x = 0; x < 640; ++x) between[x / 320] += blurred.At(x, y)[0] > 70 && blurred.At(x, y)[0] < 210;
+    EXPECT_GT(between[1], between[0] * 2);
 }
 
 // --- the glow of figures on panels -----------------------------------------------------------------------------------

@@ -26,7 +26,10 @@ void main() {
     float end = 0.5 * length(wide) + 0.25;   // beyond the corners
     float far = length(out_), ring = exp(-pow((far - _WaveTime * end) * 10.0, 2.0));
     vec2 bend = (texture(_WaveTex, vUv).rg - 0.5 + out_ / max(far, 1e-4)) * ring * _WaveStr * 0.05 / wide;
-    vec3 sharp = texture(_BlitTex, vUv - bend).rgb, soft = 0.5 * (sharp + texture(_BlitTex, vUv - bend * 2.0).rgb);
-    color = vec4(mix(sharp, soft, clamp(texture(_BlurTex, vUv).r * ring, 0.0, 1.0)), 1.0);
+    // Blurred along the way that the wave moves things.
+    float spread = clamp(texture(_BlurTex, vUv).r, 0.0, 1.0);
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 8; i++) sum += texture(_BlitTex, vUv - bend * (1.0 + spread * (float(i) / 3.5 - 1.0))).rgb;
+    color = vec4(sum / 8.0, 1.0);
 }
 end
