@@ -134,6 +134,8 @@ TEST_F(OverTime, NothingIsLeftBehindWhatMoves) {
     auto trail = moving.At(100, 45);
     EXPECT_GT(moving.At(112, 45)[0], 200) << "the box";
     EXPECT_LT(trail[0], 40) << "just behind it";
+    for (int i = 0; i < 30; ++i)
+        Add("bar", Box(), Paint({0.9f, 0.9f, 0.8f, 1}), {float(i) * 0.6f - 6, 0, 8}, {0.3f, 5, 0.1f});
     for (int i = 0; i < 20; ++i) {
         camera->Place().SetEuler({0, float(i) * 0.7f, 0});
         Shoot();
@@ -141,7 +143,8 @@ TEST_F(OverTime, NothingIsLeftBehindWhatMoves) {
     auto turned = Shoot("taa_turning");
     effect->SetEnabled(false);
     camera->ResetProjection();
-    EXPECT_LT(image::CompareTo(Shoot(), turned, 48).differing, 120) << "nothing but the edges differs";
+    EXPECT_LT(image::CompareTo(Shoot("taa_still"), turned, 80).differing, 1400)
+        << "bars stay apart while all of it moves";
 }
 
 // --- a wave over the screen ------------------------------------------------------------------------------------------

@@ -36,6 +36,8 @@ void main() {
         }
     }
     bool inside = all(greaterThanEqual(before, vec2(0.0))) && all(lessThanEqual(before, vec2(1.0)));
-    color = inside ? mix(here, clamp(texture(_PrevTexture, before), low, high), 0.9) : here;
+    // What moves is taken from between the pixels each time: less of it is kept, before it blurs.
+    float keep = mix(0.9, 0.6, clamp(length((before - vUv) * _BlitTex_TexelSize.zw) * 0.5, 0.0, 1.0));
+    color = inside ? mix(here, clamp(texture(_PrevTexture, before), low, high), keep) : here;
 }
 end
