@@ -1,7 +1,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "render_test.h"
 
-/// Shaders that few scenes use, each drawn by the whole pipeline. KEEP_PICTURES=FOLDER keeps what they look like.
+/// Shaders that few scenes use, each drawn by the whole pipeline.
 namespace engine {
 namespace {
 
@@ -15,11 +15,7 @@ protected:
         camera->background = {0, 0, 0, 1};
         camera->farPlane = 60;
     }
-    image::Picture Look(const char* name) {
-        auto picture = Shoot();
-        if (auto* folder = std::getenv("KEEP_PICTURES")) picture.Save(Print("{}/{}.png", folder, name));
-        return picture;
-    }
+    image::Picture Look(const char* name) { return Shoot(name); }
     static Texture* Plain(Color color, int size = 4) {
         auto* texture = Texture::Make(size, size);
         for (int i = 0; i < size * size; ++i) texture->SetPixel(i % size, i / size, color);

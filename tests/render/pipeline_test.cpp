@@ -133,10 +133,11 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
     Add("red", Box(), Paint({1, 0, 0, 1}), {0, 0, 3});
     Add("glass", Box(), Paint({0, 1, 0, 1}, 3000), {1.5f, 0, 3});
     world.Frame(0.02);
-    // A pass that always fails stands before the transparent one.
+    // A pass that always fails, in the middle of drawing somewhere else, stands before the opaque one.
     struct Broken : ScriptablePass {
         void Excute(RenderContext&, ContextStatus&) override {
             cmd->SetTarget({});
+            Commit();
             throw std::runtime_error("no ink");
         }
     };
@@ -144,7 +145,7 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
     auto broken = std::make_unique<Broken>();
     broken->name = "Broken";
     broken->Init(&renderer);
-    renderer.MainPasses.insert(renderer.MainPasses.begin() + 5, std::move(broken));
+    renderer.MainPasses.insert(renderer.MainPasses.begin() + 1, std::move(broken));
     lines.clear();
     auto picture = Shoot();
     world.Frame(0.02);

@@ -103,9 +103,13 @@ protected:
         renderer->Owner().SetLayer(layer);
         return renderer;
     }
-    image::Picture Shoot() {
+    /// KEEP_PICTURES=FOLDER keeps those with a name, to be looked at.
+    image::Picture Shoot(const std::string& name = {}) {
         world.Frame(0.02);
-        return {graphics.Width(), graphics.Height(), graphics.ReadScreen()};
+        image::Picture picture{graphics.Width(), graphics.Height(), graphics.ReadScreen()};
+        if (auto* folder = std::getenv("KEEP_PICTURES"); folder && !name.empty())
+            picture.Save(Print("{}/{}.png", folder, name));
+        return picture;
     }
     /// The recorded frame; only lines that begin with one of these words.
     std::vector<std::string> Trace(std::initializer_list<const char*> words = {}) {

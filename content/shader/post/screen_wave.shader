@@ -21,11 +21,15 @@ uniform float _WaveTime;
 uniform sampler2D _BlurTex;
 out vec4 color;
 void main() {
-    vec2 out_ = vUv - 0.5;
-    out_.x *= _ScreenParams.x / max(_ScreenParams.y, 1.0);
-    float far = length(out_), ring = exp(-pow((far - _WaveTime) * 10.0, 2.0));
-    vec2 bend = (texture(_WaveTex, vUv).rg - 0.5 + normalize(out_ + 1e-5)) * ring * _WaveStr * 0.05;
-    vec3 sharp = texture(_BlitTex, vUv - bend).rgb, soft = 0.5 * (sharp + texture(_BlitTex, vUv - bend * 2.0).rgb);
-    color = vec4(mix(sharp, soft, clamp(texture(_BlurTex, vUv).r * ring, 0.0, 1.0)), 1.0);
+    // In heights of the screen, so that the ring is round.
+    vec2 wide = vec2(_ScreenParams.x / max(_ScreenParams.y, 1.0), 1.0), out_ = (vUv - 0.5) * wide;
+    float end = 0.5 * length(wide) + 0.25;   // beyond the corners
+    float far = length(out_), ring = exp(-pow((far - _WaveTime * end) * 10.0, 2.0));
+    vec2 bend = (texture(_WaveTex, vUv).rg - 0.5 + out_ / max(far, 1e-4)) * ring * _WaveStr * 0.05 / wide;
+    // Blurred along the way that the wave moves things.
+    float spread = clamp(texture(_BlurTex, vUv).r, 0.0, 1.0);
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 8; i++) sum += texture(_BlitTex, vUv - bend * (1.0 + spread * (float(i) / 3.5 - 1.0))).rgb;
+    color = vec4(sum / 8.0, 1.0);
 }
 end

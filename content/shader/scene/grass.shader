@@ -48,8 +48,9 @@ void main() {
     float bend = aUv0.y * aUv0.y;
     vec2 sway = vec2(sin(_Time.y * 1.7 + root.x * 0.7 + root.z), cos(_Time.y * 1.3 + root.z * 0.9)) * 0.06;
     vec4 push = textureLod(_WindTexture, (root.xz - _LocalWindCenter.xz) / 30.0, 0.0);
-    if (push.a < 0.999) sway += (push.rb * 2.0 - 1.0) * push.a * 0.4;
-    vWorld = root + at + vec3(sway.x, 0.0, sway.y) * bend * size + _WindDirection.xyz * bend * 0.05;
+    if (push.r + push.g + push.b < 2.99) sway += (push.rb * 2.0 - 1.0) * push.a * 0.8;   // white: nobody wrote there
+    float lower = 1.0 - sqrt(max(1.0 - dot(sway, sway), 0.1));   // a blade stays as long as it is
+    vWorld = root + at + vec3(sway.x, -lower, sway.y) * bend * size + _WindDirection.xyz * bend * 0.05;
     vUv = aUv0.xy + blade.look.xy;
     vTint = blade.color;
     gl_Position = WorldToClip(vWorld);

@@ -457,8 +457,14 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     Material* material = c.material.Get();
     if (!to || (c.color && !material)) return;
     bool ofCamera = c.b.kind == TargetId::Kind::Camera;
-    // Without its shader, of which the material has warned, the picture goes on as it is.
-    if (!material || &material->GpuShader() == graphics_.Shaders().StandIn()) {
+    auto works = [&] {
+        gpu::Shader& its = material->GpuShader();
+        material->ReadyValues();  // they are part of the choice among its programs
+        bool known = c.pass >= 0 && size_t(c.pass) < its.file().passes.size();
+        return !its.IsStandIn() && !(known && its.Get(c.pass, graphics_.keywords, material->keywords).IsStandIn());
+    };
+    // Without a shader that works, of which there was a warning, the picture goes on as it is.
+    if (!material || !works()) {
         if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
         return;
     }

@@ -141,8 +141,10 @@ void CloudShadowPass::Excute(RenderContext& context, ContextStatus& status) {
     rows[0] = ray(ahead - up - right), rows[1] = ray(ahead + right - up), rows[2] = ray(ahead + right + up),
     rows[3] = ray(ahead + up - right);
     cmd->SetGlobalMatrix(corners, glm::transpose(rows));
-    cmd->SetGlobalTexture(cloud,
-                          profile->cloudShadowTex ? engine::TargetId(*profile->cloudShadowTex) : engine::TargetId());
+    // Without a picture the sky is clear.
+    cmd->SetGlobalTexture(cloud, profile->cloudShadowTex ? profile->cloudShadowTex->Gpu()
+                                                         : engine::Graphics::Current().Shaders().Plain(
+                                                               engine::gpu::TextureKind::Flat, "black"));
     cmd->SetGlobalFloat(intensity, profile->cloudShadowIntensity);
     cmd->SetGlobalColor(color, profile->cloudShadowColor);
     // The texture repeats: whole turns are dropped before they cost precision.
@@ -171,7 +173,9 @@ vec3 DrawBloomPass::NormalizedTint(engine::Color tint) {
 
 void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
-    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom) return;
+    status.bloomRTId = {};
+    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::Works(*CoreUtils::bloomMat()))
+        return;
     static const Name params{"_Params"}, weights{"_Weights"};
     float threshold = engine::gpu::SrgbToLinear(profile->bloomThreshold), knee = threshold * 0.5f;
     auto desc = status.targetDescriptor;
@@ -215,12 +219,13 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
         bakedFrom_ = wanted;
         auto* material = CoreUtils::lutBuilderMat();
         ColorGradingLutBuilder::Build(*material, *profile, Asset().tonemapMode);
-        cmd->Blit({}, engine::TargetId(*own_), material, 0);
+        baked_ = CoreUtils::Works(*material);
+        if (baked_) cmd->Blit({}, engine::TargetId(*own_), material, 0);
         Commit();
         renderer->ReSetRenderTarget(false, false);
     }
     cmd->SetGlobalTexture(table, engine::TargetId(*own_));
-    cmd->SetGlobalVector(scaleOffset, {1.0f / 1024, 1.0f / 32, 31, std::exp2(profile->exposure)});
+    cmd->SetGlobalVector(scaleOffset, {1.0f / 1024, 1.0f / 32, baked_ ? 31 : 0, std::exp2(profile->exposure)});
 }
 void DrawColorAdjustPass::Dispose() {
     if (lut.rt == own_) lut = {};
@@ -330,7 +335,7 @@ void UberPass::Excute(RenderContext&, ContextStatus& status) {
     static const Name fxaa{KeywordStrings::FXAA}, bloomOn{KeywordStrings::BLOOM_ENABLE},
         distortionOn{KeywordStrings::DISTORTION_ENABLE}, grayOn{KeywordStrings::COLOR_GRAY}, bloomTex{"_BloomTex"};
     CoreUtils::SetKeyword(*cmd, fxaa, profile->aaSetting == AASetting::FXAA);
-    bool bloom = profile->bloomEnable && Asset().QualityEnableBloom;
+    bool bloom = profile->bloomEnable && Asset().QualityEnableBloom && status.bloomRTId;
     CoreUtils::SetKeyword(*cmd, bloomOn, bloom);
     if (bloom) {
         cmd->SetGlobalVector(postTint,

@@ -54,6 +54,7 @@ public:
 private:
     engine::Ref<engine::Texture> own_;
     size_t bakedFrom_ = 0;
+    bool baked_ = false;  // without its shader there is nothing to look up
 };
 
 class SMAAPass : public ScriptablePass {

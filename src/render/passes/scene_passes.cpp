@@ -193,7 +193,7 @@ void CopyColorAndDepthPass::Excute(RenderContext&, ContextStatus& status) {
         Blit(renderer->colorTarget().Identifier(), color_.Identifier());
         cmd->SetGlobalTexture(Name::FromNumber(uint32_t(color_.id)), color_.Identifier());
     }
-    if (status.copyDepth) {
+    if (status.copyDepth && CoreUtils::Works(*CoreUtils::copyDepthMat())) {
         auto desc = status.targetDescriptor;
         desc.format = CoreUtils::depthFormat;
         desc.samples = 1;

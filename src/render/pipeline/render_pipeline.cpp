@@ -1,6 +1,7 @@
 #include "render/pipeline/render_pipeline.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/log.h"
 #include "engine/scene/world.h"
@@ -54,13 +55,12 @@ void KalvoRenderPipeline::EnvironmentCheck() {
         engine::Error("This pipeline is NOT supported in Current Platform!");
 }
 
-/// Logs an error once in a row: a broken pass fails again in every frame.
-static void ReportOfCamera(engine::Camera& camera, const std::exception& error) {
-    static std::string last;
-    std::string text = engine::Print("{}: {}", camera.Describe(), error.what());
-    if (text == last) return;
-    last = text;
-    engine::LogWrite(engine::LogLevel::Exception, text);
+/// Logs a camera's error once in a row: what is broken fails again in every frame.
+void KalvoRenderPipeline::Report(engine::Camera& camera, const std::exception& error) {
+    std::string& last = lastErrors_[camera.Id()];
+    if (last == error.what()) return;
+    last = error.what();
+    engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", camera.Describe(), last));
 }
 
 void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<engine::Camera*>& cameras) {
@@ -71,7 +71,7 @@ void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<eng
     PerFrameConstants::Update(context.GetWorld());
     // Few cameras, nearly in order; equal ones stay as they were.
     for (size_t i = 1; i < cameras.size(); ++i)
-        for (size_t k = i; k > 0 && int(cameras[k - 1]->depth) > int(cameras[k]->depth); --k)
+        for (size_t k = i; k > 0 && std::trunc(cameras[k - 1]->depth) > std::trunc(cameras[k]->depth); --k)
             std::swap(cameras[k - 1], cameras[k]);
 
     renderer->BeginFrame();
@@ -98,7 +98,7 @@ void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::C
         SetupPerCameraConstants(camera, status);
         renderer->RenderingSingleCamera(camera, context, status);
     } catch (const std::exception& error) {
-        ReportOfCamera(camera, error);
+        Report(camera, error);
     }
     if (!onScreen) renderer->EndFrameRendering();
     EndCamera(camera);

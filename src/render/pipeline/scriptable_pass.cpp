@@ -8,7 +8,9 @@ using engine::TargetId;
 using engine::gpu::Name;
 
 static ObjectPool<engine::CommandBuffer>& BufferPool() {
-    static ObjectPool<engine::CommandBuffer> pool({}, [](engine::CommandBuffer& buffer) { buffer.Clear(); });
+    // Never destroyed: passes may end after everything static has.
+    static auto& pool =
+        *new ObjectPool<engine::CommandBuffer>({}, [](engine::CommandBuffer& buffer) { buffer.Clear(); });
     return pool;
 }
 std::unique_ptr<engine::CommandBuffer> CommandBufferPool::Get(const std::string& name) {

@@ -1,6 +1,7 @@
 #include "render/pipeline/scriptable_render.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/log.h"
 #include "engine/graphics/render_settings.h"
@@ -68,13 +69,13 @@ void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool c
 
 void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status) {
     context = &where;
-    LeaveTargets(status);
     camera = &now;
     Cull(status);
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
     if (status.rendering3DScene) run(PrePasses);
+    LeaveTargets(status);  // not before: when the culling fails, the others' picture is still there
     SetupMatrices(status);
     SetupRenderTarget(status);
     run(MainPasses);
@@ -120,13 +121,18 @@ engine::gpu::TextureDesc ScriptableRender::ColorDescriptor(const ContextStatus& 
     return desc;
 }
 
+engine::gpu::TextureDesc ScriptableRender::DepthDescriptor(const ContextStatus& status) const {
+    auto desc = status.targetDescriptor;
+    // Without depth bits there is still a depth target: every pass tests against it.
+    desc.format = CoreUtils::DepthFormat(std::max(int(asset->depthBufferBits), 1));
+    return desc;
+}
+
 void ScriptableRender::AllocateTargets(ContextStatus& status) {
     BindCameraTargets(status.cameraIndex);
     colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
-    auto depth = status.targetDescriptor;
-    // Without depth bits there is still a depth target: every pass tests against it.
-    depth.format = CoreUtils::DepthFormat(std::max(int(asset->depthBufferBits), 1));
-    depthTarget.GetTemporaryRT(*renderCmd, depth, Filter::Point);
+    depthTarget.GetTemporaryRT(*renderCmd, DepthDescriptor(status), Filter::Point);
+    severalSamples_ = status.targetDescriptor.samples > 1;
 }
 
 /// Before a camera takes new targets: the picture so far goes to the screen when the new one won't cover it, and the
@@ -145,6 +151,8 @@ void ScriptableRender::LeaveTargets(const ContextStatus& next) {
     }
     ReleaseTargets();
     CommitCommandBuffer(*renderCmd, true);
+    // So are the copies of its colours and depths: they say nothing about the next picture.
+    EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
 }
 void ScriptableRender::ReleaseTargets() {
     depthTarget.ReleaseTemporaryRT(*renderCmd);
@@ -155,6 +163,7 @@ void ScriptableRender::ReleaseTargets() {
 
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
+    bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
         AllocateTargets(status);
     } else if (other) {
@@ -169,6 +178,8 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
             old.ReleaseTemporaryRT(*renderCmd);
         } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
+        } else {
+            begins = true;  // a camera with a texture was the first, or the first one failed
         }
     }
     LastScale = status.renderScale;
@@ -179,8 +190,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
     } else {
         bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera,
-                               status.isBaseCamera || noSky);
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || begins, begins || noSky);
     }
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -191,14 +201,28 @@ void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor) {
     CommitCommandBuffer(*renderCmd, true);
 }
 
+/// The other target has the picture now. It has one sample a pixel, so from here on everything has.
+void ScriptableRender::GoOnInBackup(const ContextStatus& status) {
+    std::swap(colorTargets[0], backupTarget);
+    colorTargetIds[0] = colorTargets[0].Identifier();
+    if (!std::exchange(severalSamples_, false)) return;
+    backupTarget.ReleaseTemporaryRT(*renderCmd);
+    RenderTargetHandle single(int(KeywordIds::Get().DepthTarget(status.cameraIndex * 2 + 1).number()));
+    auto desc = DepthDescriptor(status);
+    desc.samples = 1;
+    single.GetTemporaryRT(*renderCmd, desc, Filter::Point);
+    renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
+    depthTarget.ReleaseTemporaryRT(*renderCmd);
+    depthTarget = single;
+}
+
 void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass) {
     auto desc = ColorDescriptor(status);
     desc.samples = 1;
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
     renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
-    std::swap(colorTargets[0], backupTarget);
-    colorTargetIds[0] = colorTargets[0].Identifier();
+    GoOnInBackup(status);
     ReSetRenderTarget(false, false);
 }
 
@@ -215,8 +239,7 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
         try {
             part->ApplyEffect(*camera, context->Resolve(colorTargetIds[0]),
                               context->Resolve(backupTarget.Identifier()));
-            std::swap(colorTargets[0], backupTarget);
-            colorTargetIds[0] = colorTargets[0].Identifier();
+            GoOnInBackup(status);
         } catch (const std::exception& error) {
             engine::LogWrite(engine::LogLevel::Exception,
                              engine::Print("{}: {}", components[i]->Describe(), error.what()));
@@ -231,6 +254,8 @@ void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        engine::Camera* drawn = context->GetCamera();
+        if (!drawn || !drawn->target) screenHasPicture_ = true;
     }
     // The passes' buffers come first: they let go of what they read, then the picture is shown.
     EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });

@@ -47,9 +47,12 @@ private:
     void LeaveTargets(const ContextStatus& next);
     void ReleaseTargets();
     void ApplyImageEffects(ContextStatus& status);
+    void GoOnInBackup(const ContextStatus& status);
     engine::gpu::TextureDesc ColorDescriptor(const ContextStatus& status) const;
+    engine::gpu::TextureDesc DepthDescriptor(const ContextStatus& status) const;
 
     engine::CullingResults results_;
     engine::Rect lastRect_;          // of the camera whose targets were set up last
     bool screenHasPicture_ = false;  // of this frame's earlier cameras
+    bool severalSamples_ = false;    // the targets have several a pixel
 };
