@@ -23,10 +23,13 @@ RenderContext::~RenderContext() {
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("cull");
+    mirrored_ = false;
     BeginItems();
     results.Fill(*this, parameters);
 }
 void RenderContext::Submit() {
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("submit");
     graphics_.Device().Flush();
 }
 
@@ -196,7 +199,7 @@ const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
         variantsKnown_ |= 1u << variant;
         set = graphics_.keywords;
         if (variant & 1) set.Set("LIGHTMAP_ON", true);
-        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false);
+        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
     }
     return set;
 }
@@ -285,8 +288,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     UploadMatrices();
 
     gpu::Device& device = graphics_.Device();
-    Camera* camera = camera_.Get();
-    bool mirrored = camera && camera->invertCulling, clipped = false;
+    bool clipped = false;
     static const auto darkness = std::array<vec4, 7>{};
     auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
                                                     : darkness;
@@ -311,7 +313,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 program->Use(
                     {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
-                device.InvertCulling(mirrored != bool(info.variant & 4));
+                device.InvertCulling(mirrored_ != bool(info.variant & 4));
                 lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant,
                 lastValues = item.values, lastLightmap = lightmap;
                 program->SetAt(program->ofObject().probe, &probe[0].x);
@@ -401,7 +403,9 @@ void RenderContext::SetViewProjection(const mat4& view, const mat4& projection) 
 }
 
 void RenderContext::SetupCamera(Camera& camera) {
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("camera");
     camera_ = &camera;
+    mirrored_ = camera.invertCulling;
     Rect pixels = camera.PixelRect();
     cameraRect_ = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
     mat4 view = camera.View(), projection = camera.Projection();
@@ -524,6 +528,8 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
     if (!buffer.name.empty() && !buffer.Empty()) device.Mark(buffer.name);
     for (size_t i = 0; i < buffer.commands_.size(); ++i) {
         const auto& c = buffer.commands_[i];
+        if (device.markCommands)
+            if (std::string text = CommandText(buffer, i); !text.empty()) device.Mark(text);
         const float* numbers = c.count && c.start < buffer.numbers_.size() ? &buffer.numbers_[c.start] : nullptr;
         switch (c.op) {
             case Op::Target: {
@@ -628,5 +634,6 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             }
         }
     }
+    if (device.markCommands) device.Mark("commit");
 }
 }  // namespace engine
