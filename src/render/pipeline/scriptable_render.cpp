@@ -68,13 +68,13 @@ void ScriptableRender::CommitCommandBuffer(engine::CommandBuffer& buffer, bool c
 
 void ScriptableRender::RenderingSingleCamera(engine::Camera& now, engine::RenderContext& where, ContextStatus& status) {
     context = &where;
-    LeaveTargets(status);
     camera = &now;
     Cull(status);
     auto run = [&](auto& passes) {
         for (auto& pass : passes) pass->SetupAndExcute(where, status);
     };
     if (status.rendering3DScene) run(PrePasses);
+    LeaveTargets(status);  // not before: when the culling fails, the others' picture is still there
     SetupMatrices(status);
     SetupRenderTarget(status);
     run(MainPasses);
@@ -155,6 +155,7 @@ void ScriptableRender::ReleaseTargets() {
 
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
+    bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
         AllocateTargets(status);
     } else if (other) {
@@ -169,6 +170,8 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
             old.ReleaseTemporaryRT(*renderCmd);
         } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
+        } else {
+            begins = true;  // a camera with a texture was the first, or the first one failed
         }
     }
     LastScale = status.renderScale;
@@ -179,8 +182,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
     } else {
         bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || status.isBaseCamera,
-                               status.isBaseCamera || noSky);
+        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || begins, begins || noSky);
     }
     CommitCommandBuffer(*renderCmd, true);
 }
@@ -231,6 +233,8 @@ void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
         renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
         renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        engine::Camera* drawn = context->GetCamera();
+        if (!drawn || !drawn->target) screenHasPicture_ = true;
     }
     // The passes' buffers come first: they let go of what they read, then the picture is shown.
     EachPass([](ScriptablePass& pass) { pass.EndFrameRendering(); });
