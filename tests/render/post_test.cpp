@@ -73,6 +73,26 @@ TEST_F(Effects, EachSwitchShows) {
          },
          5000, -1},
         {"fine", [&](bool on) { asset->renderScale = on ? 0.25f : 1; }, 300, 0},
+        {"curve",
+         [&](bool on) {
+             asset->tonemapMode = on ? TonemapMode::ACES : TonemapMode::None, profile->distortionEnable = on;
+         },
+         5000, 0},
+        {"soft curve",
+         [&](bool on) {
+             asset->tonemapMode = on ? TonemapMode::Neutral : TonemapMode::None, profile->distortionEnable = on;
+         },
+         1000, -1},
+        {"only occlusion",
+         [&](bool on) { profile->ssaoType = on ? SSAOType::HBAO : SSAOType::Disabled, profile->ssaoOnlyShowAO = on; },
+         5000, 0},
+        {"hard shadow", [&](bool on) { asset->softShadow = !on; }, 20, 0},
+        {"near shadow", [&](bool on) { asset->shadowDistance = on ? 2 : 20; }, 200, 1},
+        {"no shadow map", [&](bool on) { asset->mainLightShadowEnable = !on; }, 200, 1},
+        {"no shadow for this camera",
+         [&](bool on) { camera->Owner().GetComponent<CameraPostProcess>()->disableShadowMap = on; }, 200, 1},
+        {"fog", [&](bool on) { world.Get<RenderSettings>().fog = on, world.Get<RenderSettings>().fogEnd = 20; }, 5000,
+         0},
         {"no shadow", [&](bool on) { sun->shadows = on ? LightShadows::None : LightShadows::Soft; }, 200, 1},
     };
     for (auto& c : cases) {
@@ -103,15 +123,95 @@ TEST_F(Effects, SeveralSamplesSmoothEdgesAndWorkWithEverythingOn) {
     EXPECT_EQ(graphics.Device().counters.errors, 0u);
 }
 
+/// With and without the sun's, and no longer than somebody throws it.
 TEST_F(Effects, FiguresHaveASharpShadowOfTheirOwn) {
-    asset->mainLightShadowEnable = true;
-    auto before = Shoot();
-    auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
-    caster->size = 3, caster->far = 12;
-    caster->Place().SetForward({-0.6f, -1, -0.2f});  // not the sun's way, so that it shows
-    caster->Place().SetPosition(vec3(0.6f, 1, 0.2f) * 5.0f);
-    EXPECT_GT(image::CompareTo(before, Shoot(), 8).differing, 100);
-    caster->Owner().SetActive(false);
+    for (bool ofSun : {true, false}) {
+        asset->mainLightShadowEnable = ofSun;
+        auto before = Shoot();
+        auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
+        caster->size = 3, caster->far = 12;
+        caster->Place().SetForward({-0.6f, -1, -0.2f});  // not the sun's way, so that it shows
+        caster->Place().SetPosition(vec3(0.6f, 1, 0.2f) * 5.0f);
+        EXPECT_GT(image::CompareTo(before, Shoot(), 8).differing, 100);
+        caster->Owner().SetActive(false);
+        EXPECT_TRUE(image::CompareTo(before, Shoot(), 1).same);
+    }
+}
+
+TEST_F(Effects, DepthDrawnAheadChangesNoPixel) {
+    auto plain = Shoot();
+    asset->EnablePreZ = true;
+    EXPECT_TRUE(image::CompareTo(plain, Shoot(), 0).same);
+}
+
+/// Where no light is like the sun, a lamp is the main light, and still lights only what is near.
+TEST_F(Effects, ALampStandsInForTheSun) {
+    sun->SetEnabled(false);
+    auto dark = Shoot();
+    auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
+    lamp->type = LightType::Point, lamp->range = 3, lamp->intensity = 4;
+    lamp->Place().SetPosition({0.3f, 1, -2});
+    auto lit = Shoot();
+    sun->SetEnabled(true), sun->intensity = 0;  // now the lamp is one of the others
+    EXPECT_GT(image::CompareTo(dark, lit, 8).differing, 300);
+    EXPECT_EQ(lit.At(155, 50), dark.At(155, 50)) << "far away";
+    EXPECT_LT(image::CompareTo(lit, Shoot(), 12).differing, 150) << "it shines as any lamp does";
+}
+
+/// What is behind glass and heat is bent; glass needs the camera's copy of it.
+TEST_F(Effects, GlassAndHeatBendWhatIsBehindThem) {
+    auto* glass = Material::Make("Kalvo/Standard/Glass");
+    Add("glass", Box(), glass, {0, 1, -2.5f}, vec3(0.8f))->Place().SetEuler({0, 30, 20});
+    camera->Owner().GetComponent<CameraPostProcess>()->needColorCopy = true;
+    auto clear = Shoot();
+    glass->SetFloat("_Refraction", 0.1f);
+    EXPECT_GT(image::CompareTo(clear, Shoot(), 8).differing, 100);
+    camera->Owner().GetComponent<CameraPostProcess>()->needColorCopy = false;
+    EXPECT_TRUE(image::CompareTo(clear, Shoot(), 1).same) << "without the copy it is clear glass";
+
+    auto* heat = Material::Make("SRP/Effect/Standard");
+    heat->SetColor("_TintColor", {0, 0, 0, 0});
+    heat->SetFloat("_DistortPower", 1);
+    auto* push = Texture::Make(4, 4, true);
+    for (int i = 0; i < 16; ++i) push->SetPixel(i % 4, i / 4, {1, 0.5f, 0, 1});
+    heat->SetTexture("_NoiseTex", push);
+    Add("heat", Square(), heat, {0.3f, 0.8f, -2.5f}, vec3(1.5f));
+    auto still = Shoot();
+    profile->distortionEnable = true, profile->distortStrength = 0.1f;
+    auto bent = Shoot();
+    EXPECT_GT(image::CompareTo(still, bent, 8).differing, 200);
+    EXPECT_NEAR(bent.At(5, 5)[2], still.At(5, 5)[2], 5) << "beside the heat";
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+/// Soft edges find their depth in pictures of every size.
+TEST_F(Effects, SoftEdgesAtHalfTheSize) {
+    graphics.keywords.Set("SOFT_EDGE", true);
+    auto* smoke = Paint({0, 0, 1, 1}, -1, "SRP/Effect/Standard");
+    smoke->SetFloat("_DstBlend", 10);
+    Add("smoke", Square(), smoke, {0, 1, -0.9f}, vec3(6, 2, 1));
+    camera->cullingMask = ~(1 << 5);
+    auto whole = Shoot();
+    asset->renderSceneScale = 0.5f;
+    EXPECT_LT(image::CompareTo(whole, Shoot(), 40).differing, 500);
+}
+
+/// Slopes of 45 degrees are smoothed by the diagonal search of the highest quality only.
+TEST_F(Effects, DiagonalEdgesAreSmoothedAtTheHighestQuality) {
+    camera->cullingMask = 1 << 9;
+    camera->clear = CameraClear::SolidColor;
+    camera->Place().SetEuler({});
+    Add("square", Square(), Paint({1, 1, 1, 1}), {0, 2, 0}, vec3(2), 9)->Place().SetEuler({0, 0, 45});
+    profile->aaSetting = AASetting::SMAA;
+    auto between = [&](AntialiasingQuality quality) {
+        profile->antialiasingQuality = quality;
+        auto picture = Shoot();
+        int count = 0;
+        for (size_t i = 0; i < picture.pixels.size(); i += 4) count += picture.pixels[i] > 8 && picture.pixels[i] < 247;
+        return count;
+    };
+    int medium = between(AntialiasingQuality::Medium), high = between(AntialiasingQuality::High);
+    EXPECT_GT(high, medium + 100);
 }
 
 TEST_F(Effects, LampsLightWhatIsAroundThem) {

@@ -3,7 +3,7 @@ shader "SRP/Effect/Standard"
 tag RenderType Transparent
 queue 3000
 instancing
-keywords SOFT_EDGE
+keywords SOFT_EDGE INVERSE_DEPTH
 property _MainTex texture white
 #include "stencil.part"
 property _TintColor color 1 1 1 1
@@ -23,6 +23,7 @@ property _DistortPower float 0          // above 0 the effect bends what is behi
 
 shared
 #include "effect.glsl"
+#include "depth.glsl"
 uniform vec4 _TintColor;
 uniform vec4 _Color;
 uniform vec4 _AddTexColor;
@@ -36,7 +37,6 @@ uniform float _DissolveInt;
 uniform vec4 _FresnelColor;
 uniform vec4 _BillboardData;
 uniform float _DistortPower;
-uniform sampler2D _CameraDepthTexture;
 #ifdef ENG_VERTEX
 void main() {
     EffectVertex(aPosition);
@@ -69,7 +69,7 @@ void main() {
     float rim = 1.0 - abs(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)));
     color.rgb += _FresnelColor.rgb * _FresnelColor.a * rim * rim;
 #ifdef SOFT_EDGE
-    float behind = LinearDepth(texture(_CameraDepthTexture, gl_FragCoord.xy / _ScreenParams.xy).r);
+    float behind = CopiedDistance(ScreenUv());
     color.a *= clamp((behind - LinearDepth(gl_FragCoord.z)) * 2.0, 0.0, 1.0);
 #endif
     color.a = clamp(color.a, 0.0, 1.0);

@@ -25,8 +25,10 @@ uniform mat4 eng_InverseProjection;
 uniform mat4 eng_InverseViewProjection;
 uniform vec3 _WorldSpaceCameraPos;
 uniform vec4 _ScreenParams;        // width, height, 1 + 1 / width, 1 + 1 / height
+uniform vec4 _ScaledScreenParams;  // the same of the picture that is drawn into
 uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / far
 uniform vec4 _ProjectionParams;    // 1, near, far, 1 / far
+uniform vec4 eng_OrthoParams;      // half its width and height, 0, 1 for an orthographic camera
 uniform vec4 _Time;                // t / 20, t, 2 t, 3 t
 uniform vec4 eng_FogColor;
 uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
@@ -43,9 +45,17 @@ vec3 ApplyFog(vec3 color, vec3 world) {
 }
 
 /// Distance along the view from what a depth texture holds.
-float LinearDepth(float depth) { return 1.0 / (_ZBufferParams.z * depth + _ZBufferParams.w); }
+float LinearDepth(float depth) {
+    if (eng_OrthoParams.w > 0.5) return mix(_ProjectionParams.y, _ProjectionParams.z, depth);
+    return 1.0 / (_ZBufferParams.z * depth + _ZBufferParams.w);
+}
 
 float Luminance(vec3 color) { return dot(color, vec3(0.2126729, 0.7151522, 0.0721750)); }
+
+#ifdef ENG_FRAGMENT
+/// Where the pixel lies in copies of the picture.
+vec2 ScreenUv() { return gl_FragCoord.xy / _ScaledScreenParams.xy; }
+#endif
 
 #ifdef ENG_VERTEX
 #ifdef ENG_INSTANCED

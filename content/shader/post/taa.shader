@@ -1,6 +1,6 @@
 // Blends each frame with the ones before, found again through the camera's last view.
 shader "Hidden/TAA"
-keywords USE_DEPTH
+keywords USE_DEPTH INVERSE_DEPTH
 
 pass
 depth off
@@ -12,14 +12,14 @@ void main() { FullScreen(); }
 end
 fragment
 #include "full_screen.glsl"
+#include "depth.glsl"
 uniform mat4 _CombinedVP;              // from this frame's clip space to the last one's
 uniform sampler2D _PrevTexture;
-uniform sampler2D _CameraDepthTexture;
 out vec4 color;
 void main() {
     vec2 before = vUv;
 #ifdef USE_DEPTH
-    vec4 clip = _CombinedVP * vec4(vec3(vUv, texture(_CameraDepthTexture, vUv).r) * 2.0 - 1.0, 1.0);
+    vec4 clip = _CombinedVP * vec4(vec3(vUv, CopiedDepth(vUv)) * 2.0 - 1.0, 1.0);
     before = clip.xy / clip.w * 0.5 + 0.5;
 #endif
     vec4 here = texture(_BlitTex, vUv), low = here, high = here;

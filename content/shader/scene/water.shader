@@ -2,6 +2,7 @@
 shader "KTVM/Scene/Water"
 tag RenderType Transparent
 queue 2900
+keywords INVERSE_DEPTH
 property _Color color 0.1 0.35 0.4 0.8
 property _NormalTex texture normal
 property _WaveScale float 0.15
@@ -12,6 +13,7 @@ property _WaterLightDir vector 0 -1 0 0  // the way its light shines
 
 shared
 #include "lighting.glsl"
+#include "depth.glsl"
 VARYING vec3 vWorld;
 uniform vec4 _Color;
 uniform sampler2D _NormalTex;
@@ -22,8 +24,6 @@ uniform float _Depth;
 uniform vec4 _WaterLightDir;
 uniform sampler2D _ReflectTexture;
 uniform vec4 _ReflectTexture_TexelSize;
-uniform sampler2D _CameraDepthTexture;
-uniform vec4 _CameraDepthTexture_TexelSize;
 end
 
 pass UniversalForward
@@ -39,7 +39,7 @@ void main() {
     vec3 wave = texture(_NormalTex, uv + _Time.x * 0.6).xyz + texture(_NormalTex, uv * 1.7 - _Time.x * 0.5).xyz - 1.0;
     vec3 normal = normalize(vec3(wave.x * _WaveStrength, 1.0, wave.y * _WaveStrength));
     vec3 view = normalize(_WorldSpaceCameraPos - vWorld);
-    vec2 screen = gl_FragCoord.xy / _ScreenParams.xy;
+    vec2 screen = ScreenUv();
     float rim = 0.05 + 0.95 * pow(1.0 - max(dot(view, normal), 0.0), 4.0);
     vec3 c = _Color.rgb * (AmbientLight(normal) + _MainLightColor.rgb * 0.4);
     // A mirrored camera's picture is as wide as the screen and upside down.
@@ -48,7 +48,7 @@ void main() {
     c += _MainLightColor.rgb * pow(max(dot(normal, normalize(view - normalize(_WaterLightDir.xyz + vec3(0.0, -1e-4, 0.0)))), 0.0), 200.0);
     float alpha = _Color.a;
     if (_CameraDepthTexture_TexelSize.z > 1.0) {
-        float below = LinearDepth(texture(_CameraDepthTexture, screen).r) - LinearDepth(gl_FragCoord.z);
+        float below = CopiedDistance(screen) - LinearDepth(gl_FragCoord.z);
         alpha *= clamp(below / max(_Depth, 0.01), 0.15, 1.0);
     }
     color = vec4(ApplyFog(c, vWorld), mix(alpha, 1.0, rim));
