@@ -144,6 +144,56 @@ TEST_F(Effects, DepthDrawnAheadChangesNoPixel) {
     EXPECT_TRUE(image::CompareTo(plain, Shoot(), 0).same);
 }
 
+/// What the pipeline reads when it is made: shadow maps of every kind throw the same shadow.
+TEST_F(Effects, EveryKindOfShadowMapShows) {
+    auto lit = [&] {
+        rendering.DropPipeline();
+        return Shoot();
+    };
+    sun->Place().SetForward({0.8f, -0.6f, -0.4f});  // long shadows
+    asset->mainLightShadowEnable = false;
+    auto bright = lit();
+    asset->mainLightShadowEnable = true;
+    auto plain = lit();
+    int shaded = image::CompareTo(bright, plain, 8).differing;
+    EXPECT_GT(shaded, 200);
+    auto check = [&](const std::string& what) {
+        auto picture = lit();
+        EXPECT_GT(image::CompareTo(bright, picture, 8).differing, shaded * 3 / 4) << what;
+        EXPECT_LT(image::CompareTo(plain, picture, 30).differing, shaded / 3) << what;
+    };
+    for (auto bits : {ShadowmapBufferBits::_0, ShadowmapBufferBits::_24, ShadowmapBufferBits::_32})
+        asset->shadowmapBufferBits = bits, check(Print("{} bits", int(bits)));
+    for (int count : {2, 3, 4, 9, -1}) asset->cascadesCount = count, check(Print("{} cascades", count));
+    asset->MainLightShadowReslution = ShadowResolution::_2048;
+    check("2048");
+    for (auto bits : {DepthBufferBits::_0, DepthBufferBits::_24})
+        asset->depthBufferBits = bits, check("camera's depth");
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+/// How many lamps light an object, and whether at its pixels or at its corners.
+TEST_F(Effects, LampsAreLimitedForEachObject) {
+    sun->intensity = 0.1f;
+    for (float x : {-1.0f, 0.0f, 1.0f}) {
+        auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
+        lamp->type = LightType::Point, lamp->range = 4;
+        lamp->Place().SetPosition({x, 1.2f, -2});
+    }
+    auto brightness = [&](LightRenderingMode mode, int limit) {
+        asset->additionalLightsRenderingMode = mode, asset->additionalLightsPerObjectLimit = limit;
+        rendering.DropPipeline();
+        return Brightness(Shoot());
+    };
+    int none = brightness(LightRenderingMode::Disabled, 4), one = brightness(LightRenderingMode::PerPixel, 1),
+        all = brightness(LightRenderingMode::PerPixel, 4), corners = brightness(LightRenderingMode::PerVertex, 4);
+    EXPECT_EQ(brightness(LightRenderingMode::PerPixel, 0), none);
+    EXPECT_GT(one, none + 3);
+    EXPECT_GT(all, one + 3);
+    EXPECT_GT(corners, none + 3);
+    EXPECT_NE(corners, all);
+}
+
 /// Where no light is like the sun, a lamp is the main light, and still lights only what is near.
 TEST_F(Effects, ALampStandsInForTheSun) {
     sun->SetEnabled(false);
