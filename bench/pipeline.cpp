@@ -17,19 +17,10 @@
 #include "render/pipeline/scriptable_render.h"
 
 static std::atomic<size_t> allocations{0};
-void* operator new(size_t size) {
+[[gnu::noinline]] void* operator new(size_t size) {
     ++allocations;
     if (void* memory = std::malloc(size ? size : 1)) return memory;
     throw std::bad_alloc();
-}
-void* operator new[](size_t size) {
-    return operator new(size);
-}
-void operator delete[](void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete[](void* memory, size_t) noexcept {
-    std::free(memory);
 }
 void operator delete(void* memory) noexcept {
     std::free(memory);

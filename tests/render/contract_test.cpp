@@ -1,8 +1,11 @@
 #include <cmath>
+#include <filesystem>
 
-#include "engine/graphics/skinned_mesh_renderer.h"
+#include "engine/content/bundle.h"
+#include "engine/content/bundle_builder.h"
 #include "render/pipeline/character_shadow_caster.h"
 #include "render_test.h"
+#include "support/temporary_folder.h"
 
 /// What the pipeline and shaders know of each other: values, keywords, and full-screen shaders by name.
 /// KEEP_PICTURES=FOLDER keeps what they look like.
@@ -321,6 +324,40 @@ TEST_F(Contract, FullScreenShadersShow) {
         auto after = draw(material, c.pass);
         if (auto* folder = std::getenv("KEEP_PICTURES")) after.Save(Print("{}/screen {}.png", folder, c.name));
         EXPECT_GT(image::CompareTo(before, after, 6).differing, 60) << c.name;
+    }
+    EXPECT_THAT(lines, testing::IsEmpty());
+}
+
+/// Materials that the client asks for by these paths, out of a package.
+TEST_F(Contract, TheClientsOwnMaterialsAreThere) {
+    TemporaryFolder folder;
+    namespace fs = std::filesystem;
+    for (auto* part : {"shader/materials", "pictures/noise", "pictures/particles"}) {
+        fs::create_directories(folder.path + "/content/" + part);
+        fs::copy(Print("content/{}", part), folder.path + "/content/" + part, fs::copy_options::recursive);
+    }
+    auto report = BuildPackage(folder.path + "/content", folder.path + "/package");
+    ASSERT_THAT(report.errors, testing::IsEmpty());
+    for (auto& file : fs::recursive_directory_iterator(folder.path + "/package/bundles"))
+        if (file.path().extension() == ".bundle") Bundle::Open(file.path().string());
+    camera->background = {0.5f, 0.5f, 0.5f, 1};
+    auto empty = Shoot();
+    auto* quad = Add("quad", Square(), nullptr, {0, 1, 0}, vec3(2));
+    for (auto& [name, properties] : std::vector<std::pair<const char*, std::vector<const char*>>>{
+             {"DissolveMat",
+              {"_DissolveTexture", "_DissolveLength", "_DissolveCutout", "_DissolveColor", "_MainTex", "_NormalTex",
+               "_PBRTex"}},
+             {"SpecialStateMat", {"_MainTex", "_Color"}},
+             {"Def_Shadow", {"_MainTex"}},
+             {"Def_Shadow2", {"_MainTex"}},
+             {"SimpleGreen", {}}}) {
+        auto* found =
+            static_cast<Material*>(world.findAsset(Print("Shader/Materials/{}.mat", name), TypeFor<Material>()));
+        ASSERT_TRUE(found) << name;
+        EXPECT_EQ(found->name, name);
+        for (auto* property : properties) EXPECT_TRUE(found->HasProperty(property)) << name << ": " << property;
+        quad->SetSharedMaterial(found);
+        EXPECT_GT(image::CompareTo(empty, Look(name), 6).differing, 300) << name;
     }
     EXPECT_THAT(lines, testing::IsEmpty());
 }
