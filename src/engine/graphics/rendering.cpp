@@ -115,9 +115,14 @@ RenderPipeline* Rendering::Pipeline() {
     RenderPipelineAsset* asset = asset_.Get();
     if (!asset) {
         if (!default_ && !complained_) {
-            const Type* type = FindType("engine.DefaultPipeline");
-            Instance* made = type && type->make ? type->make() : nullptr;
-            default_ = dynamic_cast<RenderPipelineAsset*>(made);
+            static constexpr const char* kOfPackage = "resources/Data/pipeline.asset";
+            if (world_.findAsset)
+                default_ = dynamic_cast<RenderPipelineAsset*>(world_.findAsset(kOfPackage, TypeFor<Asset>()));
+            if (!default_) {
+                const Type* type = FindType("engine.DefaultPipeline");
+                Instance* made = type && type->make ? type->make() : nullptr;
+                default_ = dynamic_cast<RenderPipelineAsset*>(made);
+            }
             complained_ = !default_;
             if (complained_) Error("no render pipeline: nothing is drawn. Set one with SetPipelineAsset");
         }
