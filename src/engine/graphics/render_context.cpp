@@ -29,8 +29,8 @@ void RenderContext::Cull(const CullingParameters& parameters, CullingResults& re
     results.Fill(*this, parameters);
 }
 void RenderContext::Submit() {
-    if (graphics_.Device().markCommands) graphics_.Device().Mark("submit");
     graphics_.Device().Flush();
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("submit");
 }
 
 // --- what is drawn ---------------------------------------------------------------------------------------------------
@@ -288,7 +288,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     UploadMatrices();
 
     gpu::Device& device = graphics_.Device();
-    bool clipped = false;
+    bool mirrored = mirrored_, clipped = false;
     static const auto darkness = std::array<vec4, 7>{};
     auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
                                                     : darkness;
@@ -313,7 +313,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 program->Use(
                     {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
-                device.InvertCulling(mirrored_ != bool(info.variant & 4));
+                device.InvertCulling(mirrored != bool(info.variant & 4));
                 lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant,
                 lastValues = item.values, lastLightmap = lightmap;
                 program->SetAt(program->ofObject().probe, &probe[0].x);
