@@ -3,6 +3,7 @@
 
 #include "render_test.h"
 #include "support/town_square.h"
+#include "support/virtual_screen.h"
 
 /// Pictures against the ones in tests/render/pictures. After a wanted change: NEW_PICTURES=1 ./test render, and look at
 /// them before they are committed.
@@ -84,23 +85,33 @@ TEST_F(Pictures, AYardByDayAndNight) {
     EXPECT_THAT(lines, testing::IsEmpty());
 }
 
-/// In a window, too. SDL's own driver without a screen stands in for one; SHOW_WINDOW=1 under a real or virtual screen
-/// takes that.
+/// In a window, too, and that is what its screen shows.
 TEST(PicturesInAWindow, AreTheSame) {
-    if (!std::getenv("SHOW_WINDOW")) setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    auto shoot = [](std::unique_ptr<gpu::Device> device) {
+    VirtualScreen screen(320, 180);
+    ASSERT_TRUE(screen.Ready()) << "no Xvfb; run tools/setup";
+    auto shoot = [&](std::unique_ptr<gpu::Device> device, auto&& then) {
         World world;
         auto& graphics = world.Get<Graphics>();
         graphics.Open(std::move(device), 320, 180);
         TownScene scene(world);
         world.Frame(0.02);
         graphics.Device().Present(graphics.Screen());
-        return image::Picture{320, 180, graphics.ReadScreen()};
+        image::Picture picture{320, 180, graphics.ReadScreen()};
+        then(picture);
+        return picture;
     };
-    auto headless = shoot(gpu::CreateHeadlessDevice());
+    auto headless = shoot(gpu::CreateHeadlessDevice(), [](auto&) {});
     auto window = gpu::CreateWindowDevice({.title = "pictures", .width = 320, .height = 180, .waitForScreen = false});
     ASSERT_TRUE(window);
-    auto difference = image::CompareTo(headless, shoot(std::move(window)), 2, 0, "build/window_differs.png");
+    auto inWindow = shoot(std::move(window), [&](auto& picture) {
+        image::Difference shown;
+        for (int i = 0; i < 100 && !shown.same; ++i) {  // the window's system takes its time
+            usleep(50000);
+            shown = image::CompareTo(picture, screen.Picture(), 2, 0, "build/screen_differs.png");
+        }
+        EXPECT_TRUE(shown.same) << shown.text;
+    });
+    auto difference = image::CompareTo(headless, inWindow, 2, 0, "build/window_differs.png");
     EXPECT_TRUE(difference.same) << difference.text;
 }
 }  // namespace
