@@ -3,8 +3,8 @@ shader "Kalvo/Standard/SimplePBR"
 tag RenderType Opaque
 queue 2000
 instancing
-keywords LIGHTMAP_ON _MIXED_LIGHTING_SHADOWMASK SHADOWS_SHADOWMASK BAKED_SUN ALPHA_TEST_ON HIGH_LIGHT_ON
 #include "lights.part"
+keywords LIGHTMAP_ON _MIXED_LIGHTING_SHADOWMASK SHADOWS_SHADOWMASK BAKED_SUN ALPHA_TEST_ON HIGH_LIGHT_ON
 #include "surface.part"
 
 shared
