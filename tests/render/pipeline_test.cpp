@@ -166,6 +166,43 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
         << "said once, not every frame";
 }
 
+/// Wherever a pass fails with the device in disorder, the passes and cameras after it draw what they always draw.
+TEST_F(Pipeline, ABrokenPassAnywhereChangesNothing) {
+    auto* profile = new PostProcessingAsset;
+    profile->isSceneGray = true;
+    asset->effectSetting = profile;
+    world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
+    AddCamera("scene", CameraClear::Skybox, 0, 1)->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
+    AddCamera("ui", CameraClear::Depth, 1, 1 << 4);
+    AddSun();
+    Add("box", Box(), Material::Make("SRP/Charactor/PBR"), {0, 0, 3});
+    Add("glass", Box(), Material::Make("Kalvo/Standard/Glass"), {1.5f, 0, 3});
+    Add("plate", Square(), Paint({0, 1, 0, 1}, 3000), {-1.5f, 0, 3}, vec3(1), 4);
+    Shoot();
+    auto wanted = Shoot();
+    struct Broken : ScriptablePass {
+        void Excute(RenderContext&, ContextStatus&) override {
+            cmd->SetTarget({});
+            cmd->SetViewport({0, 0, 3, 3}), cmd->SetScissor({0, 0, 1, 1});
+            Commit();
+            cmd->ClearTarget(true, true);
+            throw std::runtime_error("no ink");
+        }
+    };
+    auto& renderer = *static_cast<KalvoRenderPipeline*>(rendering.Pipeline())->renderer;
+    for (auto* list : {&renderer.PrePasses, &renderer.MainPasses}) {
+        for (size_t i = 0; i <= list->size(); ++i) {
+            auto broken = std::make_unique<Broken>();
+            broken->name = "Broken";
+            broken->Init(&renderer);
+            list->insert(list->begin() + long(i), std::move(broken));
+            auto difference = image::CompareTo(wanted, Shoot(), 1);
+            EXPECT_TRUE(difference.same) << "place " << i << " of " << list->size() - 1 << ": " << difference.text;
+            list->erase(list->begin() + long(i));
+        }
+    }
+}
+
 /// Seen by one camera only, which so fails in the middle of its turn.
 struct BrokenRenderer : Renderer {
     void AddItems(const vec3&, std::vector<DrawItem>&) override { throw std::runtime_error(Owner().name); }

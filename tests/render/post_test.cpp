@@ -1,3 +1,5 @@
+#include <bit>
+
 #include "render/pipeline/character_shadow_caster.h"
 #include "render_test.h"
 
@@ -232,6 +234,28 @@ TEST_F(Effects, GlassAndHeatBendWhatIsBehindThem) {
     EXPECT_GT(image::CompareTo(still, bent, 8).differing, 200);
     EXPECT_NEAR(bent.At(5, 5)[2], still.At(5, 5)[2], 5) << "beside the heat";
     EXPECT_THAT(lines, IsEmpty());
+}
+
+/// Name plates over heads keep their colours, whatever the camera does to the scene.
+TEST_F(Effects, PlatesAreDrawnOverThePostEffects) {
+    profile->isSceneGray = true;
+    auto* plate = Add("plate", Square(), Paint({1, 0, 0, 1}, 3000), {0, 2, -2}, vec3(0.5f));
+    auto inScene = Shoot().At(80, 62);
+    EXPECT_EQ(inScene[0], inScene[1]) << "a part of the scene";
+    plate->Owner().SetLayer(std::countr_zero(KeywordIds::Get().hudLayer));
+    EXPECT_EQ(Shoot().At(80, 62), (std::array<uint8_t, 4>{255, 0, 0, 255}));
+    EXPECT_EQ(Shoot().At(20, 20)[0], Shoot().At(20, 20)[1]);
+}
+
+TEST_F(Effects, FiguresHaveAnOutline) {
+    auto* figure = Add("figure", Box(), Paint({1, 1, 1, 1}, -1, "SRP/Charactor/PBR"), {0, 1, -2});
+    figure->SharedMaterial()->SetFloat("_OutlineWidth", 0);
+    auto without = Shoot();
+    figure->SharedMaterial()->SetFloat("_OutlineWidth", 0.05f);
+    auto with = Shoot();
+    auto difference = image::CompareTo(without, with, 30);
+    EXPECT_GT(difference.differing, 60);
+    EXPECT_LT(difference.differing, 1500) << "only around it";
 }
 
 /// Soft edges find their depth in pictures of every size.
