@@ -203,7 +203,7 @@ TEST_F(Pipeline, ABrokenPassAnywhereChangesNothing) {
     }
 }
 
-/// Seen by one camera only, which so fails in the middle of its turn.
+/// Fails while its camera is culled.
 struct BrokenRenderer : Renderer {
     void AddItems(const vec3&, std::vector<DrawItem>&) override { throw std::runtime_error(Owner().name); }
     Bounds LocalBounds() override { return Bounds::Empty(); }
@@ -246,15 +246,19 @@ TEST_F(Pipeline, AFailingCameraOrListenerTakesNothingWithIt) {
              broken = world.NewObject("no shape")->AddComponent<BrokenRenderer>();
              broken->Owner().SetLayer(9);
          },
-         [&] { DestroyNow(&broken->Owner()); }, false},
+         [&] { DestroyNow(&broken->Owner()); }, true},
         {"its turn in a texture",  // that it borrows
          [&] {
              second->beforeRender.Add([&](Camera* camera) { camera->target = texture; });
              second->afterRender.Add([&](Camera* camera) { camera->target = nullptr; });
-             broken = world.NewObject("no colour")->AddComponent<BrokenRenderer>();
-             broken->Owner().SetLayer(9);
+             KalvoRenderPipeline::OnCreateContexCallBack = [&](ContextStatus&, Camera& camera) {
+                 if (&camera == second) throw std::runtime_error("no paper");
+             };
          },
-         [&] { DestroyNow(&broken->Owner()), second->beforeRender.RemoveAll(), second->afterRender.RemoveAll(); },
+         [&] {
+             KalvoRenderPipeline::OnCreateContexCallBack = {};
+             second->beforeRender.RemoveAll(), second->afterRender.RemoveAll();
+         },
          false},
     };
     for (auto& c : cases) {

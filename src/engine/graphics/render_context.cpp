@@ -370,7 +370,7 @@ void RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
         if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
         // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
         if (directional && !results.frustum.Reached(bounds, light.Forward())) continue;
-        renderer->AddItems(results.parameters.position, casters_.items);
+        AddItemsOf(*renderer, results.parameters.position, casters_.items);
         PrepareItems(casters_, vec3(0), vec3(0));
     }
     DrawingSettings settings;
