@@ -236,6 +236,52 @@ TEST_F(Effects, GlassAndHeatBendWhatIsBehindThem) {
     EXPECT_THAT(lines, IsEmpty());
 }
 
+TEST_F(Effects, OcclusionAloneIsGrey) {
+    asset->defaultDepthTargetFormat = gpu::Format::R32F;
+    profile->ssaoOnlyShowAO = true, profile->ssaoSampleKernelRadius = 1.5f, profile->hbaoRadius = 3;
+    for (auto type : {SSAOType::LearnOpengl, SSAOType::HBAO}) {
+        profile->ssaoType = type;
+        auto picture = Shoot();
+        int dark = 0;
+        for (size_t i = 0; i < picture.pixels.size(); i += 4) {
+            ASSERT_NEAR(picture.pixels[i], picture.pixels[i + 1], 6);
+            ASSERT_NEAR(picture.pixels[i], picture.pixels[i + 2], 6);
+            dark += picture.pixels[i] < 230;
+        }
+        if (auto* folder = std::getenv("KEEP_PICTURES")) picture.Save(Print("{}/ao{}.png", folder, int(type)));
+        EXPECT_GT(dark, 30);
+        EXPECT_LT(dark, 7000);
+        EXPECT_GT(picture.At(80, 88)[0], 250) << "the sky is hidden by nothing";
+    }
+}
+
+/// Each of the eight curves, and the three colour wheels.
+TEST_F(Effects, EveryPartOfTheGradingShows) {
+    profile->distortionEnable = true;  // grading goes with the last pass, which draws when it has something to do
+    auto plain = Shoot();
+    auto& curves = profile->colorCurves;
+    Curve half, high;
+    half.keys = {{0, 0, 0.5f, 0.5f}, {1, 0.5f, 0.5f, 0.5f}};
+    high.keys = {{0, 0.9f, 0, 0}, {1, 0.9f, 0, 0}};
+    for (TextureCurve* curve : {&curves.master, &curves.red, &curves.green, &curves.blue}) curve->m_Curve = half;
+    for (TextureCurve* curve : {&curves.hueVsHue, &curves.hueVsSat, &curves.satVsSat, &curves.lumVsSat})
+        curve->m_Curve = high;
+    EXPECT_TRUE(image::CompareTo(plain, Shoot(), 1).same) << "edited, but not switched on";
+    for (int bit = 0; bit < 8; ++bit) {
+        curves.activeFlag = 1 << bit;
+        EXPECT_GT(image::CompareTo(plain, Shoot(), 8).differing, 300) << "curve " << bit;
+    }
+    curves.activeFlag = 0;
+    auto wheel = [&](bool& on, vec4& value) {
+        on = true, value = {1, 0.6f, 0.6f, 0.1f};
+        EXPECT_GT(image::CompareTo(plain, Shoot(), 8).differing, 300);
+        on = false;
+    };
+    wheel(profile->useLift, profile->lift), wheel(profile->useGamma, profile->gamma);
+    wheel(profile->useGain, profile->gain);
+    EXPECT_TRUE(image::CompareTo(plain, Shoot(), 1).same);
+}
+
 /// Name plates over heads keep their colours, whatever the camera does to the scene.
 TEST_F(Effects, PlatesAreDrawnOverThePostEffects) {
     profile->isSceneGray = true;
