@@ -255,6 +255,74 @@ TEST_F(Effects, OcclusionAloneIsGrey) {
     }
 }
 
+/// No setting of a profile is without effect.
+TEST_F(Effects, EverySettingOfAnEffectShows) {
+    asset->defaultDepthTargetFormat = gpu::Format::R32F;
+    PostProcessingAsset* now = nullptr;
+    auto reset = [&] {
+        now = new PostProcessingAsset;
+        now->bloomEnable = now->distortionEnable = false;
+        asset->effectSetting = now;
+    };
+    reset();
+    auto* clouds = Texture::Make(8, 8, true);
+    for (int i = 0; i < 64; ++i) clouds->SetPixel(i % 8, i / 8, i / 16 % 2 ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1});
+    struct Case {
+        const char* name;
+        std::function<void()> begin, change;
+    };
+    auto bloom = [&] { now->bloomEnable = true, now->bloomThreshold = 0.5f, now->bloomScale = vec4(1); };
+    auto cloudy = [&] {
+        now->cloudShadowEnable = true, now->cloudShadowTex = clouds, now->cloudShadowUVTiling = vec2(0.1f);
+    };
+    auto sampled = [&] { now->ssaoType = SSAOType::LearnOpengl, now->ssaoSampleKernelRadius = 1.5f; };
+    auto horizon = [&] { now->ssaoType = SSAOType::HBAO, now->hbaoRadius = 3; };
+    auto* noise = Texture::Make(4, 4, true);
+    for (int i = 0; i < 16; ++i) noise->SetPixel(i % 4, i / 4, {float(i * 7 % 16) / 15, float(i * 5 % 16) / 15, 0, 1});
+    const Case cases[] = {
+        {"bloomThreshold", bloom, [&] { now->bloomThreshold = 0.8f; }},
+        {"bloomIntensity", bloom, [&] { now->bloomIntensity = 0.3f; }},
+        {"bloomWeights", bloom,
+         [&] {
+             now->bloomWeights = {1, 0.2f, 1, 1};
+         }},
+        {"bloomScale", bloom, [&] { now->bloomScale = vec4(0); }},
+        {"bloomScatter", bloom, [&] { now->bloomScatter = 0.2f; }},
+        {"bloomTint", bloom,
+         [&] {
+             now->bloomTint = {1, 0, 0, 1};
+         }},
+        {"cloudShadowUVSpeed", cloudy,
+         [&] {
+             now->cloudShadowUVSpeed = {0.0f, 13.7f};
+         }},
+        {"cloudShadowUVTiling", cloudy, [&] { now->cloudShadowUVTiling = vec2(0.3f); }},
+        {"cloudShadowIntensity", cloudy, [&] { now->cloudShadowIntensity = 0.4f; }},
+        {"cloudShadowDownSample", cloudy, [&] { now->cloudShadowDownSample = 4; }},
+        {"cloudShadowColor", cloudy,
+         [&] {
+             now->cloudShadowColor = {0, 0, 1, 1};
+         }},
+        {"ssaoNosie", sampled, [&] { now->ssaoNosie = noise; }},
+        {"ssaoSampleKernelRadius", sampled, [&] { now->ssaoSampleKernelRadius = 0.5f; }},
+        {"ssaoSampleKernelCount", sampled, [&] { now->ssaoSampleKernelCount = 3; }},
+        {"ssaoDownSample", sampled, [&] { now->ssaoDownSample = 3; }},
+        {"ssaoBlurRadius", sampled, [&] { now->ssaoBlurRadius = 0; }},
+        {"hbaoRadius", horizon, [&] { now->hbaoRadius = 1; }},
+        {"hbaoMaxRadiusPixels", horizon, [&] { now->hbaoMaxRadiusPixels = 8; }},
+        {"hbaoDownSample", horizon, [&] { now->hbaoDownSample = 3; }},
+        {"hbaoBias", horizon, [&] { now->hbaoBias = 0.5f; }},
+        {"hbaoIntensity", horizon, [&] { now->hbaoIntensity = 3; }},
+    };
+    for (auto& c : cases) {
+        c.begin();
+        auto before = Shoot();
+        c.change();
+        EXPECT_GT(image::CompareTo(before, Shoot(), 2).differing, 20) << c.name;
+        reset();
+    }
+}
+
 /// Each of the eight curves, and the three colour wheels.
 TEST_F(Effects, EveryPartOfTheGradingShows) {
     profile->distortionEnable = true;  // grading goes with the last pass, which draws when it has something to do
