@@ -64,5 +64,37 @@ TEST_F(RenderTest, LevelsBringTheirLightAndSky) {
     }
     EXPECT_THAT(lines, testing::IsEmpty());
 }
+
+/// The package says how it wants to be drawn; a broken file is no reason to draw nothing.
+TEST(PipelineOfThePackage, ComesFromItsResources) {
+    struct Case {
+        const char* text;
+        int width;
+        bool warns;
+    };
+    for (auto& c : {Case{R"({"type": "ForwardRendererPipeAsset", "renderScale": 0.5, "cascadesCount": 2})", 80, false},
+                    Case{R"({"type": "ForwardRendererPipeAsset", "renderScale": )", 160, true}}) {
+        TemporaryFolder folder;
+        MakeFolders(folder.path + "/Data");
+        WriteFile(folder.path + "/Data/pipeline.asset", c.text);
+        size_t warnings = 0;
+        int width = 0, listener = AddLogListener([&](const LogLine&line) { warnings += line.level != LogLevel::Info; });
+        KalvoRenderPipeline::OnCreateContexCallBack = [&](ContextStatus& status, Camera&) {
+            width = status.targetDescriptor.width;
+        };
+        {
+            World world;
+            world.Get<Graphics>().Open(std::make_unique<gpu::RecordingDevice>(), 160, 90);
+            world.Get<Bundles>();
+            world.Get<Resources>().folder = folder.path;
+            world.NewObject("camera")->AddComponent<Camera>();
+            world.Frame(0.02);
+        }
+        KalvoRenderPipeline::OnCreateContexCallBack = {};
+        RemoveLogListener(listener);
+        EXPECT_EQ(width, c.width);
+        EXPECT_EQ(warnings > 0, c.warns);
+    }
+}
 }  // namespace
 }  // namespace engine

@@ -91,6 +91,17 @@ TEST_F(Pipeline, StackedCamerasOfAnotherScaleGoOnInTheSamePicture) {
     EXPECT_THAT(lines, IsEmpty()) << "no target is left over";
 }
 
+/// A texture's camera sorted to the front is no beginning for the screen's.
+TEST_F(Pipeline, TheFirstCameraOnTheScreenFindsNothingOnIt) {
+    AddCamera("mirror", CameraClear::SolidColor, -5)->target =
+        Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
+    AddCamera("camera", CameraClear::Depth);
+    auto* square = Add("square", Square(), Paint({0, 1, 0, 1}), {0, 0, 3});
+    EXPECT_THAT(Shoot().At(80, 45), ElementsAre(0, 255, 0, 255));
+    square->Place().SetPosition({2, 0, 3});
+    EXPECT_EQ(Shoot().At(80, 45)[1], 0) << "nothing of the last frame";
+}
+
 /// Each part of the screen shows the camera that belongs there, whatever clears after it.
 TEST_F(Pipeline, PartialViewportsLeaveTheRestOfTheScreenAlone) {
     auto* whole = AddCamera("whole");
@@ -154,6 +165,158 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
     EXPECT_THAT(lines, testing::Contains(HasSubstr("no lens")));
     EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line == "Broken: no ink"; }), 1)
         << "said once, not every frame";
+}
+
+/// Wherever a pass fails with the device in disorder, the passes and cameras after it draw what they always draw.
+TEST_F(Pipeline, ABrokenPassAnywhereChangesNothing) {
+    auto* profile = new PostProcessingAsset;
+    profile->isSceneGray = true;
+    asset->effectSetting = profile;
+    world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
+    AddCamera("scene", CameraClear::Skybox, 0, 1)->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
+    AddCamera("ui", CameraClear::Depth, 1, 1 << 4);
+    AddSun();
+    Add("box", Box(), Material::Make("SRP/Charactor/PBR"), {0, 0, 3});
+    Add("glass", Box(), Material::Make("Kalvo/Standard/Glass"), {1.5f, 0, 3});
+    Add("plate", Square(), Paint({0, 1, 0, 1}, 3000), {-1.5f, 0, 3}, vec3(1), 4);
+    Shoot();
+    auto wanted = Shoot();
+    struct Broken : ScriptablePass {
+        void Excute(RenderContext&, ContextStatus&) override {
+            cmd->SetTarget({});
+            cmd->SetViewport({0, 0, 3, 3}), cmd->SetScissor({0, 0, 1, 1});
+            Commit();
+            cmd->ClearTarget(true, true);
+            throw std::runtime_error("no ink");
+        }
+    };
+    auto& renderer = *static_cast<KalvoRenderPipeline*>(rendering.Pipeline())->renderer;
+    for (auto* list : {&renderer.PrePasses, &renderer.MainPasses}) {
+        for (size_t i = 0; i <= list->size(); ++i) {
+            auto broken = std::make_unique<Broken>();
+            broken->name = "Broken";
+            broken->Init(&renderer);
+            list->insert(list->begin() + long(i), std::move(broken));
+            auto difference = image::CompareTo(wanted, Shoot(), 1);
+            EXPECT_TRUE(difference.same) << "place " << i << " of " << list->size() - 1 << ": " << difference.text;
+            list->erase(list->begin() + long(i));
+        }
+    }
+}
+
+/// Fails while its camera is culled.
+struct BrokenRenderer : Renderer {
+    void AddItems(const vec3&, std::vector<DrawItem>&) override { throw std::runtime_error(Owner().name); }
+    Bounds LocalBounds() override { return Bounds::Empty(); }
+};
+
+/// Red by the first camera, blue by the second, a green square by the third: whatever fails, the others' parts are
+/// there.
+TEST_F(Pipeline, AFailingCameraOrListenerTakesNothingWithIt) {
+    AddCamera("first", CameraClear::SolidColor, 0, 1)->background = {1, 0, 0, 1};
+    auto* second = AddCamera("second", CameraClear::SolidColor, 1, 1 << 9);
+    second->background = {0, 0, 1, 1};
+    auto* mirror = AddCamera("mirror", CameraClear::SolidColor, 1, 1);
+    mirror->background = {1, 1, 1, 1};
+    auto* texture = Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
+    mirror->target = texture;
+    AddCamera("third", CameraClear::Depth, 2, 1 << 4);
+    Add("square", Square(), Paint({0, 1, 0, 1}), {0, 0, 3}, vec3(1), 4);
+    auto fail = [](auto&&...) { throw std::runtime_error("no luck"); };
+    BrokenRenderer* broken = nullptr;
+    struct Case {
+        const char* what;
+        std::function<void()> begin, end;
+        bool drawn;  // the second camera in spite of it
+    };
+    const Case cases[] = {
+        {"frame begins", [&] { rendering.frameBegins.Add(fail); }, [&] { rendering.frameBegins.RemoveAll(); }, true},
+        {"frame ends", [&] { rendering.frameEnds.Add(fail); }, [&] { rendering.frameEnds.RemoveAll(); }, true},
+        {"camera begins", [&] { rendering.cameraBegins.Add(fail); }, [&] { rendering.cameraBegins.RemoveAll(); }, true},
+        {"before culling", [&] { second->beforeCull.Add(fail); }, [&] { second->beforeCull.RemoveAll(); }, true},
+        {"after drawing", [&] { second->afterRender.Add(fail); }, [&] { second->afterRender.RemoveAll(); }, true},
+        {"status",
+         [&] {
+             KalvoRenderPipeline::OnCreateContexCallBack = [&](ContextStatus&, Camera& camera) {
+                 if (&camera == second) throw std::runtime_error("no luck");
+             };
+         },
+         [] { KalvoRenderPipeline::OnCreateContexCallBack = {}; }, false},
+        {"culling",
+         [&] {
+             broken = world.NewObject("no shape")->AddComponent<BrokenRenderer>();
+             broken->Owner().SetLayer(9);
+         },
+         [&] { DestroyNow(&broken->Owner()); }, true},
+        {"its turn in a texture",  // that it borrows
+         [&] {
+             second->beforeRender.Add([&](Camera* camera) { camera->target = texture; });
+             second->afterRender.Add([&](Camera* camera) { camera->target = nullptr; });
+             KalvoRenderPipeline::OnCreateContexCallBack = [&](ContextStatus&, Camera& camera) {
+                 if (&camera == second) throw std::runtime_error("no paper");
+             };
+         },
+         [&] {
+             KalvoRenderPipeline::OnCreateContexCallBack = {};
+             second->beforeRender.RemoveAll(), second->afterRender.RemoveAll();
+         },
+         false},
+    };
+    for (auto& c : cases) {
+        lines.clear();
+        c.begin();
+        auto picture = Shoot();
+        c.end();
+        EXPECT_THAT(picture.At(5, 5), c.drawn ? ElementsAre(0, 0, 255, 255) : ElementsAre(255, 0, 0, 255)) << c.what;
+        EXPECT_THAT(picture.At(80, 45), ElementsAre(0, 255, 0, 255)) << c.what;
+        EXPECT_FALSE(lines.empty()) << c.what;
+        EXPECT_EQ(graphics.Targets().taken(), 0u) << c.what;
+    }
+    // Those that are gone by their turn, or in it.
+    rendering.Cameras()[0]->afterRender.Add([&](Camera*) { DestroyNow(&second->Owner()); });
+    AddCamera("fourth", CameraClear::SolidColor, 1)->beforeCull.Add([](Camera* camera) {
+        DestroyNow(&camera->Owner());
+    });
+    lines.clear();
+    auto picture = Shoot();
+    EXPECT_THAT(picture.At(5, 5), ElementsAre(255, 0, 0, 255));
+    EXPECT_THAT(picture.At(80, 45), ElementsAre(0, 255, 0, 255));
+    EXPECT_EQ(graphics.Device().ReadPixels(texture->Gpu())[0], 255);
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Pipeline, FormatsFallBack) {
+    Record();
+    device->missing = {gpu::Format::R11G11B10F, gpu::Format::R16F, gpu::Format::R16};
+    AddCamera("camera")->Owner().AddComponent<CameraPostProcess>();
+    world.Frame(0.02);
+    EXPECT_EQ(CoreUtils::colorFormat, gpu::Format::RGBA16F);
+    EXPECT_EQ(CoreUtils::depthFormat, gpu::Format::R32F);
+    EXPECT_FALSE(CoreUtils::SupportsRenderTextureFormat(gpu::Format::R16));
+    std::vector<std::string> wanted;
+    for (auto format : device->missing)
+        wanted.push_back(
+            Print("Error!,Current Platform DO NOT support RenderTextureFormat: {} !", gpu::NameOf(format)));
+    EXPECT_THAT(lines, testing::ElementsAreArray(wanted)) << "each once";
+    EXPECT_EQ(asset->currentActivePipeline, rendering.Pipeline());
+    rendering.DropPipeline();
+    EXPECT_EQ(asset->currentActivePipeline, nullptr);
+    lines.clear();
+    KalvoRenderPipeline none(nullptr);
+    EXPECT_THAT(lines, ElementsAre("Error! No RenderPipelineAsset Find,Pipeline Creation failed!"));
+    EXPECT_FALSE(none.renderer);
+}
+
+/// A mirrored view turns the sides of what it shows, not of what throws shadows.
+TEST_F(Pipeline, ShadowsOfMirroredCamerasAreNotTurned) {
+    Record();
+    AddCamera("camera")->invertCulling = true;
+    AddSun();
+    Add("box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 3});
+    world.Frame(0.02);
+    EXPECT_THAT(Trace({"invert", "draw \"Kalvo/Standard/SimplePBR"}),
+                ElementsAre(HasSubstr("ShadowCaster"), "invert culling true", HasSubstr("UniversalForward"),
+                            "invert culling false"));
 }
 
 TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {

@@ -1,3 +1,4 @@
+#include "render/pipeline/character_shadow_caster.h"
 #include "render_test.h"
 
 namespace engine {
@@ -33,7 +34,7 @@ clear color 0 0 0 0 depth 1 stencil 0
 -- DrawZPrePass
 -- DrawOpaquePass
 state blend 1 0 depth 4 write true cull 2
-draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT" box indices 36
+draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT" box indices 36
 -- DrawAfterOpaquePass
 -- DrawSkyboxPass
 state blend 1 0 depth 4 write false cull 0
@@ -44,7 +45,7 @@ draw "Sky/Gradient pass" vertices 3
 -- CloudShadowPass
 -- DrawTransparentPass
 state blend 5 10 depth 4 write false cull 2
-draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT" box indices 36
+draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT" box indices 36
 -- DrawDistortionMaskPass
 -- DrawBloomPass
 -- DrawColorAdjustPass
@@ -72,6 +73,163 @@ target screen
 state blend 1 0 depth 0 write false cull 0
 draw "Kalvo/Standard/Blit pass" vertices 3)");
     EXPECT_THAT(lines, testing::IsEmpty());
+}
+
+/// The same frame as the pipeline tells it: every shader value, keyword and temporary target between the draws.
+TEST_F(Traces, EveryCommandOfABaseCameraAndOneStackedOnIt) {
+    Record();
+    AddCamera("Scene", CameraClear::Skybox, 0, ~(1 << 5));
+    AddCamera("UI", CameraClear::Depth, 1, 1 << 5);
+    AddSun();
+    world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
+    Add("Box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 5});
+    world.NewObject("Lamp")->AddComponent<Light>()->type = LightType::Point;
+    auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
+    world.Frame(0.02);
+    device->markCommands = true;
+    device->Clear();
+    world.Frame(0.02);
+    std::string story, last;
+    int times = 1;
+    for (std::string line : device->Lines()) {
+        if (line.starts_with("state")) continue;
+        bool again = line == last, more = line.starts_with("-- set ") && last.starts_with("-- set ");
+        if (!again && times > 1) story += Print(", {} times", times);
+        times = again ? times + 1 : 1;
+        last = line;
+        if (!again) story += more ? ", " + line.substr(7) : "\n" + line;
+    }
+    caster->Owner().SetActive(false);
+    EXPECT_EQ(story, R"(
+clear color 0 0 0 1
+-- set _GlossyEnvironmentColor, _SubtractiveShadowColor, _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters, _ScaledScreenParams, _WorldSpaceCameraPos, _ScreenParams, _ZBufferParams, _ProjectionParams, eng_OrthoParams, eng_WorldToCamera, eng_CameraToWorld
+-- cull
+-- DrawMainLightPass
+-- set _LightDirection, _MainLightPosition, _MainLightColor, _MainLightShadowParams
+-- keyword _MIXED_LIGHTING_SHADOWMASK off
+-- keyword SHADOWS_SHADOWMASK off
+-- keyword MAIN_LAMP off
+-- keyword BAKED_SUN off
+-- set _AdditionalLightsPosition, _AdditionalLightsColor, _AdditionalLightsAttenuation, _AdditionalLightsSpotDir, _AdditionalLightsOcclusionProbes, _AdditionalLightsCount
+-- keyword _ADDITIONAL_LIGHTS_VERTEX off
+-- keyword _ADDITIONAL_LIGHTS on
+-- compare depths
+target none depth _MainLightShadowmapTexture
+viewport 0,0 1024x1024
+clear depth 1 stencil 0
+-- set _ShadowBias, _LightDirection
+scissor 4,4 1016x1016
+-- view and projection
+-- commit
+draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
+scissor off
+-- set _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
+-- keyword _MAIN_LIGHT_SHADOWS on
+-- keyword _MAIN_LIGHT_SHADOWS_CASCADE on
+-- keyword _SHADOWS_SOFT on
+-- set _MainLightShadowmapTexture
+-- commit
+-- DrawCharacterShadowPass
+-- keyword FIGURE_SHADOWS on
+-- compare depths
+-- set _CharacterShadowMap
+-- view and projection
+-- set _WorldToCharacterLight
+target none depth _CharacterShadowMap
+clear depth 1 stencil 0
+scissor 4,4 1016x1016
+-- commit
+draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
+scissor off
+-- commit
+-- camera
+-- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters
+-- commit
+-- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters, eng_InverseView, eng_InverseProjection, eng_InverseViewProjection
+-- get __ColorTarget0 640x360 R11G11B10F bilinear
+-- get __DepthTarget0 640x360 D32FS8
+target __ColorTarget0 depth __DepthTarget0
+viewport 0,0 640x360
+clear color 0 0 0 0 depth 1 stencil 0
+-- commit
+-- DrawZPrePass
+-- commit
+-- DrawOpaquePass
+draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT FIGURE_SHADOWS _ADDITIONAL_LIGHTS 1 lights" box indices 36
+-- commit
+-- DrawAfterOpaquePass
+-- commit
+-- DrawSkyboxPass
+-- commit
+draw "Sky/Gradient pass" vertices 3
+-- commit
+-- DrawOutlinePass
+-- commit
+-- CopyColorAndDepthPass
+-- commit
+-- SSAOPass
+-- commit
+-- CloudShadowPass
+-- commit
+-- DrawTransparentPass
+-- commit, 2 times
+-- DrawDistortionMaskPass
+-- commit
+-- DrawBloomPass
+-- commit
+-- DrawColorAdjustPass
+-- commit
+-- SMAAPass
+-- commit
+-- UberPass
+-- commit
+-- DrawBeforeUIPass
+-- commit
+-- set _ScaledScreenParams, _WorldSpaceCameraPos, _ScreenParams, _ZBufferParams, _ProjectionParams, eng_OrthoParams, eng_WorldToCamera, eng_CameraToWorld
+-- cull
+-- camera
+-- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters
+-- commit
+-- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters, eng_InverseView, eng_InverseProjection, eng_InverseViewProjection
+clear depth 1 stencil 0
+-- commit
+-- DrawZPrePass
+-- commit
+-- DrawOpaquePass
+-- commit
+-- DrawAfterOpaquePass
+-- commit
+-- DrawSkyboxPass
+-- commit, 2 times
+-- DrawOutlinePass
+-- commit
+-- CopyColorAndDepthPass
+-- commit
+-- SSAOPass
+-- commit
+-- CloudShadowPass
+-- commit
+-- DrawTransparentPass
+-- commit, 2 times
+-- DrawDistortionMaskPass
+-- commit
+-- DrawBloomPass
+-- commit
+-- DrawColorAdjustPass
+-- commit
+-- SMAAPass
+-- commit
+-- UberPass
+-- commit
+-- DrawBeforeUIPass
+-- commit, 19 times
+-- set _BlitTex
+target screen
+draw "Kalvo/Standard/Blit pass" vertices 3
+-- release __DepthTarget0
+-- release __ColorTarget0
+-- commit
+-- submit)");
 }
 
 TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {

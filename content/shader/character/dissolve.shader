@@ -2,7 +2,7 @@
 shader "SRP/Effect/Dissolve"
 queue 2460
 tag RenderType BloomDissolve
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT SHADOW_SPLITS FIGURE_SHADOWS _NormalTex_SET _PBRTex_SET _ADDITIONAL_LIGHTS
+#include "lights.part"
 instancing
 #include "surface.part"
 property _DissolveTexture texture grey

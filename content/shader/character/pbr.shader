@@ -1,4 +1,4 @@
 shader "SRP/Charactor/PBR"
 queue 2460
-#include "figure.part"
+#include "body.part"
 #include "figure_passes.part"

@@ -2,6 +2,7 @@
 shader "SRP/Effect/LensFlare"
 tag RenderType Transparent
 queue 3000
+keywords INVERSE_DEPTH
 property _MainTex texture white
 property _WorldPosRadius vector 0 0 0 1
 property _FadeData vector 1 3 10 50     // near fade from, to; far fade from, to
@@ -22,7 +23,7 @@ depth off
 cull off
 vertex
 // uv1: place on the line (0 the light, 1 the middle), turn or -1 to follow the line; uv2: size
-uniform sampler2D _CameraDepthTexture;
+#include "depth.glsl"
 void main() {
     vec4 source = WorldToClip(_WorldPosRadius.xyz);
     vec2 at = source.xy / max(source.w, 1e-4);
@@ -31,7 +32,7 @@ void main() {
         vec2 around = vec2(float(i & 3), float(i >> 2)) / 1.5 - 1.0;
         vec2 uv = at * 0.5 + 0.5 + around * _WorldPosRadius.w * 0.5 / max(source.w, 1e-4);
         bool inside = all(greaterThan(uv, vec2(0.0))) && all(lessThan(uv, vec2(1.0)));
-        if (inside && LinearDepth(textureLod(_CameraDepthTexture, uv, 0.0).r) > source.w - _WorldPosRadius.w) seen += 1.0 / 16.0;
+        if (inside && CopiedDistance(uv) > source.w - _WorldPosRadius.w) seen += 1.0 / 16.0;
     }
     float fade = smoothstep(_FadeData.x, _FadeData.y, far) * (1.0 - smoothstep(_FadeData.z, _FadeData.w, far));
     vec2 middle = at * (1.0 - aUv1.x);

@@ -42,6 +42,9 @@ vec4 FigureSurface() {
     float stone = clamp(_DissolveParam.x * 1.5 - Grain(vUv * 18.0) * 0.5, 0.0, 1.0);
     c.rgb = mix(c.rgb, vec3(Luminance(c.rgb)) * vec3(0.9, 0.88, 0.82) * (0.7 + 0.3 * Grain(vUv * 60.0)), stone);
 #endif
+#ifdef _XRAY_ON
+    c.rgb = c.rgb * 0.3 + _XRayColor.rgb * (0.2 + pow(Rim(), 2.0));
+#endif
 #ifdef _RIMEFFECT_ON
     c.rgb += _RimColor.rgb * _RimPower * pow(Rim(), 2.0);
 #endif

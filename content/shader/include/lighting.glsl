@@ -3,10 +3,13 @@
 
 uniform vec4 _MainLightPosition;   // w 0: the direction towards it
 uniform vec4 _MainLightColor;
+uniform vec4 eng_MainLightFade;    // of a lamp that stands in for the sun: by distance, by angle
+uniform vec4 eng_MainLightSpotDir;
 uniform vec4 _AdditionalLightsPosition[32];
 uniform vec4 _AdditionalLightsColor[32];
 uniform vec4 _AdditionalLightsAttenuation[32];
 uniform vec4 _AdditionalLightsSpotDir[32];
+uniform vec4 _AdditionalLightsOcclusionProbes[32];   // channel of the shadow mask; 1 for none
 uniform vec4 _GlossyEnvironmentColor;
 
 uniform vec4 obj_Probe[7];         // ambient light around the object, as spherical harmonics
@@ -24,8 +27,16 @@ uniform vec4 _MainLightShadowOffset0;
 uniform vec4 _MainLightShadowOffset1;
 uniform vec4 _MainLightShadowOffset2;
 uniform vec4 _MainLightShadowOffset3;
+uniform vec4 eng_ShadowFade;           // a point ahead of the camera, 5 / shadow distance
 uniform sampler2DShadow _CharacterShadowMap;
+uniform vec4 _CharacterShadowMapSize;
 uniform mat4 _WorldToCharacterLight;
+
+uniform vec4 _PointLightPos;           // the light that a scene carries around
+uniform vec4 _PointLightColor;
+uniform float _PointLightAtten;        // 1 / range
+
+vec4 bakedShadow = vec4(1.0);          // what the shadow mask of a lightmap says, by channel
 
 /// The first sphere that holds the point; 4 when it lies outside all.
 int ShadowCascade(vec3 world) {
@@ -41,7 +52,7 @@ bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(le
 float MainShadow(vec3 world) {
     float lit = 1.0;
 #ifdef _MAIN_LIGHT_SHADOWS
-#ifdef SHADOW_SPLITS
+#if defined(SHADOW_SPLITS) && defined(_MAIN_LIGHT_SHADOWS_CASCADE)
     int cascade = ShadowCascade(world);
 #else
     const int cascade = 0;
@@ -57,13 +68,21 @@ float MainShadow(vec3 world) {
         lit = texture(_MainLightShadowmapTexture, place.xyz);
 #endif
     }
+#endif
 #ifdef FIGURE_SHADOWS
-    vec4 figure = _WorldToCharacterLight * vec4(world, 1.0);
-    if (InsideMap(figure.xyz)) lit = min(lit, texture(_CharacterShadowMap, figure.xyz - vec3(0.0, 0.0, 0.002)));
+    vec3 figure = (_WorldToCharacterLight * vec4(world, 1.0)).xyz - vec3(0.0, 0.0, 0.002);
+    if (InsideMap(figure)) {
+        vec3 t = vec3(_CharacterShadowMapSize.xy, 0.0) * 0.5;
+        lit = min(lit, 0.25 * (texture(_CharacterShadowMap, figure + t) + texture(_CharacterShadowMap, figure - t) +
+                               texture(_CharacterShadowMap, figure + t * vec3(1.0, -1.0, 0.0)) + texture(_CharacterShadowMap, figure + t * vec3(-1.0, 1.0, 0.0))));
+    }
 #endif
-    lit = mix(1.0, lit, _MainLightShadowParams.x);
+#ifdef _MIXED_LIGHTING_SHADOWMASK
+    // Beyond the shadow distance only what was baked.
+    float far = clamp(distance(world, eng_ShadowFade.xyz) * eng_ShadowFade.w - 4.0, 0.0, 1.0);
+    lit = min(mix(lit, 1.0, far), bakedShadow.r);
 #endif
-    return lit;
+    return mix(1.0, lit, _MainLightShadowParams.x);
 }
 
 /// Ambient light in two parts: what a surface and its back get alike, and what turns its sign between them. Smooth
@@ -81,20 +100,33 @@ struct Lamp {
     vec3 color;       // with its fade
 };
 
-Lamp MainLamp(vec3 world) {
-    vec3 way = _MainLightPosition.xyz - world * _MainLightPosition.w;
-    return Lamp(normalize(way + vec3(0.0, 1e-6, 0.0)), _MainLightColor.rgb * MainShadow(world));
-}
-
-Lamp OtherLamp(int i, vec3 world) {
-    int k = clamp(int(obj_LightIndices[i]), 0, 31);
-    vec4 place = _AdditionalLightsPosition[k], fade = _AdditionalLightsAttenuation[k];
+/// `fade`: 1 / range squared and the end of its edge, then the cone.
+Lamp LampAt(vec4 place, vec3 color, vec4 fade, vec3 spotDir, vec3 world) {
     vec3 way = place.xyz - world * place.w;
     float square = max(dot(way, way), 0.0001), inverse_ = inversesqrt(square);
     way *= inverse_;
     float near = clamp((1.0 - square * fade.x) * fade.y, 0.0, 1.0) * inverse_ * inverse_;
-    float spot = clamp(dot(_AdditionalLightsSpotDir[k].xyz, way) * fade.z + fade.w, 0.0, 1.0);
-    return Lamp(way, _AdditionalLightsColor[k].rgb * near * spot * spot);
+    float spot = clamp(dot(spotDir, way) * fade.z + fade.w, 0.0, 1.0);
+    return Lamp(way, color * near * spot * spot);
+}
+
+Lamp MainLamp(vec3 world) {
+#ifdef MAIN_LAMP
+    Lamp lamp = LampAt(_MainLightPosition, _MainLightColor.rgb, eng_MainLightFade, eng_MainLightSpotDir.xyz, world);
+#else
+    Lamp lamp = Lamp(normalize(_MainLightPosition.xyz + vec3(0.0, 1e-6, 0.0)), _MainLightColor.rgb);
+#endif
+    return Lamp(lamp.direction, lamp.color * MainShadow(world));
+}
+
+Lamp OtherLamp(int i, vec3 world) {
+    int k = clamp(int(obj_LightIndices[i]), 0, 31);
+    Lamp lamp = LampAt(_AdditionalLightsPosition[k], _AdditionalLightsColor[k].rgb, _AdditionalLightsAttenuation[k], _AdditionalLightsSpotDir[k].xyz, world);
+#ifdef SHADOWS_SHADOWMASK
+    vec2 mask = _AdditionalLightsOcclusionProbes[k].xy;
+    lamp.color *= max(bakedShadow[int(mask.x)], mask.y);
+#endif
+    return lamp;
 }
 
 struct Surface {
@@ -130,9 +162,18 @@ vec3 Light(Surface s, vec3 around, vec3 world) {
 #ifdef _ADDITIONAL_LIGHTS
     around += OtherLight(s.normal, world) * (1.0 - s.metal);
 #endif
+#ifdef POINT_LIGHT_ON
+    vec3 way = _PointLightPos.xyz - world;
+    float far = max(length(way), 0.01), near = max(1.0 - far * _PointLightAtten, 0.0);
+    around += _PointLightColor.rgb * near * near * max(dot(s.normal, way / far), 0.0) * (1.0 - s.metal);
+#endif
     vec3 color = s.albedo * around;
     color += mix(vec3(0.04), s.albedo, s.metal) * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+#if defined(LIGHTMAP_ON) && defined(BAKED_SUN)
+    return color;
+#else
     return color + Reflect(s, MainLamp(world), view);
+#endif
 }
 
 /// The other lights where they are worked out at the vertices.

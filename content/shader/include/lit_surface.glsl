@@ -24,6 +24,8 @@ uniform float _Cutoff;
 uniform vec4 _HighLightColor;
 uniform float _LightIntensity;
 uniform sampler2D eng_Lightmap;
+uniform sampler2D eng_ShadowMask;
+uniform vec4 _SubtractiveShadowColor;
 
 #ifdef ENG_VERTEX
 void SurfaceVertex() {
@@ -81,9 +83,18 @@ vec4 LitSurface() {
 #else
     vec3 around = max(vAround + (gl_FrontFacing ? vFront : -vFront), vec3(0.0));
 #endif
+#if defined(LIGHTMAP_ON) && defined(SHADOWS_SHADOWMASK)
+    bakedShadow = texture(eng_ShadowMask, vLightmapUv);
+#endif
     vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
 #ifdef LIGHTMAP_ON
-    color += surface.albedo * texture(eng_Lightmap, vLightmapUv).rgb;
+    vec3 baked = texture(eng_Lightmap, vLightmapUv).rgb;
+#ifdef BAKED_SUN
+    // The sun's light is in the lightmap: shadows of what moves take it out again, down to a colour.
+    float facing = max(dot(surface.normal, _MainLightPosition.xyz), 0.0);
+    baked = min(baked, max(baked - _MainLightColor.rgb * facing * (1.0 - MainShadow(vWorld)), _SubtractiveShadowColor.rgb));
+#endif
+    color += surface.albedo * baked;
 #endif
 #ifdef HIGH_LIGHT_ON
     color += _HighLightColor.rgb * (0.3 + Rim());

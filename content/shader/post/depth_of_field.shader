@@ -1,15 +1,16 @@
 // Blurs what is out of focus: passes 0 and 1 blur across and up, pass 2 mixes.
 shader "Hidden/DepthOfField"
+keywords INVERSE_DEPTH
 property _BlurSize float 10
 property _FocusDistance range 0 1 0.5
 property _BlurTex texture white
 
 shared
 #include "full_screen.glsl"
+#include "depth.glsl"
 uniform float _BlurSize;
 uniform float _FocusDistance;
 uniform sampler2D _BlurTex;
-uniform sampler2D _CameraDepthTexture;
 #ifdef ENG_VERTEX
 void main() { FullScreen(); }
 #else
@@ -50,7 +51,7 @@ vertex
 end
 fragment
 void main() {
-    float far = LinearDepth(texture(_CameraDepthTexture, vUv).r) * _ProjectionParams.w;
+    float far = CopiedDistance(vUv) * _ProjectionParams.w;
     color = mix(texture(_BlitTex, vUv), texture(_BlurTex, vUv), clamp(abs(far - _FocusDistance) * 4.0, 0.0, 1.0));
 }
 end

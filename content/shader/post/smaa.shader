@@ -1,7 +1,7 @@
 // Morphological anti-aliasing: finds edges, follows each to its ends, and works out how much of a pixel lies on the other
 // side. The covered area is calculated, so no tables are read.
 shader "Hidden/Custom/SMAA"
-keywords USE_CORNER_DETECTION
+keywords USE_DIAG_SEARCH USE_CORNER_DETECTION
 
 shared
 #include "full_screen.glsl"
@@ -83,12 +83,30 @@ vec2 Area(vec2 left, vec2 right) {
     return vec2(max(height, 0.0), max(-height, 0.0));
 }
 
+#ifdef USE_DIAG_SEARCH
+/// Goes from a lower edge along a staircase whose steps are one pixel; answers how many follow.
+int Stairs(ivec2 p, ivec2 way) {
+    int most = int(_Params1.w);
+    for (int i = 0; i < most; i++) {
+        ivec2 riser = p + ivec2(max(way.x, 0), min(way.y, 0));
+        p += way;
+        if (EdgeAt(riser).x < 0.5 || EdgeAt(p).y < 0.5) return i;
+    }
+    return most;
+}
+#endif
+
 void main() {
     ivec2 p = ivec2(gl_FragCoord.xy);
     vec2 edges = EdgeAt(p);
     if (edges.x + edges.y == 0.0) discard;
     color = vec4(0.0);
     if (edges.y > 0.5) color.rg = Area(Follow(p, ivec2(-1, 0), true), Follow(p, ivec2(1, 0), true));
+#ifdef USE_DIAG_SEARCH
+    // A slope of 45 degrees runs through the middle of each step: an eighth of the pixels on both sides lies beyond it.
+    if (edges.y > 0.5 && max(Stairs(p, ivec2(1, 1)) + Stairs(p, ivec2(-1, -1)), Stairs(p, ivec2(1, -1)) + Stairs(p, ivec2(-1, 1))) > 1)
+        color.rg = max(color.rg, vec2(0.125));
+#endif
     if (edges.x > 0.5) color.ba = Area(Follow(p, ivec2(0, -1), false), Follow(p, ivec2(0, 1), false));
 }
 end

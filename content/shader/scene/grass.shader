@@ -3,7 +3,7 @@ shader "KTVM/Scene/Grass_4"
 tag RenderType Opaque
 queue 2400
 instancing
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT SHADOW_SPLITS FIGURE_SHADOWS
+#include "lights.part"
 property _MainTex texture white
 property _Cutoff range 0 1 0.4
 

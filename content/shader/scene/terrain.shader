@@ -2,7 +2,7 @@
 shader "KTVM/Scene/Terrain"
 tag RenderType Opaque
 queue 2000
-keywords _MAIN_LIGHT_SHADOWS _SHADOWS_SOFT SHADOW_SPLITS FIGURE_SHADOWS _ADDITIONAL_LIGHTS
+#include "lights.part"
 property _MainTex texture white
 property _Color color 1 1 1 1
 property _SplatTex texture black

@@ -1,9 +1,10 @@
 // Shadows of drifting clouds on everything that the depth texture knows.
 shader "Kalvo/Standard/CloudShadow"
+keywords INVERSE_DEPTH
 
 shared
 #include "full_screen.glsl"
-uniform sampler2D _CameraDepthTexture;
+#include "depth.glsl"
 uniform mat4 _FrustumCornersRay;   // rows: bottom left, bottom right, top right, top left, at a distance of 1
 uniform sampler2D _CloudTex;
 uniform vec4 _CloudFactor;         // offset, tiling
@@ -25,7 +26,7 @@ vertex
 end
 fragment
 void main() {
-    float depth = texture(_CameraDepthTexture, vUv).r;
+    float depth = CopiedDepth(vUv);
     mat4 rays = transpose(_FrustumCornersRay);
     vec3 ray = mix(mix(rays[0].xyz, rays[1].xyz, vUv.x), mix(rays[3].xyz, rays[2].xyz, vUv.x), vUv.y);
     vec3 world = _WorldSpaceCameraPos + ray * LinearDepth(depth);

@@ -1,5 +1,6 @@
 // Ambient occlusion from the horizon: how high the surroundings rise above a pixel's own surface, in six directions.
 shader "Kalvo/Standard/HBAO"
+keywords INVERSE_DEPTH
 
 pass Occlusion
 depth off
@@ -11,7 +12,7 @@ void main() { FullScreen(); }
 end
 fragment
 #include "full_screen.glsl"
-uniform sampler2D _CameraDepthTexture;
+#include "depth.glsl"
 uniform vec4 _Radius;              // in pixels at a distance of 1; -1 / radius squared
 uniform float _AngleBias;
 uniform float _AOIntensity;
@@ -21,11 +22,11 @@ out vec4 color;
 
 vec3 ViewPosition(vec2 uv) {
     vec2 wide = vec2(_ScreenToView.x, _ScreenToView.x * _ScreenParams.y / _ScreenParams.x);
-    return vec3((uv - 0.5) * wide, 1.0) * LinearDepth(texture(_CameraDepthTexture, uv).r);
+    return vec3((uv - 0.5) * wide, 1.0) * CopiedDistance(uv);
 }
 
 void main() {
-    float depth = texture(_CameraDepthTexture, vUv).r;
+    float depth = CopiedDepth(vUv);
     if (depth >= 0.9999) { color = vec4(1.0); return; }
     vec3 here = ViewPosition(vUv);
     vec3 normal = normalize(cross(dFdx(here), dFdy(here)));

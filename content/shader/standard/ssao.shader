@@ -1,5 +1,6 @@
 // Ambient occlusion from points around each pixel: how many lie behind what the depth texture shows.
 shader "Kalvo/Standard/SSAO"
+keywords INVERSE_DEPTH
 
 pass Occlusion
 depth off
@@ -11,7 +12,7 @@ void main() { FullScreen(); }
 end
 fragment
 #include "full_screen.glsl"
-uniform sampler2D _CameraDepthTexture;
+#include "depth.glsl"
 uniform sampler2D _NoiseTex;
 uniform mat4 _InverseProjectionMatrix;
 uniform vec4 _SampleKernelArray[128];
@@ -22,7 +23,7 @@ uniform float Height;
 out vec4 color;
 
 vec3 ViewPosition(vec2 uv) {
-    vec4 p = _InverseProjectionMatrix * vec4(vec3(uv, texture(_CameraDepthTexture, uv).r) * 2.0 - 1.0, 1.0);
+    vec4 p = _InverseProjectionMatrix * vec4(vec3(uv, CopiedDepth(uv)) * 2.0 - 1.0, 1.0);
     return p.xyz / p.w;
 }
 
@@ -30,7 +31,7 @@ void main() {
     vec3 here = ViewPosition(vUv);
     vec3 normal = normalize(cross(dFdx(here), dFdy(here)));
     if (normal.z < 0.0) normal = -normal;
-    if (texture(_CameraDepthTexture, vUv).r >= 0.9999) { color = vec4(1.0); return; }
+    if (CopiedDepth(vUv) >= 0.9999) { color = vec4(1.0); return; }
     vec3 noise = vec3(texture(_NoiseTex, vUv * vec2(Width, Height) / 4.0).xy * 2.0 - 1.0, 0.0) + vec3(0.001, 0.002, 0.0);
     vec3 tangent = normalize(noise - normal * dot(noise, normal));
     mat3 around = mat3(tangent, cross(normal, tangent), normal);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/text.h"
+
 namespace engine {
 
 void CommandBuffer::Clear() {
@@ -130,5 +132,31 @@ void CommandBuffer::Dispatch(Material* material, int pass, uint32_t x, uint32_t 
     c.material = material;
     c.pass = pass;
     c.start = x, c.count = y, c.width = z;
+}
+
+std::string CommandText(const CommandBuffer& buffer, size_t command) {
+    using Op = CommandBuffer::Op;
+    const auto& c = buffer.commands_[command];
+    switch (c.op) {
+        case Op::ViewProjection:
+            return "view and projection";
+        case Op::GetTemporary: {
+            const gpu::TextureDesc& desc = buffer.descs_[size_t(c.extra)];
+            return Print("get {} {}x{} {}{}", c.name.text(), desc.width, desc.height, gpu::NameOf(desc.format),
+                         desc.filter == gpu::Filter::Point ? "" : " bilinear");
+        }
+        case Op::ReleaseTemporary:
+            return Print("release {}", c.name.text());
+        case Op::Compare:
+            return "compare depths";
+        case Op::Value:
+        case Op::Texture:
+        case Op::Buffer:
+            return Print("set {}", c.name.text());
+        case Op::Keyword:
+            return Print("keyword {} {}", c.name.text(), c.color ? "on" : "off");
+        default:
+            return {};
+    }
 }
 }  // namespace engine

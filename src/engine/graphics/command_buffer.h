@@ -102,6 +102,7 @@ public:
 
 private:
     friend class RenderContext;
+    friend std::string CommandText(const CommandBuffer& buffer, size_t command);
     enum class Op : uint8_t {
         Target,
         ClearTarget,
@@ -149,4 +150,7 @@ private:
     std::vector<gpu::TextureDesc> descs_;
     size_t usedTables_ = 0, usedDescs_ = 0;
 };
+
+/// "set _Time", "keyword FXAA off"; empty for commands that the device writes down itself.
+std::string CommandText(const CommandBuffer& buffer, size_t command);
 }  // namespace engine

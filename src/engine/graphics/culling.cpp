@@ -76,6 +76,22 @@ bool Frustum::Reached(const Bounds& b, vec3 way) const {
 
 // --- items -----------------------------------------------------------------------------------------------------------
 
+template <class F>
+static void AddGuarded(std::vector<DrawItem>& items, const Component* owner, F&& add) {
+    size_t before = items.size();
+    try {
+        add();
+    } catch (const std::exception& error) {
+        items.resize(before);
+        static std::string last;  // it fails again in every frame
+        std::string text = owner ? Print("{}: {}", owner->Describe(), error.what()) : error.what();
+        if (text != last) LogWrite(LogLevel::Exception, last = text);
+    }
+}
+void AddItemsOf(Renderer& renderer, const vec3& cameraPosition, std::vector<DrawItem>& items) {
+    AddGuarded(items, &renderer, [&] { renderer.AddItems(cameraPosition, items); });
+}
+
 void CullingResults::Fill(RenderContext& context, const CullingParameters& wanted) {
     Rendering& rendering = context.GetWorld().Get<Rendering>();
     rendering_ = &rendering;
@@ -104,7 +120,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
             renderer->seen_ = frame;
             rendering.seen_.push_back(renderer);
         }
-        renderer->AddItems(parameters.position, set.items);
+        AddItemsOf(*renderer, parameters.position, set.items);
         context.PrepareItems(set, parameters.position, parameters.forward);
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
@@ -119,7 +135,8 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     }
     if (parameters.camera)
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
-            rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items);
+            AddGuarded(set.items, parameters.camera,
+                       [&] { rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items); });
     context.PrepareItems(set, parameters.position, parameters.forward);
     FillLights(rendering);
 }

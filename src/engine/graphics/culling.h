@@ -75,6 +75,9 @@ struct ShadowSplit {
     mat4 viewProjection{1};
 };
 
+/// `renderer.AddItems`; one that fails is logged and costs only its own picture.
+void AddItemsOf(Renderer& renderer, const vec3& cameraPosition, std::vector<DrawItem>& items);
+
 class CullingResults {
 public:
     CullingParameters parameters;

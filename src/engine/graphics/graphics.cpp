@@ -55,5 +55,9 @@ gpu::TextureId Graphics::ScreenDepth() {
     if (!depth_) depth_ = Device().CreateTexture({.width = width_, .height = height_, .format = gpu::Format::D24S8, .name = "screen depth"});
     return depth_;
 }
-std::vector<uint8_t> Graphics::ReadScreen() { return Device().ReadPixels(Screen()); }
+std::vector<uint8_t> Graphics::ReadScreen() {
+    auto pixels = Device().ReadPixels(Screen());
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;   // nobody sees through a screen
+    return pixels;
+}
 }  // namespace engine

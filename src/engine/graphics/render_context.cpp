@@ -23,11 +23,14 @@ RenderContext::~RenderContext() {
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("cull");
+    mirrored_ = false;
     BeginItems();
     results.Fill(*this, parameters);
 }
 void RenderContext::Submit() {
     graphics_.Device().Flush();
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("submit");
 }
 
 // --- what is drawn ---------------------------------------------------------------------------------------------------
@@ -196,7 +199,7 @@ const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
         variantsKnown_ |= 1u << variant;
         set = graphics_.keywords;
         if (variant & 1) set.Set("LIGHTMAP_ON", true);
-        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false);
+        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
     }
     return set;
 }
@@ -285,8 +288,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     UploadMatrices();
 
     gpu::Device& device = graphics_.Device();
-    Camera* camera = camera_.Get();
-    bool mirrored = camera && camera->invertCulling, clipped = false;
+    bool mirrored = mirrored_, clipped = false;
     static const auto darkness = std::array<vec4, 7>{};
     auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
                                                     : darkness;
@@ -368,7 +370,7 @@ void RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
         if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
         // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
         if (directional && !results.frustum.Reached(bounds, light.Forward())) continue;
-        renderer->AddItems(results.parameters.position, casters_.items);
+        AddItemsOf(*renderer, results.parameters.position, casters_.items);
         PrepareItems(casters_, vec3(0), vec3(0));
     }
     DrawingSettings settings;
@@ -401,7 +403,9 @@ void RenderContext::SetViewProjection(const mat4& view, const mat4& projection) 
 }
 
 void RenderContext::SetupCamera(Camera& camera) {
+    if (graphics_.Device().markCommands) graphics_.Device().Mark("camera");
     camera_ = &camera;
+    mirrored_ = camera.invertCulling;
     Rect pixels = camera.PixelRect();
     cameraRect_ = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
     mat4 view = camera.View(), projection = camera.Projection();
@@ -530,6 +534,8 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
     if (!buffer.name.empty() && !buffer.Empty()) device.Mark(buffer.name);
     for (size_t i = 0; i < buffer.commands_.size(); ++i) {
         const auto& c = buffer.commands_[i];
+        if (device.markCommands)
+            if (std::string text = CommandText(buffer, i); !text.empty()) device.Mark(text);
         const float* numbers = c.count && c.start < buffer.numbers_.size() ? &buffer.numbers_[c.start] : nullptr;
         switch (c.op) {
             case Op::Target: {
@@ -634,5 +640,6 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             }
         }
     }
+    if (device.markCommands) device.Mark("commit");
 }
 }  // namespace engine

@@ -130,6 +130,7 @@ private:
     Graphics& graphics_;
     Ref<Camera> camera_;
     gpu::Rect cameraRect_;
+    bool mirrored_ = false;  // the camera's view, not that of the lights before it
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
 
     std::vector<Use> uses_;

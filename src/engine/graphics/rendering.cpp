@@ -115,9 +115,14 @@ RenderPipeline* Rendering::Pipeline() {
     RenderPipelineAsset* asset = asset_.Get();
     if (!asset) {
         if (!default_ && !complained_) {
-            const Type* type = FindType("engine.DefaultPipeline");
-            Instance* made = type && type->make ? type->make() : nullptr;
-            default_ = dynamic_cast<RenderPipelineAsset*>(made);
+            static constexpr const char* kOfPackage = "resources/Data/pipeline.asset";
+            if (world_.findAsset)
+                default_ = dynamic_cast<RenderPipelineAsset*>(world_.findAsset(kOfPackage, TypeFor<Asset>()));
+            if (!default_) {
+                const Type* type = FindType("engine.DefaultPipeline");
+                Instance* made = type && type->make ? type->make() : nullptr;
+                default_ = dynamic_cast<RenderPipelineAsset*>(made);
+            }
             complained_ = !default_;
             if (complained_) Error("no render pipeline: nothing is drawn. Set one with SetPipelineAsset");
         }
@@ -190,37 +195,38 @@ void Rendering::TellVisibility() {
 
 /// An error in somebody's call is logged; the picture goes on.
 template <class F>
-static void GuardedPart(const Component& owner, F&& call) {
+static void GuardedPart(const Component* owner, F&& call) {
     CallScope scope;
     try {
         call();
     } catch (const std::exception& error) {
-        LogWrite(LogLevel::Exception, Print("{}: {}", owner.Describe(), error.what()));
+        LogWrite(LogLevel::Exception, owner ? Print("{}: {}", owner->Describe(), error.what()) : error.what());
     }
 }
 template <class F>
 static void EachCameraPart(Camera& camera, F&& call) {
+    if (!camera.Alive()) return;
     auto& components = camera.Owner().Components();
     for (size_t i = 0; i < components.size(); ++i)
         if (auto* part = dynamic_cast<CameraPart*>(components[i]); part && components[i]->ActiveAndEnabled())
-            GuardedPart(*components[i], [&] { call(*part); });
+            GuardedPart(components[i], [&] { call(*part); });
 }
 void RenderPipeline::BeginFrame(const std::vector<Camera*>&) {
-    Rendering::Current().frameBegins();
+    GuardedPart(nullptr, [] { Rendering::Current().frameBegins(); });
 }
 void RenderPipeline::EndFrame(const std::vector<Camera*>&) {
-    Rendering::Current().frameEnds();
+    GuardedPart(nullptr, [] { Rendering::Current().frameEnds(); });
 }
 void RenderPipeline::BeginCamera(Camera& camera) {
-    Rendering::Current().cameraBegins(&camera);
+    GuardedPart(&camera, [&] { Rendering::Current().cameraBegins(&camera); });
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeCull(camera); });
-    camera.beforeCull(&camera);
+    GuardedPart(&camera, [&] { camera.beforeCull(&camera); });
     EachCameraPart(camera, [&](CameraPart& part) { part.BeforeRender(camera); });
-    camera.beforeRender(&camera);
+    GuardedPart(&camera, [&] { camera.beforeRender(&camera); });
 }
 void RenderPipeline::EndCamera(Camera& camera) {
     EachCameraPart(camera, [&](CameraPart& part) { part.AfterRender(camera); });
-    camera.afterRender(&camera);
-    Rendering::Current().cameraEnds(&camera);
+    GuardedPart(&camera, [&] { camera.afterRender(&camera); });
+    GuardedPart(&camera, [&] { Rendering::Current().cameraEnds(&camera); });
 }
 }  // namespace engine

@@ -106,7 +106,7 @@ void SSAOPass::Show(ContextStatus& status, bool onlyOcclusion, const RenderTarge
     cmd->SetGlobalTexture(aoTex, occlusion.Identifier());
     Commit();
     if (onlyOcclusion) {
-        Blit(occlusion.Identifier(), renderer->colorTarget().Identifier(), CoreUtils::blitMat());
+        Blit(occlusion.Identifier(), renderer->colorTarget().Identifier(), material, 3);  // a plain copy would be red
         renderer->ReSetRenderTarget(false, false);
     } else {
         renderer->FullScreenBlit(status, material, 2);

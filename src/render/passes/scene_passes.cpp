@@ -125,14 +125,16 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
 
 void DrawCharacterShadowPass::Excute(RenderContext& context, ContextStatus& status) {
     CharacterShadowCaster* caster = CharacterShadowCaster::current.Get();
-    if (!caster || !caster->ActiveAndEnabled()) return;
+    bool on = caster && caster->ActiveAndEnabled();
+    // Without a caster the last map stays published; nothing is shaded by it any more.
+    if (on || map_.rt) CoreUtils::SetKeyword(*cmd, KeywordStrings::FIGURE_SHADOWS, on);
+    if (!on) return;
     static const Name sizeName{KeywordStrings::_CharacterShadowMapSize}, mapName{KeywordStrings::_CharacterShadowMap},
         toLight{KeywordStrings::_WorldToCharacterLight};
     if (!map_.rt) {
         size_ = int(Asset().CharacterShadowReslution);
         map_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_CharacterShadowMap, size_, size_, Filter::Point));
         cmd->SetGlobalVector(sizeName, {1.0f / float(size_), 1.0f / float(size_), float(size_), float(size_)});
-        CoreUtils::SetKeyword(*cmd, KeywordStrings::FIGURE_SHADOWS, true);
     }
     cmd->SetCompareSampling(map_.Identifier());
     cmd->SetGlobalTexture(mapName, map_.Identifier());

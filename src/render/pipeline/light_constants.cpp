@@ -11,6 +11,25 @@ using engine::vec3;
 using engine::vec4;
 using engine::gpu::Name;
 
+/// How it fades with the distance (x, y) and towards the edge of its cone (z, w).
+static vec4 FadeOf(const engine::VisibleLight& visible) {
+    vec4 fade(0, 1, 0, 1);
+    if (visible.type != LightType::Directional) {
+        // A light without range lights nothing, and divides by nothing.
+        float square = std::max(visible.range * visible.range, 0.0001f);
+        fade.x = 1 / square;
+        fade.y = -square / (0.64f * square - square);
+    }
+    if (visible.type == LightType::Spot) {
+        engine::Light* light = visible.light.Get();
+        float half = glm::radians(visible.spotAngle) / 2;
+        float inner = light ? glm::radians(light->innerSpotAngle) : 2 * std::atan(std::tan(half) * 46 / 64);
+        float cosOuter = std::cos(half), k = 1 / std::max(0.001f, std::cos(inner / 2) - cosOuter);
+        fade.z = k, fade.w = -cosOuter * k;
+    }
+    return fade;
+}
+
 void LightConstants::SetupMainLight(engine::CommandBuffer& cmd, ContextStatus& status) {
     auto& lights = status.cullingResults->lights;
     if (lights.empty()) return;
@@ -36,6 +55,15 @@ void LightConstants::SetupMainLight(engine::CommandBuffer& cmd, ContextStatus& s
     bool masked = mixedLightingSetup == MixedLightingSetup::ShadowMask;
     CoreUtils::SetKeyword(cmd, mixed, masked);
     CoreUtils::SetKeyword(cmd, mask, masked);
+
+    static const Name lamp{KeywordStrings::MAIN_LAMP}, baked{KeywordStrings::BAKED_SUN}, fade{"eng_MainLightFade"},
+        spot{"eng_MainLightSpotDir"};
+    bool isLamp = main.type != LightType::Directional;
+    CoreUtils::SetKeyword(cmd, lamp, isLamp);
+    if (isLamp) cmd.SetGlobalVector(fade, FadeOf(main)), cmd.SetGlobalVector(spot, vec4(-main.Forward(), 0));
+    CoreUtils::SetKeyword(cmd, baked,
+                          !isLamp && light && light->baking == engine::LightBaking::Mixed &&
+                              light->mixedLighting == engine::MixedLighting::Subtractive);
 }
 
 int LightConstants::SetupPerObjectLightIndices(ContextStatus& status, int mainLight) {
@@ -72,24 +100,11 @@ void LightConstants::SetupAdditionalLight(engine::CommandBuffer& cmd, ContextSta
             if (int(j) == status.mainLightIndex) continue;
             auto& visible = lights[j];
             engine::Light* light = visible.light.Get();
-            vec4& fade = additionalLightAttenuations[i];
             additionalLightColors[i] = visible.finalColor;
-            if (visible.type == LightType::Directional) {
-                additionalLightPositions[i] = vec4(-visible.Forward(), 0);
-            } else {
-                additionalLightPositions[i] = vec4(visible.Position(), 1);
-                // A light without range lights nothing, and divides by nothing.
-                float square = std::max(visible.range * visible.range, 0.0001f);
-                fade.x = 1 / square;
-                fade.y = -square / (0.64f * square - square);
-            }
-            if (visible.type == LightType::Spot) {
-                additionalLightSpotDirs[i] = vec4(-visible.Forward(), 0);
-                float half = glm::radians(visible.spotAngle) / 2;
-                float inner = light ? glm::radians(light->innerSpotAngle) : 2 * std::atan(std::tan(half) * 46 / 64);
-                float cosOuter = std::cos(half), k = 1 / std::max(0.001f, std::cos(inner / 2) - cosOuter);
-                fade.z = k, fade.w = -cosOuter * k;
-            }
+            additionalLightPositions[i] =
+                visible.type == LightType::Directional ? vec4(-visible.Forward(), 0) : vec4(visible.Position(), 1);
+            additionalLightAttenuations[i] = FadeOf(visible);
+            if (visible.type == LightType::Spot) additionalLightSpotDirs[i] = vec4(-visible.Forward(), 0);
             int channel = light ? light->occlusionChannel : -1;
             additionalLightOcclusionProbes[i].x = channel == -1 ? 0 : float(channel);
             additionalLightOcclusionProbes[i].y = channel == -1 ? 1 : 0;

@@ -26,6 +26,7 @@ KalvoRenderPipeline::~KalvoRenderPipeline() {
     Dispose();
 }
 void KalvoRenderPipeline::Dispose() {
+    if (asset && asset->currentActivePipeline == this) asset->currentActivePipeline = nullptr;
     if (!renderer) return;
     renderer->Dispose();
     renderer.reset();
@@ -91,7 +92,8 @@ void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<eng
 }
 
 void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index) {
-    BeginCamera(camera);
+    if (camera.Alive()) BeginCamera(camera);
+    if (!camera.Alive()) return;     // by somebody's call, in an earlier camera's turn or just now
     bool onScreen = !camera.target;  // its parts may just have given it a texture
     try {
         ContextStatus status = CreateContextStatus(camera, index, onScreen);

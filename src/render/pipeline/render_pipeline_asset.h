@@ -60,8 +60,9 @@ public:
 };
 class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 
-/// What a world draws with when its content brings no asset: our shaders need a little bias, and a software driver a
-/// smaller shadow map and formats that it packs and unpacks quickly.
+/// What a world draws with when its content brings no asset: our shaders need a little bias and depth copies that are
+/// exact (half floats are half a metre off at 20 metres), and a software driver a smaller shadow map and formats that it
+/// packs and unpacks quickly.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
     DefaultPipelineAsset() {
@@ -70,6 +71,7 @@ public:
         shadowDistance = 40;
         renderTargetFormat = engine::gpu::Format::RGBA16F;
         depthBufferBits = DepthBufferBits::_24;
+        defaultDepthTargetFormat = engine::gpu::Format::R32F;
     }
 };
 

@@ -39,8 +39,20 @@ Name KeywordIds::Slot(std::vector<Name>& names, const char* prefix, int slot) {
 
 // --- constants -------------------------------------------------------------------------------------------------------
 
+/// Sets values at once, not through a buffer.
+struct Now {
+    engine::Graphics& graphics;
+    void SetVector(Name name, const vec4& value) const { Told(name).SetVector(name, value); }
+    void SetMatrix(Name name, const mat4& value) const { Told(name).SetMatrix(name, value); }
+    engine::gpu::PropertyTable& Told(Name name) const {
+        auto& device = graphics.Device();
+        if (device.markCommands) device.Mark("set " + name.text());
+        return graphics.globals;
+    }
+};
+
 void PerFrameConstants::Update(engine::World& world) {
-    auto& globals = world.Get<engine::Graphics>().globals;
+    Now globals{world.Get<engine::Graphics>()};
     auto& settings = world.Get<engine::RenderSettings>();
     static const Name glossy{"_GlossyEnvironmentColor"}, subtractive{"_SubtractiveShadowColor"};
     globals.SetVector(glossy, ColorUtils::ConvertLinearToActiveColorSpace(
@@ -65,12 +77,12 @@ void PerFrameConstants::SetTimeConstants(engine::CommandBuffer* buffer) {
         if (buffer)
             buffer->SetGlobalVector(names[i], times_[i]);
         else
-            engine::Graphics::Current().globals.SetVector(names[i], times_[i]);
+            Now{engine::Graphics::Current()}.SetVector(names[i], times_[i]);
     }
 }
 
 void PerCameraConstants::Update(engine::Camera& camera, const ContextStatus& status) {
-    auto& globals = camera.GetWorld().Get<engine::Graphics>().globals;
+    Now globals{camera.GetWorld().Get<engine::Graphics>()};
     float w = std::max(status.pixelRect.width, 1.0f), h = std::max(status.pixelRect.height, 1.0f),
           s = status.renderScale;
     float n = camera.nearPlane, f = camera.farPlane;

@@ -33,7 +33,9 @@ struct KeywordStrings {
                                 *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *BLOOM_ENABLE = "BLOOM_ENABLE",
                                 *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
     // Of our own: what lit surfaces needn't work out while nobody uses it.
-    static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS";
+    static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS",
+                                *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
+                                    *BAKED_SUN = "BAKED_SUN";  // lightmaps have its light, and only shadows are drawn
 };
 
 /// Names as numbers and layers as masks, found once.

@@ -93,7 +93,7 @@ bool Device::Renderable(Format format) {
     auto& known = renderable[size_t(format)];
     if (known < 0) {
         known = format != Format::None && DoRenderable(format);
-        if (!known && format != Format::None) Warn("graphics: this driver can't draw into {}", NameOf(format));
+        if (!known && format != Format::None) Error("Error!,Current Platform DO NOT support RenderTextureFormat: {} !", NameOf(format));
     }
     return known > 0;
 }

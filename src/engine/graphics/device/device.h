@@ -105,6 +105,8 @@ public:
 
     /// A remark in traces and driver tools.
     virtual void Mark(std::string_view text) {}
+    /// Also marks what no driver hears of: shader values, keywords, temporary targets, and where a buffer ends.
+    bool markCommands = false;
     virtual void Flush() {}
     /// Shows the texture in the window, scaled to it; without a window it only flushes.
     virtual void Present(TextureId screen) { Flush(); }
