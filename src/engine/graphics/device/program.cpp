@@ -84,6 +84,7 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
     work.resize(most);
     for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld), {"obj_LightmapST", &objectValues.lightmapST},
                                {"obj_Probe", &objectValues.probe},
+                               {"obj_OcclusionProbe", &objectValues.occlusion},
                                {"obj_LightIndices", &objectValues.lightIndices}}) {
         for (size_t i = 0; i < slots.size(); i++) {
             auto type = slots[i].uniform.type;
@@ -187,10 +188,7 @@ void Program::Bind(Slot& slot) {
     auto& device = owner.device;
     auto texture = slot.texture;
     auto* desc = device.Describe(texture);
-    if (slot.uniform.type == UniformType::Image) {
-        if (desc) device.SetImage(slot.uniform.unit, texture);
-        return;
-    }
+    if (slot.uniform.type == UniformType::Image) return device.SetImage(slot.uniform.unit, texture);
     // What is drawn into can't be read at the same time, and a sampler takes its own kind only.
     auto& target = device.CurrentTarget();
     bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
@@ -215,7 +213,13 @@ void Program::Use(Tables tables) {
         if (slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) Bind(slot);
     }
     for (size_t b = 0; b < blocks.size(); b++) {
-        if (blockBuffers[b]) owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b]);
+        // Nobody's buffer is better than the last program's.
+        auto& nothing = owner.nothing;
+        if (!blockBuffers[b] && !nothing) {
+            const uint8_t zeros[256] = {};
+            nothing = owner.device.CreateBuffer({BufferKind::Storage, sizeof zeros, false, "nothing"}, zeros);
+        }
+        owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b] ? blockBuffers[b] : nothing);
     }
 }
 
@@ -370,6 +374,7 @@ Shaders::~Shaders() {
     for (auto& [key, texture] : plain) device.Destroy(texture);
     device.Destroy(instances);
     device.Destroy(bones);
+    device.Destroy(nothing);
 }
 
 Shader* Shaders::Add(const std::string& text, const std::string& path) { return Add(text, path, reader, includeFolder); }
