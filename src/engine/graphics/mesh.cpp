@@ -1,5 +1,6 @@
 #include "engine/graphics/mesh.h"
 
+#include <cmath>
 #include <cstring>
 #include <glm/geometric.hpp>
 
@@ -29,28 +30,56 @@ Mesh* Mesh::Make(std::string name, MeshData data) {
     return mesh;
 }
 
-void Mesh::Changed() {
-    ++version_;
-    Bounds bounds = Bounds::Empty();
-    for (vec3 position : data.positions) bounds.Add(position);
-    SetBounds(data.positions.empty() ? Bounds() : bounds);
-    if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
-    // One list that somebody filled halfway must not read past its end.
+/// Afterwards no draw reads past an end, and no place is without a number.
+void Mesh::Check() {
     size_t count = data.positions.size();
+    auto complain = [&](const std::string& fault) {
+        if (!std::exchange(complained_, true)) Warn("{}: {}", Describe(), fault);
+    };
     auto check = [&](auto& list, const char* what) {
         if (list.empty() || list.size() == count) return;
-        Warn("{}: {} {} for {} vertices; left out", Describe(), list.size(), what, count);
+        complain(Print("{} {} for {} vertices; left out", list.size(), what, count));
         list.clear();
     };
     check(data.normals, "normals"), check(data.tangents, "tangents"), check(data.colours, "colours");
     check(data.uv0, "texture coordinates"), check(data.uv1, "texture coordinates"), check(data.uv2, "texture coordinates");
     check(data.boneWeights, "bone weights");
-    for (uint32_t& index : data.indices)
-        if (index >= count) index = 0;
+
+    size_t lost = 0;
+    for (vec3& place : data.positions)
+        if (!std::isfinite(place.x + place.y + place.z)) place = vec3(0), ++lost;
+    if (lost) complain(Print("{} of {} vertices have no numbers for a place; they lie at 0, 0, 0", lost, count));
+
+    auto bones = uint32_t(std::min(data.bindPoses.size(), gpu::Shaders::kMostBones));
+    size_t unbound = 0;
+    for (BoneWeights& weights : data.boneWeights)
+        for (uint16_t& bone : weights.bone)
+            if (bones && bone >= bones) bone = 0, ++unbound;
+    if (unbound)
+        complain(Print("{} weights are for bones beyond the first {}, of {}; the first bone moves their vertices", unbound, bones,
+                       data.bindPoses.size()));
+
+    size_t wrong = 0;
+    for (size_t i = 0; i < data.indices.size() && count; i += 3) {
+        std::span corners(&data.indices[i], std::min<size_t>(3, data.indices.size() - i));
+        if (std::ranges::all_of(corners, [&](uint32_t index) { return index < count; })) continue;
+        ++wrong;
+        std::ranges::fill(corners, 0u);   // a point shows nothing
+    }
+    if (wrong) complain(Print("{} triangles have corners beyond the {} vertices; they are left out", wrong, count));
     for (SubMesh& part : data.subMeshes) {
         part.firstIndex = std::min(part.firstIndex, uint32_t(data.indices.size()));
         part.indexCount = std::min(part.indexCount, uint32_t(data.indices.size()) - part.firstIndex);
     }
+}
+
+void Mesh::Changed() {
+    ++version_;
+    Check();
+    Bounds bounds = Bounds::Empty();
+    for (vec3 position : data.positions) bounds.Add(position);
+    SetBounds(data.positions.empty() ? Bounds() : bounds);
+    if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
 }
 
 void Mesh::RecalculateNormals() {

@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "engine/base/maths.h"
 #include "engine/graphics/device/types.h"
 #include "engine/graphics/mesh_data.h"
@@ -17,21 +19,26 @@ public:
     static Mesh* Make(std::string name, MeshData data = {});
     MeshData data;
 
-    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew.
+    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew. What can't
+    /// be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged.
     void Changed();
     void RecalculateNormals();
     void RecalculateTangents();
     Bounds GetBounds() const { return {data.boundsMin, data.boundsMax}; }
     void SetBounds(const Bounds& bounds) { data.boundsMin = bounds.min, data.boundsMax = bounds.max; }
     int SubMeshCount() const { return int(data.subMeshes.size()); }
+    /// The nearest one there is; there must be one.
+    const SubMesh& Part(int index) const { return data.subMeshes[size_t(std::clamp(index, 0, SubMeshCount() - 1))]; }
 
     /// The device's copy, up to date. Vertex attributes lie at the places that the shaders' include file names.
     gpu::GeometryId Gpu();
 
 private:
     void Release();
+    void Check();
     gpu::BufferId vertices_, indices_;
     gpu::GeometryId geometry_;
     uint32_t version_ = 1, shown_ = 0;
+    bool complained_ = false;
 };
 }  // namespace engine

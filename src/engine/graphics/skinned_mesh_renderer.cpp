@@ -127,7 +127,7 @@ void SkinnedMeshRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
     Mesh* mesh = Shaped();
     if (!mesh) return;
     if (mesh->data.bindPoses.empty() || mesh->data.boneWeights.empty()) return AddMesh(*mesh, nullptr, items);
-    if (pose_.size() != mesh->data.bindPoses.size()) UpdatePose();
+    if (HasOwnBounds() || pose_.size() != mesh->data.bindPoses.size()) UpdatePose();  // else it came with the bounds
     AddMesh(*mesh, &pose_, items);
 }
 

@@ -17,16 +17,28 @@ static void DropTexture(gpu::TextureId id) {
 
 Texture::~Texture() { DropTexture(id_); }
 
+/// What can't be is a pixel, so that nobody fills the memory by mistake.
+static void CheckTextureSize(int& width, int& height) {
+    constexpr int most = 16384;
+    if (width >= 1 && height >= 1 && width <= most && height <= most) return;
+    Warn("no picture has {} x {} pixels, only 1 to {} a side; a single white one stands in", width, height, most);
+    width = height = 1;
+}
+
 Texture* Texture::Make(int width, int height, bool linear) {
+    int w = width, h = height;
+    CheckTextureSize(w, h);
     auto* texture = new Texture;
-    texture->desc_.width = std::clamp(width, 1, 16384);
-    texture->desc_.height = std::clamp(height, 1, 16384);
+    texture->desc_.width = w;
+    texture->desc_.height = h;
     texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
+    if (w != width || h != height) return texture->pixels_.assign(4, 255), texture;
     texture->pixels_.resize(size_t(texture->desc_.width) * size_t(texture->desc_.height) * 4);
     return texture;
 }
 
 Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear) {
+    CheckTextureSize(width, height);
     auto* texture = new Texture;
     texture->desc_.width = width;
     texture->desc_.height = height;
@@ -38,6 +50,7 @@ Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels,
 
 Texture* Texture::CubeFromPixels(int size, std::vector<uint8_t> pixels, bool linear) {
     Texture* texture = FromPixels(size, size, {}, linear);
+    size = texture->Width();
     texture->desc_.kind = gpu::TextureKind::Cube;
     texture->pixels_ = std::move(pixels);
     texture->pixels_.resize(size_t(size) * size_t(size) * 4 * 6);
@@ -56,6 +69,7 @@ Texture* Texture::MakeTarget(const gpu::TextureDesc& desc) {
     auto* texture = new Texture;
     texture->name = desc.name;
     texture->desc_ = desc;
+    CheckTextureSize(texture->desc_.width, texture->desc_.height);
     texture->target_ = true;
     return texture;
 }
@@ -90,7 +104,7 @@ void Texture::SetWrap(gpu::Wrap wrap) {
 }
 
 gpu::TextureId Texture::Gpu() {
-    if (id_ && shown_ == version_) return id_;
+    if (shown_ == version_) return id_;   // none when the driver refused it
     gpu::Device& device = Graphics::Current().Device();
     if (!id_) {
         desc_.name = Describe();

@@ -72,6 +72,7 @@ protected:
         settings.tags[0] = tag;
         if (second) settings.tags[1] = second;
         settings.sorting = sorting;
+        settings.objectData = kLitObjects;
         context->DrawRenderers(results, settings, filter);
         std::vector<std::string> draws;
         for (auto& line : device->Lines()) {
@@ -129,6 +130,59 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     rendering.Renderers()[3]->SetValues(&block);
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x3", "tree", "tree x125"));
     EXPECT_EQ(device->counters.errors, 0u);
+}
+
+/// How often the driver hears of something, for a draw of many things in a mixed-up order.
+TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
+    const char* text = "shader \"{}\"\ninstancing\nproperty _Color color 1 1 1 1\nproperty _ZWrite float 1\npass UniversalForward\nwrite "
+                       "[_ZWrite]\nvertex\nend\nfragment\nuniform vec4 _Color;\nend\npass ShadowCaster\nvertex\nend\nfragment\nend\n";
+    Mesh* meshes[] = {MakeMesh("a"), MakeMesh("b")};
+    std::vector<Material*> materials;
+    for (int i = 0; i < 8; ++i) {  // four materials of each shader, two of them with another state
+        std::string name = i % 2 ? "odd" : "even";
+        graphics.Shaders().Find(name) || graphics.Shaders().Add(Replace(text, "{}", name), name);
+        materials.push_back(MakeMaterial(-1, name.c_str()));
+        materials.back()->SetFloat("_Color", float(i));
+    }
+    for (int i = 0; i < 320; ++i) {
+        auto* renderer = Add(meshes[i % 5 % 2], materials[size_t(i * 7 % 8)], {0, 0, 10});
+        renderer->lightmapIndex = 0, renderer->lightmapScaleOffset.x = float(i);
+    }
+    world.Get<RenderSettings>().lightmaps.emplace_back();
+    auto count = [&](Sorting sorting, uint32_t data) {
+        Cull();
+        context->SetupCamera(*camera);
+        device->SetTarget({graphics.Screen()});
+        DrawingSettings settings;
+        settings.tags[0] = "UniversalForward";
+        settings.sorting = sorting;
+        settings.objectData = data;
+        context->DrawRenderers(results, settings, {});  // makes programs
+        device->ResetCounters();
+        context->DrawRenderers(results, settings, {});
+        return device->counters;
+    };
+    for (Sorting sorting : {Sorting::Opaque, Sorting::Transparent}) {
+        auto c = count(sorting, kLightProbes);
+        EXPECT_EQ(c.instances, 320u);
+        EXPECT_EQ(c.draws, 16u) << "eight materials on two meshes";
+        EXPECT_LE(c.programs, 2u) << "one shader after the other";
+        EXPECT_LE(c.states, 1u);
+        EXPECT_LE(c.uniforms, 8u) << "a colour for each material";
+        EXPECT_EQ(c.textures, 0u);
+    }
+    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 320u) << "each has its own place on the lightmap";
+    // Shadows are the same with and without lightmaps.
+    auto* light = world.NewObject("sun")->AddComponent<Light>();
+    light->Place().SetEuler({50, 30, 0});
+    Cull();
+    mat4 view, projection;
+    ShadowSplit split;
+    ASSERT_TRUE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split));
+    device->ResetCounters();
+    context->DrawShadows(results, 0, split);
+    EXPECT_EQ(device->counters.instances, 320u);
+    EXPECT_EQ(device->counters.draws, 16u);
 }
 
 TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
@@ -335,6 +389,26 @@ TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     EXPECT_FALSE(material->values.Has("_BlitTex")) << "the caller's material is as it was";
     DestroyNow(material);
     context->Execute(buffer);  // without it the blit is left out
+}
+
+TEST_F(DrawTest, TargetsKeepOnlyWhatIsAskedFor) {
+    CommandBuffer buffer;
+    buffer.GetTemporary("color", {.width = 8, .height = 8});
+    buffer.GetTemporary("depth", {.width = 8, .height = 8, .format = gpu::Format::D24S8});
+    context->Execute(buffer);
+    buffer.Clear();
+    buffer.SetTarget(gpu::Name("color"), gpu::Name("depth"), {.load = false}, {.load = false, .store = false});
+    buffer.ClearTarget(true, false);
+    buffer.SetTarget(gpu::Name("color"));
+    device->Clear();
+    context->Execute(buffer);
+    EXPECT_EQ(device->Trace(),
+              "target color depth depth\nviewport 0,0 8x8\ndiscard color\ndiscard depth\nclear depth 1 stencil 0\ndiscard depth\ntarget color");
+    // Nobody released them: the pool takes them back at the frame's end and says so.
+    context->ReleaseTemporaries();
+    graphics.Targets().EndFrame();
+    EXPECT_THAT(warnings, ElementsAre(testing::HasSubstr("\"color\" was not released"), testing::HasSubstr("\"depth\" was not released")));
+    EXPECT_EQ(graphics.Targets().taken(), 0u);
 }
 
 TEST_F(DrawTest, TrailsLinesAndSprites) {
