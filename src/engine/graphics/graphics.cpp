@@ -8,7 +8,7 @@ namespace engine {
 
 Graphics::Graphics(World& world) : world_(world) {}
 Graphics::~Graphics() {
-    ++shadersGone;
+    ++gone;
     targets_.reset();
     shaders_.reset();   // before the device that its programs live on
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
 
 #include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
@@ -14,8 +15,8 @@ namespace engine {
 Mesh::~Mesh() { Release(); }
 
 void Mesh::Release() {
-    Graphics* graphics = geometry_ ? Graphics::Existing() : nullptr;
-    if (!graphics) return;
+    Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
+    if (!graphics) return void((geometry_ = {}, vertices_ = {}, indices_ = {}));
     gpu::Device& device = graphics->Device();
     device.Destroy(std::exchange(geometry_, {}));
     device.Destroy(std::exchange(vertices_, {}));
@@ -82,6 +83,35 @@ void Mesh::Changed() {
     if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
 }
 
+void Mesh::SetBounds(const Bounds& bounds) {
+    if (asked_ && (bounds.min != data.boundsMin || bounds.max != data.boundsMax)) ++resized;
+    data.boundsMin = bounds.min, data.boundsMax = bounds.max;
+}
+
+void Mesh::Append(const Mesh& other, const mat4& place) {
+    const MeshData from = other.data;   // it may be this one
+    auto first = uint32_t(data.positions.size());
+    size_t count = first + from.positions.size();
+    glm::mat3 turn(place), normals = glm::inverse(glm::transpose(turn));
+    bool mirrored = glm::determinant(turn) < 0;
+    for (vec3 point : from.positions) data.positions.push_back(vec3(place * vec4(point, 1)));
+    auto add = [&](auto& to, const auto& list, auto missing, auto&& moved) {
+        if (to.empty() && list.empty()) return;
+        to.resize(first, missing);
+        for (const auto& value : list) to.push_back(moved(value));
+        to.resize(count, missing);
+    };
+    auto same = [](const auto& value) { return value; };
+    add(data.normals, from.normals, vec3(0), [&](vec3 n) { return Normalized(normals * n); });
+    add(data.tangents, from.tangents, vec4(0), [&](vec4 t) { return vec4(Normalized(turn * vec3(t)), mirrored ? -t.w : t.w); });
+    add(data.uv0, from.uv0, vec2(0), same), add(data.uv1, from.uv1, vec2(0), same), add(data.uv2, from.uv2, vec2(0), same);
+    add(data.colours, from.colours, vec4(1), same);
+    for (size_t i = 0; i + 2 < from.indices.size(); i += 3) {
+        for (size_t corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) data.indices.push_back(first + from.indices[i + corner]);
+    }
+    data.subMeshes = {{0, uint32_t(data.indices.size()), ""}};
+}
+
 void Mesh::RecalculateNormals() {
     data.normals.assign(data.positions.size(), vec3(0));
     for (size_t i = 0; i + 2 < data.indices.size(); i += 3) {
@@ -114,9 +144,10 @@ void Mesh::RecalculateTangents() {
 }
 
 gpu::GeometryId Mesh::Gpu() {
-    if (shown_ == version_) return geometry_;
-    shown_ = version_;
+    if (shown_ == version_ && world_ == Graphics::gone) return geometry_;
     Release();
+    shown_ = version_;
+    world_ = Graphics::gone;
     if (data.positions.empty()) return {};
     gpu::Device& device = Graphics::Current().Device();
 

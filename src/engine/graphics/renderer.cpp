@@ -97,9 +97,9 @@ void Renderer::SetValues(const PropertyBlock* block) {
 
 const Bounds& Renderer::GetBounds() {
     uint32_t moves = Place().MoveCount();
-    if (!stale_ && moves == moves_) return bounds_;
+    if (!stale_ && moves == moves_ && sizes_ == Mesh::resized) return bounds_;
     stale_ = false;
-    moves_ = moves;
+    moves_ = moves, sizes_ = Mesh::resized;
     bool own = !ownBounds_.IsEmpty();
     bounds_ = own ? ownBounds_ : LocalBounds();
     if (!bounds_.IsEmpty() && (own || !BoundsInWorld())) bounds_ = bounds_.Moved(Place().ToWorld());

@@ -95,7 +95,7 @@ private:
     friend class CullingResults;
     // What each culling reads lies together.
     Bounds bounds_ = Bounds::Empty();
-    uint32_t moves_ = 0;
+    uint32_t moves_ = 0, sizes_ = 0;  // the counters when `bounds_` was made
     bool stale_ = true, visible_ = false, complained_ = false;
     int64_t seen_ = -1;  // the last frame that a camera saw it in
     std::vector<Ref<Material>> materials_;

@@ -11,11 +11,10 @@
 
 namespace engine {
 
-static void DropTexture(gpu::TextureId id) {
-    if (Graphics* graphics = id ? Graphics::Existing() : nullptr) graphics->Device().Destroy(id);
+Texture::~Texture() {
+    Graphics* graphics = id_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
+    if (graphics) graphics->Device().Destroy(id_);
 }
-
-Texture::~Texture() { DropTexture(id_); }
 
 /// What can't be is a pixel, so that nobody fills the memory by mistake.
 static void CheckTextureSize(int& width, int& height) {
@@ -96,14 +95,15 @@ void Texture::SetPixels(std::vector<uint8_t> pixels) {
 
 void Texture::SetFilter(gpu::Filter filter) {
     desc_.filter = filter;
-    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 void Texture::SetWrap(gpu::Wrap wrap) {
     desc_.wrap = wrap;
-    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 
 gpu::TextureId Texture::Gpu() {
+    if (world_ != Graphics::gone) id_ = {}, shown_ = 0, world_ = Graphics::gone;
     if (shown_ == version_) return id_;   // none when the driver refused it
     gpu::Device& device = Graphics::Current().Device();
     if (!id_) {

@@ -103,6 +103,15 @@ TEST_F(DrawTest, CullingFollowsMaskFrustumAndDistances) {
     EXPECT_THAT(Draws(Sorting::None, {0, 5000, 1 << 4}), ElementsAre("other"));
 }
 
+TEST_F(DrawTest, AMeshThatGrowsIsSeen) {
+    auto* mesh = MakeMesh("rope");
+    Add(mesh, MakeMaterial(), {30, 0, 10});
+    EXPECT_THAT(Draws(), IsEmpty());
+    mesh->data.positions[0].x = -40;
+    mesh->Changed();
+    EXPECT_THAT(Draws(), ElementsAre("rope"));
+}
+
 TEST_F(DrawTest, SortingGoesByOrderQueueAndDistance) {
     Add(MakeMesh("a"), MakeMaterial(2000), {0, 0, 30});
     Add(MakeMesh("b"), MakeMaterial(2000), {0, 0, 5});

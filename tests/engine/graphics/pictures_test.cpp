@@ -292,6 +292,39 @@ TEST_F(Pictures, PassesPickOutRenderingLayers) {
     EXPECT_EQ(At(-0.5f, 0), red);
 }
 
+TEST_F(Pictures, MeshesJoin) {
+    auto* joined = Mesh::Make("joined");
+    auto* plain = Square(0.5f);
+    auto* colored = Square(0.5f);
+    colored->data.colours.assign(4, {1, 0, 0, 1});
+    joined->Append(*plain, Move(-0.5f, 0));
+    joined->Append(*colored, Move(0.5f, 0, {-1, 1, 1}));
+    joined->Changed();
+    Add(joined, Paint("keep", "", "", "cull back\n"));
+    Draw();
+    EXPECT_EQ(At(-0.5f, 0), white);
+    EXPECT_EQ(At(0.5f, 0), red) << "a mirrored one keeps its front";
+    EXPECT_EQ(At(0, 0), nothing);
+}
+
+TEST(WorldsOneAfterTheOther, ShareMeshesAndPictures) {
+    Mesh* mesh = nullptr;
+    Texture* picture = nullptr;
+    for (int run = 0; run < 2; ++run) {
+        World world;
+        auto& device = world.Get<Graphics>().Device();
+        // Another number for everything than in the world before.
+        for (int i = 0; i < run * 3; ++i) device.CreateTexture({.name = "other"}), device.CreateBuffer({.size = 4});
+        if (!mesh) {
+            mesh = Mesh::Make("triangle", {.positions = {{0, 0, 0}, {0, 1, 0}, {1, 0, 0}}, .indices = {0, 1, 2}});
+            picture = Texture::Make(2, 2);
+            picture->SetPixel(0, 0, {1, 0, 0, 1});
+        }
+        EXPECT_TRUE(device.Describe(mesh->Gpu()));
+        EXPECT_EQ(device.ReadPixels(picture->Gpu())[0], 255);
+    }
+}
+
 // --- command buffers -------------------------------------------------------------------------------------------------
 
 TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {

@@ -118,6 +118,9 @@ public:
     virtual void* Window() const { return nullptr; }
     virtual std::pair<int32_t, int32_t> WindowSize() const { return {0, 0}; }
 
+    /// Logs a fault of what is drawn: once, though it comes back each frame.
+    void Complain(std::string text);
+
     Counters counters;
     void ResetCounters() { counters = {}; }
 
@@ -182,8 +185,6 @@ protected:
     void ForgetState();
     /// Every living resource, for the driver's end.
     void DestroyAll();
-    /// Logs a fault of what is drawn: once, though it comes back each frame.
-    void Complain(std::string text);
 
     struct ProgramEntry {
         ProgramInfo info;

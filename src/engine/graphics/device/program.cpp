@@ -191,6 +191,11 @@ void Program::Bind(Slot& slot) {
     if (slot.uniform.type == UniformType::Image) return device.SetImage(slot.uniform.unit, texture);
     // What is drawn into can't be read at the same time, and a sampler takes its own kind only.
     auto& target = device.CurrentTarget();
+    if (desc && desc->kind != slot.uniform.kind) {
+        static const char* const kinds[] = {"a flat picture", "an array", "a cube", "a volume"};
+        device.Complain(Print("\"{}\" is {}, but the shader wants {} at {}; white stands in", desc->name, kinds[size_t(desc->kind)],
+                              kinds[size_t(slot.uniform.kind)], slot.name.text()));
+    }
     bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
                 (!slot.uniform.compare || IsDepth(desc->format));
     if (!fits) texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
@@ -288,6 +293,8 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     auto id = device.CreateProgram({title, header + pass.vertex.text, header + pass.fragment.text, ""}, errors);
     if (id) return id;
     broken = true;
+    // The linker names no line: that of the pass.
+    if (errors.starts_with("linking:")) errors = Print("{}:{}(0): {}", pass.file, pass.line, errors);
     if (!warned) Warn("shader \"{}\" is drawn in magenta:\n{}", title, ExplainErrors(source, errors));
     warned = true;
     // Its own vertex stage puts the magenta where the picture would have been, if that one compiles.
@@ -373,7 +380,6 @@ Shaders::~Shaders() {
     drop(*standIn);
     for (auto& [key, texture] : plain) device.Destroy(texture);
     device.Destroy(instances);
-    device.Destroy(bones);
     device.Destroy(nothing);
 }
 
@@ -438,12 +444,10 @@ TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare)
     return texture;
 }
 
-static void ShadersSetBlock(Device& device, BufferId& buffer, int32_t slot, const char* name, std::span<const glm::mat4> matrices, size_t most) {
-    ENSURE(matrices.size() <= most, "{} matrices for {}, which takes {}", matrices.size(), name, most);
-    if (!buffer) buffer = device.CreateBuffer({BufferKind::Uniform, most * sizeof(glm::mat4), true, name});
-    if (!matrices.empty()) device.UpdateBuffer(buffer, 0, matrices.data(), matrices.size_bytes());
-    device.SetUniformBuffer(slot, buffer);
+void Shaders::SetInstances(std::span<const glm::mat4> matrices) {
+    ENSURE(matrices.size() <= kMostInstances, "{} instances; shaders take {}", matrices.size(), kMostInstances);
+    if (!instances) instances = device.CreateBuffer({BufferKind::Uniform, kMostInstances * sizeof(glm::mat4), true, "instances"});
+    if (!matrices.empty()) device.UpdateBuffer(instances, 0, matrices.data(), matrices.size_bytes());
+    device.SetUniformBuffer(0, instances);
 }
-void Shaders::SetInstances(std::span<const glm::mat4> m) { ShadersSetBlock(device, instances, 0, "instances", m, kMostInstances); }
-void Shaders::SetBones(std::span<const glm::mat4> m) { ShadersSetBlock(device, bones, 1, "bones", m, kMostBones); }
 }  // namespace engine::gpu

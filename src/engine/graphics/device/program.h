@@ -128,9 +128,8 @@ public:
     Shader* StandIn() const { return standIn.get(); }
     std::vector<std::string> Names() const;
 
-    /// Matrices for the draws that follow with `kInstanced` (at most `kMostInstances`) or `kSkinned` (`kMostBones`).
+    /// Matrices for the draws that follow with `kInstanced`, at most `kMostInstances`.
     void SetInstances(std::span<const glm::mat4> objectToWorld);
-    void SetBones(std::span<const glm::mat4> bones);
     static constexpr size_t kMostInstances = 128, kMostBones = 256;
 
     /// "white", "black", "grey", "normal" in the kind that a sampler wants.
@@ -146,6 +145,6 @@ private:
     std::map<std::string, Shader*, std::less<>> byName;
     std::unique_ptr<Shader> standIn;
     std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
-    BufferId instances, bones, nothing;
+    BufferId instances, nothing;
 };
 }  // namespace engine::gpu

@@ -137,6 +137,13 @@ TEST_F(ShaderTest, CompilerErrorsNameFileAndLineThroughIncludes) {
     EXPECT_EQ(warnings.text, before);
 }
 
+TEST_F(ShaderTest, LinkerErrorsNameThePass) {
+    files["include/paint.glsl"] = "in vec3 unknown;\nvec4 Paint() { return vec4(unknown, 1.0); }\n";
+    EXPECT_EQ(Color(shaders->Add(kPlainShader, "test.shader"), {}), (Four{255, 0, 255, 255}));
+    EXPECT_NE(warnings.text.find("test.shader:10: linking"), std::string::npos) << warnings.text;
+    EXPECT_NE(warnings.text.find("unknown"), std::string::npos) << "the linker's words";
+}
+
 TEST_F(ShaderTest, FaultsOfTheFileAreNamed) {
     struct Case {
         const char *text, *fault;
