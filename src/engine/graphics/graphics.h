@@ -28,8 +28,8 @@ public:
     gpu::Device& Device();
     bool HasDevice() const { return device_ != nullptr; }
     gpu::Shaders& Shaders();
-    /// Grows when a world's graphics end. Whoever remembers a shader or something of the device and may outlive the world
-    /// makes it anew then, as materials, textures and meshes do.
+    /// Grows when a world's graphics end. Whoever remembers a shader or something of the device and may outlive the
+    /// world makes it anew then, as materials, textures and meshes do.
     static inline uint32_t gone = 0;
     gpu::TargetPool& Targets();
     /// Folder of shader files; read when shaders are first needed.

@@ -57,15 +57,15 @@ void Mesh::Check() {
         for (uint16_t& bone : weights.bone)
             if (bones && bone >= bones) bone = 0, ++unbound;
     if (unbound)
-        complain(Print("{} weights are for bones beyond the first {}, of {}; the first bone moves their vertices", unbound, bones,
-                       data.bindPoses.size()));
+        complain(Print("{} weights are for bones beyond the first {}, of {}; the first bone moves their vertices",
+                       unbound, bones, data.bindPoses.size()));
 
     size_t wrong = 0;
     for (size_t i = 0; i < data.indices.size() && count; i += 3) {
         std::span corners(&data.indices[i], std::min<size_t>(3, data.indices.size() - i));
         if (std::ranges::all_of(corners, [&](uint32_t index) { return index < count; })) continue;
         ++wrong;
-        std::ranges::fill(corners, 0u);   // a point shows nothing
+        std::ranges::fill(corners, 0u);  // a point shows nothing
     }
     if (wrong) complain(Print("{} triangles have corners beyond the {} vertices; they are left out", wrong, count));
     for (SubMesh& part : data.subMeshes) {
@@ -80,7 +80,8 @@ void Mesh::Changed() {
     Bounds bounds = Bounds::Empty();
     for (vec3 position : data.positions) bounds.Add(position);
     SetBounds(data.positions.empty() ? Bounds() : bounds);
-    if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
+    if (data.subMeshes.empty() && !data.indices.empty())
+        data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
 }
 
 void Mesh::SetBounds(const Bounds& bounds) {
@@ -89,7 +90,7 @@ void Mesh::SetBounds(const Bounds& bounds) {
 }
 
 void Mesh::Append(const Mesh& other, const mat4& place) {
-    const MeshData from = other.data;   // it may be this one
+    const MeshData from = other.data;  // it may be this one
     auto first = uint32_t(data.positions.size());
     size_t count = first + from.positions.size();
     glm::mat3 turn(place), normals = glm::inverse(glm::transpose(turn));
@@ -103,11 +104,14 @@ void Mesh::Append(const Mesh& other, const mat4& place) {
     };
     auto same = [](const auto& value) { return value; };
     add(data.normals, from.normals, vec3(0), [&](vec3 n) { return Normalized(normals * n); });
-    add(data.tangents, from.tangents, vec4(0), [&](vec4 t) { return vec4(Normalized(turn * vec3(t)), mirrored ? -t.w : t.w); });
-    add(data.uv0, from.uv0, vec2(0), same), add(data.uv1, from.uv1, vec2(0), same), add(data.uv2, from.uv2, vec2(0), same);
+    add(data.tangents, from.tangents, vec4(0),
+        [&](vec4 t) { return vec4(Normalized(turn * vec3(t)), mirrored ? -t.w : t.w); });
+    add(data.uv0, from.uv0, vec2(0), same), add(data.uv1, from.uv1, vec2(0), same),
+        add(data.uv2, from.uv2, vec2(0), same);
     add(data.colours, from.colours, vec4(1), same);
     for (size_t i = 0; i + 2 < from.indices.size(); i += 3) {
-        for (size_t corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) data.indices.push_back(first + from.indices[i + corner]);
+        for (size_t corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2})
+            data.indices.push_back(first + from.indices[i + corner]);
     }
     data.subMeshes = {{0, uint32_t(data.indices.size()), ""}};
 }

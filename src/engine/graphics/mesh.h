@@ -19,11 +19,11 @@ public:
     static Mesh* Make(std::string name, MeshData data = {});
     MeshData data;
 
-    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew. What can't
-    /// be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged.
+    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew. What
+    /// can't be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged.
     void Changed();
-    /// Adds another one's triangles where `place` puts them; of several sub-meshes all go into one. Vertices without what
-    /// others have get 0, or white. Call `Changed` after the last.
+    /// Adds another one's triangles where `place` puts them; of several sub-meshes all go into one. Vertices without
+    /// what others have get 0, or white. Call `Changed` after the last.
     void Append(const Mesh& other, const mat4& place = mat4(1));
     void RecalculateNormals();
     void RecalculateTangents();
@@ -46,8 +46,8 @@ private:
     gpu::BufferId vertices_, indices_;
     gpu::GeometryId geometry_;
     uint32_t version_ = 1, shown_ = 0;
-    uint32_t world_ = 0;   // of the device's copy, see Graphics::gone
+    uint32_t world_ = 0;  // of the device's copy, see Graphics::gone
     bool complained_ = false;
-    mutable bool asked_ = false;   // for its bounds
+    mutable bool asked_ = false;  // for its bounds
 };
 }  // namespace engine

@@ -101,14 +101,14 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
         float reach = 0;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
-            vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
+            vec3 center = bounds.IsEmpty() ? vec3(FirstMatrix(item)[3]) : bounds.Center();
             info.depth = item.distance >= 0 ? item.distance : glm::dot(center - position, forward);
             if (item.distance < 0 && !bounds.IsEmpty())
                 reach = glm::dot((bounds.max - bounds.min) * 0.5f, glm::abs(forward));
             if (renderer->lightmapIndex >= 0) info.variant |= 1;
             if (!renderer->receiveShadows) info.variant |= 2;
         } else {
-            info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(item.world[3]) - position, forward);
+            info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(FirstMatrix(item)[3]) - position, forward);
         }
         if (!std::isfinite(info.depth)) info.depth = 0;
         info.order |= ReachBits(info.depth + reach);
@@ -253,7 +253,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
             continue;
         Use& use = uses_[info.use];
         if (use.call != call_) FindPasses(use, settings);
-        if (use.passes.empty() || !(filter.renderingLayers == ~0u || filter.renderingLayers & set.items[i].renderingLayers))
+        if (use.passes.empty() ||
+            !(filter.renderingLayers == ~0u || filter.renderingLayers & set.items[i].renderingLayers))
             continue;
         uint64_t key = info.order;
         if (settings.sorting == Sorting::Transparent) {
@@ -287,7 +288,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     for (int index : results.lightIndexMap) otherLights |= lights && mostLights && index >= 0;
     // What the passes don't ask for keeps no two objects apart.
     auto variantOf = [&](const ItemInfo& info) {
-        return uint32_t(info.variant & (4 | (settings.objectData & kLightmaps ? 1 : 0) | (uses_[info.use].shadowed ? 2 : 0)));
+        return uint32_t(info.variant &
+                        (4 | (settings.objectData & kLightmaps ? 1 : 0) | (uses_[info.use].shadowed ? 2 : 0)));
     };
     batches_.clear();
     matrices_.clear();
@@ -296,12 +298,12 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         const ItemInfo& info = set.info[keys_[k].item];
         Use& use = uses_[info.use];
         uint32_t variant = variantOf(info);
-        Batch batch{keys_[k].item, 1, &item.world, 0, vec4(-1), 0};
+        Batch batch{keys_[k].item, 1, &item.world, 0, vec4(-1), 0, false};
         auto lightsOf = [&](const DrawItem& of, vec4& indices) {
             if (!otherLights) return 0;
             if (of.renderer && !of.renderer->GetBounds().IsEmpty())
                 return results.LightsOn(of.renderer->GetBounds(), of.layer, mostLights, indices);
-            vec3 place(of.world[3]);
+            vec3 place(FirstMatrix(of)[3]);
             return results.LightsOn({place, place}, of.layer, mostLights, indices);
         };
         batch.lightCount = lightsOf(item, batch.lights);
@@ -325,7 +327,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                     next.instances || next.scissor.width || next.topology != item.topology)
                     break;
                 if (variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
-                                         next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
+                                    next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
                     break;
                 vec4 others(-1);
                 if (otherLights && (lightsOf(next, others) != batch.lightCount || others != batch.lights)) break;
@@ -338,8 +340,24 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 k = end - 1;
             }
         }
+        batch.instanced = item.instances || batch.count > 1;
         batches_.push_back(batch);
         ++k;
+    }
+    // A single one among instanced ones goes the same way: a matrix costs less than another program.
+    auto useOf = [&](const Batch& batch) -> const Use& { return uses_[set.info[batch.item].use]; };
+    for (size_t from = 0, to; from < batches_.size(); from = to) {
+        const gpu::Shader* shader = useOf(batches_[from]).shader;
+        bool any = false;
+        for (to = from; to < batches_.size() && useOf(batches_[to]).shader == shader; ++to)
+            any |= batches_[to].instanced;
+        if (!any || !shader->file().instancing) continue;
+        for (size_t i = from; i < to; ++i) {
+            Batch& batch = batches_[i];
+            if (batch.instanced || set.items[batch.item].bones) continue;
+            batch.instanced = true;
+            batch.matrices = AddMatrices(batch.world, 1, 1);
+        }
     }
     UploadMatrices();
 
@@ -360,8 +378,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         const DrawItem& item = set.items[batch.item];
         const ItemInfo& info = set.info[batch.item];
         Use& use = uses_[info.use];
-        bool instanced = batch.count > 1 || (item.instances && use.shader->file().instancing);
-        uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
+        uint8_t kind = uint8_t((batch.instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
                                gpu::LightsOnObject(batch.lightCount));
         uint32_t variant = variantOf(info);
         int lightmap = variant & 1 ? item.renderer->lightmapIndex : -1;
@@ -374,8 +391,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                     {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
                 device.InvertCulling(mirrored != bool(variant & 4));
-                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = variant,
-                lastValues = item.values, lastLightmap = lightmap;
+                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = variant, lastValues = item.values,
+                lastLightmap = lightmap;
                 program->SetAt(program->ofObject().probe, &probe[0].x);
                 program->SetAt(program->ofObject().occlusion, &open.x);
             }
@@ -392,7 +409,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                                         gpu::Shaders::kMostBones * sizeof(mat4));
                 static const mat4 nowhere(1);
                 program->SetAt(places.toWorld, &nowhere[0].x);
-            } else if (instanced) {
+            } else if (batch.instanced) {
                 device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4),
                                         gpu::Shaders::kMostInstances * sizeof(mat4));
             } else {
@@ -482,9 +499,11 @@ void RenderContext::SetReflection() {
         }
         if (!ambientCube_)
             ambientCube_ = device.CreateTexture(
-                {.kind = gpu::TextureKind::Cube, .format = gpu::Format::RGBA16F, .name = "ambient light"}, sides.data());
+                {.kind = gpu::TextureKind::Cube, .format = gpu::Format::RGBA16F, .name = "ambient light"},
+                sides.data());
         else if (sides != ambientSides_)
-            for (int side = 0; side < 6; ++side) device.UpdateTexture(ambientCube_, {{}, side, 0}, &sides[size_t(side)]);
+            for (int side = 0; side < 6; ++side)
+                device.UpdateTexture(ambientCube_, {{}, side, 0}, &sides[size_t(side)]);
         ambientSides_ = sides;
         desc = device.Describe(cube = ambientCube_);
     }
@@ -564,7 +583,8 @@ void RenderContext::BindTarget(const CommandBuffer::Command& c) {
 void RenderContext::Clear(const CommandBuffer::Command& c, const float* numbers) {
     gpu::Device& device = graphics_.Device();
     // Other cameras' parts of the screen stay.
-    bool part = !device.Scissored() && device.Viewport() == cameraRect_ && device.CurrentTarget().color == Resolve(TargetId::Camera());
+    bool part = !device.Scissored() && device.Viewport() == cameraRect_ &&
+                device.CurrentTarget().color == Resolve(TargetId::Camera());
     if (part) device.SetScissor(cameraRect_);
     if (c.color && c.depth)
         device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);

@@ -91,8 +91,8 @@ private:
         gpu::Shader* shader = nullptr;
         const gpu::PropertyTable* values = nullptr;
         int32_t queue = 0;
-        uint32_t family = 0;  // the same for all materials of a shader
-        uint32_t rank = 0;    // among those that this draw has, by family
+        uint32_t family = 0;    // the same for all materials of a shader
+        uint32_t rank = 0;      // among those that this draw has, by family
         bool shadowed = false;  // one of `passes` shows shadows
         uint64_t fresh = 0;  // the preparation that looked it up last
         uint64_t call = 0;   // the draw that `passes` are of
@@ -106,6 +106,7 @@ private:
         uint32_t matrices;  // place of the first in `matrices_`; instances and bones
         vec4 lights;
         int32_t lightCount;
+        bool instanced;
     };
     struct Key {
         uint64_t key;

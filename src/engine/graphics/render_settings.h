@@ -11,8 +11,9 @@
 ///
 /// In a scene's "settings", all of it optional; colours are sRGB:
 ///     "ambientSky": [r, g, b], "ambientEquator", "ambientGround", "ambientIntensity": 1, "reflectionIntensity": 1,
-///     "reflection": "town/around.png", "subtractiveShadowColor": [r, g, b], "fog": true, "fogMode": 1 linear, 2 exponential, 3 squared,
-///     "fogColor", "fogStart", "fogEnd", "fogDensity", "skybox": "town/sky.mat", "sun": "root/light/sun",
+///     "reflection": "town/around.png", "subtractiveShadowColor": [r, g, b],
+///     "fog": true, "fogMode": 1 linear, 2 exponential, 3 squared, "fogColor", "fogStart", "fogEnd", "fogDensity",
+///     "skybox": "town/sky.mat", "sun": "root/light/sun",
 ///     "lightmaps": [{"color": "a.png", "direction": "b.png", "shadowMask": "c.png"}]
 namespace engine {
 

@@ -104,7 +104,7 @@ void Texture::SetWrap(gpu::Wrap wrap) {
 
 gpu::TextureId Texture::Gpu() {
     if (world_ != Graphics::gone) id_ = {}, shown_ = 0, world_ = Graphics::gone;
-    if (shown_ == version_) return id_;   // none when the driver refused it
+    if (shown_ == version_) return id_;  // none when the driver refused it
     gpu::Device& device = Graphics::Current().Device();
     if (!id_) {
         desc_.name = Describe();

@@ -55,7 +55,7 @@ private:
     std::vector<uint8_t> pixels_;
     gpu::TextureId id_;
     uint32_t version_ = 1, shown_ = 0;
-    uint32_t world_ = 0;   // of `id_`, see Graphics::gone
+    uint32_t world_ = 0;  // of `id_`, see Graphics::gone
     bool target_ = false;
 };
 

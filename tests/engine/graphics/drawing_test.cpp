@@ -143,8 +143,10 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
 
 /// How often the driver hears of something, for a draw of many things in a mixed-up order.
 TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
-    const char* text = "shader \"{}\"\ninstancing\nproperty _Color color 1 1 1 1\nproperty _ZWrite float 1\npass UniversalForward\nwrite "
-                       "[_ZWrite]\nvertex\nend\nfragment\nuniform vec4 _Color;\nend\npass ShadowCaster\nvertex\nend\nfragment\nend\n";
+    const char* text =
+        "shader \"{}\"\ninstancing\nproperty _Color color 1 1 1 1\nproperty _ZWrite float 1\npass "
+        "UniversalForward\nwrite "
+        "[_ZWrite]\nvertex\nend\nfragment\nuniform vec4 _Color;\nend\npass ShadowCaster\nvertex\nend\nfragment\nend\n";
     Mesh* meshes[] = {MakeMesh("a"), MakeMesh("b")};
     std::vector<Material*> materials;
     for (int i = 0; i < 8; ++i) {  // four materials of each shader, two of them with another state
@@ -157,6 +159,7 @@ TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
         auto* renderer = Add(meshes[i % 5 % 2], materials[size_t(i * 7 % 8)], {0, 0, 10});
         renderer->lightmapIndex = 0, renderer->lightmapScaleOffset.x = float(i);
     }
+    Add(MakeMesh("single"), materials[0], {0, 0, 10});
     world.Get<RenderSettings>().lightmaps.emplace_back();
     auto count = [&](Sorting sorting, uint32_t data) {
         Cull();
@@ -173,14 +176,14 @@ TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
     };
     for (Sorting sorting : {Sorting::Opaque, Sorting::Transparent}) {
         auto c = count(sorting, kLightProbes);
-        EXPECT_EQ(c.instances, 320u);
-        EXPECT_EQ(c.draws, 16u) << "eight materials on two meshes";
+        EXPECT_EQ(c.instances, 321u);
+        EXPECT_EQ(c.draws, 17u) << "eight materials on two meshes, and the single one";
         EXPECT_LE(c.programs, 2u) << "one shader after the other";
         EXPECT_LE(c.states, 1u);
         EXPECT_LE(c.uniforms, 8u) << "a colour for each material";
         EXPECT_EQ(c.textures, 0u);
     }
-    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 320u) << "each has its own place on the lightmap";
+    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 321u) << "each has its own place on the lightmap";
     // Shadows are the same with and without lightmaps.
     auto* light = world.NewObject("sun")->AddComponent<Light>();
     light->Place().SetEuler({50, 30, 0});
@@ -190,8 +193,8 @@ TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
     ASSERT_TRUE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split));
     device->ResetCounters();
     context->DrawShadows(results, 0, split);
-    EXPECT_EQ(device->counters.instances, 320u);
-    EXPECT_EQ(device->counters.draws, 16u);
+    EXPECT_EQ(device->counters.instances, 321u);
+    EXPECT_EQ(device->counters.draws, 17u);
 }
 
 TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
@@ -412,11 +415,13 @@ TEST_F(DrawTest, TargetsKeepOnlyWhatIsAskedFor) {
     device->Clear();
     context->Execute(buffer);
     EXPECT_EQ(device->Trace(),
-              "target color depth depth\nviewport 0,0 8x8\ndiscard color\ndiscard depth\nclear depth 1 stencil 0\ndiscard depth\ntarget color");
+              "target color depth depth\nviewport 0,0 8x8\ndiscard color\ndiscard depth\nclear depth 1 stencil "
+              "0\ndiscard depth\ntarget color");
     // Nobody released them: the pool takes them back at the frame's end and says so.
     context->ReleaseTemporaries();
     graphics.Targets().EndFrame();
-    EXPECT_THAT(warnings, ElementsAre(testing::HasSubstr("\"color\" was not released"), testing::HasSubstr("\"depth\" was not released")));
+    EXPECT_THAT(warnings, ElementsAre(testing::HasSubstr("\"color\" was not released"),
+                                      testing::HasSubstr("\"depth\" was not released")));
     EXPECT_EQ(graphics.Targets().taken(), 0u);
 }
 

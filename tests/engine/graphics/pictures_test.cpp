@@ -60,11 +60,12 @@ protected:
     Material* Paint(const std::string& color, const std::string& more = "", const std::string& vertex = "",
                     const std::string& state = "cull off\n") {
         std::string name = "paint " + std::to_string(++paints);
-        graphics.Shaders().Add("shader \"" + name + "\"\ninstancing\nkeywords LIGHTMAP_ON\nshared\n#include \"lighting.glsl\"\n" +
-                                   "VARYING vec2 uv;\nVARYING vec4 keep;\n" + more + "\nend\npass Main\n" + state +
-                                   "vertex\nvoid main() {\nuv = aUv0.xy;\nkeep = aColor;\ngl_Position = ToClip(aPosition);\n" + vertex +
-                                   "\n}\nend\nfragment\nout vec4 color;\nvoid main() { color = " + color + "; }\nend\n",
-                               name);
+        graphics.Shaders().Add(
+            "shader \"" + name + "\"\ninstancing\nkeywords LIGHTMAP_ON\nshared\n#include \"lighting.glsl\"\n" +
+                "VARYING vec2 uv;\nVARYING vec4 keep;\n" + more + "\nend\npass Main\n" + state +
+                "vertex\nvoid main() {\nuv = aUv0.xy;\nkeep = aColor;\ngl_Position = ToClip(aPosition);\n" + vertex +
+                "\n}\nend\nfragment\nout vec4 color;\nvoid main() { color = " + color + "; }\nend\n",
+            name);
         return Material::Make(name);
     }
     int paints = 0;
@@ -260,7 +261,8 @@ TEST_F(Pictures, ShadersGetTheDataOfTheirObject) {
         DestroyNow(&renderer->Owner());
     }
     // A cube of the scene's own takes the ambient light's place.
-    settings.reflection = Texture::CubeFromPixels(1, {255, 0, 0, 255, 0, 0, 0, 255, 0, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255}, true);
+    settings.reflection = Texture::CubeFromPixels(
+        1, {255, 0, 0, 255, 0, 0, 0, 255, 0, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255}, true);
     Add(Square(), Paint("texture(eng_Reflection, vec3(0, 1, 0))"));
     Draw();
     EXPECT_EQ(At(0, 0), blue);
@@ -339,7 +341,8 @@ TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {
     }
     gpu::PropertyTable values;
     values.SetVectors("colors", colors);
-    buffer.DrawInstanced(*mesh, 0, Paint("keep", "uniform vec4 colors[128];", "keep = colors[gl_InstanceID];"), 0, places, &values);
+    buffer.DrawInstanced(*mesh, 0, Paint("keep", "uniform vec4 colors[128];", "keep = colors[gl_InstanceID];"), 0,
+                         places, &values);
     // A mirrored one shows its front, too.
     auto* front = Paint("vec4(0, 1, 0, 1)", "", "", "cull back\n");
     buffer.DrawMesh(*mesh, Move(-0.5f, 0, {2, 2, 1}), front);
@@ -349,9 +352,9 @@ TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {
     const vec4 points[] = {{-0.5f, -0.5f, 0, 0}, {0.5f, -0.5f, 0, 0}, {0, -0.5f, 0, 0}};
     auto order = device->CreateBuffer({gpu::BufferKind::Indirect, sizeof arguments, false, "arguments"}, &arguments);
     auto list = device->CreateBuffer({gpu::BufferKind::Storage, sizeof points, false, "points"}, points);
-    auto* scattered = Paint("vec4(1)",
-                            "#ifdef ENG_VERTEX\nlayout(std430, binding = 3) readonly buffer points { vec4 point[]; };\n#endif",
-                            "gl_Position = WorldToClip(aPosition + point[gl_InstanceID].xyz);");
+    auto* scattered = Paint(
+        "vec4(1)", "#ifdef ENG_VERTEX\nlayout(std430, binding = 3) readonly buffer points { vec4 point[]; };\n#endif",
+        "gl_Position = WorldToClip(aPosition + point[gl_InstanceID].xyz);");
     scattered->values.SetBuffer("points", list);
     buffer.DrawIndirect(*mesh, 0, scattered, 0, order);
     auto expectAll = [&] {
@@ -377,7 +380,8 @@ TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {
 }
 
 TEST_F(Pictures, BuffersKeepToTargetsViewportsAndValues) {
-    auto* fill = Paint("tint * float(uv.x >= 0.0)", "uniform vec4 tint;", "gl_Position = vec4(aPosition.xy * 2.0, 0.0, 1.0);");
+    auto* fill =
+        Paint("tint * float(uv.x >= 0.0)", "uniform vec4 tint;", "gl_Position = vec4(aPosition.xy * 2.0, 0.0, 1.0);");
     auto* mesh = Square(2);
     CommandBuffer buffer;
     gpu::TextureDesc small{.width = size, .height = size};
@@ -411,10 +415,11 @@ TEST_F(Pictures, BuffersKeepToTargetsViewportsAndValues) {
     buffer.SetGlobalFloat("half_", 0.5f);
     buffer.SetGlobalColor("picked", {0, 0, 0.5f, 1});
     buffer.EnableKeyword("LIGHTMAP_ON");
-    buffer.DrawMesh(*Square(0.5f), mat4(1),
-                    Paint("matrices[which] * list[which] * half_ + vec4(0, 0, picked.b, EXTRA)",
-                          "uniform vec4 list[2]; uniform mat4 matrices[2]; uniform int which; uniform float half_; uniform vec4 "
-                          "picked;\n#ifdef LIGHTMAP_ON\n#define EXTRA 0.5\n#else\n#define EXTRA 0.0\n#endif"));
+    buffer.DrawMesh(
+        *Square(0.5f), mat4(1),
+        Paint("matrices[which] * list[which] * half_ + vec4(0, 0, picked.b, EXTRA)",
+              "uniform vec4 list[2]; uniform mat4 matrices[2]; uniform int which; uniform float half_; uniform vec4 "
+              "picked;\n#ifdef LIGHTMAP_ON\n#define EXTRA 0.5\n#else\n#define EXTRA 0.0\n#endif"));
     buffer.DisableKeyword("LIGHTMAP_ON");
     Run(buffer);
     EXPECT_EQ(At(0.5f, 0), (Rgba{0, 128, 55, 255})) << "a colour is picked in sRGB and used linear";
@@ -431,7 +436,8 @@ TEST_F(Pictures, BlitsLayThemselvesOverWhatIsThere) {
         std::string name = "blit " + std::to_string(++paints);
         graphics.Shaders().Add("shader \"" + name + "\"\npass\ndepth off\nwrite off\ncull off\n" + state +
                                    "vertex\n#include \"full_screen.glsl\"\nvoid main() { FullScreen(); }\nend\n"
-                                   "fragment\n#include \"full_screen.glsl\"\nout vec4 color;\nvoid main() { color = texture(_BlitTex, vUv); }\nend\n",
+                                   "fragment\n#include \"full_screen.glsl\"\nout vec4 color;\nvoid main() { color = "
+                                   "texture(_BlitTex, vUv); }\nend\n",
                                name);
         return Material::Make(name);
     };
@@ -452,7 +458,8 @@ TEST_F(Pictures, BlitsLayThemselvesOverWhatIsThere) {
     Run(buffer);
     EXPECT_EQ(At(0, 0), white);
     // Without a material: a copy, of a part if one is named, and of depths.
-    auto otherDepth = device->CreateTexture({.width = size, .height = size, .format = gpu::Format::D24S8, .filter = gpu::Filter::Point});
+    auto otherDepth = device->CreateTexture(
+        {.width = size, .height = size, .format = gpu::Format::D24S8, .filter = gpu::Filter::Point});
     buffer.Clear();
     buffer.Copy(half, target, {0, 0, 8, 8}, {0, 0, size / 2, size});
     buffer.SetTarget({}, otherDepth);
@@ -564,7 +571,10 @@ TEST_F(Pictures, BrokenThingsShowAStandInAndAreSaidOnce) {
          [&] { Add(mesh([](MeshData& d) { d.positions[3].x = nan; }), paint); },
          {"1 of 4 vertices have no numbers for a place"},
          green},
-        {"half a list", [&] { Add(mesh([](MeshData& d) { d.uv0.resize(1); }), paint); }, {"1 texture coordinates for 4 vertices"}, green},
+        {"half a list",
+         [&] { Add(mesh([](MeshData& d) { d.uv0.resize(1); }), paint); },
+         {"1 texture coordinates for 4 vertices"},
+         green},
         {"a bone beyond the last",
          [&] {
              auto* skin = world.NewObject("skin")->AddComponent<SkinnedMeshRenderer>();
@@ -578,14 +588,19 @@ TEST_F(Pictures, BrokenThingsShowAStandInAndAreSaidOnce) {
          {"4 weights are for bones beyond the first 1"},
          green},
         {"an object without a place",
-         [&] { Add(Square(), paint, {nan, 0, 0}); },
+         [&] {
+             Add(Square(), paint, {nan, 0, 0});
+         },
          {"its place or size is no number"},
          nothing},
         {"a shader that doesn't compile",
          [&] { Add(Square(), Paint("\n\nnonsense")); },
          {"is drawn in magenta", "paint 2:", "nonsense"},
          {255, 0, 255, 255}},
-        {"a shader that isn't there", [&] { Add(Square(), Material::Make("Test/Gone")); }, {"there is no shader \"Test/Gone\""}, {255, 0, 255, 255}},
+        {"a shader that isn't there",
+         [&] { Add(Square(), Material::Make("Test/Gone")); },
+         {"there is no shader \"Test/Gone\""},
+         {255, 0, 255, 255}},
         {"a huge picture",
          [&] {
              auto* material = Paint("texture(_MainTex, uv)", "uniform sampler2D _MainTex;");
@@ -600,7 +615,9 @@ TEST_F(Pictures, BrokenThingsShowAStandInAndAreSaidOnce) {
         c.make();
         for (int i = 0; i < 3; ++i) {
             // Passes are looked for by their tags; the stand-in has the usual one.
-            Draw(c.seen[0] && c.seen[2] && !c.seen[1] && std::string(c.what) == "a shader that isn't there" ? "UniversalForward" : "Main");
+            Draw(c.seen[0] && c.seen[2] && !c.seen[1] && std::string(c.what) == "a shader that isn't there"
+                     ? "UniversalForward"
+                     : "Main");
             EXPECT_EQ(At(-0.2f, 0.2f), c.seen) << c.what;
         }
         EXPECT_EQ(lines.size(), 1u) << c.what << testing::PrintToString(lines);

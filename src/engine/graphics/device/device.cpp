@@ -429,8 +429,11 @@ void Device::DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset
     auto* shape = geometries.Find(geometry);
     auto* desc = buffers.Find(arguments);
     if (!program || !shape || !desc || (!target.color && !target.depth)) return;
-    ENSURE(offset % 4 == 0 && offset + sizeof(IndirectDraw) <= desc->size && shape->indices, "indirect draw at {} of \"{}\"",
-           offset, desc->name);
+    if (offset % 4 != 0 || offset > desc->size || desc->size - offset < sizeof(IndirectDraw) || !shape->indices) {
+        return Complain(Print("no indirect draw of \"{}\" by the {} bytes of \"{}\" from {} on; it takes a geometry with indices and {} bytes",
+                              shape->name, desc->size, desc->name, offset, sizeof(IndirectDraw)));
+    }
+    if (programs.Find(program)->compute) return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
     counters.draws++;
     DoDrawIndirect(geometry, arguments, offset, topology);
 }

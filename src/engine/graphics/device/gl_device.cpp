@@ -594,6 +594,13 @@ protected:
                 for (int32_t k = 0; k < uniform.count; k++) unitList.push_back(unit++);
                 glUniform1iv(uniform.location, uniform.count, unitList.data());
             }
+            if (unit > 31) {   // the last one is ours
+                errors += Print("linking:\nmore than 31 pictures; \"{}\" is one too many\n", uniform.name);
+                glUseProgram(currentProgram);
+                DoDestroy(id);
+                info = {};
+                return false;
+            }
             if (uniform.type == UniformType::Image) glGetUniformiv(program, uniform.location, &uniform.unit);
             info.uniforms.push_back(std::move(uniform));
         }

@@ -249,11 +249,12 @@ TEST_F(DeviceTest, SamplesAreResolvedWhenRead) {
 
 TEST_F(DeviceTest, DepthSamplesAreResolvedAndCopied) {
     auto smooth = device->CreateTexture({.width = 16, .height = 16, .samples = 4, .name = "smooth"});
-    auto smoothDepth = device->CreateTexture({.width = 16, .height = 16, .format = Format::D24S8, .samples = 4, .filter = Filter::Point});
+    auto smoothDepth = device->CreateTexture(
+        {.width = 16, .height = 16, .format = Format::D24S8, .samples = 4, .filter = Filter::Point});
     device->SetTarget({smooth, smoothDepth});
     device->ClearAll({0, 0, 0, 1});
     device->SetState({});
-    Rectangle(0, 0, 0.5f, 1, {1, 1, 1, 1}, -0.5f);         // a quarter of the way into the picture
+    Rectangle(0, 0, 0.5f, 1, {1, 1, 1, 1}, -0.5f);  // a quarter of the way into the picture
     auto copy = device->CreateTexture({.width = 16, .height = 16, .format = Format::D24S8, .filter = Filter::Point});
     device->Blit(smoothDepth, copy);
     device->SetTarget({screen, depth});
@@ -267,7 +268,8 @@ TEST_F(DeviceTest, DepthSamplesAreResolvedAndCopied) {
 }
 
 TEST_F(DeviceTest, SmallerLevelsFollowWhatIsDrawn) {
-    auto chain = device->CreateTexture({.width = 16, .height = 16, .levels = 0, .filter = Filter::Trilinear, .name = "chain"});
+    auto chain =
+        device->CreateTexture({.width = 16, .height = 16, .levels = 0, .filter = Filter::Trilinear, .name = "chain"});
     device->SetState({});
     for (std::vector<float> tint : {std::vector<float>{1, 0, 0, 1}, {0, 1, 0, 1}}) {
         device->SetTarget({chain});
@@ -275,7 +277,7 @@ TEST_F(DeviceTest, SmallerLevelsFollowWhatIsDrawn) {
         device->SetTarget({screen, depth});
         device->ClearDepth();
         texture = chain;
-        Rectangle(0, 0, 0.125f, 0.125f, {1, 1, 1, 1});     // so small that a smaller level is read
+        Rectangle(0, 0, 0.125f, 0.125f, {1, 1, 1, 1});  // so small that a smaller level is read
         EXPECT_EQ(Shot().At(1, 1)[0], tint[0] * 255);
         EXPECT_EQ(device->ReadPixels(chain, {{}, 0, 4})[1], tint[1] * 255);
         texture = {};
@@ -364,8 +366,9 @@ TEST_F(DeviceTest, KnowsItsFormats) {
         EXPECT_TRUE(device->Renderable(format)) << NameOf(format);
     }
     // Every colour format gives back what was cleared into it.
-    for (auto format : {Format::R8, Format::RG8, Format::RGBA8, Format::RGB565, Format::RGB10_A2, Format::R16, Format::R16F, Format::RG16F,
-                        Format::RGBA16F, Format::R11G11B10F, Format::R32F, Format::RGBA32F}) {
+    for (auto format :
+         {Format::R8, Format::RG8, Format::RGBA8, Format::RGB565, Format::RGB10_A2, Format::R16, Format::R16F,
+          Format::RG16F, Format::RGBA16F, Format::R11G11B10F, Format::R32F, Format::RGBA32F}) {
         auto target = device->CreateTexture({.width = 4, .height = 4, .format = format});
         device->SetTarget({target});
         device->Clear({0.5f, 1, 0, 1});

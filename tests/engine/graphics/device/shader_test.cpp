@@ -142,6 +142,14 @@ TEST_F(ShaderTest, LinkerErrorsNameThePass) {
     EXPECT_EQ(Color(shaders->Add(kPlainShader, "test.shader"), {}), (Four{255, 0, 255, 255}));
     EXPECT_NE(warnings.text.find("test.shader:10: linking"), std::string::npos) << warnings.text;
     EXPECT_NE(warnings.text.find("unknown"), std::string::npos) << "the linker's words";
+    std::string many, sum = "vec4 Paint() { vec4 c = vec4(0.0);\n";
+    for (int i = 0; i < 32; i++) {
+        many += "uniform sampler2D p" + std::to_string(i) + ";\n";
+        sum += "c += texture(p" + std::to_string(i) + ", vec2(0.5));\n";
+    }
+    files["include/paint.glsl"] = many + sum + "return c; }\n";
+    EXPECT_EQ(Color(shaders->Add(kPlainShader, "many.shader"), {}), (Four{255, 0, 255, 255}));
+    EXPECT_NE(warnings.text.find("many.shader:10: linking"), std::string::npos) << warnings.text;
 }
 
 TEST_F(ShaderTest, FaultsOfTheFileAreNamed) {
