@@ -66,11 +66,14 @@ Texture* Texture::FromPicture(const std::string& bytes, std::string& error, bool
 
 Texture* Texture::MakeTarget(const gpu::TextureDesc& desc) {
     auto* texture = new Texture;
-    texture->name = desc.name;
-    texture->desc_ = desc;
-    CheckTextureSize(texture->desc_.width, texture->desc_.height);
-    texture->target_ = true;
+    texture->MakeTargetOf(desc);
     return texture;
+}
+void Texture::MakeTargetOf(const gpu::TextureDesc& desc) {
+    name = desc.name;
+    desc_ = desc;
+    CheckTextureSize(desc_.width, desc_.height);
+    target_ = true;
 }
 
 Color Texture::GetPixel(int x, int y) const {

@@ -49,6 +49,9 @@ public:
     /// The device's copy, up to date; for who draws.
     gpu::TextureId Gpu();
 
+protected:
+    void MakeTargetOf(const gpu::TextureDesc& desc);
+
 private:
     friend class Graphics;
     gpu::TextureDesc desc_;

@@ -8,6 +8,7 @@
 #include "engine/graphics/render_context.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/self_updating_texture.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/graphics/sprite_renderer.h"
 #include "engine/graphics/trail_renderer.h"
@@ -527,6 +528,35 @@ end)",
     buffer.Blit(picture, target, turn);
     Run(buffer), Run(buffer);
     EXPECT_THAT(lines, ElementsAre(HasSubstr("draws and can't compute"), HasSubstr("computes and can't draw")));
+}
+
+TEST_F(Pictures, TexturesGoOnFromWhatTheyShowed) {
+    auto* trodden = SelfUpdatingTexture::Make("trodden", size, size, Material::Make("KTVM/Scene/LocalWind"));
+    trodden->material->SetVector("_LocalWindDirection", {1, 0.5f, 0, 1});
+    gpu::TextureId id = trodden->Gpu();
+    EXPECT_EQ(At(0, 0, id), nothing);
+    // Somebody stands in the upper left quarter, then is gone.
+    trodden->zones = {{.pass = 0}, {.center = vec2(0.25f), .size = vec2(0.25f), .pass = 1}};
+    Bind();
+    trodden->Update();
+    EXPECT_EQ(At(-0.5f, 0.5f, id), (Rgba{255, 128, 0, 255}));
+    EXPECT_EQ(At(-0.5f, -0.5f, id), nothing);
+    EXPECT_EQ(At(-0.9f, 0.5f, id), nothing) << "beside him";
+    EXPECT_EQ(device->CurrentTarget(), (gpu::Target{target, depth}));
+    trodden->zones.pop_back();
+    for (int i = 0; i < 10; ++i) trodden->Update();
+    EXPECT_NEAR(At(-0.5f, 0.5f, id)[3], 204, 2) << "ten times a fiftieth of it";
+    EXPECT_EQ(trodden->Gpu(), id) << "whoever reads it need not ask again";
+    // A zone reads what the last one drew, unless that one kept it back.
+    auto* count = Paint("vec4(texelFetch(_SelfTexture2D, ivec2(0), 0).r + 0.2)", "uniform sampler2D _SelfTexture2D;",
+                        "gl_Position = vec4(vec2((gl_VertexID << 1) & 2, gl_VertexID & 2) * 2.0 - 1.0, 0.0, 1.0);");
+    for (bool swap : {true, false}) {
+        auto* texture = SelfUpdatingTexture::Make("count", 4, 4, count);
+        texture->zones = {{.swap = swap}, {}};
+        texture->Update();
+        EXPECT_EQ(device->ReadPixels(texture->Gpu())[0], swap ? 102 : 51);
+    }
+    EXPECT_THAT(lines, IsEmpty());
 }
 
 TEST_F(Pictures, ACameraDrawnOutOfTurnLeavesViewAndTargetAlone) {
