@@ -480,6 +480,19 @@ void RenderContext::SetViewProjection(const mat4& view, const mat4& projection) 
     graphics_.globals.SetMatrix(names[2], projection * view);
 }
 
+std::array<vec4, 5> ShaderTimes(const Clock& clock) {
+    // In double precision: after hours a float's sine jumps.
+    double t = clock.time;
+    float dt = clock.delta, smooth = clock.smoothDelta;
+    auto wave = [&](double (*f)(double)) { return vec4(f(t / 8), f(t / 4), f(t / 2), f(t)); };
+    return {vec4(t / 20, t, t * 2, t * 3), wave(std::sin), wave(std::cos),
+            vec4(dt, dt > 0 ? 1 / dt : 0, smooth, smooth > 0 ? 1 / smooth : 0), vec4(t, std::sin(t), std::cos(t), 0)};
+}
+const std::array<gpu::Name, 5>& ShaderTimeNames() {
+    static const std::array<gpu::Name, 5> names{"_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters"};
+    return names;
+}
+
 /// The cube that shiny things mirror.
 void RenderContext::SetReflection() {
     auto& settings = world_.Get<RenderSettings>();
@@ -519,6 +532,8 @@ void RenderContext::SetupCamera(Camera& camera) {
     gpu::Device& device = graphics_.Device();
     if (device.CurrentTarget().color == Resolve(TargetId::Camera())) device.SetViewport(cameraRect_);
     SetReflection();
+    auto times = ShaderTimes(world_.clock);
+    for (size_t i = 0; i < times.size(); ++i) graphics_.globals.SetVector(ShaderTimeNames()[i], times[i]);
     mat4 view = camera.View(), projection = camera.Projection();
     SetViewProjection(view, projection);
     auto& globals = graphics_.globals;

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <vector>
 
 #include "engine/graphics/command_buffer.h"
@@ -45,13 +46,19 @@ struct FilteringSettings {
     uint32_t renderingLayers = ~0u;  // those that share a bit with it
 };
 
+/// The time as shaders read it: t / 20, t, 2 t, 3 t; its sines and cosines; the length of a frame; t, sine, cosine.
+std::array<vec4, 5> ShaderTimes(const struct Clock& clock);
+/// Where they read it: "_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters".
+const std::array<gpu::Name, 5>& ShaderTimeNames();
+
 class RenderContext {
 public:
     explicit RenderContext(World& world);
     ~RenderContext();
 
     void Cull(const CullingParameters& parameters, CullingResults& results);
-    /// Sets the shader values of its place, view and surroundings; and the viewport, when its own target is bound.
+    /// Sets the shader values of its place, view and surroundings, and the time; the viewport, too, when its own target
+    /// is bound.
     void SetupCamera(Camera& camera);
     void Execute(const CommandBuffer& buffer);
     void DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);

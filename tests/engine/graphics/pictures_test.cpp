@@ -228,6 +228,7 @@ TEST_F(Pictures, ShadersGetTheDataOfTheirObject) {
     settings.lightmaps.push_back({flat({1, 0, 0, 1}), flat({0, 1, 0, 1}), flat({0, 0, 1, 1})});
     settings.SetAmbientProbe({vec3(0.5f), vec3(0, 0.5f, 0)});  // 0.5, and more green above than below
     settings.reflectionIntensity = 0.25f;
+    world.clock.time = 0.25;
     auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
     lamp->type = LightType::Point;
     graphics.globals.SetVector("_AdditionalLightsCount", vec4(4));
@@ -247,10 +248,11 @@ TEST_F(Pictures, ShadersGetTheDataOfTheirObject) {
         {"lights", "vec4(obj_LightIndices.x == 0.0, obj_LightIndices.y < 0.0, 0, 1)", {255, 255, 0, 255}},
         {"ambient light as a mirror sees it", "texture(eng_Reflection, vec3(0, 1, 0))", {128, 255, 128, 255}},
         {"strength of mirrors", "vec4(eng_ReflectionParams.x)", {64, 64, 64, 64}},
+        {"the time", "vec4(_Time.y, _Time.z, _SinTime.w, 1)", {64, 128, 63, 255}},
         {"from the world to the object", "vec4((WorldToObjectMatrix() * vec4(0.5, 0, 0, 1)).xyz, 1)", {0, 0, 0, 255}},
     };
     const char* more =
-        "uniform sampler2D eng_Lightmap, eng_LightmapDirection, eng_ShadowMask;\n#ifndef ENG_VERTEX\nmat4 "
+        "uniform vec4 _SinTime;\nuniform sampler2D eng_Lightmap, eng_LightmapDirection, eng_ShadowMask;\n#ifndef ENG_VERTEX\nmat4 "
         "WorldToObjectMatrix() { return inverse(obj_ObjectToWorld); }\n#endif\n";
     for (auto& c : cases) {
         auto* renderer = Add(Square(), Paint(c.color, more), {0.5f, 0, 0});

@@ -187,8 +187,12 @@ protected:
         glGenBuffers(1, &name);
         glBindBuffer(kUploadPoint, name);
         ClearErrors();
+        trying = true;
         glBufferData(kUploadPoint, GLsizeiptr(std::max<size_t>(desc.size, 4)), data, desc.dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-        return glGetError() != GL_OUT_OF_MEMORY;
+        trying = false;
+        if (glGetError() != GL_OUT_OF_MEMORY) return true;
+        DoDestroy(id);
+        return false;
     }
     void DoDestroy(BufferId id) override { glDeleteBuffers(1, &At(glBuffers, id)); }
     void DoUpdate(BufferId id, size_t offset, const void* data, size_t size) override {

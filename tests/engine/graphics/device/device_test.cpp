@@ -376,6 +376,8 @@ TEST_F(DeviceTest, KnowsItsFormats) {
     }
     EXPECT_EQ(device->ClampSamples(3), 2);
     EXPECT_FALSE(device->CreateTexture({.width = 1 << 20, .height = 1 << 20}));
+    EXPECT_FALSE(device->CreateTexture({.width = 16384, .height = 16384, .layers = 64, .kind = TextureKind::Array, .format = Format::RGBA32F}))
+        << "68 GB";
     // Cube faces, array layers and mipmaps hold what they were given.
     const uint32_t faces[6] = {0xFF000001, 0xFF000002, 0xFF000003, 0xFF000004, 0xFF000005, 0xFF000006};
     auto cube = device->CreateTexture({.kind = TextureKind::Cube}, faces);
