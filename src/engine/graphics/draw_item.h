@@ -10,8 +10,8 @@
 /// a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
 /// What an item points to lives until the camera has been drawn.
 /// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then those of renderers by
-/// material; others stay as they were added. Give all items of a canvas the same distance, and later ones lie on top.
-/// Example:
+/// material; then they stay as they were added. Give all items of a canvas the same distance, and later ones lie on
+/// top. Example:
 ///     void Marks::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) {
 ///         items.push_back({.geometry = quad->Gpu(), .count = 6, .material = material, .layer = layer, .world =
 ///         place});

@@ -135,18 +135,17 @@ void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     }
 }
 
-/// Transparent things at the same distance go by material, so that equal ones are drawn together. Those without a
-/// renderer lie on each other as they were added.
+/// Transparent things at the same distance go by material; those of one, and all without a renderer, lie on each other
+/// as they were added.
 void RenderContext::SortEqualKeys(const ItemSet& set) {
     for (size_t from = 0, to; from < keys_.size(); from = to) {
         bool free = true;
         for (to = from; to < keys_.size() && keys_[to].key == keys_[from].key; ++to)
             free = free && set.items[keys_[to].item].renderer;
         if (!free || to - from < 3) continue;
-        std::stable_sort(keys_.begin() + long(from), keys_.begin() + long(to), [&](const Key& a, const Key& b) {
-            const ItemInfo &one = set.info[a.item], &other = set.info[b.item];
-            uint32_t rank = uses_[one.use].rank, otherRank = uses_[other.use].rank;
-            return rank != otherRank ? rank < otherRank : one.geometry < other.geometry;
+        std::sort(keys_.begin() + long(from), keys_.begin() + long(to), [&](const Key& a, const Key& b) {
+            uint32_t rank = uses_[set.info[a.item].use].rank, other = uses_[set.info[b.item].use].rank;
+            return rank != other ? rank < other : a.item < b.item;
         });
     }
 }

@@ -59,8 +59,11 @@ void SelfUpdatingTexture::Update() {
         if (program.IsStandIn()) continue;
         if (swapped_) device.Blit(own, before_);
         swapped_ = zone.swap;
-        auto pixel = [](float part, int whole) { return int(std::lround(std::clamp(part, -1.0f, 2.0f) * float(whole))); };
-        int left = pixel(zone.center.x - zone.size.x / 2, Width()), right = pixel(zone.center.x + zone.size.x / 2, Width());
+        auto pixel = [](float part, int whole) {
+            return int(std::lround(std::clamp(part, -1.0f, 2.0f) * float(whole)));
+        };
+        int left = pixel(zone.center.x - zone.size.x / 2, Width()),
+            right = pixel(zone.center.x + zone.size.x / 2, Width());
         int top = pixel(1 - zone.center.y + zone.size.y / 2, Height()),
             bottom = pixel(1 - zone.center.y - zone.size.y / 2, Height());
         if (right <= left || top <= bottom) continue;

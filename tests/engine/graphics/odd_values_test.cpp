@@ -9,7 +9,8 @@
 
 namespace engine {
 
-/// Scripts may set anything: each value that they can set on what is seen gets numbers that no picture has, and is drawn.
+/// Scripts may set anything: each value that they can set on what is seen gets numbers that no picture has, and is
+/// drawn.
 TEST(OddValues, NeverReachTheDriver) {
     World world;
     auto& graphics = world.Get<Graphics>();
@@ -37,7 +38,8 @@ TEST(OddValues, NeverReachTheDriver) {
             end
         end)lua",
                  "test");
-    const char* types[] = {"Camera", "Light", "Light", "LineRenderer", "TrailRenderer", "SpriteRenderer", "Transform", "Transform"};
+    const char* types[] = {"Camera",        "Light",          "Light",     "LineRenderer",
+                           "TrailRenderer", "SpriteRenderer", "Transform", "Transform"};
     LogToConsole(false);
     for (int part = 0; part < 8; ++part)
         for (const Field* field : FindType(std::string("engine.") + types[part])->AllFields())

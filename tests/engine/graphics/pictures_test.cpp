@@ -252,7 +252,8 @@ TEST_F(Pictures, ShadersGetTheDataOfTheirObject) {
         {"from the world to the object", "vec4((WorldToObjectMatrix() * vec4(0.5, 0, 0, 1)).xyz, 1)", {0, 0, 0, 255}},
     };
     const char* more =
-        "uniform vec4 _SinTime;\nuniform sampler2D eng_Lightmap, eng_LightmapDirection, eng_ShadowMask;\n#ifndef ENG_VERTEX\nmat4 "
+        "uniform vec4 _SinTime;\nuniform sampler2D eng_Lightmap, eng_LightmapDirection, eng_ShadowMask;\n#ifndef "
+        "ENG_VERTEX\nmat4 "
         "WorldToObjectMatrix() { return inverse(obj_ObjectToWorld); }\n#endif\n";
     for (auto& c : cases) {
         auto* renderer = Add(Square(), Paint(c.color, more), {0.5f, 0, 0});
