@@ -30,12 +30,15 @@ uniform vec4 _ZBufferParams;       // 1 - far / near, far / near, x / far, y / f
 uniform vec4 _ProjectionParams;    // 1, near, far, 1 / far
 uniform vec4 eng_OrthoParams;      // half its width and height, 0, 1 for an orthographic camera
 uniform vec4 _Time;                // t / 20, t, 2 t, 3 t
+uniform samplerCube eng_Reflection; // what shiny things mirror
+uniform vec4 eng_ReflectionParams; // how strongly, and its smallest level
 uniform vec4 eng_FogColor;
 uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
 
 // Set for each object.
 uniform mat4 obj_ObjectToWorld;
 uniform vec4 obj_LightmapST;
+uniform vec4 obj_OcclusionProbe;   // how much of each channel's baked light reaches it
 
 vec3 ApplyFog(vec3 color, vec3 world) {
     float distance = length(world - _WorldSpaceCameraPos);
@@ -77,6 +80,8 @@ mat4 MeshToWorld() { return ObjectToWorldMatrix() * SkinMatrix(); }
 #else
 mat4 MeshToWorld() { return ObjectToWorldMatrix(); }
 #endif
+
+mat4 WorldToObjectMatrix() { return inverse(ObjectToWorldMatrix()); }
 
 vec3 ToWorld(vec3 position) { return (MeshToWorld() * vec4(position, 1.0)).xyz; }
 vec4 WorldToClip(vec3 world) { return eng_ViewProjection * vec4(world, 1.0); }

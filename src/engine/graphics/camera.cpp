@@ -44,9 +44,10 @@ Rect Camera::PixelRect() const {
         Graphics& graphics = OwnerOrNone() ? GetWorld().Get<Graphics>() : Graphics::Current();
         width = float(graphics.Width()), height = float(graphics.Height());
     }
-    float left = std::clamp(viewport.x, 0.0f, 1.0f), bottom = std::clamp(viewport.y, 0.0f, 1.0f);
-    float right = std::clamp(viewport.x + viewport.width, left, 1.0f),
-          top = std::clamp(viewport.y + viewport.height, bottom, 1.0f);
+    auto inside = [](float v) { return v > 0 ? std::min(v, 1.0f) : 0; };  // what is no number is 0
+    float left = inside(viewport.x), bottom = inside(viewport.y);
+    float right = std::max(left, inside(viewport.x + viewport.width)),
+          top = std::max(bottom, inside(viewport.y + viewport.height));
     vec2 from(std::round(left * width), std::round(bottom * height)),
         to(std::round(right * width), std::round(top * height));
     return {from.x, from.y, to.x - from.x, to.y - from.y};

@@ -41,6 +41,12 @@ public:
     gpu::TextureId texture;
 };
 
+/// What is kept of a target's contents: what was there before it is bound, and what was drawn once the next one is.
+/// Saying no saves a tiled device the way to memory; the contents are undefined then.
+struct TargetUse {
+    bool load = true, store = true;
+};
+
 class CommandBuffer {
 public:
     explicit CommandBuffer(std::string name = {}) : name(std::move(name)) {}
@@ -49,7 +55,8 @@ public:
     bool Empty() const { return commands_.empty(); }
 
     // --- targets ---
-    void SetTarget(TargetId color, TargetId depth = {});
+    void SetTarget(TargetId color, TargetId depth = {}, TargetUse colorUse = {}, TargetUse depthUse = {});
+    /// On the camera's own target only its part of the screen is cleared.
     void ClearTarget(bool depth, bool color, vec4 linearColor = vec4(0), float depthValue = 1);
     void SetViewport(const gpu::Rect& rect);
     void SetScissor(const gpu::Rect& rect);
@@ -91,7 +98,7 @@ public:
     // --- meshes; pass -1: every pass ---
     void DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh = 0, int pass = -1,
                   const gpu::PropertyTable* values = nullptr);
-    /// At most `Shaders::kMostInstances` at once.
+    /// Arrays in `values` have one entry for each place.
     void DrawInstanced(Mesh& mesh, int subMesh, Material* material, int pass, std::span<const mat4> places,
                        const gpu::PropertyTable* values = nullptr);
     /// The buffer holds `gpu::IndirectDraw` records; the shader places the instances.
@@ -129,6 +136,7 @@ private:
         gpu::PropertyTable::Kind kind = gpu::PropertyTable::Kind::None;
         gpu::Filter filter = gpu::Filter::Point;
         bool depth = false, color = false;
+        TargetUse colorUse, depthUse;
         gpu::Name name;
         TargetId a, b;
         gpu::BufferId buffer;

@@ -127,8 +127,12 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         auto& one = *rendering.transients_[i];
         Mesh* mesh = one.mesh.Get();
         if (!mesh || !(mask >> (one.item.layer & 31) & 1) || (one.onlyOne && one.only != parameters.camera)) continue;
+        gpu::GeometryId geometry = mesh->Gpu();
+        if (!geometry || mesh->data.subMeshes.empty()) continue;
+        const SubMesh& part = mesh->Part(one.part);
         DrawItem& item = set.items.emplace_back(one.item);
-        item.geometry = mesh->Gpu();
+        item.geometry = geometry;
+        item.first = part.firstIndex, item.count = part.indexCount;
         item.material = one.material.Get();
         if (!one.values.empty()) item.values = &one.values;
         if (!one.places.empty()) item.instances = &one.places;
@@ -151,9 +155,18 @@ void CullingResults::FillLights(Rendering& rendering) {
         if (light->baking == LightBaking::Baked) continue;
         const mat4& place = light->Place().ToWorld();
         float influence = 1e30f;
-        if (light->type != LightType::Directional) {
-            if (light->range <= 0 && !std::exchange(light->complained, true))
+        bool local = light->type != LightType::Directional;
+        if (local && light->range <= 0) {
+            if (!std::exchange(light->complained, true))
                 Warn("{}: a light with a range of {} lights nothing; set \"range\"", light->Describe(), light->range);
+            continue;
+        }
+        if (!std::isfinite(strength + place[3].x + place[3].y + place[3].z + (local ? light->range : 0))) {
+            if (!std::exchange(light->complained, true))
+                Warn("{}: its colour, intensity, range or place is no number; it is left out", light->Describe());
+            continue;
+        }
+        if (local) {
             if (!frustum.Meets(vec3(place[3]), light->range)) continue;
             float distance = std::max(glm::distance(vec3(place[3]), parameters.position), 1.0f);
             influence = strength * light->range / distance;

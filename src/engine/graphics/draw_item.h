@@ -9,9 +9,9 @@
 /// One thing to draw: triangles with a material. Renderers add theirs themselves; whoever else has something to show to
 /// a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
 /// What an item points to lives until the camera has been drawn.
-/// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then they stay as they were
-/// added. Give all items of a canvas the same distance, and later ones lie on top.
-/// Example:
+/// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then those of renderers by
+/// material; then they stay as they were added. Give all items of a canvas the same distance, and later ones lie on
+/// top. Example:
 ///     void Marks::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) {
 ///         items.push_back({.geometry = quad->Gpu(), .count = 6, .material = material, .layer = layer, .world =
 ///         place});
@@ -28,6 +28,7 @@ struct DrawItem {
     Material* material = nullptr;                // none: drawn in magenta
     const gpu::PropertyTable* values = nullptr;  // its own, before the material's
     int32_t layer = 0;
+    uint32_t renderingLayers = 1;  // a bit for each group that passes may pick out
     int32_t sortingLayer = 0, sortingOrder = 0;
     int32_t queue = -1;   // the material's own
     float distance = -1;  // along the camera's view; below 0: of its bounds or its matrix

@@ -9,7 +9,7 @@
 namespace engine {
 
 DynamicMesh::~DynamicMesh() {
-    Graphics* graphics = geometry_ ? Graphics::Existing() : nullptr;
+    Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
     if (!graphics) return;
     graphics->Device().Destroy(geometry_);
     graphics->Device().Destroy(vertexBuffer_);
@@ -19,6 +19,7 @@ DynamicMesh::~DynamicMesh() {
 gpu::GeometryId DynamicMesh::Gpu() {
     if (vertices.empty() || indices.empty()) return {};
     gpu::Device& device = Graphics::Current().Device();
+    if (std::exchange(world_, Graphics::gone) != Graphics::gone) geometry_ = {}, vertexBuffer_ = indexBuffer_ = {};
     if (!geometry_ || vertices.size() > vertexRoom_ || indices.size() > indexRoom_) {
         device.Destroy(std::exchange(geometry_, {}));
         device.Destroy(std::exchange(vertexBuffer_, {}));

@@ -34,6 +34,7 @@ private:
     gpu::BufferId vertexBuffer_, indexBuffer_;
     gpu::GeometryId geometry_;
     size_t vertexRoom_ = 0, indexRoom_ = 0;
+    uint32_t world_ = 0;  // of the buffers, see Graphics::gone
 };
 
 /// A band through points that turns its face to the camera, or lies across `up` when it isn't zero.

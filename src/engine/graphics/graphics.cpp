@@ -8,7 +8,7 @@ namespace engine {
 
 Graphics::Graphics(World& world) : world_(world) {}
 Graphics::~Graphics() {
-    ++shadersGone;
+    ++gone;
     targets_.reset();
     shaders_.reset();   // before the device that its programs live on
 }
@@ -43,7 +43,9 @@ gpu::TargetPool& Graphics::Targets() {
 
 void Graphics::SetSize(int width, int height) {
     if (width == width_ && height == height_) return;
-    width_ = std::max(1, width), height_ = std::max(1, height);
+    constexpr int most = 16384;
+    if (width > most || height > most) Warn("no screen has {} x {} pixels; {} a side is the most", width, height, most);
+    width_ = std::clamp(width, 1, most), height_ = std::clamp(height, 1, most);
     if (screen_) Device().Destroy(std::exchange(screen_, {}));
     if (depth_) Device().Destroy(std::exchange(depth_, {}));
 }

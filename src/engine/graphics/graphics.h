@@ -28,8 +28,9 @@ public:
     gpu::Device& Device();
     bool HasDevice() const { return device_ != nullptr; }
     gpu::Shaders& Shaders();
-    /// Grows when a world's shaders go: whoever remembers one and may outlive the world asks again, as materials do.
-    static inline uint32_t shadersGone = 0;
+    /// Grows when a world's graphics end. Whoever remembers a shader or something of the device and may outlive the
+    /// world makes it anew then, as materials, textures and meshes do.
+    static inline uint32_t gone = 0;
     gpu::TargetPool& Targets();
     /// Folder of shader files; read when shaders are first needed.
     std::string shaderFolder = "content/shader";

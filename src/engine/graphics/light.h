@@ -35,6 +35,6 @@ public:
 
     void WhenEnabled() override;
     void WhenDisabled() override;
-    bool complained = false;  // of a missing range; said once
+    bool complained = false;  // of values that can't be; said once
 };
 }  // namespace engine

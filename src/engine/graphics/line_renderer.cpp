@@ -23,6 +23,7 @@ void LineRenderer::SetPoint(int index, vec3 point) {
 }
 
 Bounds LineRenderer::LocalBounds() {
+    BoundsChanged();  // its widths may be set at any time
     Bounds bounds = Bounds::Empty();
     for (vec3 point : points_) bounds.Add(point);
     if (points_.empty()) return Bounds();

@@ -54,9 +54,9 @@ void Material::SetShader(const std::string& name) {
 }
 
 gpu::Shader& Material::GpuShader() const {
-    if (shader_ && shadersGone_ == Graphics::shadersGone) return *shader_;
+    if (shader_ && world_ == Graphics::gone) return *shader_;
     auto& shaders = Graphics::Current().Shaders();
-    shadersGone_ = Graphics::shadersGone;
+    world_ = Graphics::gone;
     shader_ = shaders.Find(shaderName_);
     if (!shader_) {
         std::string near = Nearest(shaderName_, shaders.Names());

@@ -66,7 +66,7 @@ public:
 private:
     std::string shaderName_;
     mutable gpu::Shader* shader_ = nullptr;
-    mutable uint32_t shadersGone_ = 0;   // when it was found
+    mutable uint32_t world_ = 0;  // where it was found, see Graphics::gone
     int queue_ = -1;
     std::vector<std::pair<gpu::Name, Ref<Texture>>> textures_;
     std::vector<std::pair<gpu::Name, std::string>> tags_;

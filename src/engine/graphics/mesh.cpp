@@ -1,7 +1,9 @@
 #include "engine/graphics/mesh.h"
 
+#include <cmath>
 #include <cstring>
 #include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
 
 #include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
@@ -13,8 +15,8 @@ namespace engine {
 Mesh::~Mesh() { Release(); }
 
 void Mesh::Release() {
-    Graphics* graphics = geometry_ ? Graphics::Existing() : nullptr;
-    if (!graphics) return;
+    Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
+    if (!graphics) return void((geometry_ = {}, vertices_ = {}, indices_ = {}));
     gpu::Device& device = graphics->Device();
     device.Destroy(std::exchange(geometry_, {}));
     device.Destroy(std::exchange(vertices_, {}));
@@ -29,28 +31,89 @@ Mesh* Mesh::Make(std::string name, MeshData data) {
     return mesh;
 }
 
-void Mesh::Changed() {
-    ++version_;
-    Bounds bounds = Bounds::Empty();
-    for (vec3 position : data.positions) bounds.Add(position);
-    SetBounds(data.positions.empty() ? Bounds() : bounds);
-    if (data.subMeshes.empty() && !data.indices.empty()) data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
-    // One list that somebody filled halfway must not read past its end.
+/// Afterwards no draw reads past an end, and no place is without a number.
+void Mesh::Check() {
     size_t count = data.positions.size();
+    auto complain = [&](const std::string& fault) {
+        if (!std::exchange(complained_, true)) Warn("{}: {}", Describe(), fault);
+    };
     auto check = [&](auto& list, const char* what) {
         if (list.empty() || list.size() == count) return;
-        Warn("{}: {} {} for {} vertices; left out", Describe(), list.size(), what, count);
+        complain(Print("{} {} for {} vertices; left out", list.size(), what, count));
         list.clear();
     };
     check(data.normals, "normals"), check(data.tangents, "tangents"), check(data.colours, "colours");
     check(data.uv0, "texture coordinates"), check(data.uv1, "texture coordinates"), check(data.uv2, "texture coordinates");
     check(data.boneWeights, "bone weights");
-    for (uint32_t& index : data.indices)
-        if (index >= count) index = 0;
+
+    size_t lost = 0;
+    for (vec3& place : data.positions)
+        if (!std::isfinite(place.x + place.y + place.z)) place = vec3(0), ++lost;
+    if (lost) complain(Print("{} of {} vertices have no numbers for a place; they lie at 0, 0, 0", lost, count));
+
+    auto bones = uint32_t(std::min(data.bindPoses.size(), gpu::Shaders::kMostBones));
+    size_t unbound = 0;
+    for (BoneWeights& weights : data.boneWeights)
+        for (uint16_t& bone : weights.bone)
+            if (bones && bone >= bones) bone = 0, ++unbound;
+    if (unbound)
+        complain(Print("{} weights are for bones beyond the first {}, of {}; the first bone moves their vertices",
+                       unbound, bones, data.bindPoses.size()));
+
+    size_t wrong = 0;
+    for (size_t i = 0; i < data.indices.size() && count; i += 3) {
+        std::span corners(&data.indices[i], std::min<size_t>(3, data.indices.size() - i));
+        if (std::ranges::all_of(corners, [&](uint32_t index) { return index < count; })) continue;
+        ++wrong;
+        std::ranges::fill(corners, 0u);  // a point shows nothing
+    }
+    if (wrong) complain(Print("{} triangles have corners beyond the {} vertices; they are left out", wrong, count));
     for (SubMesh& part : data.subMeshes) {
         part.firstIndex = std::min(part.firstIndex, uint32_t(data.indices.size()));
         part.indexCount = std::min(part.indexCount, uint32_t(data.indices.size()) - part.firstIndex);
     }
+}
+
+void Mesh::Changed() {
+    ++version_;
+    Check();
+    Bounds bounds = Bounds::Empty();
+    for (vec3 position : data.positions) bounds.Add(position);
+    SetBounds(data.positions.empty() ? Bounds() : bounds);
+    if (data.subMeshes.empty() && !data.indices.empty())
+        data.subMeshes.push_back({0, uint32_t(data.indices.size()), ""});
+}
+
+void Mesh::SetBounds(const Bounds& bounds) {
+    if (asked_ && (bounds.min != data.boundsMin || bounds.max != data.boundsMax)) ++resized;
+    data.boundsMin = bounds.min, data.boundsMax = bounds.max;
+}
+
+void Mesh::Append(const Mesh& other, const mat4& place) {
+    const MeshData from = other.data;  // it may be this one
+    auto first = uint32_t(data.positions.size());
+    size_t count = first + from.positions.size();
+    glm::mat3 turn(place), normals = glm::inverse(glm::transpose(turn));
+    bool mirrored = glm::determinant(turn) < 0;
+    for (vec3 point : from.positions) data.positions.push_back(vec3(place * vec4(point, 1)));
+    auto add = [&](auto& to, const auto& list, auto missing, auto&& moved) {
+        if (to.empty() && list.empty()) return;
+        to.resize(first, missing);
+        for (const auto& value : list) to.push_back(moved(value));
+        to.resize(count, missing);
+    };
+    auto same = [](const auto& value) { return value; };
+    add(data.normals, from.normals, vec3(0), [&](vec3 n) { return Normalized(normals * n); });
+    add(data.tangents, from.tangents, vec4(0),
+        [&](vec4 t) { return vec4(Normalized(turn * vec3(t)), mirrored ? -t.w : t.w); });
+    add(data.uv0, from.uv0, vec2(0), same), add(data.uv1, from.uv1, vec2(0), same),
+        add(data.uv2, from.uv2, vec2(0), same);
+    add(data.colours, from.colours, vec4(1), same);
+    for (size_t i = 0; i + 2 < from.indices.size(); i += 3) {
+        for (size_t corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2})
+            data.indices.push_back(first + from.indices[i + corner]);
+    }
+    data.subMeshes = {{0, uint32_t(data.indices.size()), ""}};
 }
 
 void Mesh::RecalculateNormals() {
@@ -85,9 +148,10 @@ void Mesh::RecalculateTangents() {
 }
 
 gpu::GeometryId Mesh::Gpu() {
-    if (shown_ == version_) return geometry_;
-    shown_ = version_;
+    if (shown_ == version_ && world_ == Graphics::gone) return geometry_;
     Release();
+    shown_ = version_;
+    world_ = Graphics::gone;
     if (data.positions.empty()) return {};
     gpu::Device& device = Graphics::Current().Device();
 

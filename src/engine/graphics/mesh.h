@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "engine/base/maths.h"
 #include "engine/graphics/device/types.h"
 #include "engine/graphics/mesh_data.h"
@@ -17,21 +19,35 @@ public:
     static Mesh* Make(std::string name, MeshData data = {});
     MeshData data;
 
-    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew.
+    /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew. What
+    /// can't be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged.
     void Changed();
+    /// Adds another one's triangles where `place` puts them; of several sub-meshes all go into one. Vertices without
+    /// what others have get 0, or white. Call `Changed` after the last.
+    void Append(const Mesh& other, const mat4& place = mat4(1));
     void RecalculateNormals();
     void RecalculateTangents();
-    Bounds GetBounds() const { return {data.boundsMin, data.boundsMax}; }
-    void SetBounds(const Bounds& bounds) { data.boundsMin = bounds.min, data.boundsMax = bounds.max; }
+    Bounds GetBounds() const { return asked_ = true, Bounds{data.boundsMin, data.boundsMax}; }
+    void SetBounds(const Bounds& bounds);
+    /// Grows with each change of `data`.
+    uint32_t Version() const { return version_; }
+    /// Grows when any mesh gets other bounds after somebody asked for them.
+    static inline uint32_t resized = 0;
     int SubMeshCount() const { return int(data.subMeshes.size()); }
+    /// The nearest one there is; there must be one.
+    const SubMesh& Part(int index) const { return data.subMeshes[size_t(std::clamp(index, 0, SubMeshCount() - 1))]; }
 
     /// The device's copy, up to date. Vertex attributes lie at the places that the shaders' include file names.
     gpu::GeometryId Gpu();
 
 private:
     void Release();
+    void Check();
     gpu::BufferId vertices_, indices_;
     gpu::GeometryId geometry_;
     uint32_t version_ = 1, shown_ = 0;
+    uint32_t world_ = 0;  // of the device's copy, see Graphics::gone
+    bool complained_ = false;
+    mutable bool asked_ = false;  // for its bounds
 };
 }  // namespace engine

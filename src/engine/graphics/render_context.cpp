@@ -5,6 +5,7 @@
 #include <cmath>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
+#include <glm/gtc/packing.hpp>
 #include <glm/matrix.hpp>
 
 #include "engine/base/log.h"
@@ -20,6 +21,7 @@ RenderContext::RenderContext(World& world) : world_(world), graphics_(world.Get<
 RenderContext::~RenderContext() {
     ReleaseTemporaries();
     for (gpu::BufferId buffer : matrixBuffers_) graphics_.Device().Destroy(buffer);
+    graphics_.Device().Destroy(ambientCube_);
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
@@ -29,6 +31,7 @@ void RenderContext::Cull(const CullingParameters& parameters, CullingResults& re
     results.Fill(*this, parameters);
 }
 void RenderContext::Submit() {
+    DropUnstored();
     graphics_.Device().Flush();
     if (graphics_.Device().markCommands) graphics_.Device().Mark("submit");
 }
@@ -51,7 +54,12 @@ uint32_t RenderContext::UseOf(Material* material) {
     use.generation = generation;
     use.material = material;
     gpu::Shader* shader = material ? &material->GpuShader() : graphics_.Shaders().StandIn();
-    if (use.shader != shader) use.states.clear();
+    if (use.shader != shader) {
+        use.states.clear();
+        auto family = std::find(families_.begin(), families_.end(), shader);
+        use.family = uint32_t(family - families_.begin());
+        if (family == families_.end()) families_.push_back(shader);
+    }
     use.shader = shader;
     static const gpu::PropertyTable none;
     use.values = material ? &material->ReadyValues() : &none;
@@ -73,6 +81,14 @@ static uint64_t SortingBits(const DrawItem& item, int queue) {
     return layer << 56 | order << 40 | uint64_t(queue) << kBelowQueue;
 }
 
+static bool IsMirrored(const mat4& m) {
+    return glm::dot(glm::cross(vec3(m[0]), vec3(m[1])), vec3(m[2])) < 0;
+}
+static const mat4& FirstMatrix(const DrawItem& item) {
+    const std::vector<mat4>* several = item.bones ? item.bones : item.instances;
+    return several && !several->empty() ? several->front() : item.world;
+}
+
 void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
     for (size_t i = set.info.size(); i < set.items.size(); ++i) {
         const DrawItem& item = set.items[i];
@@ -88,31 +104,52 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
         float reach = 0;
         if (Renderer* renderer = item.renderer) {
             const Bounds& bounds = renderer->GetBounds();
-            vec3 center = bounds.IsEmpty() ? vec3(item.world[3]) : bounds.Center();
+            vec3 center = bounds.IsEmpty() ? vec3(FirstMatrix(item)[3]) : bounds.Center();
             info.depth = item.distance >= 0 ? item.distance : glm::dot(center - position, forward);
             if (item.distance < 0 && !bounds.IsEmpty())
                 reach = glm::dot((bounds.max - bounds.min) * 0.5f, glm::abs(forward));
             if (renderer->lightmapIndex >= 0) info.variant |= 1;
             if (!renderer->receiveShadows) info.variant |= 2;
         } else {
-            info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(item.world[3]) - position, forward);
+            info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(FirstMatrix(item)[3]) - position, forward);
         }
+        if (!std::isfinite(info.depth)) info.depth = 0;
         info.order |= ReachBits(info.depth + reach);
-        const mat4& m = item.world;
-        if (glm::dot(glm::cross(vec3(m[0]), vec3(m[1])), vec3(m[2])) < 0) info.variant |= 4;
+        if (IsMirrored(FirstMatrix(item))) info.variant |= 4;
     }
 }
 
 void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     use.call = call_;
     use.passes.clear();
-    static const gpu::Name untagged{"SRPDefaultUnlit"};
+    use.shadowed = false;
+    usesOfCall_.push_back(uint32_t(&use - uses_.data()));
+    static const gpu::Name untagged{"SRPDefaultUnlit"}, shadows{"_MAIN_LIGHT_SHADOWS"};
     const auto& passes = use.shader->file().passes;
     for (gpu::Name tag : settings.tags) {
         if (!tag) break;
         for (size_t p = 0; p < passes.size(); ++p)
             if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag)
                 use.passes.push_back(int32_t(p));
+    }
+    for (int32_t pass : use.passes) {
+        const auto& keywords = passes[size_t(pass)].keywords;
+        use.shadowed |= std::find(keywords.begin(), keywords.end(), shadows) != keywords.end();
+    }
+}
+
+/// Transparent things at the same distance go by material; those of one, and all without a renderer, lie on each other
+/// as they were added.
+void RenderContext::SortEqualKeys(const ItemSet& set) {
+    for (size_t from = 0, to; from < keys_.size(); from = to) {
+        bool free = true;
+        for (to = from; to < keys_.size() && keys_[to].key == keys_[from].key; ++to)
+            free = free && set.items[keys_[to].item].renderer;
+        if (!free || to - from < 3) continue;
+        std::sort(keys_.begin() + long(from), keys_.begin() + long(to), [&](const Key& a, const Key& b) {
+            uint32_t rank = uses_[set.info[a.item].use].rank, other = uses_[set.info[b.item].use].rank;
+            return rank != other ? rank < other : a.item < b.item;
+        });
     }
 }
 
@@ -210,6 +247,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     variantsKnown_ = 0;
     counts = {};
     keys_.clear();
+    usesOfCall_.clear();
     uint32_t mask = uint32_t(filter.layerMask);
     for (size_t i = 0; i < set.info.size(); ++i) {
         const ItemInfo& info = set.info[i];
@@ -217,11 +255,11 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
             continue;
         Use& use = uses_[info.use];
         if (use.call != call_) FindPasses(use, settings);
-        if (use.passes.empty()) continue;
+        if (use.passes.empty() ||
+            !(filter.renderingLayers == ~0u || filter.renderingLayers & set.items[i].renderingLayers))
+            continue;
         uint64_t key = info.order;
-        if (settings.sorting == Sorting::Opaque) {
-            key |= uint64_t(info.use & 4095) << 11 | (info.geometry & 2047);
-        } else if (settings.sorting == Sorting::Transparent) {
+        if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
             key = key >> kBelowQueue << kBelowQueue |
                   uint64_t(0x7FFFFFF - (std::bit_cast<uint32_t>(std::max(info.depth, 0.0f)) >> 4));
@@ -230,7 +268,19 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     }
     counts.items = keys_.size();
     if (keys_.empty()) return;
+    // Materials of one shader follow each other.
+    std::sort(usesOfCall_.begin(), usesOfCall_.end(), [&](uint32_t a, uint32_t b) {
+        return uses_[a].family != uses_[b].family ? uses_[a].family < uses_[b].family : a < b;
+    });
+    for (size_t i = 0; i < usesOfCall_.size(); ++i) uses_[usesOfCall_[i]].rank = uint32_t(i);
+    if (settings.sorting == Sorting::Opaque) {
+        for (Key& key : keys_) {
+            const ItemInfo& info = set.info[key.item];
+            key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 2047);
+        }
+    }
     if (settings.sorting != Sorting::None) SortKeys();
+    if (settings.sorting == Sorting::Transparent) SortEqualKeys(set);
 
     // Equal neighbours become one instanced draw.
     bool lights = settings.objectData & (kLightData | kLightIndices);
@@ -238,23 +288,33 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     int mostLights = std::clamp(int(graphics_.globals.GetVector(lightLimit).x), 0, 4);
     bool otherLights = false;
     for (int index : results.lightIndexMap) otherLights |= lights && mostLights && index >= 0;
+    // What the passes don't ask for keeps no two objects apart.
+    auto variantOf = [&](const ItemInfo& info) {
+        return uint32_t(info.variant &
+                        (4 | (settings.objectData & kLightmaps ? 1 : 0) | (uses_[info.use].shadowed ? 2 : 0)));
+    };
     batches_.clear();
     matrices_.clear();
     for (size_t k = 0; k < keys_.size();) {
         const DrawItem& item = set.items[keys_[k].item];
         const ItemInfo& info = set.info[keys_[k].item];
         Use& use = uses_[info.use];
-        Batch batch{keys_[k].item, 1, 0, vec4(-1), 0};
+        uint32_t variant = variantOf(info);
+        Batch batch{keys_[k].item, 1, &item.world, 0, vec4(-1), 0, false};
         auto lightsOf = [&](const DrawItem& of, vec4& indices) {
             if (!otherLights) return 0;
             if (of.renderer && !of.renderer->GetBounds().IsEmpty())
                 return results.LightsOn(of.renderer->GetBounds(), of.layer, mostLights, indices);
-            vec3 place(of.world[3]);
+            vec3 place(FirstMatrix(of)[3]);
             return results.LightsOn({place, place}, of.layer, mostLights, indices);
         };
         batch.lightCount = lightsOf(item, batch.lights);
         if (item.bones) {
             batch.matrices = AddMatrices(item.bones->data(), item.bones->size(), gpu::Shaders::kMostBones);
+        } else if (item.instances && !use.shader->file().instancing) {
+            for (const mat4& place : *item.instances) batch.world = &place, batches_.push_back(batch);
+            ++k;
+            continue;
         } else if (item.instances) {
             batch.matrices = AddMatrices(item.instances->data(), item.instances->size(), gpu::Shaders::kMostInstances);
             batch.count = uint32_t(std::min(item.instances->size(), gpu::Shaders::kMostInstances));
@@ -265,11 +325,11 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 const DrawItem& next = set.items[keys_[end].item];
                 const ItemInfo& nextInfo = set.info[keys_[end].item];
                 if (next.geometry != item.geometry || next.first != item.first || next.count != item.count ||
-                    nextInfo.use != info.use || nextInfo.variant != info.variant || next.values || next.bones ||
+                    nextInfo.use != info.use || variantOf(nextInfo) != variant || next.values || next.bones ||
                     next.instances || next.scissor.width || next.topology != item.topology)
                     break;
-                if (info.variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
-                                         next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
+                if (variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
+                                    next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
                     break;
                 vec4 others(-1);
                 if (otherLights && (lightsOf(next, others) != batch.lightCount || others != batch.lights)) break;
@@ -282,8 +342,24 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                 k = end - 1;
             }
         }
+        batch.instanced = item.instances || batch.count > 1;
         batches_.push_back(batch);
         ++k;
+    }
+    // A single one among instanced ones goes the same way: a matrix costs less than another program.
+    auto useOf = [&](const Batch& batch) -> const Use& { return uses_[set.info[batch.item].use]; };
+    for (size_t from = 0, to; from < batches_.size(); from = to) {
+        const gpu::Shader* shader = useOf(batches_[from]).shader;
+        bool any = false;
+        for (to = from; to < batches_.size() && useOf(batches_[to]).shader == shader; ++to)
+            any |= batches_[to].instanced;
+        if (!any || !shader->file().instancing) continue;
+        for (size_t i = from; i < to; ++i) {
+            Batch& batch = batches_[i];
+            if (batch.instanced || set.items[batch.item].bones) continue;
+            batch.instanced = true;
+            batch.matrices = AddMatrices(batch.world, 1, 1);
+        }
     }
     UploadMatrices();
 
@@ -292,6 +368,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     static const auto darkness = std::array<vec4, 7>{};
     auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
                                                     : darkness;
+    // No light is baked around moving objects: nothing hides the lights from them.
+    static const vec4 open(1);
     uint32_t lastUse = ~0u, lastVariant = ~0u;
     int32_t lastPass = -1, lastLightmap = -1;
     uint8_t lastKind = 255;
@@ -301,22 +379,23 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         const DrawItem& item = set.items[batch.item];
         const ItemInfo& info = set.info[batch.item];
         Use& use = uses_[info.use];
-        bool instanced = item.instances || batch.count > 1;
-        uint8_t kind = uint8_t((instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
+        uint8_t kind = uint8_t((batch.instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
                                gpu::LightsOnObject(batch.lightCount));
-        int lightmap = info.variant & 1 ? item.renderer->lightmapIndex : -1;
+        uint32_t variant = variantOf(info);
+        int lightmap = variant & 1 ? item.renderer->lightmapIndex : -1;
         for (int32_t pass : use.passes) {
-            if (info.use != lastUse || pass != lastPass || kind != lastKind || info.variant != lastVariant ||
+            if (info.use != lastUse || pass != lastPass || kind != lastKind || variant != lastVariant ||
                 item.values != lastValues || lightmap != lastLightmap) {
-                program = &use.shader->Get(pass, Keywords(info.variant),
+                program = &use.shader->Get(pass, Keywords(variant),
                                            use.material ? use.material->keywords : graphics_.keywords, kind);
                 program->Use(
                     {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
-                device.InvertCulling(mirrored != bool(info.variant & 4));
-                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = info.variant,
-                lastValues = item.values, lastLightmap = lightmap;
+                device.InvertCulling(mirrored != bool(variant & 4));
+                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = variant, lastValues = item.values,
+                lastLightmap = lightmap;
                 program->SetAt(program->ofObject().probe, &probe[0].x);
+                program->SetAt(program->ofObject().occlusion, &open.x);
             }
             if (item.scissor.width || clipped) {
                 clipped = item.scissor.width > 0;
@@ -331,11 +410,11 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
                                         gpu::Shaders::kMostBones * sizeof(mat4));
                 static const mat4 nowhere(1);
                 program->SetAt(places.toWorld, &nowhere[0].x);
-            } else if (instanced) {
+            } else if (batch.instanced) {
                 device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4),
                                         gpu::Shaders::kMostInstances * sizeof(mat4));
             } else {
-                program->SetAt(places.toWorld, &item.world[0].x);
+                program->SetAt(places.toWorld, &(*batch.world)[0].x);
             }
             program->SetAt(places.lightIndices, &batch.lights.x);
             if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
@@ -402,12 +481,62 @@ void RenderContext::SetViewProjection(const mat4& view, const mat4& projection) 
     graphics_.globals.SetMatrix(names[2], projection * view);
 }
 
+std::array<vec4, 5> ShaderTimes(const Clock& clock) {
+    // In double precision: after hours a float's sine jumps.
+    double t = clock.time;
+    float dt = clock.delta, smooth = clock.smoothDelta;
+    auto wave = [&](double (*f)(double)) { return vec4(f(t / 8), f(t / 4), f(t / 2), f(t)); };
+    return {vec4(t / 20, t, t * 2, t * 3), wave(std::sin), wave(std::cos),
+            vec4(dt, dt > 0 ? 1 / dt : 0, smooth, smooth > 0 ? 1 / smooth : 0), vec4(t, std::sin(t), std::cos(t), 0)};
+}
+const std::array<gpu::Name, 5>& ShaderTimeNames() {
+    static const std::array<gpu::Name, 5> names{"_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters"};
+    return names;
+}
+
+/// The cube that shiny things mirror.
+void RenderContext::SetReflection() {
+    auto& settings = world_.Get<RenderSettings>();
+    gpu::Device& device = graphics_.Device();
+    Texture* texture = settings.reflection.Get();
+    gpu::TextureId cube = texture ? texture->Gpu() : gpu::TextureId();
+    const gpu::TextureDesc* desc = device.Describe(cube);
+    if (!desc || desc->kind != gpu::TextureKind::Cube) {
+        auto probe = settings.AmbientProbe();
+        std::array<uint64_t, 6> sides{};
+        for (int side = 0; side < 6; ++side) {
+            float sign = side % 2 ? -1.0f : 1.0f;
+            vec3 light = side < 2   ? probe[0] + probe[3] * sign - probe[6] + probe[8]
+                         : side < 4 ? probe[0] + probe[1] * sign - probe[6] - probe[8]
+                                    : probe[0] + probe[2] * sign + probe[6] * 2.0f;
+            sides[size_t(side)] = glm::packHalf4x16(vec4(glm::max(light, vec3(0)), 1));
+        }
+        if (!ambientCube_)
+            ambientCube_ = device.CreateTexture(
+                {.kind = gpu::TextureKind::Cube, .format = gpu::Format::RGBA16F, .name = "ambient light"},
+                sides.data());
+        else if (sides != ambientSides_)
+            for (int side = 0; side < 6; ++side)
+                device.UpdateTexture(ambientCube_, {{}, side, 0}, &sides[size_t(side)]);
+        ambientSides_ = sides;
+        desc = device.Describe(cube = ambientCube_);
+    }
+    static const gpu::Name reflection{"eng_Reflection"}, params{"eng_ReflectionParams"};
+    graphics_.globals.SetTexture(reflection, cube);
+    graphics_.globals.SetVector(params, {settings.reflectionIntensity, desc ? float(desc->levels - 1) : 0, 0, 0});
+}
+
 void RenderContext::SetupCamera(Camera& camera) {
     if (graphics_.Device().markCommands) graphics_.Device().Mark("camera");
     camera_ = &camera;
     mirrored_ = camera.invertCulling;
     Rect pixels = camera.PixelRect();
     cameraRect_ = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
+    gpu::Device& device = graphics_.Device();
+    if (device.CurrentTarget().color == Resolve(TargetId::Camera())) device.SetViewport(cameraRect_);
+    SetReflection();
+    auto times = ShaderTimes(world_.clock);
+    for (size_t i = 0; i < times.size(); ++i) graphics_.globals.SetVector(ShaderTimeNames()[i], times[i]);
     mat4 view = camera.View(), projection = camera.Projection();
     SetViewProjection(view, projection);
     auto& globals = graphics_.globals;
@@ -448,11 +577,40 @@ gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
 }
 
 void RenderContext::ReleaseTemporaries() {
-    for (auto& [name, texture] : temporaries_) {
-        graphics_.Targets().Release(texture);
-        graphics_.globals.SetTexture(name, {});
-    }
+    // The pool takes them back at the frame's end and names them.
+    for (auto& [name, texture] : temporaries_) graphics_.globals.SetTexture(name, {});
     temporaries_.clear();
+}
+
+void RenderContext::DropUnstored() {
+    for (gpu::TextureId& texture : unstored_) graphics_.Device().Discard(std::exchange(texture, {}));
+}
+void RenderContext::BindTarget(const CommandBuffer::Command& c) {
+    gpu::Device& device = graphics_.Device();
+    gpu::Target target{Resolve(c.a), Resolve(c.b)};
+    bool ofCamera = c.a.kind == TargetId::Kind::Camera;
+    if (ofCamera && !target.depth && target.color == graphics_.Screen()) target.depth = graphics_.ScreenDepth();
+    DropUnstored();
+    device.SetTarget(target);
+    if (ofCamera) device.SetViewport(cameraRect_);
+    if (!c.colorUse.load) device.Discard(target.color);
+    if (!c.depthUse.load) device.Discard(target.depth);
+    if (!c.colorUse.store) unstored_[0] = target.color;
+    if (!c.depthUse.store) unstored_[1] = target.depth;
+}
+void RenderContext::Clear(const CommandBuffer::Command& c, const float* numbers) {
+    gpu::Device& device = graphics_.Device();
+    // Other cameras' parts of the screen stay.
+    bool part = !device.Scissored() && device.Viewport() == cameraRect_ &&
+                device.CurrentTarget().color == Resolve(TargetId::Camera());
+    if (part) device.SetScissor(cameraRect_);
+    if (c.color && c.depth)
+        device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);
+    else if (c.color)
+        device.Clear({numbers[0], numbers[1], numbers[2], numbers[3]});
+    else
+        device.ClearDepth(numbers[4]);
+    if (part) device.DisableScissor();
 }
 
 void RenderContext::BlitTo(const CommandBuffer::Command& c) {
@@ -474,6 +632,7 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     }
     gpu::Shader& shader = material->GpuShader();
     if (c.pass < 0 || size_t(c.pass) >= shader.file().passes.size()) return;
+    DropUnstored();
     device.SetTarget({to, {}});
     if (ofCamera) device.SetViewport(cameraRect_);
     const gpu::PropertyTable& values = material->ReadyValues();
@@ -485,9 +644,9 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
 void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuffer& buffer) {
     using Op = CommandBuffer::Op;
     Mesh* mesh = c.mesh.Get();
-    if (!mesh || mesh->data.subMeshes.empty()) return;
-    gpu::GeometryId geometry = mesh->Gpu();
-    const SubMesh& part = mesh->data.subMeshes[size_t(std::clamp(c.part, 0, mesh->SubMeshCount() - 1))];
+    gpu::GeometryId geometry = mesh && !mesh->data.subMeshes.empty() ? mesh->Gpu() : gpu::GeometryId();
+    if (!geometry) return;
+    const SubMesh& part = mesh->Part(c.part);
     Material* material = c.material.Get();
     gpu::Device& device = graphics_.Device();
     gpu::Shader& shader = material ? material->GpuShader() : *graphics_.Shaders().StandIn();
@@ -504,6 +663,11 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
         matrices_.assign(from, from + places);
         UploadMatrices();
     }
+    Camera* camera = camera_.Get();
+    bool mirrored = camera && camera->invertCulling;
+    auto turn = [&](uint32_t place) {
+        device.InvertCulling(mirrored != (numbers && IsMirrored(reinterpret_cast<const mat4*>(numbers)[place])));
+    };
     int passes = int(shader.file().passes.size());
     for (int pass = c.pass < 0 ? 0 : c.pass; pass < (c.pass < 0 ? passes : std::min(c.pass + 1, passes)); ++pass) {
         if (!shader.file().passes[size_t(pass)].compute.empty()) continue;
@@ -512,6 +676,7 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
         program.SetAt(program.ofObject().probe, &probe[0].x);
         device.SetState(shader.State(pass, {own, &values}));
         gpu::DrawCall call{.geometry = geometry, .first = part.firstIndex, .count = part.indexCount};
+        turn(0);
         if (c.op == Op::Indirect) {
             device.DrawIndirect(geometry, c.buffer, c.start);
         } else if (several) {
@@ -520,11 +685,13 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
             device.Draw(call);
         } else {
             for (uint32_t i = 0; i < places; ++i) {
+                turn(i);
                 program.SetAt(program.ofObject().toWorld, numbers + i * 16);
                 device.Draw(call);
             }
         }
     }
+    device.InvertCulling(false);
 }
 
 void RenderContext::Execute(const CommandBuffer& buffer) {
@@ -538,22 +705,11 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             if (std::string text = CommandText(buffer, i); !text.empty()) device.Mark(text);
         const float* numbers = c.count && c.start < buffer.numbers_.size() ? &buffer.numbers_[c.start] : nullptr;
         switch (c.op) {
-            case Op::Target: {
-                gpu::Target target{Resolve(c.a), Resolve(c.b)};
-                bool ofCamera = c.a.kind == TargetId::Kind::Camera;
-                if (ofCamera && !target.depth && target.color == graphics_.Screen())
-                    target.depth = graphics_.ScreenDepth();
-                device.SetTarget(target);
-                if (ofCamera) device.SetViewport(cameraRect_);
+            case Op::Target:
+                BindTarget(c);
                 break;
-            }
             case Op::ClearTarget:
-                if (c.color && c.depth)
-                    device.ClearAll({numbers[0], numbers[1], numbers[2], numbers[3]}, numbers[4]);
-                else if (c.color)
-                    device.Clear({numbers[0], numbers[1], numbers[2], numbers[3]});
-                else
-                    device.ClearDepth(numbers[4]);
+                Clear(c, numbers);
                 break;
             case Op::Viewport:
                 device.SetViewport(c.rect);

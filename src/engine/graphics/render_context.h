@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <vector>
 
 #include "engine/graphics/command_buffer.h"
@@ -18,7 +19,7 @@ enum class Sorting : uint8_t {
     Transparent,  // sorting layer and order, queue, back to front
 };
 
-/// What shaders get for each object.
+/// What shaders get for each object: see the names that begin with "eng_" and "obj_" in the shaders' include file.
 enum ObjectData : uint32_t {
     kLightProbes = 1,
     kReflectionProbes = 2,
@@ -35,14 +36,20 @@ struct DrawingSettings {
     /// "SRPDefaultUnlit".
     gpu::Name tags[4];
     Sorting sorting = Sorting::None;
-    uint32_t objectData = 0;
+    uint32_t objectData = 0;  // of `ObjectData`
     int mainLight = 0;
     bool dynamicBatching = true, instancing = true;
 };
 struct FilteringSettings {
     int fromQueue = 0, toQueue = 5000;
     int layerMask = -1;
+    uint32_t renderingLayers = ~0u;  // those that share a bit with it
 };
+
+/// The time as shaders read it: t / 20, t, 2 t, 3 t; its sines and cosines; the length of a frame; t, sine, cosine.
+std::array<vec4, 5> ShaderTimes(const struct Clock& clock);
+/// Where they read it: "_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters".
+const std::array<gpu::Name, 5>& ShaderTimeNames();
 
 class RenderContext {
 public:
@@ -50,7 +57,8 @@ public:
     ~RenderContext();
 
     void Cull(const CullingParameters& parameters, CullingResults& results);
-    /// Sets the shader values of its place and view.
+    /// Sets the shader values of its place, view and surroundings, and the time; the viewport, too, when its own target
+    /// is bound.
     void SetupCamera(Camera& camera);
     void Execute(const CommandBuffer& buffer);
     void DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);
@@ -90,6 +98,9 @@ private:
         gpu::Shader* shader = nullptr;
         const gpu::PropertyTable* values = nullptr;
         int32_t queue = 0;
+        uint32_t family = 0;    // the same for all materials of a shader
+        uint32_t rank = 0;      // among those that this draw has, by family
+        bool shadowed = false;  // one of `passes` shows shadows
         uint64_t fresh = 0;  // the preparation that looked it up last
         uint64_t call = 0;   // the draw that `passes` are of
         std::vector<int32_t> passes;
@@ -98,9 +109,11 @@ private:
     struct Batch {
         uint32_t item;  // in the set
         uint32_t count;
+        const mat4* world;  // when there is one
         uint32_t matrices;  // place of the first in `matrices_`; instances and bones
         vec4 lights;
         int32_t lightCount;
+        bool instanced;
     };
     struct Key {
         uint64_t key;
@@ -117,13 +130,19 @@ private:
     void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
               const FilteringSettings& filter);
     void SortKeys();
+    void SortEqualKeys(const ItemSet& set);
     uint32_t AddMatrices(const mat4* matrices, size_t count, size_t most);
     void UploadMatrices();
     const gpu::RenderState& StateOf(Use& use, int32_t pass, const gpu::PropertyTable* values);
     const gpu::PropertyTable* LightmapTable(int index);
     void SetViewProjection(const mat4& view, const mat4& projection);
     void DrawPasses(const CommandBuffer::Command& command, const CommandBuffer& buffer);
+    void SetReflection();
     void BlitTo(const CommandBuffer::Command& command);
+    void BindTarget(const CommandBuffer::Command& command);
+    void Clear(const CommandBuffer::Command& command, const float* numbers);
+    /// What the last target's commands said nobody needs.
+    void DropUnstored();
     const gpu::KeywordSet& Keywords(uint32_t variant);
 
     World& world_;
@@ -132,8 +151,11 @@ private:
     gpu::Rect cameraRect_;
     bool mirrored_ = false;  // the camera's view, not that of the lights before it
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
+    gpu::TextureId unstored_[2];  // bound targets whose contents end with the next one
 
     std::vector<Use> uses_;
+    std::vector<uint32_t> usesOfCall_;
+    std::vector<const gpu::Shader*> families_;
     std::vector<uint32_t> useOfSlot_;  // by the material's object slot, plus one
     uint64_t preparation_ = 0, call_ = 0;
     const Material* lastMaterial_ = nullptr;
@@ -148,6 +170,8 @@ private:
     gpu::KeywordSet variants_[4];
     uint32_t variantsKnown_ = 0;
     std::vector<gpu::PropertyTable> lightmapTables_;
+    gpu::TextureId ambientCube_;  // a pixel a side
+    std::array<uint64_t, 6> ambientSides_{};
     gpu::RenderState scratchState_;
 };
 }  // namespace engine

@@ -39,7 +39,7 @@ void RenderSettings::Reset() {
     fogMode = FogMode::Linear;
     fogColor = {0.5f, 0.5f, 0.5f, 1};
     fogStart = 0, fogEnd = 300, fogDensity = 0.01f;
-    skybox = nullptr;
+    skybox = nullptr, reflection = nullptr;
     lightmaps.clear();
     ownProbe_ = false;
 }
@@ -62,7 +62,7 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     number("fogStart", fogStart), number("fogEnd", fogEnd), number("fogDensity", fogDensity);
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
-    asset(settings["skybox"], skybox);
+    asset(settings["skybox"], skybox), asset(settings["reflection"], reflection);
     for (const Json& entry : settings["lightmaps"]) {
         Lightmap map;
         asset(entry["color"], map.color), asset(entry["direction"], map.direction),
@@ -155,6 +155,7 @@ DESCRIBE(RenderSettings) {
     DescribeRenderSetting<&RenderSettings::ambientGround>(type, "ambientGround");
     DescribeRenderSetting<&RenderSettings::ambientIntensity>(type, "ambientIntensity");
     DescribeRenderSetting<&RenderSettings::reflectionIntensity>(type, "reflectionIntensity");
+    DescribeRenderSetting<&RenderSettings::reflection>(type, "reflection");
     DescribeRenderSetting<&RenderSettings::subtractiveShadowColor>(type, "subtractiveShadowColor");
     DescribeRenderSetting<&RenderSettings::fog>(type, "fog");
     DescribeRenderSetting<&RenderSettings::fogMode>(type, "fogMode");

@@ -1,6 +1,7 @@
 #include "engine/graphics/renderer.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/log.h"
 #include "engine/graphics/mesh.h"
@@ -96,12 +97,17 @@ void Renderer::SetValues(const PropertyBlock* block) {
 
 const Bounds& Renderer::GetBounds() {
     uint32_t moves = Place().MoveCount();
-    if (!stale_ && moves == moves_) return bounds_;
+    if (!stale_ && moves == moves_ && sizes_ == Mesh::resized) return bounds_;
     stale_ = false;
-    moves_ = moves;
+    moves_ = moves, sizes_ = Mesh::resized;
     bool own = !ownBounds_.IsEmpty();
     bounds_ = own ? ownBounds_ : LocalBounds();
     if (!bounds_.IsEmpty() && (own || !BoundsInWorld())) bounds_ = bounds_.Moved(Place().ToWorld());
+    vec3 size = bounds_.Size();
+    if (std::isnan(size.x + size.y + size.z)) {
+        if (!std::exchange(complained_, true)) Warn("{}: its place or size is no number; it isn't seen", Describe());
+        bounds_ = Bounds::Empty();
+    }
     return bounds_;
 }
 
@@ -110,6 +116,7 @@ const Bounds& Renderer::GetBounds() {
 DrawItem& Renderer::AddItem(std::vector<DrawItem>& items) {
     DrawItem& item = items.emplace_back();
     item.layer = Owner().Layer();
+    item.renderingLayers = renderingLayers;
     item.sortingLayer = sortingLayer, item.sortingOrder = sortingOrder;
     if (!values_.empty()) item.values = &values_;
     item.renderer = this;
@@ -174,6 +181,7 @@ DESCRIBE(Renderer) {
     type.Property<&Renderer::OwnMaterials, &Renderer::SetOwnMaterials>("ownMaterials");
     type.Field<&Renderer::sortingLayer>("sortingLayer");
     type.Field<&Renderer::sortingOrder>("sortingOrder");
+    type.Field<&Renderer::renderingLayers>("renderingLayers");
     type.Field<&Renderer::lightmapIndex>("lightmapIndex");
     type.Field<&Renderer::lightmapScaleOffset>("lightmapScaleOffset");
     type.Field<&Renderer::castShadows>("castShadows");

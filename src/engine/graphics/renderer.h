@@ -55,6 +55,7 @@ public:
 
     // --- settings ---
     int sortingLayer = 0, sortingOrder = 0;
+    uint32_t renderingLayers = 1;  // a bit for each group that passes may pick out
     int lightmapIndex = -1;  // into the render settings' lightmaps
     vec4 lightmapScaleOffset{1, 1, 0, 0};
     bool castShadows = true, receiveShadows = true;
@@ -83,6 +84,7 @@ protected:
     virtual bool BoundsInWorld() const { return false; }
     /// Call it when `LocalBounds` has changed.
     void BoundsChanged() { stale_ = true; }
+    bool HasOwnBounds() const { return !ownBounds_.IsEmpty(); }
     /// An item with all that every renderer fills in.
     DrawItem& AddItem(std::vector<DrawItem>& items);
     /// One item for each material over the sub-meshes.
@@ -93,7 +95,7 @@ private:
     friend class CullingResults;
     // What each culling reads lies together.
     Bounds bounds_ = Bounds::Empty();
-    uint32_t moves_ = 0;
+    uint32_t moves_ = 0, sizes_ = 0;  // the counters when `bounds_` was made
     bool stale_ = true, visible_ = false, complained_ = false;
     int64_t seen_ = -1;  // the last frame that a camera saw it in
     std::vector<Ref<Material>> materials_;

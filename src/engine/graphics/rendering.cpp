@@ -70,9 +70,7 @@ Rendering::Transient& Rendering::NewTransient(Mesh& mesh, int subMesh, Material*
     else
         one.values.Clear();
     one.places.clear();
-    size_t part = size_t(std::clamp(subMesh, 0, std::max(0, mesh.SubMeshCount() - 1)));
-    if (part < mesh.data.subMeshes.size())
-        one.item.first = mesh.data.subMeshes[part].firstIndex, one.item.count = mesh.data.subMeshes[part].indexCount;
+    one.part = subMesh;
     one.item.layer = layer;
     return one;
 }
@@ -90,18 +88,7 @@ void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::
         auto part = places.subspan(first, std::min(places.size() - first, gpu::Shaders::kMostInstances));
         Transient& one = NewTransient(mesh, subMesh, material, values, layer);
         one.places.assign(part.begin(), part.end());
-        if (!values || places.size() <= gpu::Shaders::kMostInstances) continue;
-        for (gpu::Name name : values->values.Names()) {
-            const auto* entry = values->values.Find(name);
-            if (entry->count != places.size() || !entry->width) continue;
-            const float* from = values->values.Values(*entry) + first * entry->width;
-            if (entry->width == 1)
-                one.values.SetFloats(name, {from, part.size()});
-            else if (entry->width == 4)
-                one.values.SetVectors(name, {reinterpret_cast<const vec4*>(from), part.size()});
-            else if (entry->width == 16)
-                one.values.SetMatrices(name, {reinterpret_cast<const mat4*>(from), part.size()});
-        }
+        if (part.size() < places.size()) one.values.KeepInstances(places.size(), first, part.size());
     }
 }
 
@@ -154,11 +141,26 @@ void Rendering::DrawFrame() {
     ++drawnFrames_;  // cameras drawn out of turn from here on count for the next frame
     if (graphics.HasDevice()) graphics.Targets().EndFrame();
 }
+static bool IsOfView(gpu::Name name) {
+    static const gpu::Name others[] = {"_WorldSpaceCameraPos", "_ScreenParams", "_ScaledScreenParams", "_ZBufferParams",
+                                       "_ProjectionParams"};
+    return name.text().starts_with("eng_") || std::find(std::begin(others), std::end(others), name) != std::end(others);
+}
 void Rendering::DrawCamera(Camera& camera) {
     // Inside another one's drawing the device's state is in use.
     if (drawing_) return Warn("{}: a camera can't be drawn while another one is; it is left out", camera.Describe());
     std::vector<Camera*> one{&camera};
+    // Whoever asks for it may be drawing something else: what he set about his view and target stays.
+    auto& graphics = world_.Get<Graphics>();
+    gpu::Device& device = graphics.Device();
+    gpu::Target target = device.CurrentTarget();
+    gpu::Rect viewport = device.Viewport();
+    gpu::PropertyTable before = graphics.globals;
     Draw(one);
+    for (gpu::Name name : before.Names())
+        if (IsOfView(name)) graphics.globals.Take(before, name);
+    device.SetTarget(target);
+    device.SetViewport(viewport);
 }
 void Rendering::Draw(std::vector<Camera*>& cameras) {
     if (!context_) context_ = std::make_unique<RenderContext>(world_);

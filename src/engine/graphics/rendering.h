@@ -90,6 +90,7 @@ private:
     friend class CullingResults;
     struct Transient {
         DrawItem item;
+        int part = 0;
         Ref<Camera> only;
         bool onlyOne = false;
         Ref<Mesh> mesh;

@@ -15,6 +15,7 @@ void SkinnedMeshRenderer::SetMesh(Mesh* mesh) {
     mesh_ = mesh;
     weights_.clear();
     weightsChanged_ = true;
+    boneBoxes_.clear();
     warned_ = false;
 }
 void SkinnedMeshRenderer::BindBones(SceneObject& root) {
@@ -52,8 +53,9 @@ void SkinnedMeshRenderer::SetBlendShape(int index, float weight) {
 Mesh* SkinnedMeshRenderer::Shaped() {
     Mesh* mesh = mesh_.Get();
     if (!mesh || std::all_of(weights_.begin(), weights_.end(), [](float w) { return w == 0; })) return mesh;
-    if (shaped_ && !weightsChanged_) return shaped_.Get();
+    if (shaped_ && !weightsChanged_ && shapedOf_ == mesh->Version()) return shaped_.Get();
     weightsChanged_ = false;
+    shapedOf_ = mesh->Version();
     if (!shaped_) shaped_ = Mesh::Make(mesh->name + " (shaped)");
     MeshData& data = shaped_->data;
     data = mesh->data;
@@ -91,8 +93,20 @@ void SkinnedMeshRenderer::UpdatePose() {
         Warn("{}: {} bones for the {} of mesh \"{}\"; the others stand still. Bind them with BindBones", Describe(),
              bones.size(), count, mesh->name);
     }
+    // Each camera and each split of a shadow asks for it.
+    uint64_t state = mesh->Slot();
+    auto heed = [&](uint64_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15u, state ^= state >> 29; };
+    heed(mesh->Version());
     Transform* root = rootBone.Get();
-    const mat4& rest = (root ? *root : Place()).ToWorld();
+    if (!root) root = &Place();
+    heed(uint64_t(uintptr_t(root))), heed(root->MoveCount());
+    for (const Ref<Transform>& held : bones) {
+        Transform* bone = held.Get();
+        heed(uint64_t(uintptr_t(bone)) + (bone ? bone->MoveCount() : 0));
+    }
+    if (pose_.size() == count && poseOf_ == state) return;
+    poseOf_ = state;
+    const mat4& rest = root->ToWorld();
     pose_.resize(count);
     for (size_t i = 0; i < count; ++i) {
         Transform* bone = i < bones.size() ? bones[i].Get() : nullptr;
@@ -109,25 +123,28 @@ Bounds SkinnedMeshRenderer::LocalBounds() {
     UpdatePose();
     // The rest box, moved by every bone, holds each vertex: they are mixtures of these positions. Bones far from a limb
     // would make it too large, so a bone's box is the part of the mesh that it moves.
-    if (boneBoxes_.size() != mesh->data.bindPoses.size() || boxesOf_ != mesh_) {
-        boxesOf_ = mesh_;
+    if (boneBoxes_.size() == mesh->data.bindPoses.size() && boxesOf_ == mesh->Version()) {
+        if (boundsOf_ == poseOf_) return poseBounds_;
+    } else {
+        boxesOf_ = mesh->Version();
         boneBoxes_.assign(mesh->data.bindPoses.size(), Bounds::Empty());
         for (size_t i = 0; i < mesh->data.boneWeights.size(); ++i)
             for (int k = 0; k < 4; ++k)
                 if (auto& w = mesh->data.boneWeights[i]; w.weight[k] > 0.01f && w.bone[k] < boneBoxes_.size())
                     boneBoxes_[w.bone[k]].Add(mesh->data.positions[i]);
     }
+    boundsOf_ = poseOf_;
     Bounds all = Bounds::Empty();
     for (size_t i = 0; i < pose_.size(); ++i)
         if (!boneBoxes_[i].IsEmpty()) all.Add(boneBoxes_[i].Moved(pose_[i]));
-    return all.IsEmpty() ? mesh->GetBounds().Moved(Place().ToWorld()) : all;
+    return poseBounds_ = all.IsEmpty() ? mesh->GetBounds().Moved(Place().ToWorld()) : all;
 }
 
 void SkinnedMeshRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
     Mesh* mesh = Shaped();
     if (!mesh) return;
     if (mesh->data.bindPoses.empty() || mesh->data.boneWeights.empty()) return AddMesh(*mesh, nullptr, items);
-    if (pose_.size() != mesh->data.bindPoses.size()) UpdatePose();
+    if (HasOwnBounds() || pose_.size() != mesh->data.bindPoses.size()) UpdatePose();  // else it came with the bounds
     AddMesh(*mesh, &pose_, items);
 }
 

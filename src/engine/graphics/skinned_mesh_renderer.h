@@ -41,7 +41,9 @@ private:
     std::vector<float> weights_;
     bool weightsChanged_ = false, warned_ = false;
     std::vector<mat4> pose_;
+    uint64_t poseOf_ = 0, boundsOf_ = 0;  // the state of bones and mesh that they were made from
+    Bounds poseBounds_;
     std::vector<Bounds> boneBoxes_;  // of the part of the mesh that a bone moves, at rest
-    Ref<Mesh> boxesOf_;
+    uint32_t boxesOf_ = 0, shapedOf_ = 0;  // versions of the mesh
 };
 }  // namespace engine

@@ -11,22 +11,33 @@
 
 namespace engine {
 
-static void DropTexture(gpu::TextureId id) {
-    if (Graphics* graphics = id ? Graphics::Existing() : nullptr) graphics->Device().Destroy(id);
+Texture::~Texture() {
+    Graphics* graphics = id_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
+    if (graphics) graphics->Device().Destroy(id_);
 }
 
-Texture::~Texture() { DropTexture(id_); }
+/// What can't be is a pixel, so that nobody fills the memory by mistake.
+static void CheckTextureSize(int& width, int& height) {
+    constexpr int most = 16384;
+    if (width >= 1 && height >= 1 && width <= most && height <= most) return;
+    Warn("no picture has {} x {} pixels, only 1 to {} a side; a single white one stands in", width, height, most);
+    width = height = 1;
+}
 
 Texture* Texture::Make(int width, int height, bool linear) {
+    int w = width, h = height;
+    CheckTextureSize(w, h);
     auto* texture = new Texture;
-    texture->desc_.width = std::clamp(width, 1, 16384);
-    texture->desc_.height = std::clamp(height, 1, 16384);
+    texture->desc_.width = w;
+    texture->desc_.height = h;
     texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
+    if (w != width || h != height) return texture->pixels_.assign(4, 255), texture;
     texture->pixels_.resize(size_t(texture->desc_.width) * size_t(texture->desc_.height) * 4);
     return texture;
 }
 
 Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear) {
+    CheckTextureSize(width, height);
     auto* texture = new Texture;
     texture->desc_.width = width;
     texture->desc_.height = height;
@@ -38,6 +49,7 @@ Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels,
 
 Texture* Texture::CubeFromPixels(int size, std::vector<uint8_t> pixels, bool linear) {
     Texture* texture = FromPixels(size, size, {}, linear);
+    size = texture->Width();
     texture->desc_.kind = gpu::TextureKind::Cube;
     texture->pixels_ = std::move(pixels);
     texture->pixels_.resize(size_t(size) * size_t(size) * 4 * 6);
@@ -54,10 +66,14 @@ Texture* Texture::FromPicture(const std::string& bytes, std::string& error, bool
 
 Texture* Texture::MakeTarget(const gpu::TextureDesc& desc) {
     auto* texture = new Texture;
-    texture->name = desc.name;
-    texture->desc_ = desc;
-    texture->target_ = true;
+    texture->MakeTargetOf(desc);
     return texture;
+}
+void Texture::MakeTargetOf(const gpu::TextureDesc& desc) {
+    name = desc.name;
+    desc_ = desc;
+    CheckTextureSize(desc_.width, desc_.height);
+    target_ = true;
 }
 
 Color Texture::GetPixel(int x, int y) const {
@@ -82,15 +98,16 @@ void Texture::SetPixels(std::vector<uint8_t> pixels) {
 
 void Texture::SetFilter(gpu::Filter filter) {
     desc_.filter = filter;
-    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 void Texture::SetWrap(gpu::Wrap wrap) {
     desc_.wrap = wrap;
-    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 
 gpu::TextureId Texture::Gpu() {
-    if (id_ && shown_ == version_) return id_;
+    if (world_ != Graphics::gone) id_ = {}, shown_ = 0, world_ = Graphics::gone;
+    if (shown_ == version_) return id_;  // none when the driver refused it
     gpu::Device& device = Graphics::Current().Device();
     if (!id_) {
         desc_.name = Describe();

@@ -49,12 +49,16 @@ public:
     /// The device's copy, up to date; for who draws.
     gpu::TextureId Gpu();
 
+protected:
+    void MakeTargetOf(const gpu::TextureDesc& desc);
+
 private:
     friend class Graphics;
     gpu::TextureDesc desc_;
     std::vector<uint8_t> pixels_;
     gpu::TextureId id_;
     uint32_t version_ = 1, shown_ = 0;
+    uint32_t world_ = 0;  // of `id_`, see Graphics::gone
     bool target_ = false;
 };
 

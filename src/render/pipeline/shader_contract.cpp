@@ -60,20 +60,12 @@ void PerFrameConstants::Update(engine::World& world) {
     auto& shadow = settings.subtractiveShadowColor;
     globals.SetVector(subtractive, ColorUtils::ConvertSRGBToActiveColorSpace({shadow.r, shadow.g, shadow.b, 1}));
 
-    // In double precision: after hours a float's sine jumps.
-    double t = world.clock.time;
-    float dt = world.clock.delta, smooth = world.clock.smoothDelta;
-    auto wave = [&](double (*f)(double)) { return vec4(f(t / 8), f(t / 4), f(t / 2), f(t)); };
-    times_[0] = {t / 20, t, t * 2, t * 3};
-    times_[1] = wave(std::sin);
-    times_[2] = wave(std::cos);
-    times_[3] = {dt, dt > 0 ? 1 / dt : 0, smooth, smooth > 0 ? 1 / smooth : 0};
-    times_[4] = {t, std::sin(t), std::cos(t), 0};
+    times_ = engine::ShaderTimes(world.clock);
     SetTimeConstants(nullptr);
 }
 void PerFrameConstants::SetTimeConstants(engine::CommandBuffer* buffer) {
-    static const Name names[] = {"_Time", "_SinTime", "_CosTime", "eng_DeltaTime", "_TimeParameters"};
-    for (int i = 0; i < 5; ++i) {
+    for (size_t i = 0; i < times_.size(); ++i) {
+        const auto& names = engine::ShaderTimeNames();
         if (buffer)
             buffer->SetGlobalVector(names[i], times_[i]);
         else

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <vector>
 
 #include "engine/graphics/command_buffer.h"
@@ -64,7 +65,7 @@ public:
     static void SetTimeConstants(engine::CommandBuffer* buffer);
 
 private:
-    static inline engine::vec4 times_[5];
+    static inline std::array<engine::vec4, 5> times_;
 };
 
 class PerCameraConstants {

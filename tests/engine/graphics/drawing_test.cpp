@@ -72,6 +72,7 @@ protected:
         settings.tags[0] = tag;
         if (second) settings.tags[1] = second;
         settings.sorting = sorting;
+        settings.objectData = kLitObjects;
         context->DrawRenderers(results, settings, filter);
         std::vector<std::string> draws;
         for (auto& line : device->Lines()) {
@@ -102,6 +103,15 @@ TEST_F(DrawTest, CullingFollowsMaskFrustumAndDistances) {
     EXPECT_THAT(Draws(Sorting::None, {0, 5000, 1 << 4}), ElementsAre("other"));
 }
 
+TEST_F(DrawTest, AMeshThatGrowsIsSeen) {
+    auto* mesh = MakeMesh("rope");
+    Add(mesh, MakeMaterial(), {30, 0, 10});
+    EXPECT_THAT(Draws(), IsEmpty());
+    mesh->data.positions[0].x = -40;
+    mesh->Changed();
+    EXPECT_THAT(Draws(), ElementsAre("rope"));
+}
+
 TEST_F(DrawTest, SortingGoesByOrderQueueAndDistance) {
     Add(MakeMesh("a"), MakeMaterial(2000), {0, 0, 30});
     Add(MakeMesh("b"), MakeMaterial(2000), {0, 0, 5});
@@ -129,6 +139,64 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     rendering.Renderers()[3]->SetValues(&block);
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x3", "tree", "tree x125"));
     EXPECT_EQ(device->counters.errors, 0u);
+}
+
+/// How often the driver hears of something, for a draw of many things in a mixed-up order.
+TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
+    const char* text =
+        "shader \"{}\"\ninstancing\nproperty _Color color 1 1 1 1\nproperty _ZWrite float 1\npass "
+        "UniversalForward\nwrite "
+        "[_ZWrite]\nvertex\nend\nfragment\nuniform vec4 _Color;\nend\npass ShadowCaster\nvertex\nend\nfragment\nend\n";
+    Mesh* meshes[] = {MakeMesh("a"), MakeMesh("b")};
+    std::vector<Material*> materials;
+    for (int i = 0; i < 8; ++i) {  // four materials of each shader, two of them with another state
+        std::string name = i % 2 ? "odd" : "even";
+        graphics.Shaders().Find(name) || graphics.Shaders().Add(Replace(text, "{}", name), name);
+        materials.push_back(MakeMaterial(-1, name.c_str()));
+        materials.back()->SetFloat("_Color", float(i));
+    }
+    for (int i = 0; i < 320; ++i) {
+        auto* renderer = Add(meshes[i % 5 % 2], materials[size_t(i * 7 % 8)], {0, 0, 10});
+        renderer->lightmapIndex = 0, renderer->lightmapScaleOffset.x = float(i);
+    }
+    Add(MakeMesh("single"), materials[0], {0, 0, 10});
+    world.Get<RenderSettings>().lightmaps.emplace_back();
+    auto count = [&](Sorting sorting, uint32_t data) {
+        Cull();
+        context->SetupCamera(*camera);
+        device->SetTarget({graphics.Screen()});
+        DrawingSettings settings;
+        settings.tags[0] = "UniversalForward";
+        settings.sorting = sorting;
+        settings.objectData = data;
+        context->DrawRenderers(results, settings, {});  // makes programs
+        device->ResetCounters();
+        context->DrawRenderers(results, settings, {});
+        return device->counters;
+    };
+    for (Sorting sorting : {Sorting::Opaque, Sorting::Transparent}) {
+        auto c = count(sorting, kLightProbes);
+        EXPECT_EQ(c.instances, 321u);
+        if (sorting == Sorting::Opaque) {
+            EXPECT_EQ(c.draws, 17u) << "eight materials on two meshes, and the single one";
+        }
+        EXPECT_LE(c.programs, 2u) << "one shader after the other";
+        EXPECT_LE(c.states, 1u);
+        EXPECT_LE(c.uniforms, 8u) << "a colour for each material";
+        EXPECT_EQ(c.textures, 0u);
+    }
+    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 321u) << "each has its own place on the lightmap";
+    // Shadows are the same with and without lightmaps.
+    auto* light = world.NewObject("sun")->AddComponent<Light>();
+    light->Place().SetEuler({50, 30, 0});
+    Cull();
+    mat4 view, projection;
+    ShadowSplit split;
+    ASSERT_TRUE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split));
+    device->ResetCounters();
+    context->DrawShadows(results, 0, split);
+    EXPECT_EQ(device->counters.instances, 321u);
+    EXPECT_EQ(device->counters.draws, 17u);
 }
 
 TEST_F(DrawTest, PassesAreDrawnTagByTagAndFurtherMaterialsRepeatTheLastPart) {
@@ -307,6 +375,30 @@ TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {
     EXPECT_NEAR(move.y, std::round(move.y), 0.02f);
 }
 
+TEST_F(DrawTest, EachSplitCoversItsPartOfTheView) {
+    world.NewObject("sun")->AddComponent<Light>()->Place().SetEuler({50, 30, 0});
+    Add(MakeMesh("tower"), MakeMaterial(), {0, 3, 10});
+    Cull();
+    results.parameters.shadowDistance = 50;
+    mat4 view, projection;
+    ShadowSplit split;
+    float ends[] = {0, 5, 12.5f, 25, 50}, texel = 0;
+    for (int i = 0; i < 4; ++i) {
+        ASSERT_TRUE(results.DirectionalShadow(0, i, 4, {0.1f, 0.25f, 0.5f}, 512, 0.2f, view, projection, split));
+        for (float distance : {std::max(ends[i], 0.3f), (ends[i] + ends[i + 1]) / 2, ends[i + 1]})
+            for (vec2 screen : {vec2(0), vec2(1), vec2(0.5f), vec2(1, 0)}) {
+                vec3 point = camera->ViewportToWorld(vec3(screen, distance));
+                EXPECT_LE(glm::distance(point, vec3(split.sphere)), split.sphere.w + 0.01f) << i << " at " << distance;
+                vec4 clip = split.viewProjection * vec4(point, 1);
+                for (int c = 0; c < 3; ++c) EXPECT_LE(std::abs(clip[c]), 1.01f) << i << " at " << distance;
+            }
+        EXPECT_GT(split.sphere.w, texel * 1.5f) << "nearer ones are finer";
+        texel = split.sphere.w;
+    }
+    EXPECT_FALSE(results.DirectionalShadow(0, 1, 4, {0.5f, 0.2f, 0.1f}, 512, 0.2f, view, projection, split))
+        << "a split that would run backwards is empty";
+}
+
 TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     CommandBuffer buffer("copies");
     auto* material = Material::Make("Kalvo/Standard/Blit");
@@ -335,6 +427,28 @@ TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     EXPECT_FALSE(material->values.Has("_BlitTex")) << "the caller's material is as it was";
     DestroyNow(material);
     context->Execute(buffer);  // without it the blit is left out
+}
+
+TEST_F(DrawTest, TargetsKeepOnlyWhatIsAskedFor) {
+    CommandBuffer buffer;
+    buffer.GetTemporary("color", {.width = 8, .height = 8});
+    buffer.GetTemporary("depth", {.width = 8, .height = 8, .format = gpu::Format::D24S8});
+    context->Execute(buffer);
+    buffer.Clear();
+    buffer.SetTarget(gpu::Name("color"), gpu::Name("depth"), {.load = false}, {.load = false, .store = false});
+    buffer.ClearTarget(true, false);
+    buffer.SetTarget(gpu::Name("color"));
+    device->Clear();
+    context->Execute(buffer);
+    EXPECT_EQ(device->Trace(),
+              "target color depth depth\nviewport 0,0 8x8\ndiscard color\ndiscard depth\nclear depth 1 stencil "
+              "0\ndiscard depth\ntarget color");
+    // Nobody released them: the pool takes them back at the frame's end and says so.
+    context->ReleaseTemporaries();
+    graphics.Targets().EndFrame();
+    EXPECT_THAT(warnings, ElementsAre(testing::HasSubstr("\"color\" was not released"),
+                                      testing::HasSubstr("\"depth\" was not released")));
+    EXPECT_EQ(graphics.Targets().taken(), 0u);
 }
 
 TEST_F(DrawTest, TrailsLinesAndSprites) {

@@ -131,8 +131,8 @@ TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
     int32_t most = abilities.maxTextureSize;
     if (desc.width < 1 || desc.height < 1 || desc.layers < 1 || desc.width > most || desc.height > most ||
         desc.layers > 2048 || desc.format == Format::None || (desc.kind == TextureKind::Cube && desc.width != desc.height)) {
-        Error("graphics: no texture \"{}\" of {} x {} x {}, {}; the driver takes up to {} a side", desc.name, desc.width,
-              desc.height, desc.layers, NameOf(desc.format), most);
+        Complain(Print("no texture \"{}\" of {} x {} x {}, {}; the driver takes up to {} a side", desc.name, desc.width,
+                       desc.height, desc.layers, NameOf(desc.format), most));
         return {};
     }
     int32_t largest = std::max(desc.width, desc.height);
@@ -140,10 +140,10 @@ TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
     int32_t chain = std::bit_width(uint32_t(largest));
     desc.levels = desc.levels <= 0 ? chain : std::min(desc.levels, chain);
     desc.samples = ClampSamples(desc.samples);
-    if (desc.samples > 1) desc.levels = 1;
     auto id = textures.Add(desc);
     if (!DoCreate(id, desc, pixels)) {
-        Error("graphics: no memory for the texture \"{}\" ({} x {}, {})", desc.name, desc.width, desc.height, NameOf(desc.format));
+        Complain(Print("the driver has no room for the texture \"{}\" ({} x {} x {}, {})", desc.name, desc.width, desc.height,
+                       desc.layers, NameOf(desc.format)));
         textures.Remove(id);
         return {};
     }
@@ -234,7 +234,7 @@ GeometryId Device::CreateGeometry(GeometryDesc desc) {
 }
 
 ProgramId Device::CreateProgram(ProgramSource source, std::string& errors) {
-    auto id = programs.Add({{}, source.name});
+    auto id = programs.Add({{}, source.name, !source.compute.empty()});
     ProgramInfo info;
     if (!DoCreate(id, source, info, errors)) {
         programs.Remove(id);
@@ -382,12 +382,43 @@ void Device::SetStorageBuffer(int32_t slot, BufferId buffer) {
     if (buffers.Find(buffer)) DoStorageBuffer(slot, buffer);
 }
 void Device::SetImage(int32_t slot, TextureId texture, int32_t level) {
-    if (textures.Find(texture)) DoImage(slot, texture, level);
+    if (auto* desc = textures.Find(texture)) {
+        constexpr Format kinds[] = {Format::RGBA8, Format::R32F, Format::RGBA16F, Format::RGBA32F};
+        if (std::find(std::begin(kinds), std::end(kinds), desc->format) == std::end(kinds)) {
+            Complain(Print("\"{}\" is {}, which compute programs can't write; make it RGBA8", desc->name, NameOf(desc->format)));
+            texture = {};
+        }
+    } else {
+        texture = {};
+    }
+    DoImage(slot, texture, level);
 }
 
-void Device::Draw(const DrawCall& call) {
-    if (!program || call.count == 0 || call.instances == 0 || (!target.color && !target.depth)) return;
-    if (call.geometry && !geometries.Find(call.geometry)) return;
+void Device::Complain(std::string text) {
+    if (std::find(complaints.begin(), complaints.end(), text) != complaints.end()) return;
+    Error("graphics: {}", text);
+    if (complaints.size() < 1000) complaints.push_back(std::move(text));
+}
+
+void Device::Draw(const DrawCall& wanted) {
+    if (!program || wanted.count == 0 || wanted.instances == 0 || (!target.color && !target.depth)) return;
+    DrawCall call = wanted;
+    if (call.geometry) {
+        auto* shape = geometries.Find(call.geometry);
+        if (!shape) return;
+        if (shape->indices) {
+            // A driver may read whatever lies behind a buffer.
+            auto* order = buffers.Find(shape->indices);
+            size_t there = order ? order->size / (shape->wideIndices ? 4 : 2) : 0;
+            if (call.first > there || call.count > there - call.first) {
+                Complain(Print("a draw of \"{}\" wants {} indices from {} on, of {}; the rest is left out", shape->name, call.count,
+                               call.first, there));
+                if (call.first >= there) return;
+                call.count = uint32_t(there - call.first);
+            }
+        }
+    }
+    if (programs.Find(program)->compute) return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
     counters.draws++;
     counters.instances += call.instances;
     if (call.topology == Topology::Triangles) counters.triangles += uint64_t(call.count / 3) * call.instances;
@@ -398,14 +429,18 @@ void Device::DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset
     auto* shape = geometries.Find(geometry);
     auto* desc = buffers.Find(arguments);
     if (!program || !shape || !desc || (!target.color && !target.depth)) return;
-    ENSURE(offset % 4 == 0 && offset + sizeof(IndirectDraw) <= desc->size && shape->indices, "indirect draw at {} of \"{}\"",
-           offset, desc->name);
+    if (offset % 4 != 0 || offset > desc->size || desc->size - offset < sizeof(IndirectDraw) || !shape->indices) {
+        return Complain(Print("no indirect draw of \"{}\" by the {} bytes of \"{}\" from {} on; it takes a geometry with indices and {} bytes",
+                              shape->name, desc->size, desc->name, offset, sizeof(IndirectDraw)));
+    }
+    if (programs.Find(program)->compute) return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
     counters.draws++;
     DoDrawIndirect(geometry, arguments, offset, topology);
 }
 
 void Device::Dispatch(uint32_t x, uint32_t y, uint32_t z) {
     if (!program || x == 0 || y == 0 || z == 0) return;
+    if (!programs.Find(program)->compute) return Complain(Print("\"{}\" draws and can't compute", programs.Find(program)->name));
     counters.dispatches++;
     DoDispatch(x, y, z);
 }

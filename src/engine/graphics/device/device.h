@@ -13,7 +13,8 @@
 /// Lifetimes: what was created lives until `Destroy` or the device's end. A destroyed id is harmless everywhere: a read
 /// gives nothing, a draw with it is left out.
 /// Threads: the thread that made the device (`MakeCurrent` moves it).
-/// Failures: creation answers an empty id and logs one line; the driver's own complaints go to the log and `errors`.
+/// Failures: creation answers an empty id; each fault is logged once; the driver's own complaints go to the log and
+/// `errors`.
 /// State that is already set costs nothing; `counters` tells what reached the driver.
 ///
 ///     auto device = gpu::CreateHeadlessDevice();
@@ -41,7 +42,8 @@ public:
     void UpdateBuffer(BufferId buffer, size_t offset, const void* data, size_t size);
     std::vector<uint8_t> ReadBuffer(BufferId buffer);
 
-    /// `pixels` fills level 0 of layer 0 (of a cube: six faces one after another); the other levels are made from it.
+    /// `pixels` fills level 0, layer after layer (of a cube: its six faces); the other levels are made from it. They are
+    /// made anew, too, when a texture is read after its level 0 was drawn into.
     TextureId CreateTexture(TextureDesc desc, const void* pixels = nullptr);
     void UpdateTexture(TextureId texture, const TextureRegion& region, const void* pixels);
     void MakeMipmaps(TextureId texture);
@@ -75,6 +77,7 @@ public:
     const Rect& Viewport() const { return viewport; }
     void SetScissor(const Rect& rect);
     void DisableScissor();
+    bool Scissored() const { return scissorOn; }
     /// Clears within the scissor, whatever the masks of the state say. Stencil goes with depth.
     void Clear(const std::array<float, 4>& color);
     void ClearDepth(float depth = 1, uint8_t stencil = 0);
@@ -93,6 +96,8 @@ public:
     void SetTexture(int32_t unit, TextureId texture);
     void SetUniformBuffer(int32_t slot, BufferId buffer, size_t offset = 0, size_t size = 0);
     void SetStorageBuffer(int32_t slot, BufferId buffer);
+    /// What a compute program reads and writes: RGBA8 and the float formats R32F, RGBA16F, RGBA32F. An empty id leaves
+    /// the slot without a texture: reads give 0, and nothing is written.
     void SetImage(int32_t slot, TextureId texture, int32_t level = 0);
 
     void Draw(const DrawCall& call);
@@ -114,6 +119,9 @@ public:
     /// SDL_Window*, or null without a window.
     virtual void* Window() const { return nullptr; }
     virtual std::pair<int32_t, int32_t> WindowSize() const { return {0, 0}; }
+
+    /// Logs a fault of what is drawn: once, though it comes back each frame.
+    void Complain(std::string text);
 
     Counters counters;
     void ResetCounters() { counters = {}; }
@@ -183,6 +191,7 @@ protected:
     struct ProgramEntry {
         ProgramInfo info;
         std::string name;
+        bool compute = false;
     };
     Capabilities abilities;
     Table<BufferId, BufferDesc> buffers;
@@ -198,6 +207,7 @@ private:
     ProgramId program;
     std::array<TextureId, 32> units{};
     std::vector<int8_t> renderable;
+    std::vector<std::string> complaints;
 };
 
 /// OpenGL ES 3.2 without a screen. Null and one logged line when the machine has no driver for it.

@@ -153,7 +153,9 @@ protected:
         GLuint name = 0;
         GLuint samples = 0;       // render buffer that is drawn into when there are several samples
         GLenum target = 0;
-        bool unresolved = false;
+        bool leveled = false;     // a colour texture with smaller levels
+        bool unresolved = false;  // drawn into since `name` got its samples
+        bool oldLevels = false;   // since its smaller levels were made
     };
     struct GlGeometry {
         GLuint name = 0;
@@ -170,6 +172,7 @@ protected:
         // A shader's errors go back to whoever asked for the program.
         if (type != GL_DEBUG_TYPE_ERROR || source == GL_DEBUG_SOURCE_SHADER_COMPILER) return;
         auto* device = static_cast<GlDevice*>(const_cast<void*>(user));
+        if (device->trying) return;
         device->counters.errors++;
         if (device->counters.errors <= 20) Error("graphics driver: {}", std::string_view(text, length < 0 ? std::strlen(text) : size_t(length)));
     }
@@ -184,8 +187,12 @@ protected:
         glGenBuffers(1, &name);
         glBindBuffer(kUploadPoint, name);
         ClearErrors();
+        trying = true;
         glBufferData(kUploadPoint, GLsizeiptr(std::max<size_t>(desc.size, 4)), data, desc.dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-        return glGetError() != GL_OUT_OF_MEMORY;
+        trying = false;
+        if (glGetError() != GL_OUT_OF_MEMORY) return true;
+        DoDestroy(id);
+        return false;
     }
     void DoDestroy(BufferId id) override { glDeleteBuffers(1, &At(glBuffers, id)); }
     void DoUpdate(BufferId id, size_t offset, const void* data, size_t size) override {
@@ -217,9 +224,11 @@ protected:
     bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) override {
         auto& texture = At(glTextures, id) = {};
         texture.target = GlOf(desc.kind);
+        texture.leveled = desc.levels > 1 && !IsDepth(desc.format);
         glGenTextures(1, &texture.name);
         BindForWork(texture);
         ClearErrors();
+        trying = true;
         auto& gl = GlOf(desc.format);
         if (desc.kind == TextureKind::Flat || desc.kind == TextureKind::Cube) {
             glTexStorage2D(texture.target, desc.levels, gl.internal, desc.width, desc.height);
@@ -231,6 +240,7 @@ protected:
             glBindRenderbuffer(GL_RENDERBUFFER, texture.samples);
             glRenderbufferStorageMultisample(GL_RENDERBUFFER, desc.samples, gl.internal, desc.width, desc.height);
         }
+        trying = false;
         if (glGetError() != GL_NO_ERROR) {
             DoDestroy(id);
             return false;
@@ -281,6 +291,7 @@ protected:
     void DoMipmaps(TextureId id) override {
         Resolve(id);
         auto& texture = At(glTextures, id);
+        texture.oldLevels = false;
         BindForWork(texture);
         glGenerateMipmap(texture.target);
     }
@@ -305,7 +316,7 @@ protected:
         }
     }
     bool DoRead(TextureId id, const TextureRegion& region, uint8_t* bytes, float* floats) override {
-        Resolve(id);
+        Settle(id);
         auto& r = region.rect;
         glBindFramebuffer(GL_READ_FRAMEBUFFER, Frame({id, {}, region.level, region.layer}, false));
         if (glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) return false;
@@ -324,7 +335,7 @@ protected:
         glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
         auto attach = [&](TextureId id, GLenum point, int32_t level, int32_t layer) {
             auto& texture = At(glTextures, id);
-            if (samples && texture.samples) glFramebufferRenderbuffer(GL_READ_FRAMEBUFFER, point, GL_RENDERBUFFER, texture.samples);
+            if (samples && texture.samples && level == 0) glFramebufferRenderbuffer(GL_READ_FRAMEBUFFER, point, GL_RENDERBUFFER, texture.samples);
             else if (texture.target == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_2D, texture.name, level);
             else if (texture.target == GL_TEXTURE_CUBE_MAP) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(layer), texture.name, level);
             else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, point, texture.name, level, layer);
@@ -346,24 +357,43 @@ protected:
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
     }
     bool UseTarget() {
-        BindDrawFrame(Frame(bound, true));
+        if (!checked) boundFrame = Frame(bound, true);
+        BindDrawFrame(boundFrame);
         if (!checked) {
             checked = true;
             complete = glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
             if (!complete) {
                 auto* color = textures.Find(bound.color);
                 auto* depth = textures.Find(bound.depth);
-                Error("graphics: \"{}\" and \"{}\" don't go together as a target; sizes and samples must be the same",
-                      color ? color->name : "", depth ? depth->name : "");
+                Complain(Print("\"{}\" and \"{}\" don't go together as a target; their samples must be the same",
+                               color ? color->name : "", depth ? depth->name : ""));
             }
         }
         if (!complete) return false;
         for (auto id : {bound.color, bound.depth}) {
             if (!id) continue;
             auto& texture = At(glTextures, id);
+            if (id == bound.color && bound.level > 0) {
+                texture.oldLevels = false;   // whoever draws them himself keeps them
+                continue;
+            }
             texture.unresolved = texture.samples != 0;
+            texture.oldLevels = texture.leveled;
+            unsettled |= texture.unresolved || texture.leveled;
         }
         return true;
+    }
+    /// Before a texture is read: its samples become pixels, and its smaller levels follow the largest.
+    void Settle(TextureId id) {
+        Resolve(id);
+        if (At(glTextures, id).oldLevels) DoMipmaps(id);
+    }
+    /// A draw can't read its own target.
+    void SettleUnits(bool forDraw) {
+        if (!unsettled) return;
+        for (auto id : unitTextures) {
+            if (id && !(forDraw && (id == bound.color || id == bound.depth))) Settle(id);
+        }
     }
     void Resolve(TextureId id) {
         auto& texture = At(glTextures, id);
@@ -387,11 +417,20 @@ protected:
     }
 
     bool DoRenderable(Format format) override {
-        auto id = CreateTexture({.width = 4, .height = 4, .format = format, .name = "format test"});
-        if (!id) return false;
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, Frame(IsDepth(format) ? Target{{}, id} : Target{id, {}}, false));
-        bool good = glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
-        Destroy(id);
+        trying = true;
+        ClearErrors();
+        GLuint texture = 0, frame = 0;
+        glGenTextures(1, &texture);
+        BindForWork({.name = texture, .target = GL_TEXTURE_2D});
+        glTexStorage2D(GL_TEXTURE_2D, 1, GlOf(format).internal, 4, 4);
+        glGenFramebuffers(1, &frame);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+        GLenum point = HasStencil(format) ? GL_DEPTH_STENCIL_ATTACHMENT : IsDepth(format) ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0;
+        glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_2D, texture, 0);
+        bool good = glGetError() == GL_NO_ERROR && glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+        glDeleteFramebuffers(1, &frame);
+        glDeleteTextures(1, &texture);
+        trying = false;
         return good;
     }
     void DoTarget(const Target& target) override {
@@ -559,6 +598,13 @@ protected:
                 for (int32_t k = 0; k < uniform.count; k++) unitList.push_back(unit++);
                 glUniform1iv(uniform.location, uniform.count, unitList.data());
             }
+            if (unit > 31) {   // the last one is ours
+                errors += Print("linking:\nmore than 31 pictures; \"{}\" is one too many\n", uniform.name);
+                glUseProgram(currentProgram);
+                DoDestroy(id);
+                info = {};
+                return false;
+            }
             if (uniform.type == UniformType::Image) glGetUniformiv(program, uniform.location, &uniform.unit);
             info.uniforms.push_back(std::move(uniform));
         }
@@ -654,7 +700,10 @@ protected:
         glBindBufferBase(GL_SHADER_STORAGE_BUFFER, GLuint(slot), At(glBuffers, id));
     }
     void DoImage(int32_t slot, TextureId id, int32_t level) override {
+        if (!id) return glBindImageTexture(GLuint(slot), 0, 0, GL_FALSE, 0, GL_READ_ONLY, GL_RGBA8);
         Resolve(id);
+        if (images.size() <= size_t(slot)) images.resize(size_t(slot) + 1);
+        images[size_t(slot)] = level == 0 ? id : TextureId();
         glBindImageTexture(GLuint(slot), At(glTextures, id).name, level, GL_TRUE, 0, GL_READ_WRITE, GlOf(textures.Find(id)->format).internal);
     }
 
@@ -700,12 +749,9 @@ protected:
 
     // Draws --------------------------------------------------------------------------------------------------------
 
-    /// What the units read must be resolved before the draw, and the resolve moves the frame-buffer binding.
+    /// Settling moves the frame-buffer binding.
     bool Ready() {
-        for (auto id : unitTextures) {
-            if (!id) continue;
-            if (auto& texture = At(glTextures, id); texture.unresolved && id != bound.color && id != bound.depth) Resolve(id);
-        }
+        SettleUnits(true);
         return UseTarget();
     }
     void DoDraw(const DrawCall& call) override {
@@ -733,11 +779,12 @@ protected:
         glDrawElementsIndirect(GlOf(topology), geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(offset));
     }
     void DoDispatch(uint32_t x, uint32_t y, uint32_t z) override {
-        for (auto id : unitTextures) {
-            if (id) Resolve(id);
-        }
+        SettleUnits(false);
         glDispatchCompute(x, y, z);
         glMemoryBarrier(GL_ALL_BARRIER_BITS);
+        for (auto id : images) {
+            if (textures.Find(id) && At(glTextures, id).leveled) At(glTextures, id).oldLevels = unsettled = true;
+        }
     }
 
     void DoBlit(TextureId from, TextureId to, const Rect& a, const Rect& b, Filter filter) override {
@@ -746,17 +793,18 @@ protected:
         auto& destination = *textures.Find(to);
         if (IsDepth(source.format)) {
             if (source.format != destination.format || At(glTextures, to).samples) {
-                Error("graphics: no depth copy from \"{}\" ({}) to \"{}\" ({}): formats must be the same, without samples", source.name,
-                      NameOf(source.format), destination.name, NameOf(destination.format));
+                Complain(Print("no depth copy from \"{}\" ({}) to \"{}\" ({}): formats must be the same, without samples", source.name,
+                               NameOf(source.format), destination.name, NameOf(destination.format)));
                 return;
             }
             BlitFrames(Frame({{}, from}, false), Frame({{}, to}, false), a, b, Mask(source.format), GL_NEAREST);
         } else if (At(glTextures, to).samples) {
             CopyByShader(from, source, Frame({to, {}}, true), a, b, false);
-            At(glTextures, to).unresolved = true;
+            At(glTextures, to).unresolved = unsettled = true;
         } else {
             BlitFrames(Frame({from, {}}, false), Frame({to, {}}, false), a, b, GL_COLOR_BUFFER_BIT, filter == Filter::Point ? GL_NEAREST : GL_LINEAR);
         }
+        if (At(glTextures, to).leveled) At(glTextures, to).oldLevels = unsettled = true;
     }
 
     /// Draws a part of a texture into a frame buffer and leaves every binding as it was.
@@ -801,11 +849,14 @@ private:
     std::vector<GlGeometry> glGeometries;
     std::map<std::tuple<uint32_t, uint32_t, int32_t, int32_t>, GLuint> frames;
     std::array<TextureId, 32> unitTextures{};
+    std::vector<TextureId> images;        // that a compute program may have written
     Target bound;
     RenderState shown;
     Rect area;
-    GLuint drawFrame = 0, currentProgram = 0, currentGeometry = 0, emptyGeometry = 0, copyProgram = 0;
+    GLuint drawFrame = 0, boundFrame = 0, currentProgram = 0, currentGeometry = 0, emptyGeometry = 0, copyProgram = 0;
     bool scissorOn = false, checked = false, complete = false;
+    bool trying = false;                  // a refusal is an answer, no error
+    bool unsettled = false;               // some texture was drawn into that has samples or smaller levels
 };
 
 std::unique_ptr<Device> MakeGlDevice(std::unique_ptr<GlContext> context) {

@@ -84,6 +84,7 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
     work.resize(most);
     for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld), {"obj_LightmapST", &objectValues.lightmapST},
                                {"obj_Probe", &objectValues.probe},
+                               {"obj_OcclusionProbe", &objectValues.occlusion},
                                {"obj_LightIndices", &objectValues.lightIndices}}) {
         for (size_t i = 0; i < slots.size(); i++) {
             auto type = slots[i].uniform.type;
@@ -187,12 +188,14 @@ void Program::Bind(Slot& slot) {
     auto& device = owner.device;
     auto texture = slot.texture;
     auto* desc = device.Describe(texture);
-    if (slot.uniform.type == UniformType::Image) {
-        if (desc) device.SetImage(slot.uniform.unit, texture);
-        return;
-    }
+    if (slot.uniform.type == UniformType::Image) return device.SetImage(slot.uniform.unit, texture);
     // What is drawn into can't be read at the same time, and a sampler takes its own kind only.
     auto& target = device.CurrentTarget();
+    if (desc && desc->kind != slot.uniform.kind) {
+        static const char* const kinds[] = {"a flat picture", "an array", "a cube", "a volume"};
+        device.Complain(Print("\"{}\" is {}, but the shader wants {} at {}; white stands in", desc->name, kinds[size_t(desc->kind)],
+                              kinds[size_t(slot.uniform.kind)], slot.name.text()));
+    }
     bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
                 (!slot.uniform.compare || IsDepth(desc->format));
     if (!fits) texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
@@ -215,7 +218,13 @@ void Program::Use(Tables tables) {
         if (slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) Bind(slot);
     }
     for (size_t b = 0; b < blocks.size(); b++) {
-        if (blockBuffers[b]) owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b]);
+        // Nobody's buffer is better than the last program's.
+        auto& nothing = owner.nothing;
+        if (!blockBuffers[b] && !nothing) {
+            const uint8_t zeros[256] = {};
+            nothing = owner.device.CreateBuffer({BufferKind::Storage, sizeof zeros, false, "nothing"}, zeros);
+        }
+        owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b] ? blockBuffers[b] : nothing);
     }
 }
 
@@ -284,6 +293,8 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     auto id = device.CreateProgram({title, header + pass.vertex.text, header + pass.fragment.text, ""}, errors);
     if (id) return id;
     broken = true;
+    // The linker names no line: that of the pass.
+    if (errors.starts_with("linking:")) errors = Print("{}:{}(0): {}", pass.file, pass.line, errors);
     if (!warned) Warn("shader \"{}\" is drawn in magenta:\n{}", title, ExplainErrors(source, errors));
     warned = true;
     // Its own vertex stage puts the magenta where the picture would have been, if that one compiles.
@@ -369,7 +380,7 @@ Shaders::~Shaders() {
     drop(*standIn);
     for (auto& [key, texture] : plain) device.Destroy(texture);
     device.Destroy(instances);
-    device.Destroy(bones);
+    device.Destroy(nothing);
 }
 
 Shader* Shaders::Add(const std::string& text, const std::string& path) { return Add(text, path, reader, includeFolder); }
@@ -433,12 +444,10 @@ TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare)
     return texture;
 }
 
-static void ShadersSetBlock(Device& device, BufferId& buffer, int32_t slot, const char* name, std::span<const glm::mat4> matrices, size_t most) {
-    ENSURE(matrices.size() <= most, "{} matrices for {}, which takes {}", matrices.size(), name, most);
-    if (!buffer) buffer = device.CreateBuffer({BufferKind::Uniform, most * sizeof(glm::mat4), true, name});
-    if (!matrices.empty()) device.UpdateBuffer(buffer, 0, matrices.data(), matrices.size_bytes());
-    device.SetUniformBuffer(slot, buffer);
+void Shaders::SetInstances(std::span<const glm::mat4> matrices) {
+    ENSURE(matrices.size() <= kMostInstances, "{} instances; shaders take {}", matrices.size(), kMostInstances);
+    if (!instances) instances = device.CreateBuffer({BufferKind::Uniform, kMostInstances * sizeof(glm::mat4), true, "instances"});
+    if (!matrices.empty()) device.UpdateBuffer(instances, 0, matrices.data(), matrices.size_bytes());
+    device.SetUniformBuffer(0, instances);
 }
-void Shaders::SetInstances(std::span<const glm::mat4> m) { ShadersSetBlock(device, instances, 0, "instances", m, kMostInstances); }
-void Shaders::SetBones(std::span<const glm::mat4> m) { ShadersSetBlock(device, bones, 1, "bones", m, kMostBones); }
 }  // namespace engine::gpu

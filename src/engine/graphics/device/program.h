@@ -45,7 +45,7 @@ public:
 
     /// For who draws thousands of objects: places of the values that each of them sets; -1 where the program reads none.
     struct ObjectValues {
-        int32_t toWorld = -1, lightmapST = -1, probe = -1, lightIndices = -1;
+        int32_t toWorld = -1, lightmapST = -1, probe = -1, occlusion = -1, lightIndices = -1;
     };
     const ObjectValues& ofObject() const { return objectValues; }
     /// As many numbers as the value has; nothing for -1.
@@ -128,9 +128,8 @@ public:
     Shader* StandIn() const { return standIn.get(); }
     std::vector<std::string> Names() const;
 
-    /// Matrices for the draws that follow with `kInstanced` (at most `kMostInstances`) or `kSkinned` (`kMostBones`).
+    /// Matrices for the draws that follow with `kInstanced`, at most `kMostInstances`.
     void SetInstances(std::span<const glm::mat4> objectToWorld);
-    void SetBones(std::span<const glm::mat4> bones);
     static constexpr size_t kMostInstances = 128, kMostBones = 256;
 
     /// "white", "black", "grey", "normal" in the kind that a sampler wants.
@@ -139,12 +138,13 @@ public:
 
 private:
     friend class Shader;
+    friend class Program;
     TextReader reader;
     std::string includeFolder;
     std::vector<std::unique_ptr<Shader>> all;
     std::map<std::string, Shader*, std::less<>> byName;
     std::unique_ptr<Shader> standIn;
     std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
-    BufferId instances, bones;
+    BufferId instances, nothing;
 };
 }  // namespace engine::gpu

@@ -162,11 +162,25 @@ void PropertyTable::Clear() {
 
 void PropertyTable::Merge(const PropertyTable& other) {
     if (&other == this) return;
-    for (auto& e : other.entries) {
-        if (e.kind == Kind::Color) SetColor(e.name, other.GetVector(e.name));
-        else if (e.kind == Kind::Texture || e.kind == Kind::Buffer) PutId(e.name, e.kind, other.ids[e.start]);
-        else if (e.kind != Kind::None) Put(e.name, e.kind, e.width, &other.data[e.start], e.count);
+    for (auto& e : other.entries) Take(other, e);
+}
+void PropertyTable::Take(const PropertyTable& other, Name name) {
+    if (auto* entry = &other == this ? nullptr : other.Find(name)) Take(other, *entry);
+}
+void PropertyTable::Take(const PropertyTable& other, const Entry& e) {
+    auto* numbers = e.width ? &other.data[e.start] : nullptr;
+    if (e.kind == Kind::Color) SetColor(e.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+    else if (e.kind == Kind::Texture || e.kind == Kind::Buffer) PutId(e.name, e.kind, other.ids[e.start]);
+    else if (e.kind != Kind::None) Put(e.name, e.kind, e.width, numbers, e.count);
+}
+
+void PropertyTable::KeepInstances(size_t whole, size_t first, size_t count) {
+    for (auto& e : entries) {
+        if (e.count != whole || whole < 2 || !e.width) continue;
+        std::memmove(&data[e.start], &data[e.start + first * e.width], count * e.width * 4);
+        e.count = uint32_t(count);
     }
+    Touch();
 }
 
 std::vector<Name> PropertyTable::Names() const {

@@ -46,6 +46,10 @@ public:
     void Clear();
     /// Sets everything that `other` has.
     void Merge(const PropertyTable& other);
+    /// Sets what `other` has of this name, if anything.
+    void Take(const PropertyTable& other, Name name);
+    /// Of arrays with `whole` elements, which are those of instances, `count` stay, from `first` on.
+    void KeepInstances(size_t whole, size_t first, size_t count);
     std::vector<Name> Names() const;      // in the order of their first setting
     bool empty() const { return entries.empty(); }
 
@@ -68,6 +72,7 @@ public:
 private:
     void Put(Name name, Kind kind, uint8_t width, const float* values, size_t count);
     void PutId(Name name, Kind kind, uint32_t id);
+    void Take(const PropertyTable& other, const Entry& entry);
     Entry& Reserve(Name name, Kind kind, size_t room);
     void Touch();
     void Index();

@@ -247,6 +247,56 @@ TEST_F(DeviceTest, SamplesAreResolvedWhenRead) {
     EXPECT_EQ(Shot(smooth).At(8, 8), (Rgba{0, 255, 0, 255}));
 }
 
+TEST_F(DeviceTest, DepthSamplesAreResolvedAndCopied) {
+    auto smooth = device->CreateTexture({.width = 16, .height = 16, .samples = 4, .name = "smooth"});
+    auto smoothDepth = device->CreateTexture(
+        {.width = 16, .height = 16, .format = Format::D24S8, .samples = 4, .filter = Filter::Point});
+    device->SetTarget({smooth, smoothDepth});
+    device->ClearAll({0, 0, 0, 1});
+    device->SetState({});
+    Rectangle(0, 0, 0.5f, 1, {1, 1, 1, 1}, -0.5f);  // a quarter of the way into the picture
+    auto copy = device->CreateTexture({.width = 16, .height = 16, .format = Format::D24S8, .filter = Filter::Point});
+    device->Blit(smoothDepth, copy);
+    device->SetTarget({screen, depth});
+    for (auto source : {smoothDepth, copy}) {
+        device->ClearAll({0, 0, 0, 1});
+        texture = source;
+        Rectangle(0, 0, 1, 1, {1, 1, 1, 1});
+        EXPECT_NEAR(Shot().At(8, 8)[0], 64, 1);
+        EXPECT_EQ(Shot().At(24, 8)[0], 255);
+    }
+}
+
+TEST_F(DeviceTest, SmallerLevelsFollowWhatIsDrawn) {
+    auto chain =
+        device->CreateTexture({.width = 16, .height = 16, .levels = 0, .filter = Filter::Trilinear, .name = "chain"});
+    device->SetState({});
+    for (std::vector<float> tint : {std::vector<float>{1, 0, 0, 1}, {0, 1, 0, 1}}) {
+        device->SetTarget({chain});
+        Rectangle(0, 0, 1, 1, tint);
+        device->SetTarget({screen, depth});
+        device->ClearDepth();
+        texture = chain;
+        Rectangle(0, 0, 0.125f, 0.125f, {1, 1, 1, 1});  // so small that a smaller level is read
+        EXPECT_EQ(Shot().At(1, 1)[0], tint[0] * 255);
+        EXPECT_EQ(device->ReadPixels(chain, {{}, 0, 4})[1], tint[1] * 255);
+        texture = {};
+    }
+    // Whoever draws a smaller level himself keeps it.
+    device->SetTarget({chain, {}, 4});
+    device->Clear({0, 0, 1, 1});
+    EXPECT_EQ(device->ReadPixels(chain, {{}, 0, 4})[2], 255);
+}
+
+TEST_F(DeviceTest, DrawsEndWithTheirIndices) {
+    device->SetState({});
+    Rectangle(0, 0, 1, 1, {0, 1, 0, 1});
+    device->ResetCounters();
+    device->Draw({.geometry = quad, .first = 3, .count = 3000});
+    device->Draw({.geometry = quad, .first = 600, .count = 3});
+    EXPECT_EQ(device->counters.triangles, 1u);
+}
+
 TEST_F(DeviceTest, ComputeWritesAnImageAndIndirectDrawsReadTheirArguments) {
     std::string errors;
     auto compute = device->CreateProgram({"fill", "", "", R"(#version 320 es
@@ -315,8 +365,19 @@ TEST_F(DeviceTest, KnowsItsFormats) {
                         Format::R11G11B10F, Format::R32F, Format::RGBA16F, Format::D16, Format::D24, Format::D32F, Format::D24S8, Format::D32FS8}) {
         EXPECT_TRUE(device->Renderable(format)) << NameOf(format);
     }
+    // Every colour format gives back what was cleared into it.
+    for (auto format :
+         {Format::R8, Format::RG8, Format::RGBA8, Format::RGB565, Format::RGB10_A2, Format::R16, Format::R16F,
+          Format::RG16F, Format::RGBA16F, Format::R11G11B10F, Format::R32F, Format::RGBA32F}) {
+        auto target = device->CreateTexture({.width = 4, .height = 4, .format = format});
+        device->SetTarget({target});
+        device->Clear({0.5f, 1, 0, 1});
+        EXPECT_NEAR(Shot(target).At(2, 2)[0], 128, 5) << NameOf(format);
+    }
     EXPECT_EQ(device->ClampSamples(3), 2);
     EXPECT_FALSE(device->CreateTexture({.width = 1 << 20, .height = 1 << 20}));
+    EXPECT_FALSE(device->CreateTexture({.width = 16384, .height = 16384, .layers = 64, .kind = TextureKind::Array, .format = Format::RGBA32F}))
+        << "68 GB";
     // Cube faces, array layers and mipmaps hold what they were given.
     const uint32_t faces[6] = {0xFF000001, 0xFF000002, 0xFF000003, 0xFF000004, 0xFF000005, 0xFF000006};
     auto cube = device->CreateTexture({.kind = TextureKind::Cube}, faces);

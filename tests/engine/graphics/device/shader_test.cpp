@@ -137,6 +137,21 @@ TEST_F(ShaderTest, CompilerErrorsNameFileAndLineThroughIncludes) {
     EXPECT_EQ(warnings.text, before);
 }
 
+TEST_F(ShaderTest, LinkerErrorsNameThePass) {
+    files["include/paint.glsl"] = "in vec3 unknown;\nvec4 Paint() { return vec4(unknown, 1.0); }\n";
+    EXPECT_EQ(Color(shaders->Add(kPlainShader, "test.shader"), {}), (Four{255, 0, 255, 255}));
+    EXPECT_NE(warnings.text.find("test.shader:10: linking"), std::string::npos) << warnings.text;
+    EXPECT_NE(warnings.text.find("unknown"), std::string::npos) << "the linker's words";
+    std::string many, sum = "vec4 Paint() { vec4 c = vec4(0.0);\n";
+    for (int i = 0; i < 32; i++) {
+        many += "uniform sampler2D p" + std::to_string(i) + ";\n";
+        sum += "c += texture(p" + std::to_string(i) + ", vec2(0.5));\n";
+    }
+    files["include/paint.glsl"] = many + sum + "return c; }\n";
+    EXPECT_EQ(Color(shaders->Add(kPlainShader, "many.shader"), {}), (Four{255, 0, 255, 255}));
+    EXPECT_NE(warnings.text.find("many.shader:10: linking"), std::string::npos) << warnings.text;
+}
+
 TEST_F(ShaderTest, FaultsOfTheFileAreNamed) {
     struct Case {
         const char *text, *fault;

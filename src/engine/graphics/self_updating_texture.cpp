@@ -1,0 +1,83 @@
+#include "engine/graphics/self_updating_texture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/graphics/graphics.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+/// Leaves the device's target as it was.
+struct TargetKeeper {
+    gpu::Device& device;
+    gpu::Target target = device.CurrentTarget();
+    gpu::Rect viewport = device.Viewport();
+    ~TargetKeeper() { device.SetTarget(target), device.SetViewport(viewport); }
+};
+
+SelfUpdatingTexture* SelfUpdatingTexture::Make(std::string name, int width, int height, Material* material) {
+    auto* texture = new SelfUpdatingTexture;
+    texture->MakeTargetOf({.width = width, .height = height, .wrap = gpu::Wrap::Repeat, .name = std::move(name)});
+    texture->material = material;
+    texture->Clear();
+    return texture;
+}
+SelfUpdatingTexture::~SelfUpdatingTexture() {
+    Graphics* graphics = before_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
+    if (graphics) graphics->Device().Destroy(before_);
+}
+
+void SelfUpdatingTexture::Clear(Color color) {
+    TargetKeeper keeper{Graphics::Current().Device()};
+    keeper.device.SetTarget({Gpu()});
+    keeper.device.Clear({color.r, color.g, color.b, color.a});
+    swapped_ = true;
+}
+
+void SelfUpdatingTexture::Update() {
+    Graphics& graphics = Graphics::Current();
+    if (!material || material->GpuShader().IsStandIn()) return;
+    gpu::TextureId own = Gpu();
+    if (!own) return;
+    TargetKeeper keeper{graphics.Device()};
+    gpu::Device& device = keeper.device;
+    if (std::exchange(world_, Graphics::gone) != Graphics::gone || !before_) {
+        gpu::TextureDesc same = *device.Describe(own);
+        same.name += ", before";
+        before_ = device.CreateTexture(same);
+        swapped_ = true;
+    }
+    static const gpu::Name self{"_SelfTexture2D"};
+    gpu::PropertyTable picture;
+    picture.SetTexture(self, before_);
+    gpu::Shader& shader = material->GpuShader();
+    const gpu::PropertyTable& values = material->ReadyValues();
+    for (const Zone& zone : zones) {
+        if (zone.pass < 0 || size_t(zone.pass) >= shader.file().passes.size()) continue;
+        gpu::Program& program = shader.Get(zone.pass, graphics.keywords, material->keywords);
+        if (program.IsStandIn()) continue;
+        if (swapped_) device.Blit(own, before_);
+        swapped_ = zone.swap;
+        auto pixel = [](float part, int whole) {
+            return int(std::lround(std::clamp(part, -1.0f, 2.0f) * float(whole)));
+        };
+        int left = pixel(zone.center.x - zone.size.x / 2, Width()),
+            right = pixel(zone.center.x + zone.size.x / 2, Width());
+        int top = pixel(1 - zone.center.y + zone.size.y / 2, Height()),
+            bottom = pixel(1 - zone.center.y - zone.size.y / 2, Height());
+        if (right <= left || top <= bottom) continue;
+        device.SetTarget({own});
+        device.SetViewport({left, bottom, right - left, top - bottom});
+        program.Use({&picture, &values, &shader.defaults(), &graphics.globals});
+        device.SetState(shader.State(zone.pass, {&values}));
+        device.Draw({.count = 3});
+    }
+}
+
+DESCRIBE(SelfUpdatingTexture) {
+    type.Base<Texture>();
+    type.Summary("A texture that its material draws anew from what it showed before.");
+    type.Method<&SelfUpdatingTexture::Update>("Update");
+}
+}  // namespace engine
