@@ -133,19 +133,21 @@ int World::At(Stage stage, std::function<void()> call, int order) {
 void World::RemoveAt(int id) {
     for (auto& calls : stages_) std::erase_if(calls, [id](auto& entry) { return entry.id == id; });
 }
+/// What fails is logged, and the frame goes on.
+template <class F> static void Attempt(F&& call) {
+    CallScope scope;
+    try {
+        call();
+    } catch (const std::exception& error) {
+        auto* script = dynamic_cast<const ScriptError*>(&error);
+        LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
+    }
+}
 void World::RunStage(Stage stage) {
     auto& calls = stages_[int(stage)];
     if (calls.empty()) return;
-    CallScope scope;
     auto now = calls;   // calls may add and remove others
-    for (auto& entry : now) {
-        try {
-            (*entry.call)();
-        } catch (const std::exception& error) {
-            auto* script = dynamic_cast<const ScriptError*>(&error);
-            LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
-        }
-    }
+    for (auto& entry : now) Attempt(*entry.call);
 }
 
 bool World::Busy() const {
@@ -162,14 +164,7 @@ void World::RunQueued() {
         std::lock_guard guard(queueLock_);
         now.swap(queue_);
     }
-    CallScope scope;
-    for (auto& call : now) {
-        try {
-            call();
-        } catch (const std::exception& error) {
-            LogWrite(LogLevel::Exception, error.what());
-        }
-    }
+    for (auto& call : now) Attempt(call);
 }
 
 void World::StartDue() {
@@ -408,12 +403,14 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         scene->path = load->name_;
         scene->settings = (*source)["settings"];
         scene->loaded_ = true;
-        if (!load->additive_) SetActiveScene(*scene);
         load->scene = scene;
-        BuildScene(*this, *scene, *source, load->name_);
+        Attempt([&] {
+            if (!load->additive_) SetActiveScene(*scene);
+        });
+        Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
         load->progress = 1;
         load->done_ = true;
-        sceneLoaded(scene);
+        Attempt([&] { sceneLoaded(scene); });
     }
 }
 
