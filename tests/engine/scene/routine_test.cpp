@@ -200,6 +200,16 @@ TEST_F(RoutineTest, ItMayStopItselfAndLoseItsLastHandle) {
     host->StartRoutine(destroys(host));
     EXPECT_THAT(After(), ElementsAre("destroyed"));
     EXPECT_THAT(After(), IsEmpty());
+
+    static Routine alone;   // without a host
+    static auto drops = [](std::string text) -> Routine {
+        alone = Routine();
+        steps.push_back(text);
+        co_await NextFrame();
+    };
+    alone = drops("another text that is too long to lie in the object itself");
+    alone.Step();
+    EXPECT_EQ(Steps().size(), 1u);
 }
 
 TEST_F(RoutineTest, ItEndsWithItsComponentAndWithTheObjectsActivity) {
@@ -209,7 +219,7 @@ TEST_F(RoutineTest, ItEndsWithItsComponentAndWithTheObjectsActivity) {
     other->SetEnabled(false);
     Steps();
     EXPECT_THAT(After(), ElementsAre("host1", "other1"));   // only the object's activity counts
-    DestroyNow(other);
+    host->onFrame = [&] { DestroyNow(std::exchange(other, nullptr)); };   // right before routines go on
     EXPECT_THAT(After(), ElementsAre("host2"));
     host->Owner().SetActive(false);
     host->Owner().SetActive(true);
