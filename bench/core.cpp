@@ -32,8 +32,9 @@ int main() {
         ZQ::Core::Controller::instance().RegisterViewCommand(*listener, {name});
     }
     ZQ::Core::Message message("ON_BAG_OPEN");
-    auto send = [&] { facade->SendMessageCommand("ON_BAG_OPEN"); };
-    auto look = [&] { plain.find("ON_BAG_OPEN")->second->OnMessage(message); };   // from the same text
+    const std::string name = "ON_BAG_OPEN";   // both begin with a ready text
+    auto send = [&] { facade->SendMessageCommand(name); };
+    auto look = [&] { plain.find(name)->second->OnMessage(message); };
     auto [sent, looked] = bench::Best(500, Repeated(send), Repeated(look));
     std::printf("message to one listener: %.1f ns, hash map and virtual call %.1f ns, ratio %.2f (at most 4)\n", sent * 1e9 / calls, looked * 1e9 / calls, sent / looked);
     for (int i = 1; i < 100; ++i) world.NewObject("listener")->AddComponent<BenchListener>();

@@ -237,6 +237,9 @@ DESCRIBE(ResourcesManagerHandler) {
     type.Constructor<>();
     type.Method<&GetBundlePathOf>("GetBundlePath");
 }
+
+void ResourcesManager::DebugFree() { Utility::PUtil::ForceUnloadUnusedAssetsAndGC(); }
+
 DESCRIBE(ResourcesManager) {
     type.Base<Core::UIPage>();
     type.Summary("Assets, sprites, scenes and spawned instances for managers, views and scripts.");

@@ -89,8 +89,8 @@ public:
     static engine::SceneObject* SpawnObject(const std::string& assetName, const std::string& assetPath);
     static void DespawnObject(engine::SceneObject* instance);
     bool CheckDownloadEx(const std::string& name, const engine::Type* assetType) { return false; }
-    void DebugFree() {}
-    std::string DebugPrintCache(const std::string& key) { return {}; }
+    void DebugFree();
+    std::string DebugPrintCache(const std::string& key) { return {}; }   // there is no cache of its own to print
 
     const std::vector<Ptr<BaseRequest>>& ActiveLevels() const { return activeLevels; }
     void WhenCreated() override;

@@ -17,22 +17,27 @@ Controller& Controller::instance() {
 
 void Controller::RegisterCommand(std::string_view commandName, const engine::Type* commandType) {
     std::lock_guard guard(syncRoot);
-    Name& name = names[std::string(commandName)];
+    Name& name = names[commandName];
     name.isCommand = true, name.command = commandType;
 }
 
 void Controller::RemoveCommand(std::string_view commandName) {
     std::lock_guard guard(syncRoot);
-    auto found = names.find(commandName);
-    if (found == names.end()) return;
-    found->second.isCommand = false;
-    DropUnused(found);
+    Name* found = names.Find(commandName);
+    if (!found) return;
+    found->isCommand = false;
+    DropUnused(commandName);
 }
 
 bool Controller::HasCommand(std::string_view commandName) {
     std::lock_guard guard(syncRoot);
-    auto found = names.find(commandName);
-    return found != names.end() && found->second.isCommand;
+    Name* found = names.Find(commandName);
+    return found && found->isCommand;
+}
+
+void Controller::DropUnused(std::string_view name) {
+    Name* found = names.Find(name);
+    if (found && !found->isCommand && found->receivers.empty()) names.Erase(name);
 }
 
 void Controller::RegisterViewCommand(IView& view, const std::vector<std::string>& commandNames) {
@@ -55,9 +60,8 @@ void Controller::RemoveViewCommand(IView& view, const std::vector<std::string>& 
     if (entry == viewCmdMap.end()) return;
     for (const std::string& name : commandNames) {
         if (!entry->second.names.erase(name)) continue;
-        auto known = names.find(name);
-        std::erase_if(known->second.receivers, [&](const Entry& other) { return other.view == &view; });
-        DropUnused(known);
+        std::erase_if(names.Find(name)->receivers, [&](const Entry& other) { return other.view == &view; });
+        DropUnused(name);
     }
     if (entry->second.names.empty()) viewCmdMap.erase(entry);
 }
@@ -95,9 +99,9 @@ bool Controller::ExecuteCommand(IMessage& note) {
     } mine;
     {
         std::lock_guard guard(syncRoot);
-        if (auto found = names.find(note.name()); found != names.end()) {
-            isCommand = found->second.isCommand, command = found->second.command;
-            const auto& list = found->second.receivers;
+        if (Name* found = names.Find(note.name())) {
+            isCommand = found->isCommand, command = found->command;
+            const auto& list = found->receivers;
             if (isCommand) {
             } else if (list.size() <= room) {
                 for (const Entry& entry : list) new (mine.first + mine.count++) Receiver{entry.view, entry.counted};

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/message.h"
+#include "engine/base/text_map.h"
 
 /// Maps message names to commands and listeners, and dispatches.
 /// A registered command wins: while a name has one, its listeners receive nothing.
@@ -78,23 +79,15 @@ private:
         uint64_t order;
         std::set<std::string, std::less<>> names;
     };
-    struct Hash {
-        using is_transparent = void;
-        size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-    };
     struct Name {
         bool isCommand = false;
         const engine::Type* command = nullptr;
         std::vector<Entry> receivers;   // in the order of their listeners
     };
-    /// One lookup tells a message all.
-    using Names = std::unordered_map<std::string, Name, Hash, std::equal_to<>>;
-    void DropUnused(Names::iterator name) {
-        if (!name->second.isCommand && name->second.receivers.empty()) names.erase(name);
-    }
+    void DropUnused(std::string_view name);
 
     std::mutex syncRoot;
-    Names names;
+    engine::TextMap<Name> names;   // one lookup tells a message all
     std::unordered_map<IView*, Listener> viewCmdMap;
     uint64_t lastOrder = 0;
 };

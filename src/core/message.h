@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/base/object.h"
 #include "engine/script/value.h"
@@ -26,7 +27,8 @@ public:
 class Message final : public IMessage {
 public:
     explicit Message(std::string_view name) : _name(name) {}
-    Message(std::string_view name, engine::Value body) : _name(name), _body(std::move(body)) {}
+    Message(std::string_view name, engine::Value&& body) : _name(name), _body(std::move(body)) {}
+    Message(std::string_view name, const engine::Value& body) : _name(name), _body(body) {}
     Message(std::string name, int bodysize, int cmdid, void* pbody)
         : _name(std::move(name)), _pBody(pbody), _size(bodysize), _cmdId(cmdid) {}
     Message(std::string name, engine::Value body, bool callFromLua, void* ptr, int bodysize, int cmdid)
@@ -52,7 +54,17 @@ public:
     bool lent() const { return lent_; }
     void Lend() { lent_ = true; }
 
+#ifndef SANITIZED   // which want to see every piece of memory go
+    /// Most messages end before the next one begins, which takes over their memory.
+    static void* operator new(size_t size) {
+        void* memory = std::exchange(spare, nullptr);
+        return memory ? memory : ::operator new(size);
+    }
+    static void operator delete(void* memory) { ::operator delete(std::exchange(spare, memory)); }
+#endif
+
 private:
+    static inline constinit thread_local void* spare = nullptr;
     std::string _name;
     engine::Value _body;
     bool _handled = false, _callFromLua = false;
