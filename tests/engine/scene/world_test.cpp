@@ -120,6 +120,73 @@ TEST_F(WorldTest, WhoLeavesItsPlaceWhileATreeWakesHidesNobody) {
     }
 }
 
+/// Does something once, inside the call that a test names.
+class Wrecker : public Component {
+public:
+    static inline std::string when;
+    static inline std::function<void(Wrecker&)> act;
+    void Called(const char* call) {
+        if (when != call) return;
+        when.clear();
+        act(*this);
+    }
+    void WhenCreated() override { Called("created"); }
+    void WhenEnabled() override { Called("enabled"); }
+    void WhenStarted() override { Called("started"); }
+    void EachFrame(float) override { Called("frame"); }
+    void EachLateFrame(float) override { Called("late"); }
+    void EachFixedStep(float) override { Called("step"); }
+    void WhenDisabled() override { Called("disabled"); }
+    void WhenDestroyed() override { Called("destroyed"); }
+    void WhenEnded() override { Called("ended"); }
+    void WhenFocused(bool) override { Called("focused"); }
+    void WhenPaused(bool) override { Called("paused"); }
+    void WhenQuitting() override { Called("quitting"); }
+};
+DESCRIBE(Wrecker) { type.Base<Component>(); }
+TEST_F(WorldTest, AnyCallMayDestroyAnything) {
+    const std::pair<const char*, std::function<Object*(Wrecker&)>> targets[] = {
+        {"itself", [](Wrecker& me) { return &me; }},
+        {"a neighbour", [](Wrecker& me) { return me.Owner().GetComponent<Witness>(); }},
+        {"its object", [](Wrecker& me) { return &me.Owner(); }},
+        {"its parent", [](Wrecker& me) { return me.Owner().Parent(); }},
+        {"the next child", [](Wrecker& me) { return me.Owner().Parent()->Find("after"); }},
+        {"the child before", [](Wrecker& me) { return me.Owner().Parent()->Find("before"); }}};
+    for (const char* call : {"created", "enabled", "started", "frame", "late", "step", "disabled", "destroyed", "ended", "focused", "paused", "quitting"}) {
+        for (auto& [name, target] : targets) {
+            for (bool now : {false, true}) {
+                SCOPED_TRACE(Print("{} destroys {}{}", call, name, now ? " at once" : ""));
+                Heard();
+                int frames = 0;
+                {
+                    World inner;
+                    auto* bystander = inner.NewObject("bystander")->AddComponent<Witness>();
+                    bystander->onFrame = [&](Witness&) { ++frames; };
+                    SceneObject* top = inner.NewObject("top");
+                    top->SetActive(false);
+                    inner.NewObject("before", top)->AddComponent<Witness>();
+                    SceneObject* wrecked = inner.NewObject("wrecked", top);
+                    wrecked->AddComponent<Witness>(), wrecked->AddComponent<Wrecker>();
+                    inner.NewObject("after", top)->AddComponent<Witness>();
+                    Ref<SceneObject> whole = top;
+                    Wrecker::when = call;
+                    Wrecker::act = [&](Wrecker& me) { now ? DestroyNow(target(me)) : Destroy(target(me)); };
+                    top->SetActive(true);
+                    inner.Frame(0.02), inner.Frame(0.02);
+                    inner.SetFocused(false), inner.SetPaused(true);
+                    if (std::string_view(call) != "quitting") Destroy(whole.Get());
+                    inner.Frame(0.02);
+                }
+                EXPECT_EQ(frames, 3);
+                EXPECT_EQ(Wrecker::when, "");   // it was called
+                auto all = Heard();
+                for (const char* ended : {"bystander ended", "before ended", "wrecked ended", "after ended"})
+                    EXPECT_EQ(std::count(all.begin(), all.end(), ended), 1) << ended;
+            }
+        }
+    }
+}
+
 class Ticker : public Component {
 public:
     void WhenStarted() override { heard.push_back("start"); }
