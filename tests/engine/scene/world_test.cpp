@@ -187,6 +187,37 @@ TEST_F(WorldTest, AnyCallMayDestroyAnything) {
     }
 }
 
+class Phoenix : public Component {
+public:
+    void WhenDestroyed() override { Rise(GetWorld()); }
+    static SceneObject* Rise(World& world) {
+        SceneObject* next = world.NewObject("phoenix");
+        next->AddComponent<Phoenix>();
+        return next;
+    }
+};
+DESCRIBE(Phoenix) { type.Base<Component>(); }
+TEST_F(WorldTest, WhoAlwaysComesBackHoldsUpNoSceneAndNoEnd) {
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"objects": [{"name": "there"}]})";
+    world.AddSceneSource(scenes);
+    Destroy(Phoenix::Rise(world));
+    world.Frame(0.01);
+    EXPECT_NE(world.Find("phoenix"), nullptr);
+    auto load = world.LoadScene("one");
+    world.Frame(0.01);
+    EXPECT_TRUE(load->Done());
+    EXPECT_EQ(world.Find("phoenix"), nullptr);
+    Add("awake");   // the others' calls run as always
+    EXPECT_THAT(Heard(), testing::Contains("awake created"));
+    size_t before = LiveObjectCount();
+    {
+        World inner;
+        Phoenix::Rise(inner)->KeepAcrossScenes();
+    }
+    EXPECT_EQ(LiveObjectCount(), before);
+}
+
 class Ticker : public Component {
 public:
     void WhenStarted() override { heard.push_back("start"); }
