@@ -14,6 +14,7 @@
 #include "engine/graphics/texture.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
+#include "measure.h"
 
 namespace engine {
 
@@ -43,9 +44,7 @@ template <class F> static double BestOf(int rounds, World& world, F&& make) {
     double best = 1e9;
     for (int round = 0; round < rounds; ++round) {
         SceneObject* made[50];
-        auto start = Watch::now();
-        for (auto& object : made) object = make();
-        best = std::min(best, Since(start) / 50);
+        best = std::min(best, bench::Seconds([&] { for (auto& object : made) object = make(); }) / 50);
         for (auto* object : made) DestroyNow(object);
         world.Frame(0.001);
     }

@@ -7,9 +7,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
-#include <new>
 #include <random>
 #include <thread>
 
@@ -22,38 +20,13 @@
 #include "engine/content/picture_data.h"
 #include "engine/content/read_queue.h"
 #include "engine/scene/world.h"
+#include "measure.h"
 
-namespace {
-std::atomic<size_t> allocations = 0;
-}
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void* operator new[](size_t size) { return operator new(size); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
-void operator delete[](void* memory) noexcept { std::free(memory); }
-void operator delete[](void* memory, size_t) noexcept { std::free(memory); }
+COUNT_ALLOCATIONS
 
 namespace {
 using namespace engine;
-
-template <class Work> double Seconds(Work work) {
-    auto begin = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
-}
-
-/// The best of several rounds, taken in turn so that a busy machine hits both alike.
-template <class A, class B> std::pair<double, double> Best(int rounds, A a, B b) {
-    double bestA = 1e9, bestB = 1e9;
-    for (int i = 0; i < rounds; ++i) bestA = std::min(bestA, Seconds(a)), bestB = std::min(bestB, Seconds(b));
-    return {bestA, bestB};
-}
-
-void Verdict(const char* what, double ratio, double limit) { std::printf("%-64s %.2f x (at most %.1f)%s\n", what, ratio, limit, ratio <= limit ? "" : "  TOO SLOW"); }
+using bench::allocations, bench::Best, bench::Seconds, bench::Verdict;
 
 /// Half noise, half repetition: packs to about 60 %, as game content does.
 std::string ContentOf(size_t size, std::mt19937& random) {

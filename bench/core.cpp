@@ -1,6 +1,4 @@
 // What a message costs beside a lookup in a hash map and a virtual call. Prints ratios of one run, best of many rounds.
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <unordered_map>
 
@@ -9,6 +7,7 @@
 #include "engine/base/text.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "measure.h"
 
 struct BenchListener : ZQ::Core::UIPage {
     int got = 0;
@@ -17,11 +16,9 @@ struct BenchListener : ZQ::Core::UIPage {
 };
 DESCRIBE(BenchListener) { type.Base<ZQ::Core::UIPage>(); }
 
-template <class F> static void Measure(double& least, F&& work) {
-    constexpr int calls = 10000;
-    auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < calls; ++i) work();
-    least = std::min(least, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count() / calls);
+static constexpr int calls = 10000;
+template <class F> static auto Repeated(F& work) {
+    return [&work] { for (int i = 0; i < calls; ++i) work(); };
 }
 
 int main() {
@@ -36,13 +33,10 @@ int main() {
     }
     ZQ::Core::Message message("ON_BAG_OPEN");
     const std::string name = "ON_BAG_OPEN";   // both begin with a ready text
-    double sent = 1e9, looked = 1e9, many = 1e9;
-    for (int round = 0; round < 500; ++round) {
-        Measure(sent, [&] { facade->SendMessageCommand(name); });
-        Measure(looked, [&] { plain.find(name)->second->OnMessage(message); });
-    }
-    std::printf("message to one listener: %.1f ns, hash map and virtual call %.1f ns, ratio %.2f (at most 4)\n", sent, looked, sent / looked);
+    auto send = [&] { facade->SendMessageCommand(name); };
+    auto look = [&] { plain.find(name)->second->OnMessage(message); };
+    auto [sent, looked] = bench::Best(500, Repeated(send), Repeated(look));
+    std::printf("message to one listener: %.1f ns, hash map and virtual call %.1f ns, ratio %.2f (at most 4)\n", sent * 1e9 / calls, looked * 1e9 / calls, sent / looked);
     for (int i = 1; i < 100; ++i) world.NewObject("listener")->AddComponent<BenchListener>();
-    for (int round = 0; round < 20; ++round) Measure(many, [&] { facade->SendMessageCommand(name); });
-    std::printf("message to 100 listeners: %.1f ns\n", many);
+    std::printf("message to 100 listeners: %.1f ns\n", bench::Best(20, Repeated(send)) * 1e9 / calls);
 }

@@ -1,11 +1,12 @@
 // What the object kernel costs beside the plainest C++ that does the same. Prints ratios of one run, best of many rounds.
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <memory>
 #include <random>
 
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "measure.h"
 
 namespace engine {
 
@@ -17,25 +18,7 @@ public:
 DESCRIBE(Walker) { type.Base<Component>(); }
 class Plain : public Component {};
 DESCRIBE(Plain) { type.Base<Component>(); }
-/// As large as a usual component.
-class Usual : public Component {
-public:
-    float parts[(160 - sizeof(Component)) / sizeof(float)] = {};
-};
-DESCRIBE(Usual) { type.Base<Component>(); }
-static_assert(sizeof(Usual) == 160);
-
-/// The shortest times of both, taken in turn so that a busy machine disturbs them alike.
-template <class F, class G> static std::pair<double, double> Best(int rounds, F&& ours, G&& plain) {
-    std::pair<double, double> best{1e9, 1e9};
-    auto measure = [](double& least, auto& work) {
-        auto start = std::chrono::steady_clock::now();
-        work();
-        least = std::min(least, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    };
-    for (int round = 0; round < rounds; ++round) measure(best.first, ours), measure(best.second, plain);
-    return best;
-}
+using bench::Best;
 
 static void Frames() {
     World world;
@@ -47,18 +30,26 @@ static void Frames() {
     std::printf("frame with 10,000 components: %.1f us, bare virtual loop %.1f us, ratio %.2f (at most 1.3)\n", frame * 1e6, loop * 1e6, frame / loop);
 }
 
-static void Handles() {
+template <size_t size> class Sized : public Component {
+public:
+    int parts[(size - sizeof(Component)) / sizeof(int)] = {1};
+};
+/// 100,000 objects in an order that has nothing to do with their places in memory. A handle costs one more read, from a
+/// small table. The farther away the objects themselves lie, the less that weighs: the limit was set for 160 bytes, so the
+/// smallest component that holds anything and a big one stand beside it. All three must keep it.
+template <size_t size> static void Handles() {
     constexpr int count = 100000;
-    std::vector<std::unique_ptr<Usual>> owned;
-    for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Usual>());
+    std::vector<std::unique_ptr<Sized<size>>> owned;
+    for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Sized<size>>());
     std::shuffle(owned.begin(), owned.end(), std::mt19937(7));
-    std::vector<Usual*> pointers;
-    std::vector<Ref<Usual>> handles;
+    std::vector<Sized<size>*> pointers;
+    std::vector<Ref<Sized<size>>> handles;
     for (auto& object : owned) pointers.push_back(object.get()), handles.push_back(object.get());
-    float sum = 0;
-    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (Usual* p = each.Get()) sum += p->parts[0]; },
-                                  [&] { for (Usual* p : pointers) sum += p->parts[0]; });
-    std::printf("reading a handle: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%g]\n", handle / count * 1e9, pointer / count * 1e9, handle / pointer, double(sum));
+    int64_t sum = 0;
+    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (auto* p = each.Get()) sum += p->parts[0]; },
+                                  [&] { for (auto* p : pointers) sum += p->parts[0]; });
+    std::printf("reading a handle on %zu bytes: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%lld]\n", size, handle / count * 1e9,
+                pointer / count * 1e9, handle / pointer, static_cast<long long>(sum));
 }
 
 struct Node {
@@ -89,6 +80,6 @@ static void Making() {
 }  // namespace engine
 
 int main(int count, char**) {
-    if (count == 1) engine::Frames(), engine::Handles();
+    if (count == 1) engine::Frames(), engine::Handles<128>(), engine::Handles<160>(), engine::Handles<320>();
     engine::Making();   // alone with any argument, for a profiler
 }

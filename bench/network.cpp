@@ -4,28 +4,19 @@
 #include <snappy.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <new>
 #include <random>
 
 #include "core/game_log.h"
 #include "network/frame.h"
 #include "network/frame_cutter.h"
 #include "network/network_core.h"
+#include "measure.h"
 
-static size_t allocations = 0;
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+COUNT_ALLOCATIONS
 
 using namespace ZQ::Network;
-using Clock = std::chrono::steady_clock;
 
 static constexpr std::string_view key = "0123456789abcdef";
 
@@ -117,15 +108,11 @@ int main() {
         double bestAlone = 1e9, bestClient = 1e9;
         size_t allocated = 0;
         for (int round = 0; round < 60; ++round) {
-            auto start = Clock::now();
-            alone();
-            bestAlone = std::min(bestAlone, std::chrono::duration<double>(Clock::now() - start).count());
-            const size_t before = allocations;
-            start = Clock::now();
-            client();
-            bestClient = std::min(bestClient, std::chrono::duration<double>(Clock::now() - start).count());
+            bestAlone = std::min(bestAlone, bench::Seconds(alone));
+            const size_t before = bench::allocations;
+            bestClient = std::min(bestClient, bench::Seconds(client));
             receiver.HandOver(0);
-            allocated = allocations - before;
+            allocated = bench::allocations - before;
         }
         if (receiver.delivered != 60 * count * size) std::abort();
         const double megabytes = double(count * size) / 1e6, ratio = bestAlone / bestClient;

@@ -1,42 +1,20 @@
 // The pipeline's own work, on a device that draws nothing, and the town square on the software renderer.
 #include <benchmark/benchmark.h>
 
-#include <atomic>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <new>
 
 #include "../tests/support/town_square.h"
 #include "engine/base/log.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/device/recording_device.h"
 #include "engine/graphics/rendering.h"
+#include "measure.h"
 #include "render/pipeline/render_pipeline.h"
 #include "render/pipeline/render_pipeline_asset.h"
 #include "render/pipeline/scriptable_render.h"
 
-static std::atomic<size_t> allocations{0};
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void* operator new[](size_t size) {
-    return operator new(size);
-}
-void operator delete[](void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete[](void* memory, size_t) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-    std::free(memory);
-}
+COUNT_ALLOCATIONS
 
 using namespace engine;
 
@@ -81,10 +59,10 @@ static void Visible(benchmark::State& state, bool shadows) {
     Crowd crowd(int(state.range(0)), shadows);
     auto& device = crowd.world.Get<Graphics>().Device();
     device.ResetCounters();
-    size_t before = allocations;
+    size_t before = bench::allocations;
     for (auto _ : state) crowd.rendering.DrawFrame();
     auto frames = double(state.iterations());
-    state.counters["allocations"] = double(allocations - before) / frames;
+    state.counters["allocations"] = double(bench::allocations - before) / frames;
     state.counters["per renderer"] = benchmark::Counter(
         double(state.range(0)), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
     state.counters["draws"] = double(device.counters.draws) / frames;

@@ -1,25 +1,15 @@
 // How much the bindings cost beside functions written by hand on the Lua C API that make the same checks.
 // Prints ratios of one run; best of many rounds each.
-#include <atomic>
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <new>
 
 #include "core/lua_manager.h"
 #include "engine/scene/script_waits.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "measure.h"
 
-static std::atomic<int64_t> allocations;
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+COUNT_ALLOCATIONS
 
 namespace engine {
 
@@ -61,15 +51,7 @@ static int HandSay(lua_State* L) {
     return 0;
 }
 
-template <class F> static double Best(F&& work) {
-    double best = 1e9;
-    for (int round = 0; round < 25; ++round) {
-        auto start = std::chrono::steady_clock::now();
-        work();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
+template <class F> static double Best(F&& work) { return bench::Best(25, work); }
 
 /// A game that does nothing but hold its objects, sweep them, and look at the clock each frame.
 static void IdleFrames() {
@@ -80,12 +62,12 @@ static void IdleFrames() {
     host->StartLooper();
     for (int i = 0; i < 100; ++i) world.Frame(0.02);
     auto bytes = [&] { return host->LuaGC(3, 0) * 1024 + host->LuaGC(4, 0); };
-    int64_t before = allocations;
+    size_t before = bench::allocations;
     int scripts = bytes();
     constexpr int frames = 600;
     for (int i = 0; i < frames; ++i) world.Frame(0.02);
     std::printf("idle frame, 3,000 objects held by scripts: %.2f allocations, %.2f bytes of the scripts (none)\n",
-                double(allocations - before) / frames, double(bytes() - scripts) / frames);
+                double(bench::allocations - before) / frames, double(bytes() - scripts) / frames);
 }
 
 static int Main() {

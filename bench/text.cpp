@@ -1,40 +1,15 @@
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
-#include <new>
 #include <string>
 #include <vector>
 
 #include "engine/ui/text/text_generator.h"
+#include "measure.h"
 
 /// Lays out 2,000 characters and compares that with a loop that only reads as many glyphs and writes their quads.
 /// bench_text [FONT]
 using namespace engine;
 
-static size_t allocations = 0;
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-    std::free(memory);
-}
-
-static double Best(int rounds, const auto& work) {
-    double best = 1e9;
-    for (int i = 0; i < rounds; ++i) {
-        auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
+COUNT_ALLOCATIONS
 
 int main(int count, char** words) {
     auto font = DynamicFont::FromFile(count > 1 ? words[1] : "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc");
@@ -52,7 +27,7 @@ int main(int count, char** words) {
         generator.Generate(units, settings);
 
         std::vector<UiVertex> quads(units.size() * 4);
-        double plain = Best(3000, [&] {
+        double plain = 1e6 * bench::Best(3000, [&] {
             GlyphSet& set = font->Set(20, FontStyle::Normal);
             UiVertex* out = quads.data();
             float pen = 0;
@@ -74,11 +49,11 @@ int main(int count, char** words) {
             bytes += length;
         }
         generator.Generate(utf8, settings);
-        size_t before = allocations;
-        double laidOut = Best(3000, [&] { generator.Generate(utf8, settings); });
+        size_t before = bench::allocations;
+        double laidOut = 1e6 * bench::Best(3000, [&] { generator.Generate(utf8, settings); });
         std::printf(
             "%-8s %zu characters on %zu lines: %.1f us, plain loop %.1f us, ratio %.2f (at most 5), %zu allocations\n",
             names[sample], units.size(), generator.Lines().size(), laidOut, plain, laidOut / plain,
-            allocations - before);
+            bench::allocations - before);
     }
 }

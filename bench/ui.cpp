@@ -1,9 +1,5 @@
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
-#include <new>
 #include <string>
 #include <vector>
 
@@ -15,35 +11,16 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "engine/ui/ui_system.h"
+#include "measure.h"
 
 /// A panel of 1,000 elements, half of them texts: what it costs while nothing changes, and when one text does.
 /// bench_ui [FONT]
 using namespace engine;
 
-static size_t allocations = 0;
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-    std::free(memory);
-}
+COUNT_ALLOCATIONS
+using bench::allocations;
 
-/// Microseconds of the best round.
-static double Best(int rounds, const auto& work) {
-    double best = 1e9;
-    for (int i = 0; i < rounds; ++i) {
-        auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
+static double Best(int rounds, const auto& work) { return 1e6 * bench::Best(rounds, work); }   // microseconds
 
 int main(int count, char** words) {
     World world;
@@ -79,7 +56,7 @@ int main(int count, char** words) {
     auto before = ui.counters;
     double still = Best(2000, [&] { ui.UpdateNow(); });
     std::printf("still panel: %.2f us, %.2f x copying; %zu allocations, %llu meshes, %llu joins in 2000 frames\n",
-                still, still / copying, allocations,
+                still, still / copying, allocations.load(),
                 static_cast<unsigned long long>(ui.counters.meshes - before.meshes),
                 static_cast<unsigned long long>(ui.counters.joins - before.joins));
 
@@ -88,7 +65,7 @@ int main(int count, char** words) {
     world.Frame(0.02), world.Frame(0.02);
     allocations = 0;
     double pointed = Best(2000, [&] { events->Process(); });
-    std::printf("mouse resting on it: %.2f us, %zu allocations\n", pointed, allocations);
+    std::printf("mouse resting on it: %.2f us, %zu allocations\n", pointed, allocations.load());
 
     int number = 0;
     before = ui.counters;
@@ -136,5 +113,5 @@ int main(int count, char** words) {
     ui.UpdateNow();
     allocations = 0;
     double panels = Best(2000, [&] { ui.UpdateNow(); });
-    std::printf("with 100 canvases more: %.2f us, %zu allocations\n", panels, allocations);
+    std::printf("with 100 canvases more: %.2f us, %zu allocations\n", panels, allocations.load());
 }

@@ -80,6 +80,10 @@ int main(int count, char** words) {
         std::fprintf(stderr, "%s\n", message.c_str());
         return 2;
     }
+    if (!engine::FolderExists(options.package)) {
+        std::fprintf(stderr, "there is no package %s: ./run makes one, --package names another\n", options.package.c_str());
+        return 2;
+    }
     std::signal(SIGPIPE, SIG_IGN);   // a peer that hangs up is a failed write, not the end
     engine::MarkMainThread();
     Open(options);

@@ -43,7 +43,10 @@ Play::Play(engine::World& world, std::string file) : world_(world), file_(std::m
         if (line.mainThread) lines_.push_back(line);
     });
 }
-Play::~Play() { engine::RemoveLogListener(listener_); }
+Play::~Play() {
+    engine::RemoveLogListener(listener_);
+    engine::SetWallClock(nullptr);
+}
 
 void Play::Frame() {
     auto began = std::chrono::steady_clock::now();
@@ -143,6 +146,8 @@ void Play::Prepare() {
 }
 
 int Play::Run() {
+    // The calendar moves with the stepped clock, from the same day on in each run.
+    engine::SetWallClock([] { return 1700000000000 + int64_t(engine::Clock::Current().realTime * 1000); });
     auto text = engine::ReadFile(file_);
     if (!text) return engine::Error("there is no play file {}", file_), 2;
     lua_State* L = lua_.State();

@@ -16,3 +16,7 @@ game([[
     end)
 ]])
 wait("walked", 30)
+-- The calendar is that of the run, not the machine's.
+game [[ZQ.AppFacade.gameManager:OnCreateRoleByPlatForm("Town", "Hero", "1", "role", "1", "0")]]
+local calls = phone.calls()
+check(math.abs(tonumber(calls[#calls].arguments[12]) - 1700000000) < 100000)

@@ -2,15 +2,16 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "engine/base/text.h"
 
@@ -23,6 +24,8 @@ const char* PlainPath(const std::string& path) {
 
 struct OpenFile {
     int handle;
+    explicit OpenFile(int handle) : handle(handle) {}
+    OpenFile(OpenFile&& other) noexcept : handle(std::exchange(other.handle, -1)) {}
     ~OpenFile() {
         int error = errno;
         if (handle >= 0) ::close(handle);
@@ -51,17 +54,34 @@ void FlushFolder(const std::string& path) {   // makes the rename itself last
     if (file.handle >= 0) ::fsync(file.handle);
 }
 
+// An empty "<path>.unfinished", which nobody else writes as long as it is open. It has one name, so that what a killed
+// program left behind is used up by the next write.
+OpenFile Neighbour(const std::string& name, mode_t mode) {
+    for (;;) {
+        OpenFile file{::open(name.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, mode)};
+        if (file.handle < 0) return file;
+        while (::flock(file.handle, LOCK_EX) != 0 && errno == EINTR) {}
+        struct stat mine, there;   // whoever held the lock has moved the file into its place
+        if (::stat(name.c_str(), &there) != 0 || ::fstat(file.handle, &mine) != 0 || mine.st_ino != there.st_ino) continue;
+        if (::ftruncate(file.handle, 0) != 0) file.Close();
+        return file;
+    }
+}
+
 // Writes `path` through a neighbour that `fill` fills; nobody ever sees half of it.
 template <class Fill> bool ReplaceFile(const std::string& path, bool flush, Fill fill) {
-    static std::atomic<unsigned> count;
     struct stat old;
     mode_t mode = ::stat(path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
     if (std::string folder = FolderOf(path); !folder.empty() && !MakeFolders(folder)) return false;
-    std::string beside = Print("{}.{}-{}.part", path, int(::getpid()), ++count);
-    OpenFile file{::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode)};
+    std::string beside = path + ".unfinished";
+    OpenFile file = Neighbour(beside, mode);
     if (file.handle < 0) return false;
-    if (fill(file.handle) && (!flush || ::fsync(file.handle) == 0) && file.Close() &&
-        ::rename(beside.c_str(), path.c_str()) == 0) {
+    // Some disks tell of a failed write only when a handle is closed; the lock must outlive the move.
+    auto arrived = [&] {
+        int copy = ::dup(file.handle);
+        return copy >= 0 && ::close(copy) == 0;
+    };
+    if (fill(file.handle) && (flush ? ::fsync(file.handle) == 0 : arrived()) && ::rename(beside.c_str(), path.c_str()) == 0) {
         if (flush) FlushFolder(path);
         return true;
     }

@@ -3,6 +3,8 @@
 #include <cerrno>
 #include <cmath>
 #include <cstring>
+#include <optional>
+#include <vector>
 
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
@@ -10,6 +12,17 @@
 #include "engine/base/log.h"
 
 namespace engine {
+
+/// A preference as its section of the file holds it; none when it doesn't fit there.
+static std::optional<std::variant<int32_t, float, std::string>> PreferenceFrom(std::string_view section, const Json& written) {
+    if (section == "int" && written.IsInteger() && written.Int() == int32_t(written.Int())) return int32_t(written.Int());
+    if (section == "float" && written.IsNumber()) return written.Float();
+    if (section == "float" && written.IsText()) return std::strtof(written.Text().c_str(), nullptr);   // infinite or none
+    if (section == "text" && written.IsText()) return written.Text();
+    if (section == "bytes" && written.IsText())
+        if (auto bytes = Base64Decode(written.Text())) return std::move(*bytes);
+    return {};
+}
 
 // The file has one section for each kind, so that 1 and 1.0 stay apart. Texts that are no UTF-8, which scripts can
 // store, go into "bytes" as Base64.
@@ -24,12 +37,15 @@ void Preferences::Open(std::string newFile) {
         try {
             Json json = Json::Parse(*text, file);
             if (!json.IsObject()) throw JsonError(file + ":1:1: no preferences");
-            for (auto& [key, value] : json["int"].Members()) values[key] = int32_t(value.Int());
-            for (auto& [key, value] : json["float"].Members())
-                values[key] = value.IsNumber() ? value.Float() : std::strtof(value.Text().c_str(), nullptr);
-            for (auto& [key, value] : json["text"].Members()) values[key] = value.Text();
-            for (auto& [key, value] : json["bytes"].Members())
-                values[key] = Base64Decode(value.Text()).value_or(std::string());
+            std::vector<std::string> unread;
+            for (auto& [section, entries] : json.Members()) {
+                if (!entries.IsObject()) unread.push_back(Print("{} in line {}", section, entries.line));
+                for (auto& [key, written] : entries.Members()) {
+                    if (auto value = PreferenceFrom(section, written)) values[key] = std::move(*value);
+                    else unread.push_back(Print("{}.{} in line {}", section, key, written.line));
+                }
+            }
+            if (!unread.empty()) Warn("{}: can't be read and are left out: {}; they begin anew", file, Join(unread, ", "));
             return;
         } catch (const JsonError& e) {
             fault = e.what();
@@ -37,7 +53,6 @@ void Preferences::Open(std::string newFile) {
     } else {
         fault = Print("{}: {}", file, std::strerror(errno));
     }
-    values.clear();
     MoveFile(file, file + ".damaged");
     Warn("{}; the preferences start empty, the old file is kept as {}.damaged", fault, file);
 }

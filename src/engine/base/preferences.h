@@ -16,8 +16,8 @@ namespace engine {
 
 class Preferences {
 public:
-    /// Reads the file, if there is one, in place of the values held so far. A damaged file is kept beside it under
-    /// ".damaged", and the store starts empty. Before the first call values live in memory only.
+    /// Reads the file, if there is one, in place of the values held so far. A file that is no JSON is kept beside it
+    /// under ".damaged", and the store starts empty. Before the first call values live in memory only.
     void Open(std::string file);
 
     /// A key that is missing, or was set as another kind, gives the fallback.

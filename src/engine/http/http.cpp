@@ -70,6 +70,7 @@ public:
         std::string statusLine;
         int status = 0;   // of the answer that is arriving; redirects have several
         int source = -1, target = -1;
+        int64_t wanted = 0;   // bytes still to read from the source
         bool answered = false;
         std::string trouble;   // a reason of our own that ended the transfer
         HttpFault troubleKind = HttpFault::Network;
@@ -359,7 +360,7 @@ private:
 
     static bool OpenTarget(Work& work) {
         auto& request = work.transfer->request;
-        bool partly = request.rangeFrom <= 0 || work.status == 206;
+        bool partly = request.rangeFrom <= 0 || work.status == 206 || work.source >= 0;
         int flags = O_WRONLY | O_CREAT | O_CLOEXEC | (request.append && partly ? O_APPEND : O_TRUNC);
         if (std::string folder = FolderOf(request.saveTo); !folder.empty()) MakeFolders(folder);
         work.target = ::open(request.saveTo.c_str(), flags, 0644);
@@ -382,15 +383,25 @@ private:
             errno = EISDIR;
         }
         if (work.source < 0) work.trouble = Print("can't read {}: {}", path, std::strerror(errno));
-        else work.transfer->length = info.st_size;
+        else AskOfSource(work, info.st_size);
         work.answered = true;
+    }
+
+    static void AskOfSource(Work& work, int64_t size) {
+        auto& request = work.transfer->request;
+        int64_t from = std::clamp<int64_t>(request.rangeFrom, 0, size);
+        int64_t length = request.rangeTo >= 0 ? std::clamp<int64_t>(request.rangeTo + 1 - from, 0, size - from) : size - from;
+        work.transfer->length = length;
+        work.wanted = request.method == "HEAD" ? 0 : request.rangeTo >= 0 ? length : INT64_MAX;
+        ::lseek(work.source, from, SEEK_SET);
     }
 
     static bool ReadPiece(Work& work) {   // true at the end
         static char piece[1 << 18];       // this thread's alone
-        ssize_t count = ::read(work.source, piece, sizeof piece);
+        ssize_t count = ::read(work.source, piece, size_t(std::min<int64_t>(sizeof piece, work.wanted)));
         if (count < 0 && errno == EINTR) return false;
         if (count < 0) work.trouble = Print("can't read {}: {}", work.transfer->request.address, std::strerror(errno));
+        work.wanted -= count;
         return count <= 0 || !Take(work, {piece, size_t(count)});
     }
 

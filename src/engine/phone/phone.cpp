@@ -1,7 +1,6 @@
 #include "engine/phone/phone.h"
 
-#include <SDL.h>
-
+#include <algorithm>
 #include <fstream>
 #include <set>
 
@@ -35,11 +34,9 @@ const std::map<std::string, Value>& PlainAnswers() {
         {"onGetPlatFormID", "3"}, {"onGetPlatChannelID", "1"}, {"onGetModelInfo", "linux-phone"}, {"onGetIpInfo", "127.0.0.1"},
         {"getNotchSize", 0}, {"getBatteryLevel", 57}, {"getNetWorkType", 1}, {"getOperatorName", "loopback"},
         {"getSystemVersion", "12"}, {"isSimulator", 0}, {"startGpsLocate", true}, {"isGpsEnabled", true},
-        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"requestLocatePermission", {}},
-        {"openGPS", {}}, {"gotoAppDetailIntent", {}},
-        {"InstallApk", {}}, {"onGetVRAKPermissions", {}}, {"initSDK", {}}, {"SDKRegister", {}}, {"SDKAccountSwitch", {}},
+        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"initSDK", {}}, {"SDKRegister", {}}, {"SDKAccountSwitch", {}},
         {"SDKCancelPrivacy", {}}, {"ToSdkQuitGame", {}}, {"SDKPrivacy", {}}, {"checkNeedPermissionState", {}},
-        {"onDeleteAccount", {}}, {"SDKOpenCancellation", {}}, {"SDKStartChatWeb", {}}, {"OpenInnerUrl", {}},
+        {"onDeleteAccount", {}}, {"SDKOpenCancellation", {}}, {"SDKStartChatWeb", {}},
         {"customizeEvent", {}}, {"LoginGetHttpResult", {}}, {"onSubmitExtendData", {}}, {"onLogin", {}},
         {"onClusterSdkLogout", {}}, {"onUploadRoleInfo", {}}, {"onPay", {}}, {"SDKLogin", {}}, {"SDKLogout", {}},
         {"onQuoranLogout", {}}, {"onQuoranExit", {}}, {"SDKAgreement", {}}, {"SDKPay", {}}, {"QrxSDKPay", {}},
@@ -61,8 +58,8 @@ void Phone::AddDeviceAnswers() {
         return id;
     });
     Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
-    Answer("onGetScreenWidth", [this](const Rest&) -> Value { return settings_["width"].Text("1334"); });
-    Answer("onGetScreenHeight", [this](const Rest&) -> Value { return settings_["height"].Text("750"); });
+    Answer("onGetScreenWidth", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "width").Int()); });
+    Answer("onGetScreenHeight", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "height").Int()); });
     Answer("onGetAvailableInternalMemorySize", [](const Rest&) -> Value { return Print("{}", FreeSpace(TheFolders().data)); });
     for (const char* method : {"getWifiLevel", "getNetLevel"})   // full strength on the scale that is asked for
         Answer(method, [](const Rest& given) -> Value { return given.values.empty() ? 0 : given.values[0].Int() - 1; });
@@ -79,7 +76,7 @@ void Phone::AddDeviceAnswers() {
         return {};
     });
     Answer("copyTextToClipboard", [](const Rest& given) -> Value {
-        if (!given.values.empty() && SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetClipboardText(given.values[0].Text().c_str());
+        if (!given.values.empty()) SetStaticByName("engine.Input", "clipboard", given.values[0].Text());
         return {};
     });
     Answer("savePng", [this](const Rest& given) -> Value {   // name, path
@@ -90,10 +87,14 @@ void Phone::AddDeviceAnswers() {
         if (!to || !CopyFile(from, *to)) throw PhoneError(Print("savePng: {} can't be kept as \"{}\"", from, name));
         return {};
     });
-    Answer("InstallApk", [](const Rest& given) -> Value {
-        Log("the phone would install {} now", given.values.empty() ? "nothing" : given.values[0].Text());
-        return {};
-    });
+    // What a phone shows. Of an address the query stays out of the log: it may hold a login token.
+    for (const char* method : {"InstallApk", "OpenInnerUrl", "openGPS", "gotoAppDetailIntent", "requestLocatePermission", "onGetVRAKPermissions"}) {
+        Answer(method, [method](const Rest& given) -> Value {
+            std::string what = given.values.empty() ? "" : " " + given.values[0].Text();
+            Log("{}{}: a real phone would do this now", method, what.substr(0, what.find('?')));
+            return {};
+        });
+    }
     Answer("RestartApp", [this](const Rest&) -> Value {
         restartAsked = true;
         world_.Quit();
@@ -151,23 +152,46 @@ Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& argum
 }
 
 void Phone::Load(const Json& file, const std::string& path) {
+    auto unknown = [&](const Json& at, const char* what, const std::string& name, const std::vector<std::string>& known) {
+        std::string near = Nearest(name, known);
+        Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+    };
+    if (!file.IsObject()) return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
     settings_ = file;
+    static const std::vector<std::string> members{"answers", "later", "reachability", "orientation", "pictures", "memory", "model",
+                                                  "name", "system", "id", "platform", "version", "comment"};
+    for (auto& [name, value] : file.Members())
+        if (std::find(members.begin(), members.end(), name) == members.end()) unknown(value, "a phone file has no", name, members);
+
+    std::vector<std::string> methods;
+    for (auto& answer : answers_) methods.push_back(answer.first);
+    for (auto& answer : PlainAnswers()) methods.push_back(answer.first);
+    auto asked = [&](const Json& at, const std::string& method) {
+        bool known = std::find(methods.begin(), methods.end(), method) != methods.end();
+        if (!known) unknown(at, "the game never asks the phone for", method, methods);
+        return known;
+    };
     References references;
     for (auto& [method, answer] : file["answers"].Members()) {
+        if (!asked(answer, method)) continue;
         Value value;
         Convert<Value>::FromJson(answer, value, references);
         Answer(method, value);
     }
     for (auto& [method, call] : file["later"].Members()) {
+        if (!asked(call, method)) continue;
         std::string name = call["method"].Text();
         if (!name.empty() && !fromPhone.count(name)) {
-            Warn("{}:{}: the phone never calls \"{}\"; left out", path, call.line, name);
+            unknown(call, "the phone never calls", name, {fromPhone.begin(), fromPhone.end()});
             continue;
         }
         later_[method] = {name, call["text"].Text(), call.Has("text"), call["after"].Float()};
     }
+    const std::vector<std::string> nets{"none", "mobile", "local"};   // as numbered
     std::string net = file["reachability"].Text("local");
-    reachability = net == "none" ? 0 : net == "mobile" ? 1 : 2;
+    auto found = std::find(nets.begin(), nets.end(), net);
+    if (found != nets.end()) reachability = int(found - nets.begin());
+    else unknown(file["reachability"], "no reachability", net, nets);
 }
 
 void Phone::Receive(const std::string& method) {

@@ -43,7 +43,8 @@ public:
     void Answer(const std::string& method, Value value);
     void Answer(const std::string& method, Callback<Value(Rest)> answer);
     /// {"answers": {"onGetPlatFormID": "3"}, "later": {"SDKLogin": {"method": "loginFail", "after": 0.5}},
-    ///  "reachability": "local", "safeArea": ...}: answers, and what follows a call after some seconds.
+    ///  "reachability": "none" | "mobile" | "local", "pictures": "FOLDER"}: answers, and what follows a call after some
+    /// seconds. device.h and engine/input/screen.h read further members.
     void Load(const Json& file, const std::string& path);
     const Json& Settings() const { return settings_; }
 

@@ -49,7 +49,7 @@ uint16_t ComponentCalls::FindOwn(const Component& component) {
 #pragma GCC diagnostic pop
 
 void ComponentCalls::Wake(Component& c) {
-    if (c.dying_ || c.owner_->prototype_) return;
+    if (asleep || c.dying_ || c.owner_->prototype_) return;
     uint16_t own = Own(c);
     if (!c.created_) {
         c.created_ = true;

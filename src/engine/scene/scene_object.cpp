@@ -136,9 +136,10 @@ void SceneObject::UpdateActive(bool parentActive) {
     bool now = parentActive && activeSelf_ && !prototype_ && !dying_;
     if (now == active_) return;
     active_ = now;
-    // By index: the calls may add components and children, or switch the object off again.
     place_->running_ = now;
-    for (size_t i = 1; i < components_.size() && active_ == now; ++i) {
+    // The calls may add, move and destroy components and children, or switch the object off again. Where one has left its
+    // place, the next one stands there now.
+    for (size_t i = 1; i < components_.size() && active_ == now;) {
         Component* component = components_[i];
         if (now) {
             ComponentCalls::Wake(*component);
@@ -146,8 +147,13 @@ void SceneObject::UpdateActive(bool parentActive) {
             ComponentCalls::Sleep(*component);
             component->StopRoutines();
         }
+        if (i < components_.size() && components_[i] == component) ++i;
     }
-    for (size_t i = 0; i < children_.size() && active_ == now; ++i) children_[i]->UpdateActive(now);
+    for (size_t i = 0; i < children_.size() && active_ == now;) {
+        SceneObject* child = children_[i];
+        child->UpdateActive(now);
+        if (i < children_.size() && children_[i] == child) ++i;
+    }
 }
 
 void SceneObject::SetLayer(int layer, bool wholeTree) {

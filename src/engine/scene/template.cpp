@@ -52,6 +52,10 @@ vec3 ReadVector(const Json& json, vec3 fallback) {
 }
 vec2 ReadVector2(const Json& json, vec2 fallback) { return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)}; }
 
+bool AreNumbers(const Json& json, size_t count) {
+    return json.size() == count && std::all_of(json.begin(), json.end(), [](const Json& each) { return each.IsNumber(); });
+}
+
 /// Four numbers are a quaternion x, y, z, w, as converters write it.
 quat ReadTurn(const Json& json) {
     quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
@@ -122,23 +126,30 @@ private:
 }  // namespace
 
 void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
+    if (!json.IsObject()) Complain(json.line, Print("a rectangle is written in braces, not as {}; left out", json.KindName()));
     if (json["stretch"].Bool()) rect.Stretch();
     for (auto& [key, value] : json.Members()) {
-        if (key != "depth" && key != "stretch" && value.size() != 2)
-            Complain(value.line, Print("a rectangle's {} is written as [x, y]", key));
-        if (key == "anchorMin") rect.SetAnchorMin(ReadVector2(value, rect.AnchorMin()));
-        else if (key == "anchorMax") rect.SetAnchorMax(ReadVector2(value, rect.AnchorMax()));
-        else if (key == "anchor") rect.SetAnchorMin(ReadVector2(value, vec2(0.5f))), rect.SetAnchorMax(rect.AnchorMin());
-        else if (key == "pivot") rect.SetPivot(ReadVector2(value, rect.Pivot()));
-        else if (key == "position") rect.SetAnchoredPosition(ReadVector2(value, vec2(0)));
-        else if (key == "size") rect.SetSizeDelta(ReadVector2(value, vec2(0)));
-        else if (key == "offsetMin" || key == "offsetMax" || key == "stretch") continue;
-        else if (key == "depth") rect.SetDepth(value.Float());
-        else Complain(value.line, Print("a rectangle has no \"{}\"; it has anchorMin, anchorMax, anchor, pivot, position, size, "
-                                        "offsetMin, offsetMax, depth, stretch", key));
+        static const std::vector<std::string> known{"anchorMin", "anchorMax", "anchor", "pivot", "position", "size",
+                                                    "offsetMin", "offsetMax", "depth", "stretch"};
+        if (std::find(known.begin(), known.end(), key) == known.end()) {
+            Complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(known, ", ")));
+        } else if (key == "depth") {
+            rect.SetDepth(value.Float());
+        } else if (key != "stretch" && !AreNumbers(value, 2)) {
+            Complain(value.line, Print("a rectangle's {} is written as [x, y]; left out", key));
+        } else {
+            vec2 pair = ReadVector2(value, vec2(0));
+            if (key == "anchorMin") rect.SetAnchorMin(pair);
+            else if (key == "anchorMax") rect.SetAnchorMax(pair);
+            else if (key == "anchor") rect.SetAnchorMin(pair), rect.SetAnchorMax(pair);
+            else if (key == "pivot") rect.SetPivot(pair);
+            else if (key == "position") rect.SetAnchoredPosition(pair);
+            else if (key == "size") rect.SetSizeDelta(pair);
+        }
     }
-    if (json.Has("offsetMin")) rect.SetOffsetMin(ReadVector2(json["offsetMin"], vec2(0)));
-    if (json.Has("offsetMax")) rect.SetOffsetMax(ReadVector2(json["offsetMax"], vec2(0)));
+    // These lean on the anchors.
+    if (AreNumbers(json["offsetMin"], 2)) rect.SetOffsetMin(ReadVector2(json["offsetMin"], vec2(0)));
+    if (AreNumbers(json["offsetMax"], 2)) rect.SetOffsetMax(ReadVector2(json["offsetMax"], vec2(0)));
 }
 
 SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
@@ -161,27 +172,41 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
     Place(object, parent, nullptr);
     Transform& place = *object->place_;
     for (auto& [key, value] : json.Members()) {
-        if (key == "name") object->name = value.Text();
-        else if (key == "active") object->activeSelf_ = value.Bool(true);
-        else if (key == "tag") object->tag = value.Text();
+        auto is = [&](bool fits, const char* wanted) {
+            if (!fits) Complain(value.line, Print("an object's {} is written as {}; left out", key, wanted));
+            return fits;
+        };
+        if (key == "name") {
+            if (is(value.IsText(), "a text")) object->name = value.Text();
+        }
+        else if (key == "active") {
+            if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
+        }
+        else if (key == "tag") {
+            if (is(value.IsText(), "a text")) object->tag = value.Text();
+        }
         else if (key == "layer") {
-            object->layer_ = value.IsText() ? LayerNumber(value.Text()) : int(value.Int());
-            if (object->layer_ < 0 || object->layer_ > 31) {
-                Complain(value.line, Print("there is no layer {}; layer 0 is used", value.Compact()));
-                object->layer_ = 0;
-            }
+            int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
+            if (layer < 0 || layer > 31) Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
+            else object->layer_ = int(layer);
         }
-        else if (key == "position") place.SetLocalPosition(ReadVector(value, vec3(0)));
+        else if (key == "position") {
+            if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
+        }
         else if (key == "rotation") {
-            if (value.size() == 4) place.SetLocalRotation(ReadTurn(value));
-            else place.SetLocalEuler(ReadVector(value, vec3(0)));
+            if (AreNumbers(value, 4)) place.SetLocalRotation(ReadTurn(value));
+            else if (is(AreNumbers(value, 3), "[x, y, z] in degrees")) place.SetLocalEuler(ReadVector(value, vec3(0)));
         }
-        else if (key == "scale") place.SetLocalScale(value.IsNumber() ? vec3(value.Float(1)) : ReadVector(value, vec3(1)));
+        else if (key == "scale") {
+            if (value.IsNumber()) place.SetLocalScale(vec3(value.Float()));
+            else if (is(AreNumbers(value, 3), "[x, y, z] or one number")) place.SetLocalScale(ReadVector(value, vec3(1)));
+        }
         else if (key == "rect") {
             if (object->rectangle_) ReadRectangle(value, *object->rectangle_);
             else Complain(value.line, "only objects of the interface have a rectangle");
         }
         else if (key == "components") {
+            is(value.IsArray(), "a list");
             for (const Json& written : value) {
                 std::string name = written["type"].Text();
                 const Type* type = FindType(name);
@@ -207,6 +232,7 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
             }
         }
         else if (key == "children") {
+            is(value.IsArray(), "a list");
             for (const Json& child : value) Make(child, object);
         }
         else if (key != "template" && key != "comment") {
@@ -337,6 +363,11 @@ void Template::BeDestroyed(bool) {
 
 void BuildScene(World& world, Scene& scene, const Json& json, const std::string& path) {
     TreeBuilder builder(world, path, false);
+    if (!json.IsObject() || (json.Has("objects") && !json["objects"].IsArray()))
+        Warn("{}:{}: a scene is written as {\"name\": ..., \"objects\": [...]}; this one is empty", path, std::max(json.line, 1));
+    for (auto& [key, value] : json.Members())
+        if (key != "name" && key != "settings" && key != "objects" && key != "comment")
+            Warn("{}:{}: a scene has no \"{}\"; it has name, settings, objects, comment", path, value.line, key);
     std::vector<SceneObject*> tops;
     for (const Json& object : json["objects"]) {
         if (SceneObject* top = builder.Make(object, nullptr)) {

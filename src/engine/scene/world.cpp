@@ -48,8 +48,10 @@ void World::Shutdown() {
     for (size_t i = 0; i < calls_[toldCalls].size(); ++i)
         if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
     shuttingDown_ = true;
-    while (!scenes_.empty()) DestroyScene(scenes_.back());
-    DestroyAll(persistent_);
+    do {
+        while (!scenes_.empty()) DestroyScene(scenes_.back());
+        DestroyAll(persistent_);
+    } while (!scenes_.empty());   // the last ones may have left something behind
     runs_.clear();
     delayed_.clear();
     FreeEnded();
@@ -133,19 +135,21 @@ int World::At(Stage stage, std::function<void()> call, int order) {
 void World::RemoveAt(int id) {
     for (auto& calls : stages_) std::erase_if(calls, [id](auto& entry) { return entry.id == id; });
 }
+/// What fails is logged, and the frame goes on.
+template <class F> static void Attempt(F&& call) {
+    CallScope scope;
+    try {
+        call();
+    } catch (const std::exception& error) {
+        auto* script = dynamic_cast<const ScriptError*>(&error);
+        LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
+    }
+}
 void World::RunStage(Stage stage) {
     auto& calls = stages_[int(stage)];
     if (calls.empty()) return;
-    CallScope scope;
     auto now = calls;   // calls may add and remove others
-    for (auto& entry : now) {
-        try {
-            (*entry.call)();
-        } catch (const std::exception& error) {
-            auto* script = dynamic_cast<const ScriptError*>(&error);
-            LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
-        }
-    }
+    for (auto& entry : now) Attempt(*entry.call);
 }
 
 bool World::Busy() const {
@@ -162,14 +166,7 @@ void World::RunQueued() {
         std::lock_guard guard(queueLock_);
         now.swap(queue_);
     }
-    CallScope scope;
-    for (auto& call : now) {
-        try {
-            call();
-        } catch (const std::exception& error) {
-            LogWrite(LogLevel::Exception, error.what());
-        }
-    }
+    for (auto& call : now) Attempt(call);
 }
 
 void World::StartDue() {
@@ -260,7 +257,8 @@ void World::CloseHoles() {
 
 void World::Doom(Object* object) { doomed_.push_back(object); }
 void World::DestroyDoomed() {
-    while (!doomed_.empty()) {
+    // With what their calls destroy; but for one that always makes its successor there is the next frame.
+    for (int round = 0; round < 1000 && !doomed_.empty(); ++round) {
         auto now = std::exchange(doomed_, {});
         for (auto& object : now) DestroyNow(object.Get());
     }
@@ -408,25 +406,36 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         scene->path = load->name_;
         scene->settings = (*source)["settings"];
         scene->loaded_ = true;
-        if (!load->additive_) SetActiveScene(*scene);
         load->scene = scene;
-        BuildScene(*this, *scene, *source, load->name_);
+        Attempt([&] {
+            if (!load->additive_) SetActiveScene(*scene);
+        });
+        Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
         load->progress = 1;
         load->done_ = true;
-        sceneLoaded(scene);
+        Attempt([&] { sceneLoaded(scene); });
     }
 }
 
 void World::DestroyAll(const std::vector<SceneObject*>& objects) {
-    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself.
+    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself. The calls may
+    // also make new objects; those of one that always makes its successor would never end.
+    size_t rest = objects.size() + 1000;
+    bool outer = ComponentCalls::asleep;
     for (size_t i = objects.size(); i > 0;) {
-        if (objects[i - 1]->dying_) {
+        SceneObject* object = objects[i - 1];
+        if (object->dying_) {
             --i;
-        } else {
-            DestroyNow(objects[i - 1]);
-            i = objects.size();
+            continue;
         }
+        if (rest-- == 0) {
+            Warn("{} comes back whenever it is destroyed; it is left out with the rest of its scene", object->Describe());
+            ComponentCalls::asleep = true;
+        }
+        DestroyNow(object);
+        i = objects.size();
     }
+    ComponentCalls::asleep = outer;
 }
 void World::DestroyScene(Scene* scene) {
     DestroyAll(scene->roots_);

@@ -48,6 +48,13 @@ TEST(Http, FetchesFromServersAndFiles) {
     HttpRequest range(server.Address() + "/res/list.json");
     range.rangeFrom = 1;
     EXPECT_EQ(Wait(Http::Send(range))->Body(), "}");
+    range.address = head.address = "file://" + folder.path + "/res/list.json";   // files answer alike
+    EXPECT_EQ(Wait(Http::Send(range))->Body(), "}");
+    range.rangeFrom = -1, range.rangeTo = 0;
+    EXPECT_EQ(Wait(Http::Send(range))->Body(), "{");
+    auto size = Wait(Http::Send(head));
+    EXPECT_EQ(size->Length(), 2);
+    EXPECT_EQ(size->Body(), "");
 }
 
 TEST(Http, TellsTheKindsOfFailureApart) {

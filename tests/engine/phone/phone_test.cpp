@@ -42,6 +42,62 @@ TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {
     }
 }
 
+TEST(PhoneTest, EveryCallHasItsUsualAnswer) {
+    World world;
+    world.Frame(0);
+    Phone& phone = world.Get<Phone>();
+    struct Case {
+        const char* method;
+        std::vector<Value> arguments;
+        Value answer;
+    };
+    for (auto& [method, arguments, answer] : std::vector<Case>{
+             {"onGetPlatFormID", {}, "3"}, {"onGetPlatChannelID", {}, "1"}, {"getIsSDKInit", {}, false}, {"onGetModelInfo", {}, "linux-phone"},
+             {"onGetScreenWidth", {}, "1334"}, {"onGetScreenHeight", {}, "750"}, {"onGetIpInfo", {}, "127.0.0.1"}, {"getNotchSize", {}, 0},
+             {"getBatteryLevel", {}, 57}, {"getWifiLevel", {5}, 4}, {"getNetLevel", {3}, 2}, {"getNetWorkType", {}, 1},
+             {"getOperatorName", {}, "loopback"}, {"TryGetBrightness", {}, 128}, {"TrySetBrightness", {40}, true}, {"getScreenBrightness", {}, 40},
+             {"getSystemVersion", {}, "12"}, {"isSimulator", {}, 0}, {"startGpsLocate", {1000, 5}, true}, {"isGpsEnabled", {}, true},
+             {"isLocatePermissionAccess", {}, true}, {"checkVrakPermissions", {}, 1}}) {
+        EXPECT_EQ(phone.Call(method, arguments), answer) << method;
+    }
+    std::string id = phone.Call("onGetIMEIInfo").Text();
+    EXPECT_FALSE(id.empty());
+    EXPECT_EQ(phone.Call("onGetIMEIInfo").Text(), id);
+    EXPECT_FALSE(phone.Call("onGetCpuInfo").Text().empty());
+    phone.Call("copyTextToClipboard", {"copied"});
+    EXPECT_EQ(ReadStaticByName("engine.Input", "clipboard").Text(), "copied");
+    // The rest answers nothing; what a phone would show stands in the log, but no login token does.
+    std::string log;
+    int listener = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
+    for (const char* method : {"setAppScreenBrightness", "InitAddObserverNetWorkChange", "stopGpsLocate", "setGpsLocateType", "initSDK",
+                               "SDKAccountSwitch", "SDKPay", "playerExit", "onGetVRAKPermissions", "openGPS"})
+        phone.Call(method);
+    phone.Call("OpenInnerUrl", {"http://shop/?token=secret"});
+    RemoveLogListener(listener);
+    EXPECT_EQ(log, "onGetVRAKPermissions: a real phone would do this now\nopenGPS: a real phone would do this now\n"
+                   "OpenInnerUrl http://shop/: a real phone would do this now\n");
+}
+
+TEST(PhoneTest, AFileWithMistakesAnswersWhatItCan) {
+    World world;
+    Phone& phone = world.Get<Phone>();
+    std::string log;
+    int listener = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
+    phone.Load(Json::Parse(R"({"answer": {}, "reachability": "moble",
+        "answers": {"getNotchSize": 40, "onGetPlatFromID": "4"},
+        "later": {"SDKLogin": {"method": "logFail"}, "onLogn": {}}})", "p"), "p.json");
+    phone.Load(Json::Parse("[]", "q"), "q.json");
+    RemoveLogListener(listener);
+    EXPECT_EQ(log,
+              "p.json:1: a phone file has no \"answer\" (did you mean \"answers\"?); left out\n"
+              "p.json:2: the game never asks the phone for \"onGetPlatFromID\" (did you mean \"onGetPlatFormID\"?); left out\n"
+              "p.json:3: the phone never calls \"logFail\" (did you mean \"loginFail\"?); left out\n"
+              "p.json:3: the game never asks the phone for \"onLogn\" (did you mean \"onLogin\"?); left out\n"
+              "p.json:1: no reachability \"moble\" (did you mean \"mobile\"?); left out\n"
+              "q.json:1: a phone file is written in braces, not as a list; the defaults answer\n");
+    EXPECT_EQ(phone.Call("getNotchSize").Int(), 40);
+}
+
 TEST(PhoneTest, PicturesAreKeptUnderTheirBareName) {
     TemporaryFolder folder;
     World world;

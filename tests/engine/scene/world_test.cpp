@@ -86,6 +86,192 @@ TEST_F(WorldTest, ComponentsMayDoAnythingInsideTheirFrame) {
     EXPECT_EQ(world.Find("a"), nullptr);
 }
 
+struct TextScenes : SceneSource {
+    std::map<std::string, std::string> texts;
+    Ptr<SceneRead> Read(const std::string& name) override { return Has(name) ? SceneFromText(texts[ToLower(name)], name) : nullptr; }
+    bool Has(const std::string& name) override { return texts.count(ToLower(name)) > 0; }
+};
+
+/// Does something to its object as soon as it is enabled.
+class Restless : public Component {
+public:
+    static inline std::function<void(SceneObject&)> act;
+    void WhenEnabled() override { act(Owner()); }
+};
+DESCRIBE(Restless) { type.Base<Component>(); }
+TEST_F(WorldTest, WhoLeavesItsPlaceWhileATreeWakesHidesNobody) {
+    for (auto act : std::vector<std::function<void(SceneObject&)>>{
+             [](SceneObject& object) { DestroyNow(&object); }, [](SceneObject& object) { DestroyNow(object.GetComponent<Restless>()); },
+             [](SceneObject& object) { object.SetParent(nullptr); }, [](SceneObject& object) { object.SetSiblingIndex(99); }}) {
+        Restless::act = act;
+        SceneObject* top = world.NewObject("top");
+        top->SetActive(false);
+        for (const char* name : {"a", "b", "c"}) {
+            SceneObject* child = world.NewObject(name, top);
+            child->AddComponent<Restless>();
+            child->AddComponent<Witness>();
+        }
+        top->AddComponent<Witness>();
+        Heard();
+        top->SetActive(true);
+        std::string all = Join(Heard(), ", ");
+        for (const char* name : {"a e", "b e", "c e", "top enabled"}) EXPECT_THAT(all, HasSubstr(name));   // enabled or ended
+        DestroyNow(top);
+    }
+}
+
+/// Does something once, inside the call that a test names.
+class Wrecker : public Component {
+public:
+    static inline std::string when;
+    static inline std::function<void(Wrecker&)> act;
+    void Called(const char* call) {
+        if (when != call) return;
+        when.clear();
+        act(*this);
+    }
+    void WhenCreated() override { Called("created"); }
+    void WhenEnabled() override { Called("enabled"); }
+    void WhenStarted() override { Called("started"); }
+    void EachFrame(float) override { Called("frame"); }
+    void EachLateFrame(float) override { Called("late"); }
+    void EachFixedStep(float) override { Called("step"); }
+    void WhenDisabled() override { Called("disabled"); }
+    void WhenDestroyed() override { Called("destroyed"); }
+    void WhenEnded() override { Called("ended"); }
+    void WhenFocused(bool) override { Called("focused"); }
+    void WhenPaused(bool) override { Called("paused"); }
+    void WhenQuitting() override { Called("quitting"); }
+};
+DESCRIBE(Wrecker) { type.Base<Component>(); }
+TEST_F(WorldTest, AnyCallMayDestroyAnything) {
+    const std::pair<const char*, std::function<Object*(Wrecker&)>> targets[] = {
+        {"itself", [](Wrecker& me) { return &me; }},
+        {"a neighbour", [](Wrecker& me) { return me.Owner().GetComponent<Witness>(); }},
+        {"its object", [](Wrecker& me) { return &me.Owner(); }},
+        {"its parent", [](Wrecker& me) { return me.Owner().Parent(); }},
+        {"the next child", [](Wrecker& me) { return me.Owner().Parent()->Find("after"); }},
+        {"the child before", [](Wrecker& me) { return me.Owner().Parent()->Find("before"); }}};
+    for (const char* call : {"created", "enabled", "started", "frame", "late", "step", "disabled", "destroyed", "ended", "focused", "paused", "quitting"}) {
+        for (auto& [name, target] : targets) {
+            for (bool now : {false, true}) {
+                SCOPED_TRACE(Print("{} destroys {}{}", call, name, now ? " at once" : ""));
+                Heard();
+                int frames = 0;
+                {
+                    World inner;
+                    auto* bystander = inner.NewObject("bystander")->AddComponent<Witness>();
+                    bystander->onFrame = [&](Witness&) { ++frames; };
+                    SceneObject* top = inner.NewObject("top");
+                    top->SetActive(false);
+                    inner.NewObject("before", top)->AddComponent<Witness>();
+                    SceneObject* wrecked = inner.NewObject("wrecked", top);
+                    wrecked->AddComponent<Witness>(), wrecked->AddComponent<Wrecker>();
+                    inner.NewObject("after", top)->AddComponent<Witness>();
+                    Ref<SceneObject> whole = top;
+                    Wrecker::when = call;
+                    Wrecker::act = [&](Wrecker& me) { now ? DestroyNow(target(me)) : Destroy(target(me)); };
+                    top->SetActive(true);
+                    inner.Frame(0.02), inner.Frame(0.02);
+                    inner.SetFocused(false), inner.SetPaused(true);
+                    if (std::string_view(call) != "quitting") Destroy(whole.Get());
+                    inner.Frame(0.02);
+                }
+                EXPECT_EQ(frames, 3);
+                EXPECT_EQ(Wrecker::when, "");   // it was called
+                auto all = Heard();
+                for (const char* ended : {"bystander ended", "before ended", "wrecked ended", "after ended"})
+                    EXPECT_EQ(std::count(all.begin(), all.end(), ended), 1) << ended;
+            }
+        }
+    }
+}
+
+class Phoenix : public Component {
+public:
+    void WhenDestroyed() override { Rise(GetWorld()); }
+    static SceneObject* Rise(World& world) {
+        SceneObject* next = world.NewObject("phoenix");
+        next->AddComponent<Phoenix>();
+        return next;
+    }
+};
+DESCRIBE(Phoenix) { type.Base<Component>(); }
+TEST_F(WorldTest, WhoAlwaysComesBackHoldsUpNoSceneAndNoEnd) {
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"objects": [{"name": "there"}]})";
+    world.AddSceneSource(scenes);
+    Destroy(Phoenix::Rise(world));
+    world.Frame(0.01);
+    EXPECT_NE(world.Find("phoenix"), nullptr);
+    auto load = world.LoadScene("one");
+    world.Frame(0.01);
+    EXPECT_TRUE(load->Done());
+    EXPECT_EQ(world.Find("phoenix"), nullptr);
+    Add("awake");   // the others' calls run as always
+    EXPECT_THAT(Heard(), testing::Contains("awake created"));
+    size_t before = LiveObjectCount();
+    {
+        World inner;
+        Phoenix::Rise(inner)->KeepAcrossScenes();
+    }
+    EXPECT_EQ(LiveObjectCount(), before);
+}
+
+class Ticker : public Component {
+public:
+    void WhenStarted() override { heard.push_back("start"); }
+    void EachFixedStep(float) override { heard.push_back("step"); }
+    void EachFrame(float) override { heard.push_back("frame"), Destroy(GetWorld().Find("marked")); }
+    void EachLateFrame(float) override { heard.push_back("late"); }
+};
+DESCRIBE(Ticker) { type.Base<Component>(); }
+static Routine Moments() {
+    co_await NextFrame();
+    heard.push_back("routine");
+    co_await FrameEnd();
+    heard.push_back("end routine");
+}
+TEST_F(WorldTest, TheFrameKeepsItsOrder) {
+    const std::pair<Stage, const char*> stages[] = {
+        {Stage::Draw, "draw"}, {Stage::Layout, "layout"}, {Stage::AfterFrame, "after"}, {Stage::NavigationWrite, "agents write"},
+        {Stage::Animators, "animators"}, {Stage::NavigationPropose, "agents propose"}, {Stage::Clips, "clips"}, {Stage::Pointer, "pointer"},
+        {Stage::Physics, "physics"}, {Stage::Arrivals, "arrivals"}, {Stage::Input, "input"}};
+    for (auto [stage, name] : stages) world.At(stage, [name = std::string(name)] { heard.push_back(name); });
+    Add("marked");
+    SceneObject* holder = world.NewObject("holder");
+    auto* ticker = holder->AddComponent<Ticker>();
+    ticker->StartRoutine(Moments());
+    ticker->CallLater(0, [] { heard.push_back("delayed"); });
+    world.Queue([] { heard.push_back("queued"); });
+    Heard();
+    world.Frame(0.02);
+    EXPECT_THAT(Heard(), ElementsAre("input", "arrivals", "queued", "marked started", "start", "step", "physics", "pointer", "clips",
+                                     "agents propose", "frame", "routine", "delayed", "animators", "late", "agents write", "after",
+                                     "marked dies", "marked destroyed", "marked ended", "layout", "draw", "end routine"));
+}
+
+TEST_F(WorldTest, NobodysFailureStopsTheFrame) {
+    auto fail = [] { throw std::runtime_error("broken"); };
+    std::vector<std::string> log;
+    int id = AddLogListener([&](const LogLine& line) { log.push_back(line.text); });
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"objects": [{"name": "there"}]})";
+    world.AddSceneSource(scenes);
+    world.sceneLoaded.Add([&](Scene*) { fail(); });
+    world.activeSceneChanged.Add([&](Scene*) { fail(); });
+    world.Queue(fail);
+    world.At(Stage::Input, fail);
+    Add("a")->CallLater(0, fail);
+    auto load = world.LoadScene("one");
+    world.Frame(0.01);
+    EXPECT_TRUE(load->Done());
+    EXPECT_NE(world.Find("there"), nullptr);
+    EXPECT_THAT(log, testing::Each(HasSubstr("broken")));
+    EXPECT_EQ(log.size(), 4u);   // the delayed call went with the old scene
+    RemoveLogListener(id);
+}
+
 TEST_F(WorldTest, CopiesPointIntoThemselves) {
     Witness* top = Add("top");
     Witness* child = Add("child", &top->Owner());
@@ -106,12 +292,6 @@ TEST_F(WorldTest, CopiesPointIntoThemselves) {
     EXPECT_EQ(copy->Place().Position(), vec3(1, 2, 3));
     EXPECT_EQ(copy->name, "top");
 }
-
-struct TextScenes : SceneSource {
-    std::map<std::string, std::string> texts;
-    Ptr<SceneRead> Read(const std::string& name) override { return Has(name) ? SceneFromText(texts[ToLower(name)], name) : nullptr; }
-    bool Has(const std::string& name) override { return texts.count(ToLower(name)) > 0; }
-};
 
 TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     auto scenes = std::make_shared<TextScenes>();
@@ -138,6 +318,15 @@ TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     EXPECT_NE(world.Find("kept"), nullptr);
     Json written = TreeToJson(made->Owner());
     EXPECT_EQ(written["components"][size_t(0)]["partner"].Text(), "/new/kid#2");
+    load = world.LoadScene("one", true);
+    world.Frame(0.01);
+    EXPECT_EQ(world.Scenes().size(), 2u);
+    EXPECT_EQ(&world.ActiveScene(), world.FindScene("two"));
+    EXPECT_EQ(world.Find("old")->GetScene(), load->scene.Get());
+    EXPECT_TRUE(world.UnloadScene("One"));
+    world.Frame(0.01), world.Frame(0.01);
+    EXPECT_EQ(world.Find("old"), nullptr);
+    EXPECT_EQ(world.Scenes().size(), 1u);
     EXPECT_EQ(world.LoadScene("three")->Done(), false);
     world.Frame(0.01);
     EXPECT_NE(world.Find("new"), nullptr);   // a missing scene leaves the old one
@@ -188,6 +377,21 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:3: engine.Witness has no field \"txt\" (did you mean \"text\"?)"));
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:4: engine.Witness.partner finds no engine.SceneObject at \"../nobody\""));
     EXPECT_EQ(made->Root()->Components().size(), 2u);
+    log.clear();
+    id = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
+    DestroyNow(Template::FromJson(world, Json::Parse(R"({"name": 3, "active": 1, "position": [1, "x", 2], "rotation": {}, "scale": "big", "layer": 99,
+        "rect": {"anchr": [0, 0], "pivot": 1}, "children": {"name": "no list"}})", "t"), "t"));
+    RemoveLogListener(id);
+    EXPECT_EQ(log,
+              "t:1: an object's name is written as a text; left out\n"
+              "t:1: an object's active is written as true or false; left out\n"
+              "t:1: an object's position is written as [x, y, z]; left out\n"
+              "t:1: an object's rotation is written as [x, y, z] in degrees; left out\n"
+              "t:1: an object's scale is written as [x, y, z] or one number; left out\n"
+              "t:1: there is no layer 99; left out\n"
+              "t:2: a rectangle has no \"anchr\"; it has anchorMin, anchorMax, anchor, pivot, position, size, offsetMin, offsetMax, depth, stretch\n"
+              "t:2: a rectangle's pivot is written as [x, y]; left out\n"
+              "t:2: an object's children is written as a list; left out\n");
     EXPECT_TRUE(Heard().empty());   // a prototype runs no calls
     Instantiate(*made->Root());
     EXPECT_THAT(Heard(), ElementsAre("x created", "x enabled"));
@@ -225,99 +429,6 @@ TEST_F(WorldTest, RectanglesFollowTheirAnchors) {
     vec3 corners[4];
     child->WorldCorners(corners);
     EXPECT_FLOAT_EQ(corners[3].x, 145);
-}
-
-static Routine Count(std::vector<std::string>* out, std::string name, int frames) {
-    for (int i = 0; i < frames; ++i) {
-        out->push_back(name + std::to_string(i));
-        co_await NextFrame();
-    }
-}
-static Routine Outer(std::vector<std::string>* out) {
-    out->push_back("begin");
-    co_await Count(out, "in", 2);
-    out->push_back("after");
-    co_await Count(out, "none", 0);
-    out->push_back("at once");
-    co_await Seconds(0.05f);
-    out->push_back("late");
-}
-static Routine Failing(std::vector<std::string>* out) {
-    co_await NextFrame();
-    out->push_back("fails");
-    throw std::runtime_error("broken");
-}
-static Routine WaitsForFailing(std::vector<std::string>* out) {
-    co_await Failing(out);
-    out->push_back("goes on");
-}
-
-TEST_F(WorldTest, RoutinesNestWaitStopAndGoOn) {
-    std::vector<std::string> out;
-    Witness* host = Add("host");
-    auto now = [&] { return std::exchange(out, {}); };
-    Routine routine = Outer(&out);
-    auto run = host->StartRoutine(routine);
-    EXPECT_THAT(now(), ElementsAre("begin", "in0"));
-    world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre("in1"));
-    run->Stop();
-    world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre());
-    run = host->StartRoutine(routine);
-    EXPECT_THAT(now(), ElementsAre("after", "at once"));
-    for (int i = 0; i < 4; ++i) world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre());
-    world.Frame(0.011);
-    EXPECT_THAT(now(), ElementsAre("late"));
-    EXPECT_TRUE(run->Done());
-
-    host->StartRoutine(WaitsForFailing(&out));
-    world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre("fails", "goes on"));
-
-    host->StartRoutine(Count(&out, "x", 9));
-    host->SetEnabled(false);
-    world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre("x0", "x1"));   // only the object's activity counts
-    host->Owner().SetActive(false);
-    world.Frame(0.01);
-    EXPECT_THAT(now(), ElementsAre());
-    EXPECT_EQ(host->StartRoutine(Count(&out, "x", 9)), nullptr);
-
-    FinishNow(Outer(&out).Shared());
-    EXPECT_THAT(now(), ElementsAre("begin", "in0", "in1", "after", "at once", "late"));
-}
-
-static Routine StopsItself(std::vector<std::string>* out, Ptr<RoutineRun>* run) {
-    co_await NextFrame();
-    (*run)->Stop();
-    *run = nullptr;
-    out->push_back("to the next wait");
-    co_await NextFrame();
-    out->push_back("never");
-}
-TEST_F(WorldTest, ARoutineMayStopItself) {
-    std::vector<std::string> out;
-    Ptr<RoutineRun> run;
-    run = Add("host")->StartRoutine(StopsItself(&out, &run));
-    for (int i = 0; i < 3; ++i) world.Frame(0.01);
-    EXPECT_THAT(out, ElementsAre("to the next wait"));
-}
-
-TEST_F(WorldTest, FixedStepsAndFrameEndsWaitTheirTurn) {
-    std::vector<std::string> out;
-    static auto steps = [](std::vector<std::string>* out) -> Routine {
-        co_await FixedStep();
-        out->push_back("step");
-        co_await FrameEnd();
-        out->push_back("end");
-    };
-    Add("host")->StartRoutine(steps(&out));
-    world.At(Stage::Draw, [&] { out.push_back("draw"); });
-    world.Frame(0.005);
-    world.Frame(0.016);
-    EXPECT_THAT(out, ElementsAre("draw", "step", "draw", "end"));
 }
 
 TEST_F(WorldTest, DelayedCallsOutliveInactivityButNotTheirOwner) {

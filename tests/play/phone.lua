@@ -1,0 +1,26 @@
+-- What the scripts learn from the phone: its usual answers, those of this file, and calls from its side.
+wait("zq and zq.loginAsked", 60)
+local function asked(what) return game("return ZQ.Utility.DeviceInfo." .. what) end
+check(asked "GetBatteryLife()" > 0.56 and asked "GetBatteryLife()" < 0.58)
+check(game "return ZQ.AppFacade.gameManager:getScreenWidth()" == 1334)
+resize(800, 600)
+check(game "return ZQ.AppFacade.gameManager:getScreenWidth()" == 800, "the phone's screen is the window")
+
+phone.answer("getBatteryLevel", 12)
+check(asked "GetBatteryLife()" < 0.13)
+phone.answer("getWifiLevel", function(levels) return levels * 10 end)
+check(asked "GetWifiLevel(4)" == 40)
+phone.answer("getOperatorName", function() error("no signal") end)
+local good, message = pcall(game, "return ZQ.Utility.DeviceInfo.GetNewWorkName()")
+check(not good and message:find("no signal", 1, true), "the phone's failure did not reach the script: " .. tostring(message))
+
+game [[heard = {} zq.listen("SDK_RETURN_BACK", function(body) heard[#heard + 1] = body end)]]
+phone.call("OnSDKBack", "back")
+phone.call("OnPrivacy", "")   -- a member of the game manager that the phone may not call
+check(game "return #heard" == 0, "the call came at once")
+frames(1)
+check(game "return heard[1]" == "back")
+check(phone.calls()[#phone.calls()].name ~= "SDKPrivacy")
+local refused = 0
+for _, line in ipairs(log("warning")) do refused = refused + (line.text:find("which it may not", 1, true) and 1 or 0) end
+check(refused == 1)
