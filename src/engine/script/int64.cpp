@@ -125,12 +125,21 @@ int BoxLessOrEqual(lua_State* L) {
     return 1;
 }
 
+int BoxArithmetic(lua_State* L) {
+    lua_settop(L, 2);
+    WideNumber value;
+    PushBoxText(L, ReadBox(L, 1, value) ? 1 : 2);
+    return luaL_error(L, "no arithmetic on the 64-bit id %s: a number would lose its last digits", lua_tostring(L, -1));
+}
+
 /// Both metatables at once: Lua orders two values only when they share the very same function.
 void MakeBoxMetatables(lua_State* L) {
-    const luaL_Reg functions[] = {
-        {"__tostring", BoxToString}, {"__concat", BoxConcat}, {"__lt", BoxLess}, {"__le", BoxLessOrEqual}};
-    lua_createtable(L, 1, 6);
-    lua_createtable(L, 1, 6);
+    const luaL_Reg functions[] = {{"__tostring", BoxToString}, {"__concat", BoxConcat},  {"__lt", BoxLess},
+                                  {"__le", BoxLessOrEqual},    {"__add", BoxArithmetic}, {"__sub", BoxArithmetic},
+                                  {"__mul", BoxArithmetic},    {"__div", BoxArithmetic}, {"__mod", BoxArithmetic},
+                                  {"__pow", BoxArithmetic},    {"__unm", BoxArithmetic}};
+    lua_createtable(L, 1, 12);
+    lua_createtable(L, 1, 12);
     for (const auto& [name, function] : functions) {
         lua_pushcfunction(L, function);
         lua_pushvalue(L, -1);

@@ -7,7 +7,7 @@ struct lua_State;
 ///
 /// Up to 2^53 an id is a plain number. Beyond that, where a number would lose digits, it is a boxed value: one box for
 /// each id in a state, so that equal ids are equal values and serve as table keys. Boxes print as decimal text, join
-/// with `..` and order among each other. LuaJIT can't order a box and a plain number with `<`; that is a script error.
+/// with `..` and order among each other. Arithmetic with them and `<` beside a plain number are script errors.
 /// Everything lives in the state itself; boxes that nobody holds are collected.
 ///
 /// Threads: the state's. Failures: reading answers false and leaves `out`; pushing raises Lua's memory error only.

@@ -83,6 +83,10 @@ TEST(Int64, SignedAndUnsignedShareWhatBothHold) {
                          "assert(least < middle and middle < most and least <= least and not (most <= middle)) "
                          "return tostring(most)"),
               "9223372036854775808");
+    for (const char* sum : {"most + 1", "1 - most", "-most", "most % 10", "most / least"})
+        EXPECT_EQ(RunWithIds(L, (std::string("return ") + sum).c_str()),
+                  "[string \"return " + std::string(sum) +
+                      "\"]:1: no arithmetic on the 64-bit id 9223372036854775808: a number would lose its last digits");
 }
 
 TEST(Int64, ReadsNumbersAndText) {
