@@ -363,10 +363,19 @@ TEST(Pb, BoundsNestingAndMemory) {
     EXPECT_NE(script.Run("return fails(pb.encode, 'old.Point', nested(101))").find("too deep"), std::string::npos);
     EXPECT_NE(script.Run("return fails(pb.decode, 'game.Item', ('\\27'):rep(1e5))").find("too deep"),
               std::string::npos);
-    // A megabyte of empty actors would become gigabytes of tables with defaults.
-    EXPECT_NE(script.Run("pb.option 'use_default_values' return fails(pb.decode, 'old.All', ('\\170\\1\\0'):rep(2e6))")
-                  .find("too much memory"),
-              std::string::npos);
+    // Two bytes ask for a table with all defaults, which may be many lists.
+    script.Set("lists",
+               Compiled("lists.proto",
+                        "syntax = 'proto3'; package lists; message Many { repeated int32 a = 1; repeated int32 b = 2; "
+                        "repeated int32 c = 3; repeated int32 d = 4; } message All { repeated Many all = 1; }"));
+    EXPECT_EQ(script.Run(R"(
+        pb.load(lists)
+        collectgarbage() collectgarbage 'stop'
+        local before, why = collectgarbage 'count', fails(pb.decode, 'lists.All', ('\10\0'):rep(2e6))
+        local megabytes = (collectgarbage 'count' - before) / 1024
+        collectgarbage 'restart'
+        return why:match 'too much memory' .. (megabytes < 140 and '' or megabytes))"),
+              "too much memory");
     EXPECT_EQ(script.Run("return pb.decode('game.Item', pb.encode('game.Item', {id=3})).id"), "3");
 }
 

@@ -13,6 +13,8 @@ static_assert(std::endian::native == std::endian::little);
 
 /// For the tables of one message. Two bytes can ask for a table with all the defaults of its type.
 constexpr size_t maxTableBytes = size_t(128) << 20;
+/// At most: tables grow by doubling.
+constexpr size_t emptyTable = 64, tableEntry = 48;
 
 int64_t ZigZag(uint64_t value) {
     return int64_t(value >> 1 ^ (0 - (value & 1)));
@@ -133,11 +135,12 @@ private:
         if (defaults == Defaults::None && !options.defaultArrays) {
             // A field takes two bytes at least.
             size_t fields = std::min(type.fields.size(), length / 2);
-            Charge(64 + fields * 32);
+            Charge(emptyTable + fields * tableEntry);
             lua_createtable(L, 0, int(fields));
             return;
         }
-        Charge(64 + type.fields.size() * 64);
+        const size_t values = defaults == Defaults::Values ? type.fields.size() : type.lists;
+        Charge(emptyTable * (1 + type.lists) + tableEntry * values);
         lua_rawgeti(L, FunctionsSlot, type.index);
         if (lua_isnil(L, -1)) {
             lua_pop(L, 1);
@@ -233,7 +236,7 @@ private:
             }
             lua_pop(L, 1);
         }
-        Charge(64 + size_t(list) * 8 + size_t(map) * 32);
+        Charge(emptyTable + size_t(list) * 8 + size_t(map) * tableEntry);
         lua_createtable(L, list, map);
         lua_pushvalue(L, -1);
         lua_insert(L, -3);

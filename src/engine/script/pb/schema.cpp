@@ -259,6 +259,8 @@ const MessageType* Plans::Message(std::string_view name) {
         type->places.back() = uint16_t(i + 1);
     }
     type->firstGetter = getters + 1;
+    type->lists =
+        int(std::count_if(type->fields.begin(), type->fields.end(), [](auto& field) { return field.repeated; }));
     getters += (int(type->fields.size()) + getterFields - 1) / getterFields;
     return messages.emplace(name, std::move(type)).first->second.get();
 }

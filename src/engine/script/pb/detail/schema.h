@@ -120,6 +120,7 @@ struct MessageType {
     std::vector<uint16_t> places;  // by number, for small numbers: the place in `fields` + 1
 
     const Field* Find(uint32_t number) const {
+    int lists = 0;                 // repeated fields
         if (number < places.size()) [[likely]]
             return places[number] ? &fields[places[number] - 1] : nullptr;
         return FindLarge(number);
