@@ -346,6 +346,8 @@ TEST(Pb, ErrorsNameTypeFieldAndCause) {
         {"pb.loadfile, '/nowhere/x.pb'", "\"/nowhere/x.pb\" can't be read"},
         {"pb.fields, 'game.Itm'", "did you mean \"game.Item\"?"},
     };
+        {"pb.loadfile, '/'", "\"/\" can't be read"},
+        {"pb.enum, 'old.Job'", "got nil"},
     for (const auto& [call, part] : cases)
         EXPECT_NE(script.Run("return fails(" + std::string(call) + ")").find(part), std::string::npos)
             << part << "\n"
