@@ -228,6 +228,8 @@ TEST(Pb, LongIdsSurviveAndServeAsKeys) {
     EXPECT_EQ(script.Run("m = pb.decode('old.All', bytes) return m.spots[m.i64].x .. ' ' .. tostring(m.u64)"),
               "4 18446744073709551615");
     EXPECT_EQ(script.Run("return pb.encode('old.All', m)"), bytes);
+    EXPECT_EQ(script.Show("pb.decode('old.All', pb.encode('old.All', {job='#5', s=m.u64, d=m.u64}))"),
+              "{d=1.844674407371e+19 job=\"MAGE\" s=\"18446744073709551615\"}");
     EXPECT_EQ(script.Show("(function() pb.option 'int64_as_string' m = pb.decode('old.All', bytes) return m end)()"),
               "{i64=\"#9007199254740993\" spots={#9007199254740993={x=4}} u64=\"#18446744073709551615\" "
               "y64=\"#-9223372036854775808\"}");
@@ -344,10 +346,10 @@ TEST(Pb, ErrorsNameTypeFieldAndCause) {
         {"pb.option, 'enum_as_valu'", "did you mean \"enum_as_value\"?"},
         {"pb.fromhex, '0g'", "no hexadecimal digit at 2"},
         {"pb.loadfile, '/nowhere/x.pb'", "\"/nowhere/x.pb\" can't be read"},
-        {"pb.fields, 'game.Itm'", "did you mean \"game.Item\"?"},
-    };
         {"pb.loadfile, '/'", "\"/\" can't be read"},
         {"pb.enum, 'old.Job'", "got nil"},
+        {"pb.fields, 'game.Itm'", "did you mean \"game.Item\"?"},
+    };
     for (const auto& [call, part] : cases)
         EXPECT_NE(script.Run("return fails(" + std::string(call) + ")").find(part), std::string::npos)
             << part << "\n"

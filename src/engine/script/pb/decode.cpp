@@ -20,21 +20,6 @@ int64_t ZigZag(uint64_t value) {
     return int64_t(value >> 1 ^ (0 - (value & 1)));
 }
 
-/// A text that Lua reads back as the same bytes.
-void AppendQuoted(std::string& out, std::string_view text) {
-    out += '"';
-    for (unsigned char c : text) {
-        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == ' ';
-        if (plain) {
-            out += char(c);
-        } else {
-            const char digits[] = {'\\', char('0' + c / 100), char('0' + c / 10 % 10), char('0' + c % 10), 0};
-            out += digits;
-        }
-    }
-    out += '"';
-}
-
 /// Reads messages from wire bytes. Values are pushed beside their names and put into the table one by one; tables with
 /// defaults come from a Lua function made for each type, whose constant tables Lua copies as a whole.
 class Decoder : public Call {
@@ -429,8 +414,7 @@ void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
         if (lua_type(L, -2) == LUA_TSTRING && (defaults == Defaults::Values || kind == LUA_TTABLE)) {
             size_t size;
             const char* text = lua_tolstring(L, -2, &size);
-            std::string key;
-            AppendQuoted(key, {text, size});
+            std::string key = QuotedForLua({text, size});
             source += "[" + key + "]=";
             double number = lua_tonumber(L, -1);
             if (kind == LUA_TTABLE && lua_objlen(L, -1) == 0)
@@ -440,7 +424,7 @@ void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
             else if (kind == LUA_TNUMBER && std::isfinite(number))
                 source += Print("{}", number);
             else if (kind == LUA_TSTRING)
-                text = lua_tolstring(L, -1, &size), AppendQuoted(source, {text, size});
+                text = lua_tolstring(L, -1, &size), source += QuotedForLua({text, size});
             else
                 source += "values[" + key + "]";
             source += ",";
