@@ -432,6 +432,9 @@ TEST(Pb, LoadReplacesTypesAndRefusesDamage) {
     EXPECT_EQ(script.Show("pb.decode('old.Point', '').x"), "nil");
     EXPECT_EQ(script.Run("pb.clear 'game.Item' return show(pb.type 'game.Item') .. show((pb.type 'old.All'))"),
               "nil\".old.All\"");
+    EXPECT_EQ(script.Run("pb.clear() pb.load((newer:gsub('Item', 'It\\0m'))) local n = 0 "
+                         "for _ in pb.types() do n = n + 1 if n > 1 then break end end return n"),
+              "1");
     EXPECT_NE(script.Run("pb.clear() return fails(pb.decode, 'old.All', '')").find("no schema is loaded"),
               std::string::npos);
 }

@@ -66,7 +66,9 @@ int PushTypeInfo(lua_State* L, const std::string& name, const Definition& type) 
 /// The name of the last type is the first upvalue, so that loading more types during the walk does no harm.
 int NextType(lua_State* L) {
     const auto& types = PushState(L).schema.Types();
-    auto next = types.upper_bound(std::string_view(lua_tostring(L, lua_upvalueindex(1))));
+    size_t size;
+    const char* last = lua_tolstring(L, lua_upvalueindex(1), &size);
+    auto next = types.upper_bound(std::string_view(last, size));
     if (next == types.end()) return 0;
     lua_pushlstring(L, next->first.data(), next->first.size());
     lua_replace(L, lua_upvalueindex(1));
