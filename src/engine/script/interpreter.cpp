@@ -36,12 +36,6 @@ bool BoxLives(const Box& box) { return !box.slot || IsLive(box.slot, box.generat
 
 int Traceback(lua_State* L) {
     if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(%s)", luaL_typename(L, 1));
-    // LuaJIT refuses this without asking the id.
-    std::string_view text = lua_tostring(L, -1);
-    if (text.ends_with("attempt to compare number with userdata") ||
-        text.ends_with("attempt to compare userdata with number"))
-        lua_pushfstring(L, "%s (an id beyond 2^53 is userdata: compare it with == and ~=, or with other such ids)",
-                        lua_tostring(L, -1));
     luaL_traceback(L, L, lua_tostring(L, -1), 1);
     return 1;
 }

@@ -253,10 +253,6 @@ TEST_F(Gate, ErrorsCarryTheScriptsStack) {
         EXPECT_STREQ(error.what(), "lib/tool.lua:1: no tool");
         EXPECT_THAT(error.trace, HasSubstr("in function 'use'"));
     }
-    Wolf wolf;
-    wolf.id = 9007199254740995;
-    Let("wolf", &wolf);
-    EXPECT_THAT(Error("return wolf.bigId > 0"), HasSubstr("compare it with =="));
     EXPECT_THAT(Error("require 'lib.missing'"), HasSubstr("no script \"lib/missing\""));
     EXPECT_THAT(Error("\x1bLJ"), HasSubstr("byte code"));
 }
