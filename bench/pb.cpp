@@ -1,14 +1,23 @@
 #include "engine/script/pb/pb.h"
 
-#include <benchmark/benchmark.h>
 #include <google/protobuf/descriptor.pb.h>
 
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
 #include <lua.hpp>
 
 #include "pb.pb.h"
 
-/// One message of 20 actors: protoc's class against the scripts' module. Targets: decoding takes at most 4.5 times as
-/// long as parsing, encoding at most 8 times as long as serialising.
+/// One message of 20 actors: the scripts' module against protoc's class. Prints the ratios of one run.
+///
+/// Both sides give something new each time: parsing fills a fresh message that is destroyed again, serialising makes a
+/// fresh text (SerializeAsString, no buffer used again), decoding makes fresh tables, encoding a fresh Lua text. A
+/// round of ours is long enough for the collector to do its whole share in it. The four take turns, and the best round
+/// of each counts, so that other work on the machine meets all of them alike.
+///
+/// bench_pb [SECONDS]
 namespace {
 std::string WorldBytes() {
     bench::World world;
@@ -36,57 +45,68 @@ std::string WorldBytes() {
     return world.SerializeAsString();
 }
 
-/// Runs `functionText`, which makes the function to measure from `pb` and the bytes.
-void RunScript(benchmark::State& state, const char* functionText) {
+/// Leaves the function that the script returns on the stack.
+void MakeFunction(lua_State* L, const char* script) {
+    if (!luaL_dostring(L, script)) return;
+    std::fprintf(stderr, "%s\n", lua_tostring(L, -1));
+    std::exit(1);
+}
+
+struct Contest {
+    const char* name;
+    int calls;  // a round
+    double best = 1e9;
+
+    void Round(auto&& work) {
+        auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < calls; ++i) work();
+        std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+        best = std::min(best, time.count() / calls);
+    }
+};
+}  // namespace
+
+int main(int count, char** words) {
     lua_State* L = luaL_newstate();
     luaL_openlibs(L);
     engine::OpenPb(L);
     lua_setglobal(L, "pb");
     google::protobuf::FileDescriptorSet set;
     bench::World::descriptor()->file()->CopyTo(set.add_file());
-    std::string schema = set.SerializeAsString(), bytes = WorldBytes();
+    const std::string schema = set.SerializeAsString(), bytes = WorldBytes();
     lua_pushlstring(L, schema.data(), schema.size());
     lua_setglobal(L, "schema");
     lua_pushlstring(L, bytes.data(), bytes.size());
     lua_setglobal(L, "bytes");
-    std::string text = std::string("assert(pb.load(schema)) local pb, bytes = pb, bytes ") + functionText;
-    if (luaL_dostring(L, text.c_str())) state.SkipWithError(lua_tostring(L, -1));
-    for (auto _ : state) {
-        lua_pushvalue(L, -1);
-        lua_call(L, 0, 0);
-    }
-    state.SetBytesProcessed(int64_t(state.iterations() * bytes.size()));
-    lua_close(L);
-}
-
-void Parse(benchmark::State& state) {
-    std::string bytes = WorldBytes();
-    for (auto _ : state) {
-        bench::World world;
-        benchmark::DoNotOptimize(world.ParseFromString(bytes));
-    }
-    state.SetBytesProcessed(int64_t(state.iterations() * bytes.size()));
-}
-BENCHMARK(Parse);
-
-void Decode(benchmark::State& state) {
-    RunScript(state, "return function() pb.decode('bench.World', bytes) end");
-}
-BENCHMARK(Decode);
-
-void Serialise(benchmark::State& state) {
+    MakeFunction(L,
+                 "assert(pb.load(schema)) local pb, bytes = pb, bytes "
+                 "return function() pb.decode('bench.World', bytes) end");
+    MakeFunction(
+        L,
+        "local pb, world = pb, pb.decode('bench.World', bytes) assert(pb.encode('bench.World', world) == bytes) "
+        "return function() world.time = world.time + 1 pb.encode('bench.World', world) end");
     bench::World world;
-    world.ParseFromString(WorldBytes());
-    for (auto _ : state) benchmark::DoNotOptimize(world.SerializeAsString());
-}
-BENCHMARK(Serialise);
+    world.ParseFromString(bytes);
+    size_t sum = 0;
 
-void Encode(benchmark::State& state) {
-    RunScript(state,
-              "local world = pb.decode('bench.World', bytes) assert(pb.encode('bench.World', world) == bytes) "
-              "return function() pb.encode('bench.World', world) end");
+    Contest parse{"parse", 120}, decode{"pb.decode", 45}, serialise{"serialise", 450}, encode{"pb.encode", 100};
+    auto stop = std::chrono::steady_clock::now() + std::chrono::duration<double>(count > 1 ? std::atof(words[1]) : 4);
+    while (std::chrono::steady_clock::now() < stop) {
+        parse.Round([&] {
+            bench::World fresh;
+            sum += fresh.ParseFromString(bytes);
+        });
+        decode.Round([&] { lua_pushvalue(L, 1), lua_call(L, 0, 0); });
+        serialise.Round([&] {
+            world.set_time(world.time() + 1);
+            sum += world.SerializeAsString().size();
+        });
+        encode.Round([&] { lua_pushvalue(L, 2), lua_call(L, 0, 0); });
+    }
+    std::printf("%zu bytes\n", bytes.size());
+    for (auto [ours, theirs, limit] : {std::tuple(&decode, &parse, 3.5), std::tuple(&encode, &serialise, 6.5)})
+        std::printf("%s: %.2f us, %s %.2f us, ratio %.2f (at most %.1f)\n", ours->name, ours->best, theirs->name,
+                    theirs->best, ours->best / theirs->best, limit);
+    lua_close(L);
+    return sum == 0;
 }
-BENCHMARK(Encode);
-}  // namespace
-
-BENCHMARK_MAIN();

@@ -77,9 +77,11 @@ std::string Convert<std::string>::Read(lua_State* L, int index) {
             const char* text = lua_tolstring(L, index, &size);
             return {text, size};
         }
-        case LUA_TUSERDATA: {
+        case boxedInt64Type: {
             int64_t id;
+            uint64_t wide;
             if (ReadInt64(L, index, id)) return Print("{}", id);
+            if (ReadUInt64(L, index, wide)) return Print("{}", wide);
             break;
         }
     }
@@ -162,6 +164,9 @@ Value Convert<Value>::Read(lua_State* L, int index) {
         case LUA_TUSERDATA: {
             if (HoldsInstance(L, index, TypeFor<Object>())) return static_cast<Object*>(ReadInstance(L, index, TypeFor<Object>()));
             if (HoldsInstance(L, index, TypeFor<Counted>())) return static_cast<Counted*>(ReadInstance(L, index, TypeFor<Counted>()));
+            break;
+        }
+        case boxedInt64Type: {
             int64_t id;
             if (ReadInt64(L, index, id)) return id;
             break;

@@ -109,7 +109,7 @@ template <class T> struct Convert<T, std::enable_if_t<std::is_arithmetic_v<T> &&
         int type = lua_type(L, index);
         if (type == LUA_TNUMBER) return true;
         int64_t value;
-        return wide && type == LUA_TUSERDATA && ReadInt64(L, index, value);
+        return wide && type == boxedInt64Type && ReadInt64(L, index, value);
     }
     static Json ToJson(T value, References&) { return value; }
     static void FromJson(const Json& json, T& value, References& references) {

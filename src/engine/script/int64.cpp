@@ -2,7 +2,9 @@
 
 #include <bit>
 #include <charconv>
+#include <compare>
 #include <cstring>
+#include <iterator>
 #include <lua.hpp>
 #include <string_view>
 
@@ -12,9 +14,17 @@ namespace {
 constexpr int64_t exactLimit = int64_t(1) << 53;
 
 /// A signed box, or an unsigned one for what no signed number holds.
-enum BoxKind { SignedBox, UnsignedBox };
-/// The addresses are keys of the registry: the metatables of the two kinds. At [1] each keeps its boxes, weakly.
-const char boxKeys[2] = {};
+enum BoxKind { SignedBox = 1, UnsignedBox = 2 };
+/// The registry's key of a table that holds, under each kind, its boxes by their bits, and what is named here.
+const char boxHomeKey = 0;
+enum BoxHome { BoxType = 3, IsBox };
+/// As scripts' C types see it. A box takes more room than its place among the boxes: otherwise that table could grow
+/// faster than the collector sweeps it.
+struct BoxedId {
+    uint64_t bits;
+    uint64_t kind;
+    uint64_t spare[4];
+};
 
 /// Sign and size apart, so that both kinds of 64-bit number fit.
 struct WideNumber {
@@ -22,25 +32,30 @@ struct WideNumber {
     uint64_t size;
 };
 
-bool PushBoxMetatable(lua_State* L, BoxKind kind) {
-    lua_pushlightuserdata(L, const_cast<char*>(&boxKeys[kind]));
+bool PushBoxHome(lua_State* L) {
+    lua_pushlightuserdata(L, const_cast<char*>(&boxHomeKey));
     lua_rawget(L, LUA_REGISTRYINDEX);
     return lua_istable(L, -1);
 }
 
 bool ReadBox(lua_State* L, int index, WideNumber& out) {
-    if (lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) != sizeof(uint64_t)) return false;
-    const void* data = lua_touserdata(L, index);
-    if (!lua_getmetatable(L, index)) return false;
-    bool isSigned = PushBoxMetatable(L, SignedBox) && lua_rawequal(L, -1, -2);
-    lua_pop(L, 1);
-    bool isUnsigned = !isSigned && PushBoxMetatable(L, UnsignedBox) && lua_rawequal(L, -1, -2);
-    lua_pop(L, isSigned ? 1 : 2);
-    if (!isSigned && !isUnsigned) return false;
-    uint64_t bits;
-    std::memcpy(&bits, data, sizeof bits);
-    out.negative = isSigned && int64_t(bits) < 0;
-    out.size = out.negative ? 0 - bits : bits;
+    if (lua_type(L, index) != boxedInt64Type) return false;
+    luaL_checkstack(L, 5, "64-bit id");
+    lua_pushvalue(L, index);
+    bool isBox = false;
+    if (PushBoxHome(L)) {
+        lua_rawgeti(L, -1, IsBox);
+        lua_rawgeti(L, -2, BoxType);
+        lua_pushvalue(L, -4);
+        lua_call(L, 2, 1);
+        isBox = lua_toboolean(L, -1);
+        lua_pop(L, 1);
+    }
+    lua_pop(L, 2);
+    if (!isBox) return false;
+    auto* box = static_cast<const BoxedId*>(lua_topointer(L, index));
+    out.negative = box->kind == SignedBox && int64_t(box->bits) < 0;
+    out.size = out.negative ? 0 - box->bits : box->bits;
     return true;
 }
 
@@ -106,13 +121,20 @@ int BoxConcat(lua_State* L) {
     return 1;
 }
 
-/// Negative, 0 or positive, as the first box is less than, equal to or greater than the second.
-int CompareBoxes(lua_State* L) {
-    WideNumber a, b;
-    if (!ReadBox(L, 1, a) || !ReadBox(L, 2, b)) luaL_error(L, "a 64-bit id compares with another one only");
-    if (a.negative != b.negative) return a.negative ? -1 : 1;
-    int order = a.size < b.size ? -1 : a.size > b.size;
-    return a.negative ? -order : order;
+/// Of two boxes, or a box and a number.
+std::partial_ordering CompareBoxes(lua_State* L) {
+    WideNumber sides[2];
+    for (int i : {0, 1}) {
+        if (ReadBox(L, i + 1, sides[i])) continue;
+        if (lua_type(L, i + 1) != LUA_TNUMBER)
+            luaL_error(L, "a 64-bit id compares with numbers and other ids, not with a %s", luaL_typename(L, i + 1));
+        double number = lua_tonumber(L, i + 1);
+        // What stands behind the point doesn't count: boxes begin at 2^53.
+        if (!ReadWide(L, i + 1, sides[i])) return i == 0 ? number <=> 0 : 0 <=> number;
+    }
+    const auto& [a, b] = sides;
+    if (a.negative != b.negative) return b.negative <=> a.negative;
+    return a.negative ? b.size <=> a.size : a.size <=> b.size;
 }
 
 int BoxLess(lua_State* L) {
@@ -125,31 +147,58 @@ int BoxLessOrEqual(lua_State* L) {
     return 1;
 }
 
-/// Both metatables at once: Lua orders two values only when they share the very same function.
-void MakeBoxMetatables(lua_State* L) {
-    const luaL_Reg functions[] = {
-        {"__tostring", BoxToString}, {"__concat", BoxConcat}, {"__lt", BoxLess}, {"__le", BoxLessOrEqual}};
-    lua_createtable(L, 1, 6);
-    lua_createtable(L, 1, 6);
-    for (const auto& [name, function] : functions) {
-        lua_pushcfunction(L, function);
+int BoxArithmetic(lua_State* L) {
+    lua_settop(L, 2);
+    WideNumber value;
+    PushBoxText(L, ReadBox(L, 1, value) ? 1 : 2);
+    return luaL_error(L, "no arithmetic on the 64-bit id %s: a number would lose its last digits", lua_tostring(L, -1));
+}
+
+/// LuaJIT's library for C types. A second opening would forget the type of the boxes, so scripts get the same one.
+void PushFfi(lua_State* L) {
+    luaL_findtable(L, LUA_REGISTRYINDEX, "_LOADED", 16);
+    lua_getfield(L, -1, "ffi");
+    if (lua_isnil(L, -1)) {
+        lua_pop(L, 1);
+        lua_pushcfunction(L, luaopen_ffi);
+        lua_call(L, 0, 1);
         lua_pushvalue(L, -1);
-        lua_setfield(L, -4, name);
-        lua_setfield(L, -2, name);
+        lua_setfield(L, -3, "ffi");
     }
-    for (int kind : {UnsignedBox, SignedBox}) {
-        lua_pushliteral(L, "int64");
-        lua_setfield(L, -2, "__metatable");
+    lua_replace(L, -2);
+}
+
+void MakeBoxHome(lua_State* L) {
+    lua_createtable(L, 4, 0);
+    for (BoxKind kind : {SignedBox, UnsignedBox}) {
         lua_newtable(L);
         lua_createtable(L, 0, 1);
         lua_pushliteral(L, "v");
         lua_setfield(L, -2, "__mode");
         lua_setmetatable(L, -2);
-        lua_rawseti(L, -2, 1);
-        lua_pushlightuserdata(L, const_cast<char*>(&boxKeys[kind]));
-        lua_insert(L, -2);
-        lua_rawset(L, LUA_REGISTRYINDEX);
+        lua_rawseti(L, -2, kind);
     }
+    if (luaL_loadstring(L,
+                        "local ffi, behaviour = ... "
+                        "return ffi.metatype('struct { const uint32_t low, high; const uint64_t kind, spare[4]; }', "
+                        "behaviour), ffi.istype"))
+        lua_error(L);
+    PushFfi(L);
+    const luaL_Reg functions[] = {{"__tostring", BoxToString}, {"__concat", BoxConcat},  {"__lt", BoxLess},
+                                  {"__le", BoxLessOrEqual},    {"__add", BoxArithmetic}, {"__sub", BoxArithmetic},
+                                  {"__mul", BoxArithmetic},    {"__div", BoxArithmetic}, {"__mod", BoxArithmetic},
+                                  {"__pow", BoxArithmetic},    {"__unm", BoxArithmetic}};
+    lua_createtable(L, 0, int(std::size(functions)));
+    for (const auto& [name, function] : functions) {
+        lua_pushcfunction(L, function);
+        lua_setfield(L, -2, name);
+    }
+    lua_call(L, 2, 2);
+    lua_rawseti(L, -3, IsBox);
+    lua_rawseti(L, -2, BoxType);
+    lua_pushlightuserdata(L, const_cast<char*>(&boxHomeKey));
+    lua_insert(L, -2);
+    lua_rawset(L, LUA_REGISTRYINDEX);
 }
 
 /// The bits read as a number are a key without a text to make. Where that number is no number, or so small that the
@@ -163,20 +212,22 @@ void PushBoxKey(lua_State* L, uint64_t bits) {
 }
 
 void PushBox(lua_State* L, uint64_t bits, BoxKind kind) {
-    luaL_checkstack(L, 8, "64-bit id");
-    if (!PushBoxMetatable(L, kind)) {
+    luaL_checkstack(L, 10, "64-bit id");
+    if (!PushBoxHome(L)) {
         lua_pop(L, 1);
-        MakeBoxMetatables(L);
-        PushBoxMetatable(L, kind);
+        MakeBoxHome(L);
+        PushBoxHome(L);
     }
-    lua_rawgeti(L, -1, 1);
+    lua_rawgeti(L, -1, kind);
     PushBoxKey(L, bits);
     lua_rawget(L, -2);
     if (lua_isnil(L, -1)) {
         lua_pop(L, 1);
-        std::memcpy(lua_newuserdata(L, sizeof bits), &bits, sizeof bits);
-        lua_pushvalue(L, -3);
-        lua_setmetatable(L, -2);
+        lua_rawgeti(L, -2, BoxType);
+        lua_pushnumber(L, double(uint32_t(bits)));
+        lua_pushnumber(L, double(bits >> 32));
+        lua_pushnumber(L, kind);
+        lua_call(L, 3, 1);
         PushBoxKey(L, bits);
         lua_pushvalue(L, -2);
         lua_rawset(L, -4);

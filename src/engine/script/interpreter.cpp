@@ -138,12 +138,9 @@ void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
 }
 void GetMember(ScriptCall& call, const LuaTable& table, int64_t key) {
     table.Push(call.L);
-    lua_rawgeti(call.L, -1, int(key));
-    if (lua_isnil(call.L, -1)) {   // ids beyond the array part
-        lua_pop(call.L, 1);
-        PushInt64(call.L, key);
-        lua_rawget(call.L, -2);
-    }
+    if (key == int(key)) return lua_rawgeti(call.L, -1, int(key));
+    PushInt64(call.L, key);
+    lua_rawget(call.L, -2);
 }
 void SetMember(ScriptCall& call, const LuaTable& table) {
     lua_State* L = call.L;

@@ -2,13 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <lua.hpp>
 #include <memory>
 
 namespace engine {
 namespace {
 std::unique_ptr<lua_State, void (*)(lua_State*)> StateForIds() {
-    lua_State* L = luaL_newstate();
+    // The address sanitizer watches each block.
+    auto allocate = [](void*, void* block, size_t, size_t size) -> void* {
+        return size ? std::realloc(block, size) : (std::free(block), nullptr);
+    };
+    lua_State* L = lua_newstate(allocate, nullptr);
     luaL_openlibs(L);
     return {L, lua_close};
 }
@@ -44,7 +49,7 @@ TEST(Int64, EveryIdIsOneValueThatReadsBack) {
     for (int64_t id : ids) {
         bool boxed = id < -limit || id > limit;
         PushInt64(L, id);
-        EXPECT_EQ(lua_type(L, 1), boxed ? LUA_TUSERDATA : LUA_TNUMBER) << id;
+        EXPECT_EQ(lua_type(L, 1), boxed ? boxedInt64Type : LUA_TNUMBER) << id;
         int64_t back = 7;
         EXPECT_TRUE(ReadInt64(L, 1, back));
         EXPECT_EQ(back, id);
@@ -83,6 +88,20 @@ TEST(Int64, SignedAndUnsignedShareWhatBothHold) {
                          "assert(least < middle and middle < most and least <= least and not (most <= middle)) "
                          "return tostring(most)"),
               "9223372036854775808");
+    EXPECT_EQ(RunWithIds(L,
+                         "local list = {most, 5, least, -5, 1/0, middle, -1/0, 2^53} table.sort(list) "
+                         "for i, v in ipairs(list) do list[i] = tostring(v) end return table.concat(list, ' ')"),
+              "-inf -9223372036854775808 -5 5 9.007199254741e+15 9223372036854775807 9223372036854775808 inf");
+    EXPECT_EQ(RunWithIds(L,
+                         "for i = 1, 300 do assert(middle > 0 and not (middle <= i) and middle ~= i and middle ~= nil "
+                         "and not (middle < 0/0) and not (middle >= 0/0)) end return 'compiled too'"),
+              "compiled too");
+    EXPECT_EQ(RunWithIds(L, "return middle < '5'"),
+              "[string \"return middle < '5'\"]:1: a 64-bit id compares with numbers and other ids, not with a string");
+    for (const char* sum : {"most + 1", "1 - most", "-most", "most % 10", "most / least"})
+        EXPECT_EQ(RunWithIds(L, (std::string("return ") + sum).c_str()),
+                  "[string \"return " + std::string(sum) +
+                      "\"]:1: no arithmetic on the 64-bit id 9223372036854775808: a number would lose its last digits");
 }
 
 TEST(Int64, ReadsNumbersAndText) {

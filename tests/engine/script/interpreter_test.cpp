@@ -123,6 +123,11 @@ TEST_F(Gate, BoundMembersWorkAsWritten) {
     Run("wolf.bigId = '9007199254740995'");
     EXPECT_EQ(wolf.id, 9007199254740995);
     EXPECT_TRUE(Run("return wolf.bigId == wolf.bigId and ({[wolf.bigId] = true})[wolf.bigId]").Bool());
+    LuaTable byId = Run("return {10, [4294967298] = 20, [wolf.bigId] = 30}").Table();
+    EXPECT_EQ(byId.Get<int>(1), 10);
+    EXPECT_EQ(byId.Get<int>(4294967297), 0);
+    EXPECT_EQ(byId.Get<int>(4294967298), 20);
+    EXPECT_EQ(byId.Get<int>(wolf.id), 30);
 }
 
 TEST_F(Gate, MistakesAreNamed) {

@@ -228,6 +228,8 @@ TEST(Pb, LongIdsSurviveAndServeAsKeys) {
     EXPECT_EQ(script.Run("m = pb.decode('old.All', bytes) return m.spots[m.i64].x .. ' ' .. tostring(m.u64)"),
               "4 18446744073709551615");
     EXPECT_EQ(script.Run("return pb.encode('old.All', m)"), bytes);
+    EXPECT_EQ(script.Show("pb.decode('old.All', pb.encode('old.All', {job='#5', s=m.u64, d=m.u64}))"),
+              "{d=1.844674407371e+19 job=\"MAGE\" s=\"18446744073709551615\"}");
     EXPECT_EQ(script.Show("(function() pb.option 'int64_as_string' m = pb.decode('old.All', bytes) return m end)()"),
               "{i64=\"#9007199254740993\" spots={#9007199254740993={x=4}} u64=\"#18446744073709551615\" "
               "y64=\"#-9223372036854775808\"}");
@@ -344,6 +346,8 @@ TEST(Pb, ErrorsNameTypeFieldAndCause) {
         {"pb.option, 'enum_as_valu'", "did you mean \"enum_as_value\"?"},
         {"pb.fromhex, '0g'", "no hexadecimal digit at 2"},
         {"pb.loadfile, '/nowhere/x.pb'", "\"/nowhere/x.pb\" can't be read"},
+        {"pb.loadfile, '/'", "\"/\" can't be read"},
+        {"pb.enum, 'old.Job'", "got nil"},
         {"pb.fields, 'game.Itm'", "did you mean \"game.Item\"?"},
     };
     for (const auto& [call, part] : cases)
@@ -363,10 +367,19 @@ TEST(Pb, BoundsNestingAndMemory) {
     EXPECT_NE(script.Run("return fails(pb.encode, 'old.Point', nested(101))").find("too deep"), std::string::npos);
     EXPECT_NE(script.Run("return fails(pb.decode, 'game.Item', ('\\27'):rep(1e5))").find("too deep"),
               std::string::npos);
-    // A megabyte of empty actors would become gigabytes of tables with defaults.
-    EXPECT_NE(script.Run("pb.option 'use_default_values' return fails(pb.decode, 'old.All', ('\\170\\1\\0'):rep(2e6))")
-                  .find("too much memory"),
-              std::string::npos);
+    // Two bytes ask for a table with all defaults, which may be many lists.
+    script.Set("lists",
+               Compiled("lists.proto",
+                        "syntax = 'proto3'; package lists; message Many { repeated int32 a = 1; repeated int32 b = 2; "
+                        "repeated int32 c = 3; repeated int32 d = 4; } message All { repeated Many all = 1; }"));
+    EXPECT_EQ(script.Run(R"(
+        pb.load(lists)
+        collectgarbage() collectgarbage 'stop'
+        local before, why = collectgarbage 'count', fails(pb.decode, 'lists.All', ('\10\0'):rep(2e6))
+        local megabytes = (collectgarbage 'count' - before) / 1024
+        collectgarbage 'restart'
+        return why:match 'too much memory' .. (megabytes < 140 and '' or megabytes))"),
+              "too much memory");
     EXPECT_EQ(script.Run("return pb.decode('game.Item', pb.encode('game.Item', {id=3})).id"), "3");
 }
 
@@ -419,6 +432,9 @@ TEST(Pb, LoadReplacesTypesAndRefusesDamage) {
     EXPECT_EQ(script.Show("pb.decode('old.Point', '').x"), "nil");
     EXPECT_EQ(script.Run("pb.clear 'game.Item' return show(pb.type 'game.Item') .. show((pb.type 'old.All'))"),
               "nil\".old.All\"");
+    EXPECT_EQ(script.Run("pb.clear() pb.load((newer:gsub('Item', 'It\\0m'))) local n = 0 "
+                         "for _ in pb.types() do n = n + 1 if n > 1 then break end end return n"),
+              "1");
     EXPECT_NE(script.Run("pb.clear() return fails(pb.decode, 'old.All', '')").find("no schema is loaded"),
               std::string::npos);
 }

@@ -13,24 +13,11 @@ static_assert(std::endian::native == std::endian::little);
 
 /// For the tables of one message. Two bytes can ask for a table with all the defaults of its type.
 constexpr size_t maxTableBytes = size_t(128) << 20;
+/// At most: tables grow by doubling.
+constexpr size_t emptyTable = 64, tableEntry = 48;
 
 int64_t ZigZag(uint64_t value) {
     return int64_t(value >> 1 ^ (0 - (value & 1)));
-}
-
-/// A text that Lua reads back as the same bytes.
-void AppendQuoted(std::string& out, std::string_view text) {
-    out += '"';
-    for (unsigned char c : text) {
-        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == ' ';
-        if (plain) {
-            out += char(c);
-        } else {
-            const char digits[] = {'\\', char('0' + c / 100), char('0' + c / 10 % 10), char('0' + c % 10), 0};
-            out += digits;
-        }
-    }
-    out += '"';
 }
 
 /// Reads messages from wire bytes. Values are pushed beside their names and put into the table one by one; tables with
@@ -133,11 +120,12 @@ private:
         if (defaults == Defaults::None && !options.defaultArrays) {
             // A field takes two bytes at least.
             size_t fields = std::min(type.fields.size(), length / 2);
-            Charge(64 + fields * 32);
+            Charge(emptyTable + fields * tableEntry);
             lua_createtable(L, 0, int(fields));
             return;
         }
-        Charge(64 + type.fields.size() * 64);
+        const size_t values = defaults == Defaults::Values ? type.fields.size() : type.lists;
+        Charge(emptyTable * (1 + type.lists) + tableEntry * values);
         lua_rawgeti(L, FunctionsSlot, type.index);
         if (lua_isnil(L, -1)) {
             lua_pop(L, 1);
@@ -233,7 +221,7 @@ private:
             }
             lua_pop(L, 1);
         }
-        Charge(64 + size_t(list) * 8 + size_t(map) * 32);
+        Charge(emptyTable + size_t(list) * 8 + size_t(map) * tableEntry);
         lua_createtable(L, list, map);
         lua_pushvalue(L, -1);
         lua_insert(L, -3);
@@ -426,8 +414,7 @@ void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
         if (lua_type(L, -2) == LUA_TSTRING && (defaults == Defaults::Values || kind == LUA_TTABLE)) {
             size_t size;
             const char* text = lua_tolstring(L, -2, &size);
-            std::string key;
-            AppendQuoted(key, {text, size});
+            std::string key = QuotedForLua({text, size});
             source += "[" + key + "]=";
             double number = lua_tonumber(L, -1);
             if (kind == LUA_TTABLE && lua_objlen(L, -1) == 0)
@@ -437,7 +424,7 @@ void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
             else if (kind == LUA_TNUMBER && std::isfinite(number))
                 source += Print("{}", number);
             else if (kind == LUA_TSTRING)
-                text = lua_tolstring(L, -1, &size), AppendQuoted(source, {text, size});
+                text = lua_tolstring(L, -1, &size), source += QuotedForLua({text, size});
             else
                 source += "values[" + key + "]";
             source += ",";

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <bit>
 #include <cmath>
 #include <stdexcept>
 
@@ -10,12 +12,14 @@ namespace engine::pb {
 namespace {
 
 /// Writes from the back to the front: when a length is due, what it measures stands there already.
+/// Numbers are written as eight bytes that end where they should; what is too much is written over by what follows.
 class BackBuffer {
 public:
     explicit BackBuffer(std::vector<uint8_t>& kept) : kept(kept) {
         bytes.swap(kept);
         if (bytes.size() < 1024) bytes.resize(1024);
-        front = bytes.data() + bytes.size();
+        start = bytes.data();
+        front = start + bytes.size();
     }
     ~BackBuffer() {
         if (bytes.size() <= (size_t(1) << 20)) kept.swap(bytes);
@@ -25,76 +29,101 @@ public:
 
     const uint8_t* Data() const { return front; }
     size_t Size() const { return bytes.data() + bytes.size() - front; }
-    /// Takes back what was written since the buffer had this size.
-    void Shrink(size_t size) { front = bytes.data() + bytes.size() - size; }
 
     void Raw(const void* data, size_t size) {
-        Reserve(size);
-        front -= size;
+        front = Room(size) - size;
         std::memcpy(front, data, size);
     }
-    template <class T>
-    void Fixed(T value) {
-        Raw(&value, sizeof value);
+    void Fixed32(const WrittenTag& tag, uint32_t value) {
+        front = Put(Put(Room(16), uint64_t(value) << 32, 4), tag.ending, tag.size);
     }
-    void Varint(uint64_t value) {
-        Reserve(10);
+    void Fixed64(const WrittenTag& tag, uint64_t value) { front = Put(Put(Room(16), value, 8), tag.ending, tag.size); }
+    /// The lengths of numbers change all the time, so up to 28 bits no branch hangs on them.
+    void Varint(const WrittenTag& tag, uint64_t value) {
+        uint8_t* p = Room(24);
         if (value < 0x80) {
-            *--front = uint8_t(value);
-            return;
+            p = Put(p, value << 56, 1);
+        } else if (value >> 28) [[unlikely]] {
+            p = PutLong(p, value);
+        } else {
+            uint32_t number = uint32_t(value), more = (31 - __builtin_clz(number | 1)) * 37 >> 8;  // divided by 7
+            number = (number & 0x3FFF) | (number & 0xFFFC000) << 2;
+            number = (number & 0x7F007F) | (number & 0x3F803F80) << 1;
+            number |= 0x808080 & ((1u << more * 8) - 1);
+            p = Put(p, uint64_t(number) << (56 - more * 8), more + 1);
         }
-        int size = (63 - __builtin_clzll(value)) / 7 + 1;
-        front -= size;
-        uint8_t* p = front;
-        for (; value >= 0x80; value >>= 7) *p++ = uint8_t(value) | 0x80;
-        *p = uint8_t(value);
+        front = Put(p, tag.ending, tag.size);
     }
 
 private:
-    void Reserve(size_t size) {
-        if (size_t(front - bytes.data()) < size) [[unlikely]]
+    /// The front, with at least so many bytes before it.
+    uint8_t* Room(size_t size) {
+        if (size_t(front - start) < size) [[unlikely]]
             Grow(size);
+        return front;
+    }
+    static uint8_t* Put(uint8_t* p, uint64_t ending, uint32_t size) {
+        std::memcpy(p - 8, &ending, 8);
+        return p - size;
+    }
+    [[gnu::noinline]] static uint8_t* PutLong(uint8_t* p, uint64_t value) {
+        uint8_t* first = p -= (63 - __builtin_clzll(value)) / 7 + 1;
+        for (; value >= 0x80; value >>= 7) *p++ = uint8_t(value) | 0x80;
+        *p = uint8_t(value);
+        return first;
     }
     [[gnu::noinline]] void Grow(size_t size) {
         std::vector<uint8_t> larger((bytes.size() + size) * 2);
         size_t used = Size();
         std::memcpy(larger.data() + larger.size() - used, front, used);
         bytes.swap(larger);
-        Shrink(used);
+        start = bytes.data();
+        front = start + bytes.size() - used;
     }
 
     std::vector<uint8_t>& kept;
     std::vector<uint8_t> bytes;
-    uint8_t* front;
+    uint8_t *start, *front;
 };
 
 /// Reads a table's fields with one call of a Lua function made for its type, `return t.id, t.name, t.hp`, and writes
 /// the values from the last to the first.
+///
+/// Each call into Lua's API costs as much as writing a number. So a value is read as what it should be, and looked at
+/// more closely when that gives nothing; and the functions know the top of the stack instead of asking for it.
 class Encoder : public Call {
 public:
     explicit Encoder(lua_State* L) : Call(L, "pb.encode", true), out(state.buffer) {}
 
     int Run() {
         const MessageType& type = NamedType();
-        Trail top{nullptr, &type};
-        trail = &top;
-        Message(type, DataSlot);
+        Trail here{nullptr, &type};
+        trail = &here;
+        Message(type, DataSlot, Top);
         lua_pushlstring(L, reinterpret_cast<const char*>(out.Data()), out.Size());
         return 1;
     }
 
 private:
-    void Message(const MessageType& type, int value) {
-        if (!lua_istable(L, value)) FailValue("a table", value);
+    /// Which values are written: all of them, so that nil is a fault; all but nil; all but nil and the kind's default.
+    enum Rule { Always, WhenThere, WhenNotZero };
+
+    static constexpr int listPart = 16;
+
+    /// Writes the fields of the table at `value`. The stack ends at `top`, then and afterwards.
+    void Message(const MessageType& type, int value, int top) {
         if (++depth > maxDepth) Fail("the nesting is too deep, or a table contains itself");
-        luaL_checkstack(L, Plans::getterFields + 16, "pb.encode");
-        const int top = lua_gettop(L);
+        const int oldTop = top;
         if (hooksOn) {
+            luaL_checkstack(L, 16, "pb.encode");
             lua_pushvalue(L, value);
             RunHook(type);
-            value = top + 1;
+            value = ++top;
             if (!lua_istable(L, value)) FailValue("a table from the hook", value);
         }
+        if (!type.hasGetters) [[unlikely]]
+            MakeGetters(type);
+        if (!lua_checkstack(L, Plans::getterFields + listPart + 16)) Fail("there is no more room on Lua's stack");
         // Only what the table itself holds is written, not the defaults that a metatable shows.
         bool plain = !lua_getmetatable(L, value);
         if (!plain) lua_pop(L, 1);
@@ -103,11 +132,10 @@ private:
         trail = &here;
         int left = int(type.fields.size());
         for (int chunk = (left - 1) / Plans::getterFields; left > 0; --chunk) {
-            const int first = chunk * Plans::getterFields, count = left - first, base = lua_gettop(L) + 1;
+            const int first = chunk * Plans::getterFields, count = left - first;
             const Field* fields = &type.fields[first];
             if (plain) {
                 lua_rawgeti(L, FunctionsSlot, type.firstGetter + chunk);
-                if (lua_isnil(L, -1)) PushGetter(type, chunk, count);
                 lua_pushvalue(L, value);
                 lua_call(L, 1, count);
             } else {
@@ -116,209 +144,243 @@ private:
                     lua_rawget(L, value);
                 }
             }
-            for (int i = count; i-- > 0;) {
-                here.field = &fields[i];
-                OneField(fields[i], base + i);
+            for (int i = count; i > 0; --i) {
+                const Field& field = fields[i - 1];
+                here.field = &field;
+                if (field.repeated)
+                    Repeated(field, top + i, top + count);
+                else
+                    Value(field, top + i, top + count, field.written,
+                          field.presence || options.encodeDefaults ? WhenThere : WhenNotZero);
             }
-            lua_settop(L, base - 1);
+            lua_settop(L, top);
             left = first;
         }
         trail = here.outer;
-        lua_settop(L, top);
+        if (top != oldTop) lua_settop(L, oldTop);
         --depth;
     }
 
-    /// Replaces the nil on top.
-    void PushGetter(const MessageType& type, int chunk, int count) {
-        lua_pop(L, 1);
-        std::string source = "return function(t) return ";
-        for (int i = 0; i < count; ++i)
-            source += Print("{}t[\"{}\"]", i ? "," : "", type.fields[chunk * Plans::getterFields + i].text);
-        source += " end";
-        if (luaL_loadbuffer(L, source.data(), source.size(), "=pb fields")) lua_error(L);
-        lua_call(L, 0, 1);
-        lua_pushvalue(L, -1);
-        lua_rawseti(L, FunctionsSlot, type.firstGetter + chunk);
+    /// They aren't compiled: a trace holds for one set of present fields, and where that changes from table to table,
+    /// the ways out of the traces take longer than the plain interpreter.
+    void MakeGetters(const MessageType& type) {
+        for (size_t first = 0; first < type.fields.size(); first += Plans::getterFields) {
+            std::string source = "return function(t) return ";
+            for (size_t i = first; i < std::min(first + Plans::getterFields, type.fields.size()); ++i)
+                source += Print("{}t[{}]", i > first ? "," : "", QuotedForLua(type.fields[i].text));
+            source += " end";
+            if (luaL_loadbuffer(L, source.data(), source.size(), "=pb fields")) lua_error(L);
+            lua_call(L, 0, 1);
+            luaJIT_setmode(L, -1, LUAJIT_MODE_FUNC | LUAJIT_MODE_OFF);
+            lua_rawseti(L, FunctionsSlot, type.firstGetter + int(first / Plans::getterFields));
+        }
+        type.hasGetters = true;
     }
 
-    void OneField(const Field& field, int value) {
+    void Repeated(const Field& field, int value, int top) {
         int kind = lua_type(L, value);
         if (kind == LUA_TNIL) return;
-        if (field.repeated) {
-            if (kind != LUA_TTABLE) FailValue("a table", value);
-            if (field.map)
-                Map(field, value);
-            else
-                List(field, value);
-            return;
-        }
-        size_t before = out.Size();
-        if (Value(field, value) && !field.presence && !options.encodeDefaults) return out.Shrink(before);
-        out.Varint(field.tag);
+        if (kind != LUA_TTABLE) FailValue("a table", value);
+        if (field.map)
+            Map(field, value, top);
+        else
+            List(field, value, top);
     }
 
-    void List(const Field& field, int list) {
-        size_t before = out.Size();
-        int count = int(lua_objlen(L, list));
-        if (count == 0) return;
-        for (int i = count; i > 0; --i) {
-            trail->element = i;
-            lua_rawgeti(L, list, i);
-            Value(field, lua_gettop(L));
-            if (!field.packed) out.Varint(field.tag);
-            lua_pop(L, 1);
+    void List(const Field& field, int list, int top) {
+        const size_t before = out.Size();
+        const WrittenTag tag = field.packed ? WrittenTag() : field.written;
+        for (int left = int(lua_objlen(L, list)); left > 0;) {
+            const int first = std::max(left - listPart, 0);
+            for (int i = first; i < left;) lua_rawgeti(L, list, ++i);
+            for (const int partTop = top + left - first; left > first; --left) {
+                trail->element = left;
+                Element(field, top + left - first, partTop, tag);
+            }
+            lua_settop(L, top);
         }
         trail->element = 0;
-        if (!field.packed) return;
-        out.Varint(out.Size() - before);
-        out.Varint((field.tag & ~7u) | WireBytes);
+        if (field.packed && out.Size() != before) out.Varint(field.written, out.Size() - before);
     }
 
-    void Map(const Field& field, int map) {
+    void Map(const Field& field, int map, int top) {
         const MessageType& entry = MessageOf(field);
+        const Field &key = entry.fields[0], &value = entry.fields[1];
         lua_pushnil(L);
         while (lua_next(L, map)) {
             size_t before = out.Size();
-            const int value = lua_gettop(L);
-            Value(entry.fields[1], value);
-            out.Varint(entry.fields[1].tag);
-            lua_pushvalue(L, value - 1);  // reading a number as text changes the value on the stack
-            Value(entry.fields[0], value + 1);
-            out.Varint(entry.fields[0].tag);
-            out.Varint(out.Size() - before);
-            out.Varint(field.tag);
-            lua_settop(L, value - 1);
+            Element(value, top + 2, top + 2, value.written);
+            lua_pushvalue(L, top + 1);  // reading a number as text changes the value on the stack
+            Element(key, top + 3, top + 3, key.written);
+            out.Varint(field.written, out.Size() - before);
+            lua_settop(L, top + 1);
         }
     }
 
-    /// Writes a value without its tag; true when it is the default of its kind.
-    bool Value(const Field& field, int value) {
+    void Element(const Field& field, int value, int top, const WrittenTag& tag) {
+        Value(field, value, top, tag, Always);
+    }
+
+    /// Writes one value behind its tag.
+    [[gnu::always_inline]] void Value(const Field& field, int value, int top, const WrittenTag& tag, Rule rule) {
         switch (field.kind) {
-            case Kind::Double: {
-                double number = Number(value);
-                out.Fixed(number);
-                return number == 0 && !std::signbit(number);
-            }
-            case Kind::Float: {
-                float number = float(Number(value));
-                out.Fixed(number);
-                return number == 0 && !std::signbit(number);
-            }
-            case Kind::Int32: {
-                int32_t number = Whole32(value);
-                out.Varint(uint64_t(int64_t(number)));
-                return number == 0;
-            }
-            case Kind::UInt32: {
-                uint32_t number = uint32_t(Whole32(value));
-                out.Varint(number);
-                return number == 0;
-            }
-            case Kind::SInt32: {
-                uint32_t number = uint32_t(Whole32(value));
-                out.Varint(number << 1 ^ (0 - (number >> 31)));
-                return number == 0;
-            }
+            case Kind::Double:
+                if (double number; ReadNumber(value, rule, number) && !Omits(rule, std::bit_cast<uint64_t>(number)))
+                    out.Fixed64(tag, std::bit_cast<uint64_t>(number));
+                return;
+            case Kind::Float:
+                if (double number; ReadNumber(value, rule, number))
+                    if (uint32_t bits = std::bit_cast<uint32_t>(float(number)); !Omits(rule, bits))
+                        out.Fixed32(tag, bits);
+                return;
+            case Kind::Int32:
+                if (int32_t number; ReadWhole32(value, rule, number)) out.Varint(tag, uint64_t(int64_t(number)));
+                return;
+            case Kind::UInt32:
+                if (int32_t number; ReadWhole32(value, rule, number)) out.Varint(tag, uint32_t(number));
+                return;
+            case Kind::SInt32:
+                if (int32_t number; ReadWhole32(value, rule, number))
+                    out.Varint(tag, uint32_t(number) << 1 ^ uint32_t(number >> 31));
+                return;
             case Kind::Fixed32:
-            case Kind::SFixed32: {
-                int32_t number = Whole32(value);
-                out.Fixed(number);
-                return number == 0;
-            }
+            case Kind::SFixed32:
+                if (int32_t number; ReadWhole32(value, rule, number)) out.Fixed32(tag, uint32_t(number));
+                return;
             case Kind::Int64:
+                if (int64_t number; ReadWhole64(value, rule, number)) out.Varint(tag, uint64_t(number));
+                return;
             case Kind::SInt64:
-            case Kind::SFixed64: {
-                int64_t number;
-                if (!ReadInt64(L, value, number)) FailValue("a whole number of 64 bits", value);
-                if (field.kind == Kind::SFixed64)
-                    out.Fixed(number);
-                else if (field.kind == Kind::Int64)
-                    out.Varint(uint64_t(number));
-                else
-                    out.Varint(uint64_t(number) << 1 ^ uint64_t(number >> 63));
-                return number == 0;
-            }
+                if (int64_t number; ReadWhole64(value, rule, number))
+                    out.Varint(tag, uint64_t(number) << 1 ^ uint64_t(number >> 63));
+                return;
+            case Kind::SFixed64:
+                if (int64_t number; ReadWhole64(value, rule, number)) out.Fixed64(tag, uint64_t(number));
+                return;
             case Kind::UInt64:
-            case Kind::Fixed64: {
-                uint64_t number;
-                if (!ReadUInt64(L, value, number)) FailValue("a whole number of 64 bits without a sign", value);
-                if (field.kind == Kind::Fixed64)
-                    out.Fixed(number);
-                else
-                    out.Varint(number);
-                return number == 0;
-            }
+                if (uint64_t number; ReadUnsigned64(value, rule, number)) out.Varint(tag, number);
+                return;
+            case Kind::Fixed64:
+                if (uint64_t number; ReadUnsigned64(value, rule, number)) out.Fixed64(tag, number);
+                return;
             case Kind::Bool: {
                 int kind = lua_type(L, value);
+                if (kind == LUA_TNIL && rule != Always) return;
                 if (kind != LUA_TBOOLEAN && kind != LUA_TNUMBER) FailValue("true or false", value);
                 bool yes = kind == LUA_TBOOLEAN ? lua_toboolean(L, value) != 0 : lua_tonumber(L, value) != 0;
-                out.Varint(yes);
-                return !yes;
+                if (!Omits(rule, yes)) out.Varint(tag, yes);
+                return;
             }
-            case Kind::Enum: {
-                int32_t number = EnumNumber(field, value);
-                out.Varint(uint64_t(int64_t(number)));
-                return number == 0;
-            }
+            case Kind::Enum:
+                if (int32_t number; lua_type(L, value) == LUA_TSTRING) {
+                    number = EnumNumber(field, value);
+                    if (!Omits(rule, number)) out.Varint(tag, uint64_t(int64_t(number)));
+                } else if (ReadWhole32(value, rule, number)) {
+                    out.Varint(tag, uint64_t(int64_t(number)));
+                }
+                return;
             case Kind::String:
-            case Kind::Bytes:
-                return Text(value);
-            case Kind::Message: {
-                size_t before = out.Size();
-                Message(MessageOf(field), value);
-                out.Varint(out.Size() - before);
-                return false;
+            case Kind::Bytes: {
+                size_t size;
+                if (const char* text = lua_tolstring(L, value, &size)) {
+                    if (Omits(rule, size)) return;
+                    out.Raw(text, size);
+                    out.Varint(tag, size);
+                } else if (rule == Always || !lua_isnil(L, value)) {
+                    IdText(value, tag);
+                }
+                return;
             }
             case Kind::Group:
-                out.Varint((field.tag & ~7u) | WireGroupEnd);
-                Message(MessageOf(field), value);
-                return false;
+            case Kind::Message: {
+                int kind = lua_type(L, value);
+                if (kind == LUA_TNIL && rule != Always) return;
+                if (kind != LUA_TTABLE) FailValue("a table", value);
+                if (field.kind == Kind::Group) {
+                    out.Varint({}, (field.tag & ~7u) | WireGroupEnd);
+                    Message(MessageOf(field), value, top);
+                    out.Varint({}, field.tag);
+                } else {
+                    size_t before = out.Size();
+                    Message(MessageOf(field), value, top);
+                    out.Varint(tag, out.Size() - before);
+                }
+            }
         }
-        return false;
     }
 
-    double Number(int value) {
-        double number = lua_tonumber(L, value);
-        if (number == 0 && !lua_isnumber(L, value)) {
-            int64_t whole;
-            if (!ReadInt64(L, value, whole)) FailValue("a number", value);
-            return double(whole);
-        }
-        return number;
+    [[gnu::noinline]] void IdText(int value, const WrittenTag& tag) {
+        uint64_t size;
+        int64_t id;
+        std::string digits;
+        if (ReadUInt64(L, value, size))
+            digits = Print("{}", size);
+        else if (ReadInt64(L, value, id))
+            digits = Print("{}", id);
+        else
+            FailValue("a text", value);
+        out.Raw(digits.data(), digits.size());
+        out.Varint(tag, digits.size());
     }
 
-    /// Signed and unsigned 32-bit numbers alike: the results of bit operations are signed in Lua.
-    int32_t Whole32(int value) {
-        double number = Number(value);
+    static bool Omits(Rule rule, uint64_t value) { return value == 0 && rule == WhenNotZero; }
+
+    /// These answer false when there is nothing to write.
+    bool ReadNumber(int value, Rule rule, double& number) {
+        number = lua_tonumber(L, value);
+        if (number != 0) return true;
+        int kind = lua_type(L, value);
+        if (kind == LUA_TNIL && rule != Always) return false;
+        return kind == LUA_TNUMBER || ReadOddNumber(value, number);
+    }
+    /// Zero as a text, or a boxed id.
+    [[gnu::noinline]] bool ReadOddNumber(int value, double& number) {
+        if (lua_isnumber(L, value)) return true;
+        int64_t whole;
+        uint64_t size;
+        if (ReadInt64(L, value, whole))
+            number = double(whole);
+        else if (ReadUInt64(L, value, size))
+            number = double(size);
+        else
+            FailValue("a number", value);
+        return true;
+    }
+    /// Signed and unsigned numbers alike: the results of bit operations are signed in Lua.
+    bool ReadWhole32(int value, Rule rule, int32_t& whole) {
+        double number;
+        if (!ReadNumber(value, rule, number)) return false;
         if (!(number > -2147483649.0 && number < 4294967296.0)) FailValue("a whole number of 32 bits", value);
-        return int32_t(int64_t(number));
+        whole = int32_t(int64_t(number));
+        return !Omits(rule, uint32_t(whole));
+    }
+    bool ReadWhole64(int value, Rule rule, int64_t& whole) {
+        int kind = lua_type(L, value);
+        if (kind == LUA_TNIL && rule != Always) return false;
+        double number = kind == LUA_TNUMBER ? lua_tonumber(L, value) : NAN;
+        if (number > -9e18 && number < 9e18) [[likely]]
+            whole = int64_t(number);
+        else if (!ReadInt64(L, value, whole))
+            FailValue("a whole number of 64 bits", value);
+        return !Omits(rule, uint64_t(whole));
+    }
+    bool ReadUnsigned64(int value, Rule rule, uint64_t& whole) {
+        if (lua_isnil(L, value) && rule != Always) return false;
+        if (!ReadUInt64(L, value, whole)) FailValue("a whole number of 64 bits without a sign", value);
+        return !Omits(rule, whole);
     }
 
-    int32_t EnumNumber(const Field& field, int value) {
-        if (lua_type(L, value) != LUA_TSTRING) return Whole32(value);
+    [[gnu::noinline]] int32_t EnumNumber(const Field& field, int value) {
         const EnumType& type = EnumOf(field);
         size_t size;
         const char* text = lua_tolstring(L, value, &size);
         if (auto found = type.numbers.find({text, size}); found != type.numbers.end()) return found->second;
+        if (int64_t number; ReadInt64(L, value, number) && number == int32_t(number)) return int32_t(number);
         std::vector<std::string> names;
         for (const auto& entry : type.values) names.push_back(entry.first);
         std::string near = Nearest({text, size}, names);
         Fail(Print("the enum \"{}\" has no \"{}\"{}", type.name, std::string_view(text, size),
                    near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
-    }
-
-    bool Text(int value) {
-        size_t size;
-        if (const char* text = lua_tolstring(L, value, &size)) {
-            out.Raw(text, size);
-        } else if (int64_t id; ReadInt64(L, value, id)) {
-            std::string digits = Print("{}", id);
-            out.Raw(digits.data(), size = digits.size());
-        } else {
-            FailValue("a text", value);
-        }
-        out.Varint(size);
-        return size == 0;
     }
 
     [[noreturn, gnu::cold, gnu::noinline]] void FailValue(std::string_view wanted, int value) {

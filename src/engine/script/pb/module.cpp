@@ -1,7 +1,6 @@
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 
+#include "engine/base/files.h"
 #include "engine/base/text.h"
 #include "engine/script/pb/detail/state.h"
 #include "engine/script/pb/pb.h"
@@ -52,10 +51,9 @@ int Load(lua_State* L) {
 
 int LoadFile(lua_State* L) {
     const char* path = luaL_checkstring(L, 1);
-    std::ifstream file(path, std::ios::binary);
-    std::string bytes((std::istreambuf_iterator<char>(file)), {});
-    if (!file) throw std::runtime_error(Print("pb.loadfile: \"{}\" can't be read", path));
-    return LoadBytes(L, bytes);
+    auto bytes = ReadFile(path);
+    if (!bytes) throw std::runtime_error(Print("pb.loadfile: \"{}\" can't be read", path));
+    return LoadBytes(L, *bytes);
 }
 
 int PushTypeInfo(lua_State* L, const std::string& name, const Definition& type) {
@@ -68,7 +66,9 @@ int PushTypeInfo(lua_State* L, const std::string& name, const Definition& type) 
 /// The name of the last type is the first upvalue, so that loading more types during the walk does no harm.
 int NextType(lua_State* L) {
     const auto& types = PushState(L).schema.Types();
-    auto next = types.upper_bound(std::string_view(lua_tostring(L, lua_upvalueindex(1))));
+    size_t size;
+    const char* last = lua_tolstring(L, lua_upvalueindex(1), &size);
+    auto next = types.upper_bound(std::string_view(last, size));
     if (next == types.end()) return 0;
     lua_pushlstring(L, next->first.data(), next->first.size());
     lua_replace(L, lua_upvalueindex(1));
@@ -148,6 +148,7 @@ int PushOtherHalf(lua_State* L, const EnumType& type) {
 }
 
 int Enum(lua_State* L) {
+    lua_settop(L, 2);
     State* state;
     const Definition& definition = CheckNamed(L, state, "enum");
     if (!definition.enumeration)
@@ -156,6 +157,7 @@ int Enum(lua_State* L) {
 }
 
 int OneField(lua_State* L) {
+    lua_settop(L, 2);
     State* state;
     bool byNumber = lua_type(L, 2) == LUA_TNUMBER;
     if (CheckNamed(L, state, "field").enumeration) {

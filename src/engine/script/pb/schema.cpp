@@ -217,6 +217,7 @@ Field Plans::MakeField(const FieldDescriptorProto& from, bool proto3) {
     field.repeated = from.label() == FieldDescriptorProto::LABEL_REPEATED;
     field.packed =
         field.repeated && field.CanPack() && (from.options().has_packed() ? from.options().packed() : proto3);
+    field.written = WrittenTag(field.packed ? (field.tag & ~7u) | WireBytes : field.tag);
     field.presence = !proto3 || from.has_oneof_index() || field.IsMessage();
     field.text = from.name();
     field.name = AddName(field.text);
@@ -258,6 +259,8 @@ const MessageType* Plans::Message(std::string_view name) {
         type->places.resize(type->fields[i].number + 1);
         type->places.back() = uint16_t(i + 1);
     }
+    type->lists =
+        int(std::count_if(type->fields.begin(), type->fields.end(), [](auto& field) { return field.repeated; }));
     type->firstGetter = getters + 1;
     getters += (int(type->fields.size()) + getterFields - 1) / getterFields;
     return messages.emplace(name, std::move(type)).first->second.get();

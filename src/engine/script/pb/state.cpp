@@ -210,6 +210,20 @@ void PushDefaults(lua_State* L, int stateIndex, const MessageType& type, const O
     }
 }
 
+std::string QuotedForLua(std::string_view text) {
+    std::string out = "\"";
+    for (unsigned char c : text) {
+        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == ' ';
+        if (plain) {
+            out += char(c);
+        } else {
+            const char digits[] = {'\\', char('0' + c / 100), char('0' + c / 10 % 10), char('0' + c % 10), 0};
+            out += digits;
+        }
+    }
+    return out + '"';
+}
+
 Call::Call(lua_State* L, const char* name, bool encode)
     : L(L),
       state(PushState(L)),

@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/script/pb/detail/wire.h"
+
 namespace google::protobuf {
 class DescriptorProto;
 class EnumDescriptorProto;
@@ -86,7 +88,8 @@ struct EnumType {
 };
 
 struct Field {
-    uint32_t tag = 0;  // of one value that stands alone
+    WrittenTag written;  // of a packed list, or of one value
+    uint32_t tag = 0;    // of one value that stands alone
     int32_t number = 0;
     Kind kind{};
     uint8_t wire = 0;       // of one value
@@ -115,7 +118,9 @@ struct MessageType {
     int nameIndex = 0;
     int index = 0;        // from 1 on, in the order of first use
     int firstGetter = 0;  // see encode.cpp; one function for every `getterFields` fields
+    mutable bool hasGetters = false;
     bool proto3 = false;
+    int lists = 0;                 // repeated fields
     std::vector<Field> fields;     // by number
     std::vector<uint16_t> places;  // by number, for small numbers: the place in `fields` + 1
 

@@ -64,6 +64,9 @@ void PushDefaults(lua_State* L, int stateIndex, const MessageType& type, const O
 void PushLong(lua_State* L, int64_t value, LongForm form);
 void PushUnsignedLong(lua_State* L, uint64_t value, LongForm form);
 
+/// A text as it stands in a script.
+std::string QuotedForLua(std::string_view text);
+
 /// Where in a message the work stands, from the inside out; for the texts of errors.
 struct Trail {
     Trail* outer;
