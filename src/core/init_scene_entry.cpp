@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
+#include "core/notice.h"
 #include "core/start_up.h"
 #include "core/utility/putil_state.h"
 #include "engine/base/archive.h"
@@ -94,7 +95,17 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     // A package that is still a folder of sources is run as it is.
     std::string sources = engine::TheFolders().package + "/scripts/";
     if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources)) lua->lua()->AddSearchPath(sources);
-    scripts->SignLuaScriptAsInited(this);
+    std::string problem;
+    try {
+        scripts->SignLuaScriptAsInited(this);
+    } catch (const engine::ScriptError& error) {
+        GameLog::LogException(error);
+        problem = error.what();
+    }
+    if (!problem.empty()) {
+        Core::Notice::Show("The game can't start: " + problem + "; mend the script, or install the client again");
+        co_return;
+    }
     auto loaded = [this] { return isLuaLoadFinish; };
     co_await engine::Until(loaded);
     // Bundles that earlier runs have downloaded count from here on.
