@@ -91,7 +91,8 @@ TEST_F(FacadeTest, ReceiversMayDoAnything) {
         DestroyNow(&two->Owner());                 // still offered the present message
         NewEar("new");                             // only later ones
         Controller::instance().RemoveViewCommand(*three, {"A"});
-        DestroyNow(&one->Owner());                 // itself, too
+        DestroyNow(&one->Owner());                 // itself, too,
+        engine::FreeEnded();                       // whose memory nobody frees under it
     };
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("one A", "two B", "two A", "three A"));

@@ -235,9 +235,11 @@ TEST_F(Start, ThePictureStaysForASecond) {
         ASSERT_TRUE(RunUntil("结束等待"));
         auto* image = game.world.Find("Canvas/ImageSplash");
         ASSERT_TRUE(image);
-        EXPECT_EQ(image->GetComponent<engine::Image>()->GetSprite()->area.width, width);
+        engine::Ref<engine::Sprite> picture = image->GetComponent<engine::Image>()->GetSprite();
+        EXPECT_EQ(picture->area.width, width);
         int shown = 0, after = 0;
         for (; game.world.Find("Canvas/ImageSplash") && shown < 100; ++shown) game.Frames(1);
+        EXPECT_FALSE(picture) << "it would fill memory for the whole run";
         for (; game.world.FindScene("splash") && after < 100; ++after) game.Frames(1);
         EXPECT_EQ(shown, 20);   // of 0.05 s
         EXPECT_NEAR(after, 40, 1);
