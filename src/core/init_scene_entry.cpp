@@ -41,7 +41,8 @@ void InitSceneEntry::WhenStarted() {
 }
 
 void InitSceneEntry::StartAfterSDKInit() {
-    if (hasRunStartAfterSDKInit) return;
+    // Of one that is made while the game runs, for an update, the launch is long over.
+    if (hasRunStartAfterSDKInit || Mgr::LuaResManager::initialized) return;
     engine::Log("StartAfterSDKInit---");
     hasRunStartAfterSDKInit = true;
     AskManager("GameManager", "OnGetHestoral");
@@ -169,6 +170,7 @@ void InitSceneEntry::CheckDeviceSupport() {
     GameLog::Log(engine::Print("curMemory :{}", curMemory));
     GameLog::Log(engine::Print("curVer :{}", curVer));
     GameLog::Log(TAG, "设备硬件校验不通过，退出游戏！");
+    Core::Notice::Show("我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
 }
 
 void InitSceneEntry::OnMessage(Core::IMessage& message) {

@@ -87,6 +87,14 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     game.Facade().EnterScene();                                    // the launch that is there serves again
     EXPECT_EQ(game.world.Find("GameManager")->GetComponents<SceneEntry::InitSceneEntry>().size(), 1u);
 
+    // An update in the game makes a new one, which doesn't launch the game again.
+    engine::Instance* manager = game.Facade().GetManager("GameManager");
+    engine::CallByName(*manager, "CloseLoading", {false});
+    game.Frames(1);
+    engine::CallByName(*manager, "CheckUpdateRes", {"STAB", {}});
+    EXPECT_FALSE(RunUntil("StartAfterSDKInit---", 5));
+    EXPECT_TRUE(game.world.FindComponent<SceneEntry::InitSceneEntry>());
+
     // A second scene: no second start; the scripts hear of it.
     game.Lua().DoString("zq.onSceneStart[1] = function(view) print('entered ' .. view.object.name) end");
     engine::WriteFile(game.folder.path + "/scenes/Town.scene",
@@ -183,6 +191,7 @@ TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
     game.world.Get<engine::Phone>().Answer("getSystemVersion", "5.1");
     game.world.LoadScene("Init");
     EXPECT_TRUE(RunUntil("设备硬件校验不通过"));
+    EXPECT_THAT(Told(game.world), HasSubstr("建议您使用更高配置机型尝试"));
     EXPECT_FALSE(RunUntil("切换场景", 10));
 }
 
