@@ -208,6 +208,8 @@ TEST(InitTest, TheLogoFitsTheScreensShape) {
 }
 
 TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
+    using Utility::ClientSettings;
+    ClientSettings::Set(ClientSettings::Read(engine::Json::Parse(R"({"errorReport": {"address": "http://one", "second": "http://two"}})", "settings"), "settings"));
     Utility::PUtilState::channelId = -1;
     const char* silent = R"({"later": {"initSDK": {"method": ""}}})";   // its SDK never gets ready
     game.world.Get<engine::Phone>().Load(engine::Json::Parse(silent, "phone"), "phone");
@@ -218,6 +220,9 @@ TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
     auto* entry = game.world.FindComponent<SceneEntry::InitSceneEntry>();
     entry->StartAfterSDKInit();
     EXPECT_TRUE(Utility::GameLog::sendErrorReport());
+    EXPECT_EQ(GlobalGenerator::ErrorReportAddress() + GlobalGenerator::ERROR_REPORT_URL(), "http://onehttp://two");
+    EXPECT_THAT(game.Logged(LogLevel::Info), Each(Not(HasSubstr("http://"))));   // they may be secret
+    ClientSettings::Set({});
     Utility::PUtilState::channelId = -1;
     Utility::GameLog::SetSendErrorReport(false);
 }
