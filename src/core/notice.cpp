@@ -1,5 +1,6 @@
 #include "core/notice.h"
 
+#include "engine/base/log.h"
 #include "engine/content/bundle.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -11,10 +12,11 @@ namespace ZQ::Core {
 
 void Notice::Show(const std::string& text) {
     engine::World& world = engine::World::Current();
-    if (engine::SceneObject* strip = world.Find("Notice/Strip")) {
-        auto* shown = strip->GetComponentBelow<engine::Text>();
-        return shown->SetText(text + "\n" + shown->GetText());
-    }
+    engine::SceneObject* there = world.Find("Notice/Strip/Text");
+    auto* shown = there ? there->GetComponent<engine::Text>() : nullptr;
+    if (shown && shown->GetText().find(text) != std::string::npos) return;
+    engine::Warn("{}", text);
+    if (shown) return shown->SetText(text + "\n" + shown->GetText());
     engine::SceneObject* home = world.NewObject("Notice", nullptr, true);
     home->KeepAcrossScenes();
     home->AddComponent<engine::Canvas>()->SetSortingOrder(32000);
@@ -30,7 +32,7 @@ void Notice::Show(const std::string& text) {
     engine::SceneObject* label = world.NewObject("Text", strip, true);
     label->Rectangle()->Stretch();
     label->Rectangle()->SetSizeDelta({-32, -12});
-    auto* shown = label->AddComponent<engine::Text>();
+    shown = label->AddComponent<engine::Text>();
     if (!shown->GetFont()) shown->SetFont(engine::Resources::Load<engine::Font>("Fonts/default"));   // nobody has set one yet
     shown->SetAlignment(engine::TextAnchor::MiddleCenter);
     shown->SetColor({1, 1, 1, 1});

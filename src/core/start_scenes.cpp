@@ -1,7 +1,6 @@
 #include "core/start_scenes.h"
 
 #include "core/notice.h"
-#include "engine/base/log.h"
 #include "engine/base/text.h"
 
 namespace ZQ {
@@ -28,7 +27,6 @@ engine::Ptr<engine::SceneRead> StartScenes::Read(const std::string& name) {
         if (HoldsComponent((*json)["objects"], component)) return read;
         problem = engine::Print("{}.scene has no component \"{}\", which carries the start on; add it, or install the client again", scene, component);
     }
-    engine::Error("{}", problem);
     Core::Notice::Show(problem);
     return engine::SceneFromText(engine::Print(R"({"name": "{}", "objects": [{"name": "Start", "components": [{"type": "{}"}]}]})", scene, component), name);
 }
