@@ -80,6 +80,7 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
                                    "切换场景"};
     for (size_t i = 1; i < steps.size(); ++i) EXPECT_LT(Place(steps[i - 1]), Place(steps[i])) << steps[i];
     EXPECT_EQ(game.world.Find("InitLogo"), nullptr);
+    EXPECT_THAT(Told(game.world), HasSubstr("Without the bundle"));   // this package has none
     EXPECT_EQ(game.world.Scenes().size(), 1u);
     EXPECT_EQ(Const::GameConst::LANGUAGES["BTN_OK"], "OK");
     EXPECT_EQ(std::count(all.begin(), all.end(), "StartAfterSDKInit---"), 1);
