@@ -12,8 +12,7 @@ namespace ZQ::Core {
 
 void Notice::Show(const std::string& text) {
     engine::World& world = engine::World::Current();
-    engine::SceneObject* there = world.Find("Notice/Strip/Text");
-    auto* shown = there ? there->GetComponent<engine::Text>() : nullptr;
+    static engine::Ref<engine::Text> shown;
     if (shown && shown->GetText().find(text) != std::string::npos) return;
     engine::Warn("{}", text);
     if (shown) return shown->SetText(text + "\n" + shown->GetText());
