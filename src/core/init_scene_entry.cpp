@@ -173,6 +173,16 @@ void InitSceneEntry::CheckDeviceSupport() {
     Core::Notice::Show("我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
 }
 
+std::optional<std::vector<std::string>> InitSceneEntry::DealIphoneStr(const std::string& text) {
+    if (text.empty()) return std::nullopt;
+    const std::string lower = engine::ToLower(text);
+    const bool isPad = lower.find("iphone") == std::string::npos && lower.find("ipad") != std::string::npos;
+    const std::u32string whole = engine::Decode(text);
+    const std::string rest = engine::Encode(whole.substr(std::min<size_t>(whole.size(), isPad ? 4 : 6)));
+    GameLog::Log("DealIphoneStr -  temps :" + rest);
+    return engine::Split(engine::Replace(rest, "，", ","), ',');
+}
+
 void InitSceneEntry::OnMessage(Core::IMessage& message) {
     if (message.name() != "SET_LOADING_PROGTESS") return;
     engine::LuaTable progress = message.body().Table();
@@ -194,6 +204,7 @@ DESCRIBE(InitSceneEntry) {
     type.Base<Core::UIPage>();
     type.Summary("The launch, from the managers to the login scene.");
     type.Method<&InitSceneEntry::StartAfterSDKInit>("StartAfterSDKInit");
+    type.Static<&InitSceneEntry::DealIphoneStr>("DealIphoneStr");
     type.State<&InitSceneEntry::isFirstEnter>("isFirstEnter");
     type.State<&InitSceneEntry::isSupport>("isSupport");
     type.State<&InitSceneEntry::curProgress>("curProgress");

@@ -193,7 +193,7 @@ TEST(Surface, ScriptsReachWhatTheyUse) {
               {"InitStart", "AddSearchPath", "DoFile", "DoString", "GetFunction", "CallFunction", "GetLuaTable", "LuaGC", "Close",
                "luaopen_pb_unsafe", "collectDetroyedObjectsPerFrame"}},
              {"Framework.StringPool", {"ToID", "Get"}},
-             {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit"}},
+             {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit", "DealIphoneStr"}},
              {"ZQ.Const.GameConst",
               {"PORTAIT", "DESIGN_LANDSCAPE", "LANGUAGES", "tmpFlag", "LOG_UPLOAD_URL", "CAMERA_EPS", "_StencilWriteMask"}},
              {"ZQ.Const.LayerDefine", {"LYAER_STATIC_NOT_PASS_WALL", "MoveSkillCheckLayers", "LAYER_MAINPLAYER_EFFECT"}}}),

@@ -159,6 +159,14 @@ TEST_F(Start, TheDevicesLimitsHaveDefaults) {
     }
 }
 
+TEST(DeviceNames, GiveTheirNumbers) {
+    using Numbers = std::vector<std::string>;
+    for (auto& [name, numbers] : std::vector<std::pair<std::string, Numbers>>{
+             {"iPhone10,3", {"10", "3"}}, {"iPad8,1", {"8", "1"}}, {"iPhone12，5", {"12", "5"}}, {"Galaxy S9", {" S9"}}, {"Mi", {""}}, {"iPad", {""}}})
+        EXPECT_EQ(SceneEntry::InitSceneEntry::DealIphoneStr(name), numbers) << name;
+    EXPECT_EQ(SceneEntry::InitSceneEntry::DealIphoneStr(""), std::nullopt);
+}
+
 TEST(StartScenesTest, DamagedOnesHaveStandIns) {
     GameTest game;
     const std::string folder = game.folder.path + "/scenes/";
