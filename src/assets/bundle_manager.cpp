@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "assets/resource_manager.h"
+#include "core/notice.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 
@@ -102,7 +103,10 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     names.clear();
     indexed = false;
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
-    if (!bundle) return engine::Error("without the bundle \"{}\" no asset can be found: install the client again, or build its content", bundleManifast);
+    if (!bundle) {
+        // No panel could say it.
+        return ZQ::Core::Notice::Show(engine::Print("Without the bundle \"{}\" no asset can be found: install the client again, or build its content", bundleManifast));
+    }
     manifest = bundle->Load<engine::ManifestAsset>("assetbundlemanifest");
     bundle->Unload(false);
     auto* list = manifest.Get();

@@ -8,6 +8,7 @@
 
 #include "client/options.h"
 #include "client/play.h"
+#include "core/start_scenes.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
 #include "engine/content/bundle.h"
@@ -16,7 +17,6 @@
 #include "engine/input/input.h"
 #include "engine/input/sdl_input.h"
 #include "engine/phone/phone.h"
-#include "engine/scene/template.h"
 
 /// The program: options, the engine with a window or without one, the first scene, and frames until the game quits.
 namespace {
@@ -107,7 +107,7 @@ int main(int count, char** words) {
         world.At(engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
         world.AddBusy([] { return engine::Http::Open() > 0; });
         world.Get<engine::Bundles>();   // scenes name assets from the first one on
-        world.AddSceneSource(std::make_shared<engine::SceneFolder>(engine::TheFolders().package + "/scenes"));
+        world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
         world.LoadScene("splash");
         if (options.play.empty()) RunInRealTime(world);

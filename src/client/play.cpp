@@ -3,7 +3,10 @@
 #include <chrono>
 #include <thread>
 
+#include "engine/base/codec.h"
 #include "engine/base/files.h"
+#include "engine/base/preferences.h"
+#include "engine/base/random.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
@@ -39,6 +42,9 @@ end
 )";
 
 Play::Play(engine::World& world, std::string file) : world_(world), file_(std::move(file)) {
+    // Chance and the device are the same each time.
+    engine::TheRandom().Seed(1);
+    if (!engine::ThePreferences().Has("deviceId")) engine::ThePreferences().Set("deviceId", engine::Md5Hex(file_));
     listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
         if (line.mainThread) lines_.push_back(line);
     });

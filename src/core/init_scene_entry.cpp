@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
+#include "core/notice.h"
 #include "core/start_up.h"
 #include "core/utility/putil_state.h"
 #include "engine/base/archive.h"
@@ -40,7 +41,8 @@ void InitSceneEntry::WhenStarted() {
 }
 
 void InitSceneEntry::StartAfterSDKInit() {
-    if (hasRunStartAfterSDKInit) return;
+    // Of one that is made while the game runs, for an update, the launch is long over.
+    if (hasRunStartAfterSDKInit || Mgr::LuaResManager::initialized) return;
     engine::Log("StartAfterSDKInit---");
     hasRunStartAfterSDKInit = true;
     AskManager("GameManager", "OnGetHestoral");
@@ -94,7 +96,17 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     // A package that is still a folder of sources is run as it is.
     std::string sources = engine::TheFolders().package + "/scripts/";
     if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources)) lua->lua()->AddSearchPath(sources);
-    scripts->SignLuaScriptAsInited(this);
+    std::string problem;
+    try {
+        scripts->SignLuaScriptAsInited(this);
+    } catch (const engine::ScriptError& error) {
+        GameLog::LogException(error);
+        problem = error.what();
+    }
+    if (!problem.empty()) {
+        Core::Notice::Show("The game can't start: " + problem + "; mend the script, or install the client again");
+        co_return;
+    }
     auto loaded = [this] { return isLuaLoadFinish; };
     co_await engine::Until(loaded);
     // Bundles that earlier runs have downloaded count from here on.
@@ -158,6 +170,17 @@ void InitSceneEntry::CheckDeviceSupport() {
     GameLog::Log(engine::Print("curMemory :{}", curMemory));
     GameLog::Log(engine::Print("curVer :{}", curVer));
     GameLog::Log(TAG, "设备硬件校验不通过，退出游戏！");
+    Core::Notice::Show("我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
+}
+
+std::optional<std::vector<std::string>> InitSceneEntry::DealIphoneStr(const std::string& text) {
+    if (text.empty()) return std::nullopt;
+    const std::string lower = engine::ToLower(text);
+    const bool isPad = lower.find("iphone") == std::string::npos && lower.find("ipad") != std::string::npos;
+    const std::u32string whole = engine::Decode(text);
+    const std::string rest = engine::Encode(whole.substr(std::min<size_t>(whole.size(), isPad ? 4 : 6)));
+    GameLog::Log("DealIphoneStr -  temps :" + rest);
+    return engine::Split(engine::Replace(rest, "，", ","), ',');
 }
 
 void InitSceneEntry::OnMessage(Core::IMessage& message) {
@@ -181,6 +204,7 @@ DESCRIBE(InitSceneEntry) {
     type.Base<Core::UIPage>();
     type.Summary("The launch, from the managers to the login scene.");
     type.Method<&InitSceneEntry::StartAfterSDKInit>("StartAfterSDKInit");
+    type.Static<&InitSceneEntry::DealIphoneStr>("DealIphoneStr");
     type.State<&InitSceneEntry::isFirstEnter>("isFirstEnter");
     type.State<&InitSceneEntry::isSupport>("isSupport");
     type.State<&InitSceneEntry::curProgress>("curProgress");

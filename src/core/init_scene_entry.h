@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 #include <string>
 
 #include "core/ui_page.h"
@@ -9,7 +10,7 @@
 /// It sits on the object "GameManager" and runs once, whoever asks first: its own start or the SDK's answer.
 /// The scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all of
 /// it, ends the wait, which has no time limit.
-/// Errors: a script error in main.lua or `main` is logged and ends the launch.
+/// Errors: a script error in main.lua or `main` is logged, told on the screen, and ends the launch.
 namespace ZQ::SceneEntry {
 
 class InitSceneEntry final : public Core::UIPage {
@@ -22,6 +23,8 @@ public:
     void WhenDestroyed() override;
 
     void StartAfterSDKInit();
+    /// The numbers of a model's name: "10" and "3" of "iPhone10,3". None for an empty name.
+    static std::optional<std::vector<std::string>> DealIphoneStr(const std::string& text);
     engine::Routine HotfixAndInit();
     engine::Routine Init();
     engine::Routine UpdateRoutine();

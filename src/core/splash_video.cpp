@@ -100,10 +100,13 @@ engine::Routine SplashVideo::playMovice() {
     auto* shown = image ? image->GetComponent<engine::Image>() : nullptr;
     if (picture && image) {
         engine::Ref<engine::SceneObject> splash = image;
-        if (shown) shown->SetSprite(engine::Sprite::Whole(picture, engine::vec2(10)));
+        engine::Ref<engine::Texture> texture = picture;
+        engine::Ref<engine::Sprite> sprite = engine::Sprite::Whole(picture, engine::vec2(10));
+        if (shown) shown->SetSprite(sprite.Get());
         image->SetActive(true);
         co_await Seconds(1);
         if (splash) splash->SetActive(false);
+        DestroyNow(sprite.Get()), DestroyNow(texture.Get());   // nobody shows them again
     }
     if (const engine::Type* animation = engine::FindType("engine.Animation")) {
         if (engine::Component* player = Owner().GetComponent(*animation)) engine::CallByName(*player, "Play");

@@ -23,17 +23,18 @@ void UIView::Hide() {
 
 // --- panels of the scripts ------------------------------------------------------------------------------------------
 
-template <class R = void, class... A> static R CallAdapter(const char* function, const A&... arguments) {
+template <class R, class... A> R LuaUIView::CallMethod(std::string_view func, const A&... arguments) {
     Mgr::LuaManager* lua = AppFacade::luaManager();
-    return lua ? lua->CallIfThere<R>(function, arguments...) : R();
+    return lua ? lua->CallIfThere<R>(engine::Print("zq.UIAdapter.{}", func), this, arguments...) : R();
 }
 
-void LuaUIView::OnCreate() { CallAdapter("zq.UIAdapter.onCreate", this); }
-void LuaUIView::OnShow() { CallAdapter("zq.UIAdapter.onShow", this); }
-void LuaUIView::OnEscape() { CallAdapter<bool>("zq.UIAdapter.onEscape", this); }
-void LuaUIView::HideUI(bool destroy) { CallAdapter("zq.UIAdapter.onHide", this, destroy); }
+void LuaUIView::OnCreate() { CallMethod("onCreate"); }
+void LuaUIView::OnShow() { CallMethod("onShow"); }
+void LuaUIView::OnEscape() { CallMethod<bool>("onEscape"); }
+void LuaUIView::HideUI(bool destroy) { CallMethod("onHide", destroy); }
 void LuaUIView::OnDestroyUI(bool force) {
-    CallAdapter("zq.UIAdapter.onDestroy", this, force);
+    engine::CallScope scope;   // the script may destroy the panel at once
+    CallMethod("onDestroy", force);
     for (auto* control : Owner().GetComponentsBelow<engine::Selectable>(true)) ClearDelegates(control);
 }
 

@@ -37,6 +37,10 @@ public:
 
     /// Lets go of the functions that scripts gave a control. Controls of other kinds are left alone.
     static void ClearDelegates(engine::Component* control);
+
+private:
+    /// "onShow" calls zq.UIAdapter.onShow with this panel first.
+    template <class R = void, class... A> R CallMethod(std::string_view func, const A&... arguments);
 };
 
 /// Tells the scripts' table zq.SceneAdapter about the start and the end of a scene: start(view), onDestroy(view).

@@ -77,6 +77,7 @@ TEST_F(Requests, StepUntilDoneThenActOnce) {
 
     bool open = false;
     int acted = 0;
+    engine::Make<Utility::CustomWaitUntil>([]() -> bool { throw std::runtime_error("broken condition"); })->Start();
     auto condition = engine::Make<Utility::CustomWaitUntil>([&] { return open; });
     condition->AddAction([&] { ++acted; });
     condition->Start();
@@ -84,6 +85,7 @@ TEST_F(Requests, StepUntilDoneThenActOnce) {
     open = true;
     game.Frames(2);
     EXPECT_EQ(acted, 1);
+    EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("broken condition")));
 }
 
 TEST_F(Requests, RoutinesGoOnInTheFirstFrameInWhichItIsDone) {

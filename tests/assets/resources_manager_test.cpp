@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "assets/task_queue.h"
+#include "core/start_up.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/device/image.h"
@@ -131,6 +132,15 @@ TEST_F(ResourcesTest, LevelsHoldTheirBundlesUntilTheNextSingleOne) {
     game.Frames(60);
     EXPECT_FALSE(game.world.Find("wood"));
     EXPECT_TRUE(BundleManager::Taskes().empty());
+
+    // A component loads and unloads the level that is named as its object, whatever it is told.
+    auto* door = game.world.NewObject("more")->AddComponent<DynamicScene>();
+    door->DnamicScene("wood", true);
+    for (int i = 0; i < 2000 && !game.world.FindScene("more"); ++i) game.Frames(1, 0.001);
+    EXPECT_TRUE(game.world.FindScene("more"));
+    door->UnloadDnamicScene("wood");
+    game.Frames(60);
+    EXPECT_FALSE(game.world.FindScene("more"));
     game.Logged();
     EXPECT_FALSE(manager->LoadLevel("", false));
     EXPECT_THAT(game.Logged(), ElementsAre(HasSubstr("LoadLevel: levelName is null!")));

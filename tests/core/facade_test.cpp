@@ -91,7 +91,8 @@ TEST_F(FacadeTest, ReceiversMayDoAnything) {
         DestroyNow(&two->Owner());                 // still offered the present message
         NewEar("new");                             // only later ones
         Controller::instance().RemoveViewCommand(*three, {"A"});
-        DestroyNow(&one->Owner());                 // itself, too
+        DestroyNow(&one->Owner());                 // itself, too,
+        engine::FreeEnded();                       // whose memory nobody frees under it
     };
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("one A", "two B", "two A", "three A"));
@@ -192,7 +193,7 @@ TEST(Surface, ScriptsReachWhatTheyUse) {
               {"InitStart", "AddSearchPath", "DoFile", "DoString", "GetFunction", "CallFunction", "GetLuaTable", "LuaGC", "Close",
                "luaopen_pb_unsafe", "collectDetroyedObjectsPerFrame"}},
              {"Framework.StringPool", {"ToID", "Get"}},
-             {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit"}},
+             {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit", "DealIphoneStr"}},
              {"ZQ.Const.GameConst",
               {"PORTAIT", "DESIGN_LANDSCAPE", "LANGUAGES", "tmpFlag", "LOG_UPLOAD_URL", "CAMERA_EPS", "_StencilWriteMask"}},
              {"ZQ.Const.LayerDefine", {"LYAER_STATIC_NOT_PASS_WALL", "MoveSkillCheckLayers", "LAYER_MAINPLAYER_EFFECT"}}}),

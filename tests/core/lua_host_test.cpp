@@ -6,6 +6,8 @@
 #include "core/ui_view.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/slider.h"
 #include "support/game_test.h"
 
 namespace ZQ {
@@ -199,19 +201,6 @@ TEST_F(LuaHost, TheCounterObeysItsNumbers) {
     EXPECT_FALSE(counter->Enabled());
 }
 
-/// A control as the interface's will be.
-class Knob : public engine::Component {
-public:
-    engine::Callback<void()> actionPress, actionDoubleClick;
-    engine::Event<float> onValueChanged;
-};
-DESCRIBE(Knob) {
-    type.Base<engine::Component>();
-    type.State<&Knob::actionPress>("actionPress");
-    type.State<&Knob::actionDoubleClick>("actionDoubleClick");
-    type.State<&Knob::onValueChanged>("onValueChanged");
-}
-
 TEST_F(LuaHost, PanelsAndScenesReachTheirAdapters) {
     game.StartScripts(R"(
         heard = {}
@@ -236,18 +225,44 @@ TEST_F(LuaHost, PanelsAndScenesReachTheirAdapters) {
     EXPECT_EQ(plain->Place().LocalScale(), engine::vec3(1));
 }
 
-TEST_F(LuaHost, FieldsLetGoOfScriptFunctions) {
-    game.StartScripts("function f() end");
-    auto* knob = game.world.NewObject("knob")->AddComponent<Knob>();
-    game.Lua().DoString("return 1");
-    game.Lua().lua()->Globals().Set("knob", knob);
-    Run("knob.actionPress = f knob.actionDoubleClick = f knob.onValueChanged:Add(f)");
-    for (const char* name : {"actionPress", "onValueChanged"})
-        TypeOf(*knob).FindField(name)->Clear(static_cast<engine::Instance*>(knob));
-    EXPECT_FALSE(knob->actionPress);
-    EXPECT_TRUE(knob->actionDoubleClick);
-    EXPECT_TRUE(knob->onValueChanged.Empty());
-    Core::LuaUIView::ClearDelegates(knob);   // no control of a known kind
-    EXPECT_TRUE(knob->actionDoubleClick);
+TEST_F(LuaHost, DestroyedPanelsControlsLetGoOfScriptFunctions) {
+    game.StartScripts(R"(
+        zq = { UIAdapter = { onDestroy = function(view) if atOnce then engine.SceneObject.DestroyNow(view.object) end end } }
+        function f() end)");
+    auto* panel = game.world.NewObject("bag", nullptr, true);
+    auto* view = panel->AddComponent<Core::LuaUIView>();
+    struct Case {
+        const char* kind;
+        std::vector<const char*> cleared, kept;
+    };
+    const std::vector<Case> cases{{"UITab", {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick"}, {}},
+                                  {"UIButton", {"actionPress", "actionRelease", "actionClick", "actionLongPress"}, {"actionDoubleClick", "actionExit", "actionMultiClick"}},
+                                  {"UIToggle", {"actionChange"}, {}},
+                                  {"UIDropdown", {"actionClick", "actionCancel"}, {}},
+                                  {"UIInputField", {"actionSelect", "actionDeselect"}, {}}};
+    auto member = [&](const Case& control, const char* name, const char* text) {
+        game.Lua().lua()->Globals().Set("control", panel->Find(control.kind)->GetComponent(*engine::FindType(control.kind)));
+        return Run(engine::Print(text, name));
+    };
+    for (auto& control : cases) {
+        auto* object = game.world.NewObject(control.kind, panel, true);
+        object->AddComponent(*engine::FindType(control.kind));
+        object->SetActive(control.kind != std::string("UIToggle"));   // hidden ones, too
+        for (auto& names : {control.cleared, control.kept})
+            for (const char* name : names) member(control, name, "control.{} = f");
+    }
+    auto* slider = game.world.NewObject("slider", panel, true)->AddComponent<engine::Slider>();
+    auto* field = panel->Find("UIInputField")->GetComponent<engine::InputField>();
+    slider->onValueChanged.Add([](float) {}), field->onEndEdit.Add([](std::string) {});
+    view->OnDestroyUI(false);
+    for (auto& control : cases) {
+        for (const char* name : control.cleared) EXPECT_TRUE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
+        for (const char* name : control.kept) EXPECT_FALSE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
+    }
+    EXPECT_TRUE(slider->onValueChanged.Empty() && field->onEndEdit.Empty());
+    Run("atOnce = true");
+    view->OnDestroyUI(true);
+    EXPECT_EQ(game.world.Find("bag"), nullptr);
+    EXPECT_THAT(game.Logged(), IsEmpty());
 }
 }  // namespace ZQ

@@ -6,6 +6,11 @@ write("小明")
 write("😀 Anna")            -- the field takes no emoji
 key("backspace")
 check(game("return zq.panels.login.name.text") == "小明 Ann", game("return zq.panels.login.name.text"))
+key("escape")                 -- ends the writing; the back key's question is answered with no
+check(game("return zq.panels.login.name.text") == "小明 Ann", "escape took the name back")
+seconds(0.4)
+tap("Cancel")
+seconds(0.4)
 
 tap("Change")
 wait("zq.panels.server_list.view", 10)

@@ -1,7 +1,6 @@
--- Twice: frames, routines, delayed calls and chance run alike each time, as long as nothing loads beside the frame.
+-- Twice: from the first frame on, frames, routines, delayed calls and chance run alike each time.
 wait("zq.loginAsked", 60)
 game([[
-    math.randomseed(7)
     local object = engine.SceneObject.New("Walker")
     local start = engine.Time.time
     engine.start(function()
@@ -10,7 +9,7 @@ game([[
             object.transform:Translate({ x = math.random(), y = 0, z = 1 })
             object.transform:Rotate({ x = 0, y = math.random(90), z = 0 })
             local p = object.transform.position
-            print(("same %d %.4f %.4f %.4f"):format(i, engine.Time.time - start, p.x, p.z))
+            print(("%d %.4f %.4f %.4f"):format(i, engine.Time.time - start, p.x, p.z))
         end
         walked = true
     end)

@@ -53,6 +53,16 @@ TEST_F(UIManagerTest, PanelsFollowTheirOpenTypes) {
                                            HasSubstr("has no layer \"Nowhere\"")));
 }
 
+TEST(InterfaceRoot, WithoutACanvasThePlayerReadsWhy) {
+    GameTest game;
+    game.world.Get<engine::Resources>().folder = game.folder.path;
+    auto* manager = static_cast<UIManager*>(game.Add("ZQ.Mgr.UIManager"));
+    game.Logged();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(manager->uiRootCanvas(), nullptr);
+    EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("resources/Prefabs/UICanvas.prefab")).Times(1));
+    EXPECT_TRUE(game.world.Find("Notice"));
+}
+
 TEST_F(UIManagerTest, OneQueuedPanelAFrame) {
     ui->InitUIPool();
     Open("A", 1, 2), Open("B", 1, 2), Open("C", 2, 2);

@@ -30,6 +30,7 @@ function town.enter(onProgress)
         if load.isError then
             town.problem = load.error
             engine.error("the town didn't load: " .. load.error)
+            ui.tell("The town can't be shown: its files are damaged. Install the game again.")
         else
             zq.send("ENTERED", "town")
         end

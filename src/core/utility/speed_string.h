@@ -5,16 +5,17 @@
 #include <string>
 #include <string_view>
 
-/// A text of fixed capacity that is filled anew each frame without any allocation.
+/// A text of fixed capacity, in characters, that is filled anew each frame without any allocation. A character beyond
+/// U+FFFF takes two places.
 /// Threads: one at a time. Errors: std::out_of_range for what doesn't fit; the content then stays as it was.
 /// Example: SpeedString label(5); label.Clear(); label.Append(seconds); label.Append("s"); text->Set(label.Text());
 class SpeedString {
 public:
-    explicit SpeedString(int32_t capacity) : capacity(size_t(capacity < 0 ? 0 : capacity)) { content.reserve(this->capacity); }
+    explicit SpeedString(int32_t capacity) : capacity(size_t(capacity < 0 ? 0 : capacity)) { content.reserve(this->capacity * 3); }
 
     void Clear() { content.clear(); }
     void Append(std::string_view text) {
-        if (text.size() > capacity - content.size()) throw std::out_of_range("capacity");
+        if (Places(content) + Places(text) > capacity) throw std::out_of_range("capacity");
         content += text;
     }
     void Append(const char* text) { Append(std::string_view(text)); }
@@ -39,6 +40,11 @@ public:
     }
 
 private:
+    static size_t Places(std::string_view text) {
+        size_t count = 0;
+        for (unsigned char byte : text) count += (byte & 0xC0) == 0x80 ? 0 : byte >= 0xF0 ? 2 : 1;
+        return count;
+    }
     size_t capacity;
     std::string content;
 };

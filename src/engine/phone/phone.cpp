@@ -4,9 +4,9 @@
 #include <fstream>
 #include <set>
 
-#include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/phone/device.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -53,10 +53,7 @@ Phone::Phone(World& world) : world_(world) {
 }
 
 void Phone::AddDeviceAnswers() {
-    Answer("onGetIMEIInfo", [id = std::string()](const Rest&) mutable -> Value {
-        if (id.empty()) id = HexEncode(RandomBytes(8));
-        return id;
-    });
+    Answer("onGetIMEIInfo", [](const Rest&) -> Value { return Device::Id().substr(0, 16); });
     Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
     Answer("onGetScreenWidth", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "width").Int()); });
     Answer("onGetScreenHeight", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "height").Int()); });

@@ -462,6 +462,8 @@ public:
     ReadyScene(const std::string& text, const std::string& path) {
         try {
             json_ = Json::Parse(text, path, JsonRules::Written);
+            // Without a name it is called as its file is spelled, whatever case it was asked for in.
+            if (json_.IsObject() && !json_.Has("name")) json_.Set("name", path.substr(0, path.rfind(".scene")));
             good_ = true;
         } catch (const JsonError& error) {
             error_ = Print("{}: the scene is left out; mend the file, or install the client again", error.what());

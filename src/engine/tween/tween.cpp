@@ -5,10 +5,10 @@
 #include <glm/ext/quaternion_trigonometric.hpp>
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
-#include <random>
 
 #include "engine/base/log.h"
 #include "engine/base/maths.h"
+#include "engine/base/random.h"
 #include "engine/tween/detail/tween_core.h"
 
 namespace engine {
@@ -376,10 +376,7 @@ Sequence& Sequence::InsertCallback(float at, std::function<void()> call) {
     return Put(at > 0 ? at : 0, std::move(call));
 }
 
-TweenManager::TweenManager()
-    : random([generator = std::minstd_rand(std::random_device{}())]() mutable {
-          return std::uniform_real_distribution<float>(0, 1)(generator);
-      }) {}
+TweenManager::TweenManager() : random([] { return TheRandom().Float(); }) {}
 
 TweenManager::~TweenManager() {
     for (size_t i = 0; i < tweens.size(); ++i) {

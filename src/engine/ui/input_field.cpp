@@ -224,8 +224,7 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
     } else if (control && key == "v") {
         TypeText(input.Clipboard());
     } else if (key == "escape") {
-        SetText(before_);
-        DeactivateInputField();
+        DeactivateInputField();   // what is written stays
     } else if (key == "return" || key == "keypad enter") {
         if (lineType == LineType::MultiLineNewline) return TypeText("\n");
         onSubmit(GetText());
@@ -282,7 +281,6 @@ void InputField::OnSelect(EventData& data) {
     Selectable::OnSelect(data);
     if (!IsInteractable() || focused_) return;
     focused_ = true;
-    before_ = GetText();
     Text* label = textComponent.Get();
     if (label && !caretGraphic_ && label->Owner().Parent()) {
         SceneObject* object = GetWorld().NewObject("Caret", label->Owner().Parent(), true);

@@ -39,7 +39,7 @@ public:
     /// (text, caret, typed character) → the character to insert, or 0 to refuse it.
     Callback<char32_t(const std::string&, int, char32_t)> onValidateInput;
     Event<std::string> onValueChanged;
-    Event<std::string> onEndEdit;  // when it is deselected, or return ends the input
+    Event<std::string> onEndEdit;  // when it is deselected, or return or escape ends the input
     Event<std::string> onSubmit;
 
     std::string GetText() const;
@@ -85,7 +85,6 @@ private:
     std::u32string text_;
     int caret_ = 0, anchor_ = 0, firstShown_ = 0;
     bool focused_ = false;
-    std::string before_;  // when it was selected; escape brings it back
     double blinkStart_ = 0;
     Ref<Graphic> caretGraphic_;
 };

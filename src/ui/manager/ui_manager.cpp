@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "core/commands.h"
 #include "core/game_const.h"
+#include "core/notice.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
@@ -32,15 +33,13 @@ Canvas* UIManager::FindOrMakeCanvas(const char* name, const char* resource) {
     SceneObject* root = GetWorld().Find(name);
     if (!root) {
         auto* original = engine::Resources::Load<engine::Template>(resource);
-        if (!original) {
-            engine::Error("the package has no {}: there is no interface", resource);
-            return nullptr;
-        }
-        root = engine::Instantiate(*original->Root());
+        root = original ? engine::Instantiate(*original->Root()) : GetWorld().NewObject(name);
         root->name = name;
         root->KeepAcrossScenes();
     }
-    return root->GetComponent<Canvas>();
+    auto* canvas = root->GetComponent<Canvas>();
+    if (!canvas) Core::Notice::Show(engine::Print("resources/{}.prefab holds no canvas, so nothing can be shown; install the client again", resource));
+    return canvas;
 }
 
 Canvas* UIManager::uiRootCanvas() {

@@ -18,6 +18,11 @@ TEST(SpeedString, NumbersWithinTheCapacity) {
     EXPECT_THROW(label.Append(345), std::out_of_range);
     label.Append(-5);
     EXPECT_EQ(label.Text(), "12-5");
+    label.Clear();
+    label.Append("剩😀");
+    label.Append(7);
+    EXPECT_THROW(label.Append("秒"), std::out_of_range);
+    EXPECT_EQ(label.Text(), "剩😀7");
     char buffer[3] = {};
     EXPECT_EQ(SpeedString::ToCharArray(42, buffer, 1), 2);
     EXPECT_THROW(SpeedString::ToCharArray(42, buffer, 2), std::out_of_range);

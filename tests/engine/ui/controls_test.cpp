@@ -76,6 +76,14 @@ TEST_F(ControlsTest, InputFieldEdits) {
     EXPECT_FALSE(field->IsFocused());
     EXPECT_THAT(ends, ElementsAre("20"));
     EXPECT_EQ(values.back(), "20");
+
+    // Escape ends the writing, too, and takes nothing back.
+    Tap({200, 120});
+    Key("backspace");
+    Key("escape");
+    EXPECT_FALSE(field->IsFocused());
+    EXPECT_EQ(field->GetText(), "2");
+    EXPECT_THAT(ends, ElementsAre("20", "2"));
 }
 
 TEST_F(ControlsTest, LongLinesShowThePieceAroundTheCaret) {
