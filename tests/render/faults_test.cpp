@@ -32,13 +32,12 @@ protected:
     }
 };
 
-/// Fails while some cameras are culled.
-struct Trap : ItemSource {
-    std::string names;
-    void AddItems(Camera& camera, vec2, std::vector<DrawItem>&) override {
+/// Some cameras can't be drawn.
+void FailFor(const std::string& names) {
+    KalvoRenderPipeline::OnCreateContexCallBack = [names](ContextStatus&, Camera& camera) {
         if (names.find(camera.Owner().name) != std::string::npos) throw std::runtime_error("no such canvas");
-    }
-};
+    };
+}
 
 TEST_F(Faults, ACameraThatFailsLeavesThePictureOfTheOthers) {
     AddCamera("first")->background = {1, 0, 0, 1};
@@ -46,9 +45,7 @@ TEST_F(Faults, ACameraThatFailsLeavesThePictureOfTheOthers) {
     AddCamera("third", CameraClear::Depth, 2);
     Add("box", Box(), Paint({0, 1, 0, 1}), {1.5f, 0, 3}, vec3(1), 3);
     second->background = {0, 0, 1, 1};
-    Trap trap;
-    trap.names = "second third";
-    rendering.AddSource(trap);
+    FailFor("second third");
     std::string told;
     rendering.cameraEnds.Add([&](Camera* camera) { told += camera->Owner().name + " "; });
     rendering.frameEnds.Add([&] { told += "end "; });
@@ -60,7 +57,6 @@ TEST_F(Faults, ACameraThatFailsLeavesThePictureOfTheOthers) {
     EXPECT_THAT(lines, ElementsAre("second:engine.Camera: no such canvas", "third:engine.Camera: no such canvas"))
         << "each said once, not every frame";
     EXPECT_EQ(graphics.Targets().taken(), 0u);
-    rendering.RemoveSource(trap);
 }
 
 TEST_F(Faults, AModelCameraThatFailsLeavesTheScreenAlone) {
@@ -74,11 +70,8 @@ TEST_F(Faults, AModelCameraThatFailsLeavesTheScreenAlone) {
     AddCamera("scene", CameraClear::SolidColor, 0, 1)->background = {1, 0, 0, 1};
     AddCamera("model", CameraClear::SolidColor, 1)->Owner().AddComponent<Borrowing>();
     AddCamera("ui", CameraClear::Depth, 2);
-    Trap trap;
-    trap.names = "model";
-    rendering.AddSource(trap);
+    FailFor("model");
     EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(255, 0, 0));
-    rendering.RemoveSource(trap);
 }
 
 TEST_F(Faults, CamerasAreInOrderHoweverFarApart) {

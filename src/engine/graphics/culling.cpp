@@ -77,19 +77,17 @@ bool Frustum::Reached(const Bounds& b, vec3 way) const {
 // --- items -----------------------------------------------------------------------------------------------------------
 
 template <class F>
-static void AddGuarded(std::vector<DrawItem>& items, const Component* owner, F&& add) {
+static void AddGuarded(std::vector<DrawItem>& items, const Component& owner, F&& add) {
     size_t before = items.size();
     try {
         add();
     } catch (const std::exception& error) {
         items.resize(before);
-        static std::string last;  // it fails again in every frame
-        std::string text = owner ? Print("{}: {}", owner->Describe(), error.what()) : error.what();
-        if (text != last) LogWrite(LogLevel::Exception, last = text);
+        Rendering::Current().Report(owner, error);
     }
 }
 void AddItemsOf(Renderer& renderer, const vec3& cameraPosition, std::vector<DrawItem>& items) {
-    AddGuarded(items, &renderer, [&] { renderer.AddItems(cameraPosition, items); });
+    AddGuarded(items, renderer, [&] { renderer.AddItems(cameraPosition, items); });
 }
 
 void CullingResults::Fill(RenderContext& context, const CullingParameters& wanted) {
@@ -139,7 +137,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     }
     if (parameters.camera)
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
-            AddGuarded(set.items, parameters.camera,
+            AddGuarded(set.items, *parameters.camera,
                        [&] { rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items); });
     context.PrepareItems(set, parameters.position, parameters.forward);
     FillLights(rendering);

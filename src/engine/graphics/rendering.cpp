@@ -195,6 +195,13 @@ void Rendering::TellVisibility() {
 
 // --- what pipelines raise --------------------------------------------------------------------------------------------
 
+void Rendering::Report(std::string_view place, const std::exception& error) {
+    std::string& last = faults_[place];
+    if (last == error.what()) return;
+    last = error.what();
+    LogWrite(LogLevel::Exception, Print("{}: {}", place, last));
+}
+
 /// An error in somebody's call is logged; the picture goes on.
 template <class F>
 static void GuardedPart(const Component* owner, F&& call) {
@@ -202,7 +209,7 @@ static void GuardedPart(const Component* owner, F&& call) {
     try {
         call();
     } catch (const std::exception& error) {
-        LogWrite(LogLevel::Exception, owner ? Print("{}: {}", owner->Describe(), error.what()) : error.what());
+        Rendering::Current().Report(owner ? owner->Describe() : "a frame's listener", error);
     }
 }
 template <class F>

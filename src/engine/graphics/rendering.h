@@ -1,8 +1,10 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <string_view>
 #include <vector>
 
+#include "engine/base/text_map.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/draw_item.h"
 #include "engine/graphics/light.h"
@@ -75,6 +77,11 @@ public:
     void AddSource(ItemSource& source) { sources_.push_back(&source); }
     void RemoveSource(ItemSource& source) { std::erase(sources_, &source); }
 
+    /// For what fails while a frame is drawn and costs the others nothing: logged once in a row for each place, since
+    /// what is broken fails again in every frame.
+    void Report(std::string_view place, const std::exception& error);
+    void Report(const Component& place, const std::exception& error) { Report(place.Describe(), error); }
+
     /// Kept for whoever asks: lights are always linear, and equal objects always drawn together.
     bool lightsUseLinearIntensity = true, useBatcher = true;
 
@@ -121,5 +128,6 @@ private:
     std::vector<Ref<Renderer>> seen_, seenBefore_;
     int64_t drawnFrames_ = 1;
     bool drawing_ = false, complained_ = false;
+    TextMap<std::string> faults_;  // the last of each place
 };
 }  // namespace engine

@@ -56,14 +56,6 @@ void KalvoRenderPipeline::EnvironmentCheck() {
         engine::Error("This pipeline is NOT supported in Current Platform!");
 }
 
-/// Logs a camera's error once in a row: what is broken fails again in every frame.
-void KalvoRenderPipeline::Report(engine::Camera& camera, const std::exception& error) {
-    std::string& last = lastErrors_[camera.Id()];
-    if (last == error.what()) return;
-    last = error.what();
-    engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", camera.Describe(), last));
-}
-
 void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<engine::Camera*>& cameras) {
     if (!renderer) return;
     renderer->context = &context;
@@ -100,7 +92,7 @@ void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::C
         SetupPerCameraConstants(camera, status);
         renderer->RenderingSingleCamera(camera, context, status);
     } catch (const std::exception& error) {
-        Report(camera, error);
+        engine::Rendering::Current().Report(camera, error);
     }
     if (!onScreen) renderer->EndFrameRendering();
     EndCamera(camera);

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <unordered_map>
 
 #include "render/pipeline/context_status.h"
 #include "render/pipeline/render_pipeline_asset.h"
@@ -31,7 +30,5 @@ private:
     void RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index);
     ContextStatus CreateContextStatus(engine::Camera& camera, int index, bool onScreen);
     void SetupPerCameraConstants(engine::Camera& camera, const ContextStatus& status);
-    void Report(engine::Camera& camera, const std::exception& error);
     std::vector<size_t> textureCameras_;                   // of this frame
-    std::unordered_map<int64_t, std::string> lastErrors_;  // by the camera's id
 };

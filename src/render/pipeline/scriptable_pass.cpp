@@ -83,8 +83,7 @@ void ScriptablePass::SetupAndExcute(engine::RenderContext& context, ContextStatu
         Commit();
     } catch (const std::exception& error) {
         cmd->Clear();
-        if (lastError_ != error.what())
-            engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", name, lastError_ = error.what()));
+        engine::Rendering::Current().Report(name, error);
         if (renderer->TargetsReady()) renderer->ReSetRenderTarget(false, false);
     }
 }
@@ -92,7 +91,7 @@ void ScriptablePass::EndFrameRendering() {
     try {
         FrameCleanup();
     } catch (const std::exception& error) {
-        engine::LogWrite(engine::LogLevel::Exception, engine::Print("{}: {}", name, error.what()));
+        engine::Rendering::Current().Report(name, error);
     }
     Commit();
 }

@@ -101,5 +101,4 @@ protected:
     KalvoRenderPipelineAsset& Asset() const;
 
 private:
-    std::string lastError_;
 };

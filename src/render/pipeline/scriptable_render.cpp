@@ -241,8 +241,7 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
                               context->Resolve(backupTarget.Identifier()));
             GoOnInBackup(status);
         } catch (const std::exception& error) {
-            engine::LogWrite(engine::LogLevel::Exception,
-                             engine::Print("{}: {}", components[i]->Describe(), error.what()));
+            engine::Rendering::Current().Report(*components[i], error);
         }
         ReSetRenderTarget(false, false);
     }
