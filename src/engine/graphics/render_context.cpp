@@ -740,6 +740,9 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
                 auto known = std::find_if(temporaries_.begin(), temporaries_.end(),
                                           [&](auto& entry) { return entry.first == c.name; });
                 if (known == temporaries_.end()) break;
+                // The next one may get the same texture, and fill it.
+                if (std::find(std::begin(unstored_), std::end(unstored_), known->second) != std::end(unstored_))
+                    DropUnstored();
                 graphics_.Targets().Release(known->second);
                 globals.SetTexture(c.name, {});
                 temporaries_.erase(known);

@@ -443,6 +443,15 @@ TEST_F(DrawTest, TargetsKeepOnlyWhatIsAskedFor) {
     EXPECT_EQ(device->Trace(),
               "target color depth depth\nviewport 0,0 8x8\ndiscard color\ndiscard depth\nclear depth 1 stencil "
               "0\ndiscard depth\ntarget color");
+    buffer.Clear();
+    buffer.SetTarget(gpu::Name("color"), {}, {.store = false});
+    buffer.ReleaseTemporary("color");
+    buffer.GetTemporary("color", {.width = 8, .height = 8});
+    buffer.Copy(graphics.Screen(), gpu::Name("color"));
+    buffer.SetTarget(gpu::Name("color"));
+    device->Clear();
+    context->Execute(buffer);
+    EXPECT_EQ(device->Trace(), "discard color\nblit screen to color") << "what came later stays";
     // Nobody released them: the pool takes them back at the frame's end and says so.
     context->ReleaseTemporaries();
     graphics.Targets().EndFrame();

@@ -2,6 +2,7 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/base/json.h"
 #include "engine/base/log.h"
 #include "engine/graphics/line_renderer.h"
 #include "engine/graphics/mesh_renderer.h"
@@ -285,6 +286,41 @@ TEST_F(Pictures, MergedDrawsShowWhatSingleOnesDo) {
     EXPECT_EQ(context->counts.draws, 49u);
     EXPECT_EQ(merged, Picture());
     EXPECT_GT(std::count(merged.begin(), merged.end(), 255), 500);
+}
+
+TEST_F(Pictures, ThingsOfOneFrameBringTheirOwnValues) {
+    auto* material = Paint("keep", "uniform vec4 colors[128];", "keep = colors[gl_InstanceID];");
+    std::vector<mat4> places;
+    PropertyBlock block;
+    std::vector<vec4> colors;
+    for (int i = 0; i < 200; ++i) {
+        places.push_back(Move(-0.95f + float(i / 10) * 0.1f, 0.5f));
+        colors.push_back(i < 100 ? vec4(1, 0, 0, 1) : vec4(0, 0, 1, 1));
+    }
+    block.values.SetVectors("colors", colors);
+    auto* mesh = Square(0.1f);
+    rendering.DrawInstanced(*mesh, 0, material, places, &block);
+    rendering.DrawNow(*mesh, Paint("vec4(0, 1, 0, 1)"), Move(0, -0.5f));
+    Draw();
+    EXPECT_EQ(At(-0.94f, 0.5f), red);
+    EXPECT_EQ(At(0.95f, 0.5f), blue);
+    EXPECT_EQ(At(0, -0.5f), green);
+    // The mesh may shrink before it is drawn.
+    mesh->data.indices.resize(3), mesh->data.subMeshes.clear();
+    mesh->Changed();
+    Draw();
+    EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Pictures, TheSkyLiesBehindEverything) {
+    settings.skybox = Paint("vec4(0, 0, 1, 1)", "",
+                            "gl_Position = vec4(vec2((gl_VertexID << 1) & 2, gl_VertexID & 2) * 2.0 - 1.0, 1.0, 1.0);",
+                            "cull off\nwrite off\n");
+    Add(Square(), Paint("vec4(1, 0, 0, 1)"), {0, 0, 990});
+    Draw();
+    context->DrawSkybox(*camera);
+    EXPECT_EQ(At(0, 0), red) << "far away, and still before it";
+    EXPECT_EQ(At(0.9f, 0.9f), blue);
 }
 
 TEST_F(Pictures, PassesPickOutRenderingLayers) {
@@ -634,6 +670,15 @@ TEST_F(Pictures, BrokenThingsShowAStandInAndAreSaidOnce) {
          [&] { Add(Square(), Material::Make("Test/Gone")); },
          {"there is no shader \"Test/Gone\""},
          {255, 0, 255, 255}},
+        {"a picture that isn't there",
+         [&] {
+             std::string shader = Paint("texture(_MainTex, uv)", "uniform sampler2D _MainTex;")->ShaderName();
+             Json json =
+                 Json::Parse("{\"shader\": \"" + shader + "\",\n\"values\": {\"_MainTex\": \"gone.png\"}}", "wall.mat");
+             Add(Square(), Material::FromJson(json, "wall.mat"));
+         },
+         {"wall.mat:2: there is no picture \"gone.png\""},
+         white},
         {"a huge picture",
          [&] {
              auto* material = Paint("texture(_MainTex, uv)", "uniform sampler2D _MainTex;");
