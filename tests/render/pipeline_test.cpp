@@ -157,13 +157,11 @@ TEST_F(Pipeline, AFailingPartOrPassTakesNothingWithIt) {
     broken->name = "Broken";
     broken->Init(&renderer);
     renderer.MainPasses.insert(renderer.MainPasses.begin() + 1, std::move(broken));
-    lines.clear();
     auto picture = Shoot();
     world.Frame(0.02);
     EXPECT_THAT(picture.At(80, 45), ElementsAre(255, 0, 0, 255));
     EXPECT_THAT(picture.At(118, 45), ElementsAre(0, 255, 0, 255));
-    EXPECT_THAT(lines, testing::Contains(HasSubstr("no lens")));
-    EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line == "Broken: no ink"; }), 1)
+    EXPECT_THAT(lines, ElementsAre("camera:engine.Component BeforeRender: no lens", "Broken: no ink"))
         << "said once, not every frame";
 }
 

@@ -22,6 +22,7 @@ TEST_F(Traces, OneBaseCameraAndOneStackedOnIt) {
 -- DrawMainLightPass
 target none depth _MainLightShadowmapTexture
 viewport 0,0 1024x1024
+discard _MainLightShadowmapTexture
 clear depth 1 stencil 0
 scissor 4,4 1016x1016
 state blend 1 0 depth 4 write true cull 2 mask 0
@@ -30,6 +31,8 @@ scissor off
 -- DrawCharacterShadowPass
 target __ColorTarget0 depth __DepthTarget0
 viewport 0,0 640x360
+discard __ColorTarget0
+discard __DepthTarget0
 clear color 0 0 0 0 depth 1 stencil 0
 -- DrawZPrePass
 -- DrawOpaquePass
@@ -52,6 +55,7 @@ draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHAD
 -- SMAAPass
 -- UberPass
 -- DrawBeforeUIPass
+discard __DepthTarget0
 clear depth 1 stencil 0
 -- DrawZPrePass
 -- DrawOpaquePass
@@ -116,6 +120,7 @@ clear color 0 0 0 1
 -- compare depths
 target none depth _MainLightShadowmapTexture
 viewport 0,0 1024x1024
+discard _MainLightShadowmapTexture
 clear depth 1 stencil 0
 -- set _ShadowBias, _LightDirection
 scissor 4,4 1016x1016
@@ -136,6 +141,7 @@ scissor off
 -- view and projection
 -- set _WorldToCharacterLight
 target none depth _CharacterShadowMap
+discard _CharacterShadowMap
 clear depth 1 stencil 0
 scissor 4,4 1016x1016
 -- commit
@@ -150,6 +156,8 @@ scissor off
 -- get __DepthTarget0 640x360 D32FS8
 target __ColorTarget0 depth __DepthTarget0
 viewport 0,0 640x360
+discard __ColorTarget0
+discard __DepthTarget0
 clear color 0 0 0 0 depth 1 stencil 0
 -- commit
 -- DrawZPrePass
@@ -191,6 +199,7 @@ draw "Sky/Gradient pass" vertices 3
 -- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters
 -- commit
 -- set _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters, eng_InverseView, eng_InverseProjection, eng_InverseViewProjection
+discard __DepthTarget0
 clear depth 1 stencil 0
 -- commit
 -- DrawZPrePass

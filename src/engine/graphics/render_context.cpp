@@ -663,10 +663,8 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
         matrices_.assign(from, from + places);
         UploadMatrices();
     }
-    Camera* camera = camera_.Get();
-    bool mirrored = camera && camera->invertCulling;
     auto turn = [&](uint32_t place) {
-        device.InvertCulling(mirrored != (numbers && IsMirrored(reinterpret_cast<const mat4*>(numbers)[place])));
+        device.InvertCulling(mirrored_ != (numbers && IsMirrored(reinterpret_cast<const mat4*>(numbers)[place])));
     };
     int passes = int(shader.file().passes.size());
     for (int pass = c.pass < 0 ? 0 : c.pass; pass < (c.pass < 0 ? passes : std::min(c.pass + 1, passes)); ++pass) {

@@ -196,46 +196,47 @@ void Rendering::TellVisibility() {
 // --- what pipelines raise --------------------------------------------------------------------------------------------
 
 void Rendering::Report(std::string_view place, const std::exception& error) {
-    std::string& last = faults_[place];
-    if (last == error.what()) return;
-    last = error.what();
-    LogWrite(LogLevel::Exception, Print("{}: {}", place, last));
+    Fault& last = faults_[place];
+    bool known = last.text == error.what() && last.frame >= drawnFrames_ - 1;
+    last = {error.what(), drawnFrames_};
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    if (!known) LogWrite(LogLevel::Exception, Print("{}: {}", place, last.text), script ? script->trace : "");
 }
 
 /// An error in somebody's call is logged; the picture goes on.
 template <class F>
-static void GuardedPart(const Component* owner, F&& call) {
+static void Guarded(const char* what, const Component* owner, F&& call) {
     CallScope scope;
     try {
         call();
     } catch (const std::exception& error) {
-        Rendering::Current().Report(owner ? owner->Describe() : "a frame's listener", error);
+        Rendering::Current().Report(owner ? Print("{} {}", owner->Describe(), what) : what, error);
     }
 }
 template <class F>
-static void EachCameraPart(Camera& camera, F&& call) {
+static void EachCameraPart(const char* what, Camera& camera, F&& call) {
     if (!camera.Alive()) return;
     auto& components = camera.Owner().Components();
     for (size_t i = 0; i < components.size(); ++i)
         if (auto* part = dynamic_cast<CameraPart*>(components[i]); part && components[i]->ActiveAndEnabled())
-            GuardedPart(components[i], [&] { call(*part); });
+            Guarded(what, components[i], [&] { call(*part); });
 }
 void RenderPipeline::BeginFrame(const std::vector<Camera*>&) {
-    GuardedPart(nullptr, [] { Rendering::Current().frameBegins(); });
+    Guarded("frameBegins", nullptr, [] { Rendering::Current().frameBegins(); });
 }
 void RenderPipeline::EndFrame(const std::vector<Camera*>&) {
-    GuardedPart(nullptr, [] { Rendering::Current().frameEnds(); });
+    Guarded("frameEnds", nullptr, [] { Rendering::Current().frameEnds(); });
 }
 void RenderPipeline::BeginCamera(Camera& camera) {
-    GuardedPart(&camera, [&] { Rendering::Current().cameraBegins(&camera); });
-    EachCameraPart(camera, [&](CameraPart& part) { part.BeforeCull(camera); });
-    GuardedPart(&camera, [&] { camera.beforeCull(&camera); });
-    EachCameraPart(camera, [&](CameraPart& part) { part.BeforeRender(camera); });
-    GuardedPart(&camera, [&] { camera.beforeRender(&camera); });
+    Guarded("cameraBegins", &camera, [&] { Rendering::Current().cameraBegins(&camera); });
+    EachCameraPart("BeforeCull", camera, [&](CameraPart& part) { part.BeforeCull(camera); });
+    Guarded("beforeCull", &camera, [&] { camera.beforeCull(&camera); });
+    EachCameraPart("BeforeRender", camera, [&](CameraPart& part) { part.BeforeRender(camera); });
+    Guarded("beforeRender", &camera, [&] { camera.beforeRender(&camera); });
 }
 void RenderPipeline::EndCamera(Camera& camera) {
-    EachCameraPart(camera, [&](CameraPart& part) { part.AfterRender(camera); });
-    GuardedPart(&camera, [&] { camera.afterRender(&camera); });
-    GuardedPart(&camera, [&] { Rendering::Current().cameraEnds(&camera); });
+    EachCameraPart("AfterRender", camera, [&](CameraPart& part) { part.AfterRender(camera); });
+    Guarded("afterRender", &camera, [&] { camera.afterRender(&camera); });
+    Guarded("cameraEnds", &camera, [&] { Rendering::Current().cameraEnds(&camera); });
 }
 }  // namespace engine

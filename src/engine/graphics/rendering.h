@@ -77,8 +77,8 @@ public:
     void AddSource(ItemSource& source) { sources_.push_back(&source); }
     void RemoveSource(ItemSource& source) { std::erase(sources_, &source); }
 
-    /// For what fails while a frame is drawn and costs the others nothing: logged once in a row for each place, since
-    /// what is broken fails again in every frame.
+    /// For what fails while a frame is drawn and costs the others nothing. Said once while it goes on: what is broken
+    /// fails again in every frame.
     void Report(std::string_view place, const std::exception& error);
     void Report(const Component& place, const std::exception& error) { Report(place.Describe(), error); }
 
@@ -128,6 +128,10 @@ private:
     std::vector<Ref<Renderer>> seen_, seenBefore_;
     int64_t drawnFrames_ = 1;
     bool drawing_ = false, complained_ = false;
-    TextMap<std::string> faults_;  // the last of each place
+    struct Fault {
+        std::string text;
+        int64_t frame = 0;
+    };
+    TextMap<Fault> faults_;  // the last one of each place
 };
 }  // namespace engine

@@ -72,7 +72,7 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
     lights_.SetupAdditionalLight(*cmd, status, perVertex_, lightsPerObject_);
     if (asset.mainLightShadowEnable && status.enableShadowMap) {
         cmd->SetCompareSampling(atlas_.Identifier());
-        cmd->SetTarget({}, atlas_.Identifier());
+        cmd->SetTarget({}, atlas_.Identifier(), {}, {.load = false});
         cmd->ClearTarget(true, false);
         DrawCascades(context, status);
         static const Name map{KeywordStrings::_MainLightShadowmapTexture};
@@ -141,7 +141,7 @@ void DrawCharacterShadowPass::Excute(RenderContext& context, ContextStatus& stat
     mat4 view = caster->GetViewMatrice(), projection = caster->GetProjMatrice();
     CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
     cmd->SetGlobalMatrix(toLight, CoreUtils::GetAdjustedMatrice(projection, view));
-    cmd->SetTarget({}, map_.Identifier());
+    cmd->SetTarget({}, map_.Identifier(), {}, {.load = false});
     cmd->ClearTarget(true, false);
     cmd->SetViewport({0, 0, size_, size_});
     cmd->SetScissor({4, 4, size_ - 8, size_ - 8});
@@ -234,7 +234,7 @@ void DrawDistortionMaskPass::Excute(RenderContext& context, ContextStatus& statu
     desc.samples = 1;
     desc.format = engine::gpu::Format::RGBA8;
     mask_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
-    cmd->SetTarget(mask_.Identifier());
+    cmd->SetTarget(mask_.Identifier(), {}, {.load = false});
     cmd->ClearTarget(false, true);
     cmd->SetGlobalFloat(strength, profile->distortStrength);
     Commit();

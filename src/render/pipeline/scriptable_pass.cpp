@@ -99,7 +99,7 @@ void ScriptablePass::Commit() {
     renderer->CommitCommandBuffer(*cmd, true);
 }
 void ScriptablePass::SetRenderTarget(const TargetId& target, bool clearDepth, bool clearColor) {
-    cmd->SetTarget(target);
+    cmd->SetTarget(target, {}, {.load = !clearColor});
     cmd->ClearTarget(clearDepth, clearColor);
     Commit();
 }

@@ -184,20 +184,20 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     }
     LastScale = status.renderScale;
     lastRect_ = status.pixelRect;
-    renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier());
+    engine::vec4 background(0);
+    bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
+    bool clearDepth = camera->clear != CameraClear::Nothing || other || begins, clearColor = begins || noSky;
     if (camera->clear == CameraClear::SolidColor) {
         auto& c = camera->background;
-        renderCmd->ClearTarget(true, true, ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a}));
-    } else {
-        bool noSky = camera->clear == CameraClear::Skybox && !context->GetWorld().Get<engine::RenderSettings>().skybox;
-        renderCmd->ClearTarget(camera->clear != CameraClear::Nothing || other || begins, begins || noSky);
+        background = ColorUtils::SrgbToLinear({c.r, c.g, c.b, c.a});
+        clearColor = true;
     }
-    CommitCommandBuffer(*renderCmd, true);
+    ReSetRenderTarget(clearDepth, clearColor, background);
 }
 
-void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor) {
-    renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier());
-    renderCmd->ClearTarget(clearDepth, clearColor);
+void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor, engine::vec4 background) {
+    renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier(), {.load = !clearColor}, {.load = !clearDepth});
+    renderCmd->ClearTarget(clearDepth, clearColor, background);
     CommitCommandBuffer(*renderCmd, true);
 }
 

@@ -26,7 +26,7 @@ public:
     void Dispose();
 
     // --- for passes ---
-    void ReSetRenderTarget(bool clearDepth, bool clearColor);
+    void ReSetRenderTarget(bool clearDepth, bool clearColor, engine::vec4 background = engine::vec4(0));
     /// Draws the picture through a material into the other target, which becomes the picture.
     void FullScreenBlit(ContextStatus& status, engine::Material* material = nullptr, int pass = 0);
     void CommitCommandBuffer(engine::CommandBuffer& buffer, bool clear);
