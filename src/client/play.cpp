@@ -12,6 +12,7 @@
 #include "engine/phone/phone.h"
 #include "engine/scene/play_calls.h"
 #include "engine/script/describe.h"
+#include "engine/script/load_chunk.h"
 
 using engine::LuaFunction;
 using engine::LuaTable;
@@ -161,7 +162,7 @@ int Play::Run() {
     try {
         Prepare();
         co = lua_newthread(L);   // stays on the stack
-        if (luaL_loadbuffer(co, text->data(), text->size(), ("@" + file_).c_str())) throw engine::ScriptError(lua_tostring(co, -1));
+        if (engine::LoadChunk(co, *text, ("@" + file_).c_str())) throw engine::ScriptError(lua_tostring(co, -1));
     } catch (const engine::ScriptError& error) {
         engine::LogWrite(engine::LogLevel::Error, error.what(), error.trace);
         return 2;

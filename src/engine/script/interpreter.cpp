@@ -8,6 +8,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
+#include "engine/script/load_chunk.h"
 
 namespace engine {
 
@@ -589,17 +590,21 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     lua_pushcfunction(call_->main, &WriteLine<LogLevel::Info>);
     lua_setglobal(call_->main, "print");
 
-    // What scripts compile themselves is held to the same rule as their files.
-    luaL_loadstring(call_->main, R"(local allowed, load, loadfile = ...
+    // What scripts compile themselves is held to the same rules as their files.
+    luaL_loadstring(call_->main, R"(local allowed, load, loadfile, guard = ...
         local function mode() return not allowed() and "t" or nil end
+        local function guarded(code, cause)
+            if code then return guard(code) end
+            return code, cause
+        end
         function _G.load(chunk, name, _, env)
-            if env == nil then return load(chunk, name, mode()) end
-            return load(chunk, name, mode(), env)
+            if env == nil then return guarded(load(chunk, name, mode())) end
+            return guarded(load(chunk, name, mode(), env))
         end
         _G.loadstring = _G.load
         function _G.loadfile(name, _, env)
-            if env == nil then return loadfile(name, mode()) end
-            return loadfile(name, mode(), env)
+            if env == nil then return guarded(loadfile(name, mode())) end
+            return guarded(loadfile(name, mode(), env))
         end
         function _G.dofile(name) return assert(_G.loadfile(name))() end)");
     lua_pushcfunction(call_->main, [](lua_State* L) {
@@ -609,7 +614,8 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     });
     lua_getglobal(call_->main, "load");
     lua_getglobal(call_->main, "loadfile");
-    lua_call(call_->main, 3, 0);
+    PushLoopGuard(call_->main);
+    lua_call(call_->main, 4, 0);
 
     // `require` asks our own searcher only: no search path of the machine is looked at.
     lua_getglobal(call_->main, "package");
@@ -627,7 +633,7 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
                 Push(L, Print("\n\tno script \"{}\" in {}", lua_tostring(L, 1), Join(interpreter->paths_, ", ")));
                 return 1;
             }
-            if (luaL_loadbuffer(L, text.data(), text.size(), chunk.c_str())) throw ScriptError(lua_tostring(L, -1), " ");
+            if (LoadChunk(L, text, chunk.c_str())) throw ScriptError(lua_tostring(L, -1), " ");
             return 1;
         });
     });
@@ -700,7 +706,7 @@ static std::vector<Value> RunChunk(Interpreter& interpreter, std::string_view te
     LuaTable globals = interpreter.Globals();
     detail::ScriptCall call(globals);
     int base = lua_gettop(call.L);
-    if (luaL_loadbuffer(call.L, text.data(), text.size(), chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
+    if (LoadChunk(call.L, text, chunk.c_str())) throw ScriptError(lua_tostring(call.L, -1));
     call.Run(0, LUA_MULTRET);
     return Read<Rest>(call.L, base + 1).values;
 }

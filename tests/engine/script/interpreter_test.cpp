@@ -234,6 +234,24 @@ TEST_F(Gate, AScriptMayCloseItsOwnInterpreter) {
     EXPECT_THROW(caller.Call(), ScriptError);
 }
 
+/// LuaJIT's machine code for such a loop may crash, see load_chunk.h.
+TEST_F(Gate, LoopsOverPairsAreNotCompiled) {
+    const char* script = R"(
+        local compiled, util = {}, require 'jit.util'
+        local function note(what, _, code, place)
+            if what == 'start' then compiled[util.funcinfo(code).linedefined] = true end
+        end
+        local t = {a = 1, b = 2, c = 3}
+        local function walk() for k, v in pairs(t) do t[k] = v + 1 end end
+        local function count() local n = 0 for i = 1, 3 do n = n + i end return n end
+        local made = load 'return function(t) for k in pairs(t) do t[k] = 1 end end' ()
+        jit.attach(note, 'trace')
+        for i = 1, 1000 do walk() count() made(t) end
+        jit.attach(note)
+        return (compiled[7] and 'walk ' or '') .. (compiled[8] and 'count ' or '') .. (compiled[1] and 'made' or ''))";
+    EXPECT_EQ(Run(script).Text(), "count ");
+}
+
 TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
     Creature creature;
     Let("c", &creature);

@@ -320,6 +320,7 @@ constexpr const char* randomScript = R"(
         for k in pairs(b) do if a[k] == nil then return false, k end end
         return true
     end
+    jit.off(same)   -- its loops over pairs, see load_chunk.h
     function options(text) for o in text:gmatch '%S+' do pb.option(o) end end
     function setup(schema)
         pb.state(nil)

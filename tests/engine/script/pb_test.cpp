@@ -128,6 +128,7 @@ public:
                 for i, k in ipairs(keys) do out[i] = tostring(k) .. "=" .. show(v[k]) end
                 return "{" .. table.concat(out, " ") .. "}"
             end
+            jit.off(show)   -- its loop over pairs, see load_chunk.h
             function fails(f, ...)
                 local good, why = pcall(f, ...)
                 return good and "no error" or why

@@ -108,7 +108,7 @@ private:
     /// Which values are written: all of them, so that nil is a fault; all but nil; all but nil and the kind's default.
     enum Rule { Always, WhenThere, WhenNotZero };
 
-    static constexpr int listPart = 16;
+    static constexpr int listPart = 16;  // so many values of a list stand on the stack at once
 
     /// Writes the fields of the table at `value`. The stack ends at `top`, then and afterwards.
     void Message(const MessageType& type, int value, int top) {
@@ -161,8 +161,8 @@ private:
         --depth;
     }
 
-    /// They aren't compiled: a trace holds for one set of present fields, and where that changes from table to table,
-    /// the ways out of the traces take longer than the plain interpreter.
+    /// LuaJIT doesn't compile these functions: a trace holds for one set of present fields, and where that changes from
+    /// table to table, the ways out of the traces take twice as long as the plain interpreter.
     void MakeGetters(const MessageType& type) {
         for (size_t first = 0; first < type.fields.size(); first += Plans::getterFields) {
             std::string source = "return function(t) return ";
