@@ -74,6 +74,7 @@ public:
         }
         return End();
     }
+    bool StepByHand() override { return !running && Step(); }
     Ptr<Steppable> Inner() override { return inner; }
     bool Over() override {
         const Clock& clock = Clock::Current();
@@ -156,13 +157,17 @@ int WaitInCoroutine(lua_State* L) {   // what
         double due = 0;
         Ptr<Steppable> other;
         if (lua_type(L, 1) == LUA_TNUMBER) {
-            kind = Kind::Time, due = Clock::Current().time + lua_tonumber(L, 1);
+            double seconds = lua_tonumber(L, 1);
+            if (seconds != seconds) throw ScriptError("engine.wait got a number that is none (0/0): it would never end");
+            kind = Kind::Time, due = Clock::Current().time + seconds;
         } else if (lua_type(L, 1) == LUA_TSTRING) {
             std::string_view moment = lua_tostring(L, 1);
             if (moment == "fixedStep") kind = Kind::FixedStep;
             else if (moment == "frameEnd") kind = Kind::FrameEnd;
             else throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
-        } else if (!lua_isnoneornil(L, 1)) {
+        } else if (lua_isnil(L, 1)) {
+            throw ScriptError("engine.wait got nil; for the next frame leave the argument out");
+        } else if (!lua_isnone(L, 1)) {
             other = Read<Steppable*>(L, 1);
             kind = Kind::Other;
         }

@@ -21,6 +21,7 @@ item.onLanded:Add(f)  item.onLanded:Remove(f)          -- events
 local message = ZQ.Core.Message("HELLO", 7)            -- a class is called to make one
 object:GetComponent(engine.Camera)                     -- a class stands for its type
 transform.position = { x = 1, y = 0, z = 2 }           -- vectors have x, y, z, w; colours r, g, b, a; lists begin at 1
+local p = transform.position  p.y = 0  transform.position = p   -- what is read is a copy: write it back
 if engine.gone(object) then end                        -- destroyed? Using its members is an error that names it
 print("to the log")  engine.warn("a warning")  engine.error("an error")
 ```
