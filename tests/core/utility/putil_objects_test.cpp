@@ -158,6 +158,11 @@ TEST_F(PUtilObjectsTest, TablesAsText) {
     EXPECT_EQ(Dump("{position = {1, 2, 3}, other = {1, 2}}", 0, true), "{\"other\" : [1, 2 ], \"position\" : [-1, 2, 3 ] }");
     EXPECT_EQ(Dump("{{x = 1}, 2}", 1, false), "{\n    {[\"x\"] = 1 }, \n    2 \n}");
     EXPECT_EQ(Dump("(function() local t = {1}; t[2] = t; return t end)()", 0, false), "{1, {} }");
+    // Thirty friends who all know each other.
+    size_t before = std::exchange(PUtil::mostDumpedEntries, 2000);
+    EXPECT_LT(Dump("(function() local all = {} for i = 1, 30 do all[i] = {} end "
+                   "for _, a in ipairs(all) do for i, b in ipairs(all) do a[i] = b end end return all end)()", 0, false).size(), 20000u);
+    PUtil::mostDumpedEntries = before;
 }
 
 struct StoredLight {
