@@ -29,6 +29,24 @@ TEST(AssetScripts, EverythingIsReachableByItsName) {
                     {"ZQ.FwGame.TaskQueuedScheduler", {"maxTaskCount", "PushTask", "PushAction", "StopAllTask", "IsAllTaskFinished", "GetTaskCount"}},
                 }),
                 testing::IsEmpty());
+    EXPECT_THAT(MissingFromList(R"(
+Framework.BundleTask: loadFromFileAsync
+ZQ.Mgr.AsyncRequest: Start Update AddAction SetAction enumerator isDone progress error
+ZQ.Mgr.BundleRequest: () path state error assetBundle isDone progress AddDependence AddDependencies RemoveDependence
+    CreateEmptyRequest
+ZQ.Mgr.AssetRequest: () bundleRequest assetBundleRequest asset state type error isDone progress GetEmptyAssetRequest
+ZQ.Mgr.VariantsCollectionsRequest: () progress isDone
+ZQ.Mgr.LevelRequest: () asyncOperation progress isDone CreateEmptyRequest
+ZQ.Mgr.WebRequest: () isDone progress error text data state Dispose
+ZQ.Mgr.BuildInFileLoader: () path isDone progress error text data state Dispose
+ZQ.Mgr.ResourcesManager: handler InitResourcesManager isAssetLoading GetBundlePath LoadAsset LoadAssetAsync
+    LoadBundleAsync GetSpritePath LoadSprite LoadSpriteReq LoadSVC LoadLevel
+    UnloadLevel PreLoadLevelAssets SetSceneEnabled DisposeOnChangeScene SpawnObject DespawnObject CheckDownloadEx
+    DebugFree DebugPrintCache
+ZQ.Mgr.ResourcesManagerHandler: resourcesRoot tempResourcesRoot bundleFileExt bundleManifast patchedBundleRoot
+    exBundleRoot GetBundlePath GetLevelBundleName GetPanelBundleName GetUIAtlasBundleName GetResourcesAssetPath
+    GetTempResourcesAssetPath)"),
+                testing::IsEmpty());
 }
 
 TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
