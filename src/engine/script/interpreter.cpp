@@ -89,7 +89,11 @@ void PushError(lua_State* L, const std::exception& error) {
     // The place is put before it once: a script's own error that comes back through C++ has one already.
     auto* script = dynamic_cast<const ScriptError*>(&error);
     if (!script || script->trace.empty()) {
-        luaL_where(L, 1);
+        // "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is named.
+        lua_Debug frame;
+        int level = 1;
+        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0) ++level;
+        luaL_where(L, level);
     } else {
         passedText = error.what(), passedTrace = script->trace;
         lua_pushliteral(L, "");
@@ -524,7 +528,9 @@ Instance* ReadInstance(lua_State* L, int index, const Type& wanted) {
 Instance* ReadSelf(lua_State* L, const Type& wanted) {
     Box* box = BoxAt(L, 1);
     if (!box || !box->type->IsA(wanted)) {
-        throw ScriptError(Print("wants {} {} before the \":\", not {}", Article(wanted.name), wanted.name, KindAt(L, 1)));
+        auto* method = static_cast<const detail::Bound*>(lua_touserdata(L, lua_upvalueindex(1)));   // none for fields
+        throw ScriptError(Print("{}wants {} {} before the \":\", not {}", method ? method->name + " " : "", Article(wanted.name), wanted.name,
+                                KindAt(L, 1)));
     }
     if (!BoxLives(*box)) throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
     return box->instance;
