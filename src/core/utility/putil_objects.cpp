@@ -105,10 +105,12 @@ engine::SceneObject* PUtilObjects::SetParent(engine::SceneObject& parent, engine
 }
 
 void PUtilObjects::DestroyChildren(engine::Transform& t) {
-    while (!t.Owner().Children().empty()) {
-        engine::SceneObject* child = t.Owner().Children().front();
+    const auto& children = t.Owner().Children();
+    for (size_t left = 0; left < children.size();) {
+        engine::SceneObject* child = children[left];
         child->SetParent(nullptr);
-        engine::Destroy(child);
+        if (left < children.size() && children[left] == child) ++left;   // it is being destroyed already, and stays to its end
+        else engine::Destroy(child);
     }
 }
 

@@ -34,8 +34,14 @@ static SceneObject* InstantiateFor(const SceneObject* original, std::optional<Sc
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
     return Instantiate(*original, parent.value_or(nullptr));
 }
-static void DestroyFor(Object* object) { Destroy(object); }
-static void DestroyNowFor(Object* object) { DestroyNow(object); }
+/// Somebody who destroys what copies are made of would find no panel the next time, and nobody would know why.
+static Object* MayDestroy(Object* object) {
+    auto* scene = dynamic_cast<SceneObject*>(object);
+    if (!scene || !scene->IsPrototype()) return object;
+    throw ScriptError(Print("\"{}\" is the original that copies are made of: destroy the copy, or dispose of the request that loaded it", scene->name));
+}
+static void DestroyFor(Object* object) { Destroy(MayDestroy(object)); }
+static void DestroyNowFor(Object* object) { DestroyNow(MayDestroy(object)); }
 
 DESCRIBE(SceneObject) {
     type.Base<Object>();

@@ -86,6 +86,23 @@ TEST_F(PUtilObjectsTest, ChildrenComeAndGo) {
     EXPECT_TRUE(parent->Active());
 }
 
+/// Sweeps its surroundings when it goes.
+class Sweeper : public engine::Component {
+public:
+    void WhenDestroyed() override { PUtil::DestroyChildren(Owner().Parent()->Place()); }
+};
+DESCRIBE(Sweeper) { type.Base<engine::Component>(); }
+
+TEST_F(PUtilObjectsTest, ChildrenAreDestroyedWhileTheyGo) {
+    auto* parent = New("parent");
+    New("before", parent);
+    New("sweeper", parent)->AddComponent<Sweeper>();
+    New("after", parent);
+    DestroyNow(parent);
+    world.Frame(0.01);
+    for (const char* name : {"parent", "before", "sweeper", "after"}) EXPECT_FALSE(world.Find(name)) << name;
+}
+
 TEST_F(PUtilObjectsTest, AnchorsKeepTheSize) {
     auto* parent = New("parent", nullptr, true);
     parent->Rectangle()->SetSizeDelta({200, 100});
