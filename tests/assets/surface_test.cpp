@@ -59,6 +59,14 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
             request:AddAction(function() length = #request.text end)
             request:Start()
         end
+        function WaitForIt(path)
+            engine.start(function()
+                local request = ZQ.Mgr.BuildInFileLoader(path)
+                request:Start()
+                engine.wait(request)
+                waited = #request.text
+            end)
+        end
         function Missing()
             local load = ZQ.AppFacade.resManager:LoadAsset("ui/none.png", false, engine.Sprite)
             return load.error
@@ -72,11 +80,13 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
     )");
     engine::WriteFile(game.folder.path + "/a b.txt", "12345");
     game.Lua().CallFunction("CountWhenDone", "file://" + game.folder.path + "/a b.txt");
-    for (int i = 0; i < 5000 && game.Lua().lua()->Find("length").IsNone(); ++i) {
+    game.Lua().CallFunction("WaitForIt", "file://" + game.folder.path + "/a b.txt");
+    for (int i = 0; i < 5000 && (game.Lua().lua()->Find("length").IsNone() || game.Lua().lua()->Find("waited").IsNone()); ++i) {
         game.Frames(1);
         std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
     EXPECT_EQ(game.Lua().lua()->Find("length").Int(), 5);
+    EXPECT_EQ(game.Lua().lua()->Find("waited").Int(), 5);
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Missing"), "file not exist, path:ui/none.png");
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Tasks"), "DefaultPool 0, ui/none.png 2");
 }

@@ -15,11 +15,11 @@
 
 /// Scripts call everything that is there, with whatever comes to mind: the client answers or raises an error, and goes on.
 /// It runs in a process of its own: the client's settings are not the same afterwards.
-/// RANDOM_CALLS=NUMBER and RANDOM_SEED=NUMBER try more; build/random_calls.log names the calls, the last one at its end.
+/// RANDOM_CALLS=NUMBER and RANDOM_SEED=NUMBER try more, RANDOM_ONLY=PATTERN some classes; build/random_calls.log names the calls, the last one at its end.
 namespace ZQ {
 
 static const char* const caller = R"(
-local seed, surface, note = ...
+local seed, surface, note, only = ...
 math.randomseed(seed)
 local skipped = { QuitGame = true, GameRestart = true, RestartApp = true }   -- they end the run
 local function one(list) return list[math.random(#list)] end
@@ -78,6 +78,8 @@ for _, class in ipairs(classes) do
     if good then keep(made) end
 end
 
+for i = #classes, 1, -1 do if not classes[i].name:find(only) then table.remove(classes, i) end end
+
 local i = 0
 local function call()
     i = i + 1
@@ -109,7 +111,7 @@ end
 return function(count) for n = 1, count do call() end end
 )";
 
-static void CallAnything(int seed, int calls) {
+static void CallAnything(int seed, int calls, const char* only) {
     alarm(300);
     GameTest game;
     std::ofstream log("build/random_calls.log");
@@ -154,7 +156,7 @@ static void CallAnything(int seed, int calls) {
     engine::Event<std::string> note;
     note.Add([&](const std::string& line) { log << line << std::endl; });
     auto maker = lua.DoString("return function(...) " + std::string(caller) + " end")[0].Function();
-    auto call = maker.Call<engine::LuaFunction>(seed, surface, note.Shared());
+    auto call = maker.Call<engine::LuaFunction>(seed, surface, note.Shared(), only);
     for (int left = calls; left > 0; left -= 20) {
         call.Call(20);
         log << "frame" << std::endl;
@@ -168,6 +170,7 @@ static void CallAnything(int seed, int calls) {
 TEST(Scripts, MayCallAnythingWithAnything) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto number = [](const char* name, int fallback) { return std::getenv(name) ? std::atoi(std::getenv(name)) : fallback; };
-    EXPECT_EXIT(CallAnything(number("RANDOM_SEED", 1), number("RANDOM_CALLS", 4000)), testing::ExitedWithCode(0), "");
+    const char* only = std::getenv("RANDOM_ONLY") ? std::getenv("RANDOM_ONLY") : ".";
+    EXPECT_EXIT(CallAnything(number("RANDOM_SEED", 1), number("RANDOM_CALLS", 4000), only), testing::ExitedWithCode(0), "");
 }
 }  // namespace ZQ

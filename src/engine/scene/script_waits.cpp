@@ -119,6 +119,17 @@ private:
 
 Waits& WaitsOf(lua_State* L) { return **static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1))); }
 
+/// What the script wants to wait for. Requests are no routines themselves, but have one to wait for.
+Ptr<Steppable> ReadWaited(lua_State* L, int index) {
+    Instance* given = HoldsInstance(L, index, TypeFor<Instance>()) ? ReadInstance(L, index, TypeFor<Instance>()) : nullptr;
+    const Field* wait = given && !dynamic_cast<Steppable*>(given) ? TypeOf(*given).FindField("enumerator") : nullptr;
+    if (!wait) return Read<Steppable*>(L, index);
+    wait->Push(L, given);
+    Ptr<Steppable> waited = Read<Steppable*>(L, -1);
+    lua_pop(L, 1);
+    return waited;
+}
+
 Component& HostOf(lua_State* L) {
     Component* host = WaitsOf(L).host.Get();
     if (!host || !host->Owner().Active()) throw ScriptError("coroutines can't wait any more: their host has ended");
@@ -168,7 +179,7 @@ int WaitInCoroutine(lua_State* L) {   // what
         } else if (lua_isnil(L, 1)) {
             throw ScriptError("engine.wait got nil; for the next frame leave the argument out");
         } else if (!lua_isnone(L, 1)) {
-            other = Read<Steppable*>(L, 1);
+            other = ReadWaited(L, 1);
             kind = Kind::Other;
         }
         auto known = waits.routines.find(L);
