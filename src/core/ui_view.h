@@ -39,10 +39,11 @@ public:
     static void ClearDelegates(engine::Component* control);
 };
 
+/// Tells the scripts' table zq.SceneAdapter about the start and the end of a scene: start(view), onDestroy(view).
+
 }  // namespace ZQ::Core
 
 namespace ZQ::ZQScene {
-/// Tells the scripts' table zq.SceneAdapter about the start and the end of a scene: start(view), onDestroy(view).
 class SceneView final : public ZQ::Core::UIPage {
 public:
     static constexpr const char* LUA_SCENE_MGR_PATH = "zq.SceneAdapter";
