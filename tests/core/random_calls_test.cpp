@@ -19,7 +19,7 @@
 namespace ZQ {
 
 static const char* const caller = R"(
-local seed, surface, note, only = ...
+local seed, surface, enumerations, note, only = ...
 math.randomseed(seed)
 local skipped = { QuitGame = true, GameRestart = true, RestartApp = true }   -- they end the run
 local function one(list) return list[math.random(#list)] end
@@ -59,6 +59,7 @@ local function fitting(kind)
     if kind == 'text' then return one(texts) end
     if kind == 'boolean' then return math.random(2) == 1 end
     if kind == 'number' or kind == 'integer' or kind == 'id' then return one(math.random(12) == 1 and odd or numbers) end
+    if enumerations[kind] then return math.random(0, enumerations[kind]) end
     if kind == 'function' then return one(functions) end
     if kind == 'class' then return one(classes).table end
     if byName[kind] then return things[kind] and one(things[kind]) end
@@ -73,8 +74,10 @@ local function any()
 end
 
 for i = 1, 5 do keep(engine.SceneObject.New('thing' .. i)) end
+local canvas = engine.SceneObject.New('canvas', nil, true)
+canvas:AddComponent(engine.Canvas)
 for _, class in ipairs(classes) do
-    local good, made = pcall(function() return engine.SceneObject.New(class.name):AddComponent(class.table) end)
+    local good, made = pcall(function() return engine.SceneObject.New(class.name, canvas, true):AddComponent(class.table) end)
     if good then keep(made) end
 end
 
@@ -128,7 +131,9 @@ static void CallAnything(int seed, int calls, const char* only) {
     if (Framework::ResourceManager::LoadAsset("data/a.txt")->isError()) std::exit(3);
     engine::Interpreter lua;   // the game's own may be closed by a call
     const engine::LuaTable surface = lua.NewTable();
+    const engine::LuaTable enumerations = lua.NewTable();
     for (const engine::Type* type : engine::AllTypes()) {
+        if (type->isEnum) enumerations.Set(type->name, int(type->values.size()));
         if (type->isEnum || type->isRecord) continue;
         std::vector<std::string> members;   // "Say|text, number"
         std::map<std::string, std::string> fields;
@@ -156,7 +161,7 @@ static void CallAnything(int seed, int calls, const char* only) {
     engine::Event<std::string> note;
     note.Add([&](const std::string& line) { log << line << std::endl; });
     auto maker = lua.DoString("return function(...) " + std::string(caller) + " end")[0].Function();
-    auto call = maker.Call<engine::LuaFunction>(seed, surface, note.Shared(), only);
+    auto call = maker.Call<engine::LuaFunction>(seed, surface, enumerations, note.Shared(), only);
     for (int left = calls; left > 0; left -= 20) {
         call.Call(20);
         log << "frame" << std::endl;

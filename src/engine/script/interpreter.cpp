@@ -75,6 +75,8 @@ int UnknownName(lua_State* L) {   // table, key; upvalue: the namespace
 }  // namespace
 
 void WrongKind(lua_State* L, int index, const char* wanted) {
+    if (Box* box = BoxAt(L, index); box && !BoxLives(*box))
+        throw ScriptError(Print("wants {} {}; the {} {}", Article(wanted), wanted, box->type->name, DescribeEnded(box->slot, box->generation)));
     throw ScriptError(Print("wants {} {}, not {}", Article(wanted), wanted, KindAt(L, index)));
 }
 

@@ -29,6 +29,7 @@ public:
     void Ask(const LuaFunction& question) { question.Call(); }
     void Shout() { onCall("!"); }
     void Howl(bool) {}
+    void Greet(Creature& other) { other.speed = speed; }
     void Fail() { throw std::runtime_error("it bites"); }
     int Set(int) { return 1; }
     int Set(const std::string&) { return 2; }
@@ -72,6 +73,7 @@ DESCRIBE(Creature) {
     type.Method<&Creature::Ask>("Ask");
     type.Method<&Creature::Shout>("Shout");
     type.Method<&Creature::Howl>("Howl");
+    type.Method<&Creature::Greet>("Greet");
     type.Method<&Creature::Fail>("Fail");
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
@@ -208,6 +210,9 @@ TEST_F(Gate, DestroyedObjectsAnswerClearly) {
     EXPECT_TRUE(Run("return engine.gone(wolf)").Bool());
     Let("other", others[0].get());
     EXPECT_TRUE(Run("other.friendOf = wolf return other.friendOf == nil").Bool());
+    EXPECT_THAT(Error("other:Greet(wolf)"), HasSubstr("wants an engine.Creature; the engine.Wolf \"boss\""));
+    EXPECT_THAT(Error("other:Greet()"), HasSubstr("invalid arguments"));
+    EXPECT_THAT(Error("other:Greet(nil)"), HasSubstr("wants an engine.Creature, not nil"));
 }
 
 TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
