@@ -21,7 +21,7 @@ namespace ZQ {
 static const char* const caller = R"(
 local seed, surface, enumerations, note, only = ...
 math.randomseed(seed)
-local skipped = { QuitGame = true, GameRestart = true, RestartApp = true }   -- they end the run
+local skipped = { QuitGame = true, Quit = true, GameRestart = true, RestartApp = true }   -- they end the run
 local function one(list) return list[math.random(#list)] end
 
 local classes, byName = {}, {}

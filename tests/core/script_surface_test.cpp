@@ -1,10 +1,28 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "support/game_test.h"
 #include "support/script_surface.h"
 
 /// What the scripts call by name must be there under exactly these names.
 namespace ZQ::Core {
+
+TEST(ScriptSurface, TheEngine) {
+    EXPECT_THAT(MissingFromList(R"(
+engine.SceneObject: name active SetActive transform rectangle parent children Find AddComponent GetComponent New Instantiate Destroy
+engine.Transform: position localPosition eulerAngles localScale parent LookAt Translate Rotate Find
+engine.RectTransform: anchorMin anchorMax pivot anchoredPosition sizeDelta size
+engine.Camera: main fieldOfView WorldToViewport WorldToScreen ScreenRay
+engine.Time: time delta realTime frame scale
+engine.Input: touchCount GetTouch mousePosition GetKey
+engine.Application: version platform packageFolder dataFolder cacheFolder reachability Quit)"),
+                testing::IsEmpty());
+    GameTest game;
+    game.StartScripts();
+    EXPECT_EQ(game.Lua().DoString("return engine.Application.dataFolder")[0].Text(), game.folder.path);
+    game.Lua().DoString("engine.Application.Quit()");
+    EXPECT_TRUE(game.world.QuitAsked());
+}
 
 TEST(ScriptSurface, TheCore) {
     EXPECT_THAT(MissingFromList(R"(
