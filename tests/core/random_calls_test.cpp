@@ -73,12 +73,15 @@ local function any()
     return things[class] and one(things[class])
 end
 
-for i = 1, 5 do keep(engine.SceneObject.New('thing' .. i)) end
-local canvas = engine.SceneObject.New('canvas', nil, true)
-canvas:AddComponent(engine.Canvas)
-for _, class in ipairs(classes) do
-    local good, made = pcall(function() return engine.SceneObject.New(class.name, canvas, true):AddComponent(class.table) end)
-    if good then keep(made) end
+local all = { unpack(classes) }
+local function furnish()
+    for i = 1, 5 do keep(engine.SceneObject.New('thing' .. i)) end
+    local canvas = engine.SceneObject.New('canvas', nil, true)
+    canvas:AddComponent(engine.Canvas)
+    for _, class in ipairs(all) do
+        local good, made = pcall(function() return engine.SceneObject.New(class.name, canvas, true):AddComponent(class.table) end)
+        if good then keep(made) end
+    end
 end
 
 for i = #classes, 1, -1 do if not classes[i].name:find(only) then table.remove(classes, i) end end
@@ -111,7 +114,10 @@ local function call()
     end)
     if good then keep(result) else note:Call('    ' .. tostring(result)) end
 end
-return function(count) for n = 1, count do call() end end
+return function(count)
+    if i % 2000 == 0 then furnish() end
+    for n = 1, count do call() end
+end
 )";
 
 static void CallAnything(int seed, int calls, const char* only) {
@@ -167,6 +173,9 @@ static void CallAnything(int seed, int calls, const char* only) {
         log << "frame" << std::endl;
         game.Frames(1);
         game.Logged();
+        if ((calls - left) % 2000 != 1980) continue;   // copies of copies would fill the memory
+        const engine::Ref<engine::Scene> scene = &game.world.ActiveScene();
+        while (scene && !scene->Roots().empty()) DestroyNow(scene->Roots().back());
     }
     if (lua_gettop(lua.State()) != 1) std::exit(2);
     std::_Exit(0);
