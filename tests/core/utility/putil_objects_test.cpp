@@ -40,6 +40,9 @@ TEST_F(PUtilObjectsTest, SearchOrders) {
     EXPECT_EQ(children.size(), 3u);
     EXPECT_EQ(children["b"], &b->Place());
     EXPECT_THROW(PUtil::FindComponent(a->Place(), "none", &engine::TypeFor<engine::Transform>()), engine::ScriptError);
+    lua.Globals().Set("a", a);
+    EXPECT_THROW(lua.DoString("a:GetComponent(UIButtn)"), engine::ScriptError);
+    EXPECT_THROW(lua.DoString("ZQ.Utility.PUtil.FindComponent(a.transform, 'b', UIButtn)"), engine::ScriptError);
 }
 
 TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
