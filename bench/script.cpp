@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <new>
-#include <tuple>
 
 #include "core/lua_manager.h"
 #include "engine/scene/script_waits.h"
@@ -62,16 +61,14 @@ static int HandSay(lua_State* L) {
     return 0;
 }
 
-/// The best round of each, taken in turns: a busy machine hits both alike.
-template <class F, class G> static std::pair<double, double> Best(F&& one, G&& other) {
-    double best[] = {1e9, 1e9};
-    auto time = [](auto& work, double& kept) {
+template <class F> static double Best(F&& work) {
+    double best = 1e9;
+    for (int round = 0; round < 25; ++round) {
         auto start = std::chrono::steady_clock::now();
         work();
-        kept = std::min(kept, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    };
-    for (int round = 0; round < 100; ++round) time(one, best[0]), time(other, best[1]);
-    return {best[0], best[1]};
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
 }
 
 /// A game that does nothing but hold its objects, sweep them, and look at the clock each frame.
@@ -107,23 +104,23 @@ static int Main() {
     lua_setglobal(L, "hand");
 
     auto loop = [&](const char* call) {
-        return lua.DoString("return function() for i = 1, 50000 do " + std::string(call) + " end end")[0].Function();
+        return lua.DoString("return function() for i = 1, 200000 do " + std::string(call) + " end end")[0].Function();
     };
     LuaFunction boundNumber = loop("bound:Add(1)"), handNumber = loop("hand:Add(1)");
     LuaFunction boundText = loop("bound:Say('hello')"), handText = loop("hand:Say('hello')");
-    auto [b, h] = Best([&] { boundNumber.Call(); }, [&] { handNumber.Call(); });
-    std::printf("method with a number: %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.25)\n", b * 2e4, h * 2e4, b / h);
-    std::tie(b, h) = Best([&] { boundText.Call(); }, [&] { handText.Call(); });
-    std::printf("method with a text:   %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.5)\n", b * 2e4, h * 2e4, b / h);
+    double b = Best([&] { boundNumber.Call(); }), h = Best([&] { handNumber.Call(); });
+    std::printf("method with a number: %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.25)\n", b * 5e3, h * 5e3, b / h);
+    b = Best([&] { boundText.Call(); }), h = Best([&] { handText.Call(); });
+    std::printf("method with a text:   %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.5)\n", b * 5e3, h * 5e3, b / h);
 
     LuaFunction twice = lua.DoString("return function(n) return n * 2 end")[0].Function();
     int traceback = 1;   // the interpreter keeps its handler at the bottom of the stack
     twice.Push(L);
     int function = luaL_ref(L, LUA_REGISTRYINDEX);
     double sum = 0;
-    auto client = [&] { for (int i = 0; i < 50000; ++i) sum += twice.Call<double>(double(i)); };
-    std::tie(b, h) = Best(client, [&] {
-        for (int i = 0; i < 50000; ++i) {
+    b = Best([&] { for (int i = 0; i < 200000; ++i) sum += twice.Call<double>(double(i)); });
+    h = Best([&] {
+        for (int i = 0; i < 200000; ++i) {
             lua_rawgeti(L, LUA_REGISTRYINDEX, function);
             lua_pushnumber(L, i);
             if (lua_pcall(L, 1, 1, traceback)) return;
@@ -131,7 +128,7 @@ static int Main() {
             lua_pop(L, 1);
         }
     });
-    std::printf("C++ calls Lua:        %.1f ns, lua_pcall %.1f ns, ratio %.2f (at most 1.5)  [%g]\n", b * 2e4, h * 2e4, b / h, sum > 0 ? 1.0 : 0.0);
+    std::printf("C++ calls Lua:        %.1f ns, lua_pcall %.1f ns, ratio %.2f (at most 1.5)  [%g]\n", b * 5e3, h * 5e3, b / h, sum > 0 ? 1.0 : 0.0);
     return 0;
 }
 }  // namespace engine

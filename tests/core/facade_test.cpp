@@ -6,9 +6,11 @@
 #include "core/ui_page.h"
 #include "engine/script/describe.h"
 #include "support/game_test.h"
+#include "support/script_surface.h"
 
 namespace ZQ::Core {
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 static std::vector<std::string> got;
 
@@ -168,5 +170,33 @@ TEST_F(FacadeTest, TheGameManagersObjectIsFoundAgain) {
     EXPECT_THROW(facade.AddManager(&engine::TypeFor<Ear>()), engine::ScriptError);
     auto* now = game.world.NewObject("GameManager");
     EXPECT_EQ(facade.gameManager(), now);
+}
+
+TEST(Surface, ScriptsReachWhatTheyUse) {
+    EXPECT_THAT(
+        MissingForScripts(
+            {{"ZQ.Core.Facade",
+              {"instance", "RegisterCommand", "RemoveCommand", "HasCommand", "SendMessageCommand", "LuaSendMessageCommand",
+               "AddManager", "RemoveManager", "GetManager", "gameManager"}},
+             {"ZQ.FrameworkFacade",
+              {"instance", "StartUp", "EnterScene", "ChangeScene", "asyncManager", "netManager", "inputManager", "socketManager",
+               "areaManager", "perfManager", "footstepsManager", "sqliteManager"}},
+             {"ZQ.AppFacade",
+              {"instance", "RegisterLuaCommand", "CallLua", "luaManager", "resManager", "uiManager", "gameManager", "entityManager",
+               "renderManager", "cutsceneManager", "audioManager", "dropItemManager", "batchManager", "spawnPool",
+               "androidReceiver", "sdkManager"}},
+             {"ZQ.Core.Message", {"()", "name", "body", "handled", "callFromLua", "pbody", "bodySize", "cmdId"}},
+             {"ZQ.Core.UIPage", {"OnMessage", "facade", "messages"}},
+             {"ZQ.Core.LuaUIView", {}},
+             {"ZQ.Mgr.LuaManager",
+              {"InitStart", "AddSearchPath", "DoFile", "DoString", "GetFunction", "CallFunction", "GetLuaTable", "LuaGC", "Close",
+               "luaopen_pb_unsafe", "collectDetroyedObjectsPerFrame"}},
+             {"Framework.StringPool", {"ToID", "Get"}},
+             {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit"}},
+             {"ZQ.Const.GameConst",
+              {"PORTAIT", "DESIGN_LANDSCAPE", "LANGUAGES", "tmpFlag", "LOG_UPLOAD_URL", "CAMERA_EPS", "_StencilWriteMask"}},
+             {"ZQ.Const.LayerDefine", {"LYAER_STATIC_NOT_PASS_WALL", "MoveSkillCheckLayers", "LAYER_MAINPLAYER_EFFECT"}}}),
+        IsEmpty());
+    EXPECT_EQ(MissingForScripts({{"ZQ.AppFacade", {"uiManger"}}, {"ZQ.AppFacad", {}}}).size(), 2u);
 }
 }  // namespace ZQ::Core

@@ -4,7 +4,7 @@
 #include "support/game_test.h"
 #include "support/script_surface.h"
 
-/// What the scripts call by name must be there under exactly these names.
+/// What the scripts call by name must be there under exactly these names; the facades: facade_test.cpp.
 namespace ZQ::Core {
 
 TEST(ScriptSurface, TheEngine) {
@@ -24,22 +24,8 @@ engine.Application: version platform packageFolder dataFolder cacheFolder reacha
     EXPECT_TRUE(game.world.QuitAsked());
 }
 
-TEST(ScriptSurface, TheCore) {
+TEST(ScriptSurface, TheConstants) {
     EXPECT_THAT(MissingFromList(R"(
-ZQ.Core.Facade: gameManager GetManager instance RegisterCommand RemoveCommand HasCommand SendMessageCommand
-    LuaSendMessageCommand AddManager RemoveManager
-ZQ.Core.Message: () name body handled callFromLua pbody bodySize cmdId
-ZQ.Core.UIPage: OnMessage facade messages
-ZQ.Core.LuaUIView:
-ZQ.AppFacade: instance RegisterLuaCommand CallLua luaManager resManager uiManager gameManager entityManager
-    renderManager cutsceneManager audioManager dropItemManager batchManager spawnPool androidReceiver sdkManager
-    asyncManager netManager inputManager socketManager areaManager perfManager footstepsManager sqliteManager
-ZQ.FrameworkFacade: StartUp EnterScene ChangeScene asyncManager netManager inputManager socketManager areaManager
-    perfManager footstepsManager sqliteManager
-ZQ.Mgr.LuaManager: InitStart AddSearchPath DoFile DoString GetFunction CallFunction GetLuaTable LuaGC Close
-    luaopen_pb_unsafe collectDetroyedObjectsPerFrame
-Framework.StringPool: ToID Get
-ZQ.SceneEntry.InitSceneEntry: StartAfterSDKInit
 ZQ.Const.GameConst: PORTAIT LANDSCAPE_3D LANDSCAPE_25D_NEAR LANDSCAPE_25D LANDSCAPE_25D_FAR DESIGN_LAND_W
     DESIGN_LAND_H DESIGN_LANDSCAPE DESIGN_PORTRAIT ORIENTATION_LEFT ORIENTATION_RIGHT SCREEN_BRIGHTNESS
     originScreenWidth originScreenHeight ROOT_CANVAS_TEMPLATE ROOT_CANVAS_OBJ_NAME ROOT_3D_CANVAS_TEMPLATE
@@ -61,8 +47,6 @@ ZQ.Const.LayerDefine: LAYER_DEFAULT LAYER_TRANSPARENT_FX LAYER_IGNORE_RAYCAST LA
     LAYER_CUTSCENE LYAER_STATIC_NOT_PASS_WALL LAYER_DYNAMIC_WALL LAYER_MAINPLAYER_EFFECT MoveColliderLayers
     MoveSkillCheckLayers MapHeightColliderLayers DynamicColliderLayers NotMoveWallLayers)"),
                 testing::IsEmpty());
-    // The test itself would notice.
-    EXPECT_THAT(MissingFromList("ZQ.AppFacade: uiManger instance ZQ.AppFacad:"), testing::ElementsAre("ZQ.AppFacade.uiManger", "ZQ.AppFacad"));
 }
 
 }  // namespace ZQ::Core

@@ -32,7 +32,7 @@ Canvas* UIManager::FindOrMakeCanvas(const char* name, const char* resource) {
     SceneObject* root = GetWorld().Find(name);
     if (!root) {
         auto* original = engine::Resources::Load<engine::Template>(resource);
-        if (!original || !original->Root()) {
+        if (!original) {
             engine::Error("the package has no {}: there is no interface", resource);
             return nullptr;
         }
