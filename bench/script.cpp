@@ -60,7 +60,7 @@ static void IdleFrames() {
     host->DoString("held = {} for i = 1, 3000 do held[i] = engine.SceneObject.New('o' .. i) end "
                    "frames = 0 engine.onFrame:Add(function(seconds) frames = frames + 1 end)");
     host->StartLooper();
-    for (int i = 0; i < 100; ++i) world.Frame(0.02);
+    for (int i = 0; i < 300; ++i) world.Frame(0.02);   // the scripts are compiled meanwhile
     auto bytes = [&] { return host->LuaGC(3, 0) * 1024 + host->LuaGC(4, 0); };
     size_t before = bench::allocations;
     int scripts = bytes();

@@ -264,6 +264,7 @@ DESCRIBE(AssetRequest) {
     type.Property<&AssetRequest::assetBundleRequest>("assetBundleRequest");
     type.Property<&AssetRequest::asset>("asset");
     type.Property<&AssetRequest::state>("state");
+    type.Property<&AssetRequest::type>("type");
     type.Static<&AssetRequest::GetEmptyAssetRequest>("GetEmptyAssetRequest");
 }
 DESCRIBE(VariantsCollectionsRequest) {

@@ -51,6 +51,13 @@ void BaseTask::StopLoad() {
     auto run = std::exchange(m_coLoad, nullptr);
     auto routine = std::exchange(m_Enumerator, {});
     ResourceManager::StopRoutine(run.Get());
+    if (!m_IsDone) Cancel();
+}
+
+/// Whoever still waits for it goes on, and finds out.
+void BaseTask::Cancel() {
+    m_IsDone = m_Canceled = true;
+    m_Error = "request canceled, path:" + path;
 }
 
 void BaseTask::ForceClear() {
@@ -68,12 +75,17 @@ engine::Routine BaseTask::DoLoadAsync(Ptr<BaseTask> self) {
 void BaseTask::Load(bool async) {
     Ptr<BaseTask> alive(this);
     StopLoad();
+    if (std::exchange(m_Canceled, false)) {
+        m_IsDone = false;
+        m_Error.clear();
+    }
     if (!async) return LoadSync();
     m_Enumerator = DoLoadAsync(alive);
     engine::Routine started = m_Enumerator;   // the first step may already be the last
     auto run = ResourceManager::StartRoutine(started);
     m_coLoad = run && !run->Done() ? run : nullptr;
     if (!m_coLoad) m_Enumerator = {};
+    if (!run) SetError("nothing can be loaded while the loader's object is inactive");
 }
 
 void BaseTask::LoadSync() {
@@ -110,7 +122,7 @@ void BaseRequest::WaitForLoad() {
 }
 bool BaseRequest::StepByHand() {
     WaitForLoad();
-    return !isDone();
+    return false;
 }
 
 void BaseRequest::Dispose() {

@@ -58,9 +58,10 @@ protected:
         engine::Callback<void()> call;
     };
     engine::Routine DoLoadAsync(Ptr<BaseTask> self);
+    void Cancel();
 
     std::vector<Action> callback;
-    bool m_IsDone = false;
+    bool m_IsDone = false, m_Canceled = false;
     std::string m_Error;
     engine::Routine m_Enumerator;
     Ptr<engine::RoutineRun> m_coLoad;

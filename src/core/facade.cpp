@@ -107,15 +107,22 @@ void Facade::RemoveManager(const Type* type) {
 // --- what scripts see -----------------------------------------------------------------------------------------------
 
 static void AddManagerFor(Facade& facade, const Type* type, std::optional<Instance*> obj) { facade.AddManager(type, obj.value_or(nullptr)); }
-static bool SendFor(Facade& facade, const std::string& message, std::optional<Value> body) {
+/// A misspelt constant would send a message that nobody gets, without a word.
+static void NeedName(std::string_view message) {
+    if (!message.data()) throw engine::ScriptError("the message's name is nil");
+}
+static bool SendFor(Facade& facade, std::string_view message, std::optional<Value> body) {
+    NeedName(message);
     return facade.SendMessageCommand(message, body.value_or(Value()));
 }
-static bool SendRawFor(Facade&, const std::string& message, void* pbody, int bodysize, int cmdid) {
+static bool SendRawFor(Facade&, std::string_view message, void* pbody, int bodysize, int cmdid) {
+    NeedName(message);
     // Handing a packet on: what the client lent is still readable, nothing else becomes so.
-    auto note = engine::Make<Message>(message, bodysize, cmdid, pbody);
+    auto note = engine::Make<Message>(std::string(message), bodysize, cmdid, pbody);
     return Controller::instance().ExecuteCommand(*note);
 }
-static bool LuaSendFor(Facade& facade, const std::string& message, std::optional<Value> body) {
+static bool LuaSendFor(Facade& facade, std::string_view message, std::optional<Value> body) {
+    NeedName(message);
     return facade.LuaSendMessageCommand(message, body.value_or(Value()));
 }
 static Instance* GetManagerFor(Facade& facade, const std::string& typeName) { return facade.GetManager(typeName); }

@@ -204,6 +204,26 @@ TEST_F(AssetWorld, AssetsAreSharedByPathAndTypeAndKeepTheirCacheTime) {
     EXPECT_FALSE(AssetMananger::FindTask("data/b.txt", nullptr)) << "whatever the cache time";
 }
 
+TEST_F(AssetWorld, ACanceledLoadKeepsNobodyWaiting) {
+    Write("data/a.txt", "hello");
+    Write("data/b.txt", "x");
+    Build();
+    BundleTask::loadFromFileAsync = true;
+    auto first = ResourceManager::LoadAssetAsync("data/a.txt");   // waits for its bundle
+    BundleManager::ForceClearAllBundleTask();
+    EXPECT_EQ(ResourceManager::LoadAsset("data/a.txt")->error(), "request canceled, path:data.bundle, path:data/a.txt");
+    EXPECT_TRUE(first->isError());
+
+    auto second = ResourceManager::LoadAssetAsync("data/b.txt");
+    BundleManager::FindTask("data.bundle")->StopLoad();
+    Frames(2);
+    EXPECT_TRUE(second->isError());
+
+    world->Find("ResourceManager")->SetActive(false);
+    BundleManager::ForceClearAllBundleTask(), AssetMananger::ForceClearAllAssetTask();
+    EXPECT_THAT(ResourceManager::LoadAssetAsync("data/a.txt")->error(), HasSubstr("inactive"));
+}
+
 TEST_F(AssetWorld, LoaderComponentSwapsItsAsset) {
     Write("a/a.txt", "a");
     Write("a/b.txt", "b");

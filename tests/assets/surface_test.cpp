@@ -29,6 +29,24 @@ TEST(AssetScripts, EverythingIsReachableByItsName) {
                     {"ZQ.FwGame.TaskQueuedScheduler", {"maxTaskCount", "PushTask", "PushAction", "StopAllTask", "IsAllTaskFinished", "GetTaskCount"}},
                 }),
                 testing::IsEmpty());
+    EXPECT_THAT(MissingFromList(R"(
+Framework.BundleTask: loadFromFileAsync
+ZQ.Mgr.AsyncRequest: Start Update AddAction SetAction enumerator isDone progress error
+ZQ.Mgr.BundleRequest: () path state error assetBundle isDone progress AddDependence AddDependencies RemoveDependence
+    CreateEmptyRequest
+ZQ.Mgr.AssetRequest: () bundleRequest assetBundleRequest asset state type error isDone progress GetEmptyAssetRequest
+ZQ.Mgr.VariantsCollectionsRequest: () progress isDone
+ZQ.Mgr.LevelRequest: () asyncOperation progress isDone CreateEmptyRequest
+ZQ.Mgr.WebRequest: () isDone progress error text data state Dispose
+ZQ.Mgr.BuildInFileLoader: () path isDone progress error text data state Dispose
+ZQ.Mgr.ResourcesManager: handler InitResourcesManager isAssetLoading GetBundlePath LoadAsset LoadAssetAsync
+    LoadBundleAsync GetSpritePath LoadSprite LoadSpriteReq LoadSVC LoadLevel
+    UnloadLevel PreLoadLevelAssets SetSceneEnabled DisposeOnChangeScene SpawnObject DespawnObject CheckDownloadEx
+    DebugFree DebugPrintCache
+ZQ.Mgr.ResourcesManagerHandler: resourcesRoot tempResourcesRoot bundleFileExt bundleManifast patchedBundleRoot
+    exBundleRoot GetBundlePath GetLevelBundleName GetPanelBundleName GetUIAtlasBundleName GetResourcesAssetPath
+    GetTempResourcesAssetPath)"),
+                testing::IsEmpty());
 }
 
 TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
@@ -40,6 +58,14 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
             local request = ZQ.Mgr.BuildInFileLoader(path)
             request:AddAction(function() length = #request.text end)
             request:Start()
+        end
+        function WaitForIt(path)
+            engine.start(function()
+                local request = ZQ.Mgr.BuildInFileLoader(path)
+                request:Start()
+                engine.wait(request)
+                waited = #request.text
+            end)
         end
         function Missing()
             local load = ZQ.AppFacade.resManager:LoadAsset("ui/none.png", false, engine.Sprite)
@@ -54,11 +80,13 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
     )");
     engine::WriteFile(game.folder.path + "/a b.txt", "12345");
     game.Lua().CallFunction("CountWhenDone", "file://" + game.folder.path + "/a b.txt");
-    for (int i = 0; i < 5000 && game.Lua().lua()->Find("length").IsNone(); ++i) {
+    game.Lua().CallFunction("WaitForIt", "file://" + game.folder.path + "/a b.txt");
+    for (int i = 0; i < 5000 && (game.Lua().lua()->Find("length").IsNone() || game.Lua().lua()->Find("waited").IsNone()); ++i) {
         game.Frames(1);
         std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
     EXPECT_EQ(game.Lua().lua()->Find("length").Int(), 5);
+    EXPECT_EQ(game.Lua().lua()->Find("waited").Int(), 5);
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Missing"), "file not exist, path:ui/none.png");
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Tasks"), "DefaultPool 0, ui/none.png 2");
 }

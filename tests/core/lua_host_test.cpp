@@ -73,6 +73,8 @@ TEST_F(LuaHost, ErrorsAreLoggedOnceAndGiveTheEmptyValue) {
     EXPECT_THAT(Run("return text").Text(), HasSubstr("invalid arguments to method: ZQ.Core.Facade.HasCommand"));
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand('showFPS', 'fast') end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("LuaState:1: showFPS wants a number, not"));
+    EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand(nil, 3) end) return ok").Bool());
+    EXPECT_THAT(Run("return text").Text(), HasSubstr("name is nil"));
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("can't take the place of the ZQ.AppFacade"));
 }

@@ -9,6 +9,16 @@
 
 namespace ZQ::Mgr {
 
+TEST(InputManagerTest, ScriptsReachIt) {
+    EXPECT_THAT(MissingFromList(R"(
+ZQ.Mgr.InputManager: () eventInGameNaviClick eventInGameNaviMove eventInGameCameraDragStart eventInGameCameraDrag
+    eventInGameFlyDirectionDrag eventInGameCameraDragEnd eventInGameAvaterDrag eventInGameCameraZoom
+    eventInGameCameraLookAtSwitch eventInGameCameraSetPosition eventInGameShake InGameNaviClick InGameNaviMove
+    InGameFlyDirectionDrag InGameCameraDragStart InGameCameraDrag InGameCameraDragEnd InGameAvaterDrag
+    InGameCameraZoom InGameCameraSetPosition InGameShake Vibrate)"),
+                testing::IsEmpty());
+}
+
 TEST(InputManagerTest, GesturesReachWhoeverListens) {
     GameTest game;
     game.StartScripts();
@@ -40,5 +50,15 @@ TEST(InputManagerTest, GesturesReachWhoeverListens) {
         ZQ.Mgr.InputManager():InGameShake()      -- nobody listens to this one)");
     EXPECT_EQ(heard, "click 1 2;move 1 2;fly 1 2;start;drag 1 2;end;avatar 1 2;zoom 0.5;look true;set 1 2 3 4;shake;");
     EXPECT_EQ(game.world.Get<engine::Phone>().vibrations, 1);
+
+    heard.clear();
+    game.Lua().DoString(R"(
+        local input = ZQ.AppFacade.inputManager
+        input.eventInGameCameraDrag = function(p) drag = p.x * 10 + p.y end
+        input.eventInGameCameraDrag:Add(function() drag = drag + 1 end)
+        input.eventInGameShake = nil
+        input:InGameCameraDrag({x = 1, y = 2}) input:InGameShake())");
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(game.Lua().lua()->Globals().Get("drag", 0), 13);
 }
 }  // namespace ZQ::Mgr

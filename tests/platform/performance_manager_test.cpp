@@ -1,8 +1,10 @@
 #include "platform/performance_manager.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "support/game_test.h"
+#include "support/script_surface.h"
 
 namespace ZQ::Mgr {
 
@@ -15,6 +17,13 @@ struct FrameWatchTest : testing::Test {
     }
     void Play(double seconds, int rate) { game.Frames(int(seconds * rate), 1.0 / rate); }
 };
+
+TEST(FrameWatchSurface, ScriptsReachIt) {
+    EXPECT_THAT(MissingFromList(R"(
+ZQ.Mgr.PerformanceManager: NextInstanceId StartFrameCapture StopFrameCapture ResetFrameCapture StopAllFrameCapture
+    ResetAllFrameCapture systemMemorySize)"),
+                testing::IsEmpty());
+}
 
 TEST_F(FrameWatchTest, CallsOnceTheWindowIsFull) {
     for (auto [rate, wantsLow, wantsHigh] : {std::tuple{15, true, false}, {25, false, false}, {45, false, true}}) {

@@ -1,9 +1,13 @@
 #include "support/game_test.h"
 
+#include <mutex>
+
 #include "engine/http/http.h"
 #include "engine/script/describe.h"
 
 using ZQ::Mgr::LuaManager;
+
+static std::mutex linesLock;   // the connection's thread writes into the log, too
 
 GameTest::GameTest() : folders_(engine::TheFolders()) {
     engine::MarkMainThread();
@@ -11,7 +15,10 @@ GameTest::GameTest() : folders_(engine::TheFolders()) {
     ZQ::Core::Facade::SetInstance(nullptr);
     ZQ::AppFacade::instance();
     world.NewObject("GameManager")->KeepAcrossScenes();
-    listener_ = engine::AddLogListener([this](const engine::LogLine& line) { lines_.push_back(line); });
+    listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
+        std::lock_guard lock(linesLock);
+        lines_.push_back(line);
+    });
     world.At(engine::Stage::Arrivals, [] { engine::Http::Collect(); });
 }
 
@@ -44,6 +51,7 @@ void GameTest::Frames(int count, double seconds) {
 }
 
 std::vector<std::string> GameTest::Logged(engine::LogLevel from) {
+    std::lock_guard lock(linesLock);
     std::vector<std::string> texts;
     for (auto& line : std::exchange(lines_, {}))
         if (line.level >= from) texts.push_back(line.text);

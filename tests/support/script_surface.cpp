@@ -1,6 +1,7 @@
 #include "support/script_surface.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "engine/script/type.h"
 #include "engine/script/interpreter.h"
@@ -23,4 +24,14 @@ std::vector<std::string> MissingForScripts(const std::vector<std::pair<std::stri
         }
     }
     return missing;
+}
+
+std::vector<std::string> MissingFromList(std::string_view wanted) {
+    std::vector<std::pair<std::string, std::vector<std::string>>> classes;
+    std::istringstream words{std::string(wanted)};
+    for (std::string word; words >> word;) {
+        if (word.back() == ':') classes.push_back({word.substr(0, word.size() - 1), {}});
+        else classes.back().second.push_back(word);
+    }
+    return MissingForScripts(classes);
 }

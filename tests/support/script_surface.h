@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -9,3 +10,6 @@
 ///     EXPECT_THAT(MissingForScripts({{"ZQ.Core.Facade", {"SendMessageCommand", "AddManager"}}}), IsEmpty());
 /// "()" among the members asks for a constructor.
 std::vector<std::string> MissingForScripts(const std::vector<std::pair<std::string, std::vector<std::string>>>& wanted);
+/// The same with a line for each class: "ZQ.Core.Facade: SendMessageCommand AddManager". A line without a ":" goes on
+/// with the class before it.
+std::vector<std::string> MissingFromList(std::string_view wanted);

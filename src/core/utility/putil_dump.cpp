@@ -20,10 +20,19 @@ static bool PeopleSortBefore(const std::string& a, const std::string& b) {
     return a > b;   // small letters have the higher codes
 }
 
+/// What keeps a dump finite: tables that contain themselves, and such as refer to each other in ever new ways.
+struct DumpBounds {
+    std::vector<const void*> open;
+    size_t entries = 0;
+    bool Stops(const engine::LuaTable& table) const {
+        return open.size() >= 100 || entries >= PUtilDump::mostDumpedEntries || std::find(open.begin(), open.end(), table.Identity()) != open.end();
+    }
+};
+
 static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int32_t maxIndent, bool isH5Map, const std::string& tableKey,
-                             std::vector<const void*>& open) {
-    if (!table || open.size() >= 100 || std::find(open.begin(), open.end(), table.Identity()) != open.end()) return "{}";
-    open.push_back(table.Identity());
+                             DumpBounds& bounds) {
+    if (!table || bounds.Stops(table)) return "{}";
+    bounds.open.push_back(table.Identity());
     struct Entry {
         engine::Value key, value;
         std::string text;
@@ -33,6 +42,7 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
         entries.push_back({engine::Read<engine::Value>(L, key), engine::Read<engine::Value>(L, value), {}});
         entries.back().text = FormatArgument(entries.back().key).Text();
     });
+    bounds.entries += entries.size();
     const bool list = entries.size() == table.Length();
     std::sort(entries.begin(), entries.end(), [&](const Entry& a, const Entry& b) {
         return list ? a.key.Int() < b.key.Int() : PeopleSortBefore(a.text, b.text);
@@ -49,7 +59,7 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
         const bool plain = value.IsTable() || value.IsText() || value.IsNumber() || std::holds_alternative<bool>(value.any);
         if (plain && !list) out += Format(isH5Map ? "\"{0}\" : " : entry.key.IsText() ? "[\"{0}\"] = " : "[{0}] = ", entry.text);
         if (value.IsTable()) {
-            out += DumpTable(value.Table(), indent + 1, maxIndent, isH5Map, list ? "" : entry.text, open);
+            out += DumpTable(value.Table(), indent + 1, maxIndent, isH5Map, list ? "" : entry.text, bounds);
         } else if (value.IsText()) {
             out += "\"" + value.Text() + "\"";
         } else if (auto* yes = std::get_if<bool>(&value.any)) {
@@ -64,14 +74,14 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
         out += i + 1 < entries.size() ? ", " : " ";
     }
     newLine(indent);
-    open.pop_back();
+    bounds.open.pop_back();
     return out + (list && isH5Map ? "]" : "}");
 }
 
 std::string PUtilDump::DumpLuaTable(const engine::LuaTable& luaTable, int32_t indent, int32_t maxIndent, bool isH5Map,
                                     const std::string& tableKey) {
-    std::vector<const void*> open;
-    return DumpTable(luaTable, indent, maxIndent, isH5Map, tableKey, open);
+    DumpBounds bounds;
+    return DumpTable(luaTable, indent, maxIndent, isH5Map, tableKey, bounds);
 }
 
 void PUtilDump::CopyMembers(const engine::Type& from, const void* source, const engine::Type& to, void* target) {

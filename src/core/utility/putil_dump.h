@@ -10,7 +10,9 @@ namespace ZQ::Utility {
 class PUtilDump {
 public:
     /// The table as Lua writes it, or like JSON. Levels below `maxIndent` get a line for each entry. A table inside
-    /// itself is written as "{}".
+    /// itself is written as "{}", and so are all that come after so many entries: tables that refer to each other could
+    /// fill the memory.
+    static inline size_t mostDumpedEntries = 1000000;
     static std::string DumpLuaTable(const engine::LuaTable& luaTable, int32_t indent, int32_t maxIndent, bool isH5Map,
                                     const std::string& tableKey);
 

@@ -32,16 +32,20 @@ engine::Transform* PUtilObjects::FindChildNoGC(engine::Transform& trans, int32_t
     return trans.Find(Framework::StringPool::Get(pathid));
 }
 
+static const engine::Type& ClassFor(const char* operation, const engine::Type* type) {
+    if (!type) throw engine::ScriptError(Format("{0} wants a class, not nil: is its name spelt right?", operation));
+    return *type;
+}
 engine::Component* PUtilObjects::FindComponent(engine::Transform& trans, const std::string& path, const engine::Type* type) {
     engine::Transform* found = path.empty() ? &trans : trans.Find(path);
     if (!found) throw engine::ScriptError(Format("there is nothing at \"{0}\" below \"{1}\"", path, trans.Describe()));
-    return type ? found->Owner().GetComponent(*type) : nullptr;
+    return found->Owner().GetComponent(ClassFor("FindComponent", type));
 }
 engine::Component* PUtilObjects::FindComponentNoGC(engine::Transform& trans, int32_t pathid, const engine::Type* type) {
     return FindComponent(trans, Framework::StringPool::Get(pathid), type);
 }
 engine::Component* PUtilObjects::GetComponentByType(engine::Component& com, const engine::Type* type) {
-    return type ? com.Owner().GetComponent(*type) : nullptr;
+    return com.Owner().GetComponent(ClassFor("GetComponentByType", type));
 }
 
 static PUtil::Floats3 ThreeOf(engine::vec3 v) { return {v.x, v.y, v.z}; }
@@ -105,10 +109,12 @@ engine::SceneObject* PUtilObjects::SetParent(engine::SceneObject& parent, engine
 }
 
 void PUtilObjects::DestroyChildren(engine::Transform& t) {
-    while (!t.Owner().Children().empty()) {
-        engine::SceneObject* child = t.Owner().Children().front();
+    const auto& children = t.Owner().Children();
+    for (size_t left = 0; left < children.size();) {
+        engine::SceneObject* child = children[left];
         child->SetParent(nullptr);
-        engine::Destroy(child);
+        if (left < children.size() && children[left] == child) ++left;   // it is being destroyed already, and stays to its end
+        else engine::Destroy(child);
     }
 }
 

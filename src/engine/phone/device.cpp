@@ -4,10 +4,12 @@
 #include <sys/utsname.h>
 
 #include "engine/base/codec.h"
+#include "engine/base/files.h"
 #include "engine/base/preferences.h"
 #include "engine/base/text.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 
 namespace engine {
 
@@ -42,4 +44,32 @@ int Device::MemorySize() {
     return World::Exists() ? int(World::Current().Get<Phone>().Settings()["memory"].Int(megabytes)) : megabytes;
 }
 std::string Device::ApplicationVersion() { return FromPhoneFile("version", "1.0.0"); }
+
+DESCRIBE(Platform) {
+    type.Value("Android", Platform::Android);
+    type.Value("IPhone", Platform::IPhone);
+    type.Value("Mac", Platform::Mac);
+    type.Value("Other", Platform::Other);
+}
+
+/// Scripts reach the running program as engine.Application.
+struct ScriptApplication {
+    static std::string PackageFolder() { return TheFolders().package; }
+    static std::string DataFolder() { return TheFolders().data; }
+    static std::string CacheFolder() { return TheFolders().cache; }
+    static int Reachability() { return World::Current().Get<Phone>().reachability; }
+    static void Quit() { World::Current().Quit(); }
+};
+DESCRIBE(ScriptApplication) {
+    type.Name("engine.Application");
+    type.Summary("The running program. Its folders: as shipped, for good, and for what may vanish between two starts. The "
+                 "internet is reached not at all (0), over the mobile network (1), over the local one (2).");
+    type.StaticProperty<&Device::ApplicationVersion>("version");
+    type.StaticProperty<&Device::Platform>("platform");
+    type.StaticProperty<&ScriptApplication::PackageFolder>("packageFolder");
+    type.StaticProperty<&ScriptApplication::DataFolder>("dataFolder");
+    type.StaticProperty<&ScriptApplication::CacheFolder>("cacheFolder");
+    type.StaticProperty<&ScriptApplication::Reachability>("reachability");
+    type.Static<&ScriptApplication::Quit>("Quit");
+}
 }  // namespace engine

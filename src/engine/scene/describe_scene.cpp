@@ -8,14 +8,19 @@
 /// What scripts see of scenes: table `engine`.
 namespace engine {
 
-static Component* AddByType(SceneObject& object, const Type* type) { return type ? object.AddComponent(*type) : nullptr; }
-static Component* GetByType(SceneObject& object, const Type* type) { return type ? object.GetComponent(*type) : nullptr; }
-static Component* GetBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
-    auto all = type ? object.GetComponentsBelow(*type, inactive.value_or(false)) : std::vector<Component*>();
-    return all.empty() ? nullptr : all.front();
+/// A misspelt class without a namespace is nil, and no object has a component of it.
+static const Type& NeedClass(const Type* type) {
+    if (!type) throw ScriptError("wants a class, not nil: is its name spelt right?");
+    return *type;
 }
+static Component* AddByType(SceneObject& object, const Type* type) { return object.AddComponent(NeedClass(type)); }
+static Component* GetByType(SceneObject& object, const Type* type) { return object.GetComponent(NeedClass(type)); }
 static std::vector<Component*> GetAllBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
-    return type ? object.GetComponentsBelow(*type, inactive.value_or(false)) : std::vector<Component*>();
+    return object.GetComponentsBelow(NeedClass(type), inactive.value_or(false));
+}
+static Component* GetBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
+    auto all = GetAllBelowByType(object, type, inactive);
+    return all.empty() ? nullptr : all.front();
 }
 static void SetObjectParent(SceneObject& object, SceneObject* parent, std::optional<bool> keepWorld) {
     object.SetParent(parent, keepWorld.value_or(true));
@@ -34,8 +39,14 @@ static SceneObject* InstantiateFor(const SceneObject* original, std::optional<Sc
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
     return Instantiate(*original, parent.value_or(nullptr));
 }
-static void DestroyFor(Object* object) { Destroy(object); }
-static void DestroyNowFor(Object* object) { DestroyNow(object); }
+/// Somebody who destroys what copies are made of would find no panel the next time, and nobody would know why.
+static Object* MayDestroy(Object* object) {
+    auto* scene = dynamic_cast<SceneObject*>(object);
+    if (!scene || !scene->IsPrototype()) return object;
+    throw ScriptError(Print("\"{}\" is the original that copies are made of: destroy the copy, or dispose of the request that loaded it", scene->name));
+}
+static void DestroyFor(Object* object) { Destroy(MayDestroy(object)); }
+static void DestroyNowFor(Object* object) { DestroyNow(MayDestroy(object)); }
 
 DESCRIBE(SceneObject) {
     type.Base<Object>();
@@ -68,7 +79,7 @@ DESCRIBE(SceneObject) {
 }
 
 static SceneObject* OwnerFor(Component& component) { return component.OwnerOrNone(); }
-static Component* SiblingByType(Component& component, const Type* type) { return type ? component.Owner().GetComponent(*type) : nullptr; }
+static Component* SiblingByType(Component& component, const Type* type) { return component.Owner().GetComponent(NeedClass(type)); }
 DESCRIBE(Component) {
     type.Base<Object>();
     type.Summary("Gives a scene object its behaviour.");

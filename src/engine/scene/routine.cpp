@@ -27,6 +27,7 @@ public:
         if (handle_.done()) std::exchange(handle_, nullptr).destroy();
         return bool(handle_);
     }
+    bool StepByHand() override { return !running_ && Step(); }
     Ptr<Steppable> Inner() override { return inner_; }
     bool Done() const override { return !handle_; }
     Moment When() const override {
@@ -114,8 +115,13 @@ void FinishNow(Ptr<Steppable> steppable) {
     }
     while (!stack.empty()) {
         auto top = stack.back();
-        if (!top || !top->StepByHand()) stack.pop_back();
-        else if (auto inner = top->Inner()) stack.push_back(inner);
+        if (top && top->StepByHand()) {
+            if (auto inner = top->Inner()) stack.push_back(inner);
+        } else if (!top || top->Done()) {
+            stack.pop_back();
+        } else {
+            return;
+        }
     }
 }
 
@@ -162,6 +168,6 @@ void RoutineRun::Advance() {
 bool RoutineRun::StepByHand() {
     if (!running_ && !stopped_ && !stack_.empty()) FinishNow(stack_.front());
     Advance();
-    return !Done();
+    return false;
 }
 }  // namespace engine

@@ -44,11 +44,12 @@ public:
     virtual bool Over() { return true; }
     virtual bool Done() const = 0;
     virtual Moment When() const { return Moment::Frame; }
-    /// For `FinishNow`: gets on without waiting for frames.
-    virtual bool StepByHand() { return Step(); }
+    /// For `FinishNow`: gets on without waiting for frames. False when that was all: it has ended, or can't be hurried.
+    virtual bool StepByHand() { return Step(), false; }
 };
 
-/// Drives something to its end inside this call, whatever it waits for.
+/// Drives something to its end inside this call, whatever it waits for. What can't be hurried (it runs right now, or
+/// waits for the player) is left as it is, and goes on with the frames.
 void FinishNow(Ptr<Steppable> steppable);
 
 struct NextFrame {};

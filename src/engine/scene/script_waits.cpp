@@ -74,6 +74,7 @@ public:
         }
         return End();
     }
+    bool StepByHand() override { return !running && Step(); }
     Ptr<Steppable> Inner() override { return inner; }
     bool Over() override {
         const Clock& clock = Clock::Current();
@@ -118,6 +119,17 @@ private:
 
 Waits& WaitsOf(lua_State* L) { return **static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1))); }
 
+/// What the script wants to wait for. Requests are no routines themselves, but have one to wait for.
+Ptr<Steppable> ReadWaited(lua_State* L, int index) {
+    Instance* given = HoldsInstance(L, index, TypeFor<Instance>()) ? ReadInstance(L, index, TypeFor<Instance>()) : nullptr;
+    const Field* wait = given && !dynamic_cast<Steppable*>(given) ? TypeOf(*given).FindField("enumerator") : nullptr;
+    if (!wait) return Read<Steppable*>(L, index);
+    wait->Push(L, given);
+    Ptr<Steppable> waited = Read<Steppable*>(L, -1);
+    lua_pop(L, 1);
+    return waited;
+}
+
 Component& HostOf(lua_State* L) {
     Component* host = WaitsOf(L).host.Get();
     if (!host || !host->Owner().Active()) throw ScriptError("coroutines can't wait any more: their host has ended");
@@ -156,14 +168,18 @@ int WaitInCoroutine(lua_State* L) {   // what
         double due = 0;
         Ptr<Steppable> other;
         if (lua_type(L, 1) == LUA_TNUMBER) {
-            kind = Kind::Time, due = Clock::Current().time + lua_tonumber(L, 1);
+            double seconds = lua_tonumber(L, 1);
+            if (seconds != seconds) throw ScriptError("engine.wait got a number that is none (0/0): it would never end");
+            kind = Kind::Time, due = Clock::Current().time + seconds;
         } else if (lua_type(L, 1) == LUA_TSTRING) {
             std::string_view moment = lua_tostring(L, 1);
             if (moment == "fixedStep") kind = Kind::FixedStep;
             else if (moment == "frameEnd") kind = Kind::FrameEnd;
             else throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
-        } else if (!lua_isnoneornil(L, 1)) {
-            other = Read<Steppable*>(L, 1);
+        } else if (lua_isnil(L, 1)) {
+            throw ScriptError("engine.wait got nil; for the next frame leave the argument out");
+        } else if (!lua_isnone(L, 1)) {
+            other = ReadWaited(L, 1);
             kind = Kind::Other;
         }
         auto known = waits.routines.find(L);

@@ -357,7 +357,7 @@ Template* Template::FromJson(World& world, const Json& json, const std::string& 
 }
 Template::~Template() = default;
 void Template::BeDestroyed(bool) {
-    if (root_) DestroyNow(std::exchange(root_, nullptr));
+    DestroyNow(Root());
     End();
 }
 

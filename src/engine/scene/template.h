@@ -22,8 +22,8 @@ class Template final : public Asset {
 public:
     Template() = default;
     ~Template() override;
-    /// The tree that copies are made of. It runs no calls and lies in no scene.
-    SceneObject* Root() const { return root_; }
+    /// The tree that copies are made of. It runs no calls and lies in no scene. None when somebody destroyed it.
+    SceneObject* Root() const { return root_.Get(); }
     void SetRoot(SceneObject* prototype) { root_ = prototype; }
     static Template* FromJson(World& world, const Json& json, const std::string& path);
 
@@ -31,7 +31,7 @@ protected:
     void BeDestroyed(bool later) override;
 
 private:
-    SceneObject* root_ = nullptr;
+    Ref<SceneObject> root_;
 };
 
 /// A deep copy with inner references pointing into the copy; saved fields are copied, run-time ones begin anew. The

@@ -376,7 +376,7 @@ Ptr<SceneLoad> World::LoadScene(const std::string& name, bool additive) {
 
 bool SceneLoad::StepByHand() {
     if (!done_) World::Current().FinishSceneLoads(this);
-    return !done_;
+    return false;
 }
 
 void World::FinishSceneLoads(const SceneLoad* now) {

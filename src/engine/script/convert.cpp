@@ -6,10 +6,6 @@
 
 namespace engine {
 
-void WrongKind(lua_State* L, int index, const char* wanted) {
-    throw ScriptError(Print("wants a {}, not {}", wanted, luaL_typename(L, index)));
-}
-
 float ReadPart(lua_State* L, int index, const char* name, int position, const float* fallback) {
     index = Absolute(L, index);
     lua_pushstring(L, name);

@@ -68,7 +68,10 @@ inline int Absolute(lua_State* L, int index) { return index < 0 && index > LUA_R
 template <> struct Convert<bool> {
     static const char* Name() { return "boolean"; }
     static void Push(lua_State* L, bool value) { lua_pushboolean(L, value); }
-    static bool Read(lua_State* L, int index) { return lua_toboolean(L, index); }
+    static bool Read(lua_State* L, int index) {   // nil is false; "false", 0 and the like would all be true
+        if (!lua_isboolean(L, index) && !lua_isnoneornil(L, index)) WrongKind(L, index, Name());
+        return lua_toboolean(L, index);
+    }
     static bool Matches(lua_State* L, int index) { return lua_isboolean(L, index); }
     static Json ToJson(bool value, References&) { return value; }
     static void FromJson(const Json& json, bool& value, References& references) {
@@ -446,7 +449,8 @@ struct Rest {
 template <> struct Convert<Rest> {
     static const char* Name() { return "..."; }
     static void Push(lua_State* L, const Rest& rest) {
-        luaL_checkstack(L, int(rest.values.size()), "too many results");
+        if (rest.values.size() > 7000 || !lua_checkstack(L, int(rest.values.size()) + 20))
+            throw ScriptError(Print("{} values are too many for one call", rest.values.size()));
         for (const Value& value : rest.values) engine::Push(L, value);
     }
     static Rest Read(lua_State* L, int index) {
@@ -514,6 +518,10 @@ inline void ScriptCall::PushHome(const ScriptRef& value) { lua_rawgeti(L, LUA_RE
 template <class R> struct Results {
     static constexpr int count = 1;
     static R Take(lua_State* L) { return Read<R>(L, -1); }
+};
+template <> struct Results<bool> {   // by the scripts' own rule: everything but nil and false is true
+    static constexpr int count = 1;
+    static bool Take(lua_State* L) { return lua_toboolean(L, -1); }
 };
 template <> struct Results<void> {
     static constexpr int count = 0;

@@ -81,7 +81,7 @@ template <class T> struct Argument {
         try {
             if constexpr (instance) {
                 Plain* object = Convert<Plain*>::Read(L, index);
-                if (!object) throw ScriptError(std::string("wants a ") + Convert<Plain*>::Name() + ", not nil");
+                if (!object) WrongKind(L, index, Convert<Plain*>::Name());
                 return object;
             } else {
                 return Convert<Plain>::Read(L, index);

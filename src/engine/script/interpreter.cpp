@@ -36,28 +36,71 @@ Box* BoxAt(lua_State* L, int index) {
 bool BoxLives(const Box& box) { return !box.slot || IsLive(box.slot, box.generation); }
 
 int Traceback(lua_State* L) {
-    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(%s)", luaL_typename(L, 1));
+    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(error object is a %s value)", luaL_typename(L, 1));
     luaL_traceback(L, L, lua_tostring(L, -1), 1);
     return 1;
 }
 
+std::string KeyText(lua_State* L, int index) { return lua_isstring(L, index) ? lua_tostring(L, index) : luaL_typename(L, index); }
+
+std::string DidYouMean(std::string_view key, const std::vector<std::string>& names) {
+    std::string near = Nearest(key, names);
+    return near.empty() ? "" : Print(" (did you mean \"{}\"?)", near);
+}
 std::string NotThere(const Type& type, std::string_view key) {
     std::vector<std::string> names;
     for (const Field* field : type.AllFields()) names.push_back(field->name);
     for (const Method* method : type.AllMethods()) names.push_back(method->name);
-    std::string near = Nearest(key, names);
-    return Print("{} has no member \"{}\"{}", type.name, key, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+    return Print("{} has no member \"{}\"{}", type.name, key, DidYouMean(key, names));
+}
+
+const char* Article(std::string_view name) { return std::string_view("aeio").find(name[0]) != name.npos ? "an" : "a"; }
+
+/// What lies there, in words that a script's author knows.
+std::string KindAt(lua_State* L, int index) {
+    if (Box* box = BoxAt(L, index)) return Print("{} {}", Article(box->type->name), box->type->name);
+    if (const Type* type = ReadType(L, index)) return Print("the class {}", type->name);
+    return luaL_typename(L, index);
+}
+
+/// The __index of the tables that hold the classes of a namespace: a misspelt class would be a silent nil.
+int UnknownName(lua_State* L) {   // table, key; upvalue: the namespace
+    return detail::Guarded(L, [L]() -> int {
+        std::vector<std::string> names;
+        for (lua_pushnil(L); lua_next(L, 1); lua_pop(L, 1))
+            if (lua_type(L, -2) == LUA_TSTRING) names.push_back(lua_tostring(L, -2));
+        std::string key = KeyText(L, 2);
+        throw ScriptError(Print("{} has no \"{}\"{}", lua_tostring(L, lua_upvalueindex(1)), key, DidYouMean(key, names)));
+    });
 }
 }  // namespace
+
+void WrongKind(lua_State* L, int index, const char* wanted) {
+    if (Box* box = BoxAt(L, index); box && !BoxLives(*box))
+        throw ScriptError(Print("wants {} {}; the {} {}", Article(wanted), wanted, box->type->name, DescribeEnded(box->slot, box->generation)));
+    throw ScriptError(Print("wants {} {}, not {}", Article(wanted), wanted, KindAt(L, index)));
+}
 
 // --- calls from scripts ---------------------------------------------------------------------------------------------
 
 namespace detail {
+/// The error that a script raised last and that came back through C++: its stack is gone when the next call into scripts
+/// reports it.
+static thread_local std::string passedText, passedTrace;
+
 void PushError(lua_State* L, const std::exception& error) {
     // The place is put before it once: a script's own error that comes back through C++ has one already.
     auto* script = dynamic_cast<const ScriptError*>(&error);
-    if (!script || script->trace.empty()) luaL_where(L, 1);
-    else lua_pushliteral(L, "");
+    if (!script || script->trace.empty()) {
+        // "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is named.
+        lua_Debug frame;
+        int level = 1;
+        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0) ++level;
+        luaL_where(L, level);
+    } else {
+        passedText = error.what(), passedTrace = script->trace;
+        lua_pushliteral(L, "");
+    }
     lua_pushstring(L, error.what());
     lua_concat(L, 2);
 }
@@ -65,10 +108,24 @@ int RaiseFromText(lua_State* L) { return lua_error(L); }
 
 static const Bound& BoundOf(lua_State* L) { return *static_cast<const Bound*>(lua_touserdata(L, lua_upvalueindex(1))); }
 
-void WrongCount(lua_State* L) { throw ScriptError("invalid arguments to method: " + BoundOf(L).name); }
+/// For "Class:Function(x)" where "Class.Function(x)" is meant.
+static const char* ColonHint(lua_State* L) {
+    const Method& method = *BoundOf(L).overloads[0];
+    const Type* given = method.isStatic && method.name != method.owner->name ? ReadType(L, 1) : nullptr;
+    return given && given->IsA(*method.owner) ? "; functions of a class are called with \".\", not \":\"" : "";
+}
+static ScriptError UnfitArguments(lua_State* L) {
+    const Bound& bound = BoundOf(L);
+    std::string text = "invalid arguments to method: " + bound.name;
+    for (const Method* method : bound.overloads)
+        if (method->signature) text += Print("\n\tit takes {}", method->signature());
+    return ScriptError(text + ColonHint(L));
+}
+
+void WrongCount(lua_State* L) { throw UnfitArguments(L); }
 void WrongArgument(lua_State* L, int number, const std::exception& error) {
     auto* script = dynamic_cast<const ScriptError*>(&error);
-    throw ScriptError(Print("argument {} of {} {}", number, BoundOf(L).name, error.what()), script ? script->trace : "");
+    throw ScriptError(Print("argument {} of {} {}{}", number, BoundOf(L).name, error.what(), ColonHint(L)), script ? script->trace : "");
 }
 
 static int CallOverload(lua_State* L) {
@@ -83,11 +140,7 @@ static int CallOverload(lua_State* L) {
         if (given >= method->required && (method->parameters < 0 || given <= method->parameters)) only = method, ++fitting;
     }
     if (fitting == 1) return only->call(L);   // its own message says which argument is wrong
-    return Guarded(L, [&]() -> int {
-        std::string known;
-        for (const Method* method : bound.overloads) known += "\n\t" + method->name + method->signature();
-        throw ScriptError(Print("invalid arguments to method: {}; it takes{}", bound.name, known));
-    });
+    return Guarded(L, [&]() -> int { throw UnfitArguments(L); });
 }
 
 void LogScriptError(const ScriptError& error) { LogWrite(LogLevel::Exception, error.what(), error.trace); }
@@ -117,8 +170,11 @@ void ScriptCall::Fail() {
     const char* text = lua_tolstring(L, -1, &size);
     std::string_view all = text ? std::string_view(text, size) : "error in error handling";
     auto trace = all.find("\nstack traceback:");
-    throw ScriptError(std::string(all.substr(0, trace)),
+    ScriptError error(std::string(all.substr(0, trace)),
                       trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));
+    if (!passedText.empty() && passedText == error.what()) error.trace = passedTrace;
+    passedText.clear();
+    throw error;
 }
 
 void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
@@ -127,6 +183,7 @@ void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
     lua_pushlstring(L, key.data(), key.size());
     lua_rawget(L, -2);
     if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {   // as scripts would see it, errors caught
+        if (lua_tocfunction(L, -1) == &UnknownName) return lua_pop(L, 1);
         lua_pop(L, 2);
         lua_pushcfunction(L, [](lua_State* L) {
             lua_gettable(L, 1);
@@ -232,7 +289,7 @@ struct Binder {
             Box* box = BoxAt(L, 1);
             if (!field) {
                 if (!box) throw ScriptError(Print("wants an object, not {}", luaL_typename(L, 1)));
-                throw ScriptError(NotThere(*box->type, lua_isstring(L, 3) ? lua_tostring(L, 3) : luaL_typename(L, 3)));
+                throw ScriptError(NotThere(*box->type, KeyText(L, 3)));
             }
             field->Push(L, field->isStatic ? nullptr : ReadSelf(L, *field->owner));
             return 1;
@@ -245,7 +302,7 @@ struct Binder {
             auto* field = static_cast<const Field*>(lua_touserdata(L, -1));
             if (!field) {
                 Box* box = BoxAt(L, 1);
-                std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+                std::string key = KeyText(L, 2);
                 if (box && !box->type->FindMethods(key).empty())
                     throw ScriptError(Print("{}.{} is a function and can't be replaced", box->type->name, key));
                 throw ScriptError(box ? NotThere(*box->type, key) : "wants an object");
@@ -254,13 +311,16 @@ struct Binder {
             return 0;
         });
     }
+    static std::string OfObjects(const Field& field) {
+        return Print("{}.{} belongs to the objects, not to the class", field.owner->name, field.name);
+    }
     static int GetStatic(lua_State* L) {   // class, key; upvalue: the type
         return detail::Guarded(L, [L] {
             auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
-            std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+            std::string key = KeyText(L, 2);
             const Field* field = type.FindField(key);
             if (!field) throw ScriptError(type.isEnum ? Print("{} has no value \"{}\"", type.name, key) : NotThere(type, key));
-            if (!field->isStatic) throw ScriptError(Print("{}.{} belongs to the objects, not to the class", type.name, key));
+            if (!field->isStatic) throw ScriptError(OfObjects(*field));
             field->Push(L, nullptr);
             return 1;
         });
@@ -268,9 +328,10 @@ struct Binder {
     static int SetStatic(lua_State* L) {
         return detail::Guarded(L, [L] {
             auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
-            std::string key = lua_isstring(L, 2) ? lua_tostring(L, 2) : luaL_typename(L, 2);
+            std::string key = KeyText(L, 2);
             const Field* field = type.FindField(key);
-            if (!field || !field->isStatic) throw ScriptError(NotThere(type, key));
+            if (!field) throw ScriptError(NotThere(type, key));
+            if (!field->isStatic) throw ScriptError(OfObjects(*field));
             field->Read(L, 3, nullptr);
             return 0;
         });
@@ -356,12 +417,19 @@ struct Binder {
     /// Pushes the table under a dotted name, making what is missing on the way.
     static void PushPath(lua_State* L, std::string_view path) {
         lua_pushvalue(L, LUA_GLOBALSINDEX);
+        std::string space;
         for (const std::string& part : Split(path, '.')) {
+            space += (space.empty() ? "" : ".") + part;
             lua_pushlstring(L, part.data(), part.size());
             lua_rawget(L, -2);
             if (!lua_istable(L, -1)) {
                 lua_pop(L, 1);
                 lua_newtable(L);
+                lua_createtable(L, 0, 1);   // a class gets its own in place of this one
+                lua_pushlstring(L, space.data(), space.size());
+                lua_pushcclosure(L, &UnknownName, 1);
+                lua_setfield(L, -2, "__index");
+                lua_setmetatable(L, -2);
                 lua_pushlstring(L, part.data(), part.size());
                 lua_pushvalue(L, -2);
                 lua_rawset(L, -4);
@@ -423,9 +491,9 @@ void PushInstance(lua_State* L, const Instance* constant) {
     lua_rawgeti(L, LUA_REGISTRYINDEX, objectsSlot);
     lua_pushlightuserdata(L, instance);
     lua_rawget(L, -2);
-    // An address may be used again after an object died: the generation tells.
-    if (Box* box = BoxAt(L, -1); box && box->instance == instance &&
-                                 (!object || (box->slot == object->Slot() && box->generation == object->Generation())))
+    // An address may be used again after an object died: slot and generation tell. Counted instances have none.
+    if (Box* box = BoxAt(L, -1); box && box->instance == instance && box->slot == (object ? object->Slot() : 0) &&
+                                 box->generation == (object ? object->Generation() : 0))
         return lua_remove(L, -2);
     lua_pop(L, 1);
     Box* box = static_cast<Box*>(lua_newuserdata(L, sizeof(Box)));
@@ -453,15 +521,16 @@ void PushInstance(lua_State* L, const Instance* constant) {
 Instance* ReadInstance(lua_State* L, int index, const Type& wanted) {
     if (lua_isnoneornil(L, index)) return nullptr;
     Box* box = BoxAt(L, index);
-    if (!box) WrongKind(L, index, wanted.name.c_str());
-    if (!box->type->IsA(wanted)) throw ScriptError(Print("wants a {}, not a {}", wanted.name, box->type->name));
+    if (!box || !box->type->IsA(wanted)) WrongKind(L, index, wanted.name.c_str());
     return BoxLives(*box) ? box->instance : nullptr;
 }
 
 Instance* ReadSelf(lua_State* L, const Type& wanted) {
     Box* box = BoxAt(L, 1);
     if (!box || !box->type->IsA(wanted)) {
-        throw ScriptError(Print("wants a {} before the \":\", not {}", wanted.name, box ? box->type->name.c_str() : luaL_typename(L, 1)));
+        auto* method = static_cast<const detail::Bound*>(lua_touserdata(L, lua_upvalueindex(1)));   // none for fields
+        throw ScriptError(Print("{}wants {} {} before the \":\", not {}", method ? method->name + " " : "", Article(wanted.name), wanted.name,
+                                KindAt(L, 1)));
     }
     if (!BoxLives(*box)) throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
     return box->instance;
@@ -733,10 +802,14 @@ LuaTable Interpreter::Globals() {
 Value Interpreter::Find(std::string_view dottedName) {
     LuaTable table = Globals();
     Value value = table;
-    for (const std::string& part : Split(dottedName, '.')) {
-        if (!table) return {};
-        value = table.Get<Value>(part);
-        table = value.IsTable() ? value.Table() : table.Get<LuaTable>(part);   // a class is a table, too
+    try {
+        for (const std::string& part : Split(dottedName, '.')) {
+            if (!table) return {};
+            value = table.Get<Value>(part);
+            table = value.IsTable() ? value.Table() : table.Get<LuaTable>(part);   // a class is a table, too
+        }
+    } catch (const ScriptError&) {
+        return {};   // classes raise an error for names that they don't have
     }
     return value;
 }

@@ -21,6 +21,7 @@ item.onLanded:Add(f)  item.onLanded:Remove(f)          -- events
 local message = ZQ.Core.Message("HELLO", 7)            -- a class is called to make one
 object:GetComponent(engine.Camera)                     -- a class stands for its type
 transform.position = { x = 1, y = 0, z = 2 }           -- vectors have x, y, z, w; colours r, g, b, a; lists begin at 1
+local p = transform.position  p.y = 0  transform.position = p   -- what is read is a copy: write it back
 if engine.gone(object) then end                        -- destroyed? Using its members is an error that names it
 print("to the log")  engine.warn("a warning")  engine.error("an error")
 ```
@@ -51,7 +52,7 @@ std::string ClassText(const Type& type) {
     std::string text = Print("\n### {}\n", type.name);
     if (!type.summary.empty()) text += type.summary + "\n";
     if (type.base && type.base->base) text += Print("Has all that {} has.\n", type.base->name);
-    if (type.isRecord) text += "A plain table.\n";
+    if (type.isRecord && std::ranges::any_of(type.fields, [](auto& field) { return !field->isStatic; })) text += "A plain table.\n";
     std::string members;
     for (auto& [name, value] : type.values) members += Print("- `{}` {}\n", name, value);
     for (auto& method : type.constructors) members += Print("- `{}{}`\n", type.name, method->signature ? method->signature() : "()");

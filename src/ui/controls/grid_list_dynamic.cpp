@@ -50,9 +50,10 @@ void GridAndLoopDynamic::InitChildItems() {
     ClearChild();
     SceneObject* parent = Owner().Parent();
     float height = parent && parent->Rectangle() ? parent->Rectangle()->Size().y : 0;
-    int lines = overLine + int(std::clamp(std::ceil(height / Cell(1)), 0.0f, 10000.0f));
-    for (int i = 0, count = std::max(1, ConstraintCount) * std::max(0, lines); i < count; ++i)
-        mChild.push_back(TakeRecord());
+    double lines = overLine + double(std::clamp(std::ceil(height / Cell(1)), 0.0f, 10000.0f));
+    // More than anybody sees is a slip in the numbers, and would fill the memory.
+    int count = int(std::clamp(std::max(1, ConstraintCount) * lines, 0.0, 100000.0));
+    for (int i = 0; i < count; ++i) mChild.push_back(TakeRecord());
     if (firstLoopItem) firstLoopItem->Place().SetLocalScale(vec3(0));
     RePosition();
     if (making) making->Stop();

@@ -242,8 +242,11 @@ static void Spare(UIManager&) {}
 static void SpareWithNumber(UIManager&, const std::string&, int) {}
 static void SpareWithTable(UIManager&, const engine::LuaTable&) {}
 
+static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) { return ui.StartRoutine(ui.DelayDestroyLogo()); }
+
 DESCRIBE(UIManager) {
     type.Base<Core::UIPage>();
+    type.Method<&StartDestroyLogo>("DelayDestroyLogo");
     type.Summary("The screen's interface: panels, layers, message boxes, pictures, conversions.");
     type.Property<&ManagerTag>("TAG");
     type.State<&UIManager::rootCanvas>("rootCanvas");

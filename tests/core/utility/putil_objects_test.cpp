@@ -40,6 +40,9 @@ TEST_F(PUtilObjectsTest, SearchOrders) {
     EXPECT_EQ(children.size(), 3u);
     EXPECT_EQ(children["b"], &b->Place());
     EXPECT_THROW(PUtil::FindComponent(a->Place(), "none", &engine::TypeFor<engine::Transform>()), engine::ScriptError);
+    lua.Globals().Set("a", a);
+    EXPECT_THROW(lua.DoString("a:GetComponent(UIButtn)"), engine::ScriptError);
+    EXPECT_THROW(lua.DoString("ZQ.Utility.PUtil.FindComponent(a.transform, 'b', UIButtn)"), engine::ScriptError);
 }
 
 TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
@@ -84,6 +87,23 @@ TEST_F(PUtilObjectsTest, ChildrenComeAndGo) {
     PUtil::SetVisible(parent, false);
     EXPECT_EQ(parent->Place().LocalScale(), engine::vec3(0));
     EXPECT_TRUE(parent->Active());
+}
+
+/// Sweeps its surroundings when it goes.
+class Sweeper : public engine::Component {
+public:
+    void WhenDestroyed() override { PUtil::DestroyChildren(Owner().Parent()->Place()); }
+};
+DESCRIBE(Sweeper) { type.Base<engine::Component>(); }
+
+TEST_F(PUtilObjectsTest, ChildrenAreDestroyedWhileTheyGo) {
+    auto* parent = New("parent");
+    New("before", parent);
+    New("sweeper", parent)->AddComponent<Sweeper>();
+    New("after", parent);
+    DestroyNow(parent);
+    world.Frame(0.01);
+    for (const char* name : {"parent", "before", "sweeper", "after"}) EXPECT_FALSE(world.Find(name)) << name;
 }
 
 TEST_F(PUtilObjectsTest, AnchorsKeepTheSize) {
@@ -158,6 +178,11 @@ TEST_F(PUtilObjectsTest, TablesAsText) {
     EXPECT_EQ(Dump("{position = {1, 2, 3}, other = {1, 2}}", 0, true), "{\"other\" : [1, 2 ], \"position\" : [-1, 2, 3 ] }");
     EXPECT_EQ(Dump("{{x = 1}, 2}", 1, false), "{\n    {[\"x\"] = 1 }, \n    2 \n}");
     EXPECT_EQ(Dump("(function() local t = {1}; t[2] = t; return t end)()", 0, false), "{1, {} }");
+    // Thirty friends who all know each other.
+    size_t before = std::exchange(PUtil::mostDumpedEntries, 2000);
+    EXPECT_LT(Dump("(function() local all = {} for i = 1, 30 do all[i] = {} end "
+                   "for _, a in ipairs(all) do for i, b in ipairs(all) do a[i] = b end end return all end)()", 0, false).size(), 20000u);
+    PUtil::mostDumpedEntries = before;
 }
 
 struct StoredLight {

@@ -49,7 +49,11 @@ SetAnchoredPosition GetAnchorMin SetAnchorMin GetAnchorMax SetAnchorMax)"), IsEm
     EXPECT_THAT(MissingMembers("ZQ.Utility.TransformEx", R"(GetSizeDelta SetSizeDelta GetLocalPosition SetLocalPosition SetLocalRotation
 GetPosition SetPosition GetLocalEulerAngles SetLocalEulerAngles GetEulerAngles SetEulerAngles GetLocalScale SetLocalScale GetLossyScale
 LookAtPos FindRecursive GetChildObject ChangeLayersRecursively ResetValue)"), IsEmpty());
-    EXPECT_THAT(MissingMembers("ZQ.Utility.CustomWaitUntil", "AddAction Start Update isDone target enumerator"), IsEmpty());
+    EXPECT_THAT(MissingFromList(R"(
+ZQ.Utility.Utils: ActiveSceneName GetMD5 GetFileMD5 Base64ToString ReadXmlFile Compress Decompress DecompressLuaString
+    GetMessageLength GetMessageCode AESEncrypt_WithIv AESDecrypt_WithIv AesEncrypt AesDecrypt RsaEncrypt RsaDecrypt
+ZQ.Utility.CustomWaitUntil: () AddAction Start Update isDone target enumerator)"),
+                IsEmpty());
     EXPECT_THAT(MissingMembers("ZQ.Utility.AnimationData", "curve"), IsEmpty());
 }
 

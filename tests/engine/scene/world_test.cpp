@@ -395,6 +395,12 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     EXPECT_TRUE(Heard().empty());   // a prototype runs no calls
     Instantiate(*made->Root());
     EXPECT_THAT(Heard(), ElementsAre("x created", "x enabled"));
+    // Scripts that take the original for a copy are told so; it must not go from under who holds the template.
+    EXPECT_THROW(CallStaticByName("engine.SceneObject", "Destroy", {made->Root()}), ScriptError);
+    ASSERT_NE(made->Root(), nullptr);
+    DestroyNow(made->Root());
+    FreeEnded();
+    EXPECT_EQ(made->Root(), nullptr);
     DestroyNow(made);
 }
 

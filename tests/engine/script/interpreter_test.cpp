@@ -28,6 +28,8 @@ public:
     std::tuple<float, float, float> Parts() { return {place.x, place.y, place.z}; }
     void Ask(const LuaFunction& question) { question.Call(); }
     void Shout() { onCall("!"); }
+    void Howl(bool) {}
+    void Greet(Creature& other) { other.speed = speed; }
     void Fail() { throw std::runtime_error("it bites"); }
     int Set(int) { return 1; }
     int Set(const std::string&) { return 2; }
@@ -70,6 +72,8 @@ DESCRIBE(Creature) {
     type.Method<&Creature::Parts>("Parts");
     type.Method<&Creature::Ask>("Ask");
     type.Method<&Creature::Shout>("Shout");
+    type.Method<&Creature::Howl>("Howl");
+    type.Method<&Creature::Greet>("Greet");
     type.Method<&Creature::Fail>("Fail");
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
@@ -136,15 +140,65 @@ TEST_F(Gate, MistakesAreNamed) {
     for (auto [script, part] : std::vector<std::pair<const char*, const char*>>{
              {"return wolf.sped", "engine.Wolf has no member \"sped\" (did you mean \"speed\"?)"},
              {"wolf.speed = 'fast'", "engine.Creature.speed: wants a number, not string"},
-             {"wolf:Add('x')", "argument 1 of engine.Creature.Add wants a integer, not string"},
+             {"wolf:Add('x')", "argument 1 of engine.Creature.Add wants an integer, not string"},
+             {"wolf.speed = wolf", "wants a number, not an engine.Wolf"},
+             {"wolf:Howl('false')", "wants a boolean, not string"},
              {"wolf:Add()", "invalid arguments to method: engine.Creature.Add"},
              {"wolf:Set({})", "it takes"},
              {"wolf.title = 'x'", "can only be read"},
              {"wolf:Fail()", "LuaState:1: it bites"},
-             {"wolf.Add(1, 2)", "before the \":\""},
+             {"wolf.Add(1, 2)", "engine.Creature.Add wants an engine.Creature before the \":\", not number"},
+             {"local function f() return wolf:Fail() end\nf()", "LuaState:2: it bites"},
+             {"engine.Weather:Twice(3)", "called with \".\", not \":\""},
+             {"return engine.Wlof", "engine has no \"Wlof\" (did you mean \"Wolf\"?)"},
+             {"return engine.Wolf.teeth", "engine.Wolf.teeth belongs to the objects, not to the class"},
+             {"engine.Wolf.teeth = 3", "belongs to the objects"},
+             {"engine.Wolf.kingdon = 3", "(did you mean \"kingdom\"?)"},
+             {"error({code = 3})", "error object is a table value"},
              {"engine.Wolf()", "can't be made by calling it"},
              {"return engine.Mood.Sad", "no value \"Sad\""}})
         EXPECT_THAT(Error(script), HasSubstr(part)) << script;
+    EXPECT_EQ(lua_gettop(lua.State()), 1);   // nothing is left lying about
+    EXPECT_TRUE(lua.Find("engine.Wlof").IsNone());
+    EXPECT_TRUE(lua.Find("engine.Wolf.kingdon").IsNone());
+}
+
+TEST_F(Gate, AnErrorKeepsItsStackThroughTheClient) {
+    Creature creature;
+    Let("c", &creature);
+    lua.DoString("function deepest() local nothing\n return nothing.x end\n"
+                 "function middle()\n c:Ask(deepest) end\n"
+                 "function outer()\n\n c:Ask(middle) end");
+    try {
+        lua.DoString("outer()");
+        FAIL();
+    } catch (const ScriptError& error) {
+        EXPECT_STREQ(error.what(), "LuaState:2: attempt to index local 'nothing' (a nil value)");
+        for (const char* part : {"LuaState:2: in function", "LuaState:4: in function", "LuaState:7: in function", "LuaState:1: in main chunk"})
+            EXPECT_THAT(error.trace, HasSubstr(part));
+    }
+    EXPECT_EQ(lua_gettop(lua.State()), 1);
+    // A script that handles it gets the text alone, and the next error has a stack of its own.
+    EXPECT_EQ(Run("local good, text = pcall(outer) return text").Text(), "LuaState:2: attempt to index local 'nothing' (a nil value)");
+    try {
+        lua.DoString("error('another')");
+    } catch (const ScriptError& error) {
+        EXPECT_THAT(error.trace, testing::Not(HasSubstr("LuaState:4")));
+    }
+}
+
+TEST_F(Gate, AnAddressUsedAgainIsSomethingNew) {
+    alignas(16) char memory[std::max(sizeof(Wolf), sizeof(Letter))];
+    auto* wolf = ::new (memory) Wolf;
+    Let("old", wolf);
+    wolf->~Wolf();
+    auto* letter = ::new (memory) Letter("hi", {});
+    letter->Hold();   // never freed: it lies here
+    Let("new", letter);
+    EXPECT_EQ(Run("return new.text").Text(), "hi");
+    EXPECT_TRUE(Run("return engine.gone(old) and not engine.gone(new)").Bool());
+    Run("new = nil collectgarbage()");
+    letter->~Letter();
 }
 
 TEST_F(Gate, DestroyedObjectsAnswerClearly) {
@@ -161,6 +215,9 @@ TEST_F(Gate, DestroyedObjectsAnswerClearly) {
     EXPECT_TRUE(Run("return engine.gone(wolf)").Bool());
     Let("other", others[0].get());
     EXPECT_TRUE(Run("other.friendOf = wolf return other.friendOf == nil").Bool());
+    EXPECT_THAT(Error("other:Greet(wolf)"), HasSubstr("wants an engine.Creature; the engine.Wolf \"boss\""));
+    EXPECT_THAT(Error("other:Greet()"), HasSubstr("invalid arguments"));
+    EXPECT_THAT(Error("other:Greet(nil)"), HasSubstr("wants an engine.Creature, not nil"));
 }
 
 TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
@@ -174,6 +231,10 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     Run("c.onCall:Call('!')");
     EXPECT_EQ(Run("return heard").Text(), "hey!");
     EXPECT_ANY_THROW(Run("c.onCall:Call({})"));
+    // What nobody calls any more is let go.
+    Run("seen = setmetatable({}, {__mode = 'k'}) do local g = function() end seen[g] = 1 c.onHit = g c.onCall:Add(g) "
+        "c.onHit = nil c.onCall:Remove(g) end collectgarbage() collectgarbage()");
+    EXPECT_TRUE(Run("return next(seen) == nil").Bool());
     Run("c.onHit = function() error('ouch') end");
     EXPECT_EQ(creature.onHit(1), 0);   // logged
     auto kept = creature.onHit;

@@ -1,0 +1,56 @@
+-- Scripts that fail wherever the client calls them: each time one line in the log says where, and the game goes on.
+wait("zq.loginAsked and zq.panels.login.view", 60)
+frames(5)
+
+local seen = #log()
+--- What was logged as an error since the last look.
+local function errors()
+    local found, all = {}, log()
+    for i = seen + 1, #all do
+        if all[i].level == "error" or all[i].level == "exception" then found[#found + 1] = all[i].text end
+    end
+    seen = #all
+    return found
+end
+local function one(what, part)
+    local found = errors()
+    check(#found == 1 and found[1]:find(part, 1, true), what .. ": " .. #found .. " errors, " .. tostring(found[1]))
+end
+
+game([[
+    calls = 0
+    engine.onFrame:Add(function() calls = calls + 1 end)
+    bad = function() local door door.open = true end
+    engine.onFrame:Add(bad)
+    engine.onFrame:Add(function() calls = calls + 1 end)
+]])
+frames(1)
+one("a frame's function", "attempt to index local 'door'")
+game("engine.onFrame:Remove(bad)")
+check(game("return calls") == 2, "the functions beside it ran")
+
+-- A panel whose script fails while it opens; its button fails, too.
+game([[
+    kept, zq.panels.settings.onCreate = zq.panels.settings.onCreate, function(self, view)
+        ui.onClick(view, "Window/Close", function() view:OnClosee() end)
+        error("no settings today")
+    end
+    ui.open("settings")]])
+wait("zq.panels.settings.view", 10)
+seconds(0.3)
+one("a panel", "no settings today")
+tap("UICanvas/Main/settings/Window/Close")
+frames(2)
+one("a button", 'has no member "OnClosee" (did you mean "OnClose"?)')
+game("ui.close(zq.panels.settings.view) zq.panels.settings.onCreate = kept")
+frames(3)
+
+-- In a coroutine, and through the client back into the scripts.
+game("engine.start(function() engine.wait() engine.wait(nothing) end)")
+frames(2)
+one("a coroutine", "engine.wait got nil")
+game([[zq.listen("MISTAKE", function() error("deep down") end) zq.send("MISTAKE")]])
+one("a message", "deep down")
+game("ui.open('settings')")
+wait("zq.panels.settings.view", 10)
+check(#errors() == 0, "and all is well")
