@@ -51,7 +51,12 @@ static int HandSay(lua_State* L) {
     return 0;
 }
 
-template <class F> static double Best(F&& work) { return bench::Best(25, work); }
+constexpr int rounds = 100, calls = 200000;   // of each round
+static void Compare(const char* what, double limit, auto&& ours, auto&& byHand) {
+    auto [b, h] = bench::Best(rounds, ours, byHand);
+    std::printf("%.1f ns, by hand %.1f ns: ", b * 1e9 / calls, h * 1e9 / calls);
+    bench::Verdict(what, b / h, limit);
+}
 
 /// A game that does nothing but hold its objects, sweep them, and look at the clock each frame.
 static void IdleFrames() {
@@ -86,31 +91,32 @@ static int Main() {
     lua_setglobal(L, "hand");
 
     auto loop = [&](const char* call) {
-        return lua.DoString("return function() for i = 1, 200000 do " + std::string(call) + " end end")[0].Function();
+        return lua.DoString("return function() for i = 1, " + std::to_string(calls) + " do " + std::string(call) + " end end")[0].Function();
     };
     LuaFunction boundNumber = loop("bound:Add(1)"), handNumber = loop("hand:Add(1)");
     LuaFunction boundText = loop("bound:Say('hello')"), handText = loop("hand:Say('hello')");
-    double b = Best([&] { boundNumber.Call(); }), h = Best([&] { handNumber.Call(); });
-    std::printf("method with a number: %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.25)\n", b * 5e3, h * 5e3, b / h);
-    b = Best([&] { boundText.Call(); }), h = Best([&] { handText.Call(); });
-    std::printf("method with a text:   %.1f ns, by hand %.1f ns, ratio %.2f (at most 1.5)\n", b * 5e3, h * 5e3, b / h);
+    Compare("method with a number", 1.25, [&] { boundNumber.Call(); }, [&] { handNumber.Call(); });
+    Compare("method with a text", 1.5, [&] { boundText.Call(); }, [&] { handText.Call(); });
 
     LuaFunction twice = lua.DoString("return function(n) return n * 2 end")[0].Function();
     int traceback = 1;   // the interpreter keeps its handler at the bottom of the stack
     twice.Push(L);
     int function = luaL_ref(L, LUA_REGISTRYINDEX);
     double sum = 0;
-    b = Best([&] { for (int i = 0; i < 200000; ++i) sum += twice.Call<double>(double(i)); });
-    h = Best([&] {
-        for (int i = 0; i < 200000; ++i) {
+    auto call = [&] {
+        for (int i = 0; i < calls; ++i) sum += twice.Call<double>(double(i));
+    };
+    auto callByHand = [&] {
+        for (int i = 0; i < calls; ++i) {
             lua_rawgeti(L, LUA_REGISTRYINDEX, function);
             lua_pushnumber(L, i);
             if (lua_pcall(L, 1, 1, traceback)) return;
             sum += lua_tonumber(L, -1);
             lua_pop(L, 1);
         }
-    });
-    std::printf("C++ calls Lua:        %.1f ns, lua_pcall %.1f ns, ratio %.2f (at most 1.5)  [%g]\n", b * 5e3, h * 5e3, b / h, sum > 0 ? 1.0 : 0.0);
+    };
+    Compare("C++ calls Lua", 1.5, call, callByHand);
+    if (sum <= 0) std::puts("the calls gave nothing");
     return 0;
 }
 }  // namespace engine

@@ -4,8 +4,15 @@
 #include <gtest/gtest.h>
 
 #include "engine/script/convert.h"
+#include "engine/script/describe.h"
 #include "network/test_client.h"
 #include "support/game_test.h"
+
+/// What a packet that is handed to scripts holds.
+struct PacketBytes {
+    static std::string At(void* address, int size) { return {static_cast<const char*>(address), size_t(size)}; }
+};
+DESCRIBE(PacketBytes) { type.Static<&PacketBytes::At>("At"); }
 
 TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
     TestServer server([](int peer) {
@@ -23,7 +30,7 @@ TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
         zq = {
             onMessageOld = function(name, body) heard[#heard + 1] = name .. " " .. tostring(body) end,
             onMessageNew = function(name, address, size, code)
-                heard[#heard + 1] = name .. " " .. code .. " " .. require("ffi").string(address, size):gsub("%z", "0")
+                heard[#heard + 1] = name .. " " .. code .. " " .. PacketBytes.At(address, size):gsub("%z", "0")
             end,
         }
         ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_CONNECTED", "NET_DISCONNECTED", "NET_SERVER_DATA" })

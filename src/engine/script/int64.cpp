@@ -154,20 +154,6 @@ int BoxArithmetic(lua_State* L) {
     return luaL_error(L, "no arithmetic on the 64-bit id %s: a number would lose its last digits", lua_tostring(L, -1));
 }
 
-/// LuaJIT's library for C types. A second opening would forget the type of the boxes, so scripts get the same one.
-void PushFfi(lua_State* L) {
-    luaL_findtable(L, LUA_REGISTRYINDEX, "_LOADED", 16);
-    lua_getfield(L, -1, "ffi");
-    if (lua_isnil(L, -1)) {
-        lua_pop(L, 1);
-        lua_pushcfunction(L, luaopen_ffi);
-        lua_call(L, 0, 1);
-        lua_pushvalue(L, -1);
-        lua_setfield(L, -3, "ffi");
-    }
-    lua_replace(L, -2);
-}
-
 void MakeBoxHome(lua_State* L) {
     lua_createtable(L, 4, 0);
     for (BoxKind kind : {SignedBox, UnsignedBox}) {
@@ -183,7 +169,14 @@ void MakeBoxHome(lua_State* L) {
                         "return ffi.metatype('struct { const uint32_t low, high; const uint64_t kind, spare[4]; }', "
                         "behaviour), ffi.istype"))
         lua_error(L);
-    PushFfi(L);
+    // Opened once a state: another opening would forget the type of the boxes. It also names itself for `require`, but
+    // with C types scripts could reach any memory.
+    lua_pushcfunction(L, luaopen_ffi);
+    lua_call(L, 0, 1);
+    luaL_findtable(L, LUA_REGISTRYINDEX, "_LOADED", 16);
+    lua_pushnil(L);
+    lua_setfield(L, -2, "ffi");
+    lua_pop(L, 1);
     const luaL_Reg functions[] = {{"__tostring", BoxToString}, {"__concat", BoxConcat},  {"__lt", BoxLess},
                                   {"__le", BoxLessOrEqual},    {"__add", BoxArithmetic}, {"__sub", BoxArithmetic},
                                   {"__mul", BoxArithmetic},    {"__div", BoxArithmetic}, {"__mod", BoxArithmetic},

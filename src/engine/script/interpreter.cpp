@@ -686,8 +686,15 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     PushLoopGuard(call_->main);
     lua_call(call_->main, 4, 0);
 
-    // `require` asks our own searcher only: no search path of the machine is looked at.
+    // Scripts reach memory through what is bound here only, not through libraries and C types of their own.
     lua_getglobal(call_->main, "package");
+    lua_pushnil(call_->main);
+    lua_setfield(call_->main, -2, "loadlib");
+    lua_getfield(call_->main, -1, "preload");
+    lua_pushnil(call_->main);
+    lua_setfield(call_->main, -2, "ffi");
+    lua_pop(call_->main, 1);
+    // `require` asks our own searcher only: no search path of the machine is looked at.
     lua_newtable(call_->main);
     lua_getfield(call_->main, -2, "loaders");
     lua_rawgeti(call_->main, -1, 1);   // package.preload stays

@@ -271,6 +271,12 @@ TEST_F(Gate, ByteCodeIsRefusedEverywhere) {
     EXPECT_EQ(Run("return load(string.dump(function() return 9 end))()").Number(), 9);
 }
 
+TEST_F(Gate, ScriptsReachMemoryThroughTheirBindingsOnly) {
+    lua.Globals().Set("id", int64_t(1) << 60);   // made of a C type
+    EXPECT_THAT(Error("require('ffi')"), HasSubstr("no script \"ffi\""));
+    EXPECT_TRUE(Run("return package.loaded.ffi == nil and package.loadlib == nil and id > 5").Bool());
+}
+
 TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
     Run("letter = engine.Letter('hi', {tab = 2}); letter.text = letter.text .. '!'");
     EXPECT_EQ(Letter::alive, 1);
