@@ -91,7 +91,9 @@ void NetworkCore::ClosePeer() {
     {
         std::lock_guard hold(lock);
         old.swap(connection);
-        // "Connected" would be a lie by now. Messages still reach the scripts: the last may say why the server hung up.
+        // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the last
+        // may say why the server hung up.
+        if (!netCmdList.empty() && netCmdList.front().cmd == NET_CONNECTED) netDataList.clear();
         netCmdList.clear();
     }
     if (old && old->HasConnected()) {
