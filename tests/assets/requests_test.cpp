@@ -112,10 +112,8 @@ TEST_F(Requests, BundlesWithDependenciesAndTheirAssets) {
     first->Start(), second->Start();
     EXPECT_LT(first->progress(), 1);
     EXPECT_GE(manager->BundlePlaces(), 4u);
-    game.Frames(1);
-    // Two that wait for each other never succeed; without the circle they do.
-    needed->RemoveDependence(bundle.Get());
     Finish(*first), Finish(*second);
+    EXPECT_EQ(needed->state(), BundleRequest::RequestState::Success);
     EXPECT_EQ(static_cast<engine::TextAsset*>(first->asset())->text, "first");
     EXPECT_EQ(static_cast<engine::TextAsset*>(second->asset())->text, "second");
     EXPECT_EQ(manager->BundlePlaces(), 0u);
