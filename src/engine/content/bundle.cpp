@@ -247,10 +247,12 @@ Ptr<AssetLoad> Bundle::LoadAsync(std::string_view wanted, const Type& type) {
     load->type_ = &AssetTypeFor(type);
     int entry = FindEntry(wanted, type);
     if (entry >= 0) {
-        load->asset_ = entries_[size_t(entry)].object;
-        if (!load->asset_) {
+        Asset* made = entries_[size_t(entry)].object.Get();
+        if (!made) {
             std::unordered_set<uint64_t> seen;
             load->Add(*this, entry, seen);
+        } else if (TypeOf(*made).IsA(*load->type_)) {
+            load->asset_ = made;
         }
     }
     load->done_ = load->items_.empty();
@@ -351,14 +353,21 @@ public:
     Ptr<SceneRead> Read(const std::string& name) override {
         Bundle* bundle = FindBundle(name);
         if (!bundle) return nullptr;
-        return Ptr<SceneRead>(new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path()));
+        return Ptr<SceneRead>(new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path(), ToLower(name)));
     }
 
 private:
     class Reading : public SceneRead {
     public:
-        Reading(Ptr<AssetLoad> load, std::string path) : load_(std::move(load)), path_(std::move(path)) {}
-        ~Reading() override { DestroyNow(load_->Done() ? load_->GetAsset() : nullptr); }
+        Reading(Ptr<AssetLoad> load, std::string path, std::string name) : load_(std::move(load)), path_(std::move(path)), name_(std::move(name)) {
+            all_.push_back(this);
+        }
+        ~Reading() override {
+            std::erase(all_, this);
+            Asset* text = load_->Done() ? load_->GetAsset() : nullptr;
+            // The same scene may be on its way a second time: the last one takes the text along.
+            if (text && std::ranges::none_of(all_, [this](auto* other) { return other->path_ == path_ && other->name_ == name_; })) DestroyNow(text);
+        }
         bool Step() override { return !Done(); }
         bool Over() override { return Done(); }
         bool Done() const override { return load_->Done(); }
@@ -371,8 +380,9 @@ private:
         }
 
     private:
+        static inline std::vector<const Reading*> all_;
         Ptr<AssetLoad> load_;
-        std::string path_;
+        std::string path_, name_;   // the bundle's file, and the scene in lower case
     };
     Bundle* FindBundle(const std::string& name) const {
         auto& all = bundles_.All();

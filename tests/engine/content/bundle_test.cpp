@@ -29,6 +29,9 @@ DESCRIBE(TestMapRecord) {
     type.Field<&TestMapRecord::ground>("ground");
 }
 
+class TestOtherRecord : public Asset {};
+DESCRIBE(TestOtherRecord) { type.Base<Asset>(); }
+
 class TestShowsPicture : public Component {
 public:
     Ref<Sprite> picture;
@@ -105,6 +108,8 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     ASSERT_TRUE(record);
     EXPECT_EQ(record->width, 7);
     EXPECT_EQ(record->ground, texture);
+    EXPECT_FALSE(bundle->Load<TestOtherRecord>("town"));
+    EXPECT_FALSE(bundle->LoadAsync("town", TypeFor<TestOtherRecord>())->GetAsset()) << "there it is, but of another class";
     EXPECT_THAT(bundle->LoadAll(TypeFor<ShaderVariants>()), testing::SizeIs(1));
 
     Ref<Texture> kept = texture;
