@@ -207,6 +207,28 @@ TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     EXPECT_THAT(lines.back(), HasSubstr("none.bundle"));
 }
 
+TEST_F(BundleTest, FilesChangeUnderOpenBundles) {
+    Write("ui/a.txt", std::string(3000, 'a'));
+    Write("ui/b.txt", "old");
+    Write("ui/c.txt", "old");
+    std::string path = Build() + "ui.bundle";
+    World world;
+    Bundle* bundle = Bundle::Open(path);
+    auto load = bundle->LoadAsync("b", TypeFor<TextAsset>());
+    Write("ui/b.txt", "new");
+    Build();   // written beside and renamed
+    EXPECT_EQ(static_cast<TextAsset*>(load->GetAsset())->text, "old");
+    EXPECT_EQ(bundle->Load<TextAsset>("c")->text, "old");
+    Bundle* fresh = Bundle::Open(path);
+    EXPECT_EQ(fresh->Load<TextAsset>("b")->text, "new");
+    EXPECT_THAT(lines, ElementsAre());
+    std::filesystem::resize_file(path, 100);   // by somebody who doesn't know better
+    auto cut = fresh->LoadAsync("a", TypeFor<TextAsset>());
+    Run(world, cut);
+    EXPECT_EQ(static_cast<TextAsset*>(cut->GetAsset())->text, "");
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("ui.bundle was cut off while it was open")));
+}
+
 TEST_F(BundleTest, ModelsAreTemplatesWithTheirTreeAndRenderers) {
     // A triangle on a node below another one, a metre to the (glTF) left.
     Write("menda/hero.gltf", R"({"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 2]}],

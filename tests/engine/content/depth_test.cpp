@@ -54,4 +54,18 @@ TEST_F(DeepContent, LongChainsOfTemplates) {
     EXPECT_TRUE(Bundle::Open(folder / "a.bundle")->Load<Template>("0"));
     EXPECT_THAT(lines, testing::ElementsAre(testing::HasSubstr("a/64.prefab is the last of 65 assets"), testing::HasSubstr("a/64.prefab")));
 }
+
+TEST_F(DeepContent, LongChainsOfBones) {
+    std::string nodes;
+    for (int i = 0; i < 50000; ++i) nodes += Print("{}{\"name\": \"x\", \"parent\": {}}", i ? "," : "", i - 1);
+    BundleWriter writer;
+    std::string error;
+    writer.Add("snake", "a/snake.glb", "model", BytesOf("{\"nodes\": [" + nodes + "]}"));
+    ASSERT_TRUE(writer.Write(folder / "a.bundle", error));
+    World world;
+    auto* snake = Bundle::Open(folder / "a.bundle")->Load<Template>("snake");
+    ASSERT_TRUE(snake);
+    EXPECT_EQ(snake->Root()->name, "missing template");
+    EXPECT_THAT(lines, testing::ElementsAre(testing::HasSubstr("more than 250 deep")));
+}
 }  // namespace engine
