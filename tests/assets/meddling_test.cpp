@@ -28,6 +28,7 @@ protected:
     Meddling() {
         Write("fx/spark.prefab", R"({"name": "Spark", "components": [{"type": "Framework.Meddler"}]})");
         Write("level/town/town.lvl", R"({"objects": [{"name": "House"}]})");
+        Write("level/trap/trap.lvl", R"({"objects": [{"name": "First", "components": [{"type": "Framework.Meddler"}]}, {"name": "Second"}]})");
         Build();
     }
     ~Meddling() override { Meddler::created = Meddler::disabled = nullptr; }
@@ -128,6 +129,25 @@ TEST_F(Meddling, AScenesEndBeginsItAgain) {
         EXPECT_TRUE(BundleManager::Taskes().empty());
     }
     EXPECT_THAT(lines, IsEmpty());
+}
+
+TEST_F(Meddling, WhatIsBeingMadeLoadsAnotherScene) {
+    Ptr<BaseRequest> inner;
+    auto leave = [&](SceneObject&) { inner = ResourceManager::LoadScene(town, LoadSceneMode::Single); };
+    Meddler::created = leave;
+    EXPECT_FALSE(ResourceManager::Instantiate(spark)) << "it went with its scene";
+    EXPECT_EQ(inner->error(), "");
+    EXPECT_TRUE(world->Find("House"));
+    for (bool async : {false, true}) {
+        Meddler::created = leave;
+        auto outer = async ? ResourceManager::LoadSceneAsync("Level/trap/trap.lvl", LoadSceneMode::Single)
+                           : ResourceManager::LoadScene("Level/trap/trap.lvl", LoadSceneMode::Single);
+        Finish(outer);
+        Frames(2);
+        EXPECT_EQ(world->Scenes().size(), 1u);
+        EXPECT_TRUE(world->Find("House"));
+        EXPECT_FALSE(world->Find("First") || world->Find("Second"));
+    }
 }
 
 TEST_F(Meddling, BundlesCloseUnderTheirLoads) {
