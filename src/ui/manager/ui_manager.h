@@ -241,7 +241,7 @@ public:
     engine::mat4 worldToUIMatrix{1};
 
     void SetScreenOrientation(Orientation orientation);
-    bool ScreenAutoRotate() const { return desiredOrientation == Orientation::AutoRotation; }
+    bool ScreenAutoRotation() const { return desiredOrientation == Orientation::AutoRotation; }
     void CheckScreenOrientation();
     void UpdateWorldUIScale();
     void CalculateWorldToUIMatrix();

@@ -138,7 +138,7 @@ DESCRIBE(UIManager) {
     type.State<&UIManager::cachedTopLogoSize>("cachedTopLogoSize");
     type.Property<&WorldToUINumbers, &SetWorldToUINumbers>("worldToUIMatrix");
     type.Property<&WorldToUINumbers>("World2UI");
-    type.Property<&UIManager::ScreenAutoRotate>("ScreenAutoRotate");
+    type.Property<&UIManager::ScreenAutoRotation>("ScreenAutoRotation");
     type.Method<&UIManager::SetScreenOrientation>("SetScreenOrientation");
     type.Method<&UIManager::CheckScreenOrientation>("CheckScreenOrientation");
     type.Method<&UIManager::UpdateWorldUIScale>("UpdateWorldUIScale");
