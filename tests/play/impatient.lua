@@ -35,6 +35,14 @@ release()
 seconds(0.5)
 check(panels() == 1, "a finger that left the button opened the settings")
 
+x, y = place("Enter the town")   -- without a name
+for _ = 1, 4 do press(x, y) frames(1) release() frames(1) end
+seconds(0.5)
+check(table.concat({ texts() }, "|"):find("What shall the others call you?", 1, true), "the message was gone unread")
+tap("OK")
+seconds(0.3)
+check(game("return #ZQ.AppFacade.uiManager.fixedPanelList") == 1, "four quick taps bring one message")
+
 tap("Your name")
 write(("你好 a😀\n"):rep(20000))
 frames(2)

@@ -66,13 +66,24 @@ function ui.clear(view, path)
     for _, child in ipairs(ui.part(view, path).children) do engine.SceneObject.Destroy(child) end
 end
 
+-- Quick taps on one button bring one message, and the last of them, beside its box, doesn't send it away unread.
+local said, saidAt = nil, -1
+local function isNew(text)
+    local now = engine.Time.realTime
+    if text == said and now < saidAt + 1 then return false end
+    said, saidAt = text, now
+    return true
+end
+local function close(box) ui.close(box) end
+local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then ui.close(box) end end
+
 function ui.ask(title, text, yes, f)
-    local function close(box) ui.close(box) end
-    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, close)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, closeRead)
 end
 function ui.tell(text, title)
-    local function close(box) ui.close(box) end
-    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, close)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, closeRead)
 end
 
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
