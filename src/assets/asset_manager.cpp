@@ -83,10 +83,14 @@ void AssetTask::WaitForLoad() {
 
 // --- all assets -----------------------------------------------------------------------------------------------------
 
+/// Any engine object and any asset are the same wish.
+static const engine::Type* Wish(const engine::Type* type) {
+    return type == &engine::TypeFor<engine::Object>() || type == &engine::TypeFor<engine::Asset>() ? nullptr : type;
+}
+
 Ptr<BaseRequest> AssetMananger::Load(const std::string& path, bool async, const engine::Type* type, float cacheTime) {
     ResourceManager::CheckLife();
-    // Any engine object and any asset are the same wish.
-    if (type == &engine::TypeFor<engine::Object>() || type == &engine::TypeFor<engine::Asset>()) type = nullptr;
+    type = Wish(type);
     TaskKey key{path, type};
     Ptr<AssetTask> task;
     if (auto found = taskes.find(key); found != taskes.end()) {
@@ -101,7 +105,7 @@ Ptr<BaseRequest> AssetMananger::Load(const std::string& path, bool async, const 
 }
 
 AssetTask* AssetMananger::FindTask(const std::string& path, const engine::Type* type) {
-    auto found = taskes.find({path, type});
+    auto found = taskes.find({path, Wish(type)});
     return found == taskes.end() ? nullptr : found->second.Get();
 }
 

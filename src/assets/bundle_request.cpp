@@ -99,10 +99,27 @@ void BundleRequest::OnUpdate() {
             _error = dependency->_error;
             _state = BundleState::DependenciesError;
         } else if (dependency->_state == BundleState::Downloading || dependency->_state == BundleState::WaitingDependencies) {
-            _state = BundleState::WaitingDependencies;
-            return;
+            Waiting waiting;
+            dependency->Follow(*this, waiting);
+            if (!waiting.forMe || waiting.loading) {
+                _state = BundleState::WaitingDependencies;
+                return;
+            }
+            if (!waiting.failed) continue;
+            _error = waiting.failed->_error;
+            _state = BundleState::DependenciesError;
         }
     }
+}
+
+void BundleRequest::Follow(const BundleRequest& me, Waiting& waiting) const {
+    if (std::ranges::find(waiting.seen, this) != waiting.seen.end()) return;
+    waiting.seen.push_back(this);
+    if (this == &me) waiting.forMe = true;
+    else if (_state == BundleState::Downloading) waiting.loading = true;
+    else if (_state == BundleState::RequestError || _state == BundleState::DependenciesError) waiting.failed = this;
+    if (this == &me || _state == BundleState::WaitingDependencies)
+        for (auto& dependency : dependencies) dependency->Follow(me, waiting);
 }
 
 // --- assets ---------------------------------------------------------------------------------------------------------

@@ -40,6 +40,14 @@ public:
     void OnUpdate() override;
 
 private:
+    /// What a dependency waits for. Bundles may need each other in a circle: then nothing more will come.
+    struct Waiting {
+        std::vector<const BundleRequest*> seen;
+        bool forMe = false, loading = false;
+        const BundleRequest* failed = nullptr;
+    };
+    void Follow(const BundleRequest& me, Waiting& waiting) const;
+
     std::string _path, _error;
     Ref<engine::Bundle> _assetBundle;
     Ptr<engine::BundleOpening> _loadRequest;

@@ -71,6 +71,8 @@ void InstantiateTask::Instantiate() {
     if (!original) return SetError("asset not exist");
     Ref<SceneObject> instance = InstantiateTemplate(*original);
     if (!instance) return SetError("the instance destroyed itself while it was made");
+    // Its own creation calls gave the request up: nobody would ever let go of it.
+    if (refCount <= 0) return ObjectEx::Destroy(instance.Get());
     if (m_InstantiateRequest) DisposeOnDestroy::Add(instance.Get(), m_InstantiateRequest);
     SetDone(instance.Get());
 }
@@ -149,22 +151,20 @@ SceneObject* SceneObjectPool::Finish(const Ptr<InstantiateTask>& task) {
 }
 
 SceneObject* SceneObjectPool::Instantiate(const std::string& path, Transform* parent, bool worldPositionStays, float cache) {
-    if (SceneObject* parked = Peek(path, parent, worldPositionStays)) return parked;
+    if (auto parked = Peek(path, parent, worldPositionStays)) return parked->sceneObject();
     return Finish(InstantiateTask::Create(path, parent, worldPositionStays, cache));
 }
 SceneObject* SceneObjectPool::Instantiate(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cache) {
-    if (SceneObject* parked = Peek(path, position, rotation, parent)) return parked;
+    if (auto parked = Peek(path, position, rotation, parent)) return parked->sceneObject();
     return Finish(InstantiateTask::Create(path, position, rotation, parent, cache));
 }
 Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, Transform* parent, bool worldPositionStays, float cache) {
-    if (SceneObject* parked = Peek(path, parent, worldPositionStays))
-        if (auto request = FindRequest(parked)) return request;
+    if (auto parked = Peek(path, parent, worldPositionStays)) return parked;
     return Begin(InstantiateTask::Create(path, parent, worldPositionStays, cache), true);
 }
 Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cache) {
     FunctionProfiler::Scope sample("InstantiateAsync", path);
-    if (SceneObject* parked = Peek(path, position, rotation, parent))
-        if (auto request = FindRequest(parked)) return request;
+    if (auto parked = Peek(path, position, rotation, parent)) return parked;
     return Begin(InstantiateTask::Create(path, position, rotation, parent, cache), true);
 }
 
@@ -177,7 +177,7 @@ Ptr<BaseRequest> SceneObjectPool::FindRequest(SceneObject* object) {
     return nullptr;
 }
 
-SceneObject* SceneObjectPool::Peek(const std::string& path) {
+Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path) {
     for (auto& parked : m_Name2Requests) {
         if (parked.path != path) continue;
         while (!parked.requests.empty()) {
@@ -185,24 +185,28 @@ SceneObject* SceneObjectPool::Peek(const std::string& path) {
             parked.requests.pop_back();
             SceneObject* object = request->sceneObject();
             if (!object) continue;   // destroyed from outside, perhaps with its scene
+            static_cast<InstantiateTask*>(request->task().Get())->parked = false;
             Enable(*object);
-            return object;
+            return request;
         }
         break;
     }
     return nullptr;
 }
-SceneObject* SceneObjectPool::Peek(const std::string& path, Transform* parent, bool worldPositionStays) {
-    SceneObject* object = Peek(path);
+Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, Transform* parent, bool worldPositionStays) {
+    auto request = Peek(path);
+    // Each step may run calls of the instance, which may end it.
+    SceneObject* object = request ? request->sceneObject() : nullptr;
     if (object && (!parent || parent != m_Root.Get())) object->SetParent(parent ? &parent->Owner() : nullptr, worldPositionStays);
-    return object;
+    return request;
 }
-SceneObject* SceneObjectPool::Peek(const std::string& path, vec3 position, const quat& rotation, Transform* parent) {
-    SceneObject* object = Peek(path, parent, false);
-    if (!object) return nullptr;
-    object->Place().SetLocalPosition(position);
-    object->Place().SetLocalRotation(rotation);
-    return object;
+Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, const quat& rotation, Transform* parent) {
+    auto request = Peek(path, parent, false);
+    if (SceneObject* object = request ? request->sceneObject() : nullptr) {
+        object->Place().SetLocalPosition(position);
+        object->Place().SetLocalRotation(rotation);
+    }
+    return request;
 }
 
 // --- giving back ----------------------------------------------------------------------------------------------------
@@ -222,14 +226,14 @@ void SceneObjectPool::Recycle(Ptr<BaseRequest> request) {
     SceneObject* object = request->sceneObject();
     if (!object) return request->Dispose();
     if (object->GetComponentBelow<ISceneObjectPoolDontRecycle>(true)) return ObjectEx::Destroy(object);
-
+    // Given back twice, here or to another pool, it must not be handed out twice.
+    if (std::exchange(task->parked, true)) return;
+    Disable(*object);   // its calls may ask for another one: this one lies here only afterwards
+    if (!request->sceneObject()) return;
     auto parked = std::ranges::find(m_Name2Requests, task->requested, &Parked::path);
     if (parked == m_Name2Requests.end()) parked = m_Name2Requests.insert(parked, Parked{task->requested, {}});
-    // Given back twice it must not be handed out twice.
-    if (std::ranges::find(parked->requests, request) != parked->requests.end()) return;
     parked->requests.push_back(request);
     task->recycleTime = PoolTime();
-    Disable(*object);
 }
 
 void SceneObjectPool::Disable(SceneObject& object) {

@@ -20,13 +20,13 @@ public:
     virtual ~ISceneObjectPoolDontRecycle() = default;
 };
 
-
 class InstantiateTask : public BaseTask {
 public:
     std::string subModel;       // a part of the template, by name or child path
     std::string requested;      // the path with its part, as callers ask for it
     float cacheTime = -1;       // of the template
     double recycleTime = 0;     // when it was parked
+    bool parked = false;        // in some pool, or on its way there
     static inline int32_t currentInstantiate = 0;   // asynchronous ones made in this frame
 
     static Ptr<InstantiateTask> Create(const std::string& path, engine::Transform* parent, bool worldPositionStays, float cacheTime);
@@ -105,9 +105,10 @@ public:
     size_t ParkedCount() const;
 
 private:
-    engine::SceneObject* Peek(const std::string& path);
-    engine::SceneObject* Peek(const std::string& path, engine::Transform* parent, bool worldPositionStays);
-    engine::SceneObject* Peek(const std::string& path, engine::vec3 position, const engine::quat& rotation, engine::Transform* parent);
+    /// The latest that was parked for the path, shown again; its request is the one that it was made with.
+    Ptr<BaseRequest> Peek(const std::string& path);
+    Ptr<BaseRequest> Peek(const std::string& path, engine::Transform* parent, bool worldPositionStays);
+    Ptr<BaseRequest> Peek(const std::string& path, engine::vec3 position, const engine::quat& rotation, engine::Transform* parent);
     static Ptr<BaseRequest> Begin(const Ptr<InstantiateTask>& task, bool async);
     static engine::SceneObject* Finish(const Ptr<InstantiateTask>& task);
     void Enable(engine::SceneObject& object);

@@ -93,9 +93,15 @@ void BuildInFileLoader::Dispose() {
     _state = RequestState::None;
 }
 
-DESCRIBE(RequestState) {
+DESCRIBE(WebRequest::RequestState) {
+    type.Name("ZQ.Mgr.WebRequest.RequestState");
     int64_t i = 0;
-    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, RequestState(i++));
+    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, WebRequest::RequestState(i++));
+}
+DESCRIBE(BuildInFileLoader::RequestState) {
+    type.Name("ZQ.Mgr.BuildInFileLoader.RequestState");
+    int64_t i = 0;
+    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, BuildInFileLoader::RequestState(i++));
 }
 DESCRIBE(WebRequest) {
     type.Base<AsyncRequest>();

@@ -18,11 +18,11 @@ class HttpTransfer;
 }
 namespace ZQ::Mgr {
 
-enum class RequestState { None, NotStart, Loading, Success, Error };
-
 /// Gives up when nothing arrives for a whole window of `waitContinuedTime` seconds.
 class WebRequest final : public AsyncRequest {
 public:
+    enum class RequestState { None, NotStart, Loading, Success, Error };
+
     WebRequest(std::string url, float waitContinuedTime);
     ~WebRequest() override;
     RequestState state() const { return _state; }
@@ -49,6 +49,8 @@ private:
 /// Reads a packaged file by its "file://" address, or a remote one past all caches.
 class BuildInFileLoader final : public AsyncRequest {
 public:
+    enum class RequestState { None, NotStart, Loading, Success, Error };
+
     explicit BuildInFileLoader(const std::string& path);
     ~BuildInFileLoader() override;
     const std::string& path() const { return _path; }

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 #include <exception>
+#include <iterator>
 
 #include "network/detail/log.h"
 #include "network/enet_proxy.h"
@@ -36,6 +37,7 @@ void NetworkCore::Start() {
 
 void NetworkCore::Stop() {
     netPackThreadStopped = true;
+    wasReplaced = true;
     // Closed first: an update that has much to read ends with its connection.
     if (const auto current = Connection()) current->Close();
     if (netPackThread.joinable()) netPackThread.join();
@@ -43,6 +45,8 @@ void NetworkCore::Stop() {
     std::lock_guard hold(lock);
     last.swap(connection);
     aesPriviteKey.clear();
+    netCmdList.clear();
+    netDataList.clear();
 }
 
 void NetworkCore::NetPackThreadFunc() {
@@ -87,6 +91,10 @@ void NetworkCore::ClosePeer() {
     {
         std::lock_guard hold(lock);
         old.swap(connection);
+        // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the last
+        // may say why the server hung up.
+        if (!netCmdList.empty() && netCmdList.front().cmd == NET_CONNECTED) netDataList.clear();
+        netCmdList.clear();
     }
     if (old && old->HasConnected()) {
         old->Close();
@@ -184,7 +192,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         CommandData event;
         {
             std::lock_guard hold(lock);
-            if (netCmdList.empty()) break;
+            if (netCmdList.empty() || !HasListener()) break;
             event = std::move(netCmdList.front());
             netCmdList.pop_front();
         }
@@ -206,7 +214,14 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         delivering.swap(netDataList);
         wasReplaced = false;
     }
-    for (const ByteBuffer& packet : delivering) {
+    for (size_t i = 0; i < delivering.size(); ++i) {
+        if (!HasListener()) {
+            std::lock_guard hold(lock);
+            netDataList.insert(netDataList.begin(), std::move_iterator(delivering.begin() + ptrdiff_t(i)), std::move_iterator(delivering.end()));
+            delivering.resize(i);
+            break;
+        }
+        const ByteBuffer& packet = delivering[i];
         const size_t size = packet.Size() - 8;
         if (size > m_RecvBuffer.Size()) m_RecvBuffer.Resize(size);
         std::memcpy(m_RecvBuffer.Data(), packet.Data() + 8, size);
@@ -216,7 +231,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         } catch (const std::exception& error) {
             LogFault("{} {}: {}", NET_SERVER_DATA, code, error.what());
         }
-        if (wasReplaced) break;   // the others came from the old connection
+        if (wasReplaced) break;   // the others are nobody's business any more
     }
     if (!delivering.empty()) {
         std::lock_guard hold(lock);

@@ -76,6 +76,8 @@ protected:
     /// dropped.
     void UseConnection(std::shared_ptr<INetworkConnection> fresh);
 
+    /// Whether there is somebody to deliver to; everything waits until there is.
+    virtual bool HasListener() { return true; }
     /// The way on to the scripts. The address holds until the call returns.
     virtual void SendEvent(const std::string& name, int32_t body) = 0;
     virtual void SendServerData(const uint8_t* address, int32_t size, int32_t code) = 0;
@@ -102,7 +104,7 @@ private:
 
     // Main thread only.
     std::vector<ByteBuffer> delivering;
-    bool wasReplaced = false;  // the connection, since the delivery began
+    bool wasReplaced = false;  // or ended for good: the connection, since the delivery began
     ByteBuffer m_RecvBuffer, m_EncryptBuffer;
     IcmpNetConnection pingConnection;
     float pingTime = 0;

@@ -28,6 +28,8 @@ void NetworkManager::WhenDestroyed() {
     UIPage::WhenDestroyed();
 }
 
+bool NetworkManager::HasListener() { return Core::Facade::instance() != nullptr; }
+
 void NetworkManager::SendEvent(const std::string& name, int32_t body) {
     Core::Facade::instance()->SendMessageCommand(name, body);
 }

@@ -16,6 +16,7 @@ public:
     void WhenDestroyed() override;
 
 protected:
+    bool HasListener() override;
     void SendEvent(const std::string& name, int32_t body) override;
     void SendServerData(const uint8_t* address, int32_t size, int32_t code) override;
 

@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <cmath>
+#include <utility>
 
 #include "core/facade.h"
 #include "core/game_log.h"
@@ -178,10 +179,25 @@ std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const 
 
 // --- the store ------------------------------------------------------------------------------------------------------
 
+/// The database with the two files that SQLite keeps beside it while it is open; one must never meet another's.
+static constexpr const char* databaseFiles[] = {"", "-wal", "-shm"};
+
 SQliteManager::SQliteManager() {
     std::string folder = engine::Print("{}/{}", engine::TheFolders().data, SQLITE_STR), path = engine::Print("{}/{}", folder, DB_NAME);
     engine::MakeFolders(folder);
+    if (Open(path)) return;
+    // It would be refused at every start from now on: the history begins anew, and the old file stays for whoever can mend it.
+    engine::Error("the chat history {0} is damaged; it is kept as {0}.damaged, and a new one begins", path);
+    for (const char* part : databaseFiles) {
+        engine::Delete(path + ".damaged" + part);
+        engine::MoveFile(path + part, path + ".damaged" + part);
+    }
+    if (!Open(path)) throw ScriptError(engine::Print("chat store: {} is damaged", path));
+}
+
+bool SQliteManager::Open(const std::string& path) {
     if (!engine::FileExists(path)) {
+        for (const char* part : databaseFiles) engine::Delete(path + part);
         // As a whole or not at all: half a database would stay for good.
         std::string shipped = engine::Print("{}/{}", engine::TheFolders().package, DB_NAME);
         if (engine::FileExists(shipped) && engine::CopyFile(shipped, path)) GameLog::Log("Sqlite copy from StreamingAssets");
@@ -189,12 +205,15 @@ SQliteManager::SQliteManager() {
     GameLog::Log("Sqlite Final PATH " + path);
     if (sqlite3_open_v2(path.c_str(), &_connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr) != SQLITE_OK) {
         std::string reason = _connection ? sqlite3_errmsg(_connection) : "no memory";
-        sqlite3_close(_connection);
+        sqlite3_close(std::exchange(_connection, nullptr));
         throw ScriptError(engine::Print("chat store: {} can't be opened: {}", path, reason));
     }
     sqlite3_busy_timeout(_connection, 1000);
     // Messages are stored one by one during the game: a write must not wait for the disk.
-    sqlite3_exec(_connection, "pragma journal_mode = wal; pragma synchronous = normal", nullptr, nullptr, nullptr);
+    const int result = sqlite3_exec(_connection, "pragma synchronous = normal; pragma journal_mode = wal", nullptr, nullptr, nullptr);
+    if (result != SQLITE_NOTADB && result != SQLITE_CORRUPT) return true;
+    sqlite3_close(std::exchange(_connection, nullptr));
+    return false;
 }
 
 SQliteManager::~SQliteManager() { sqlite3_close(_connection); }

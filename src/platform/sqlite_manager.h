@@ -28,7 +28,8 @@ public:
     static constexpr const char* DB_NAME = "orvanedata.db";
     static constexpr const char* SQLITE_STR = "sqlite";
 
-    /// Opens the store in the data folder; the first time it begins as a copy of the package's own.
+    /// Opens the store in the data folder; the first time it begins as a copy of the package's own. A damaged one is put
+    /// aside, with an error line.
     SQliteManager();
     ~SQliteManager() override;
 
@@ -57,6 +58,8 @@ public:
 private:
     class Statement;
     class Transaction;
+    /// False when the file is damaged.
+    bool Open(const std::string& path);
     int32_t Run(const std::string& sql, const std::vector<engine::Value>& values);
     std::vector<Record> Select(RecordType type, const std::string& rest, const std::vector<engine::Value>& values);
     std::vector<engine::Ptr<ChatRecord>> SelectChat(const std::string& rest, const std::vector<engine::Value>& values);

@@ -109,7 +109,7 @@ engine::Routine SAResourcesSaveInfo::InitLocalInfoDic(bool) {
     RequestEnd end{request};
     auto wait = manager->StartRequest(request.Get());
     co_await wait;
-    if (request->state() != RequestState::Success) {
+    if (request->state() != BuildInFileLoader::RequestState::Success) {
         Utility::GameLog::LogError(downloadFilePath + "\n" + request->error());
         co_return;
     }

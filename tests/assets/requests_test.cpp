@@ -114,10 +114,8 @@ TEST_F(Requests, BundlesWithDependenciesAndTheirAssets) {
     first->Start(), second->Start();
     EXPECT_LT(first->progress(), 1);
     EXPECT_GE(manager->BundlePlaces(), 4u);
-    game.Frames(1);
-    // Two that wait for each other never succeed; without the circle they do.
-    needed->RemoveDependence(bundle.Get());
     Finish(*first), Finish(*second);
+    EXPECT_EQ(needed->state(), BundleRequest::RequestState::Success);
     EXPECT_EQ(static_cast<engine::TextAsset*>(first->asset())->text, "first");
     EXPECT_EQ(static_cast<engine::TextAsset*>(second->asset())->text, "second");
     EXPECT_EQ(manager->BundlePlaces(), 0u);
@@ -138,6 +136,42 @@ TEST_F(Requests, BundlesWithDependenciesAndTheirAssets) {
     Finish(*optional);
     EXPECT_EQ(optional->state(), BundleRequest::RequestState::Success);
     EXPECT_FALSE(optional->assetBundle());
+}
+
+TEST_F(Requests, LevelsAndShaderVariantsOutOfABundle) {
+    engine::BundleWriter writer;
+    std::string error, path = game.folder.path + "/level.bundle";
+    writer.Add("town", "level/town.lvl", "scene", engine::BytesOf(R"({"objects": [{"name": "House"}]})"));
+    for (std::string name : {"a", "b", "c"}) writer.Add(name, name + ".svc", "variants", engine::BytesOf(R"({"variants": []})"));
+    ASSERT_TRUE(writer.Write(path, error));
+    auto bundle = engine::Make<BundleRequest>(path);
+    struct Case { Ptr<BundleRequest> bundle; const char *level, *error; } cases[] = {
+        {bundle, "town", ""},
+        {bundle, "", "Level name is empty"},
+        {bundle, "wood", "no scene \"wood\""},
+        {engine::Make<BundleRequest>(game.folder.path + "/none.bundle"), "town", "none.bundle load null!"},
+    };
+    for (auto& [from, level, expected] : cases) {
+        auto request = engine::Make<LevelRequest>(from, level, true);
+        EXPECT_LT(request->progress(), 1);
+        int calls = 0;
+        request->AddAction([&] { ++calls; });
+        request->Start();
+        Finish(*request);
+        EXPECT_EQ(request->progress(), 1);
+        EXPECT_EQ(request->error().empty(), *expected == 0) << request->error();
+        EXPECT_THAT(request->error(), HasSubstr(expected));
+        EXPECT_EQ(calls, 1);
+    }
+    EXPECT_TRUE(game.world.Find("House"));
+
+    auto variants = engine::Make<VariantsCollectionsRequest>(bundle);
+    variants->Start();
+    std::vector<float> steps;
+    while (!variants->isDone() && steps.size() < 10) game.Frames(1), steps.push_back(variants->progress());
+    EXPECT_THAT(steps, ElementsAre(0.3f, testing::FloatEq(0.3f + 0.7f / 3), testing::FloatEq(0.3f + 1.4f / 3), testing::FloatEq(1), 1));
+    for (auto* collection : bundle->assetBundle()->LoadAll(engine::TypeFor<engine::ShaderVariants>()))
+        EXPECT_TRUE(static_cast<engine::ShaderVariants*>(collection)->IsWarmedUp());
 }
 
 TEST_F(Requests, ThirtyTwoPlacesForBundles) {

@@ -121,3 +121,46 @@ TEST(NetworkManager, HandlersMaySendCloseAndConnect) {
     EXPECT_EQ(hellos, 6);   // four of them, a goodbye, and what was said just before closing
     EXPECT_FALSE(game.world.Busy());
 }
+
+TEST(NetworkManager, HandlersMayFailAThousandTimesAndTakeTheGroundAway) {
+    TestServer server([](int peer) {
+        std::string frames;
+        for (uint32_t i = 0; i < 1000; ++i) frames += ServerFrame(i, "");
+        TestServer::Send(peer, frames);
+        TestServer::WaitForEnd(peer);
+    });
+    // What the handler of message 500 does, besides failing, and how many are heard in all.
+    for (const auto& [last, heard] : {std::pair<std::string, int>{"", 1000},
+                                      {"engine.SceneObject.DestroyNow(net)", 501},
+                                      {"ZQ.AppFacade.instance = nil", 501}}) {
+        GameTest game;
+        game.Add("ZQ.Network.NetworkManager");
+        game.StartScripts(R"(
+            heard = 0
+            net = ZQ.FrameworkFacade.netManager
+            zq = {
+                onMessageOld = function() end,
+                onMessageNew = function(name, address, size, code)
+                    assert(code == heard)
+                    heard = heard + 1
+                    if code == 500 then )" + last + R"( end
+                    error("handler " .. code)
+                end,
+            }
+            ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_CONNECTED", "NET_SERVER_DATA" })
+            function connect(port) net:ConnectServer("127.0.0.1", port, true) end
+        )");
+        game.Lua().CallFunction("connect", server.port);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));   // all of them wait
+        game.Logged();
+        auto scripts = game.Lua().lua();
+        const auto count = [&] { return scripts->Globals().Get<int>("heard"); };
+        for (int i = 0; i < 3000 && count() < heard; ++i) {
+            game.Frames(1, 0.001);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        game.Frames(3, 0.001);
+        EXPECT_EQ(count(), heard) << last;
+        EXPECT_GE(int(game.Logged(engine::LogLevel::Error).size()), heard) << last;
+    }
+}

@@ -204,3 +204,28 @@ TEST(Tcp, SendingReceivingAndReconnectingAtOnce) {
         }
     }
 }
+
+TEST(Tcp, OnlyTheLastOfManyConnectsIsHeardOf) {
+    // Closed and begun again in the middle of the connect, by address and by name, and nothing comes of the earlier ones.
+    std::atomic<int> visitors{0};
+    TestServer server([&](int peer) {
+        ++visitors;
+        TestServer::Send(peer, ServerFrame(1, ""));
+        TestServer::WaitForEnd(peer);
+    });
+    TestClient client;
+    for (int pause : {0, 12}) {   // ms; the network thread looks every 10
+        client.order.clear();
+        for (int i = 0; i < 20; ++i) {
+            client.ConnectServer(i % 3 ? "127.0.0.1" : "localhost", server.port, true);
+            std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+            if (i % 2) client.ClosePeer();
+        }
+        client.Until([] { return false; }, 100);
+        EXPECT_EQ(client.order, std::vector<std::string>()) << pause;   // the last one was closed, too
+        client.ConnectServer("127.0.0.1", server.port, true);
+        ASSERT_TRUE(client.Until([&] { return client.order.size() == 2; }));
+        client.Until([] { return false; }, 50);
+        EXPECT_EQ(client.order, (std::vector<std::string>{"NET_CONNECTED 0", "1"})) << pause;
+    }
+}

@@ -22,7 +22,7 @@ public:
         enet_initialize();
         ENetAddress address{};
         enet_address_set_host_ip(&address, "127.0.0.1");
-        host = enet_host_create(&address, 4, Line::channels, 0, 0);
+        host = enet_host_create(&address, 64, Line::channels, 0, 0);
         port = host->address.port;
         thread = std::thread([this, answer] {
             ENetEvent event;
@@ -151,6 +151,25 @@ TEST(Udp, ClosingTellsTheServer) {
     EXPECT_NE(server.clientPort, before);
     client.ConnectServer("127.0.0.1", 70000);
     EXPECT_FALSE(client.HasConnectedPeer());
+}
+
+TEST(Udp, OnlyTheLastOfManyConnectsIsHeardOf) {
+    UdpServer server(Echo);
+    TestClient client;
+    for (int pause : {0, 12}) {
+        client.order.clear();
+        for (int i = 0; i < 20; ++i) {
+            client.ConnectServer(i % 3 ? "127.0.0.1" : "localhost", server.port);
+            std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+            if (i % 2) client.ClosePeer();
+        }
+        client.Until([] { return false; }, 100);
+        EXPECT_EQ(client.order, std::vector<std::string>()) << pause;
+        client.ConnectServer("127.0.0.1", server.port);
+        ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
+        client.Until([] { return false; }, 50);
+        EXPECT_EQ(client.order.size(), 1u) << pause;
+    }
 }
 
 TEST(Udp, ReachesServersOverIp6) {

@@ -54,6 +54,22 @@ TEST(FilterHelperTest, Replaces) {
     EXPECT_ANY_THROW(filter.FilterWithStr({}, "x", 0, {}));
 }
 
+TEST(FilterHelperTest, ListsOfEverySize) {
+    FilterHelper none, many;
+    none.InitDictionary({});
+    none.InitDictionary({"ab"});
+    EXPECT_EQ(none.FilterWithChar("ab 123", "*", 3, {}), "ab ***");
+
+    // Overlapping words, of which the shortest from the left wins.
+    std::vector<std::string> words{"bcde", "abcx", "cd"};
+    for (int i = 0; i < 100000; ++i) words.push_back("w" + std::to_string(i) + "w");
+    many.InitDictionary(words);
+    std::string text;
+    for (int i = 0; i < 20000; ++i) text += "w12x ....";
+    EXPECT_EQ(many.FilterWithChar(text, "*", 0, {}), text);
+    EXPECT_EQ(many.FilterWithChar("abcde cde w9999w w9999 W99999w!", "*", 0, {}), "a*******e***************99999w!");
+}
+
 TEST(FilterHelperTest, ScriptsShareOne) {
     GameTest game;
     game.StartScripts();

@@ -75,6 +75,41 @@ TEST_F(ChatStoreTest, TheFirstStartTakesThePackagesDatabase) {
     }
 }
 
+TEST_F(ChatStoreTest, ADamagedDatabaseIsPutAside) {
+    const std::string path = game.folder.path + "/sqlite/orvanedata.db";
+    store->CreateTable(chat);
+    for (int i = 0; i < 200; ++i) Message(1, 2, 3, i, std::string(500, 'x'));
+    store = nullptr;
+    const std::string whole = *engine::ReadFile(path);
+    ASSERT_GT(whole.size(), 50000u);
+    for (const std::string& damaged : {std::string(5000, 'x'), whole.substr(0, 20000), std::string("short")}) {
+        engine::WriteFile(path, damaged);
+        game.Logged();
+        store = engine::Make<SQliteManager>();
+        EXPECT_EQ(game.Logged(engine::LogLevel::Error).size(), 1u) << damaged.size();
+        store->CreateTable(chat);
+        Message(1, 2, 3, 4);
+        store = nullptr;
+        EXPECT_EQ(engine::ReadFile(path + ".damaged"), damaged);
+        store = engine::Make<SQliteManager>();
+        EXPECT_EQ(store->FindAllChatRecord().size(), 1u);
+        store = nullptr;
+    }
+    EXPECT_TRUE(game.Logged(engine::LogLevel::Error).empty());
+}
+
+TEST_F(ChatStoreTest, ALockedDatabaseIsAnErrorUntilItIsFree) {
+    store->CreateTable(chat);
+    Message(1, 2, 3, 4);
+    auto other = engine::Make<SQliteManager>();
+    other->ExecuteSql("begin exclusive");
+    EXPECT_THROW(Message(1, 2, 3, 5), engine::ScriptError);
+    EXPECT_EQ(engine::Make<SQliteManager>()->FindAllChatRecord().size(), 1u);   // reading and opening go on
+    other->ExecuteSql("rollback");
+    Message(1, 2, 3, 6);
+    EXPECT_EQ(store->FindAllChatRecord().size(), 2u);
+}
+
 TEST_F(ChatStoreTest, AConversationKeepsItsNewestRecords) {
     store->CreateTable(chat);
     // Stored from both sides, not in order of time, beside those of others.

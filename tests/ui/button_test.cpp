@@ -64,6 +64,11 @@ TEST_F(ButtonTest, TapsClicksAndLongPresses) {
     Touch(TouchPhase::Began, on), Wait(1.1), Touch(TouchPhase::Ended, on), Wait(1);
     EXPECT_THAT(Told(), ElementsAre("long"));
 
+    // Two fingers hold it: one long press.
+    Touch(TouchPhase::Began, on), Touch(TouchPhase::Began, on, 1), Wait(1.2);
+    EXPECT_THAT(Told(), ElementsAre("long"));
+    Touch(TouchPhase::Ended, on), Touch(TouchPhase::Ended, on, 1), Wait(1), Told();
+
     // One that ends beside the button does not cost the next tap its click.
     Touch(TouchPhase::Began, on), Wait(1.1), Touch(TouchPhase::Moved, {600, 500}), Touch(TouchPhase::Ended, {600, 500}),
         Wait(1);

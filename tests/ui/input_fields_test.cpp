@@ -1,5 +1,8 @@
 #include "ui/controls/input_fields.h"
 
+#include <chrono>
+
+#include "engine/base/text.h"
 #include "engine/ui/interface_test.h"
 
 using namespace engine;
@@ -32,6 +35,24 @@ TEST_F(InputFieldsTest, RefusesEmojiAndDingbats) {
     EXPECT_EQ(field->GetText(), "😀");
     Tap({700, 500});
     EXPECT_THAT(told, ElementsAre("select", "deselect"));
+}
+
+TEST_F(InputFieldsTest, ABookMayBePasted) {
+    auto* field = Field<UIInputField>({0, 0, 200, 40});
+    field->textComponent->SetFont(ChineseFont());
+    Tap({100, 20});
+    std::string book;
+    for (int i = 0; i < 10000; ++i) book += "你好 books😀\n.,";   // 10 characters that it takes
+    auto start = std::chrono::steady_clock::now();
+    Write("<>");
+    field->SetCaretPosition(1);
+    Write(book);
+    EXPECT_EQ(Decode(field->GetText()).size(), 100002u);
+    EXPECT_EQ(field->CaretPosition(), 100001);
+    EXPECT_EQ(field->GetText().substr(0, 12), "<你好 book");
+    Write("x");
+    EXPECT_TRUE(field->GetText().ends_with("x>"));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60)) << "each letter costs the whole text";
 }
 
 TEST_F(InputFieldsTest, QuantitiesStayInTheirBounds) {

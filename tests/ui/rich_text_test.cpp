@@ -1,5 +1,7 @@
 #include "ui/controls/rich_text.h"
 
+#include <chrono>
+
 #include "engine/script/describe.h"
 #include "engine/ui/interface_test.h"
 
@@ -169,6 +171,18 @@ TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
                                                    {"#1", {}},
                                                    {"", {}}})
         EXPECT_EQ(RichText::HexToColor(name), color) << name;
+}
+
+TEST_F(RichTextTest, TagsThatAreOnlyOpenedCostNoTime) {
+    Build();
+    auto start = std::chrono::steady_clock::now();
+    for (const char* tag : {"<uline>", "<a=k>", "<#"}) {
+        std::string many;
+        for (int i = 0; i < 60000; ++i) many += tag;
+        text->SetText(many);
+    }
+    text->SetText("");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << "each one looks through the rest";
 }
 
 TEST_F(RichTextTest, ACallbackMaySetTheTextAnew) {

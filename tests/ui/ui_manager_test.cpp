@@ -271,6 +271,14 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     EXPECT_NEAR(point.x, 667, 0.01f);
     EXPECT_NEAR(point.y, 333.5f, 0.01f);
     EXPECT_TRUE(ui->CheckScreenPointInRectangle(*ui->uiRootCanvas()->Owner().Rectangle(), 1999, 10));
+    game.world.NewObject("Hit", &ui->uiRootCanvas()->Owner(), true)->AddComponent<engine::Image>();
+    game.Frames(1);
+    game.Lua().DoString(R"(
+        local data, list = ZQ.AppFacade.uiManager.eventSystem:NewEvent(), { "old", "older" }
+        data.position = { x = 1000, y = 500 }
+        ZQ.AppFacade.uiManager:RaycastAll(data, list)
+        assert(#list == 1 and list[1].object.name == "Hit")
+        assert(#ZQ.AppFacade.uiManager:RaycastAll(data) == 1))");
     point = ui->CanvasPositionToWorldPosition(667, 333.5f);
     EXPECT_NEAR(point.x, 0, 1e-3f);
     EXPECT_NEAR(point.y, 0, 1e-3f);
@@ -282,7 +290,8 @@ TEST(UIManagerSurface, ScriptsReachIt) {
             {{"ZQ.Mgr.UIManager",
               {"openedPanelDic", "needNoCloseList", "layerParents", "task_ui_queue", "oneFrameOpenUICount", "canvasScaler", "uiSpawnPool",
                "desiredOrientation", "newUIPanelJson", "newAtlasPathExist", "normalPanel2HidePanel", "soucreObjDict", "itemBundleDict",
-               "weakAssetPool", "World2UI", "SpareFuncC5", "CheckObjectTreeSame", "TextureFromColorMap", "SendPostToToken", "WaitMessageBox"}},
+               "weakAssetPool", "World2UI", "SpareFuncC5", "CheckObjectTreeSame", "TextureFromColorMap", "ScreenAutoRotation", "DelayDestroyLogo",
+               "SendPostToToken", "WaitMessageBox"}},
              {"ZQ.Mgr.UIInfo", {"template", "panel", "actionAfterOpen", "openType", "layer"}},
              {"ZQ.Panel.MessageBoxInfo", {"()", "GetMessageInfo", "autoDelayLeft"}},
              {"ZQ.Panel.MessageBox", {"SetMessageBoxInfo", "RefreshContenet", "SetProgressBarInfo"}},

@@ -75,6 +75,22 @@ TEST_F(Records, MergesAndDamagedFiles) {
     }
 }
 
+TEST_F(Records, WhatCantBeSavedNowIsSavedLater) {
+    OtherResourcesSaveInfo record;
+    Run(record.InitLocalInfoDic(true));
+    record.WriteTmpInfo("a", {"x", 3});
+    Put("STAB/downloadResFile.json/in the way", "");   // a full or read-only disk does the same
+    game.Logged();
+    record.SavaLocalInfoJson();
+    record.MergeDownloadResFile(true);
+    EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(HasSubstr("downloadResFile.json Error!"), HasSubstr("downloadResFile.json Error!")));
+    EXPECT_TRUE(record.JudgeResFileInDic("a", "x"));
+    engine::Delete(game.folder.path + "/data/STAB/downloadResFile.json");
+    OtherResourcesSaveInfo again;
+    Run(again.InitLocalInfoDic(true));
+    EXPECT_TRUE(again.JudgeResFileInDic("a", "x"));
+}
+
 TEST_F(Records, AllFourStartFromTheirFolders) {
     engine::WriteFile(game.folder.path + "/package/res_files.json", R"({"ui.bundle":{"md5":"a","size":1}})");
     Put("TMP/bundles/ui/a.bundle", "x");

@@ -17,6 +17,7 @@ local beatEvery, patience = 5, 10   -- seconds
 local timedOut = 10060              -- what NET_DISCONNECTED says then
 local listeners, sequence = {}, 0
 local due, unanswered = 0, 0        -- when to look again; heartbeats
+local lastFrame = 0
 
 local function tell(what, ...)
     for _, f in ipairs(listeners[what] or {}) do
@@ -61,8 +62,14 @@ end
 -- In real time: slow motion must not keep the heartbeat waiting.
 engine.onFrame:Add(function()
     local now = engine.Time.realTime
+    local waits = server.state == "connecting" or server.state == "greeting"
+    if now - lastFrame > 2 then   -- the app was away: what the server has said meanwhile is heard after this frame
+        unanswered = 0
+        if waits then due = now + patience end
+    end
+    lastFrame = now
     if server.state == "none" or now < due then return end
-    if server.state == "connecting" or server.state == "greeting" then   -- a connect that fails says nothing
+    if waits then   -- a connect that fails says nothing
         server.close()
         tell("lost")
     elseif unanswered == 2 then   -- nor does a server that has fallen silent
@@ -89,6 +96,7 @@ ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "SAY", "BAG", "HIT" } do
     local messageType = server.typeOf(name)
     zq.commands[pb.enum("world.Code", name)] = function(address, size)
+        if server.state == "none" then return end   -- the rest from a connection that was given up
         tell(name, unsafe.decode(messageType, address, size))
     end
 end

@@ -101,7 +101,7 @@ zq.panels.server_list = {
     onCreate = function(self, view)
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
         for _, server in ipairs(servers) do
-            local row = ui.add(view, "server_list/row", "Window/List")
+            local row = ui.add(view, "server_list/row", "Window/List/View/Rows")
             ui.part(row, "Name", engine.Text).text = server.name
             ui.part(row, "About", engine.Text).text = server.about
             ui.part(row, "State", engine.Image).color = server.closed and closed or open

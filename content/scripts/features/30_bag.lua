@@ -54,8 +54,14 @@ function bag:fill()
         end
     end
     ui.part(self.view, "Window/Items/Bar"):SetActive(#items > places)
-    ui.part(self.view, "Window/Detail"):SetActive(choice ~= nil)
-    if choice then self:choose(choice, chosenSlot) end
+    for _, part in ipairs { "Slot", "Use" } do ui.part(self.view, "Window/Detail/" .. part):SetActive(choice ~= nil) end
+    if choice then return self:choose(choice, chosenSlot) end
+    self:describe("Your bag is empty", "What you find in the town comes here.")
+end
+
+function bag:describe(name, about)
+    ui.part(self.view, "Window/Detail/Name", engine.Text).text = name
+    ui.part(self.view, "Window/Detail/About", engine.Text).text = about
 end
 
 function bag:choose(item, slot)
@@ -65,7 +71,6 @@ function bag:choose(item, slot)
     frame(slot, "slot_selected")
     ui.show(self.view, "Window/Detail/Slot", "pictures/ui", kind.frame)
     ui.show(self.view, "Window/Detail/Slot/Icon", "icons/items", kind.icon)
-    ui.part(self.view, "Window/Detail/Name", engine.Text).text = item.name
-    ui.part(self.view, "Window/Detail/About", engine.Text).text = kind.about
+    self:describe(item.name, kind.about)
     ui.part(self.view, "Window/Detail/Use", UIButton):SetState(not kind.useless)
 end

@@ -29,7 +29,16 @@ UIConst = {
 local function manager() return ZQ.AppFacade.uiManager end
 manager().bundlePath = ""   -- atlases are named by their whole path
 
-function ui.open(name, how, layer) manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main") end
+-- Panels that were asked for and are not there yet, with the time until which another call for them is a second tap.
+local coming = {}
+
+function ui.open(name, how, layer)
+    local now, panel = engine.Time.realTime, zq.panels[name]
+    if now < (coming[name] or 0) then return end
+    if panel and not panel.view then coming[name] = now + 5 end
+    manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main")
+end
+function ui.came(name) coming[name] = nil end
 function ui.close(view) manager():CloseUIPanel(view, false) end
 
 --- The object at a path below a panel or below an item of it, or its component of a class.
@@ -46,7 +55,7 @@ function ui.onClick(view, path, f) ui.part(view, path, UIButton).actionClick = f
 function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, path, engine.Image), atlas, sprite, 60) end
 
 --- A copy of an item template of this panel, below one of its parts:
----     local row = ui.add(view, "quests/row", "Window/List")  ui.part(row, "Name", engine.Text).text = "Find the cat"
+---     local row = ui.add(view, "quests/row", "Window/List/View/Rows")  ui.part(row, "Name", engine.Text).text = "Find the cat"
 function ui.add(view, template, path)
     local original = manager():LoadUIItem(view, template)
     return original and engine.SceneObject.Instantiate(original, ui.part(view, path))
@@ -57,13 +66,24 @@ function ui.clear(view, path)
     for _, child in ipairs(ui.part(view, path).children) do engine.SceneObject.Destroy(child) end
 end
 
+-- Quick taps on one button bring one message, and the last of them, beside its box, doesn't send it away unread.
+local said, saidAt = nil, -1
+local function isNew(text)
+    local now = engine.Time.realTime
+    if text == said and now < saidAt + 1 then return false end
+    said, saidAt = text, now
+    return true
+end
+local function close(box) ui.close(box) end
+local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then ui.close(box) end end
+
 function ui.ask(title, text, yes, f)
-    local function close(box) ui.close(box) end
-    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, close)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, closeRead)
 end
 function ui.tell(text, title)
-    local function close(box) ui.close(box) end
-    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, close)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, closeRead)
 end
 
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey

@@ -23,6 +23,7 @@ zq.UIAdapter = {
         local panel = zq.panels[view.object.name]
         if not panel then return end
         panel.view = view
+        zq.ui.came(view.object.name)
         tell(view, "onCreate", view)
         zq.ui.shape(panel)
     end,
@@ -44,6 +45,7 @@ zq.UIAdapter = {
         if not force then ui:ShowLastUIPanel() end   -- one that several panels covered
     end,
     onEscape = function(view)
+        if view.transform.localScale.x == 0 then return end   -- the one that covers it is still on its way
         local panel = zq.panels[view.object.name]
         if panel and panel.onEscape then return panel:onEscape() end
         ZQ.AppFacade.uiManager:CloseUIPanel(view, false)

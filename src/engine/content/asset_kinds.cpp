@@ -324,6 +324,14 @@ bool MovesItsVertices(AssetRead& read, const std::string& path) {
 ASSET_PREPARER("model", Json) { ReadJsonAsset(read, data); }
 ASSET_READER("model", Template) {
     const Json& nodes = read.Prepared<Json>()["nodes"];
+    // Trees are built and destroyed by recursion.
+    constexpr int deepest = 250;
+    std::vector<int> depths(nodes.size());
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        int64_t parent = nodes[i]["parent"].Int(-1);
+        if (parent >= 0 && size_t(parent) < i) depths[i] = depths[size_t(parent)] + 1;
+        if (depths[i] > deepest) throw AssetFault(Print("its nodes lie more than {} deep below one another", deepest));
+    }
     std::vector<Json> made(nodes.size());
     Json::Array tops;
     // Parents come before their children: from behind, each is complete when it moves into its parent.

@@ -20,6 +20,8 @@ public:
     Json json;
 };
 constexpr std::string_view sceneKind = "scene";
+/// Each of a chain of assets is made inside the one before, on the same stack.
+constexpr size_t deepestNeed = 64;
 
 const AssetReader* ReaderOf(std::string_view kind) {
     for (auto* reader = AssetReader::first; reader; reader = reader->next)
@@ -208,8 +210,12 @@ Asset* Bundle::Make(int index) {
         Warn("{} refers to itself on the way through other assets; left out there", asset.source);
         return nullptr;
     }
-    entry.making = true;
     auto& bundles = Bundles::Current();
+    if (bundles.making_.size() >= deepestNeed) {
+        Warn("{} is the last of {} assets that need one another in a row; left out there", asset.source, deepestNeed + 1);
+        return nullptr;
+    }
+    entry.making = true;
     Prepared here;
     auto pending = std::exchange(entry.read, nullptr);
     Prepared& prepared = pending ? pending->Value() : here;
@@ -247,11 +253,9 @@ Ptr<AssetLoad> Bundle::LoadAsync(std::string_view wanted, const Type& type) {
     load->type_ = &AssetTypeFor(type);
     int entry = FindEntry(wanted, type);
     if (entry >= 0) {
-        load->asset_ = entries_[size_t(entry)].object;
-        if (!load->asset_) {
-            std::unordered_set<uint64_t> seen;
-            load->Add(*this, entry, seen);
-        }
+        Asset* made = entries_[size_t(entry)].object.Get();
+        if (!made) load->Add(*this, entry);
+        else if (TypeOf(*made).IsA(*load->type_)) load->asset_ = made;
     }
     load->done_ = load->items_.empty();
     if (!load->done_) Bundles::Current().loads_.push_back(load);
@@ -274,14 +278,13 @@ void Bundle::BeDestroyed(bool) { Unload(true); }
 
 // --- assets on their way --------------------------------------------------------------------------------------------
 
-void AssetLoad::Add(Bundle& bundle, int index, std::unordered_set<uint64_t>& seen) {
-    if (!seen.insert(uint64_t(bundle.Slot()) << 32 | uint32_t(index)).second || bundle.entries_[size_t(index)].object) return;
-    bundle.StartRead(index);
+std::vector<AssetLoad::Item> AssetLoad::NeedsOf(Bundle& bundle, int index) {
+    std::vector<Item> needs;
     const BundleAsset& asset = bundle.file_->Assets()[size_t(index)];
     auto addAll = [&](Bundle& from, std::string_view name, std::string_view kind) {
         for (auto* reader = AssetReader::first; reader; reader = reader->next) {
             if (reader->kind == sceneKind || (!kind.empty() && reader->kind != kind)) continue;
-            if (auto* found = from.file_->Find(name, reader->kind)) Add(from, int(found - from.file_->Assets().data()), seen);
+            if (auto* found = from.file_->Find(name, reader->kind)) needs.push_back({&from, int(found - from.file_->Assets().data())});
         }
     };
     for (auto& reference : asset.references) {
@@ -289,8 +292,35 @@ void AssetLoad::Add(Bundle& bundle, int index, std::unordered_set<uint64_t>& see
         if (from) addAll(*from, reference.name, reference.kind);
     }
     if (asset.kind == "sprite") addAll(bundle, asset.name, "texture");   // the picture that it shows
-    items_.push_back({&bundle, index});
-    size_ += asset.packedSize + 1;
+    return needs;
+}
+
+void AssetLoad::Add(Bundle& wanted, int index) {
+    // No recursion: a damaged bundle may hold a chain of any length.
+    struct Visit {
+        Item item;
+        std::vector<Item> needs;
+        size_t next = 0;
+    };
+    std::vector<Visit> way;
+    std::unordered_set<uint64_t> seen;
+    auto enter = [&](Bundle& bundle, int entry) {
+        if (!seen.insert(uint64_t(bundle.Slot()) << 32 | uint32_t(entry)).second || bundle.entries_[size_t(entry)].object) return;
+        bundle.StartRead(entry);
+        way.push_back({{&bundle, entry}, NeedsOf(bundle, entry)});
+    };
+    enter(wanted, index);
+    while (!way.empty()) {
+        Visit& last = way.back();
+        if (last.next < last.needs.size()) {
+            Item need = last.needs[last.next++];
+            enter(*need.bundle, need.entry);
+            continue;
+        }
+        size_ += last.item.bundle->file_->Assets()[size_t(last.item.entry)].packedSize + 1;
+        items_.push_back(last.item);
+        way.pop_back();
+    }
 }
 
 bool AssetLoad::Advance(bool wait, const std::function<bool()>& late) {
@@ -351,14 +381,21 @@ public:
     Ptr<SceneRead> Read(const std::string& name) override {
         Bundle* bundle = FindBundle(name);
         if (!bundle) return nullptr;
-        return Ptr<SceneRead>(new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path()));
+        return Ptr<SceneRead>(new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path(), ToLower(name)));
     }
 
 private:
     class Reading : public SceneRead {
     public:
-        Reading(Ptr<AssetLoad> load, std::string path) : load_(std::move(load)), path_(std::move(path)) {}
-        ~Reading() override { DestroyNow(load_->Done() ? load_->GetAsset() : nullptr); }
+        Reading(Ptr<AssetLoad> load, std::string path, std::string name) : load_(std::move(load)), path_(std::move(path)), name_(std::move(name)) {
+            all_.push_back(this);
+        }
+        ~Reading() override {
+            std::erase(all_, this);
+            Asset* text = load_->Done() ? load_->GetAsset() : nullptr;
+            // The same scene may be on its way a second time: the last one takes the text along.
+            if (text && std::ranges::none_of(all_, [this](auto* other) { return other->path_ == path_ && other->name_ == name_; })) DestroyNow(text);
+        }
         bool Step() override { return !Done(); }
         bool Over() override { return Done(); }
         bool Done() const override { return load_->Done(); }
@@ -371,8 +408,9 @@ private:
         }
 
     private:
+        static inline std::vector<const Reading*> all_;
         Ptr<AssetLoad> load_;
-        std::string path_;
+        std::string path_, name_;   // the bundle's file, and the scene in lower case
     };
     Bundle* FindBundle(const std::string& name) const {
         auto& all = bundles_.All();

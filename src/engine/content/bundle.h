@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/content/asset_reader.h"
@@ -127,7 +126,8 @@ private:
         Ref<Bundle> bundle;
         int entry;
     };
-    void Add(Bundle& bundle, int entry, std::unordered_set<uint64_t>& seen);   // with its references, those first
+    static std::vector<Item> NeedsOf(Bundle& bundle, int entry);
+    void Add(Bundle& bundle, int entry);   // with its references, those first
     /// Makes what has been read; true when all is made. Without `wait` it stops when `late` says so.
     bool Advance(bool wait, const std::function<bool()>& late);
 

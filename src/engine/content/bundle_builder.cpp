@@ -26,8 +26,8 @@ namespace engine {
 namespace {
 namespace fs = std::filesystem;
 
-/// Raise it when a converter writes other bytes for the same source: every bundle is made again.
-constexpr int convertersVersion = 2;
+/// Raise it when a converter writes other bytes for the same source, or more is kept of a bundle: all are made again.
+constexpr int convertersVersion = 3;
 
 struct BundleRule {
     std::string pattern, bundle;
@@ -36,7 +36,7 @@ struct BundleRule {
 struct ContentSource {
     std::string path, lower;   // from the root
     uint64_t size = 0;
-    int64_t changed = 0;       // nanoseconds
+    int64_t changed = 0;       // nanoseconds; 0 when the content has to be compared
     std::string md5;
 };
 
@@ -49,7 +49,12 @@ struct BundleRecord {
     std::vector<std::string> places;           // "file:line" of each reference
     std::vector<std::string> assets;           // "name\nkind", lower-case name
     std::vector<std::string> dependencies;
+    std::vector<std::string> guesses;          // texts that would be references if there were a bundle for them
+    std::vector<std::string> warnings;         // said again as long as the bundle stays
+    int64_t written = 0;                       // the file's time, in nanoseconds
 };
+
+int64_t Nanoseconds(const timespec& time) { return time.tv_sec * 1'000'000'000ll + time.tv_nsec; }
 
 std::string_view JsonString(const rapidjson::Value& value) { return {value.GetString(), value.GetStringLength()}; }
 
@@ -82,6 +87,7 @@ private:
     std::string BundleOf(const ContentSource& source) const;
     size_t PackageOf(const std::string& bundle) const;
     std::string FileOf(const std::string& bundle) const;
+    bool IsWhole(const std::string& bundle, BundleRecord& record) const;
 
     std::string KeyOf(const std::string& bundle, const BundleRecord& record) const;
     AssetReference Resolve(const SourceReference& reference) const;
@@ -160,7 +166,8 @@ void PackageBuilder::ReadRecords() {
             continue;
         BundleRecord record{std::string(JsonString(value["key"])), {std::string(JsonString(value["md5"])), value["size"].GetUint64()}};
         record.others = ReadTexts(value, "others"), record.assets = ReadTexts(value, "assets"), record.dependencies = ReadTexts(value, "dependencies");
-        record.places = ReadTexts(value, "places");
+        record.places = ReadTexts(value, "places"), record.guesses = ReadTexts(value, "guesses"), record.warnings = ReadTexts(value, "warnings");
+        if (value.HasMember("written") && value["written"].IsInt64()) record.written = value["written"].GetInt64();
         auto paths = ReadTexts(value, "references"), kinds = ReadTexts(value, "kinds");
         if (paths.size() != kinds.size() || paths.size() != record.places.size()) continue;
         for (size_t i = 0; i < paths.size(); ++i) record.references.push_back({paths[i], kinds[i]});
@@ -192,6 +199,8 @@ void PackageBuilder::WriteRecords() const {
         std::vector<std::string> paths, kinds;
         for (auto& reference : record.references) paths.push_back(reference.path), kinds.push_back(reference.kind);
         WriteTexts(json, "references", paths), WriteTexts(json, "kinds", kinds), WriteTexts(json, "places", record.places);
+        WriteTexts(json, "guesses", record.guesses), WriteTexts(json, "warnings", record.warnings);
+        json.Key("written"), json.Int64(record.written);
         json.EndObject();
     }
     json.EndObject();
@@ -202,6 +211,8 @@ void PackageBuilder::WriteRecords() const {
 
 void PackageBuilder::FindSources() {
     std::error_code code;
+    timespec now{};
+    clock_gettime(CLOCK_REALTIME, &now);
     for (fs::recursive_directory_iterator at(root, code), end; !code && at != end; at.increment(code)) {
         auto name = at->path().filename().string();
         if (name.starts_with(".") || name.ends_with("~")) {
@@ -214,13 +225,16 @@ void PackageBuilder::FindSources() {
         source.lower = ToLower(source.path);
         if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(scripts) + "/")) continue;
         source.size = static_cast<uint64_t>(status.st_size);
-        source.changed = status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec;
+        // When the file itself was touched: a file moved here, or unpacked with an old date, keeps its other time.
+        source.changed = Nanoseconds(status.st_ctim);
         if (auto before = known.find(source.path); before != known.end() && before->second.size == source.size && before->second.changed == source.changed)
             source.md5 = before->second.md5;
         else {
             std::string content;
             if (!ReadWhole(root + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
             source.md5 = Md5Hex(content);
+            // File times advance in steps: another change in this one would go unnoticed the next time.
+            if (source.changed > Nanoseconds(now) - 20'000'000) source.changed = 0;
         }
         if (auto [other, added] = sources.emplace(source.lower, source); !added)
             Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path), std::max(other->second.path, source.path)));
@@ -291,6 +305,7 @@ std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord&
     for (auto* source : bundles.at(bundle)) add(source->path);
     for (auto& other : record.others) add(other);
     for (auto& reference : record.references) all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
+    for (auto& guess : record.guesses) all += guess + "\n" + std::string(Resolve({guess, "", 0}).bundle) + "\n";
     return Md5Hex(all);
 }
 
@@ -319,7 +334,10 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
             for (auto& reference : asset.references) {
                 auto resolved = Resolve(reference);
                 // A text with a slash need not be a path.
-                if (resolved.bundle.empty() && !ConverterOf(SplitAssetPath(reference.path).bundle)) continue;
+                if (resolved.bundle.empty() && !ConverterOf(SplitAssetPath(reference.path).bundle)) {
+                    record.guesses.push_back(reference.path);
+                    continue;
+                }
                 record.references.push_back(reference);
                 record.places.push_back(reference.line ? Print("{}:{}", source->path, reference.line) : source->path);
                 if (resolved.bundle.empty()) continue;
@@ -332,9 +350,9 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
         }
         sound &= job.errors.empty();
         record.others.insert(record.others.end(), job.others.begin(), job.others.end());
+        record.warnings.insert(record.warnings.end(), job.warnings.begin(), job.warnings.end());
         std::lock_guard lock(mutex);
         report.errors.insert(report.errors.end(), job.errors.begin(), job.errors.end());
-        report.warnings.insert(report.warnings.end(), job.warnings.begin(), job.warnings.end());
     }
     if (!sound) return std::nullopt;
     for (auto& dependency : record.dependencies) writer.AddDependency(dependency);
@@ -342,17 +360,27 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     std::string error;
     if (!WriteWhole(FileOf(bundle), content, error)) return Error(error), std::nullopt;
     record.file = {Md5Hex(content), content.size()};
+    struct stat status{};
+    if (stat(FileOf(bundle).c_str(), &status) == 0) record.written = Nanoseconds(status.st_mtim);
     record.key = KeyOf(bundle, record);
     return record;
+}
+
+/// Whether the bundle's file is still what was written for the record; a build that was cut off may have replaced it.
+bool PackageBuilder::IsWhole(const std::string& bundle, BundleRecord& record) const {
+    struct stat status{};
+    if (stat(FileOf(bundle).c_str(), &status) != 0 || uint64_t(status.st_size) != record.file.size) return false;
+    if (Nanoseconds(status.st_mtim) == record.written) return true;
+    std::string content;
+    record.written = Nanoseconds(status.st_mtim);
+    return ReadWhole(FileOf(bundle), content) && Md5Hex(content) == record.file.md5;
 }
 
 void PackageBuilder::MakeAll() {
     std::vector<std::string> due;
     for (auto& [name, files] : bundles) {
         auto record = records.find(name);
-        std::error_code code;
-        if (record == records.end() || record->second.key != KeyOf(name, record->second) || fs::file_size(FileOf(name), code) != record->second.file.size || code)
-            due.push_back(name);
+        if (record == records.end() || record->second.key != KeyOf(name, record->second) || !IsWhole(name, record->second)) due.push_back(name);
     }
     std::erase_if(records, [&](auto& record) { return !bundles.count(record.first); });
     std::atomic<size_t> next = 0;
@@ -380,7 +408,8 @@ void PackageBuilder::CheckReferences() {
         for (auto& asset : record.assets) names[bundle].insert(std::string_view(asset).substr(0, asset.find('\n')));
     std::vector<std::string> paths;
     for (auto& [lower, source] : sources) paths.push_back(source.path);
-    for (auto& [bundle, record] : records)
+    for (auto& [bundle, record] : records) {
+        report.warnings.insert(report.warnings.end(), record.warnings.begin(), record.warnings.end());
         for (size_t i = 0; i < record.references.size(); ++i) {
             auto& reference = record.references[i];
             auto resolved = Resolve(reference);
@@ -392,6 +421,7 @@ void PackageBuilder::CheckReferences() {
                 report.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path, near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
             }
         }
+    }
 }
 
 void PackageBuilder::WriteLists() {

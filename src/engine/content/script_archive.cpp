@@ -42,7 +42,10 @@ bool WriteArchive(const std::string& path, const std::vector<std::pair<std::stri
 
 bool WriteScriptArchives(const std::string& scripts, const std::string& package, std::string& error) {
     std::error_code code;
-    if (!fs::is_directory(scripts, code)) return true;
+    if (!fs::is_directory(scripts, code)) {
+        for (auto& set : scriptSets) fs::remove(package + "/" + set.archive, code);
+        return true;
+    }
     FileList list;
     std::vector<std::pair<std::string, std::string>> files;
     for (fs::recursive_directory_iterator at(scripts, code), end; !code && at != end; at.increment(code)) {

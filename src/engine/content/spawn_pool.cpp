@@ -90,10 +90,19 @@ bool TemplatePool::Despawn(SceneObject* instance, SceneObject* parent) {
     auto found = std::ranges::find_if(spawned_, [&](auto& other) { return other == instance; });
     if (!instance || found == spawned_.end()) return false;
     spawned_.erase(found);
-    despawned_.push_back(instance);
+    // Its calls may spawn another one, give this one back again, or end the pool.
+    Ptr<TemplatePool> alive(this);
+    Ref<SceneObject> sleeping = instance, below = parent;
+    parking_.push_back(sleeping);
     instance->SetActive(false);
-    if (despawned_.back()) instance->SetParent(parent ? parent : Home(), false);
+    if (std::erase(parking_, sleeping) == 0 || !sleeping) return true;
+    instance->SetParent(below ? below.Get() : Home(), false);
+    despawned_.push_back(sleeping);
     return true;
+}
+bool TemplatePool::Keeps(const SceneObject* instance) const {
+    auto same = [&](auto& other) { return other.Get() == instance; };
+    return std::ranges::any_of(despawned_, same) || std::ranges::any_of(parking_, same);
 }
 
 std::vector<SceneObject*> TemplatePool::Alive(const std::vector<Ref<SceneObject>>& list) {
@@ -106,7 +115,7 @@ std::vector<SceneObject*> TemplatePool::Alive(const std::vector<Ref<SceneObject>
 void TemplatePool::Dispose() {
     SetOwner(nullptr);
     toPreload_ = 0;
-    for (auto* list : {&spawned_, &despawned_})
+    for (auto* list : {&spawned_, &despawned_, &parking_})
         for (auto& instance : std::exchange(*list, {})) Destroy(instance.Get());
     if (auto handle = std::exchange(handle_, nullptr))
         if (auto* disposable = dynamic_cast<Disposable*>(handle.Get())) disposable->Dispose();
@@ -182,7 +191,7 @@ void SpawnPool::Despawn(SceneObject* instance, SceneObject* parent) {
     for (TemplatePool* pool : owned_)
         if (pool->Despawn(instance, parent)) return;
     for (TemplatePool* pool : owned_)
-        if (std::ranges::find_if(pool->despawned_, [&](auto& other) { return other == instance; }) != pool->despawned_.end()) return;
+        if (pool->Keeps(instance)) return;
     Destroy(instance);
 }
 void SpawnPool::ClearUnused() {

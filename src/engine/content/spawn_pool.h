@@ -54,6 +54,7 @@ public:
 
 private:
     friend class SpawnPool;
+    bool Keeps(const SceneObject* instance) const;
     static std::vector<SceneObject*> Alive(const std::vector<Ref<SceneObject>>& list);
     SceneObject* Home() const;
     SceneObject* Create(bool active, SceneObject* parent);
@@ -63,6 +64,7 @@ private:
     Ptr<Counted> handle_;
     Ref<SpawnPool> owner_;
     std::vector<Ref<SceneObject>> spawned_, despawned_;   // the latest last
+    std::vector<Ref<SceneObject>> parking_;               // being put to sleep right now, which runs their calls
     int toPreload_ = 0, aFrame_ = 0;
     double lastCull_ = 0;
 };

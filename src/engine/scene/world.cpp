@@ -443,8 +443,10 @@ void World::DestroyScene(Scene* scene) {
     DestroyNow(scene);
 }
 bool World::UnloadScene(const std::string& name) {
-    Scene* scene = FindScene(name);
-    if (!scene || !scene->loaded_) return false;
+    // Of several with the name the first that isn't on its way out already.
+    auto found = std::ranges::find_if(scenes_, [&](Scene* other) { return other->loaded_ && EqualNoCase(other->name, name); });
+    if (found == scenes_.end()) return false;
+    Scene* scene = *found;
     scene->loaded_ = false;
     auto id = Ref<Scene>(scene);
     for (SceneObject* root : scene->roots_) Destroy(root);

@@ -77,6 +77,7 @@ void InputField::SetText(const std::string& text) {
     if (now == text_) return;
     bool atEnd = caret_ >= int(text_.size());
     text_ = std::move(now);
+    ++edits_;
     caret_ = anchor_ = atEnd ? int(text_.size()) : std::min(caret_, int(text_.size()));
     Changed();
 }
@@ -93,6 +94,7 @@ std::string InputField::SelectedText() const {
 }
 void InputField::MoveCaret(int to, bool select) {
     caret_ = std::clamp(to, 0, int(text_.size()));
+    ++edits_;
     if (!select) anchor_ = caret_;
     if (OwnerOrNone()) blinkStart_ = GetWorld().clock.realTime;
     Show();
@@ -118,9 +120,12 @@ void InputField::Show() {
         settings.anchor = TextAnchor::UpperLeft;
         TextGenerator line;
         line.Generate(Encode(shown), settings);
-        auto place = [&](int character) {
-            return line.Characters()[size_t(std::min(UnitsBefore(shown, character), line.CharacterCount()))].x;
-        };
+        std::vector<float> places;  // before each character, and behind the last one
+        places.reserve(shown.size() + 1);
+        size_t unit = 0, units = size_t(line.CharacterCount());
+        for (char32_t c : shown) places.push_back(line.Characters()[std::min(unit, units)].x), unit += c > 0xFFFF ? 2 : 1;
+        places.push_back(line.Characters()[units].x);
+        auto place = [&](int character) { return places[size_t(character)]; };
         float width = settings.size.x - caretWidth;
         int length = int(shown.size()), last = length;
         firstShown_ = std::clamp(firstShown_, 0, caret_);
@@ -158,20 +163,29 @@ bool InputField::DeleteSelection() {
     caret_ = anchor_ = int(from);
     return true;
 }
-bool InputField::Insert(char32_t typed) {
-    typed = Validate(typed);
-    if (typed && onValidateInput) typed = onValidateInput(GetText(), caret_, typed);  // may change text and caret
-    if (!typed || typed > 0x10FFFF || (characterLimit > 0 && int(text_.size()) >= characterLimit)) return false;
-    text_.insert(size_t(caret_), 1, typed);
-    anchor_ = ++caret_;
-    return true;
-}
 void InputField::TypeText(const std::string& typed) {
     if (readOnly) return;
     bool changed = DeleteSelection();
+    // The text as the hook gets it grows along with `text_`: a whole page may be pasted at once.
+    std::string whole;
+    size_t at = 0;
+    uint32_t seen = edits_ - 1;
     for (char32_t c : Decode(typed)) {
         if (c == '\r' || (c == '\n' && lineType == LineType::SingleLine)) continue;
-        changed |= Insert(c);
+        c = Validate(c);
+        if (c && onValidateInput) {
+            if (seen != edits_) whole = GetText(), at = Encode(text_.substr(0, size_t(caret_))).size(), seen = edits_;
+            c = onValidateInput(whole, caret_, c);  // may change text and caret
+        }
+        if (!c || c > 0x10FFFF || (characterLimit > 0 && int(text_.size()) >= characterLimit)) continue;
+        text_.insert(size_t(caret_), 1, c);
+        anchor_ = ++caret_;
+        changed = true;
+        if (seen != edits_) continue;
+        std::string added;
+        AppendCodePoint(added, c);
+        whole.insert(at, added);
+        at += added.size();
     }
     if (changed) blinkStart_ = GetWorld().clock.realTime, Changed();
 }

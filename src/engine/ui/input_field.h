@@ -72,7 +72,6 @@ private:
     friend class InputCaret;
     void TypeKey(const std::string& key, bool shift, bool control);
     void TypeText(const std::string& text);
-    bool Insert(char32_t typed);
     bool DeleteSelection();
     char32_t Validate(char32_t typed) const;
     void MoveCaret(int to, bool select);
@@ -84,6 +83,7 @@ private:
 
     std::u32string text_;
     int caret_ = 0, anchor_ = 0, firstShown_ = 0;
+    uint32_t edits_ = 0;  // by others than typing
     bool focused_ = false;
     double blinkStart_ = 0;
     Ref<Graphic> caretGraphic_;

@@ -158,11 +158,12 @@ void ScrollView::OnBeginDrag(PointerEventData& data) {
     ScreenToLocal(*view, data.position, data.PressCamera(), pointerStart_);
     contentStart_ = lastPosition_ = content->AnchoredPosition();
     dragging_ = true;
+    dragger_ = data.pointerId;
 }
 void ScrollView::OnDrag(PointerEventData& data) {
     RectTransform* view = ViewRect();
     vec2 local;
-    if (!dragging_ || data.button != 0 || !ActiveAndEnabled() || !view || !content ||
+    if (!dragging_ || data.button != 0 || data.pointerId != dragger_ || !ActiveAndEnabled() || !view || !content ||
         !ScreenToLocal(*view, data.position, data.PressCamera(), local))
         return;
     vec2 position = contentStart_ + local - pointerStart_;
@@ -180,7 +181,7 @@ void ScrollView::OnDrag(PointerEventData& data) {
     SetContentPosition(position);
 }
 void ScrollView::OnEndDrag(PointerEventData& data) {
-    if (data.button == 0) dragging_ = false;
+    if (data.button == 0 && data.pointerId == dragger_) dragging_ = false;
 }
 void ScrollView::OnScroll(PointerEventData& data) {
     if (!ActiveAndEnabled() || !content) return;

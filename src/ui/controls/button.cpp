@@ -47,7 +47,8 @@ void UIButton::OnPointerDown(PointerEventData& data) {
     if (!IsInteractable()) return;
     isPress = isPointDown = true;
     isLongPress = false;   // a press decides only about itself
-    if (actionLongPress && Owner().Active()) StartRoutine(LongPress());
+    if (auto running = std::exchange(longPress, nullptr)) running->Stop();   // a second finger begins anew
+    if (actionLongPress && Owner().Active()) longPress = StartRoutine(LongPress());
     actionPress();
     if (autoTween && Alive()) PlayTween();
 }

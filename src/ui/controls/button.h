@@ -57,6 +57,7 @@ private:
     engine::Routine SingleClick();
     void LetGo();
 
+    engine::Ptr<engine::RoutineRun> longPress;
     bool mCheckGrayComponentExist = false;
     engine::Ref<SceneObjectGrayState> sceneObjectGrayState;
 };

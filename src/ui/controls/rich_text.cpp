@@ -29,12 +29,13 @@ static int UnitsOf(std::string_view text) {   // UTF-16, as the text generator c
 }
 
 /// Copies the text with every match replaced. `replace(match, units so far)` answers what stands in its place.
-template <class F> static std::string Rewrite(const std::string& text, const Regex& regex, F&& replace) {
+/// Matches end with `closing`: without one in the rest nobody looks there for thousands of tags that were only opened.
+template <class F> static std::string Rewrite(const std::string& text, const Regex& regex, const char* closing, F&& replace) {
     Regex::Match match;
     std::string out;
     size_t at = 0;
     int units = 0;
-    while (regex.Find(text, match, at)) {
+    while (text.find(closing, at) != text.npos && regex.Find(text, match, at)) {
         std::string_view between = std::string_view(text).substr(at, match.begin - at);
         out += between;
         units += UnitsOf(between);
@@ -53,14 +54,14 @@ std::string RichText::GetOutputText(const std::string& text) {
     static const Regex hrefRegex(R"(<a=([^>\n\s]+)>(.*?)(?:</a>))");
     static const Regex underlineRegex(R"(<uline(?: color=(.+?))?>(.*?)(?:</uline>))");
 
-    std::string out = Rewrite(text, spriteRegex, [&](const Regex::Match& match, int) {
+    std::string out = Rewrite(text, spriteRegex, ">", [&](const Regex::Match& match, int) {
         std::string size = match.groups[2].empty() ? Print("{}", FontSize()) : std::string(match.groups[2]);
         return Print("<quad name={} size={} width={} />", match.groups[1], size,
                      match.groups[3].empty() ? "1" : match.groups[3]);
     });
 
     m_HrefInfos.clear();
-    out = Rewrite(out, hrefRegex, [&](const Regex::Match& match, int units) {
+    out = Rewrite(out, hrefRegex, "</a>", [&](const Regex::Match& match, int units) {
         HrefInfo link;
         link.startIndex = units * 4;
         link.endIndex = (units + UnitsOf(match.groups[2])) * 4 - 1;
@@ -72,7 +73,7 @@ std::string RichText::GetOutputText(const std::string& text) {
     m_UnderlineInfos.clear();
     std::vector<std::pair<int, int>> removed;   // markup, as first unit and number, in the text before this pass
     int gone = 0;
-    out = Rewrite(out, underlineRegex, [&](const Regex::Match& match, int units) {
+    out = Rewrite(out, underlineRegex, "</uline>", [&](const Regex::Match& match, int units) {
         UnderlineInfo line;
         int length = UnitsOf(match.groups[2]);
         line.startIndex = units * 4;

@@ -118,6 +118,15 @@ std::vector<engine::UiHit> UIManager::RaycastAll(engine::PointerEventData& data)
     return hits;
 }
 
+/// Into the caller's list, when there is one, and as the result.
+static std::vector<engine::UiHit> HitsUnder(UIManager& ui, engine::PointerEventData& data, const std::optional<engine::LuaTable>& into) {
+    std::vector<engine::UiHit> hits = ui.RaycastAll(data);
+    if (!into || !*into) return hits;
+    const engine::LuaTable& list = *into;
+    for (size_t i = list.Length(); i > hits.size(); --i) list.Set(int64_t(i), engine::Value());
+    for (size_t i = 0; i < hits.size(); ++i) list.Set(int64_t(i) + 1, hits[i]);
+    return hits;
+}
 /// Scripts see matrices as sixteen numbers, row by row.
 static std::vector<float> WorldToUINumbers(UIManager& ui) {
     std::vector<float> numbers;
@@ -154,6 +163,6 @@ DESCRIBE(UIManager) {
     type.Method<&UIManager::CanvasPositionToScenePosition>("CanvasPositionToScenePosition");
     type.Method<&UIManager::CanvasPositionToWorldPosition>("CanvasPositionToWorldPosition");
     type.Method<&UIManager::WorldPositionToCanvasPosition>("WorldPositionToCanvasPosition");
-    type.Method<&UIManager::RaycastAll>("RaycastAll");
+    type.Method<&HitsUnder>("RaycastAll");
 }
 }  // namespace ZQ::Mgr

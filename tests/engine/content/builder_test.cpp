@@ -4,6 +4,10 @@
 #include <gmock/gmock.h>
 #include <stb_image_write.h>
 
+#include <chrono>
+#include <map>
+#include <random>
+
 #include "engine/content/bundle_file.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/content_files.h"
@@ -118,6 +122,95 @@ TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
     BuildPackage(other / "in", other / "out", {.jobs = 1});
     EXPECT_EQ(other.Read("out/res_files.json"), first);
     EXPECT_EQ(Md5Hex(other.Read("out/lua64.zip")), Md5Hex(folder.Read("out/lua64.zip")));
+}
+
+/// Everything in a package but the tool's own notes.
+static std::map<std::string, std::string> PackageOf(const std::string& folder) {
+    std::map<std::string, std::string> files;
+    for (auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+        auto name = entry.path().lexically_relative(folder).string();
+        if (!entry.is_regular_file() || name == ".build/digests.json") continue;
+        EXPECT_TRUE(ReadWhole(entry.path().string(), files[name]));
+    }
+    return files;
+}
+
+/// Whatever happened to the sources since the last time: the package is byte for byte what a first build makes of them.
+/// CONTENT_BUILD_ROUNDS makes it a longer hunt, CONTENT_BUILD_SEED another one.
+TEST(PackageBuilder, EndsWhereAFirstBuildWouldEnd) {
+    const char *rounds = std::getenv("CONTENT_BUILD_ROUNDS"), *seed = std::getenv("CONTENT_BUILD_SEED");
+    std::mt19937 random(seed ? uint32_t(std::atoi(seed)) : 3);
+    auto pick = [&](auto& list) { return list[random() % std::size(list)]; };
+    const std::string names[] = {"a/one.txt", "a/two.txt", "a/one.txt.json", "a/Deep/one.prefab", "b/one.prefab", "b/two.mat", "b/x.png", "b/X.PNG.json",
+                                 "b/slices.json", "c.txt", "c/paint.shader", "c/near.glsl", "a/three.json", "scripts/main.lua", "scripts/ui/bag.lua"};
+    const std::string texts[] = {R"({"x": "a/one.txt"})", R"({"x": "a/two.txt"})", R"({"x": "b/word"})", R"({"x": "a/deep/word", "y": "c/paint.shader"})",
+                                 "{}", R"({"x": [1, 1, 1, 1]})"};
+    const std::string rules[] = {"{}", R"({"rules": [{"pattern": "a/**", "bundle": "a"}]})", R"({"rules": [{"pattern": "a/**", "bundle": "asset"}]})",
+                                 R"({"packages": [["a/**"]]})", R"({"rules": [{"pattern": "**/one.*", "bundle": "none"}], "packages": [["b"], ["a"]]})"};
+    std::filesystem::file_time_type day{std::chrono::hours(24)};
+    TestFolder folder;
+    size_t sound = 0;
+    for (int round = 0, count = rounds ? std::atoi(rounds) : 60; round < count; ++round) {
+        std::string story;
+        for (int n = int(random() % 4); n >= 0; --n) {
+            std::string file = pick(names), other = pick(names), path = folder / ("in/" + file);
+            std::error_code code;
+            switch (random() % 6) {
+                case 0: std::filesystem::remove(path, code), story += "remove " + file; break;
+                case 1:
+                    if (std::filesystem::path(file).extension() == std::filesystem::path(other).extension()) std::filesystem::rename(path, folder / ("in/" + other), code);
+                    story += "move " + file + " " + other;
+                    break;
+                case 2: folder.Write("in/bundles.json", pick(rules)), story += "rules"; break;
+                default:
+                    folder.Write("in/" + file, file.ends_with(".png") ? PngOf(uint8_t(random() % 3)) : file.ends_with(".shader") ? "pass\n#include \"near.glsl\"" : pick(texts));
+                    std::filesystem::last_write_time(path, day);   // as out of an archive
+                    story += "write " + file;
+            }
+            story += "\n";
+        }
+        if (random() % 8 == 0) std::filesystem::remove_all(folder / "in/scripts"), story += "no scripts\n";
+        std::filesystem::create_directories(folder / "in");
+        auto report = BuildPackage(folder / "in", folder / "out", {.jobs = 1}), first = BuildPackage(folder / "in", folder / "first", {.jobs = 1});
+        ASSERT_EQ(report.errors, first.errors) << round << "\n" << story;
+        ASSERT_EQ(report.warnings, first.warnings) << round << "\n" << story;
+        if (report.errors.empty()) {
+            ++sound;
+            auto now = PackageOf(folder / "out"), wanted = PackageOf(folder / "first");
+            for (auto& [name, content] : wanted) ASSERT_TRUE(now.count(name) && now[name] == content) << name << " in round " << round << "\n" << story;
+            ASSERT_EQ(now.size(), wanted.size()) << round << "\n" << story;
+        }
+        std::filesystem::remove_all(folder / "first");
+    }
+    EXPECT_GT(sound, 10u);
+}
+
+TEST(PackageBuilder, ACutOffBuildAndAFullDiskLeaveNothingWrong) {
+    TestFolder folder;
+    folder.Write("in/a/x.txt", "one");
+    folder.Write("in/b/x.txt", "one");
+    BuildPackage(folder / "in", folder / "out");
+    auto before = PackageOf(folder / "out");
+    // It had made one bundle of other sources, and was killed before it took notes; then they were put back.
+    TestFolder other;
+    other.Write("in/a/x.txt", "two");
+    BuildPackage(other / "in", other / "out");
+    std::filesystem::copy_file(other / "out/bundles/a.bundle", folder / "out/bundles/a.bundle", std::filesystem::copy_options::overwrite_existing);
+    EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 1u);
+    EXPECT_EQ(PackageOf(folder / "out"), before);
+
+    folder.Write("in/a/x.txt", "three");
+    std::filesystem::create_symlink("/dev/full", folder / "out/bundles/a.bundle.new");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, ElementsAre(HasSubstr("a.bundle can't be written: No space left")));
+    EXPECT_EQ(PackageOf(folder / "out"), before);
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, IsEmpty());
+    EXPECT_NE(PackageOf(folder / "out"), before);
+    folder.Write("in/a/x.txt", "one");
+    for (const char* list : {"out/res_files.json", "out/lua.zip"}) {
+        std::filesystem::create_symlink("/dev/full", folder / (std::string(list) + ".new"));
+        folder.Write("in/scripts/main.lua", "print(1)");
+        EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, ElementsAre(HasSubstr("can't be written"))) << list;
+    }
 }
 
 TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {

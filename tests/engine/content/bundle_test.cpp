@@ -29,6 +29,9 @@ DESCRIBE(TestMapRecord) {
     type.Field<&TestMapRecord::ground>("ground");
 }
 
+class TestOtherRecord : public Asset {};
+DESCRIBE(TestOtherRecord) { type.Base<Asset>(); }
+
 class TestShowsPicture : public Component {
 public:
     Ref<Sprite> picture;
@@ -105,6 +108,8 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     ASSERT_TRUE(record);
     EXPECT_EQ(record->width, 7);
     EXPECT_EQ(record->ground, texture);
+    EXPECT_FALSE(bundle->Load<TestOtherRecord>("town"));
+    EXPECT_FALSE(bundle->LoadAsync("town", TypeFor<TestOtherRecord>())->GetAsset()) << "there it is, but of another class";
     EXPECT_THAT(bundle->LoadAll(TypeFor<ShaderVariants>()), testing::SizeIs(1));
 
     Ref<Texture> kept = texture;
@@ -200,6 +205,28 @@ TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     EXPECT_TRUE(bundle->Load<ClipAsset>("x"));
     EXPECT_FALSE(Bundle::Open(folder / "none.bundle"));
     EXPECT_THAT(lines.back(), HasSubstr("none.bundle"));
+}
+
+TEST_F(BundleTest, FilesChangeUnderOpenBundles) {
+    Write("ui/a.txt", std::string(3000, 'a'));
+    Write("ui/b.txt", "old");
+    Write("ui/c.txt", "old");
+    std::string path = Build() + "ui.bundle";
+    World world;
+    Bundle* bundle = Bundle::Open(path);
+    auto load = bundle->LoadAsync("b", TypeFor<TextAsset>());
+    Write("ui/b.txt", "new");
+    Build();   // written beside and renamed
+    EXPECT_EQ(static_cast<TextAsset*>(load->GetAsset())->text, "old");
+    EXPECT_EQ(bundle->Load<TextAsset>("c")->text, "old");
+    Bundle* fresh = Bundle::Open(path);
+    EXPECT_EQ(fresh->Load<TextAsset>("b")->text, "new");
+    EXPECT_THAT(lines, ElementsAre());
+    std::filesystem::resize_file(path, 100);   // by somebody who doesn't know better
+    auto cut = fresh->LoadAsync("a", TypeFor<TextAsset>());
+    Run(world, cut);
+    EXPECT_EQ(static_cast<TextAsset*>(cut->GetAsset())->text, "");
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("ui.bundle was cut off while it was open")));
 }
 
 TEST_F(BundleTest, ModelsAreTemplatesWithTheirTreeAndRenderers) {

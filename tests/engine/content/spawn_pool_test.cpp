@@ -4,6 +4,7 @@
 
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 
 namespace engine {
 namespace {
@@ -12,6 +13,37 @@ struct SpawnHandle : Counted, Disposable {
     void Dispose() override { disposed = true; }
 };
 }  // namespace
+
+/// Does what the test says when it falls asleep.
+class SpawnMeddler : public Component {
+public:
+    static inline std::function<void(SceneObject&)> disabled;
+    void WhenDisabled() override {
+        if (disabled) std::exchange(disabled, nullptr)(Owner());
+    }
+};
+DESCRIBE(SpawnMeddler) { type.Base<Component>(); }
+
+TEST(SpawnPool, InstancesMayDoAnythingWhenTheyAreGivenBack) {
+    World world;
+    auto* pool = world.NewObject("Home")->AddComponent<SpawnPool>();
+    auto* original = Template::FromJson(world, Json::Parse(R"({"name": "Spark", "components": [{"type": "engine.SpawnMeddler"}]})", "test"), "");
+    pool->Add(Make<TemplatePool>("spark", original->Root()));
+    Ref<SceneObject> spark = pool->Spawn("spark"), next;
+    SpawnMeddler::disabled = [&](SceneObject& me) {
+        next = pool->Spawn("spark");   // an effect's end begins another one
+        pool->Despawn(&me);
+    };
+    pool->Despawn(spark.Get());
+    EXPECT_TRUE(next && next->Active());
+    EXPECT_NE(next, spark);
+    EXPECT_FALSE(spark->Active());
+    EXPECT_THAT(pool->Find("spark")->Despawned(), testing::ElementsAre(spark.Get()));
+    SpawnMeddler::disabled = [&](SceneObject&) { pool->Remove("spark"); };
+    pool->Despawn(next.Get());
+    world.Frame(0.02);
+    EXPECT_FALSE(spark || next);
+}
 
 TEST(SpawnPool, PreloadsSpawnsParksAndEnds) {
     World world;
