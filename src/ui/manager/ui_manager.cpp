@@ -236,7 +236,6 @@ template <int number> static engine::LuaTable KeptTable(UIManager& ui) {
 }
 template <int number> static void SetKeptTable(UIManager& ui, const engine::LuaTable& table) { ui.keptTables[number] = table; }
 static std::vector<std::string> ForwardedNames(UIManager& ui) { return {ui.uiMsgList.begin(), ui.uiMsgList.end()}; }
-static engine::Ptr<engine::RoutineRun> StartDestroyingLogo(UIManager& ui) { return ui.StartRoutine(ui.DelayDestroyLogo()); }
 static std::string ManagerTag(UIManager&) { return UIManager::TAG; }
 // For run-time patches.
 static void Spare(UIManager&) {}
@@ -279,7 +278,6 @@ DESCRIBE(UIManager) {
     type.Method<&UIManager::RestoreAllUI>("RestoreAllUI");
     type.Method<&UIManager::HideChildCanvasInLoading>("HideChildCanvasInLoading");
     type.Method<&UIManager::ShowChildCanvasAfterLoading>("ShowChildCanvasAfterLoading");
-    type.Method<&StartDestroyingLogo>("DelayDestroyLogo");
     type.Method<&UIManager::RegisterUICommand>("RegisterUICommand");
     type.Method<&UIManager::RemoveUICommand>("RemoveUICommand");
     type.Property<&KeptTable<0>, &SetKeptTable<0>>("dicAtlas2Dic");
