@@ -246,7 +246,6 @@ static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) { return 
 
 DESCRIBE(UIManager) {
     type.Base<Core::UIPage>();
-    type.Method<&StartDestroyLogo>("DelayDestroyLogo");
     type.Summary("The screen's interface: panels, layers, message boxes, pictures, conversions.");
     type.Property<&ManagerTag>("TAG");
     type.State<&UIManager::rootCanvas>("rootCanvas");
@@ -267,6 +266,7 @@ DESCRIBE(UIManager) {
     type.Property<&UIManager::uiLight>("uiLight");
     type.Property<&UIManager::uiLightActive, &UIManager::SetUILightActive>("uiLightActive");
     type.Property<&UIManager::bleedBehavior>("bleedBehavior");
+    type.Method<&StartDestroyLogo>("DelayDestroyLogo");
     type.Method<&UIManager::InitScaler>("InitScaler");
     type.Method<&UIManager::InitDebuggerWin>("InitDebuggerWin");
     type.Method<&UIManager::SetShowLog>("SetShowLog");
