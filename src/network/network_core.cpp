@@ -161,14 +161,13 @@ void NetworkCore::OnDisconnected(INetworkConnection* conn, int32_t error) {
 }
 
 void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) {
+    bool isCurrent = false;
     {
         std::lock_guard hold(lock);
-        if (conn != connection.get()) {
-            LogLine("由于conn ！= connection,拒绝了收到的消息");
-            return;
-        }
-        frameKey = aesPriviteKey;
+        isCurrent = conn == connection.get();
+        if (isCurrent) frameKey = aesPriviteKey;
     }
+    if (!isCurrent) return LogLine("由于conn ！= connection,拒绝了收到的消息");
     try {
         const FrameKeys keys{frameKey, rsaServerPublicKey, rsaClientPrivateKey};
         if (!DecodeFrame(buffer, length, keys, record, scratch)) return;

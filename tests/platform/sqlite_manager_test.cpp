@@ -153,6 +153,8 @@ TEST_F(ChatStoreTest, ScriptsKeepRecords) {
         return stored .. replaced .. changed .. #all .. all[2].text .. all[3].rolename .. store:Find(1, Record).text)")[0]
                   .Text(),
               "3223twoO'Harat1");
+    run("ZQ.AppFacade.instance:AddManager(ZQ.Mgr.SQliteManager, store)");
+    EXPECT_EQ(ZQ::FrameworkFacade::sqliteManager()->FindAllChatRecord().size(), 3u);
     // A failure in the middle takes all of it back.
     EXPECT_ANY_THROW(run("store:InsertAll({Record(), ZQ.Mgr.InputManager()})"));
     EXPECT_EQ(run("return #store:FindAllChatRecord()")[0].Int(), 3);
