@@ -86,7 +86,7 @@ TEST_F(ChatStoreTest, ADamagedDatabaseIsPutAside) {
         engine::WriteFile(path, damaged);
         game.Logged();
         store = engine::Make<SQliteManager>();
-        EXPECT_EQ(game.Logged(engine::LogLevel::Error).size(), 1u) << damaged.size();
+        EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(testing::HasSubstr("orvanedata.db is damaged; it is kept as orvanedata.db.damaged")));
         store->CreateTable(chat);
         Message(1, 2, 3, 4);
         store = nullptr;
