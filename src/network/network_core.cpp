@@ -88,18 +88,18 @@ void NetworkCore::UseConnection(std::shared_ptr<INetworkConnection> fresh) {
 
 void NetworkCore::ClosePeer() {
     std::shared_ptr<INetworkConnection> old;
+    std::deque<CommandData> unheard;
     {
         std::lock_guard hold(lock);
         old.swap(connection);
+        unheard.swap(netCmdList);
         // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the last
         // may say why the server hung up.
-        if (!netCmdList.empty() && netCmdList.front().cmd == NET_CONNECTED) netDataList.clear();
-        netCmdList.clear();
+        if (!unheard.empty() && unheard.front().cmd == NET_CONNECTED) netDataList.clear();
     }
-    if (old && old->HasConnected()) {
-        old->Close();
-        pingConnection.Close();
-    }
+    const bool connected = old && old->HasConnected();
+    if (connected) old->Close();
+    if (connected || !unheard.empty()) pingConnection.Close();
 }
 
 bool NetworkCore::HasConnectedPeer() {
@@ -161,14 +161,13 @@ void NetworkCore::OnDisconnected(INetworkConnection* conn, int32_t error) {
 }
 
 void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) {
+    bool isCurrent = false;
     {
         std::lock_guard hold(lock);
-        if (conn != connection.get()) {
-            LogLine("由于conn ！= connection,拒绝了收到的消息");
-            return;
-        }
-        frameKey = aesPriviteKey;
+        isCurrent = conn == connection.get();
+        if (isCurrent) frameKey = aesPriviteKey;
     }
+    if (!isCurrent) return LogLine("由于conn ！= connection,拒绝了收到的消息");
     try {
         const FrameKeys keys{frameKey, rsaServerPublicKey, rsaClientPrivateKey};
         if (!DecodeFrame(buffer, length, keys, record, scratch)) return;

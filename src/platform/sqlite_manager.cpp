@@ -187,7 +187,7 @@ SQliteManager::SQliteManager() {
     engine::MakeFolders(folder);
     if (Open(path)) return;
     // It would be refused at every start from now on: the history begins anew, and the old file stays for whoever can mend it.
-    engine::Error("the chat history {0} is damaged; it is kept as {0}.damaged, and a new one begins", path);
+    engine::Error("the chat history {} is damaged; it is kept as {}.damaged, and a new one begins", path, engine::NameOf(path));
     for (const char* part : databaseFiles) {
         engine::Delete(path + ".damaged" + part);
         engine::MoveFile(path + part, path + ".damaged" + part);

@@ -229,7 +229,8 @@ TEST(Udp, PayloadsOfEverySort) {
         const std::string longest(65531, 'l');
         events = {{1, 7, ""}, {1, 8, ""}, {2, 8, ""}, {3, 8, "0other"}, {3, 7, "0" + longest}, {3, 7, "0" + longest + "l"},
                   {3, 7, ""}, {3, 7, FromHex("31 63 60 60 E0 67 00 01 E6 57 5C 4C F9 D9 00")},
-                  {3, 7, '\0' + ZQ::Utility::Utils::Compress("frame")}, {3, 7, "1broken"}, {3, 7, "0"}, {2, 7, ""}};
+                  {3, 7, '\0' + ZQ::Utility::Utils::Compress("frame")}, {3, 7, "1broken"},
+                  {3, 7, "1" + ZQ::Utility::Utils::Compress(std::string(longestFrame + 1, 'x'))}, {3, 7, "0"}, {2, 7, ""}};
         const int payloads = int(std::count_if(events.begin(), events.end(), [](const Event& event) { return event.code == 3; }));
         freed = 0;
         connection.OnUpdate();

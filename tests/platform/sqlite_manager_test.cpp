@@ -86,7 +86,7 @@ TEST_F(ChatStoreTest, ADamagedDatabaseIsPutAside) {
         engine::WriteFile(path, damaged);
         game.Logged();
         store = engine::Make<SQliteManager>();
-        EXPECT_EQ(game.Logged(engine::LogLevel::Error).size(), 1u) << damaged.size();
+        EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(testing::HasSubstr("orvanedata.db is damaged; it is kept as orvanedata.db.damaged")));
         store->CreateTable(chat);
         Message(1, 2, 3, 4);
         store = nullptr;
@@ -153,6 +153,8 @@ TEST_F(ChatStoreTest, ScriptsKeepRecords) {
         return stored .. replaced .. changed .. #all .. all[2].text .. all[3].rolename .. store:Find(1, Record).text)")[0]
                   .Text(),
               "3223twoO'Harat1");
+    run("ZQ.AppFacade.instance:AddManager(ZQ.Mgr.SQliteManager, store)");
+    EXPECT_EQ(ZQ::FrameworkFacade::sqliteManager()->FindAllChatRecord().size(), 3u);
     // A failure in the middle takes all of it back.
     EXPECT_ANY_THROW(run("store:InsertAll({Record(), ZQ.Mgr.InputManager()})"));
     EXPECT_EQ(run("return #store:FindAllChatRecord()")[0].Int(), 3);

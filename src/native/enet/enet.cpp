@@ -123,7 +123,8 @@ ENTRY void* connect_server(const char* host, uint32_t port) {
     const uintptr_t handle = ++lastEnetHandle;
     EnetPeer fresh{kcpEnabled ? Line::KcpMode : Line::Plain,
                    std::make_unique<ZQ::Network::Lookup>(host, port, SOCK_DGRAM)};
-    if (fresh.lookup->IsDone() && !BeginEnetPeer(fresh)) return nullptr;
+    // A name that isn't found always ends in a disconnect, however fast the answer comes.
+    if (fresh.lookup->IsDone() && fresh.lookup->Address() && !BeginEnetPeer(fresh)) return nullptr;
     enetPeers[handle] = std::move(fresh);
     return reinterpret_cast<void*>(handle);
 }
