@@ -209,5 +209,12 @@ TEST_F(EventsTest, ScrollViewFollowsTheFingerAndComesBack) {
     Touch(TouchPhase::Ended, {150, 150});
     for (int i = 0; i < 100; ++i) Frame();
     EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top, 0.5f);
+
+    // The wheel, towards the player and back beyond the start.
+    input.FeedMouse({150, 150});
+    input.FeedWheel({0, -1}), Frame();
+    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top + 60, 0.5f);
+    input.FeedWheel({0, 3}), Frame(), Frame();
+    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top, 0.5f);
 }
 }  // namespace engine
