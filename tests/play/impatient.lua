@@ -52,6 +52,10 @@ write(("你好 a😀\n"):rep(20000))
 frames(2)
 check(game("return zq.panels.login.name.text") == "你好 a你好 a你好 a你好 a", game("return zq.panels.login.name.text"))
 
+key("escape")   -- ends the writing; only the next one asks whether to leave
+frames(10)
+check(game("return #ZQ.AppFacade.uiManager.fixedPanelList") == 1, "the back key did two things")
+
 -- Lists: the second finger takes over, and the first may go; then the phone is turned while the list flies.
 game([[
     ui.open("chat")

@@ -65,6 +65,10 @@ public:
     bool KeyDown(const std::string& key) const { return Has(key, wentDown); }
     bool KeyUp(const std::string& key) const { return Has(key, wentUp); }
     bool AnyKeyDown() const;
+    /// Whoever looks for this press later in the frame finds none.
+    void TakeKeyDown(const std::string& key) {
+        if (auto found = keys_.find(key); found != keys_.end()) found->second &= uint8_t(~wentDown);
+    }
     /// Typed in this frame, as UTF-8 and without control characters.
     const std::string& Text() const { return text_; }
 

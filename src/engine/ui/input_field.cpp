@@ -264,6 +264,7 @@ void InputField::OnUpdateSelected(EventData&) {
     Ref<InputField> self = this;
     for (auto& event : typed) {
         if (!self || !focused_) return;
+        if (event.key == "escape") input.TakeKeyDown(event.key);  // it ends the writing, and not the panel as well
         if (!event.key.empty())
             TypeKey(event.key, shift, control);
         else if (!control)
