@@ -99,7 +99,7 @@ int main(int count, char** words) {
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
         if (graphics.Device().Window()) {
-            engine::UseWindowClipboard(world.Get<engine::Input>());
+            engine::UseWindowText(world.Get<engine::Input>(), [&graphics] { return engine::PictureSize{graphics.Width(), graphics.Height()}; });
             world.At(engine::Stage::Input, [&world] { ReadWindow(world); }, -10);
         }
         world.At(engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);

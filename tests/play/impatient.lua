@@ -37,16 +37,24 @@ check(panels() == 1, "a finger that left the button opened the settings")
 
 x, y = place("Enter the town")   -- without a name
 for _ = 1, 4 do press(x, y) frames(1) release() frames(1) end
-seconds(0.5)
+frames(10)
 check(table.concat({ texts() }, "|"):find("What shall the others call you?", 1, true), "the message was gone unread")
 tap("OK")
-seconds(0.3)
+frames(2)
 check(game("return #ZQ.AppFacade.uiManager.fixedPanelList") == 1, "four quick taps bring one message")
+tap("Enter the town")
+frames(10)
+tap("OK")   -- it comes again
+frames(2)
 
 tap("Your name")
 write(("你好 a😀\n"):rep(20000))
 frames(2)
 check(game("return zq.panels.login.name.text") == "你好 a你好 a你好 a你好 a", game("return zq.panels.login.name.text"))
+
+key("escape")   -- ends the writing; only the next one asks whether to leave
+frames(10)
+check(game("return #ZQ.AppFacade.uiManager.fixedPanelList") == 1, "the back key did two things")
 
 -- Lists: the second finger takes over, and the first may go; then the phone is turned while the list flies.
 game([[

@@ -3,6 +3,7 @@
 local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
     "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
 local lines, most = {}, 60
+local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
 
 local chat = {}
 zq.panels.chat = chat
@@ -17,9 +18,11 @@ local function lineOf(id, name, text)
     return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
 
+local function facesIn(line) return select(2, line:gsub("<#", "")) end
 local function add(line)
     lines[#lines + 1] = line
-    if #lines > most then table.remove(lines, 1) end
+    shown = shown + facesIn(line)
+    while #lines > most or shown > mostFaces do shown = shown - facesIn(table.remove(lines, 1)) end
     if chat.view then chat:fill() else zq.panels.menu:news(true) end
 end
 
@@ -49,7 +52,7 @@ function chat:onCreate(view)
             box:SetActive(false)
         end
     end
-    self:fill()
+    self:fill(true)
 end
 
 function chat:onShape(tall, width, height)
@@ -58,10 +61,13 @@ end
 
 function chat:onShow() zq.panels.menu:news(false) end
 
-function chat:fill()
+--- Goes on to the newest line, unless the player has scrolled back to read.
+function chat:fill(toEnd)
+    local list = ui.part(self.view, "Window/Lines", engine.ScrollView)
+    toEnd = toEnd or list.verticalNormalizedPosition < 0.01
     self.text.text = table.concat(lines, "\n")
     engine.Canvas.UpdateNow()
-    ui.part(self.view, "Window/Lines", engine.ScrollView).verticalNormalizedPosition = 0   -- the newest
+    if toEnd then list.verticalNormalizedPosition = 0 end
 end
 
 function chat:send()

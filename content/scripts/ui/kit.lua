@@ -74,8 +74,11 @@ local function isNew(text)
     said, saidAt = text, now
     return true
 end
-local function close(box) ui.close(box) end
-local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then ui.close(box) end end
+local function close(box)
+    said = nil
+    ui.close(box)
+end
+local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then close(box) end end
 
 function ui.ask(title, text, yes, f)
     if not isNew(text) then return end

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include <algorithm>
 #include <cctype>
 
 #include "engine/input/input.h"
@@ -62,7 +63,7 @@ bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture) 
     }
 }
 
-void UseWindowClipboard(Input& input) {
+void UseWindowText(Input& input, std::function<PictureSize()> picture) {
     input.readClipboard = [] {
         char* text = SDL_GetClipboardText();
         std::string copy = text ? text : "";
@@ -70,5 +71,17 @@ void UseWindowClipboard(Input& input) {
         return copy;
     };
     input.writeClipboard = [](const std::string& text) { SDL_SetClipboardText(text.c_str()); };
+    input.editText = [picture = std::move(picture)](const Rect* place) {
+        if (!place) return SDL_StopTextInput();
+        PictureSize size = picture();
+        int width = size.width, height = size.height;
+        if (SDL_Window* window = SDL_GetKeyboardFocus()) SDL_GetWindowSize(window, &width, &height);
+        vec2 scale(float(width) / float(std::max(size.width, 1)), float(height) / float(std::max(size.height, 1)));
+        SDL_Rect rect{int(place->x * scale.x), int(float(height) - (place->y + place->height) * scale.y),
+                      int(place->width * scale.x), int(place->height * scale.y)};
+        SDL_SetTextInputRect(&rect);
+        SDL_StartTextInput();
+    };
+    SDL_StopTextInput();  // it is on when a window opens
 }
 }  // namespace engine

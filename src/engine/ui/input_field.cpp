@@ -6,6 +6,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/rectangles.h"
 
@@ -262,6 +263,7 @@ void InputField::OnUpdateSelected(EventData&) {
     Ref<InputField> self = this;
     for (auto& event : typed) {
         if (!self || !focused_) return;
+        if (event.key == "escape") input.TakeKeyDown(event.key);  // it ends the writing, and not the panel as well
         if (!event.key.empty())
             TypeKey(event.key, shift, control);
         else if (!control)
@@ -311,6 +313,20 @@ void InputField::OnSelect(EventData& data) {
         to.SetSizeDelta(from.SizeDelta()), to.SetAnchoredPosition(from.AnchoredPosition());
     }
     MoveCaret(int(text_.size()), false);
+    Input& input = GetWorld().Get<Input>();
+    if (readOnly || !input.editText) return;
+    vec3 corners[4];
+    RectangleOf(*this).WorldCorners(corners);
+    Canvas* canvas = Owner().GetComponentAbove<Canvas>();
+    Camera* camera = canvas && canvas->Mode() != RenderMode::Overlay ? canvas->WorldCamera() : nullptr;
+    vec2 low = WorldToScreen(camera, corners[0]), high = WorldToScreen(camera, corners[2]);
+    Rect place{low.x, low.y, high.x - low.x, high.y - low.y};
+    input.editText(&place);
+}
+void InputField::EndEditing() {
+    if (!std::exchange(focused_, false)) return;
+    Input* input = GetWorld().Made<Input>();
+    if (input && input->editText) input->editText(nullptr);
 }
 void InputField::DeactivateInputField() {
     EventSystem* events = EventSystem::Current();
@@ -319,7 +335,7 @@ void InputField::DeactivateInputField() {
 void InputField::OnDeselect(EventData& data) {
     Selectable::OnDeselect(data);
     if (!focused_) return;
-    focused_ = false;
+    EndEditing();
     firstShown_ = 0;
     anchor_ = caret_ = 0;
     Show();
@@ -335,6 +351,6 @@ void InputField::WhenEnabled() {
 }
 void InputField::WhenDisabled() {
     Selectable::WhenDisabled();
-    focused_ = false;
+    EndEditing();
 }
 }  // namespace engine

@@ -76,6 +76,7 @@ private:
     char32_t Validate(char32_t typed) const;
     void MoveCaret(int to, bool select);
     void Changed();
+    void EndEditing();
     void Show();
     std::u32string Shown() const;  // dots for passwords
     int CaretAt(PointerEventData& data) const;

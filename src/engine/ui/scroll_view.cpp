@@ -126,7 +126,7 @@ vec2 ScrollView::NormalizedPosition() const {
     for (int axis = 0; axis < 2; ++axis) {
         float way = (space.contentMax[axis] - space.contentMin[axis]) - (space.viewMax[axis] - space.viewMin[axis]);
         if (way <= 0.001f)
-            result[axis] = space.viewMin[axis] > space.contentMin[axis] ? 1 : 0;
+            result[axis] = space.viewMin[axis] > space.contentMin[axis] + 0.01f ? 1 : 0;
         else
             result[axis] = (space.viewMin[axis] - space.contentMin[axis]) / way;
     }

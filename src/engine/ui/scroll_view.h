@@ -54,7 +54,7 @@ public:
     float elasticity = 0.1f;  // seconds that the content takes to come back
     bool inertia = true;
     float decelerationRate = 0.135f;  // of the speed that is left after a second
-    float scrollSensitivity = 20;     // units for a notch of the wheel
+    float scrollSensitivity = 60;     // units for a notch of the wheel
     vec2 velocity{0};                 // units a second
 
     /// Told every change of the content's place, as 0 to 1 of the way. May be raised by hand.

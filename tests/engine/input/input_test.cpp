@@ -76,4 +76,14 @@ TEST_F(InputTest, WindowEventsArriveInPixelsOfThePicture) {
     EXPECT_NEAR(input.Touches()[0].position.y, 90, 1e-3f);
     EXPECT_TRUE(input.KeyDown("escape"));
 }
+
+TEST_F(InputTest, TheInputMethodIsOnWhileATextIsWritten) {
+    UseWindowText(input, [] { return PictureSize{200, 100}; });
+    EXPECT_FALSE(SDL_IsTextInputActive());
+    Rect place{10, 10, 50, 20};
+    input.editText(&place);
+    EXPECT_TRUE(SDL_IsTextInputActive());
+    input.editText(nullptr);
+    EXPECT_FALSE(SDL_IsTextInputActive());
+}
 }  // namespace engine

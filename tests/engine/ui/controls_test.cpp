@@ -34,6 +34,8 @@ TEST_F(ControlsTest, InputFieldEdits) {
     std::vector<std::string> values, ends;
     field->onValueChanged.Add([&](std::string text) { values.push_back(text); });
     field->onEndEdit.Add([&](std::string text) { ends.push_back(text); });
+    std::vector<Rect> edited;  // where input methods open their lists; no size: they are off
+    input.editText = [&](const Rect* place) { edited.push_back(place ? *place : Rect()); };
     Write("not yet");
     EXPECT_EQ(field->GetText(), "");
 
@@ -75,6 +77,7 @@ TEST_F(ControlsTest, InputFieldEdits) {
     Key("return");
     EXPECT_FALSE(field->IsFocused());
     EXPECT_THAT(ends, ElementsAre("20"));
+    EXPECT_THAT(edited, ElementsAre(Rect{100, 100, 300, 40}, Rect()));
     EXPECT_EQ(values.back(), "20");
 
     // Escape ends the writing, too, and takes nothing back.

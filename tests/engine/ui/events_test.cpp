@@ -191,6 +191,13 @@ TEST_F(EventsTest, ScrollViewFollowsTheFingerAndComesBack) {
     for (int i = 0; i < 10; ++i) Frame();
     EXPECT_GT(content->Rectangle()->AnchoredPosition().y, released + 5);  // it flies on
 
+    // Nothing to scroll: it lies at 0, whatever the numbers round to.
+    for (float height : {33.3f, 100.1f, 199.9f}) {
+        content->Rectangle()->SetSize({200, height});
+        EXPECT_EQ(view->NormalizedPosition().y, 0) << height;
+    }
+    content->Rectangle()->SetSize({200, 500});
+
     // Beyond the end it resists, then comes back.
     view->StopMovement();
     view->SetNormalizedPosition(1, 1);
@@ -201,6 +208,13 @@ TEST_F(EventsTest, ScrollViewFollowsTheFingerAndComesBack) {
     EXPECT_LT(beyond, 80);
     Touch(TouchPhase::Ended, {150, 150});
     for (int i = 0; i < 100; ++i) Frame();
+    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top, 0.5f);
+
+    // The wheel, towards the player and back beyond the start.
+    input.FeedMouse({150, 150});
+    input.FeedWheel({0, -1}), Frame();
+    EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top + 60, 0.5f);
+    input.FeedWheel({0, 3}), Frame(), Frame();
     EXPECT_NEAR(content->Rectangle()->AnchoredPosition().y, top, 0.5f);
 }
 }  // namespace engine
