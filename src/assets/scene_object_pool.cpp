@@ -213,6 +213,8 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, c
 
 void SceneObjectPool::Recycle(SceneObject* object) {
     if (ResourceManager::quitting || !object) return;
+    if (object->IsPrototype())
+        return engine::Error("\"{}\" is the original that copies are made of, not an instance: dispose of the request that loaded it", object->name);
     if (auto request = FindRequest(object)) Recycle(request);
     else ObjectEx::Destroy(object);
 }
