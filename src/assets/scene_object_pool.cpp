@@ -185,7 +185,12 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path) {
             parked.requests.pop_back();
             SceneObject* object = request->sceneObject();
             if (!object) continue;   // destroyed from outside, perhaps with its scene
-            static_cast<InstantiateTask*>(request->task().Get())->parked = false;
+            auto* task = static_cast<InstantiateTask*>(request->task().Get());
+            if (!task->GetTemplate()) {   // a clear of the loader took its meshes and pictures along
+                ObjectEx::Destroy(object);
+                continue;
+            }
+            task->parked = false;
             Enable(*object);
             return request;
         }

@@ -106,6 +106,16 @@ TEST_F(Meddling, PoolsHandNothingOutTwice) {
     EXPECT_EQ(second->Children().size(), 2u);
 }
 
+TEST_F(Meddling, WhatLostItsBundleIsntHandedOutAgain) {
+    engine::Ref<SceneObject> old = ResourceManager::Instantiate(spark);
+    ResourceManager::Recycle(old.Get());
+    AssetMananger::ForceClearAllAssetTask(), BundleManager::ForceClearAllBundleTask();
+    engine::Ref<SceneObject> fresh = ResourceManager::Instantiate(spark);
+    EXPECT_TRUE(fresh && fresh != old);
+    Frames(1);
+    EXPECT_TRUE(fresh && !old);
+}
+
 TEST_F(Meddling, AnInstanceOutOfThePoolGoesWithItsScene) {
     engine::Ref<SceneObject> instance = ResourceManager::Instantiate(spark);
     ResourceManager::Recycle(instance.Get());

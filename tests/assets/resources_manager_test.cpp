@@ -151,6 +151,10 @@ TEST_F(ResourcesTest, SpawnsAndSpritesByPath) {
     EXPECT_EQ(spark->Place().LocalScale(), engine::vec3(1));
     ResourcesManager::DespawnObject(spark);
     EXPECT_EQ(ResourcesManager::SpawnObject("Spark", "fx/spark.prefab"), spark);
+    Framework::ResourceManager::ForceClearAll();   // as scripts do between scenes
+    SceneObject* fresh = ResourcesManager::SpawnObject("Spark", "fx/spark.prefab");
+    EXPECT_TRUE(fresh && fresh != spark);
+    ResourcesManager::DespawnObject(fresh);
     ResourcesManager::DespawnObject(spark);
     AppFacade::spawnPool()->ClearUnused();
     game.Frames(80);
