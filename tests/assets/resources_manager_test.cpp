@@ -127,6 +127,12 @@ TEST_F(ResourcesTest, LevelsHoldTheirBundlesUntilTheNextSingleOne) {
     Finish(manager->LoadLevel("wood", false));
     EXPECT_FALSE(old);
     EXPECT_TRUE(game.world.Find("wood"));
+    // Twice in one frame: one stands, and one holds.
+    auto first = manager->LoadLevel("wood", false), second = manager->LoadLevel("wood", false);
+    Finish(first), Finish(second);
+    EXPECT_THAT(manager->ActiveLevels(), ElementsAre(second));
+    EXPECT_TRUE(first->disposed());
+    EXPECT_EQ(game.world.Scenes().size(), 1u);
     manager->UnloadLevel("wood");
     game.Frames(60);
     EXPECT_FALSE(game.world.Find("wood"));
