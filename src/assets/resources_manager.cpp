@@ -174,7 +174,8 @@ engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName,
         engine::Error("{} can't be spawned before START_UP made the spawn pool", assetName);
         return nullptr;
     }
-    if (!pool->Has(assetPath)) {
+    engine::TemplatePool* copies = pool->Find(assetPath);
+    if (!copies || !copies->Original()) {   // a clear of the loader takes the originals along
         Ptr<BaseRequest> request = ResourceManager::LoadAsset(assetPath, &engine::TypeFor<engine::SceneObject>(), -1);
         engine::SceneObject* original = request->sceneObject();
         if (!original) {
@@ -182,7 +183,8 @@ engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName,
             request->Dispose();
             return nullptr;
         }
-        pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
+        if (copies) copies->Renew(original, request);
+        else pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
     }
     engine::SceneObject* instance = pool->Spawn(assetPath);
     if (instance) instance->Place().SetLocalScale(engine::vec3(1));

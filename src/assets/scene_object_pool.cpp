@@ -185,7 +185,12 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path) {
             parked.requests.pop_back();
             SceneObject* object = request->sceneObject();
             if (!object) continue;   // destroyed from outside, perhaps with its scene
-            static_cast<InstantiateTask*>(request->task().Get())->parked = false;
+            auto* task = static_cast<InstantiateTask*>(request->task().Get());
+            if (!task->GetTemplate()) {   // a clear of the loader took its meshes and pictures along
+                ObjectEx::Destroy(object);
+                continue;
+            }
+            task->parked = false;
             Enable(*object);
             return request;
         }
@@ -213,6 +218,8 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, c
 
 void SceneObjectPool::Recycle(SceneObject* object) {
     if (ResourceManager::quitting || !object) return;
+    if (object->IsPrototype())
+        return engine::Error("\"{}\" is the original that copies are made of, not an instance: dispose of the request that loaded it", object->name);
     if (auto request = FindRequest(object)) Recycle(request);
     else ObjectEx::Destroy(object);
 }

@@ -1,5 +1,7 @@
 #include "assets/asset_world.h"
 #include "engine/base/files.h"
+#include "engine/content/bundle_file.h"
+#include "engine/content/manifest.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 
@@ -131,6 +133,24 @@ TEST_F(AssetWorld, FindsBundlesByWalkingUpThePath) {
     EXPECT_EQ(SubPathString("ab").GetHashCode(), (97 - 32) * 97 + 98 - 32);
 }
 
+TEST_F(AssetWorld, ManifestsMayBeMissingOrOdd) {
+    Write("ui/main.txt", "x");
+    Build();
+    engine::BundleWriter odd, empty;
+    std::string error, text = engine::WriteManifest({{"x", {}}, {"ui.bundle", {}}});
+    odd.Add(engine::manifestAsset, "", engine::manifestKind, engine::BytesOf(text));
+    ASSERT_TRUE(odd.Write(folder / "package/bundles/odd", error) && empty.Write(folder / "package/bundles/empty", error));
+    lines.clear();
+    ResourceManager::Init("odd");
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("lists \"x\", which is shorter")));
+    EXPECT_FALSE(ResourceManager::LoadAsset("ui/main.txt")->isError());
+    for (const char* name : {"empty", "none"}) {
+        ResourceManager::Init(name);
+        EXPECT_THAT(lines.back(), HasSubstr(engine::Print("the bundle \"{}\"", name)));
+        EXPECT_EQ(ResourceManager::LoadAsset(engine::Print("ui/{}.txt", name))->error(), engine::Print("file not exist, path:ui/{}.txt", name));
+    }
+}
+
 TEST_F(AssetWorld, BundlesBringWhatTheyNeedAndCloseAfterTheLastHolder) {
     // Two bundles that need each other, and a third that both need.
     Write("a/a.prefab", R"({"name": "A", "children": [{"template": "b/b2.prefab"}]})");
@@ -245,6 +265,11 @@ TEST_F(AssetWorld, LoaderComponentSwapsItsAsset) {
     EXPECT_EQ(loader->request, b);
     auto there = loader->LoadAsync("a/b.txt", nullptr, 0);
     EXPECT_EQ(there, b);
+    auto ready = ResourceManager::LoadAsset("a/a.txt");
+    b = loader->LoadAsync("a/a.txt", nullptr, 0);
+    ASSERT_TRUE(b) << "though it was there already, and the loader has done with it";
+    EXPECT_EQ(loader->request, b);
+    EXPECT_EQ(shown, "aba");
     Destroy(&loader->Owner());
     Frames(1);
     EXPECT_TRUE(b->disposed());
@@ -335,6 +360,7 @@ TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
 
 TEST_F(AssetWorld, PoolsHideShowAndForget) {
     Write("fx/spark.prefab", R"({"name": "Spark", "children": [{"name": "Glow"}]})");
+    Write("fx/dot.prefab", R"({"name": "Dot", "position": [7, 7, 7]})");
     Write("fx/once.prefab", R"({"name": "Once", "children": [{"name": "Inner", "components": [{"type": "Framework.Unkeepable"}]}]})");
     Build();
     auto moving = ResourceManager::CreatePool("Moving", false, SceneObjectPool::DisableMode::Position, 5);
@@ -355,6 +381,14 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
     EXPECT_EQ(moving->Instantiate("fx/spark.prefab:Glow", nullptr, false), glow);
     EXPECT_FALSE(moving->Instantiate("fx/spark.prefab:None", nullptr, false));
 
+    // Placed within the parent, whether new or used before.
+    auto* away = world->NewObject("Away");
+    away->Place().SetLocalPosition({10, 0, 0});
+    for (int i = 0; i < 2; ++i) {
+        SceneObject* placed = moving->Instantiate("fx/dot.prefab", engine::vec3(1, 2, 3), engine::noTurn, &away->Place());
+        EXPECT_EQ(placed->Place().LocalPosition(), engine::vec3(1, 2, 3));
+        moving->Recycle(placed);
+    }
     // One that died in the pool is passed over; one that may not be kept is destroyed.
     moving->Recycle(glow);
     DestroyNow(glow);

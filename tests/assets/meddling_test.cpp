@@ -87,6 +87,13 @@ TEST_F(Meddling, PoolsHandNothingOutTwice) {
     other.Recycle(first);
     EXPECT_EQ(other.ParkedCount(), 0u) << "it lies in the default pool";
 
+    // What a loaded template's request shows is no instance: it stays.
+    auto original = ResourceManager::LoadAsset(spark, &TypeFor<SceneObject>());
+    pool.Recycle(original->sceneObject());
+    EXPECT_THAT(lines, ElementsAre(HasSubstr("\"Spark\" is the original")));
+    Frames(1);
+    EXPECT_TRUE(original->sceneObject());
+
     // One that carries another request before its own is still the same instance with the same request.
     Meddler::created = [](SceneObject& me) { DisposeOnDestroy::Add(&me, ResourceManager::LoadAsset(spark)); };
     auto carries = pool.InstantiateAsync(spark, &second->Place(), false);
@@ -97,6 +104,16 @@ TEST_F(Meddling, PoolsHandNothingOutTwice) {
     EXPECT_EQ(second->Children().size(), 1u);
     EXPECT_EQ(pool.InstantiateAsync(spark, &second->Place(), false), fresh);
     EXPECT_EQ(second->Children().size(), 2u);
+}
+
+TEST_F(Meddling, WhatLostItsBundleIsntHandedOutAgain) {
+    engine::Ref<SceneObject> old = ResourceManager::Instantiate(spark);
+    ResourceManager::Recycle(old.Get());
+    AssetMananger::ForceClearAllAssetTask(), BundleManager::ForceClearAllBundleTask();
+    engine::Ref<SceneObject> fresh = ResourceManager::Instantiate(spark);
+    EXPECT_TRUE(fresh && fresh != old);
+    Frames(1);
+    EXPECT_TRUE(fresh && !old);
 }
 
 TEST_F(Meddling, AnInstanceOutOfThePoolGoesWithItsScene) {

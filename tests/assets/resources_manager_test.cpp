@@ -128,6 +128,12 @@ TEST_F(ResourcesTest, LevelsHoldTheirBundlesUntilTheNextSingleOne) {
     Finish(manager->LoadLevel("wood", false));
     EXPECT_FALSE(old);
     EXPECT_TRUE(game.world.Find("wood"));
+    // Twice in one frame: one stands, and one holds.
+    auto first = manager->LoadLevel("wood", false), second = manager->LoadLevel("wood", false);
+    Finish(first), Finish(second);
+    EXPECT_THAT(manager->ActiveLevels(), ElementsAre(second));
+    EXPECT_TRUE(first->disposed());
+    EXPECT_EQ(game.world.Scenes().size(), 1u);
     manager->UnloadLevel("wood");
     game.Frames(60);
     EXPECT_FALSE(game.world.Find("wood"));
@@ -161,6 +167,10 @@ TEST_F(ResourcesTest, SpawnsAndSpritesByPath) {
     EXPECT_EQ(spark->Place().LocalScale(), engine::vec3(1));
     ResourcesManager::DespawnObject(spark);
     EXPECT_EQ(ResourcesManager::SpawnObject("Spark", "fx/spark.prefab"), spark);
+    Framework::ResourceManager::ForceClearAll();   // as scripts do between scenes
+    SceneObject* fresh = ResourcesManager::SpawnObject("Spark", "fx/spark.prefab");
+    EXPECT_TRUE(fresh && fresh != spark);
+    ResourcesManager::DespawnObject(fresh);
     ResourcesManager::DespawnObject(spark);
     AppFacade::spawnPool()->ClearUnused();
     game.Frames(80);

@@ -90,4 +90,15 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Missing"), "file not exist, path:ui/none.png");
     EXPECT_EQ(game.Lua().CallFunction<std::string>("Tasks"), "DefaultPool 0, ui/none.png 2");
 }
+
+TEST(AssetScripts, KnowTheStatesOfRequests) {
+    GameTest game;
+    game.StartScripts(R"(
+        function States()
+            return table.concat({ ZQ.Mgr.WebRequest.RequestState.Success, ZQ.Mgr.BuildInFileLoader.RequestState.Error,
+                                  ZQ.Mgr.BundleRequest.RequestState.DependenciesError, ZQ.Mgr.AssetRequest.RequestState.Success }, " ")
+        end
+    )");
+    EXPECT_EQ(game.Lua().CallFunction<std::string>("States"), "3 4 6 4");
+}
 }  // namespace ZQ

@@ -78,6 +78,20 @@ Asset* MakeAsset(AssetRead& read, std::string error, const std::string& where) {
     return made;
 }
 
+/// Whether a file is the bundle of that name, wherever bundles lie: "…/ui/icons.bundle" may be "icons.bundle" or
+/// "ui/icons.bundle", and the sources of its assets say which.
+bool IsBundle(const BundleFile& file, std::string_view name) {
+    std::string_view path = file.Path();
+    if (!path.ends_with(name) || (path.size() > name.size() && path[path.size() - name.size() - 1] != '/')) return false;
+    std::string_view source = file.MainAsset() ? file.MainAsset()->source : std::string_view();
+    for (size_t at = path.size() - name.size(); at > 1;) {
+        at = path.rfind('/', at - 2) + 1;   // 0 when there is no other
+        std::string_view longer = path.substr(at, path.size() - at - std::min(path.size() - at, bundleExtension.size()));
+        if (source.starts_with(longer) && (source.size() == longer.size() || source[longer.size()] == '/')) return false;
+    }
+    return true;
+}
+
 std::string PathOfAsset(std::string_view source, std::string_view name) {
     return EqualNoCase(ShortName(source), name) || source.empty() ? std::string(source) : Print("{}:{}", source, name);
 }
@@ -448,10 +462,8 @@ void Bundles::Arrivals() {
 }
 
 Bundle* Bundles::FindOpen(std::string_view fileName) const {
-    for (size_t i = open_.size(); i-- > 0;) {
-        std::string_view path = open_[i]->path_;
-        if (path.ends_with(fileName) && (path.size() == fileName.size() || path[path.size() - fileName.size() - 1] == '/')) return open_[i];
-    }
+    for (size_t i = open_.size(); i-- > 0;)
+        if (IsBundle(*open_[i]->file_, fileName)) return open_[i];
     return nullptr;
 }
 
@@ -465,7 +477,7 @@ Bundles::Place Bundles::FindPlace(const std::string& path, const Type& type, Bun
         int entry = bundle.FindEntry(split.name, type);
         if (entry < 0) return entry;
         if (EqualNoCase(bundle.file_->Assets()[size_t(entry)].source, split.bundle)) return entry;
-        return FindOpen(file) && bundle.path_.ends_with(file) ? entry : -1;
+        return IsBundle(*bundle.file_, file) ? entry : -1;
     };
     if (from)
         if (int entry = search(*from); entry >= 0) return {from, entry};

@@ -276,7 +276,9 @@ void PackageBuilder::Assign() {
         if (lower.ends_with(".json") && sources.count(lower.substr(0, lower.size() - 5))) continue;
         auto bundle = BundleOf(source);
         auto* converter = ConverterOf(lower);
-        if (!bundle.empty() && converter && converter->convert) bundles[bundle].push_back(&source);
+        if (bundle.empty() || !converter || !converter->convert) continue;
+        if (lower.find(':') != lower.npos) Error(Print("{}: nobody can ask for it, as a \":\" in a path parts a bundle from a name in it: rename it", source.path));
+        bundles[bundle].push_back(&source);
     }
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
     for (auto& [name, files] : bundles) names.emplace_back(name, std::vector<std::string>());

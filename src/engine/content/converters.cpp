@@ -152,10 +152,22 @@ bool CheckJson(std::string_view text, int& line, std::string& error, std::vector
     rapidjson::Reader reader;
     auto result = reader.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseValidateEncodingFlag |
                                rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(stream, watcher);
-    if (!result.IsError()) return true;
-    line = LineAt(text, result.Offset());
-    error = rapidjson::GetParseError_En(result.Code());
-    return false;
+    if (result.IsError()) {
+        line = LineAt(text, result.Offset());
+        error = rapidjson::GetParseError_En(result.Code());
+        return false;
+    }
+    // The client's own reader has the last word: what it refuses would only be noticed there.
+    try {
+        Json::Parse(text, "", JsonRules::Written);
+        return true;
+    } catch (const JsonError& fault) {
+        std::string_view what = fault.what();   // ":line:column: what is wrong"
+        size_t end = what.find(':', 1);
+        Parse(what.substr(1, end - 1), line);
+        error = what.substr(what.find(' ', end) + 1);
+        return false;
+    }
 }
 
 void ConvertClip(ConvertJob& job) {

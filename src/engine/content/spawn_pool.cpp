@@ -115,11 +115,15 @@ std::vector<SceneObject*> TemplatePool::Alive(const std::vector<Ref<SceneObject>
 void TemplatePool::Dispose() {
     SetOwner(nullptr);
     toPreload_ = 0;
-    for (auto* list : {&spawned_, &despawned_, &parking_})
+    for (auto* list : {&spawned_, &parking_})
         for (auto& instance : std::exchange(*list, {})) Destroy(instance.Get());
-    if (auto handle = std::exchange(handle_, nullptr))
-        if (auto* disposable = dynamic_cast<Disposable*>(handle.Get())) disposable->Dispose();
-    original_ = nullptr;
+    Renew(nullptr, nullptr);
+}
+void TemplatePool::Renew(SceneObject* original, Ptr<Counted> handle) {
+    for (auto& instance : std::exchange(despawned_, {})) Destroy(instance.Get());
+    original_ = original;
+    if (auto old = std::exchange(handle_, std::move(handle)))
+        if (auto* disposable = dynamic_cast<Disposable*>(old.Get())) disposable->Dispose();
 }
 
 // --- the pool -------------------------------------------------------------------------------------------------------

@@ -48,7 +48,10 @@ public:
     /// Destroys all its instances, spawned ones too, and lets go of the template.
     void Dispose() override;
 
+    /// None when its bundle was unloaded.
     const SceneObject* Original() const { return original_.Get(); }
+    /// Goes on with the template read anew. Idle copies of the old one go: their meshes and pictures went with it.
+    void Renew(SceneObject* original, Ptr<Counted> handle);
     std::vector<SceneObject*> Spawned() const { return Alive(spawned_); }
     std::vector<SceneObject*> Despawned() const { return Alive(despawned_); }
 

@@ -216,6 +216,8 @@ TEST(PackageBuilder, ACutOffBuildAndAFullDiskLeaveNothingWrong) {
 TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
     struct { std::string file, content, error; } cases[] = {
         {"in/a/x.prefab", "{\n \"a\": 1,\n \"b\" 2}", "a/x.prefab:3: Missing a colon"},
+        {"in/a/x.mat", "{\n/* old */}", "a/x.mat:2: a member's name in double quotes is expected here"},
+        {"in/a/b:c.txt", "1", "a/b:c.txt: nobody can ask for it"},
         {"in/a/x.png", "no picture", "a/x.png: is no PNG or JPEG picture"},
         {"in/a/x.ttf", "no font", "a/x.ttf: is no font file"},
         {"in/a/x.glb", "glTF....", "a/x.glb: is no sound glTF 2.0 file"},

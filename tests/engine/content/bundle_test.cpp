@@ -207,6 +207,19 @@ TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     EXPECT_THAT(lines.back(), HasSubstr("none.bundle"));
 }
 
+TEST_F(BundleTest, NamesThatEndAlikeAreKeptApart) {
+    for (std::string name : {"ui", "gui", "a/ui", "ui/ui"}) Write(name + "/word.txt", name);
+    std::string folder = Build();
+    World world;
+    for (const char* name : {"ui", "gui", "a/ui", "ui/ui"}) ASSERT_TRUE(Bundle::Open(folder + name + ".bundle"));
+    for (std::string name : {"ui", "gui", "a/ui", "ui/ui"})
+        for (const std::string& path : {name + ":word", name + "/word.txt"}) {
+            auto* word = static_cast<TextAsset*>(world.findAsset(path, TypeFor<TextAsset>()));
+            ASSERT_TRUE(word) << path;
+            EXPECT_EQ(word->text, name) << path;
+        }
+}
+
 TEST_F(BundleTest, FilesChangeUnderOpenBundles) {
     Write("ui/a.txt", std::string(3000, 'a'));
     Write("ui/b.txt", "old");
