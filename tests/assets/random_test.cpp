@@ -45,7 +45,7 @@ TEST_F(AssetWorld, RandomUseLeavesNothingBehind) {
         std::vector<Ptr<BaseRequest>> held;
         std::function<void(int)> act = [&](int depth) {
             auto some = [&]() -> Ptr<BaseRequest> { return held.empty() ? nullptr : held[random() % held.size()]; };
-            int what = int(random() % 20);
+            int what = int(random() % 22);
             story += engine::Print("{}{} ", std::string(size_t(depth), '.'), what);
             SceneObjectPool& pool = random() % 2 ? *other : *ResourceManager::defaultPool();
             switch (what) {
@@ -65,6 +65,8 @@ TEST_F(AssetWorld, RandomUseLeavesNothingBehind) {
                 case 17: BundleTask::loadFromFileAsync = random() % 2; break;
                 case 18: world->UnloadScene(random() % 2 ? "one" : "two"); break;
                 case 19: if (auto one = some()) pool.Recycle(one->sceneObject()); break;
+                case 20: if (auto one = some()) one->WaitForLoad(); break;
+                case 21: if (random() % 4 == 0) ResourceManager::ForceClearAll(); break;
             }
         };
         int deep = 0;

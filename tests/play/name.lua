@@ -6,11 +6,10 @@ write("小明")
 write("😀 Anna")            -- the field takes no emoji
 key("backspace")
 check(game("return zq.panels.login.name.text") == "小明 Ann", game("return zq.panels.login.name.text"))
-key("escape")                 -- ends the writing; the back key's question is answered with no
+key("escape")                 -- ends the writing, and is no back key for the panel
 check(game("return zq.panels.login.name.text") == "小明 Ann", "escape took the name back")
 seconds(0.4)
-tap("Cancel")
-seconds(0.4)
+check(not table.concat({ texts() }, "|"):find("Cancel", 1, true), "ending the writing asked whether to close the game")
 
 tap("Change")
 wait("zq.panels.server_list.view", 10)
