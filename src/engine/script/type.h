@@ -53,6 +53,20 @@ struct ValueKind {
     void (*fromJson)(const Json&, void* to, References&);   // what doesn't fit is complained of and left as it was
 };
 
+/// Room for one value of any kind, empty at first: for who carries one from place to place.
+class AnyValue {
+public:
+    explicit AnyValue(const ValueKind& kind);
+    ~AnyValue();
+    AnyValue(const AnyValue&) = delete;
+    void* Get() { return at_; }
+
+private:
+    const ValueKind& kind_;
+    alignas(16) char small_[96];
+    void* at_;
+};
+
 struct Field {
     std::string name;
     const ValueKind* kind = nullptr;

@@ -240,6 +240,19 @@ TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     int id = AddLogListener([](const LogLine& line) { steps.push_back(line.text); });
     host->StartRoutine(waiting());
     EXPECT_THAT(After(), ElementsAre("a routine ended: broken", "goes on"));
+
+    static auto asking = [](bool& late) -> Routine {
+        auto fails = [&late] { return late ? throw std::runtime_error("unanswered") : false; };
+        co_await Until(fails);
+        steps.push_back("never");
+    };
+    bool late = false;
+    host->StartRoutine(asking(late));
+    host->StartRoutine(Count("other", 9));
+    Steps();
+    late = true;   // now its host asks, and the frame goes on for everybody else
+    EXPECT_THAT(After(), ElementsAre("a routine ended: unanswered", "other1"));
+    EXPECT_THAT(After(), ElementsAre("other2"));
     RemoveLogListener(id);
 }
 }  // namespace engine
