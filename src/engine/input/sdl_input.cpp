@@ -2,8 +2,7 @@
 
 #include <SDL2/SDL.h>
 
-#include <cctype>
-
+#include "engine/base/text.h"
 #include "engine/input/input.h"
 
 namespace engine {
@@ -48,8 +47,7 @@ bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture) 
         }
         case SDL_KEYDOWN:
         case SDL_KEYUP: {
-            std::string key = SDL_GetKeyName(event.key.keysym.sym);
-            for (char& c : key) c = char(std::tolower(static_cast<unsigned char>(c)));
+            std::string key = ToLower(SDL_GetKeyName(event.key.keysym.sym));
             if (event.key.keysym.sym == SDLK_AC_BACK) key = "escape";  // a phone's back key
             if (!key.empty()) input.FeedKey(key, event.type == SDL_KEYDOWN);
             return true;

@@ -150,8 +150,7 @@ Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& argum
 
 void Phone::Load(const Json& file, const std::string& path) {
     auto unknown = [&](const Json& at, const char* what, const std::string& name, const std::vector<std::string>& known) {
-        std::string near = Nearest(name, known);
-        Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+        Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, DidYouMean(name, known));
     };
     if (!file.IsObject()) return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
     settings_ = file;
@@ -230,7 +229,7 @@ void Phone::Deliver(const std::string& method, const std::string* text) {
             bool takes = text && TypeOf(*receiver).FindMethods(method)[0]->parameters != 0;
             CallByName(*receiver, method, takes ? std::vector<Value>{*text} : std::vector<Value>());
         } catch (const std::exception& error) {
-            LogWrite(LogLevel::Exception, Print("{} from the phone: {}", method, error.what()));
+            LogException(error, method + " from the phone");
         }
     }
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/script/script_ref.h"
 
 namespace engine::detail {
 namespace {
@@ -34,7 +35,7 @@ void TweenCore::Call(const Callback& callback, const char* name) {
     try {
         (*kept)();
     } catch (const std::exception& e) {
-        Error("a tween's {} callback failed: {}", name, e.what());
+        LogException(e, Print("a tween's {} callback failed", name));
     }
 }
 
@@ -45,7 +46,7 @@ bool TweenCore::Guarded(const F& work) {
         work();
         return true;
     } catch (const std::exception& e) {
-        Error("a tween can't read or write its value and is killed: {}", e.what());
+        LogException(e, "a tween can't read or write its value and is killed");
         Kill(false);
         return false;
     }

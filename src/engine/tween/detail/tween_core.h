@@ -9,7 +9,7 @@
 /// What the handles in tween.h point to. `pass` counts from 0; `local` is the time within the pass.
 namespace engine::detail {
 
-constexpr double kShortestPass = 1e-6;  // seconds
+constexpr double kShortestPass = 1e-6;  // seconds; a shorter one counts as this long
 
 struct TweenCore : std::enable_shared_from_this<TweenCore> {
     using Callback = std::shared_ptr<const std::function<void()>>;  // shared: one may replace itself while it runs
