@@ -183,6 +183,11 @@ TEST_F(LuaHost, AScriptMayAskForTheEnd) {
     EXPECT_EQ(game.Lua().lua(), nullptr);
 }
 
+TEST_F(LuaHost, TheFirstScriptMayAskForTheEndToo) {
+    EXPECT_THROW(game.StartScripts("ZQ.AppFacade.luaManager:Close()"), engine::ScriptError);
+    EXPECT_EQ(game.Lua().lua(), nullptr);
+}
+
 // --- commands and views of the scripts ------------------------------------------------------------------------------
 
 TEST_F(LuaHost, TheCounterObeysItsNumbers) {

@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <vector>
 
-/// Text tools that need no locale. All text is UTF-8.
+/// Text tools that need no locale. All text is UTF-8. Threads: any.
 /// Example: Print("{} of {}", 3, name)
 namespace engine {
 

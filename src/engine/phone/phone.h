@@ -14,7 +14,7 @@
 ///
 /// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the main
 /// thread, in a later frame. Everything else is refused with a warning.
-/// Errors: `Call` raises PhoneError; what a receiver throws is logged.
+/// Threads: main thread, but for `Receive`. Errors: `Call` raises PhoneError; what a receiver throws is logged.
 /// Example:
 ///     std::string model = phone.Call("onGetModelInfo").Text();
 ///     phone.Receive("loginSuccess", data);          // as the phone would do it; from any thread

@@ -16,7 +16,7 @@
 /// "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
 /// References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top; references to
 /// assets are their paths. A scene is {"name", "settings", "objects": [...]}.
-/// What can't be used is complained of with file, line and cure, and the rest loads.
+/// What can't be used is complained of with file, line and cure, and the rest loads. Threads: main thread.
 namespace engine {
 
 class Template final : public Asset {

@@ -402,10 +402,11 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         Attempt([&] {
             if (!load->additive_) SetActiveScene(*scene);
         });
-        Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
+        // Whoever hears of it, or is made in it, may load another one in its place at once.
+        if (load->scene) Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
         load->progress = 1;
         load->done_ = true;
-        Attempt([&] { sceneLoaded(scene); });
+        if (load->scene) Attempt([&] { sceneLoaded(scene); });
     }
 }
 

@@ -11,7 +11,7 @@ struct lua_State;
 /// What the program knows about its own classes at run time. One description (engine/script/describe.h) serves the
 /// scripts' bindings, scene and template files, copies of live objects, JSON and XML records, calls by name, clips that
 /// write fields, and the debug panels.
-/// Lifetime: types are made at first use, from all linked files together, and live as long as the program.
+/// Lifetime: made at first use, for the whole program. Threads: first use and `TypeOf` on the main one; then any.
 /// Example: const Type* type = FindType("engine.Camera");  if (type && type->IsA(TypeFor<Component>())) ...
 namespace engine {
 
