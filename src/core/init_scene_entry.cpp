@@ -22,18 +22,11 @@ namespace ZQ::SceneEntry {
 using engine::Value;
 using Utility::GameLog;
 
-static Value AskPhone(const char* method) {
-    try {
-        return engine::World::Current().Get<engine::Phone>().Call(method);
-    } catch (const engine::PhoneError&) {
-        return {};
-    }
-}
-
 void InitSceneEntry::WhenStarted() {
     // The game manager starts the SDK and passes its answer on; where there is none, the launch does it.
-    if (!facade()->GetManager("GameManager")) AskPhone("initSDK");
-    if (AskPhone("getIsSDKInit").Bool()) StartAfterSDKInit();
+    auto& phone = engine::Phone::Current();
+    if (!facade()->GetManager("GameManager")) phone.CallIfThere("initSDK");
+    if (phone.CallIfThere("getIsSDKInit").Bool()) StartAfterSDKInit();
 }
 
 void InitSceneEntry::StartAfterSDKInit() {

@@ -52,6 +52,8 @@ Phone::Phone(World& world) : world_(world) {
     world_.At(Stage::Arrivals, [this] { RunDue(); });
 }
 
+Phone& Phone::Current() { return World::Current().Get<Phone>(); }
+
 void Phone::AddDeviceAnswers() {
     Answer("onGetIMEIInfo", [](const Rest&) -> Value { return Device::Id().substr(0, 16); });
     Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
@@ -139,6 +141,10 @@ Value Phone::Call(const std::string& method, const std::vector<Value>& arguments
     if (const Later* later = LaterFor(method); later && !later->method.empty())
         due_.push_back({world_.clock.realTime + double(later->after), *later});
     return answer;
+}
+
+Value Phone::CallIfThere(const std::string& method, const std::vector<Value>& arguments) {
+    return hasActivity ? Call(method, arguments) : Value();
 }
 
 Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& arguments) {

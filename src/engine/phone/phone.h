@@ -30,10 +30,13 @@ struct PhoneError : std::runtime_error {
 class Phone {
 public:
     explicit Phone(World& world);
+    /// That of the current world.
+    static Phone& Current();
 
     /// Raises PhoneError when there is no activity, or none of its methods has this name.
     Value Call(const std::string& method, const std::vector<Value>& arguments = {});
-    bool HasActivity() const { return hasActivity; }
+    /// The same for what may go without an answer: none where there is no activity.
+    Value CallIfThere(const std::string& method, const std::vector<Value>& arguments = {});
 
     /// A call from the phone, with one text or none.
     void Receive(const std::string& method);
