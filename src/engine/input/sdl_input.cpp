@@ -2,7 +2,8 @@
 
 #include <SDL2/SDL.h>
 
-#include "engine/base/text.h"
+#include <cctype>
+
 #include "engine/input/input.h"
 
 namespace engine {
@@ -47,7 +48,8 @@ bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture) 
         }
         case SDL_KEYDOWN:
         case SDL_KEYUP: {
-            std::string key = ToLower(SDL_GetKeyName(event.key.keysym.sym));
+            std::string key = SDL_GetKeyName(event.key.keysym.sym);
+            for (char& c : key) c = char(std::tolower(static_cast<unsigned char>(c)));
             if (event.key.keysym.sym == SDLK_AC_BACK) key = "escape";  // a phone's back key
             if (!key.empty()) input.FeedKey(key, event.type == SDL_KEYDOWN);
             return true;
