@@ -25,7 +25,7 @@ using Utility::GameLog;
 void InitSceneEntry::WhenStarted() {
     // The game manager starts the SDK and passes its answer on; where there is none, the launch does it.
     auto& phone = engine::Phone::Current();
-    if (!facade()->GetManager("GameManager")) phone.CallIfThere("initSDK");
+    if (!AppFacade::instance()->GetManager("GameManager")) phone.CallIfThere("initSDK");
     if (phone.CallIfThere("getIsSDKInit").Bool()) StartAfterSDKInit();
 }
 

@@ -118,10 +118,19 @@ RoutineRun::RoutineRun(Ptr<Steppable> routine, std::string who) : who_(std::move
     AddInner(stack_);   // one that was stopped inside another wait goes on with what it waited for
 }
 
-bool RoutineRun::WaitOver() { return !stack_.empty() && (stack_.back()->Done() || stack_.back()->Over()); }
+bool RoutineRun::WaitOver() {
+    if (stack_.empty()) return false;
+    try {
+        return stack_.back()->Done() || stack_.back()->Over();
+    } catch (const std::exception& error) {
+        LogException(error, who_);
+        stack_.pop_back();   // whoever waited for it goes on
+        return true;
+    }
+}
 
 bool RoutineRun::WaitedRunEnded() const {
-    return !stack_.empty() && stack_.back()->Done() && dynamic_cast<const RoutineRun*>(stack_.back().Get());
+    return !stack_.empty() && dynamic_cast<const RoutineRun*>(stack_.back().Get()) && stack_.back()->Done();
 }
 
 void RoutineRun::Advance() {

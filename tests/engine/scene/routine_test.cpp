@@ -253,6 +253,12 @@ TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     late = true;   // now its host asks, and the frame goes on for everybody else
     EXPECT_THAT(After(), ElementsAre("a routine ended: unanswered", "other1"));
     EXPECT_THAT(After(), ElementsAre("other2"));
+
+    struct Broken : Operation {
+        bool Over() override { throw std::runtime_error("no answer"); }
+    };
+    host->StartRoutine(WaitFor("goes on", Make<Broken>()));
+    EXPECT_THAT(After(), ElementsAre("host:engine.RoutineHost: no answer", "other3", "goes on"));
     RemoveLogListener(id);
 }
 }  // namespace engine
