@@ -204,6 +204,8 @@ TEST_F(LuaHost, TheCounterObeysItsNumbers) {
     EXPECT_EQ(counter->State(), Core::FrameCounter::Level::Warning);
     show(2);
     EXPECT_TRUE(counter->showDevice);
+    DestroyNow(game.world.Find("FrameCounterLabel/Text"));   // a script may meddle with it
+    game.Frames(30, 0.04);
     show(0);
     EXPECT_FALSE(counter->Enabled());
 }

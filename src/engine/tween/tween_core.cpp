@@ -86,14 +86,16 @@ bool TweenCore::Write() {
     return !dead && now == orders;
 }
 
+bool TweenCore::StillWanted() {
+    if (!alive || dead) return !dead;
+    bool there = false;
+    auto ask = alive;
+    if (Guarded([&] { there = (*ask)(); }) && !there) Kill(false);
+    return !dead;
+}
+
 void TweenCore::Step(double dt) {
-    if (dead || !playing) return;
-    if (alive) {
-        bool there = false;
-        auto ask = alive;
-        if (!Guarded([&] { there = (*ask)(); })) return;
-        if (!there) return Kill(false);
-    }
+    if (!playing || !StillWanted()) return;
     dt *= speed;
     if (!(dt >= 0)) return;
     dt = std::min(dt, 1e9);
@@ -107,6 +109,7 @@ void TweenCore::Step(double dt) {
 }
 
 void TweenCore::Move(double dt) {
+    if (!StillWanted()) return;
     if (dt >= 0)
         Forward(dt);
     else
@@ -180,7 +183,7 @@ void TweenCore::Backward(double dt) {
 
 void TweenCore::JumpTo(int64_t newPass, double newLocal) {
     ++orders;
-    if (!EnsureBegun()) return;
+    if (!StillWanted() || !EnsureBegun()) return;
     pass = newPass;
     local = newLocal;
     ended = false;
@@ -193,7 +196,7 @@ void TweenCore::Place(bool atEnd) {
     local = atEnd ? duration : 0;
     ended = backwards = false;
     seam = Seam::None;
-    if (begun)
+    if (begun && StillWanted())
         Guarded([&] {
             StartPass(atEnd);
             ShowNow();
