@@ -134,9 +134,9 @@ static Instance* GetManagerFor(Facade& facade, const std::string& typeName) { re
 
 /// The whole client asks its facade for what only the application's kind has.
 static void ReplaceFacade(Facade* facade) {
-    Facade* now = Facade::instance();
-    if (facade && now && !engine::TypeOf(*facade).IsA(engine::TypeOf(*now)))
-        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, engine::TypeOf(*now).name));
+    const Type* needed = engine::FindType("ZQ.AppFacade");
+    if (facade && needed && !engine::TypeOf(*facade).IsA(*needed))
+        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, needed->name));
     Facade::SetInstance(facade);
 }
 DESCRIBE(Facade) {

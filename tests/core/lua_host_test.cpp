@@ -77,6 +77,7 @@ TEST_F(LuaHost, ErrorsAreLoggedOnceAndGiveTheEmptyValue) {
     EXPECT_THAT(Run("return text").Text(), HasSubstr("name is nil"));
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("can't take the place of the ZQ.AppFacade"));
+    EXPECT_FALSE(Run("ok = pcall(function() ZQ.Core.Facade.instance = nil ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
 }
 
 static const char* const echo = R"(
