@@ -74,6 +74,11 @@ Instance* Facade::GetManager(std::string_view typeName) {
     return found == managerDict.end() ? nullptr : found->second.Get();
 }
 
+Value Facade::AskManager(std::string_view typeName, const std::string& method, const std::vector<Value>& arguments) {
+    Instance* manager = instance() ? instance()->GetManager(typeName) : nullptr;
+    return manager ? engine::CallByName(*manager, method, arguments) : Value();
+}
+
 void Facade::AddManager(const Type* type, Instance* obj) {
     if (!type) throw engine::ScriptError("AddManager wants a class");
     std::string key(SimpleName(*type));
@@ -129,9 +134,9 @@ static Instance* GetManagerFor(Facade& facade, const std::string& typeName) { re
 
 /// The whole client asks its facade for what only the application's kind has.
 static void ReplaceFacade(Facade* facade) {
-    Facade* now = Facade::instance();
-    if (facade && now && !engine::TypeOf(*facade).IsA(engine::TypeOf(*now)))
-        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, engine::TypeOf(*now).name));
+    const Type* needed = engine::FindType("ZQ.AppFacade");
+    if (facade && needed && !engine::TypeOf(*facade).IsA(*needed))
+        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, needed->name));
     Facade::SetInstance(facade);
 }
 DESCRIBE(Facade) {

@@ -64,6 +64,7 @@ void FrameCounter::Renew() {
     if (showDevice) text_ += engine::Print("\n{}\n{}\n{} x {}", engine::Device::Model(), engine::Device::System(), graphics.Width(), graphics.Height());
     if (!label_) return;
     auto* text = label_->GetComponentBelow<engine::Text>(true);
+    if (!text) return;   // a script took it
     text->SetText(text_);
     text->SetColor(State() == Level::Good ? engine::Color{0.4f, 1, 0.4f, 1} : State() == Level::Warning ? engine::Color{1, 0.9f, 0.3f, 1} : engine::Color{1, 0.3f, 0.3f, 1});
 }

@@ -17,8 +17,7 @@ void GameLog::Write(LogLevel level, std::string_view tag, std::string_view msg) 
     if (_enabled) engine::LogWrite(level, engine::Print("{}: {}", tag, msg));
 }
 void GameLog::LogException(const std::exception& exc) {
-    auto* script = dynamic_cast<const engine::ScriptError*>(&exc);
-    if (_enabled) engine::LogWrite(LogLevel::Exception, exc.what(), script ? script->trace : "");
+    if (_enabled) engine::LogException(exc);
 }
 
 void GameLog::SetEnabled(bool enabled) {

@@ -12,6 +12,7 @@
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
+#include "engine/input/screen.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -21,23 +22,11 @@ namespace ZQ::SceneEntry {
 using engine::Value;
 using Utility::GameLog;
 
-static engine::Instance* ManagerOrNone(const char* name) { return AppFacade::instance()->GetManager(name); }
-static Value AskManager(const char* name, const char* method, const std::vector<Value>& arguments = {}) {
-    engine::Instance* manager = ManagerOrNone(name);
-    return manager ? engine::CallByName(*manager, method, arguments) : Value();
-}
-static Value AskPhone(const char* method) {
-    try {
-        return engine::World::Current().Get<engine::Phone>().Call(method);
-    } catch (const engine::PhoneError&) {
-        return {};
-    }
-}
-
 void InitSceneEntry::WhenStarted() {
     // The game manager starts the SDK and passes its answer on; where there is none, the launch does it.
-    if (!ManagerOrNone("GameManager")) AskPhone("initSDK");
-    if (AskPhone("getIsSDKInit").Bool()) StartAfterSDKInit();
+    auto& phone = engine::Phone::Current();
+    if (!AppFacade::instance()->GetManager("GameManager")) phone.CallIfThere("initSDK");
+    if (phone.CallIfThere("getIsSDKInit").Bool()) StartAfterSDKInit();
 }
 
 void InitSceneEntry::StartAfterSDKInit() {
@@ -45,11 +34,11 @@ void InitSceneEntry::StartAfterSDKInit() {
     if (hasRunStartAfterSDKInit || Mgr::LuaResManager::initialized) return;
     engine::Log("StartAfterSDKInit---");
     hasRunStartAfterSDKInit = true;
-    AskManager("GameManager", "OnGetHestoral");
+    Core::Facade::AskManager("GameManager", "OnGetHestoral");
     Const::GameConst::LANGUAGES = GetUpdaterLanguages();
     isFirstEnter = false;
     Utility::PUtilState::InitInfo();
-    AskManager("GameManager", "InitPlatformInfo");
+    Core::Facade::AskManager("GameManager", "InitPlatformInfo");
     GlobalGenerator::DecideErrorReports();
     StartRoutine(HotfixAndInit());
 }
@@ -126,8 +115,8 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     }
     GameLog::Log(TAG, engine::Print(" Update InitTime: {}", float(GetWorld().clock.realTime - startTime)));
     startTime = GetWorld().clock.realTime;
-    AskManager("ResourcesManager", "InitResourcesManager");
-    AskManager("RenderManager", "Init");
+    Core::Facade::AskManager("ResourcesManager", "InitResourcesManager");
+    Core::Facade::AskManager("RenderManager", "Init");
     GameLog::Log("设备支持判断");
     CheckDeviceSupport();
     if (!isSupport) {
@@ -136,11 +125,13 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     }
     GameLog::Log("初始化屏幕方向");
     auto& graphics = GetWorld().Get<engine::Graphics>();
-    std::string held = GetWorld().Get<engine::Phone>().Settings()["orientation"].Text("left");
-    if (graphics.Width() > graphics.Height()) facade()->SendMessageCommand("ON_ORIENTATION_CHANGED", held == "right" ? 1 : 0);
+    using Const::GameConst;
+    bool right = engine::Screen::Current().Held() == engine::ScreenOrientation::LandscapeRight;
+    if (graphics.Width() > graphics.Height())
+        facade()->SendMessageCommand("ON_ORIENTATION_CHANGED", right ? GameConst::ORIENTATION_RIGHT : GameConst::ORIENTATION_LEFT);
     GameLog::Log("切换场景");
     AppFacade::instance()->ChangeScene("login");
-    AskManager("UIManager", "InitUIPool");
+    Core::Facade::AskManager("UIManager", "InitUIPool");
     engine::ThePreferences().Set("isFirstEnter", 0);
     isFirstEnter = false;
 }
@@ -158,12 +149,7 @@ void InitSceneEntry::CheckDeviceSupport() {
         GameLog::LogException(error);   // the limits above hold
     }
     int curMemory = int(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetTotalMemory").Int() / 1048576);
-    // "10.0.1" counts as 10.0
-    std::string version = AskPhone("getSystemVersion").Text();
-    auto dot = version.find('.');
-    if (dot != std::string::npos) version = version.substr(0, version.find('.', dot + 1));
-    float curVer = 0;
-    engine::Parse(version, curVer);
+    float curVer = float(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetSystemVersion").Number());
     bool simulator = Utility::PUtilState::chickIsInSimulator();
     isSupport = simulator || !((curMemory >= 1 && curMemory <= memory) || curVer < float(systemVersion));
     if (isSupport) return;

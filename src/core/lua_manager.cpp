@@ -40,15 +40,20 @@ void LuaManager::WhenCreated() {
     events = engine::OpenFrameEvents(*lua_);
 }
 
-void LuaManager::InitStart() {
+engine::Interpreter& LuaManager::Opened() {
     if (!lua_) throw ScriptError("the scripts have been closed");
+    return *lua_;
+}
+
+void LuaManager::InitStart() {
+    engine::Interpreter& lua = Opened();
     for (const std::string& suffix : Const::LuaConst::searchPaths()) {
         std::string path = Const::LuaConst::scriptFolder() + suffix;
-        auto& known = lua_->SearchPaths();
-        if (std::find(known.begin(), known.end(), path) == known.end()) lua_->AddSearchPath(path);
+        auto& known = lua.SearchPaths();
+        if (std::find(known.begin(), known.end(), path) == known.end()) lua.AddSearchPath(path);
     }
     DoFile("main.lua");
-    LuaFunction main = lua_->Function("main");
+    LuaFunction main = Opened().Function("main");   // main.lua may have closed it
     if (!main) throw ScriptError("main.lua has no function \"main\"");
     main.Call();
     StartLooper();
@@ -64,14 +69,8 @@ void LuaManager::AddSearchPath(const std::string& path) {
     if (lua_) lua_->AddSearchPath(Const::LuaConst::scriptFolder() + path + "/");
 }
 
-std::vector<Value> LuaManager::DoFile(const std::string& filename) {
-    if (!lua_) throw ScriptError("the scripts have been closed");
-    return lua_->DoFile(filename);
-}
-std::vector<Value> LuaManager::DoString(const std::string& chunk) {
-    if (!lua_) throw ScriptError("the scripts have been closed");
-    return lua_->DoString(chunk, "LuaState");
-}
+std::vector<Value> LuaManager::DoFile(const std::string& filename) { return Opened().DoFile(filename); }
+std::vector<Value> LuaManager::DoString(const std::string& chunk) { return Opened().DoString(chunk); }
 
 LuaFunction LuaManager::FindFunction(std::string_view funcName) {
     ENSURE(thread == std::this_thread::get_id() || !lua_, "scripts are called on the main thread only");

@@ -66,6 +66,7 @@ public:
     static void LogFailure(const engine::ScriptError& error);
 
 private:
+    engine::Interpreter& Opened();   // throws once it is closed
     template <class R, class... A> static R CallLogged(const engine::LuaFunction& function, const A&... args) {
         if (!function) return R();
         try {

@@ -90,9 +90,7 @@ void GlobalGenerator::OnEnterScene() {
 void GlobalGenerator::OnEnterAddtiveScene() { AppFacade::instance()->EnterScene(); }
 
 void GlobalGenerator::WhenDestroyed() {
-    Core::Facade* facade = AppFacade::instance();
-    engine::Instance* game = facade ? facade->GetManager("GameManager") : nullptr;
-    if (game) engine::CallByName(*game, "CloseLoading", {true});
+    Core::Facade::AskManager("GameManager", "CloseLoading", {true});
 }
 
 DESCRIBE(GlobalGenerator) {
@@ -131,13 +129,13 @@ DESCRIBE(Init) {
 }
 }  // namespace ZQ::Utility
 
-static void TellResources(const char* method, const std::vector<engine::Value>& arguments) {
-    auto* facade = ZQ::AppFacade::instance();
-    if (auto* resources = facade ? facade->GetManager("ResourcesManager") : nullptr) engine::CallByName(*resources, method, arguments);
-}
 void DynamicScene::WhenCreated() { goName = Owner().name; }
-void DynamicScene::DnamicScene(const std::string&, bool bo) { TellResources("LoadLevel", {goName, bo}); }
-void DynamicScene::UnloadDnamicScene(const std::string&) { TellResources("UnloadLevel", {goName}); }
+void DynamicScene::DnamicScene(const std::string&, bool bo) {
+    ZQ::Core::Facade::AskManager("ResourcesManager", "LoadLevel", {goName, bo});
+}
+void DynamicScene::UnloadDnamicScene(const std::string&) {
+    ZQ::Core::Facade::AskManager("ResourcesManager", "UnloadLevel", {goName});
+}
 
 DESCRIBE(DynamicScene) {
     type.Base<engine::Component>();

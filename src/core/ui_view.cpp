@@ -7,10 +7,7 @@
 
 namespace ZQ::Core {
 
-void UIView::OnDestroyUI(bool) {
-    Facade* all = facade();
-    if (engine::Instance* ui = all ? all->GetManager("UIManager") : nullptr) engine::CallByName(*ui, "DestroyUIView", {this});
-}
+void UIView::OnDestroyUI(bool) { Facade::AskManager("UIManager", "DestroyUIView", {this}); }
 void UIView::HideUI(bool) { Place().SetLocalScale(engine::vec3(0)); }
 void UIView::Show() {
     Place().SetLocalScale(engine::vec3(1));

@@ -43,11 +43,10 @@ private:
     template <class R = void, class... A> R CallMethod(std::string_view func, const A&... arguments);
 };
 
-/// Tells the scripts' table zq.SceneAdapter about the start and the end of a scene: start(view), onDestroy(view).
-
 }  // namespace ZQ::Core
 
 namespace ZQ::ZQScene {
+/// Tells the scripts' table zq.SceneAdapter about the start and the end of a scene: start(view), onDestroy(view).
 class SceneView final : public ZQ::Core::UIPage {
 public:
     static constexpr const char* LUA_SCENE_MGR_PATH = "zq.SceneAdapter";

@@ -3,28 +3,24 @@
 #include "core/game_log.h"
 #include "engine/base/log.h"
 #include "engine/phone/phone.h"
-#include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Utility {
+using engine::Phone;
 using engine::Value;
 
-static engine::Phone& ThePhone() { return engine::World::Current().Get<engine::Phone>(); }
-static Value AskPhone(const char* method, const std::vector<Value>& arguments = {}) { return ThePhone().Call(method, arguments); }
-/// What a missing activity turns into nothing.
+static Value AskPhone(const char* method, const std::vector<Value>& arguments = {}) { return Phone::Current().Call(method, arguments); }
 static Value AskIfThere(const char* method, const std::vector<Value>& arguments = {}) {
-    return ThePhone().HasActivity() ? AskPhone(method, arguments) : Value();
+    return Phone::Current().CallIfThere(method, arguments);
 }
 static bool TryNumber(const char* method, int32_t& value, const std::vector<Value>& arguments = {}) {
-    if (!ThePhone().HasActivity()) return false;
+    if (!Phone::Current().hasActivity) return false;
     value = int32_t(AskPhone(method, arguments).Int());
     return true;
 }
 static bool TryText(const char* method, std::string& value) {
-    value.clear();
-    if (!ThePhone().HasActivity()) return false;
-    value = AskPhone(method).Text();
-    return true;
+    value = AskIfThere(method).Text();
+    return Phone::Current().hasActivity;
 }
 
 bool DeviceInfo::TryGetNotchSize(int32_t& size) {

@@ -50,7 +50,7 @@ void GameManager::WhenCreated() {
     mobileIMEI = getIMEIInfo();
     isCodeEncrypt = PrefsUtil::GetInt("isCodeEncrypt");
     timeOffsetBuffer.Init();
-    auto* runner = dynamic_cast<engine::Component*>(facade()->GetManager("AsyncRequestManager"));
+    auto* runner = dynamic_cast<engine::Component*>(AppFacade::instance()->GetManager("AsyncRequestManager"));
     (runner ? runner : this)->StartRoutine(PUtilState::InitCommonCfg());
     InitScreenScale();
     engine::SetStaticByName(logFile, "recordLogFile", true);
@@ -104,12 +104,12 @@ void GameManager::UpdateReachability() {
     int reachability = GetWorld().Get<engine::Phone>().reachability;
     if (reachability == networkReachability) return;
     networkReachability = reachability;
-    facade()->SendMessageCommand("REFRASH_INTERNET_STATE");
+    AppFacade::instance()->SendMessageCommand("REFRASH_INTERNET_STATE");
 }
 
 void GameManager::OnApplicationFocus(bool focus) {
     if (focus && DownloadStage(tarResUpdater) != 1) TellIfThere(tarResUpdater.AnyInstance(), "StartSmallBundlesDownload");
-    facade()->SendMessageCommand("APPLICATION_FOCUS", focus);
+    AppFacade::instance()->SendMessageCommand("APPLICATION_FOCUS", focus);
     // The player left the SDK's login and came back: it has closed meanwhile.
     if (focus && isClickZUVO && isFocus && platFormID == 3) OnZuvologin();
     isFocus = !focus;
@@ -120,12 +120,12 @@ void GameManager::OnApplicationPause(bool pause) {
         GameLog::Log("停止分包下载1111");
         StopSubPackages();
     }
-    facade()->SendMessageCommand("TOGGLE_BACKBROUND", pause);
-    facade()->SendMessageCommand("APPLICATION_PAUSE", pause);
+    AppFacade::instance()->SendMessageCommand("TOGGLE_BACKBROUND", pause);
+    AppFacade::instance()->SendMessageCommand("APPLICATION_PAUSE", pause);
 }
 
 void GameManager::OnApplicationQuit() {
-    facade()->SendMessageCommand("APPLICATION_QUIT");
+    AppFacade::instance()->SendMessageCommand("APPLICATION_QUIT");
     OnLogoutByPlatform();
 }
 

@@ -18,10 +18,10 @@ using Utility::GameLog;
 using Utility::PUtilState;
 
 Value PhoneBridge::CallActivity(const char* method, const std::vector<Value>& arguments) {
-    return engine::World::Current().Get<engine::Phone>().Call(method, arguments);
+    return engine::Phone::Current().Call(method, arguments);
 }
 void PhoneBridge::CallActivityIfThere(const char* method, const std::vector<Value>& arguments) {
-    if (engine::World::Current().Get<engine::Phone>().HasActivity()) CallActivity(method, arguments);
+    engine::Phone::Current().CallIfThere(method, arguments);
 }
 
 // --- who and where --------------------------------------------------------------------------------------------------

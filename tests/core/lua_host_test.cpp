@@ -77,6 +77,7 @@ TEST_F(LuaHost, ErrorsAreLoggedOnceAndGiveTheEmptyValue) {
     EXPECT_THAT(Run("return text").Text(), HasSubstr("name is nil"));
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("can't take the place of the ZQ.AppFacade"));
+    EXPECT_FALSE(Run("ok = pcall(function() ZQ.Core.Facade.instance = nil ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
 }
 
 static const char* const echo = R"(
@@ -183,6 +184,11 @@ TEST_F(LuaHost, AScriptMayAskForTheEnd) {
     EXPECT_EQ(game.Lua().lua(), nullptr);
 }
 
+TEST_F(LuaHost, TheFirstScriptMayAskForTheEndToo) {
+    EXPECT_THROW(game.StartScripts("ZQ.AppFacade.luaManager:Close()"), engine::ScriptError);
+    EXPECT_EQ(game.Lua().lua(), nullptr);
+}
+
 // --- commands and views of the scripts ------------------------------------------------------------------------------
 
 TEST_F(LuaHost, TheCounterObeysItsNumbers) {
@@ -199,6 +205,8 @@ TEST_F(LuaHost, TheCounterObeysItsNumbers) {
     EXPECT_EQ(counter->State(), Core::FrameCounter::Level::Warning);
     show(2);
     EXPECT_TRUE(counter->showDevice);
+    DestroyNow(game.world.Find("FrameCounterLabel/Text"));   // a script may meddle with it
+    game.Frames(30, 0.04);
     show(0);
     EXPECT_FALSE(counter->Enabled());
 }

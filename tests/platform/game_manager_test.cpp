@@ -285,6 +285,10 @@ TEST_F(GameManagerTest, FocusPauseAndQuit) {
     manager->OnApplicationQuit();
     EXPECT_THAT(Heard(), ElementsAre("APPLICATION_QUIT()"));
     EXPECT_THAT(Asked(), ElementsAre("SDKLogout()"));
+
+    Core::Facade::SetInstance(nullptr);   // as a script may do
+    game.world.SetFocused(false);
+    EXPECT_THAT(Heard(), ElementsAre("APPLICATION_FOCUS(false)"));
 }
 
 TEST_F(GameManagerTest, FogBlendsToTheScriptsFog) {

@@ -92,20 +92,11 @@ void PUtilDump::CopyMembers(const engine::Type& from, const void* source, const 
         if (written->readOnly) throw engine::ScriptError(Format("{0}.{1} can only be read", to.name, written->name));
         if (std::string_view(read->kind->name()) != kind.name() || read->kind->size != kind.size)
             throw engine::ScriptError(Format("{0}.{1} holds a {2}, {3}.{1} a {4}", from.name, read->name, read->kind->name(), to.name, kind.name()));
-
-        struct Held {   // the value on its way
-            explicit Held(const engine::ValueKind& kind) : kind(kind), at(::operator new(kind.size)) { kind.construct(at); }
-            ~Held() {
-                kind.destroy(at);
-                ::operator delete(at);
-            }
-            const engine::ValueKind& kind;
-            void* at;
-        } value(kind);
-        if (const void* at = read->Address(const_cast<void*>(source))) kind.copy(value.at, at, engine::CopyMap());
-        else read->get(source, value.at);
-        if (void* at = written->Address(target)) kind.copy(at, value.at, engine::CopyMap());
-        else written->set(target, value.at);
+        engine::AnyValue value(kind);
+        if (const void* at = read->Address(const_cast<void*>(source))) kind.copy(value.Get(), at, engine::CopyMap());
+        else read->get(source, value.Get());
+        if (void* at = written->Address(target)) kind.copy(at, value.Get(), engine::CopyMap());
+        else written->set(target, value.Get());
     }
 }
 

@@ -12,7 +12,6 @@
 #include "engine/base/text.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
-#include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Utility {
@@ -111,7 +110,7 @@ bool PUtilState::isUse32ByteCode() {
 
 bool PUtilState::chickIsInSimulator() {
     if (isSimulator == -1) {
-        isSimulator = engine::World::Current().Get<engine::Phone>().Call("isSimulator").Int() == 1;
+        isSimulator = engine::Phone::Current().Call("isSimulator").Int() == 1;
         GameLog::Log(Format("设备是不是模拟器：{0}", isSimulator));
     }
     return isSimulator == 1;
@@ -129,13 +128,9 @@ engine::Routine PUtilState::InitCommonCfg() {
     co_await engine::NextFrame();
 }
 
-void PUtilState::GameRestart(int32_t) { engine::World::Current().Get<engine::Phone>().Call("RestartApp"); }
-void PUtilState::setAppScreenBrightness(int32_t value) {
-    engine::World::Current().Get<engine::Phone>().Call("setAppScreenBrightness", {value});
-}
-int32_t PUtilState::getScreenBrightness() {
-    return int32_t(engine::World::Current().Get<engine::Phone>().Call("getScreenBrightness").Int());
-}
+void PUtilState::GameRestart(int32_t) { engine::Phone::Current().Call("RestartApp"); }
+void PUtilState::setAppScreenBrightness(int32_t value) { engine::Phone::Current().Call("setAppScreenBrightness", {value}); }
+int32_t PUtilState::getScreenBrightness() { return int32_t(engine::Phone::Current().Call("getScreenBrightness").Int()); }
 
 std::string PUtilState::GetClientIP() {
     std::string found = "127.0.0.1";

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 #include <utility>
 
 #include "core/utility/base64.h"
 #include "core/utility/rsa_converter.h"
 #include "engine/base/codec.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 
 namespace ZQ::Utility {
@@ -110,12 +109,9 @@ std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
         engine::Warn("File {} not exist!", path);
         return std::nullopt;
     }
-    std::ifstream file(path, std::ios::binary);
-    if (!file) {
-        engine::Error("Load file {} error!", path);
-        return std::nullopt;
-    }
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    auto bytes = engine::ReadFile(path);
+    if (!bytes) engine::Error("Load file {} error!", path);
+    return bytes;
 }
 
 void Utils::DeletePath(const std::string& path) { std::filesystem::remove_all(path); }

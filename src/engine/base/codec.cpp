@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 
 namespace engine {
 namespace {
@@ -31,6 +32,15 @@ std::string Digest(std::string_view data, const EVP_MD* kind) {
     return digest;
 }
 
+/// The next piece once the last one is used up: zlib counts in 32 bits.
+void Feed(z_stream& stream, std::string_view& data) {
+    if (stream.avail_in != 0 || data.empty()) return;
+    auto part = data.substr(0, 1u << 30);
+    stream.next_in = const_cast<unsigned char*>(Bytes(part));
+    stream.avail_in = unsigned(part.size());
+    data.remove_prefix(part.size());
+}
+
 std::string Pack(std::string_view data, int level, int windowBits) {
     z_stream stream{};
     ENSURE(deflateInit2(&stream, std::clamp(level, -1, 9), Z_DEFLATED, windowBits, 8, Z_DEFAULT_STRATEGY) == Z_OK);
@@ -38,12 +48,7 @@ std::string Pack(std::string_view data, int level, int windowBits) {
     char piece[1 << 16];
     int result = Z_OK;
     while (result == Z_OK) {
-        if (stream.avail_in == 0 && !data.empty()) {   // zlib counts in 32 bits
-            auto part = data.substr(0, 1u << 30);
-            stream.next_in = const_cast<unsigned char*>(Bytes(part));
-            stream.avail_in = unsigned(part.size());
-            data.remove_prefix(part.size());
-        }
+        Feed(stream, data);
         stream.next_out = reinterpret_cast<unsigned char*>(piece);
         stream.avail_out = sizeof piece;
         result = deflate(&stream, data.empty() ? Z_FINISH : Z_NO_FLUSH);
@@ -61,12 +66,7 @@ std::optional<std::string> Unpack(std::string_view data, size_t limit, int windo
     char piece[1 << 16];
     int result = Z_OK;
     while (result == Z_OK) {
-        if (stream.avail_in == 0 && !data.empty()) {
-            auto part = data.substr(0, 1u << 30);
-            stream.next_in = const_cast<unsigned char*>(Bytes(part));
-            stream.avail_in = unsigned(part.size());
-            data.remove_prefix(part.size());
-        }
+        Feed(stream, data);
         stream.next_out = reinterpret_cast<unsigned char*>(piece);
         stream.avail_out = sizeof piece;
         result = inflate(&stream, Z_NO_FLUSH);   // a cut stream ends with Z_BUF_ERROR
@@ -151,11 +151,7 @@ std::optional<std::string> HexDecode(std::string_view text) {
     std::string out;
     int high = 0;
     for (size_t i = 0; i < text.size(); ++i) {
-        char c = text[i];
-        int digit = c >= '0' && c <= '9'   ? c - '0'
-                    : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                    : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                           : -1;
+        int digit = HexDigit(text[i]);
         if (digit < 0) return {};
         if (i % 2) out += char(high * 16 + digit);
         else high = digit;

@@ -180,11 +180,6 @@ int64_t FileSize(const std::string& path) {
     return ::stat(PlainPath(path), &info) == 0 && !S_ISDIR(info.st_mode) ? info.st_size : 0;
 }
 
-int64_t FileTime(const std::string& path) {
-    struct stat info;
-    return ::stat(PlainPath(path), &info) == 0 ? info.st_mtime : 0;
-}
-
 std::vector<std::string> ListFiles(const std::string& folder, bool recursive) {
     std::vector<std::string> names;
     ListInto(names, PlainPath(folder), "", recursive, false);

@@ -25,7 +25,6 @@ bool AppendFile(const std::string& path, std::string_view data);
 bool FileExists(const std::string& path);     // a file, or a link to one
 bool FolderExists(const std::string& path);
 int64_t FileSize(const std::string& path);    // 0 when it is missing
-int64_t FileTime(const std::string& path);    // last change in seconds since 1970; 0 when it is missing
 
 /// Names below the folder, with '/' between the parts, sorted. Links to folders are listed and not followed. A missing
 /// folder has none.

@@ -1,5 +1,7 @@
 #include "engine/base/json.h"
 
+#include <locale.h>
+
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -80,27 +82,6 @@ bool JsonMembers::Remove(std::string_view key) {
 
 namespace {
 constinit const Json absentJson;
-
-bool ValidUtf8(std::string_view text) {
-    auto* at = reinterpret_cast<const unsigned char*>(text.data());
-    auto* end = at + text.size();
-    while (at < end) {
-        unsigned char c = *at;
-        if (c < 0x80) {
-            ++at;
-            continue;
-        }
-        int more = c >= 0xC2 && c < 0xE0 ? 1 : (c & 0xF0) == 0xE0 ? 2 : c >= 0xF0 && c < 0xF5 ? 3 : 0;
-        if (!more || end - at <= more) return false;
-        for (int i = 1; i <= more; ++i)
-            if ((at[i] & 0xC0) != 0x80) return false;
-        if ((c == 0xE0 && at[1] < 0xA0) || (c == 0xED && at[1] > 0x9F) || (c == 0xF0 && at[1] < 0x90) ||
-            (c == 0xF4 && at[1] > 0x8F))
-            return false;
-        at += more + 1;
-    }
-    return true;
-}
 
 class JsonParser {
 public:
@@ -206,11 +187,7 @@ private:
         char32_t unit = 0;
         for (int i = 0; i < 4; ++i, ++at) {
             if (at == end) Fail("the text ends too early");
-            char c = *at;
-            int digit = c >= '0' && c <= '9'   ? c - '0'
-                        : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                        : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                               : -1;
+            int digit = HexDigit(*at);
             if (digit < 0) Fail("four hexadecimal digits are expected after \\u");
             unit = unit * 16 + char32_t(digit);
         }
@@ -260,7 +237,7 @@ private:
             }
         }
         ++at;
-        if (!ValidUtf8(text)) text = Encode(Decode(text));
+        if (!IsUtf8(text)) text = Encode(Decode(text));
         return text;
     }
 
@@ -294,8 +271,10 @@ private:
             if (std::from_chars(start, at, big).ec == std::errc()) return big;
         }
         double number = 0;
-        if (std::from_chars(start, at, number).ec == std::errc::result_out_of_range)
-            number = std::strtod(std::string(start, at).c_str(), nullptr);   // zero or infinite
+        if (std::from_chars(start, at, number).ec == std::errc::result_out_of_range) {   // zero or infinite
+            static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);          // scripts may set another one
+            number = strtod_l(std::string(start, at).c_str(), nullptr, plain);
+        }
         return number;
     }
 
@@ -308,7 +287,7 @@ private:
 };
 
 void WriteJsonText(std::string& out, const std::string& text) {
-    if (!ValidUtf8(text)) return WriteJsonText(out, Encode(Decode(text)));
+    if (!IsUtf8(text)) return WriteJsonText(out, Encode(Decode(text)));
     out += '"';
     size_t done = 0;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -142,7 +142,7 @@ private:
     uint32_t slot_ = 0, generation_ = 0;
 };
 
-/// A handle on a pure interface that an Object implements .
+/// A handle on a pure interface that an Object implements.
 template <class I> class InterfaceRef {
 public:
     InterfaceRef() = default;

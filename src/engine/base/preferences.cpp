@@ -17,7 +17,7 @@ namespace engine {
 static std::optional<std::variant<int32_t, float, std::string>> PreferenceFrom(std::string_view section, const Json& written) {
     if (section == "int" && written.IsInteger() && written.Int() == int32_t(written.Int())) return int32_t(written.Int());
     if (section == "float" && written.IsNumber()) return written.Float();
-    if (section == "float" && written.IsText()) return std::strtof(written.Text().c_str(), nullptr);   // infinite or none
+    if (float number; section == "float" && written.IsText() && Parse(written.Text(), number)) return number;   // infinite or none
     if (section == "text" && written.IsText()) return written.Text();
     if (section == "bytes" && written.IsText())
         if (auto bytes = Base64Decode(written.Text())) return std::move(*bytes);
@@ -107,7 +107,7 @@ bool Preferences::Write(bool flush) {
             json.Find("float")->Set(key, std::isfinite(*fraction) ? Json(*fraction) : Json(Print("{}", *fraction)));
         } else {
             auto& text = std::get<std::string>(value);
-            bool clean = Encode(Decode(text)) == text;
+            bool clean = IsUtf8(text);
             json.Find(clean ? "text" : "bytes")->Set(key, clean ? text : Base64Encode(text));
         }
     }

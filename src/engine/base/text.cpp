@@ -117,6 +117,27 @@ char32_t NextCodePoint(std::string_view text, size_t& i) {
     return good ? point : char32_t(0xFFFD);
 }
 
+bool IsUtf8(std::string_view text) {
+    auto* at = reinterpret_cast<const unsigned char*>(text.data());
+    auto* end = at + text.size();
+    while (at < end) {
+        unsigned char c = *at;
+        if (c < 0x80) {
+            ++at;
+            continue;
+        }
+        int more = c >= 0xC2 && c < 0xE0 ? 1 : (c & 0xF0) == 0xE0 ? 2 : c >= 0xF0 && c < 0xF5 ? 3 : 0;
+        if (!more || end - at <= more) return false;
+        for (int i = 1; i <= more; ++i)
+            if ((at[i] & 0xC0) != 0x80) return false;
+        if ((c == 0xE0 && at[1] < 0xA0) || (c == 0xED && at[1] > 0x9F) || (c == 0xF0 && at[1] < 0x90) ||
+            (c == 0xF4 && at[1] > 0x8F))
+            return false;
+        at += more + 1;
+    }
+    return true;
+}
+
 std::u32string Decode(std::string_view text) {
     std::u32string out;
     out.reserve(text.size());
@@ -196,5 +217,10 @@ std::string Nearest(std::string_view word, const std::vector<std::string>& candi
         }
     }
     return best;
+}
+
+std::string DidYouMean(std::string_view word, const std::vector<std::string>& candidates) {
+    std::string near = Nearest(word, candidates);
+    return near.empty() ? "" : Print(" (did you mean \"{}\"?)", near);
 }
 }  // namespace engine

@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <vector>
 
-/// Text tools that need no locale. All text is UTF-8.
+/// Text tools that need no locale. All text is UTF-8. Threads: any.
 /// Example: Print("{} of {}", 3, name)
 namespace engine {
 
@@ -49,6 +49,10 @@ std::vector<std::string> Split(std::string_view text, char separator);
 std::string Join(const std::vector<std::string>& parts, std::string_view separator);
 std::string Replace(std::string_view text, std::string_view from, std::string_view to);
 bool EqualNoCase(std::string_view a, std::string_view b);
+/// The value of a hexadecimal digit, in small or capital letters; -1 for anything else.
+constexpr int HexDigit(char c) {
+    return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+}
 
 /// Whole-text numbers; surrounding white space is allowed, anything else gives false and leaves `value`.
 bool Parse(std::string_view text, int32_t& value);
@@ -56,6 +60,7 @@ bool Parse(std::string_view text, int64_t& value);
 bool Parse(std::string_view text, float& value);
 bool Parse(std::string_view text, double& value);
 
+bool IsUtf8(std::string_view text);
 /// UTF-8 to code points and back. Invalid bytes become U+FFFD, one for each.
 std::u32string Decode(std::string_view text);
 /// The same one by one: reads the code point at byte `i` (below the text's size) and moves `i` behind it.
@@ -66,6 +71,8 @@ void AppendCodePoint(std::string& out, char32_t c);
 std::u16string ToUtf16(std::string_view text);
 std::string FromUtf16(std::u16string_view text);
 
-/// The candidate nearest to `word` for "did you mean", or an empty text when none is near.
+/// The candidate nearest to `word`, or an empty text when none is near.
 std::string Nearest(std::string_view word, const std::vector<std::string>& candidates);
+/// The same for the end of a complaint: ` (did you mean "speed"?)`, or an empty text.
+std::string DidYouMean(std::string_view word, const std::vector<std::string>& candidates);
 }  // namespace engine

@@ -14,7 +14,8 @@
 #include <thread>
 
 #include "engine/base/files.h"
-#include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/script/script_ref.h"
 
 namespace engine {
 namespace {
@@ -35,6 +36,12 @@ std::string SendableAddress(std::string_view address) {
         else out += char(c);
     }
     return out;
+}
+
+std::string FindHeader(const std::vector<std::pair<std::string, std::string>>& headers, std::string_view name) {
+    for (auto& [key, value] : headers)
+        if (EqualNoCase(key, name)) return value;
+    return {};
 }
 
 // For servers that leave the reason out of the status line.
@@ -317,11 +324,11 @@ private:
             work.status = space == line.npos ? 0 : std::atoi(std::string(line.substr(space)).c_str());
         } else if (line.empty()) {
             bool redirect = work.status >= 300 && work.status < 400 && transfer.request.redirects > 0 &&
-                            !Find(transfer, "Location").empty();
+                            !FindHeader(transfer.headers, "Location").empty();
             work.answered = work.status >= 200 && !redirect;
             work.last = Clock::now();
             int64_t length;
-            if (work.answered && Parse(Find(transfer, "Content-Length"), length) && length >= 0)
+            if (work.answered && Parse(FindHeader(transfer.headers, "Content-Length"), length) && length >= 0)
                 transfer.length = length;
         } else if (auto colon = line.find(':'); colon != line.npos) {
             transfer.headers.emplace_back(line.substr(0, colon), Trim(line.substr(colon + 1)));
@@ -465,14 +472,8 @@ private:
         try {
             transfer.request.done(transfer);
         } catch (const std::exception& e) {
-            LogWrite(LogLevel::Exception, Print("{}: after the request: {}", transfer.request.address, e.what()));
+            LogException(e, transfer.request.address + ": after the request");
         }
-    }
-
-    static std::string Find(const HttpTransfer& transfer, std::string_view name) {
-        for (auto& [key, value] : transfer.headers)
-            if (EqualNoCase(key, name)) return value;
-        return {};
     }
 
     std::mutex lock;   // guards the three below
@@ -519,11 +520,7 @@ const std::vector<std::pair<std::string, std::string>>& HttpTransfer::Headers() 
     return IsDone() ? headers : none;
 }
 
-std::string HttpTransfer::Header(std::string_view name) const {
-    for (auto& [key, value] : Headers())
-        if (EqualNoCase(key, name)) return value;
-    return {};
-}
+std::string HttpTransfer::Header(std::string_view name) const { return FindHeader(Headers(), name); }
 
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));

@@ -124,54 +124,22 @@ void Input::SetClipboard(const std::string& text) {
 
 // --- scripts: engine.Input.KeyDown("escape") ------------------------------------------------------------------------
 
-static int TouchCountNow() {
-    return Input::Current().TouchCount();
-}
+/// A member of the current world's input as a function of its own.
+template <auto member>
+struct OfCurrent;
+template <class R, class... A, R (Input::*member)(A...) const>
+struct OfCurrent<member> {
+    static R Call(A... arguments) { return (Input::Current().*member)(arguments...); }
+};
 static std::optional<Touch> TouchAt(int index) {  // counted from 0
     auto& touches = Input::Current().Touches();
     return index >= 0 && index < int(touches.size()) ? std::optional(touches[size_t(index)]) : std::nullopt;
-}
-static vec2 MouseNow() {
-    return Input::Current().MousePosition();
-}
-static vec2 WheelNow() {
-    return Input::Current().Wheel();
-}
-static bool ButtonHeld(int button) {
-    return Input::Current().Button(button);
-}
-static bool ButtonWentDown(int button) {
-    return Input::Current().ButtonDown(button);
-}
-static bool ButtonWentUp(int button) {
-    return Input::Current().ButtonUp(button);
-}
-static bool KeyHeld(const std::string& key) {
-    return Input::Current().Key(key);
-}
-static bool KeyWentDown(const std::string& key) {
-    return Input::Current().KeyDown(key);
-}
-static bool KeyWentUp(const std::string& key) {
-    return Input::Current().KeyUp(key);
-}
-static float AxisNow(const std::string& axis) {
-    return Input::Current().Axis(axis);
-}
-static vec3 AccelerationNow() {
-    return Input::Current().Acceleration();
 }
 static bool GyroscopeOn() {
     return Input::Current().gyroscopeEnabled;
 }
 static void SwitchGyroscope(bool on) {
     Input::Current().gyroscopeEnabled = on;
-}
-static quat AttitudeNow() {
-    return Input::Current().Attitude();
-}
-static std::string ClipboardNow() {
-    return Input::Current().Clipboard();
 }
 static void PutIntoClipboard(const std::string& text) {
     Input::Current().SetClipboard(text);
@@ -193,20 +161,20 @@ DESCRIBE(Touch) {
 }
 DESCRIBE(Input) {
     type.Summary("What the player does: fingers, mouse, keys and the device's sensors.");
-    type.StaticProperty<&TouchCountNow>("touchCount");
-    type.StaticProperty<&MouseNow>("mousePosition");
-    type.StaticProperty<&WheelNow>("wheel");
-    type.StaticProperty<&AccelerationNow>("acceleration");
-    type.StaticProperty<&AttitudeNow>("attitude");
+    type.StaticProperty<&OfCurrent<&Input::TouchCount>::Call>("touchCount");
+    type.StaticProperty<&OfCurrent<&Input::MousePosition>::Call>("mousePosition");
+    type.StaticProperty<&OfCurrent<&Input::Wheel>::Call>("wheel");
+    type.StaticProperty<&OfCurrent<&Input::Acceleration>::Call>("acceleration");
+    type.StaticProperty<&OfCurrent<&Input::Attitude>::Call>("attitude");
     type.StaticProperty<&GyroscopeOn, &SwitchGyroscope>("gyroscopeEnabled");
-    type.StaticProperty<&ClipboardNow, &PutIntoClipboard>("clipboard");
+    type.StaticProperty<&OfCurrent<&Input::Clipboard>::Call, &PutIntoClipboard>("clipboard");
     type.Static<&TouchAt>("GetTouch");
-    type.Static<&ButtonHeld>("GetButton");
-    type.Static<&ButtonWentDown>("GetButtonDown");
-    type.Static<&ButtonWentUp>("GetButtonUp");
-    type.Static<&KeyHeld>("GetKey");
-    type.Static<&KeyWentDown>("GetKeyDown");
-    type.Static<&KeyWentUp>("GetKeyUp");
-    type.Static<&AxisNow>("GetAxis");
+    type.Static<&OfCurrent<&Input::Button>::Call>("GetButton");
+    type.Static<&OfCurrent<&Input::ButtonDown>::Call>("GetButtonDown");
+    type.Static<&OfCurrent<&Input::ButtonUp>::Call>("GetButtonUp");
+    type.Static<&OfCurrent<&Input::Key>::Call>("GetKey");
+    type.Static<&OfCurrent<&Input::KeyDown>::Call>("GetKeyDown");
+    type.Static<&OfCurrent<&Input::KeyUp>::Call>("GetKeyUp");
+    type.Static<&OfCurrent<&Input::Axis>::Call>("GetAxis");
 }
 }  // namespace engine

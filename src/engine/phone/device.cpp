@@ -14,7 +14,7 @@
 namespace engine {
 
 static std::string FromPhoneFile(const char* member, std::string_view fallback) {
-    return World::Exists() ? World::Current().Get<Phone>().Settings()[member].Text(fallback) : std::string(fallback);
+    return World::Exists() ? Phone::Current().Settings()[member].Text(fallback) : std::string(fallback);
 }
 
 std::string Device::Model() { return FromPhoneFile("model", "linux-phone"); }
@@ -41,7 +41,7 @@ engine::Platform Device::Platform() {
 int Device::MemorySize() {
     struct sysinfo machine{};
     int megabytes = sysinfo(&machine) == 0 ? int(uint64_t(machine.totalram) * machine.mem_unit >> 20) : 0;
-    return World::Exists() ? int(World::Current().Get<Phone>().Settings()["memory"].Int(megabytes)) : megabytes;
+    return World::Exists() ? int(Phone::Current().Settings()["memory"].Int(megabytes)) : megabytes;
 }
 std::string Device::ApplicationVersion() { return FromPhoneFile("version", "1.0.0"); }
 
@@ -57,7 +57,7 @@ struct ScriptApplication {
     static std::string PackageFolder() { return TheFolders().package; }
     static std::string DataFolder() { return TheFolders().data; }
     static std::string CacheFolder() { return TheFolders().cache; }
-    static int Reachability() { return World::Current().Get<Phone>().reachability; }
+    static int Reachability() { return Phone::Current().reachability; }
     static void Quit() { World::Current().Quit(); }
 };
 DESCRIBE(ScriptApplication) {

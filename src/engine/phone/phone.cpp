@@ -52,6 +52,8 @@ Phone::Phone(World& world) : world_(world) {
     world_.At(Stage::Arrivals, [this] { RunDue(); });
 }
 
+Phone& Phone::Current() { return World::Current().Get<Phone>(); }
+
 void Phone::AddDeviceAnswers() {
     Answer("onGetIMEIInfo", [](const Rest&) -> Value { return Device::Id().substr(0, 16); });
     Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
@@ -141,6 +143,10 @@ Value Phone::Call(const std::string& method, const std::vector<Value>& arguments
     return answer;
 }
 
+Value Phone::CallIfThere(const std::string& method, const std::vector<Value>& arguments) {
+    return hasActivity ? Call(method, arguments) : Value();
+}
+
 Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& arguments) {
     if (auto answer = answers_.find(method); answer != answers_.end()) return answer->second(Rest{arguments});
     auto& plain = PlainAnswers();
@@ -150,8 +156,7 @@ Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& argum
 
 void Phone::Load(const Json& file, const std::string& path) {
     auto unknown = [&](const Json& at, const char* what, const std::string& name, const std::vector<std::string>& known) {
-        std::string near = Nearest(name, known);
-        Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+        Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, DidYouMean(name, known));
     };
     if (!file.IsObject()) return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
     settings_ = file;
@@ -230,7 +235,7 @@ void Phone::Deliver(const std::string& method, const std::string* text) {
             bool takes = text && TypeOf(*receiver).FindMethods(method)[0]->parameters != 0;
             CallByName(*receiver, method, takes ? std::vector<Value>{*text} : std::vector<Value>());
         } catch (const std::exception& error) {
-            LogWrite(LogLevel::Exception, Print("{} from the phone: {}", method, error.what()));
+            LogException(error, method + " from the phone");
         }
     }
 }

@@ -14,6 +14,7 @@
 ///
 /// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the main
 /// thread, in a later frame. Everything else is refused with a warning.
+/// Threads: main thread, but for `Receive`. Errors: `Call` raises PhoneError; what a receiver throws is logged.
 /// Example:
 ///     std::string model = phone.Call("onGetModelInfo").Text();
 ///     phone.Receive("loginSuccess", data);          // as the phone would do it; from any thread
@@ -29,10 +30,13 @@ struct PhoneError : std::runtime_error {
 class Phone {
 public:
     explicit Phone(World& world);
+    /// That of the current world.
+    static Phone& Current();
 
     /// Raises PhoneError when there is no activity, or none of its methods has this name.
     Value Call(const std::string& method, const std::vector<Value>& arguments = {});
-    bool HasActivity() const { return hasActivity; }
+    /// The same for what may go without an answer: none where there is no activity.
+    Value CallIfThere(const std::string& method, const std::vector<Value>& arguments = {});
 
     /// A call from the phone, with one text or none.
     void Receive(const std::string& method);

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/scene/component.h"
 
-/// Calls of the life cycle, each guarded: an error is logged with the object's path. Private to this folder.
+/// Calls of the life cycle, each guarded: its error is logged with the object's path. Private to this folder.
 namespace engine {
 
 struct ComponentCalls {
@@ -16,13 +16,16 @@ struct ComponentCalls {
     }
     static uint16_t FindOwn(const Component& component);
 
-    template <class... A, class... B> static void Guarded(Component& component, void (Component::*call)(A...), B... arguments) {
+    template <class F> static void Attempt(const Component& component, F&& call) {
         CallScope scope;
         try {
-            (component.*call)(arguments...);
+            call();
         } catch (const std::exception& error) {
             Report(component, error);
         }
+    }
+    template <class... A, class... B> static void Guarded(Component& component, void (Component::*call)(A...), B... arguments) {
+        Attempt(component, [&] { (component.*call)(arguments...); });
     }
     static void Report(const Component& component, const std::exception& error);
 

@@ -9,8 +9,7 @@
 namespace engine {
 
 void ComponentCalls::Report(const Component& component, const std::exception& error) {
-    auto* script = dynamic_cast<const ScriptError*>(&error);
-    LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
+    LogException(error, component.Describe());
 }
 
 #pragma GCC diagnostic push

@@ -17,7 +17,7 @@
 /// Order: Created → Enabled → Started → EachFrame... → Disabled → Destroyed → Ended. Created, Enabled run inside the
 /// call that adds the component or activates its object; Started before its first frame or fixed step.
 /// An error in one of them is logged with the object's path, and the frame goes on with the next component.
-/// Constructors only initialise: the object is not there yet.
+/// Constructors only initialise: the object is not there yet. Threads: main thread.
 namespace engine {
 
 class SceneObject;

@@ -1,7 +1,7 @@
 #include "engine/scene/routine.h"
 
 #include "engine/base/log.h"
-#include "engine/scene/clock.h"
+#include "engine/scene/clock_wait.h"
 #include "engine/script/script_ref.h"
 
 namespace engine {
@@ -20,7 +20,7 @@ public:
         running_ = true;
         inner_ = nullptr;
         ask_ = nullptr;
-        kind_ = Kind::None;
+        wait_ = {};
         handle_.resume();
         running_ = false;
         // The frame goes with the end, not with the last handle: its arguments often hold the owner.
@@ -30,36 +30,31 @@ public:
     bool StepByHand() override { return !running_ && Step(); }
     Ptr<Steppable> Inner() override { return inner_; }
     bool Done() const override { return !handle_; }
-    Moment When() const override {
-        return kind_ == Kind::Step ? Moment::FixedStep : kind_ == Kind::End ? Moment::FrameEnd : Moment::Frame;
-    }
+    Moment When() const override { return wait_.When(); }
     bool Over() override {
-        const Clock& clock = Clock::Current();
-        switch (kind_) {
-            case Kind::None: return true;
-            case Kind::Frame: return clock.frame > frame_;
-            case Kind::Step: return clock.fixedSteps > frame_;
-            case Kind::End: return clock.frameEnds > frame_;
-            case Kind::GameTime: return clock.frame > frame_ && clock.time >= until_;
-            case Kind::RealTime: return clock.frame > frame_ && clock.realTime >= until_;
-            case Kind::Condition: return ask_(me_);
+        if (!ask_) return wait_.Over();
+        try {
+            return ask_(me_);
+        } catch (const std::exception&) {   // it is the routine's own error, not its host's
+            fault_ = std::current_exception();
+            return true;
         }
-        return true;
+    }
+    void RaiseFault() {
+        if (fault_) std::rethrow_exception(std::exchange(fault_, nullptr));
     }
 
-    enum class Kind { None, Frame, Step, End, GameTime, RealTime, Condition };
-    void Note(Kind kind, int64_t frame, double until = 0) { kind_ = kind, frame_ = frame, until_ = until; }
-    void Note(bool (*ask)(void*), void* me) { kind_ = Kind::Condition, ask_ = ask, me_ = me; }
+    void Note(ClockWait::Kind kind, double seconds = 0) { wait_ = ClockWait::For(kind, seconds); }
+    void Note(bool (*ask)(void*), void* me) { ask_ = ask, me_ = me; }
     void Note(Ptr<Steppable> inner) { inner_ = std::move(inner); }
 
 private:
     Handle handle_;
-    Kind kind_ = Kind::None;
     bool running_ = false;
-    int64_t frame_ = 0;
-    double until_ = 0;
+    ClockWait wait_;
     bool (*ask_)(void*) = nullptr;
     void* me_ = nullptr;
+    std::exception_ptr fault_;
     Ptr<Steppable> inner_;
 };
 
@@ -72,31 +67,19 @@ void Routine::promise_type::unhandled_exception() {
     try {
         if (auto exception = std::current_exception()) std::rethrow_exception(exception);
         LogWrite(LogLevel::Exception, "a script error ended a routine");
-    } catch (const ScriptError& error) {
-        LogWrite(LogLevel::Exception, Print("a routine ended: {}", error.what()), error.trace);
     } catch (const std::exception& error) {
-        LogWrite(LogLevel::Exception, Print("a routine ended: {}", error.what()));
+        LogException(error, "a routine ended");
     }
 }
 
 using RoutineWait = Routine::promise_type::Wait;
-RoutineWait Routine::promise_type::await_transform(NextFrame) {
-    return body->Note(Body::Kind::Frame, Clock::Current().frame), Wait();
-}
-RoutineWait Routine::promise_type::await_transform(FixedStep) {
-    return body->Note(Body::Kind::Step, Clock::Current().fixedSteps), Wait();
-}
-RoutineWait Routine::promise_type::await_transform(FrameEnd) {
-    return body->Note(Body::Kind::End, Clock::Current().frameEnds), Wait();
-}
+RoutineWait Routine::promise_type::await_transform(NextFrame) { return body->Note(ClockWait::Frame), Wait(); }
+RoutineWait Routine::promise_type::await_transform(FixedStep) { return body->Note(ClockWait::FixedStep), Wait(); }
+RoutineWait Routine::promise_type::await_transform(FrameEnd) { return body->Note(ClockWait::FrameEnd), Wait(); }
 RoutineWait Routine::promise_type::await_transform(Seconds wait) {
-    const Clock& clock = Clock::Current();
-    return body->Note(Body::Kind::GameTime, clock.frame, clock.time + double(wait.seconds)), Wait();
+    return body->Note(ClockWait::GameTime, double(wait.seconds)), Wait();
 }
-RoutineWait Routine::promise_type::await_transform(RealSeconds wait) {
-    const Clock& clock = Clock::Current();
-    return body->Note(Body::Kind::RealTime, clock.frame, clock.realTime + wait.seconds), Wait();
-}
+RoutineWait Routine::promise_type::await_transform(RealSeconds wait) { return body->Note(ClockWait::RealTime, wait.seconds), Wait(); }
 Routine::promise_type::Nested Routine::promise_type::await_transform(const Routine& inner) { return Note(inner.body_); }
 Routine::promise_type::Nested Routine::promise_type::Note(Ptr<Steppable> inner) {
     if (!inner || inner->Done()) return {true};
@@ -104,15 +87,20 @@ Routine::promise_type::Nested Routine::promise_type::Note(Ptr<Steppable> inner) 
     return {false};
 }
 void Routine::NoteCondition(Body* body, bool (*ask)(void*), void* me) { body->Note(ask, me); }
+void Routine::RaiseFault(Body* body) { body->RaiseFault(); }
+
+/// Adds what the last of them waits for, and what that waits for, and so on.
+static void AddInner(std::vector<Ptr<Steppable>>& stack) {
+    while (!stack.empty() && stack.back() && !stack.back()->Done()) {
+        auto inner = stack.back()->Inner();
+        if (!inner) return;
+        stack.push_back(inner);
+    }
+}
 
 void FinishNow(Ptr<Steppable> steppable) {
     std::vector<Ptr<Steppable>> stack{std::move(steppable)};
-    // What it waits for already comes first.
-    while (stack.back() && !stack.back()->Done()) {
-        auto inner = stack.back()->Inner();
-        if (!inner) break;
-        stack.push_back(inner);
-    }
+    AddInner(stack);   // what it waits for already comes first
     while (!stack.empty()) {
         auto top = stack.back();
         if (top && top->StepByHand()) {
@@ -127,18 +115,22 @@ void FinishNow(Ptr<Steppable> steppable) {
 
 RoutineRun::RoutineRun(Ptr<Steppable> routine, std::string who) : who_(std::move(who)) {
     if (routine) stack_.push_back(std::move(routine));
-    // One that was stopped inside another wait goes on with what it waited for.
-    while (!stack_.empty() && !stack_.back()->Done()) {
-        auto inner = stack_.back()->Inner();
-        if (!inner) break;
-        stack_.push_back(inner);
+    AddInner(stack_);   // one that was stopped inside another wait goes on with what it waited for
+}
+
+bool RoutineRun::WaitOver() {
+    if (stack_.empty()) return false;
+    try {
+        return stack_.back()->Done() || stack_.back()->Over();
+    } catch (const std::exception& error) {
+        LogException(error, who_);
+        stack_.pop_back();   // whoever waited for it goes on
+        return true;
     }
 }
 
-bool RoutineRun::WaitOver() { return !stack_.empty() && (stack_.back()->Done() || stack_.back()->Over()); }
-
 bool RoutineRun::WaitedRunEnded() const {
-    return !stack_.empty() && stack_.back()->Done() && dynamic_cast<const RoutineRun*>(stack_.back().Get());
+    return !stack_.empty() && dynamic_cast<const RoutineRun*>(stack_.back().Get()) && stack_.back()->Done();
 }
 
 void RoutineRun::Advance() {
@@ -151,7 +143,7 @@ void RoutineRun::Advance() {
         try {
             more = top->Step();
         } catch (const std::exception& error) {
-            LogWrite(LogLevel::Exception, Print("{}: {}", who_, error.what()));
+            LogException(error, who_);
         }
         if (stopped_) break;
         if (!more) {

@@ -103,7 +103,7 @@ public:
             void await_suspend(Handle) {
                 NoteCondition(body, [](void* me) { return bool(static_cast<Asked*>(me)->until.condition()); }, this);
             }
-            void await_resume() {}
+            void await_resume() { RaiseFault(body); }
         };
         template <class F> Asked<F> await_transform(Until<F> until) { return {until, body}; }
 
@@ -132,6 +132,7 @@ public:
 private:
     explicit Routine(Ptr<Steppable> body) : body_(std::move(body)) {}
     static void NoteCondition(Body* body, bool (*ask)(void*), void* me);
+    static void RaiseFault(Body* body);   // what the condition threw while a host asked it
     Ptr<Steppable> body_;
 };
 
@@ -151,7 +152,6 @@ public:
     bool Step() override { return !Done(); }
     bool Over() override { return Done(); }
     bool Done() const override { return stopped_ || stack_.empty(); }
-    Moment When() const override { return Moment::Frame; }
     bool StepByHand() override;
     Moment WaitsFor() const { return stack_.empty() ? Moment::Frame : stack_.back()->When(); }
 

@@ -207,11 +207,7 @@ void SceneObject::Tell(const std::string& method, const std::vector<Value>& argu
     CallScope scope;
     for (Component* component : components) {
         if (!component->Alive() || TypeOf(*component).FindMethods(method).empty()) continue;
-        try {
-            CallByName(*component, method, arguments);
-        } catch (const std::exception& error) {
-            ComponentCalls::Report(*component, error);
-        }
+        ComponentCalls::Attempt(*component, [&] { CallByName(*component, method, arguments); });
     }
 }
 

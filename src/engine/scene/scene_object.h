@@ -5,7 +5,7 @@
 #include "engine/scene/component.h"
 #include "engine/scene/transform.h"
 
-/// A named node of a scene's tree with its components.
+/// A named node of a scene's tree with its components. Threads: main thread.
 /// Lifetime: it belongs to its scene, or to the world when it is persistent, until `Destroy(object)`; all references
 /// elsewhere are Ref<SceneObject>. A prototype (see template.h) lies in no scene and runs no calls.
 /// Example:

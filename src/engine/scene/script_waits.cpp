@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "engine/base/log.h"
+#include "engine/scene/clock_wait.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
@@ -29,12 +29,7 @@ public:
     }
     ~ScriptRoutine() override { Leave(); }
 
-    enum class Kind { None, Frame, Time, FixedStep, FrameEnd, Other };
-    void Wait(Kind what, double until = 0, Ptr<Steppable> other = nullptr) {
-        const Clock& clock = Clock::Current();
-        kind = what, due = until, inner = std::move(other);
-        noted = what == Kind::FixedStep ? clock.fixedSteps : what == Kind::FrameEnd ? clock.frameEnds : clock.frame;
-    }
+    void Wait(ClockWait what, Ptr<Steppable> other = nullptr) { wait = what, inner = std::move(other), asked = true; }
 
     bool Step() override {
         if (done || running) return !done;
@@ -45,10 +40,10 @@ public:
             // Somebody else resumed it to its end, or it runs right now, as one that is just about to wait does.
             lua_Debug frame;
             if (!lua_getstack(thread, 0, &frame)) return End();
-            return Wait(Kind::Frame), true;
+            return Wait(ClockWait::For(ClockWait::Frame)), true;
         }
         Ptr<ScriptRoutine> keep(this);
-        inner = nullptr, kind = Kind::None;
+        inner = nullptr, wait = {}, asked = false;
         int given = std::exchange(arguments, -1);
         try {
             detail::ScriptCall call(coroutine);   // counts against endless recursion, and keeps the state until it ends
@@ -58,10 +53,10 @@ public:
             running = false;
             if (!coroutine) return End();   // it closed its own interpreter
             if (result == LUA_YIELD) {
-                if (kind != Kind::None) return true;
+                if (asked) return true;
                 if (!ours) return End();   // the script keeps it and goes on with it by itself
                 lua_settop(thread, 0);
-                return Wait(Kind::Frame), true;
+                return Wait(ClockWait::For(ClockWait::Frame)), true;
             }
             if (result != 0) {
                 const char* text = lua_tostring(thread, -1);
@@ -70,26 +65,15 @@ public:
             }
         } catch (const ScriptError& error) {
             running = false;
-            detail::LogScriptError(error);
+            LogException(error);
         }
         return End();
     }
     bool StepByHand() override { return !running && Step(); }
     Ptr<Steppable> Inner() override { return inner; }
-    bool Over() override {
-        const Clock& clock = Clock::Current();
-        switch (kind) {
-            case Kind::Frame: return clock.frame > noted;
-            case Kind::Time: return clock.frame > noted && clock.time >= due;
-            case Kind::FixedStep: return clock.fixedSteps > noted;
-            case Kind::FrameEnd: return clock.frameEnds > noted;
-            default: return true;
-        }
-    }
+    bool Over() override { return wait.Over(); }
     bool Done() const override { return done; }
-    Moment When() const override {
-        return kind == Kind::FixedStep ? Moment::FixedStep : kind == Kind::FrameEnd ? Moment::FrameEnd : Moment::Frame;
-    }
+    Moment When() const override { return wait.When(); }
 
     bool adopted = false;
 
@@ -111,9 +95,8 @@ private:
     int arguments;   // for the first step; -1 afterwards
     bool ours;       // nobody else resumes it
     bool running = false, done = false;
-    Kind kind = Kind::None;
-    int64_t noted = 0;
-    double due = 0;
+    bool asked = false;   // the last step ended with engine.wait
+    ClockWait wait;
     Ptr<Steppable> inner;
 };
 
@@ -163,28 +146,27 @@ int WaitInCoroutine(lua_State* L) {   // what
     detail::Guarded(L, [L] {
         Component& host = HostOf(L);
         Waits& waits = WaitsOf(L);
-        using Kind = ScriptRoutine::Kind;
-        Kind kind = Kind::Frame;
-        double due = 0;
+        ClockWait wait;
         Ptr<Steppable> other;
         if (lua_type(L, 1) == LUA_TNUMBER) {
             double seconds = lua_tonumber(L, 1);
             if (seconds != seconds) throw ScriptError("engine.wait got a number that is none (0/0): it would never end");
-            kind = Kind::Time, due = Clock::Current().time + seconds;
+            wait = ClockWait::For(ClockWait::GameTime, seconds);
         } else if (lua_type(L, 1) == LUA_TSTRING) {
             std::string_view moment = lua_tostring(L, 1);
-            if (moment == "fixedStep") kind = Kind::FixedStep;
-            else if (moment == "frameEnd") kind = Kind::FrameEnd;
+            if (moment == "fixedStep") wait = ClockWait::For(ClockWait::FixedStep);
+            else if (moment == "frameEnd") wait = ClockWait::For(ClockWait::FrameEnd);
             else throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
         } else if (lua_isnil(L, 1)) {
             throw ScriptError("engine.wait got nil; for the next frame leave the argument out");
-        } else if (!lua_isnone(L, 1)) {
+        } else if (lua_isnone(L, 1)) {
+            wait = ClockWait::For(ClockWait::Frame);
+        } else {
             other = ReadWaited(L, 1);
-            kind = Kind::Other;
         }
         auto known = waits.routines.find(L);
         if (known != waits.routines.end()) {
-            known->second->Wait(kind, due, other);
+            known->second->Wait(wait, other);
         } else {
             // A coroutine that the script made itself: from this wait on the host goes on with it.
             lua_pushthread(L);
@@ -192,7 +174,7 @@ int WaitInCoroutine(lua_State* L) {   // what
             auto& shared = *static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1)));
             Ptr<ScriptRoutine> routine(new ScriptRoutine(shared, std::move(coroutine), L, -1, false));
             routine->adopted = true;
-            routine->Wait(kind, due, other);
+            routine->Wait(wait, other);
             host.StartRoutine(Ptr<Steppable>(routine));
         }
         lua_settop(L, 0);

@@ -20,7 +20,8 @@ public:
     /// Second pass: by now every object that a field may name is there.
     void FillFields(const std::vector<SceneObject*>& tops);
 
-    static SceneObject* Copy(const SceneObject& original, bool prototype, std::vector<std::pair<const Object*, Object*>>& pairs);
+    /// A whole tree; references inside it point into the copy. It stands nowhere yet.
+    static SceneObject* Copy(const SceneObject& original, bool prototype);
     static void Place(SceneObject* object, SceneObject* parent, Scene* scene) {
         object->parent_ = parent;
         object->scene_ = scene;
@@ -30,15 +31,19 @@ public:
         object->place_->TreeChanged();
     }
     static void Activate(SceneObject* object) { object->UpdateActive(object->parent_ ? object->parent_->active_ : true); }
-    static Scene& SceneFor(World& world) { return world.ActiveScene(); }
 
 private:
+    /// Originals and their copies.
+    using Pairs = std::vector<std::pair<const Object*, Object*>>;
+    static SceneObject* CopyObjects(const SceneObject& original, bool prototype, Pairs& pairs);
+
     struct Waiting {
         Component* component;
         const Json* json;
     };
     void Complain(int line, const std::string& text) { Warn("{}:{}: {}", path_, line, text); }
     void ReadRectangle(const Json& json, RectTransform& rect);
+    void AddComponent(SceneObject& object, const Json& written, bool fromTemplate);
 
     World& world_;
     std::string path_;
@@ -152,6 +157,27 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
     if (AreNumbers(json["offsetMax"], 2)) rect.SetOffsetMax(ReadVector2(json["offsetMax"], vec2(0)));
 }
 
+void TreeBuilder::AddComponent(SceneObject& object, const Json& written, bool fromTemplate) {
+    std::string name = written["type"].Text();
+    const Type* type = FindType(name);
+    if (!type && !name.empty()) type = FindType("engine." + name);
+    if (!type || !type->IsA(TypeFor<Component>()) || !type->make) {
+        std::vector<std::string> known;
+        for (const Type* other : AllTypes())
+            if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);
+        return Complain(written.line, Print("no component type \"{}\"{}; left out", name, DidYouMean(name, known)));
+    }
+    // One that a template brought gets the new values.
+    Component* component = fromTemplate ? object.GetComponent(*type) : nullptr;
+    if (!component) {
+        component = static_cast<Component*>(type->make());
+        component->owner_ = &object;
+        object.components_.push_back(component);
+    }
+    component->enabled_ = written["enabled"].Bool(component->enabled_);
+    waiting_.push_back({component, &written});
+}
+
 SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
     if (!json.IsObject()) {
         Complain(json.line, Print("an object is written in braces, not as {}; left out", json.KindName()));
@@ -164,8 +190,7 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
         if (!asset || !asset->Root()) {
             Complain(json["template"].line, Print("there is no template \"{}\"; an empty object stands in", source));
         } else {
-            std::vector<std::pair<const Object*, Object*>> pairs;
-            object = Copy(*asset->Root(), prototype_, pairs);
+            object = Copy(*asset->Root(), prototype_);
         }
     }
     if (!object) object = new SceneObject(world_, "", json.Has("rect"), prototype_);
@@ -207,29 +232,7 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
         }
         else if (key == "components") {
             is(value.IsArray(), "a list");
-            for (const Json& written : value) {
-                std::string name = written["type"].Text();
-                const Type* type = FindType(name);
-                if (!type && !name.empty()) type = FindType("engine." + name);
-                if (!type || !type->IsA(TypeFor<Component>()) || !type->make) {
-                    std::vector<std::string> known;
-                    for (const Type* other : AllTypes())
-                        if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);
-                    std::string near = Nearest(name, known);
-                    Complain(written.line, Print("no component type \"{}\"{}; left out", name,
-                                                 near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
-                    continue;
-                }
-                // One that a template brought gets the new values.
-                Component* component = json.Has("template") ? object->GetComponent(*type) : nullptr;
-                if (!component) {
-                    component = static_cast<Component*>(type->make());
-                    component->owner_ = object;
-                    object->components_.push_back(component);
-                }
-                component->enabled_ = written["enabled"].Bool(component->enabled_);
-                waiting_.push_back({component, &written});
-            }
+            for (const Json& written : value) AddComponent(*object, written, json.Has("template"));
         }
         else if (key == "children") {
             is(value.IsArray(), "a list");
@@ -238,8 +241,7 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
         else if (key != "template" && key != "comment") {
             static const std::vector<std::string> known{"name", "active", "tag", "layer", "position", "rotation", "scale",
                                                         "rect", "components", "children", "template", "comment"};
-            std::string near = Nearest(key, known);
-            Complain(value.line, Print("an object has no \"{}\"{}; left out", key, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+            Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, known)));
         }
     }
     return object;
@@ -278,8 +280,20 @@ private:
 };
 }  // namespace
 
-SceneObject* TreeBuilder::Copy(const SceneObject& original, bool prototype, std::vector<std::pair<const Object*, Object*>>& pairs) {
-    bool outermost = pairs.empty();
+SceneObject* TreeBuilder::Copy(const SceneObject& original, bool prototype) {
+    Pairs pairs;
+    pairs.reserve(64);
+    SceneObject* copy = CopyObjects(original, prototype, pairs);
+    Twins twins(pairs);
+    for (auto& [from, to] : pairs) {
+        const Type& type = TypeOf(*from);
+        if (type.IsA(TypeFor<Component>()) && !type.IsA(TypeFor<Transform>()))
+            CopyFields(type, static_cast<Instance*>(to), static_cast<const Instance*>(from), twins);
+    }
+    return copy;
+}
+
+SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototype, Pairs& pairs) {
     auto* copy = new SceneObject(*original.world_, original.name, original.rectangle_ != nullptr, prototype);
     copy->tag = original.tag;
     copy->layer_ = original.layer_;
@@ -309,27 +323,16 @@ SceneObject* TreeBuilder::Copy(const SceneObject& original, bool prototype, std:
     copy->children_.reserve(original.children_.size());
     for (const SceneObject* child : original.children_) {
         if (child->dying_) continue;
-        SceneObject* made = Copy(*child, prototype, pairs);
+        SceneObject* made = CopyObjects(*child, prototype, pairs);
         made->parent_ = copy;
         copy->children_.push_back(made);
-    }
-    if (outermost) {
-        Twins twins(pairs);
-        for (auto& [from, to] : pairs) {
-            const Type& type = TypeOf(*from);
-            if (type.IsA(TypeFor<Component>()) && !type.IsA(TypeFor<Transform>()))
-                CopyFields(type, static_cast<Instance*>(to), static_cast<const Instance*>(from), twins);
-        }
     }
     return copy;
 }
 
-static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, bool prototype, const vec3* position, const quat* rotation) {
-    std::vector<std::pair<const Object*, Object*>> pairs;
-    pairs.reserve(64);
-    SceneObject* copy = TreeBuilder::Copy(original, prototype, pairs);
-    if (prototype) return copy;
-    TreeBuilder::Place(copy, parent, parent ? nullptr : &TreeBuilder::SceneFor(original.GetWorld()));
+static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, const vec3* position, const quat* rotation) {
+    SceneObject* copy = TreeBuilder::Copy(original, false);
+    TreeBuilder::Place(copy, parent, parent ? nullptr : &original.GetWorld().ActiveScene());
     if (position) {
         copy->Place().SetRotation(*rotation);
         copy->Place().SetPosition(*position);
@@ -338,11 +341,11 @@ static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, b
     TreeBuilder::Activate(copy);
     return copy;
 }
-SceneObject* Instantiate(const SceneObject& original, SceneObject* parent) { return CopyInto(original, parent, false, nullptr, nullptr); }
+SceneObject* Instantiate(const SceneObject& original, SceneObject* parent) { return CopyInto(original, parent, nullptr, nullptr); }
 SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation, SceneObject* parent) {
-    return CopyInto(original, parent, false, &position, &rotation);
+    return CopyInto(original, parent, &position, &rotation);
 }
-SceneObject* CopyAsPrototype(const SceneObject& original) { return CopyInto(original, nullptr, true, nullptr, nullptr); }
+SceneObject* CopyAsPrototype(const SceneObject& original) { return TreeBuilder::Copy(original, true); }
 
 Template* Template::FromJson(World& world, const Json& json, const std::string& path) {
     TreeBuilder builder(world, path, true);
@@ -499,25 +502,5 @@ Ptr<SceneRead> SceneFolder::Read(const std::string& name) {
     auto text = file.empty() ? std::nullopt : ReadFile(file);
     if (!text) return nullptr;
     return SceneFromText(*text, std::filesystem::path(file).filename().string());
-}
-
-// --- layers ---------------------------------------------------------------------------------------------------------
-
-static std::string* LayerNames() {
-    static std::string names[32];
-    return names;
-}
-void NameLayer(int layer, std::string name) {
-    ENSURE(layer >= 0 && layer < 32, "layer {}", layer);
-    LayerNames()[layer] = std::move(name);
-}
-int LayerNumber(std::string_view name) {
-    for (int i = 0; i < 32; ++i)
-        if (!name.empty() && LayerNames()[i] == name) return i;
-    return -1;
-}
-const std::string& LayerName(int layer) {
-    static const std::string none;
-    return layer >= 0 && layer < 32 ? LayerNames()[layer] : none;
 }
 }  // namespace engine

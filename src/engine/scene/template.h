@@ -12,10 +12,11 @@
 ///      "components": [{"type": "MapLamp", "range": 5, "door": "../Door", "picture": "ui/lamp.png"}],
 ///      "children": [{"name": "Glow", "active": false}, {"template": "props/cage.prefab", "position": [0, 2, 0]}]}
 ///
-/// On the interface "rect": {"anchorMin", "anchorMax", "pivot", "position", "size", "depth", "stretch"} stands in for
-/// the position. References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top.
-/// References to assets are their paths. A scene is {"name", "settings", "objects": [...]}.
-/// What can't be used is complained of with file, line and cure, and the rest loads.
+/// A rotation is three angles or a quaternion [x, y, z, w]. On the interface "rect": {"anchorMin", "anchorMax", "anchor",
+/// "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
+/// References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top; references to
+/// assets are their paths. A scene is {"name", "settings", "objects": [...]}.
+/// What can't be used is complained of with file, line and cure, and the rest loads. Threads: main thread.
 namespace engine {
 
 class Template final : public Asset {
@@ -24,7 +25,6 @@ public:
     ~Template() override;
     /// The tree that copies are made of. It runs no calls and lies in no scene. None when somebody destroyed it.
     SceneObject* Root() const { return root_.Get(); }
-    void SetRoot(SceneObject* prototype) { root_ = prototype; }
     static Template* FromJson(World& world, const Json& json, const std::string& path);
 
 protected:

@@ -6,7 +6,7 @@
 
 /// Where an object is: position, rotation and scale inside its parent. Every scene object has exactly one.
 /// Left-handed, y up, z forward; Euler angles in degrees, read back in [0, 360).
-/// World values are computed when they are asked for.
+/// World values are computed when they are asked for. Threads: main thread.
 namespace engine {
 
 class Transform : public Component {

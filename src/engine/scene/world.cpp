@@ -141,8 +141,7 @@ template <class F> static void Attempt(F&& call) {
     try {
         call();
     } catch (const std::exception& error) {
-        auto* script = dynamic_cast<const ScriptError*>(&error);
-        LogWrite(LogLevel::Exception, error.what(), script ? script->trace : "");
+        LogException(error);
     }
 }
 void World::RunStage(Stage stage) {
@@ -182,13 +181,13 @@ void World::StartDue() {
 
 void World::RunRoutines(Moment moment) {
     if (runs_.empty()) return;
+    CallScope scope;
     // Every wait is judged before any routine goes on: then it does not matter who started first.
     std::vector<Ptr<RoutineRun>> due;
     for (size_t i = 0; i < runs_.size(); ++i) {
         auto& hosted = runs_[i];
         if (!hosted.run->Done() && hosted.run->WaitsFor() == moment && hosted.run->WaitOver()) due.push_back(hosted.run);
     }
-    CallScope scope;
     bool ended = false;
     for (auto& run : due) run->Advance(), ended |= run->Done();
     while (ended) {   // whoever waited for a run of its own goes on in the step in which that one ends
@@ -213,15 +212,8 @@ void World::RunDelayed() {
     });
     std::stable_sort(due.begin(), due.end(), [](auto& a, auto& b) { return a.due < b.due; });
     CallScope scope;
-    for (auto& delayed : due) {
-        Component* owner = delayed.owner.Get();
-        if (!owner) continue;
-        try {
-            delayed.call();
-        } catch (const std::exception& error) {
-            ComponentCalls::Report(*owner, error);
-        }
-    }
+    for (auto& delayed : due)
+        if (Component* owner = delayed.owner.Get()) ComponentCalls::Attempt(*owner, delayed.call);
 }
 
 // --- the lists ------------------------------------------------------------------------------------------------------
@@ -410,10 +402,11 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         Attempt([&] {
             if (!load->additive_) SetActiveScene(*scene);
         });
-        Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
+        // Whoever hears of it, or is made in it, may load another one in its place at once.
+        if (load->scene) Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
         load->progress = 1;
         load->done_ = true;
-        Attempt([&] { sceneLoaded(scene); });
+        if (load->scene) Attempt([&] { sceneLoaded(scene); });
     }
 }
 
@@ -449,7 +442,8 @@ bool World::UnloadScene(const std::string& name) {
     Scene* scene = *found;
     scene->loaded_ = false;
     auto id = Ref<Scene>(scene);
-    for (SceneObject* root : scene->roots_) Destroy(root);
+    auto roots = scene->roots_;   // while the world ends, they go at once
+    for (SceneObject* root : roots) Destroy(root);
     Queue([this, id] {
         if (Scene* scene = id.Get()) DestroyScene(scene);
     });

@@ -40,7 +40,7 @@ private:
 class SceneLoad : public Steppable {
 public:
     float progress = 0;
-    Ref<Scene> scene;      // when done; none when it failed
+    Ref<Scene> scene;      // when done; none when it failed or is gone
     std::string error;
     /// Held back while false: read, but not shown.
     bool allowed = true;

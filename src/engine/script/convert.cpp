@@ -6,16 +6,29 @@
 
 namespace engine {
 
+/// Tables of the scripts' own may keep their parts behind a metatable. An error there is thrown: who reads may stand
+/// outside of all calls from Lua, where Lua's own way to raise it would end the program.
+static void ReplaceNilByIndexed(lua_State* L, int table, const char* name) {
+    if (!lua_isnil(L, -1) || !luaL_getmetafield(L, table, "__index")) return;
+    lua_pop(L, 2);
+    lua_pushcfunction(L, [](lua_State* L) {
+        lua_gettable(L, 1);
+        return 1;
+    });
+    lua_pushvalue(L, table);
+    lua_pushstring(L, name);
+    if (lua_pcall(L, 2, 1, 0) == 0) return;
+    std::string text = Convert<std::string>::Matches(L, -1) ? lua_tostring(L, -1) : luaL_typename(L, -1);
+    lua_pop(L, 1);
+    throw ScriptError(text);
+}
+
 float ReadPart(lua_State* L, int index, const char* name, int position, const float* fallback) {
     index = Absolute(L, index);
     lua_pushstring(L, name);
     lua_rawget(L, index);
     if (lua_isnil(L, -1)) lua_pop(L, 1), lua_rawgeti(L, index, position);
-    // Vectors of the scripts' own may keep their parts behind a metatable.
-    if (lua_isnil(L, -1) && luaL_getmetafield(L, index, "__index")) {
-        lua_pop(L, 2);
-        lua_getfield(L, index, name);
-    }
+    ReplaceNilByIndexed(L, index, name);
     bool number = lua_isnumber(L, -1);
     float value = float(lua_tonumber(L, -1));
     lua_pop(L, 1);
@@ -51,23 +64,23 @@ void Convert<Color>::FromJson(const Json& json, Color& value, References& refere
     uint32_t digits = 0;
     bool good = (text.size() == 7 || text.size() == 9) && text[0] == '#';
     for (size_t i = 1; good && i < text.size(); ++i) {
-        char c = text[i] | 32;
-        good = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f');
-        digits = digits << 4 | uint32_t(c <= '9' ? c - '0' : c - 'a' + 10);
+        good = HexDigit(text[i]) >= 0;
+        digits = digits << 4 | uint32_t(HexDigit(text[i]));
     }
     if (!good) return references.Complain(json.line, Print("wants a colour like \"#ff8800\", not \"{}\"", text));
     if (text.size() == 7) digits = digits << 8 | 255;
     value = {float(digits >> 24) / 255, float(digits >> 16 & 255) / 255, float(digits >> 8 & 255) / 255, float(digits & 255) / 255};
 }
 
+/// As scripts see it: without a point when it is whole.
+static std::string ShortText(double number) {
+    return number == std::floor(number) && std::abs(number) < 1e15 ? Print("{}", int64_t(number)) : Print("{}", number);
+}
 std::string Convert<std::string>::Read(lua_State* L, int index) {
     switch (lua_type(L, index)) {
         case LUA_TNIL:
         case LUA_TNONE: return {};
-        case LUA_TNUMBER: {   // in place, lua_tolstring would turn the caller's number into a text
-            double number = lua_tonumber(L, index);
-            return number == std::floor(number) && std::abs(number) < 1e15 ? Print("{}", int64_t(number)) : Print("{}", number);
-        }
+        case LUA_TNUMBER: return ShortText(lua_tonumber(L, index));   // lua_tolstring would turn the caller's number into a text
         case LUA_TSTRING: {
             size_t size;
             const char* text = lua_tolstring(L, index, &size);
@@ -94,8 +107,7 @@ int64_t ReadEnum(lua_State* L, int index, const Type* type) {
         }
         int64_t number;
         if (Parse(name, number)) return number;
-        std::string near = Nearest(name, names);
-        throw ScriptError(Print("{} has no \"{}\"{}", type->name, name, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+        throw ScriptError(Print("{} has no \"{}\"{}", type->name, name, DidYouMean(name, names)));
     }
     return Convert<int32_t>::Read(L, index);
 }
@@ -134,7 +146,9 @@ void ReadRecord(lua_State* L, int index, const Type& type, void* record) {
     index = Absolute(L, index);
     for (const Field* field : type.AllFields()) {
         if (!field->scripts || field->isStatic || field->readOnly) continue;
-        lua_getfield(L, index, field->name.c_str());
+        lua_pushlstring(L, field->name.data(), field->name.size());
+        lua_rawget(L, index);
+        ReplaceNilByIndexed(L, index, field->name.c_str());
         if (!lua_isnil(L, -1)) field->Read(L, -1, record);
         lua_pop(L, 1);
     }
@@ -206,8 +220,7 @@ bool Value::Bool(bool fallback) const {
 }
 std::string Value::Text(std::string_view fallback) const {
     if (auto* text = std::get_if<std::string>(&any)) return *text;
-    if (auto* number = std::get_if<double>(&any))
-        return *number == std::floor(*number) && std::abs(*number) < 1e15 ? Print("{}", int64_t(*number)) : Print("{}", *number);
+    if (auto* number = std::get_if<double>(&any)) return ShortText(*number);
     if (auto* number = std::get_if<int64_t>(&any)) return Print("{}", *number);
     return std::string(fallback);
 }

@@ -24,7 +24,7 @@
 ///   object ↔ T*, Ref<T>, Ptr<T>          class ↔ const Type*
 ///   several results ↔ std::tuple         record table ↔ described structs
 /// `Read` throws ScriptError for a value of the wrong kind; the caller adds which argument it was.
-/// Nothing here may raise a Lua error: the gate (bind.h) does that after all destructors have run.
+/// Nothing here may raise a Lua error: the gate (guard.h) does that after all destructors have run.
 namespace engine {
 
 void PushRecord(lua_State* L, const Type& type, const void* record);
@@ -561,7 +561,7 @@ template <class R, class... A> R LuaFunction::CallLogged(const A&... arguments) 
     try {
         return Call<R>(arguments...);
     } catch (const ScriptError& error) {
-        detail::LogScriptError(error);
+        LogException(error);
         return R();
     }
 }

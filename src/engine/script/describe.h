@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/script/callback.h"
 #include "engine/script/convert.h"
+#include "engine/script/guard.h"
 
 /// Describes a class once, for scripts, files, copies and calls by name. Stands in a source file of the class's own
 /// folder; nothing else has to know it.
@@ -23,29 +24,6 @@
 namespace engine {
 
 namespace detail {
-
-/// Runs a bound function; a C++ exception becomes a Lua error after its handler has ended, so that all destructors run.
-int RaiseFromText(lua_State* L);
-void PushError(lua_State* L, const std::exception& error);
-
-struct Inside {
-    explicit Inside(lua_State* L) : before(runningState) { runningState = L; }
-    ~Inside() { runningState = before; }
-    lua_State* before;
-    CallScope scope;
-};
-
-template <class Body> int Guarded(lua_State* L, Body&& body) {
-    {
-        Inside inside(L);
-        try {
-            return body();
-        } catch (const std::exception& error) {
-            PushError(L, error);
-        }
-    }
-    return RaiseFromText(L);
-}
 
 /// What a bound function's first upvalue points to.
 struct Bound {

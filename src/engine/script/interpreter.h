@@ -8,8 +8,9 @@
 #include "engine/script/convert.h"
 
 /// One Lua interpreter with all described classes bound to it. Several can live at a time.
-/// Threads: the main thread. Closing makes every LuaTable, LuaFunction and Callback of it inert.
-/// Errors: DoString, DoFile and calls raise ScriptError with the scripts' stack.
+/// Threads: the main thread.
+/// Lifetime: closing makes every LuaTable, LuaFunction and Callback of it inert; afterwards nothing is found in it.
+/// Errors: DoString, DoFile and calls raise ScriptError with the scripts' stack, and when it has closed.
 /// Scripts also have: print, engine.warn, engine.error (lines in the client's log), engine.gone(object) (destroyed?),
 /// engine.scripts(folder) (names for `require`).
 /// Example:
@@ -28,8 +29,7 @@ public:
 
     /// None after it has closed.
     lua_State* State() const { return call_ ? call_->main : nullptr; }
-    /// The thread that called into C++ last, if it is one of this interpreter's; else the main one.
-    lua_State* Running() const;
+    /// None after it has closed, which its scripts may outlive to their end.
     static Interpreter* Of(lua_State* L);
 
     /// Ends it early; the destructor does the same. Inside one of its own calls the scripts run on to their end, but
@@ -46,7 +46,6 @@ public:
     const std::vector<std::string>& SearchPaths() const { return paths_; }
     /// The scripts right in a folder of all search paths, in order of name, without ".lua".
     std::vector<std::string> Scripts(const std::string& folder) const;
-    void ClearSearchPaths() { paths_.clear(); }
     /// Where to look for a script before the folders: gives its text, or false. For packages and tests.
     std::function<bool(const std::string& name, std::string& text)> findScript;
     /// Compiled byte code is not verified by the interpreter, so it is refused unless this is set.
@@ -75,7 +74,8 @@ private:
     friend struct Binder;
     detail::Anchor* AnchorTop(lua_State* L);   // takes the value on top
     void Drop(detail::Anchor* anchor);
-    int Load(std::string_view name, std::string& chunk, std::string& text);
+    bool Load(std::string_view name, std::string& chunk, std::string& text);
+    static int SearchScript(lua_State* L);
 
     detail::CallState* call_;   // outlives it while a call is under way
     std::vector<std::string> paths_;

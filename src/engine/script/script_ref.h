@@ -27,6 +27,9 @@ struct ScriptError : std::runtime_error {
     std::string trace;
 };
 
+/// Logs what somebody's call threw, with the scripts' stack when it was a script's error. `who` stands before the text.
+void LogException(const std::exception& error, std::string_view who = {});
+
 namespace detail {
 class ScriptCall;
 
@@ -132,6 +135,5 @@ private:
     int top_;
     int handler_ = 1;   // the one at the bottom of the main thread's stack
 };
-void LogScriptError(const ScriptError& error);
 }  // namespace detail
 }  // namespace engine

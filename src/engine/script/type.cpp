@@ -181,31 +181,18 @@ void References::Complain(int line, const std::string& text) {
     else Warn("{}", text);
 }
 
-namespace {
-/// A value of any kind on the stack, for properties.
-class Temporary {
-public:
-    explicit Temporary(const ValueKind& kind) : kind_(kind) {
-        at_ = kind.size <= sizeof small_ ? small_ : std::malloc(kind.size);
-        kind.construct(at_);
-    }
-    ~Temporary() {
-        kind_.destroy(at_);
-        if (at_ != small_) std::free(at_);
-    }
-    Temporary(const Temporary&) = delete;
-    void* Get() { return at_; }
-
-private:
-    const ValueKind& kind_;
-    alignas(16) char small_[96];
-    void* at_;
-};
-}  // namespace
+AnyValue::AnyValue(const ValueKind& kind) : kind_(kind) {
+    at_ = kind.size <= sizeof small_ ? small_ : std::malloc(kind.size);
+    kind.construct(at_);
+}
+AnyValue::~AnyValue() {
+    kind_.destroy(at_);
+    if (at_ != small_) std::free(at_);
+}
 
 void Field::Push(lua_State* L, const void* owner) const {
     if (void* at = Address(const_cast<void*>(owner))) return kind->push(L, at);
-    Temporary value(*kind);
+    AnyValue value(*kind);
     get(owner, value.Get());
     kind->push(L, value.Get());
 }
@@ -213,7 +200,7 @@ void Field::Read(lua_State* L, int index, void* owner) const {
     if (readOnly) throw ScriptError(Print("{}.{} can only be read", this->owner->name, name));
     try {
         if (void* at = Address(owner)) return kind->read(L, index, at);
-        Temporary value(*kind);
+        AnyValue value(*kind);
         kind->read(L, index, value.Get());
         set(owner, value.Get());
     } catch (const ScriptError& error) {
@@ -222,14 +209,14 @@ void Field::Read(lua_State* L, int index, void* owner) const {
 }
 Json Field::ToJson(const void* owner, References& references) const {
     if (void* at = Address(const_cast<void*>(owner))) return kind->toJson(at, references);
-    Temporary value(*kind);
+    AnyValue value(*kind);
     get(owner, value.Get());
     return kind->toJson(value.Get(), references);
 }
 void Field::FromJson(const Json& json, void* owner, References& references) const {
     if (void* at = Address(owner)) return kind->fromJson(json, at, references);
     if (!set) return;
-    Temporary value(*kind);
+    AnyValue value(*kind);
     get(owner, value.Get());
     kind->fromJson(json, value.Get(), references);
     set(owner, value.Get());
@@ -237,7 +224,7 @@ void Field::FromJson(const Json& json, void* owner, References& references) cons
 void Field::Copy(void* to, const void* from, const CopyMap& map) const {
     if (offset >= 0) return kind->copy(Address(to), Address(const_cast<void*>(from)), map);
     if (!set || address) return;
-    Temporary value(*kind), moved(*kind);
+    AnyValue value(*kind), moved(*kind);
     get(from, value.Get());
     kind->copy(moved.Get(), value.Get(), map);
     set(to, moved.Get());
@@ -265,9 +252,7 @@ void FieldsFromJson(const Type& type, const Json& json, void* owner, References&
             std::vector<std::string> names;
             for (const Field* known : type.AllFields())
                 if (known->saved) names.push_back(known->name);
-            std::string near = Nearest(key, names);
-            references.Complain(value.line, Print("{} has no field \"{}\"{}; left out", type.name, key,
-                                                  near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+            references.Complain(value.line, Print("{} has no field \"{}\"{}; left out", type.name, key, DidYouMean(key, names)));
             continue;
         }
         named.prefix = Print("{}.{} ", type.name, key);

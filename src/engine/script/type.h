@@ -11,7 +11,7 @@ struct lua_State;
 /// What the program knows about its own classes at run time. One description (engine/script/describe.h) serves the
 /// scripts' bindings, scene and template files, copies of live objects, JSON and XML records, calls by name, clips that
 /// write fields, and the debug panels.
-/// Lifetime: types are made at first use, from all linked files together, and live as long as the program.
+/// Lifetime: made at first use, for the whole program. Threads: first use and `TypeOf` on the main one; then any.
 /// Example: const Type* type = FindType("engine.Camera");  if (type && type->IsA(TypeFor<Component>())) ...
 namespace engine {
 
@@ -51,6 +51,20 @@ struct ValueKind {
     void (*read)(lua_State*, int index, void* to);   // throws ScriptError
     Json (*toJson)(const void*, References&);
     void (*fromJson)(const Json&, void* to, References&);   // what doesn't fit is complained of and left as it was
+};
+
+/// Room for one value of any kind, empty at first: for who carries one from place to place.
+class AnyValue {
+public:
+    explicit AnyValue(const ValueKind& kind);
+    ~AnyValue();
+    AnyValue(const AnyValue&) = delete;
+    void* Get() { return at_; }
+
+private:
+    const ValueKind& kind_;
+    alignas(16) char small_[96];
+    void* at_;
 };
 
 struct Field {

@@ -9,14 +9,15 @@
 #include "engine/base/log.h"
 #include "engine/base/maths.h"
 #include "engine/base/random.h"
+#include "engine/script/script_ref.h"
 #include "engine/tween/detail/tween_core.h"
 
 namespace engine {
 namespace {
+using detail::kShortestPass;
 using detail::SequenceCore;
 using detail::TweenCore;
 
-constexpr double kShortestPass = 1e-6;  // seconds of a pass
 constexpr int kMostPoints = 100000;
 
 TweenCore::Callback SharedCall(std::function<void()> call) {
@@ -167,7 +168,7 @@ struct PathTween : ValueTween<glm::vec3> {
             try {
                 options.onWaypoint(reached);
             } catch (const std::exception& e) {
-                Error("a tween's waypoint callback failed: {}", e.what());
+                LogException(e, "a tween's waypoint callback failed");
             }
         }
     }

@@ -64,7 +64,7 @@ public:
     Tween& SetUpdate(UpdateTiming timing, bool unscaled = false);
     Tween& SetAutoKill(bool on);
     Tween& SetTarget(uint64_t id);                 // for TweenManager::Kill; 0 is none
-    Tween& SetAlive(std::function<bool()> alive);  // asked before each step; false kills it
+    Tween& SetAlive(std::function<bool()> alive);  // asked before each read and write; false kills it
 
     /// Each replaces the one before; an empty function takes it away.
     Tween& OnStart(std::function<void()> call);         // once, when the movement begins

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/script/script_ref.h"
 
 namespace engine::detail {
 namespace {
@@ -34,7 +35,7 @@ void TweenCore::Call(const Callback& callback, const char* name) {
     try {
         (*kept)();
     } catch (const std::exception& e) {
-        Error("a tween's {} callback failed: {}", name, e.what());
+        LogException(e, Print("a tween's {} callback failed", name));
     }
 }
 
@@ -45,7 +46,7 @@ bool TweenCore::Guarded(const F& work) {
         work();
         return true;
     } catch (const std::exception& e) {
-        Error("a tween can't read or write its value and is killed: {}", e.what());
+        LogException(e, "a tween can't read or write its value and is killed");
         Kill(false);
         return false;
     }
@@ -85,14 +86,16 @@ bool TweenCore::Write() {
     return !dead && now == orders;
 }
 
+bool TweenCore::StillWanted() {
+    if (!alive || dead) return !dead;
+    bool there = false;
+    auto ask = alive;
+    if (Guarded([&] { there = (*ask)(); }) && !there) Kill(false);
+    return !dead;
+}
+
 void TweenCore::Step(double dt) {
-    if (dead || !playing) return;
-    if (alive) {
-        bool there = false;
-        auto ask = alive;
-        if (!Guarded([&] { there = (*ask)(); })) return;
-        if (!there) return Kill(false);
-    }
+    if (!playing || !StillWanted()) return;
     dt *= speed;
     if (!(dt >= 0)) return;
     dt = std::min(dt, 1e9);
@@ -106,6 +109,7 @@ void TweenCore::Step(double dt) {
 }
 
 void TweenCore::Move(double dt) {
+    if (!StillWanted()) return;
     if (dt >= 0)
         Forward(dt);
     else
@@ -179,7 +183,7 @@ void TweenCore::Backward(double dt) {
 
 void TweenCore::JumpTo(int64_t newPass, double newLocal) {
     ++orders;
-    if (!EnsureBegun()) return;
+    if (!StillWanted() || !EnsureBegun()) return;
     pass = newPass;
     local = newLocal;
     ended = false;
@@ -192,7 +196,7 @@ void TweenCore::Place(bool atEnd) {
     local = atEnd ? duration : 0;
     ended = backwards = false;
     seam = Seam::None;
-    if (begun)
+    if (begun && StillWanted())
         Guarded([&] {
             StartPass(atEnd);
             ShowNow();

@@ -1,13 +1,11 @@
 #include "engine/tween/world_tweens.h"
 
-#include "engine/base/random.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
 namespace engine {
 
 WorldTweens::WorldTweens(World& world) {
-    SetRandom([] { return TheRandom().Float(); });
     world.At(Stage::Clips, [this, &world] { Update(world.clock.delta, world.clock.realDelta); }, 10);
     world.At(
         Stage::AfterFrame, [this, &world] { Update(world.clock.delta, world.clock.realDelta, UpdateTiming::Late); },

@@ -240,6 +240,25 @@ TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     int id = AddLogListener([](const LogLine& line) { steps.push_back(line.text); });
     host->StartRoutine(waiting());
     EXPECT_THAT(After(), ElementsAre("a routine ended: broken", "goes on"));
+
+    static auto asking = [](bool& late) -> Routine {
+        auto fails = [&late] { return late ? throw std::runtime_error("unanswered") : false; };
+        co_await Until(fails);
+        steps.push_back("never");
+    };
+    bool late = false;
+    host->StartRoutine(asking(late));
+    host->StartRoutine(Count("other", 9));
+    Steps();
+    late = true;   // now its host asks, and the frame goes on for everybody else
+    EXPECT_THAT(After(), ElementsAre("a routine ended: unanswered", "other1"));
+    EXPECT_THAT(After(), ElementsAre("other2"));
+
+    struct Broken : Operation {
+        bool Over() override { throw std::runtime_error("no answer"); }
+    };
+    host->StartRoutine(WaitFor("goes on", Make<Broken>()));
+    EXPECT_THAT(After(), ElementsAre("host:engine.RoutineHost: no answer", "other3", "goes on"));
     RemoveLogListener(id);
 }
 }  // namespace engine

@@ -366,6 +366,23 @@ TEST_F(WorldTest, AScenesEndMayLoadAnother) {
     EXPECT_EQ(world.Find("old"), nullptr);
 }
 
+TEST_F(WorldTest, AListenerMayLoadAnotherSceneAtOnce) {
+    auto scenes = std::make_shared<TextScenes>();
+    scenes->texts["one"] = R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Witness"}]}]})";
+    scenes->texts["two"] = R"({"name": "Two", "objects": [{"name": "new"}]})";
+    world.AddSceneSource(scenes);
+    world.activeSceneChanged.Add([&](Scene* scene) {
+        if (scene->name == "One") world.LoadScene("two")->StepByHand();
+    });
+    world.sceneLoaded.Add([&](Scene* scene) { heard.push_back(scene->name + " loaded"); });
+    auto load = world.LoadScene("one");
+    world.Frame(0.01);
+    EXPECT_TRUE(load->Done());
+    EXPECT_THAT(Heard(), ElementsAre("Two loaded"));   // nothing was made for the first one, which nobody would destroy
+    EXPECT_NE(world.Find("new"), nullptr);
+    EXPECT_EQ(world.Scenes().size(), 1u);
+}
+
 TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     std::string log;
     int id = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });

@@ -220,6 +220,21 @@ TEST_F(Gate, DestroyedObjectsAnswerClearly) {
     EXPECT_THAT(Error("other:Greet(nil)"), HasSubstr("wants an engine.Creature, not nil"));
 }
 
+TEST_F(Gate, TablesThatRefuseToBeReadAreAnError) {
+    Run("odd = setmetatable({}, {__index = function(_, key) if key == 'from' then return 'me' end error('no ' .. key) end})");
+    for (auto read : std::vector<std::function<void()>>{[&] { lua.Globals().Get<vec3>("odd"); }, [&] { lua.Globals().Get<Hit>("odd"); }}) {
+        try {
+            read();
+            ADD_FAILURE();
+        } catch (const ScriptError& error) {
+            EXPECT_THAT(error.what(), HasSubstr("no "));
+        }
+    }
+    EXPECT_EQ(Run("odd.damage = 7 return odd").Table().Home(), &lua);
+    EXPECT_EQ(lua.Globals().Get<Hit>("odd").from, "me");
+    EXPECT_EQ(lua_gettop(lua.State()), 1);
+}
+
 TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     Creature creature;
     Let("c", &creature);
@@ -299,6 +314,22 @@ TEST_F(Gate, AScriptMayCloseItsOwnInterpreter) {
     EXPECT_EQ(caller.Call<int>(), 5);
     EXPECT_FALSE(kept);
     EXPECT_THROW(caller.Call(), ScriptError);
+}
+
+TEST_F(Gate, AClosedInterpreterRefusesScriptsAndFindsNothing) {
+    Creature creature;
+    Interpreter own;
+    own.Globals().Set("c", &creature);
+    creature.onCall.Add([&](std::string) { own.Close(); });
+    // The script that closed it still runs, and may ask for more.
+    LuaFunction caller = own.DoString("return function(ask) c:Shout() return select(2, pcall(ask)) end")[0].Function();
+    LuaFunction ask = own.DoString("return function() return require 'main' end")[0].Function();
+    EXPECT_THAT(caller.Call<std::string>(ask), HasSubstr("the scripts have been closed"));
+    EXPECT_FALSE(own.Globals());
+    EXPECT_FALSE(own.NewTable());
+    EXPECT_FALSE(own.Function("print"));
+    EXPECT_THROW(own.DoString("return 1"), ScriptError);
+    EXPECT_THROW(own.DoFile("main"), ScriptError);
 }
 
 /// LuaJIT's machine code for such a loop may crash, see load_chunk.h.

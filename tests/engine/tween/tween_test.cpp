@@ -7,6 +7,9 @@
 #include <stdexcept>
 #include <string>
 
+#include "engine/scene/world.h"
+#include "engine/tween/world_tweens.h"
+
 namespace engine {
 namespace {
 struct TweenedValue {
@@ -379,5 +382,23 @@ TEST(Ease, CurvesStartEndAndMirror) {
                                                                {Ease::InBack, 0.5f, -0.0877f},
                                                                {Ease::OutBounce, 0.5f, 0.765625f}})
         EXPECT_NEAR(Evaluate(ease, t), value, 0.0005f) << int(ease);
+}
+
+TEST(WorldTweensTest, WhoseTransformIsGoneIsLeftAlone) {
+    World world;
+    auto& tweens = world.Get<WorldTweens>();
+    const std::function<void(Tween&)> orders[] = {[](Tween& t) { t.Complete(); }, [](Tween& t) { t.Kill(true); }, [](Tween& t) { t.Rewind(); },
+                                                  [](Tween& t) { t.Goto(0.5f); }, [&](Tween&) { world.Frame(0.1); }};
+    for (auto& order : orders) {
+        SceneObject* object = world.NewObject("lamp");
+        Tween alone = tweens.MoveLocal(object->Place(), {1, 0, 0}, 1);
+        Sequence sequence = tweens.MakeSequence();
+        sequence.Append(tweens.Scale(object->Place(), {2, 2, 2}, 1));
+        world.Frame(0.1);
+        DestroyNow(object);
+        order(alone), order(sequence);
+        world.Frame(0.1);
+        EXPECT_FALSE(alone);
+    }
 }
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <stdexcept>
 
 #include "engine/base/text.h"
@@ -378,9 +379,8 @@ private:
         if (int64_t number; ReadInt64(L, value, number) && number == int32_t(number)) return int32_t(number);
         std::vector<std::string> names;
         for (const auto& entry : type.values) names.push_back(entry.first);
-        std::string near = Nearest({text, size}, names);
-        Fail(Print("the enum \"{}\" has no \"{}\"{}", type.name, std::string_view(text, size),
-                   near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+        std::string_view wanted(text, size);
+        Fail(Print("the enum \"{}\" has no \"{}\"{}", type.name, wanted, DidYouMean(wanted, names)));
     }
 
     [[noreturn, gnu::cold, gnu::noinline]] void FailValue(std::string_view wanted, int value) {

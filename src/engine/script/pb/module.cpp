@@ -248,9 +248,7 @@ int SetOption(lua_State* L) {
         if (wanted == option.name) return option.apply(PushState(L).options), 0;
         names.emplace_back(option.name);
     }
-    std::string near = Nearest(wanted, names);
-    throw std::runtime_error(
-        Print("pb.option: there is no \"{}\"{}", wanted, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+    throw std::runtime_error(Print("pb.option: there is no \"{}\"{}", wanted, DidYouMean(wanted, names)));
 }
 
 int Clear(lua_State* L) {
@@ -286,7 +284,7 @@ int FromHex(lua_State* L) {
     for (size_t i = 0; i < size; ++i) {
         char c = text[i];
         if (c == ' ' || (c >= '\t' && c <= '\r')) continue;
-        int digit = c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : -1;
+        int digit = HexDigit(c);
         if (digit < 0) throw std::runtime_error(Print("pb.fromhex: no hexadecimal digit at {}", i + 1));
         if (high < 0)
             high = digit;

@@ -9,7 +9,7 @@
 /// What the handles in tween.h point to. `pass` counts from 0; `local` is the time within the pass.
 namespace engine::detail {
 
-constexpr double kShortestPass = 1e-6;  // seconds
+constexpr double kShortestPass = 1e-6;  // seconds; a shorter one counts as this long
 
 struct TweenCore : std::enable_shared_from_this<TweenCore> {
     using Callback = std::shared_ptr<const std::function<void()>>;  // shared: one may replace itself while it runs
@@ -20,6 +20,8 @@ struct TweenCore : std::enable_shared_from_this<TweenCore> {
     virtual void StartPass(bool fromItsEnd) {}          // before a pass that doesn't go on where the last one ended
     virtual void Release() = 0;                         // lets go of what the caller handed in
 
+    /// Asks `alive` before anything is read or written; one whose value is gone is killed.
+    bool StillWanted();
     void Step(double dt);
     void Move(double dt);  // signed, without delay and speed
     void Forward(double dt);

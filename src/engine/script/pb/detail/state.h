@@ -1,12 +1,11 @@
 #pragma once
-#include <cstring>
-#include <exception>
 #include <lua.hpp>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "engine/script/guard.h"
 #include "engine/script/pb/detail/schema.h"
 
 /// What one Lua state keeps for the module, and the ground that encoding and decoding share.
@@ -122,18 +121,10 @@ private:
     const char* const name;
 };
 
-/// A C function whose C++ exceptions become script errors. Lua's own errors pass through it.
+/// A function of the module as Lua calls it.
 template <int (*function)(lua_State*)>
 int Guarded(lua_State* L) {
-    char text[1000];
-    try {
-        return function(L);
-    } catch (const std::exception& e) {
-        std::strncpy(text, e.what(), sizeof text - 1);
-        text[sizeof text - 1] = 0;
-    }
-    lua_settop(L, 0);
-    return luaL_error(L, "%s", text);
+    return engine::detail::Guarded(L, [L] { return function(L); });
 }
 
 /// The address at `address` and the size behind it, if the host lends that memory now; throws if not.

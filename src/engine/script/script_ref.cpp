@@ -1,0 +1,157 @@
+#include "engine/script/script_ref.h"
+
+#include "engine/base/log.h"
+#include "engine/script/detail/binding.h"
+#include "engine/script/guard.h"
+#include "engine/script/interpreter.h"
+
+namespace engine {
+
+void LogException(const std::exception& error, std::string_view who) {
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    LogWrite(LogLevel::Exception, who.empty() ? error.what() : Print("{}: {}", who, error.what()), script ? script->trace : "");
+}
+
+// --- calls into scripts ---------------------------------------------------------------------------------------------
+
+namespace detail {
+/// The error that a script raised last and that came back through C++: its stack is gone when the next call into scripts
+/// reports it.
+static thread_local std::string passedText, passedTrace;
+
+void PushError(lua_State* L, const std::exception& error) {
+    // The place is put before it once: a script's own error that comes back through C++ has one already.
+    auto* script = dynamic_cast<const ScriptError*>(&error);
+    if (!script || script->trace.empty()) {
+        // "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is named.
+        lua_Debug frame;
+        int level = 1;
+        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0) ++level;
+        luaL_where(L, level);
+    } else {
+        passedText = error.what(), passedTrace = script->trace;
+        lua_pushliteral(L, "");
+    }
+    lua_pushstring(L, error.what());
+    lua_concat(L, 2);
+}
+int RaisePushed(lua_State* L) { return lua_error(L); }
+
+void CloseState(CallState* state) {
+    CallScope scope;
+    lua_close(state->main);
+    delete state;
+}
+
+void ScriptCall::Refuse(const ScriptRef& home) {
+    throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
+}
+void ScriptCall::BeginNested() {
+    if (runningState && runningState != L && lua_topointer(runningState, LUA_REGISTRYINDEX) == state_->registry) L = runningState;
+    // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
+    if (state_->depth > 200 || !lua_checkstack(L, 64)) {
+        --state_->depth;
+        throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
+    }
+    top_ = lua_gettop(L);
+    lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
+    handler_ = top_ + 1;
+}
+void ScriptCall::Fail() {
+    size_t size;
+    const char* text = lua_tolstring(L, -1, &size);
+    std::string_view all = text ? std::string_view(text, size) : "error in error handling";
+    auto trace = all.find("\nstack traceback:");
+    ScriptError error(std::string(all.substr(0, trace)),
+                      trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));
+    if (!passedText.empty() && passedText == error.what()) error.trace = passedTrace;
+    passedText.clear();
+    throw error;
+}
+
+void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
+    lua_State* L = call.L;
+    table.Push(L);
+    lua_pushlstring(L, key.data(), key.size());
+    lua_rawget(L, -2);
+    if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {   // as scripts would see it, errors caught
+        if (lua_tocfunction(L, -1) == &UnknownName) return lua_pop(L, 1);
+        lua_pop(L, 2);
+        lua_pushcfunction(L, [](lua_State* L) {
+            lua_gettable(L, 1);
+            return 1;
+        });
+        lua_insert(L, -2);
+        lua_pushlstring(L, key.data(), key.size());
+        call.Run(2, 1);
+    }
+}
+void GetMember(ScriptCall& call, const LuaTable& table, int64_t key) {
+    table.Push(call.L);
+    if (key == int(key)) return lua_rawgeti(call.L, -1, int(key));
+    PushInt64(call.L, key);
+    lua_rawget(call.L, -2);
+}
+void SetMember(ScriptCall& call, const LuaTable& table) {
+    lua_State* L = call.L;
+    lua_pushcfunction(L, [](lua_State* L) {
+        lua_settable(L, 1);
+        return 0;
+    });
+    lua_insert(L, -3);
+    table.Push(L);
+    lua_insert(L, -3);
+    call.Run(3, 0);
+}
+}  // namespace detail
+
+// --- references -----------------------------------------------------------------------------------------------------
+
+ScriptRef::ScriptRef(lua_State* L, int index) {
+    if (lua_isnoneornil(L, index)) return;
+    Interpreter* interpreter = Interpreter::Of(L);
+    if (!interpreter) return;   // closing
+    lua_pushvalue(L, index);
+    anchor_ = interpreter->AnchorTop(L);
+}
+void ScriptRef::Release() {
+    if (anchor_ && --anchor_->holders == 0) {
+        if (anchor_->interpreter) anchor_->interpreter->Drop(anchor_);
+        else delete anchor_;
+    }
+    anchor_ = nullptr;
+}
+void ScriptRef::Push(lua_State* L) const {
+    if (!*this || anchor_->interpreter != Interpreter::Of(L)) lua_pushnil(L);
+    else lua_rawgeti(L, LUA_REGISTRYINDEX, anchor_->reference);
+}
+bool LuaTable::Has(std::string_view key) const {
+    if (!*this) return false;
+    detail::ScriptCall call(*this);
+    detail::GetMember(call, *this, key);
+    return !lua_isnil(call.L, -1);
+}
+size_t LuaTable::Length() const {
+    if (!*this) return 0;
+    detail::ScriptCall call(*this);
+    Push(call.L);
+    return lua_objlen(call.L, -1);
+}
+
+detail::Anchor* Interpreter::AnchorTop(lua_State* L) {
+    const void* identity = lua_topointer(L, -1);
+    auto& anchor = anchors_[identity];
+    if (anchor) {
+        lua_pop(L, 1);
+        ++anchor->holders;
+    } else {
+        anchor = new detail::Anchor{this, call_, luaL_ref(L, LUA_REGISTRYINDEX), identity, 1};
+    }
+    return anchor;
+}
+void Interpreter::Drop(detail::Anchor* anchor) {
+    luaL_unref(call_->main, LUA_REGISTRYINDEX, anchor->reference);
+    anchors_.erase(anchor->identity);
+    delete anchor;
+}
+}  // namespace engine
