@@ -28,7 +28,7 @@ void AsyncRequest::Update() {
         try {
             action();
         } catch (const std::exception& error) {
-            engine::LogWrite(engine::LogLevel::Exception, engine::Print("a request's completion failed: {}", error.what()));
+            engine::LogException(error, "a request's completion");
         }
     }
 }
@@ -78,7 +78,7 @@ void AsyncRequestManager::EachFrame(float) {
         try {
             call();
         } catch (const std::exception& error) {
-            engine::LogWrite(engine::LogLevel::Exception, engine::Print("a request failed in its step: {}", error.what()));
+            engine::LogException(error, "a request's step");
         }
     };
     auto waits = waitUntilList;   // an action may start others

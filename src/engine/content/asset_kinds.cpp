@@ -76,8 +76,7 @@ ASSET_READER("data", Asset) {
         std::vector<std::string> known;
         for (const Type* other : AllTypes())
             if (other->IsA(TypeFor<Asset>()) && other->make) known.push_back(other->name);
-        std::string near = Nearest(name, known);
-        throw AssetFault(Print("no record class \"{}\"{}", name, near.empty() ? "" : Print(" (did you mean \"{}\"?)", near)));
+        throw AssetFault(Print("no record class \"{}\"{}", name, DidYouMean(name, known)));
     }
     json.Remove("type");
     auto* record = static_cast<Asset*>(type->make());

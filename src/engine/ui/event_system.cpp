@@ -90,9 +90,7 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
         try {
             Handle(*component, kind, &data);
         } catch (const std::exception& error) {
-            auto* script = dynamic_cast<const ScriptError*>(&error);
-            LogWrite(LogLevel::Exception, Print("{}: {}", component->Describe(), error.what()),
-                     script ? script->trace : "");
+            LogException(error, component->Describe());
         }
     }
     return handled;

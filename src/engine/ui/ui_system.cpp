@@ -139,8 +139,7 @@ static void TryOn(Component& component, F&& call) {
     try {
         call();
     } catch (const std::exception& error) {
-        auto* script = dynamic_cast<const ScriptError*>(&error);
-        LogWrite(LogLevel::Exception, Print("{}: {}", component.Describe(), error.what()), script ? script->trace : "");
+        LogException(error, component.Describe());
     }
 }
 static void ResizedGraphic(Graphic& graphic) {

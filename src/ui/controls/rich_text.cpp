@@ -107,17 +107,11 @@ std::optional<glm::u8vec4> RichText::HexToColor(const std::string& text) {
         {"magenta", {255, 0, 255, 255}}, {"gray", {128, 128, 128, 255}}, {"white", {255, 255, 255, 255}},
         {"clear", {0, 0, 0, 0}},         {"grey", {128, 128, 128, 255}}};
     if (auto named = names.find(text); named != names.end()) return named->second;
-    auto digit = [](char c) {
-        return c >= '0' && c <= '9'   ? c - '0'
-               : c >= 'a' && c <= 'f' ? c - 'a' + 10
-               : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                      : -1;
-    };
     glm::u8vec4 color(255);
     size_t length = text.size(), pairs = length < 3 ? 0 : length < 5 ? 1 : length < 7 ? 2 : length == 9 ? 4 : 3;
     if (pairs == 0) return {};
     for (size_t i = 0; i < pairs; ++i) {
-        int high = digit(text[1 + 2 * i]), low = digit(text[2 + 2 * i]);
+        int high = engine::HexDigit(text[1 + 2 * i]), low = engine::HexDigit(text[2 + 2 * i]);
         if (high < 0 || low < 0) return {};
         color[int(i)] = uint8_t(high * 16 + low);
     }

@@ -53,13 +53,10 @@ bool ReadTagColor(std::u16string_view text, glm::u8vec4& color) {
         bool brief = text.size() == 3 || text.size() == 4;
         if (!brief && text.size() != 6 && text.size() != 8) return false;
         for (char16_t c : text) {
-            uint32_t digit = c >= '0' && c <= '9'   ? c - '0'
-                             : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                             : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                                    : 16;
-            if (digit > 15) return false;
-            value = value << 4 | digit;
-            if (brief) value = value << 4 | digit;
+            int digit = c < 128 ? HexDigit(char(c)) : -1;
+            if (digit < 0) return false;
+            value = value << 4 | uint32_t(digit);
+            if (brief) value = value << 4 | uint32_t(digit);
         }
         if (text.size() == 3 || text.size() == 6) value = value << 8 | 255;
     } else {
