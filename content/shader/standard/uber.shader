@@ -3,13 +3,7 @@ shader "Kalvo/Standard/Uber"
 keywords FXAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 uniform sampler2D _BloomTex;
