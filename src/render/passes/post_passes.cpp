@@ -174,8 +174,7 @@ vec3 DrawBloomPass::NormalizedTint(engine::Color tint) {
 void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     status.bloomRTId = {};
-    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::Works(*CoreUtils::bloomMat()))
-        return;
+    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::bloomMat()->Works()) return;
     static const Name params{"_Params"}, weights{"_Weights"};
     float threshold = engine::gpu::SrgbToLinear(profile->bloomThreshold), knee = threshold * 0.5f;
     auto desc = status.targetDescriptor;
@@ -219,7 +218,7 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
         bakedFrom_ = wanted;
         auto* material = CoreUtils::lutBuilderMat();
         ColorGradingLutBuilder::Build(*material, *profile, Asset().tonemapMode);
-        baked_ = CoreUtils::Works(*material);
+        baked_ = material->Works();
         if (baked_) cmd->Blit({}, engine::TargetId(*own_), material, 0);
         Commit();
         renderer->ReSetRenderTarget(false, false);

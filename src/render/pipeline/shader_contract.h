@@ -90,10 +90,6 @@ public:
     static engine::Material* uberMat() { return Shared(7, "Kalvo/Standard/Uber"); }
     static engine::Material* smaaMat() { return Shared(8, "Hidden/Custom/SMAA"); }
     static void DropMaterials();
-    /// Whether the material's shader is there and compiles. Without it a blit only copies, which not every effect can
-    /// go on with.
-    static bool Works(engine::Material& material);
-
     /// A miss is logged once.
     static bool SupportsRenderTextureFormat(engine::gpu::Format format);
     /// World to texture space (0 to 1) of a shadow map.
