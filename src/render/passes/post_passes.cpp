@@ -219,10 +219,12 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
         auto* material = CoreUtils::lutBuilderMat();
         ColorGradingLutBuilder::Build(*material, *profile, Asset().tonemapMode);
         baked_ = material->Works();
+        neutral_ = baked_ && ColorGradingLutBuilder::IsNeutral(*profile, Asset().tonemapMode);
         if (baked_) cmd->Blit({}, engine::TargetId(*own_), material, 0);
         Commit();
         renderer->ReSetRenderTarget(false, false);
     }
+    CoreUtils::uberMat()->EnableKeyword(KeywordStrings::COLOR_NEUTRAL, neutral_);
     cmd->SetGlobalTexture(table, engine::TargetId(*own_));
     cmd->SetGlobalVector(scaleOffset, {1.0f / 1024, 1.0f / 32, baked_ ? 31 : 0, std::exp2(profile->exposure)});
 }
@@ -231,6 +233,9 @@ void DrawColorAdjustPass::Dispose() {
     DestroyNow(own_.Get());
 }
 
+bool ColorGradingLutBuilder::IsNeutral(const KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
+    return tonemap == TonemapMode::None && !p.useLift && !p.useGamma && !p.useGain && !p.colorCurves.activeFlag;
+}
 size_t ColorGradingLutBuilder::Fingerprint(KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
     size_t hash = 1469598103934665603u;
     auto add = [&](float value) { hash = (hash ^ std::hash<float>()(value)) * 1099511628211u; };

@@ -36,7 +36,8 @@ struct KeywordStrings {
     // Of our own: what lit surfaces needn't work out while nobody uses it.
     static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS",
                                 *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
-                                    *BAKED_SUN = "BAKED_SUN";  // lightmaps have its light, and only shadows are drawn
+                                    *BAKED_SUN = "BAKED_SUN",  // lightmaps have its light, and only shadows are drawn
+                                        *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // the grading table changes nothing
 };
 
 /// Names as numbers and layers as masks, found once.
