@@ -234,6 +234,7 @@ TEST_F(Contract, EachKeywordShows) {
         EXPECT_GT(image::CompareTo(without, with, 6).differing, 150) << c.keyword << " of " << c.shader;
     }
     // What is baked: the sun's shadows by mask, or its light, from which shadows take away.
+    Add("shade", Box(), Paint({1, 1, 1, 1}), {-0.5f, 2.2f, -1.5f});
     sun->baking = LightBaking::Mixed;
     auto plain = Shoot();
     sun->mixedLighting = MixedLighting::ShadowMask;

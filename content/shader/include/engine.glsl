@@ -41,7 +41,7 @@ uniform vec4 obj_LightmapST;
 uniform vec4 obj_OcclusionProbe;   // how much of each channel's baked light reaches it
 
 vec3 ApplyFog(vec3 color, vec3 world) {
-    float distance = length(world - _WorldSpaceCameraPos);
+    float distance = length(_WorldSpaceCameraPos - world);
     float thick = eng_FogParams.z * distance;
     float clear = min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick));
     return mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));

@@ -17,16 +17,13 @@ uniform vec4 obj_LightIndices;     // the first ENG_LIGHTS of them
 
 uniform vec4 _MainLightShadowParams;   // strength, soft
 uniform sampler2DShadow _MainLightShadowmapTexture;
+uniform vec4 _MainLightShadowmapTexture_TexelSize;
 uniform mat4 _MainLightWorldToShadow[5];
 uniform vec4 _CascadeShadowSplitSpheres0;
 uniform vec4 _CascadeShadowSplitSpheres1;
 uniform vec4 _CascadeShadowSplitSpheres2;
 uniform vec4 _CascadeShadowSplitSpheres3;
 uniform vec4 _CascadeShadowSplitSphereRadii;
-uniform vec4 _MainLightShadowOffset0;
-uniform vec4 _MainLightShadowOffset1;
-uniform vec4 _MainLightShadowOffset2;
-uniform vec4 _MainLightShadowOffset3;
 uniform vec4 eng_ShadowFade;           // a point ahead of the camera, 5 / shadow distance
 uniform sampler2DShadow _CharacterShadowMap;
 uniform vec4 _CharacterShadowMapSize;
@@ -48,6 +45,25 @@ int ShadowCascade(vec3 world) {
 
 bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(lessThan(place, vec3(1.0))); }
 
+/// As the mean of four smoothed lookups half a texel around the place, which reach over 3 x 3 texels, but with two gathers:
+/// the middle one and the two corners on the diagonal that counts more. The other corners are taken from their neighbours.
+float SoftShadow(vec3 place) {
+    vec4 texel = _MainLightShadowmapTexture_TexelSize;
+    vec2 at = place.xy * texel.zw - 1.0, first = floor(at);
+    vec2 last = 0.5 * (at - first), begin = 0.5 - last;   // weights of the outer columns and rows; the middle ones have 0.5
+    bool falling = (last.x < 0.25) != (last.y < 0.25);
+    vec2 from = (first + 1.0) * texel.xy, to = from + texel.xy;
+    vec4 low = textureGather(_MainLightShadowmapTexture, vec2(falling ? to.x : from.x, from.y), place.z);
+    vec4 high = textureGather(_MainLightShadowmapTexture, vec2(falling ? from.x : to.x, to.y), place.z);
+    if (falling) {   // mirrored, it is the rising one
+        low = low.yxwz, high = high.yxwz;
+        begin.x = last.x, last.x = 0.5 - last.x;
+    }
+    float right = 0.5 * last.x * begin.y, left = 0.5 * begin.x * last.y;   // half of a missing corner to each neighbour
+    return dot(low, vec4(0.5 * begin.x + left, 0.25, 0.5 * begin.y + right, begin.x * begin.y)) +
+           dot(high.xyz, vec3(0.5 * last.y + left, last.x * last.y, 0.5 * last.x + right));
+}
+
 /// 1 in the light, down to 1 - strength in the shadow.
 float MainShadow(vec3 world) {
     float lit = 1.0;
@@ -60,10 +76,7 @@ float MainShadow(vec3 world) {
     vec4 place = _MainLightWorldToShadow[cascade] * vec4(world, 1.0);
     if (cascade < 4 && InsideMap(place.xyz)) {
 #ifdef _SHADOWS_SOFT
-        lit = 0.25 * (texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset0.xyz) +
-                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset1.xyz) +
-                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset2.xyz) +
-                      texture(_MainLightShadowmapTexture, place.xyz + _MainLightShadowOffset3.xyz));
+        lit = SoftShadow(place.xyz);
 #else
         lit = texture(_MainLightShadowmapTexture, place.xyz);
 #endif
@@ -114,7 +127,7 @@ Lamp MainLamp(vec3 world) {
 #ifdef MAIN_LAMP
     Lamp lamp = LampAt(_MainLightPosition, _MainLightColor.rgb, eng_MainLightFade, eng_MainLightSpotDir.xyz, world);
 #else
-    Lamp lamp = Lamp(normalize(_MainLightPosition.xyz + vec3(0.0, 1e-6, 0.0)), _MainLightColor.rgb);
+    Lamp lamp = Lamp(_MainLightPosition.xyz, _MainLightColor.rgb);   // a direction has the length 1
 #endif
     return Lamp(lamp.direction, lamp.color * MainShadow(world));
 }

@@ -11,9 +11,7 @@ shared
 uniform float _BlurSize;
 uniform float _FocusDistance;
 uniform sampler2D _BlurTex;
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
 vec4 Blur(vec2 way) {
     vec4 sum = vec4(0.0);
@@ -24,31 +22,19 @@ vec4 Blur(vec2 way) {
 end
 
 pass Across
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() { color = Blur(vec2(1.0, 0.0)); }
 end
 
 pass Upwards
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() { color = Blur(vec2(0.0, 1.0)); }
 end
 
 pass Mix
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     float far = CopiedDistance(vUv) * _ProjectionParams.w;

@@ -4,13 +4,7 @@ property _SampleDist float 0.25
 property _ColorImpact float 1
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 uniform float _Strength;

@@ -6,13 +6,7 @@ property _WaveTime range 0 1 0
 property _BlurTex texture black
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 uniform sampler2D _WaveTex;

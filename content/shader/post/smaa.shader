@@ -9,9 +9,7 @@ uniform vec4 _Metrics;                 // 1 / width, 1 / height, width, height
 uniform vec4 _Params1;                 // threshold, depth threshold, search steps, diagonal steps
 uniform vec4 _Params2;                 // corner rounding, local contrast
 uniform sampler2D _BlendTex;
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
 vec2 At(int x, int y) { return vUv + vec2(float(x), float(y)) * _Metrics.xy; }
 #endif
@@ -19,12 +17,8 @@ end
 
 // Red: an edge to the left neighbour; green: to the one below.
 pass Edges
-depth off
-write off
-cull off
 keywords none
-vertex
-end
+#include "full_screen.part"
 fragment
 float Luma(int x, int y) { return sqrt(Luminance(texture(_BlitTex, At(x, y)).rgb)); }
 void main() {
@@ -42,11 +36,7 @@ end
 
 // Red and green: share taken from below and above the lower edge; blue and alpha: from the left and right of the left one.
 pass Weights
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 vec2 EdgeAt(ivec2 p) { return texelFetch(_BlitTex, clamp(p, ivec2(0), ivec2(_Metrics.zw) - 1), 0).rg; }
 
@@ -112,12 +102,8 @@ void main() {
 end
 
 pass Blend
-depth off
-write off
-cull off
 keywords none
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     // A pixel borrows over its own lower and left edge, and over those of the pixels above and to the right.

@@ -3,13 +3,7 @@ shader "Hidden/TAA"
 keywords USE_DEPTH INVERSE_DEPTH
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 #include "depth.glsl"

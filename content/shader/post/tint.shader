@@ -2,13 +2,7 @@ shader "Hidden/ScreenTint"
 property _Color color 1 1 1 1
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 uniform vec4 _Color;

@@ -8,24 +8,13 @@ uniform float _BloomThreshold;
 uniform vec4 _Curve;                   // threshold - knee, 2 knee, 0.25 / knee
 uniform sampler2D _PrevBloomTex;
 uniform sampler2D _BloomTexture;
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
-vec3 Around(sampler2D picture, float spread) {
-    vec2 t = _BlitTex_TexelSize.xy * spread;
-    return 0.25 * (texture(picture, vUv - t).rgb + texture(picture, vUv + t).rgb + texture(picture, vUv + vec2(t.x, -t.y)).rgb +
-                   texture(picture, vUv + vec2(-t.x, t.y)).rgb);
-}
 #endif
 end
 
 pass Prefilter
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     vec3 c = Around(_BlitTex, 0.5);
@@ -35,31 +24,19 @@ void main() {
 end
 
 pass Down
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() { color = vec4(Around(_BlitTex, 1.0), 1.0); }
 end
 
 pass Up
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() { color = vec4(texture(_BlitTex, vUv).rgb + Around(_PrevBloomTex, 1.0), 1.0); }
 end
 
 pass Composite
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     vec4 picture = texture(_BlitTex, vUv);

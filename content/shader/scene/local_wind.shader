@@ -7,19 +7,13 @@ shared
 #include "full_screen.glsl"
 uniform vec4 _LocalWindDirection;
 uniform sampler2D _SelfTexture2D;      // the texture as it was
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
 #endif
 end
 
 pass Rise
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     vec4 before = texelFetch(_SelfTexture2D, ivec2(gl_FragCoord.xy), 0);
@@ -28,11 +22,7 @@ void main() {
 end
 
 pass Press
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() { color = _LocalWindDirection; }
 end

@@ -8,12 +8,7 @@ property _SunSize range 0 0.2 0.04
 property _Exposure float 1
 
 pass
-write off
-cull off
-vertex
-#include "sky.glsl"
-void main() { SkyVertex(); }
-end
+#include "sky.part"
 fragment
 #include "sky.glsl"
 uniform vec4 _SkyColor;

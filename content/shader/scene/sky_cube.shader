@@ -6,12 +6,7 @@ property _Exposure float 1
 property _Rotation range 0 360 0
 
 pass
-write off
-cull off
-vertex
-#include "sky.glsl"
-void main() { SkyVertex(); }
-end
+#include "sky.part"
 fragment
 #include "sky.glsl"
 uniform samplerCube _Tex;

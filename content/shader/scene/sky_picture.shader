@@ -6,12 +6,7 @@ property _SecTex texture black
 property _ThrTex texture black
 
 pass
-write off
-cull off
-vertex
-#include "sky.glsl"
-void main() { SkyVertex(); }
-end
+#include "sky.part"
 fragment
 #include "sky.glsl"
 uniform sampler2D _MainTex;

@@ -1,13 +1,7 @@
 shader "Kalvo/Standard/Blit"
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 out vec4 color;

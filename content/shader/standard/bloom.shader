@@ -5,24 +5,13 @@ shared
 #include "full_screen.glsl"
 uniform vec4 _Params;              // scatter, most, threshold, knee
 uniform vec4 _Weights;             // of levels 1 to 4
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
-vec3 Around(float spread) {
-    vec2 t = _BlitTex_TexelSize.xy * spread;
-    return 0.25 * (texture(_BlitTex, vUv - t).rgb + texture(_BlitTex, vUv + t).rgb + texture(_BlitTex, vUv + vec2(t.x, -t.y)).rgb +
-                   texture(_BlitTex, vUv + vec2(-t.x, t.y)).rgb);
-}
 #endif
 end
 
 pass Prefilter
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     vec3 c = min(texture(_BlitTex, vUv).rgb, vec3(_Params.y));   // the middle of four texels
@@ -34,53 +23,33 @@ void main() {
 end
 
 pass Down1
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
-void main() { color = vec4(Around(1.0) * _Weights.x, 1.0); }
+void main() { color = vec4(Around(_BlitTex, 1.0) * _Weights.x, 1.0); }
 end
 
 pass Down2
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
-void main() { color = vec4(Around(1.0) * _Weights.y, 1.0); }
+void main() { color = vec4(Around(_BlitTex, 1.0) * _Weights.y, 1.0); }
 end
 
 pass Down3
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
-void main() { color = vec4(Around(1.0) * _Weights.z, 1.0); }
+void main() { color = vec4(Around(_BlitTex, 1.0) * _Weights.z, 1.0); }
 end
 
 pass Down4
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
-void main() { color = vec4(Around(1.0) * _Weights.w, 1.0); }
+void main() { color = vec4(Around(_BlitTex, 1.0) * _Weights.w, 1.0); }
 end
 
 // Over the next finer level: half of each at a scatter of 1.
 pass Up
-depth off
-write off
-cull off
 blend sourcealpha oneminussourcealpha
-vertex
-end
+#include "full_screen.part"
 fragment
-void main() { color = vec4(Around(0.5), clamp(_Params.x, 0.0, 1.0) * 0.5); }
+void main() { color = vec4(Around(_BlitTex, 0.5), clamp(_Params.x, 0.0, 1.0) * 0.5); }
 end

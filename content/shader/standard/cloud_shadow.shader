@@ -11,19 +11,13 @@ uniform vec4 _CloudFactor;         // offset, tiling
 uniform float _CloudShadowIntensity;
 uniform vec4 _ShadowColor;
 uniform sampler2D _CloudShadowTex;
-#ifdef ENG_VERTEX
-void main() { FullScreen(); }
-#else
+#ifdef ENG_FRAGMENT
 out vec4 color;
 #endif
 end
 
 pass Mask
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     float depth = CopiedDepth(vUv);
@@ -36,11 +30,7 @@ void main() {
 end
 
 pass Composite
-depth off
-write off
-cull off
-vertex
-end
+#include "full_screen.part"
 fragment
 void main() {
     float cloud = clamp(texture(_CloudShadowTex, vUv).r, 0.0, 1.0);

@@ -1,13 +1,7 @@
 shader "Kalvo/Standard/CopyDepth"
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 out float depth;

@@ -4,13 +4,7 @@ shader "Kalvo/Standard/LutBuilder"
 keywords _TONEMAP_ACES _TONEMAP_NEUTRAL
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 #include "color.glsl"

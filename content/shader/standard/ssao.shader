@@ -3,13 +3,7 @@ shader "Kalvo/Standard/SSAO"
 keywords INVERSE_DEPTH
 
 pass Occlusion
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 #include "depth.glsl"

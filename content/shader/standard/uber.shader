@@ -1,15 +1,9 @@
 // The last full-screen pass: edges, distortion, bloom, exposure, grading, grey.
 shader "Kalvo/Standard/Uber"
-keywords FXAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY
+keywords FXAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY COLOR_NEUTRAL
 
 pass
-depth off
-write off
-cull off
-vertex
-#include "full_screen.glsl"
-void main() { FullScreen(); }
-end
+#include "full_screen.part"
 fragment
 #include "full_screen.glsl"
 uniform sampler2D _BloomTex;
@@ -42,6 +36,9 @@ vec3 Edges(vec2 uv) {
 }
 
 vec3 Grade(vec3 c) {
+#ifdef COLOR_NEUTRAL
+    return clamp(c, 0.0, 1.0);
+#else
     float slices = _LutScaleOffset.z;
     if (slices < 1.0) return c;        // no strip was made
     c = clamp(c, 0.0, 1.0) * slices;
@@ -50,6 +47,7 @@ vec3 Grade(vec3 c) {
     float step_ = _LutScaleOffset.y;   // a slice is as wide as it is high
     vec3 low = texture(_InternalLut, uv + vec2(slice * step_, 0.0)).rgb, high = texture(_InternalLut, uv + vec2((slice + 1.0) * step_, 0.0)).rgb;
     return mix(low, high, c.b - slice);
+#endif
 }
 
 void main() {

@@ -49,8 +49,6 @@ public:
     bool invertCulling = false;  // for mirrored projections
     int depthTextureMode = 0;    // which depth textures it should leave behind: 1 depth, 2 normals, 4 motion
 
-    bool Sees(int layer) const { return uint32_t(cullingMask) >> (layer & 31) & 1; }
-
     /// Width by height of the picture unless it is set; 0 or less sets it back.
     float Aspect() const;
     void SetAspect(float aspect) { aspect_ = aspect; }

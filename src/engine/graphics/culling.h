@@ -53,6 +53,9 @@ private:
     int count_ = 0;
 };
 
+/// What an object's programs and culling depend on.
+enum ItemVariant : uint8_t { kLightmapped = 1, kUnshadowed = 2, kMirrored = 4 };
+
 /// What is kept of an item beside itself, for sorting and drawing.
 struct ItemInfo {
     uint64_t order = 0;  // sorting layer, sorting order and queue in its upper bits
@@ -61,7 +64,7 @@ struct ItemInfo {
     float depth = 0;    // along the camera's view
     int16_t queue = 0;  // -1: there is nothing to draw
     uint8_t layer = 0;
-    uint8_t variant = 0;  // 1 lightmapped, 2 without shadows, 4 mirrored
+    uint8_t variant = 0;  // of `ItemVariant`
 };
 struct ItemSet {
     std::vector<DrawItem> items;

@@ -1,12 +1,11 @@
 #pragma once
 #include <cstdint>
-#include <span>
 #include <vector>
 
 #include "engine/base/maths.h"
 #include "engine/graphics/device/types.h"
 
-/// Triangles that are made anew each frame: ribbons, particles, marks. Its buffers grow and are used again.
+/// Triangles that are made anew each frame, as those of lines and trails are. Its buffers grow and are used again.
 /// Fill `vertices` and `indices`, then ask for the geometry; it is good until the next `Gpu`.
 namespace engine {
 
@@ -16,7 +15,6 @@ public:
         vec3 position{0}, normal{0, 1, 0};
         vec4 color{1};
         vec2 uv{0};
-        vec2 uv1{0};
     };
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;
@@ -28,7 +26,6 @@ public:
 
     void Clear() { vertices.clear(), indices.clear(); }
     gpu::GeometryId Gpu();
-    Bounds GetBounds() const;
 
 private:
     gpu::BufferId vertexBuffer_, indexBuffer_;
@@ -36,15 +33,4 @@ private:
     size_t vertexRoom_ = 0, indexRoom_ = 0;
     uint32_t world_ = 0;  // of the buffers, see Graphics::gone
 };
-
-/// A band through points that turns its face to the camera, or lies across `up` when it isn't zero.
-struct RibbonPoint {
-    vec3 position{0};
-    float width = 1;
-    Color color;
-    float along = 0;  // u: 0 at the start of the picture, 1 at its end
-};
-Color MixColors(Color from, Color to, float t);
-void AddRibbon(DynamicMesh& mesh, std::span<const RibbonPoint> points, vec3 camera, vec3 up = vec3(0),
-               bool loop = false);
 }  // namespace engine

@@ -1,13 +1,11 @@
 #pragma once
-#include "engine/base/curve.h"
-#include "engine/graphics/dynamic_mesh.h"
-#include "engine/graphics/renderer.h"
+#include "engine/graphics/ribbon_renderer.h"
 
 /// A line through points, as wide as told, facing the camera.
 /// Example: line->SetPoints({{0, 0, 0}, {0, 2, 5}}); line->startWidth = line->endWidth = 0.1f;
 namespace engine {
 
-class LineRenderer : public Renderer {
+class LineRenderer : public RibbonRenderer {
 public:
     int PointCount() const { return int(points_.size()); }
     void SetPointCount(int count);
@@ -16,10 +14,6 @@ public:
     const std::vector<vec3>& Points() const { return points_; }
     void SetPoints(const std::vector<vec3>& points) { points_ = points, BoundsChanged(); }
 
-    float startWidth = 1, endWidth = 1;
-    Curve width;  // over the line's length, times `startWidth`; without keys the two widths count
-    Color startColor, endColor;
-    Gradient gradient;    // instead of the two colours when it has keys
     bool inWorld = true;  // points in the world, or in the object's own space
     bool loop = false;
     bool tile = false;  // the picture repeats each unit of length
@@ -32,7 +26,5 @@ protected:
 
 private:
     std::vector<vec3> points_;
-    std::vector<RibbonPoint> ribbon_;
-    DynamicMesh mesh_;
 };
 }  // namespace engine

@@ -67,6 +67,14 @@ gpu::Shader& Material::GpuShader() const {
     return *shader_;
 }
 
+bool Material::Works(int pass) {
+    gpu::Shader& shader = GpuShader();
+    if (shader.IsStandIn()) return false;
+    if (pass < 0 || size_t(pass) >= shader.file().passes.size()) return true;
+    ReadyValues();  // they are part of the choice among its programs
+    return !shader.Get(pass, Graphics::Current().keywords, keywords).IsStandIn();
+}
+
 bool Material::HasProperty(const std::string& property) const { return GpuShader().file().Property(property) != nullptr; }
 
 float Material::GetFloat(gpu::Name property) const {

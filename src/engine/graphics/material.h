@@ -55,6 +55,9 @@ public:
     void SetTag(gpu::Name tag, const std::string& value);
     bool instancing = false;
 
+    /// Whether its shader is there and this pass compiles with the keywords of now. What isn't there fails nothing: a
+    /// pass that the shader doesn't have draws nothing.
+    bool Works(int pass = 0);
     /// For who draws: textures are looked up anew, as they may have been changed or closed.
     const gpu::PropertyTable& ReadyValues();
     gpu::PropertyTable values;

@@ -108,14 +108,14 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
             info.depth = item.distance >= 0 ? item.distance : glm::dot(center - position, forward);
             if (item.distance < 0 && !bounds.IsEmpty())
                 reach = glm::dot((bounds.max - bounds.min) * 0.5f, glm::abs(forward));
-            if (renderer->lightmapIndex >= 0) info.variant |= 1;
-            if (!renderer->receiveShadows) info.variant |= 2;
+            if (renderer->lightmapIndex >= 0) info.variant |= kLightmapped;
+            if (!renderer->receiveShadows) info.variant |= kUnshadowed;
         } else {
             info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(FirstMatrix(item)[3]) - position, forward);
         }
         if (!std::isfinite(info.depth)) info.depth = 0;
         info.order |= ReachBits(info.depth + reach);
-        if (IsMirrored(FirstMatrix(item))) info.variant |= 4;
+        if (IsMirrored(FirstMatrix(item))) info.variant |= kMirrored;
     }
 }
 
@@ -229,14 +229,14 @@ const gpu::PropertyTable* RenderContext::LightmapTable(int index) {
 
 /// The global keywords as this kind of object sees them.
 const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
-    variant &= 3;
+    variant &= kLightmapped | kUnshadowed;
     if (!variant) return graphics_.keywords;
     gpu::KeywordSet& set = variants_[variant];
     if (!(variantsKnown_ >> variant & 1)) {
         variantsKnown_ |= 1u << variant;
         set = graphics_.keywords;
-        if (variant & 1) set.Set("LIGHTMAP_ON", true);
-        if (variant & 2) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
+        if (variant & kLightmapped) set.Set("LIGHTMAP_ON", true);
+        if (variant & kUnshadowed) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
     }
     return set;
 }
@@ -246,6 +246,19 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     ++call_;
     variantsKnown_ = 0;
     counts = {};
+    CollectKeys(set, settings, filter);
+    counts.items = keys_.size();
+    if (keys_.empty()) return;
+    if (settings.sorting != Sorting::None) SortKeys();
+    if (settings.sorting == Sorting::Transparent) SortEqualKeys(set);
+    MakeBatches(set, results, settings);
+    InstanceNeighbours(set);
+    UploadMatrices();
+    DrawBatches(set, settings);
+}
+
+/// Of all items that this draw shows, in `keys_`.
+void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& settings, const FilteringSettings& filter) {
     keys_.clear();
     usesOfCall_.clear();
     uint32_t mask = uint32_t(filter.layerMask);
@@ -266,75 +279,84 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         }
         keys_.push_back({key, uint32_t(i)});
     }
-    counts.items = keys_.size();
-    if (keys_.empty()) return;
     // Materials of one shader follow each other.
     std::sort(usesOfCall_.begin(), usesOfCall_.end(), [&](uint32_t a, uint32_t b) {
         return uses_[a].family != uses_[b].family ? uses_[a].family < uses_[b].family : a < b;
     });
     for (size_t i = 0; i < usesOfCall_.size(); ++i) uses_[usesOfCall_[i]].rank = uint32_t(i);
-    if (settings.sorting == Sorting::Opaque) {
-        for (Key& key : keys_) {
-            const ItemInfo& info = set.info[key.item];
-            key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 2047);
-        }
+    if (settings.sorting != Sorting::Opaque) return;
+    for (Key& key : keys_) {
+        const ItemInfo& info = set.info[key.item];
+        key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 2047);
     }
-    if (settings.sorting != Sorting::None) SortKeys();
-    if (settings.sorting == Sorting::Transparent) SortEqualKeys(set);
+}
 
-    // Equal neighbours become one instanced draw.
-    bool lights = settings.objectData & (kLightData | kLightIndices);
-    static const gpu::Name lightLimit{"_AdditionalLightsCount"};
-    int mostLights = std::clamp(int(graphics_.globals.GetVector(lightLimit).x), 0, 4);
-    bool otherLights = false;
-    for (int index : results.lightIndexMap) otherLights |= lights && mostLights && index >= 0;
-    // What the passes don't ask for keeps no two objects apart.
-    auto variantOf = [&](const ItemInfo& info) {
-        return uint32_t(info.variant &
-                        (4 | (settings.objectData & kLightmaps ? 1 : 0) | (uses_[info.use].shadowed ? 2 : 0)));
-    };
+/// The lights beside the main one around each object, as far as a draw asks for them.
+struct LightsOfItems {
+    const CullingResults& results;
+    int most = 0;
+    LightsOfItems(const CullingResults& from, const DrawingSettings& settings, const Graphics& graphics)
+        : results(from) {
+        static const gpu::Name limit{"_AdditionalLightsCount"};
+        const auto& map = results.lightIndexMap;
+        if (settings.objectData & (kLightData | kLightIndices) &&
+            std::any_of(map.begin(), map.end(), [](int index) { return index >= 0; }))
+            most = std::clamp(int(graphics.globals.GetVector(limit).x), 0, 4);
+    }
+    int On(const DrawItem& item, vec4& indices) const {
+        if (!most) return 0;
+        if (item.renderer && !item.renderer->GetBounds().IsEmpty())
+            return results.LightsOn(item.renderer->GetBounds(), item.layer, most, indices);
+        vec3 place(FirstMatrix(item)[3]);
+        return results.LightsOn({place, place}, item.layer, most, indices);
+    }
+};
+
+/// What the passes don't ask for keeps no two objects apart.
+uint32_t RenderContext::VariantOf(const ItemInfo& info, const DrawingSettings& settings) const {
+    uint32_t asked = kMirrored;
+    if (settings.objectData & kLightmaps) asked |= kLightmapped;
+    if (uses_[info.use].shadowed) asked |= kUnshadowed;
+    return info.variant & asked;
+}
+
+/// Equal neighbours become one instanced draw.
+void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings) {
+    LightsOfItems lights(results, settings, graphics_);
     batches_.clear();
     matrices_.clear();
-    for (size_t k = 0; k < keys_.size();) {
+    for (size_t k = 0; k < keys_.size(); ++k) {
         const DrawItem& item = set.items[keys_[k].item];
         const ItemInfo& info = set.info[keys_[k].item];
-        Use& use = uses_[info.use];
-        uint32_t variant = variantOf(info);
-        Batch batch{keys_[k].item, 1, &item.world, 0, vec4(-1), 0, false};
-        auto lightsOf = [&](const DrawItem& of, vec4& indices) {
-            if (!otherLights) return 0;
-            if (of.renderer && !of.renderer->GetBounds().IsEmpty())
-                return results.LightsOn(of.renderer->GetBounds(), of.layer, mostLights, indices);
-            vec3 place(FirstMatrix(of)[3]);
-            return results.LightsOn({place, place}, of.layer, mostLights, indices);
-        };
-        batch.lightCount = lightsOf(item, batch.lights);
+        const Use& use = uses_[info.use];
+        Batch batch{.item = keys_[k].item, .world = &item.world, .variant = VariantOf(info, settings)};
+        batch.lightCount = lights.On(item, batch.lights);
+        bool instancing = use.shader->file().instancing;
         if (item.bones) {
             batch.matrices = AddMatrices(item.bones->data(), item.bones->size(), gpu::Shaders::kMostBones);
-        } else if (item.instances && !use.shader->file().instancing) {
+        } else if (item.instances && !instancing) {
             for (const mat4& place : *item.instances) batch.world = &place, batches_.push_back(batch);
-            ++k;
             continue;
         } else if (item.instances) {
             batch.matrices = AddMatrices(item.instances->data(), item.instances->size(), gpu::Shaders::kMostInstances);
             batch.count = uint32_t(std::min(item.instances->size(), gpu::Shaders::kMostInstances));
-        } else if (settings.instancing && use.shader->file().instancing && use.passes.size() == 1 && !item.values &&
-                   !item.scissor.width) {
-            size_t end = k + 1;
-            while (end < keys_.size() && end - k < gpu::Shaders::kMostInstances) {
-                const DrawItem& next = set.items[keys_[end].item];
-                const ItemInfo& nextInfo = set.info[keys_[end].item];
+        } else if (settings.instancing && instancing && use.passes.size() == 1 && !item.values && !item.scissor.width) {
+            auto joins = [&](const Key& key) {
+                const DrawItem& next = set.items[key.item];
+                const ItemInfo& nextInfo = set.info[key.item];
                 if (next.geometry != item.geometry || next.first != item.first || next.count != item.count ||
-                    nextInfo.use != info.use || variantOf(nextInfo) != variant || next.values || next.bones ||
-                    next.instances || next.scissor.width || next.topology != item.topology)
-                    break;
-                if (variant & 1 && (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
-                                    next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
-                    break;
+                    nextInfo.use != info.use || VariantOf(nextInfo, settings) != batch.variant || next.values ||
+                    next.bones || next.instances || next.scissor.width || next.topology != item.topology)
+                    return false;
+                if (batch.variant & kLightmapped &&
+                    (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
+                     next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
+                    return false;
                 vec4 others(-1);
-                if (otherLights && (lightsOf(next, others) != batch.lightCount || others != batch.lights)) break;
-                ++end;
-            }
+                return lights.On(next, others) == batch.lightCount && others == batch.lights;
+            };
+            size_t end = k + 1;
+            while (end < keys_.size() && end - k < gpu::Shaders::kMostInstances && joins(keys_[end])) ++end;
             if (end - k > 1) {
                 batch.matrices = AddMatrices(&item.world, 1, 1);
                 for (size_t i = k + 1; i < end; ++i) matrices_.push_back(set.items[keys_[i].item].world);
@@ -344,15 +366,16 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
         }
         batch.instanced = item.instances || batch.count > 1;
         batches_.push_back(batch);
-        ++k;
     }
-    // A single one among instanced ones goes the same way: a matrix costs less than another program.
-    auto useOf = [&](const Batch& batch) -> const Use& { return uses_[set.info[batch.item].use]; };
+}
+
+/// A single one among instanced ones goes the same way: a matrix costs less than another program.
+void RenderContext::InstanceNeighbours(const ItemSet& set) {
+    auto shaderOf = [&](const Batch& batch) { return uses_[set.info[batch.item].use].shader; };
     for (size_t from = 0, to; from < batches_.size(); from = to) {
-        const gpu::Shader* shader = useOf(batches_[from]).shader;
+        const gpu::Shader* shader = shaderOf(batches_[from]);
         bool any = false;
-        for (to = from; to < batches_.size() && useOf(batches_[to]).shader == shader; ++to)
-            any |= batches_[to].instanced;
+        for (to = from; to < batches_.size() && shaderOf(batches_[to]) == shader; ++to) any |= batches_[to].instanced;
         if (!any || !shader->file().instancing) continue;
         for (size_t i = from; i < to; ++i) {
             Batch& batch = batches_[i];
@@ -361,39 +384,41 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
             batch.matrices = AddMatrices(batch.world, 1, 1);
         }
     }
-    UploadMatrices();
+}
 
+void RenderContext::DrawBatches(const ItemSet& set, const DrawingSettings& settings) {
     gpu::Device& device = graphics_.Device();
-    bool mirrored = mirrored_, clipped = false;
     static const auto darkness = std::array<vec4, 7>{};
     auto probe = settings.objectData & kLightProbes ? RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe())
                                                     : darkness;
     // No light is baked around moving objects: nothing hides the lights from them.
     static const vec4 open(1);
-    uint32_t lastUse = ~0u, lastVariant = ~0u;
-    int32_t lastPass = -1, lastLightmap = -1;
-    uint8_t lastKind = 255;
-    const gpu::PropertyTable* lastValues = nullptr;
+    /// What the device is set up for; the next draw changes only what differs.
+    struct Setup {
+        uint32_t use = ~0u, variant = ~0u;
+        int32_t pass = -1, lightmap = -1;
+        uint8_t kind = 255;
+        const gpu::PropertyTable* values = nullptr;
+        bool operator==(const Setup&) const = default;
+    } now;
     gpu::Program* program = nullptr;
+    bool clipped = false;
     for (const Batch& batch : batches_) {
         const DrawItem& item = set.items[batch.item];
-        const ItemInfo& info = set.info[batch.item];
-        Use& use = uses_[info.use];
+        uint32_t which = set.info[batch.item].use;
+        Use& use = uses_[which];
         uint8_t kind = uint8_t((batch.instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
                                gpu::LightsOnObject(batch.lightCount));
-        uint32_t variant = variantOf(info);
-        int lightmap = variant & 1 ? item.renderer->lightmapIndex : -1;
+        int lightmap = batch.variant & kLightmapped ? item.renderer->lightmapIndex : -1;
         for (int32_t pass : use.passes) {
-            if (info.use != lastUse || pass != lastPass || kind != lastKind || variant != lastVariant ||
-                item.values != lastValues || lightmap != lastLightmap) {
-                program = &use.shader->Get(pass, Keywords(variant),
+            if (Setup next{which, batch.variant, pass, lightmap, kind, item.values}; next != now) {
+                now = next;
+                program = &use.shader->Get(pass, Keywords(batch.variant),
                                            use.material ? use.material->keywords : graphics_.keywords, kind);
                 program->Use(
                     {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
                 device.SetState(StateOf(use, pass, item.values));
-                device.InvertCulling(mirrored != bool(variant & 4));
-                lastUse = info.use, lastPass = pass, lastKind = kind, lastVariant = variant, lastValues = item.values,
-                lastLightmap = lightmap;
+                device.InvertCulling(mirrored_ != bool(batch.variant & kMirrored));
                 program->SetAt(program->ofObject().probe, &probe[0].x);
                 program->SetAt(program->ofObject().occlusion, &open.x);
             }
@@ -576,6 +601,15 @@ gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
     return {};
 }
 
+void RenderContext::ReleaseTemporary(gpu::Name name) {
+    auto known = std::ranges::find(temporaries_, name, &std::pair<gpu::Name, gpu::TextureId>::first);
+    if (known == temporaries_.end()) return;
+    // The next one may get the same texture, and fill it.
+    if (std::ranges::find(unstored_, known->second) != std::end(unstored_)) DropUnstored();
+    graphics_.Targets().Release(known->second);
+    graphics_.globals.SetTexture(name, {});
+    temporaries_.erase(known);
+}
 void RenderContext::ReleaseTemporaries() {
     // The pool takes them back at the frame's end and names them.
     for (auto& [name, texture] : temporaries_) graphics_.globals.SetTexture(name, {});
@@ -619,14 +653,8 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     Material* material = c.material.Get();
     if (!to || (c.color && !material)) return;
     bool ofCamera = c.b.kind == TargetId::Kind::Camera;
-    auto works = [&] {
-        gpu::Shader& its = material->GpuShader();
-        material->ReadyValues();  // they are part of the choice among its programs
-        bool known = c.pass >= 0 && size_t(c.pass) < its.file().passes.size();
-        return !its.IsStandIn() && !(known && its.Get(c.pass, graphics_.keywords, material->keywords).IsStandIn());
-    };
     // Without a shader that works, of which there was a warning, the picture goes on as it is.
-    if (!material || !works()) {
+    if (!material || !material->Works(c.pass)) {
         if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
         return;
     }
@@ -723,29 +751,14 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
                 SetViewProjection(both[0], both[1]);
                 break;
             }
-            case Op::GetTemporary: {
-                auto known = std::find_if(temporaries_.begin(), temporaries_.end(),
-                                          [&](auto& entry) { return entry.first == c.name; });
-                if (known != temporaries_.end())
-                    graphics_.Targets().Release(known->second);
-                else
-                    known = temporaries_.emplace(temporaries_.end(), c.name, gpu::TextureId());
-                known->second = graphics_.Targets().Get(buffer.descs_[size_t(c.extra)]);
-                globals.SetTexture(c.name, known->second);
+            case Op::GetTemporary:
+                ReleaseTemporary(c.name);
+                temporaries_.emplace_back(c.name, graphics_.Targets().Get(buffer.descs_[size_t(c.extra)]));
+                globals.SetTexture(c.name, temporaries_.back().second);
                 break;
-            }
-            case Op::ReleaseTemporary: {
-                auto known = std::find_if(temporaries_.begin(), temporaries_.end(),
-                                          [&](auto& entry) { return entry.first == c.name; });
-                if (known == temporaries_.end()) break;
-                // The next one may get the same texture, and fill it.
-                if (std::find(std::begin(unstored_), std::end(unstored_), known->second) != std::end(unstored_))
-                    DropUnstored();
-                graphics_.Targets().Release(known->second);
-                globals.SetTexture(c.name, {});
-                temporaries_.erase(known);
+            case Op::ReleaseTemporary:
+                ReleaseTemporary(c.name);
                 break;
-            }
             case Op::Compare:
                 device.SetCompare(Resolve(c.a), true);
                 break;

@@ -73,9 +73,8 @@ public:
     /// Takes back the temporaries that nobody released.
     void ReleaseTemporaries();
 
-    /// The one that was set up last, and its place on its target.
+    /// The one that was set up last.
     Camera* GetCamera() const { return camera_.Get(); }
-    gpu::Rect CameraRect() const { return cameraRect_; }
     World& GetWorld() const { return world_; }
     Graphics& GetGraphics() const { return graphics_; }
 
@@ -107,13 +106,14 @@ private:
         std::vector<PassState> states;
     };
     struct Batch {
-        uint32_t item;  // in the set
-        uint32_t count;
-        const mat4* world;  // when there is one
-        uint32_t matrices;  // place of the first in `matrices_`; instances and bones
-        vec4 lights;
-        int32_t lightCount;
-        bool instanced;
+        uint32_t item = 0;  // in the set
+        uint32_t count = 1;
+        const mat4* world = nullptr;  // when there is one
+        uint32_t matrices = 0;        // place of the first in `matrices_`; instances and bones
+        uint32_t variant = 0;         // of `ItemVariant`, as far as this draw tells them apart
+        vec4 lights{-1};
+        int32_t lightCount = 0;
+        bool instanced = false;
     };
     struct Key {
         uint64_t key;
@@ -129,6 +129,11 @@ private:
     void FindPasses(Use& use, const DrawingSettings& settings);
     void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
               const FilteringSettings& filter);
+    void CollectKeys(const ItemSet& set, const DrawingSettings& settings, const FilteringSettings& filter);
+    uint32_t VariantOf(const ItemInfo& info, const DrawingSettings& settings) const;
+    void MakeBatches(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings);
+    void InstanceNeighbours(const ItemSet& set);
+    void DrawBatches(const ItemSet& set, const DrawingSettings& settings);
     void SortKeys();
     void SortEqualKeys(const ItemSet& set);
     uint32_t AddMatrices(const mat4* matrices, size_t count, size_t most);
@@ -138,6 +143,7 @@ private:
     void SetViewProjection(const mat4& view, const mat4& projection);
     void DrawPasses(const CommandBuffer::Command& command, const CommandBuffer& buffer);
     void SetReflection();
+    void ReleaseTemporary(gpu::Name name);
     void BlitTo(const CommandBuffer::Command& command);
     void BindTarget(const CommandBuffer::Command& command);
     void Clear(const CommandBuffer::Command& command, const float* numbers);
@@ -148,7 +154,7 @@ private:
     World& world_;
     Graphics& graphics_;
     Ref<Camera> camera_;
-    gpu::Rect cameraRect_;
+    gpu::Rect cameraRect_;  // its place on its target
     bool mirrored_ = false;  // the camera's view, not that of the lights before it
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
     gpu::TextureId unstored_[2];  // bound targets whose contents end with the next one

@@ -152,15 +152,11 @@ void Rendering::DrawCamera(Camera& camera) {
     std::vector<Camera*> one{&camera};
     // Whoever asks for it may be drawing something else: what he set about his view and target stays.
     auto& graphics = world_.Get<Graphics>();
-    gpu::Device& device = graphics.Device();
-    gpu::Target target = device.CurrentTarget();
-    gpu::Rect viewport = device.Viewport();
+    gpu::TargetKeeper keeper(graphics.Device());
     gpu::PropertyTable before = graphics.globals;
     Draw(one);
     for (gpu::Name name : before.Names())
         if (IsOfView(name)) graphics.globals.Take(before, name);
-    device.SetTarget(target);
-    device.SetViewport(viewport);
 }
 void Rendering::Draw(std::vector<Camera*>& cameras) {
     if (!context_) context_ = std::make_unique<RenderContext>(world_);

@@ -48,7 +48,6 @@ public:
     static Rendering& Current();
     static Rendering* Existing();
 
-    RenderPipelineAsset* PipelineAsset() const { return asset_.Get(); }
     /// None: the default one. Takes effect at the next drawn frame.
     void SetPipelineAsset(RenderPipelineAsset* asset);
     /// Made if need be; none when there is no asset that makes one.
@@ -58,8 +57,6 @@ public:
     /// Draws all enabled cameras onto the screen and their textures. The frame calls it.
     void DrawFrame();
     void DrawCamera(Camera& camera);
-    /// Between `DrawFrame`'s begin and end.
-    bool Drawing() const { return drawing_; }
 
     Event<> frameBegins, frameEnds;
     Event<Camera*> cameraBegins, cameraEnds;

@@ -8,14 +8,6 @@
 
 namespace engine {
 
-/// Leaves the device's target as it was.
-struct TargetKeeper {
-    gpu::Device& device;
-    gpu::Target target = device.CurrentTarget();
-    gpu::Rect viewport = device.Viewport();
-    ~TargetKeeper() { device.SetTarget(target), device.SetViewport(viewport); }
-};
-
 SelfUpdatingTexture* SelfUpdatingTexture::Make(std::string name, int width, int height, Material* material) {
     auto* texture = new SelfUpdatingTexture;
     texture->MakeTargetOf({.width = width, .height = height, .wrap = gpu::Wrap::Repeat, .name = std::move(name)});
@@ -29,19 +21,20 @@ SelfUpdatingTexture::~SelfUpdatingTexture() {
 }
 
 void SelfUpdatingTexture::Clear(Color color) {
-    TargetKeeper keeper{Graphics::Current().Device()};
-    keeper.device.SetTarget({Gpu()});
-    keeper.device.Clear({color.r, color.g, color.b, color.a});
+    gpu::Device& device = Graphics::Current().Device();
+    gpu::TargetKeeper keeper(device);
+    device.SetTarget({Gpu()});
+    device.Clear({color.r, color.g, color.b, color.a});
     swapped_ = true;
 }
 
 void SelfUpdatingTexture::Update() {
     Graphics& graphics = Graphics::Current();
-    if (!material || material->GpuShader().IsStandIn()) return;
+    if (!material) return;
     gpu::TextureId own = Gpu();
     if (!own) return;
-    TargetKeeper keeper{graphics.Device()};
-    gpu::Device& device = keeper.device;
+    gpu::Device& device = graphics.Device();
+    gpu::TargetKeeper keeper(device);
     if (std::exchange(world_, Graphics::gone) != Graphics::gone || !before_) {
         gpu::TextureDesc same = *device.Describe(own);
         same.name += ", before";
@@ -55,8 +48,7 @@ void SelfUpdatingTexture::Update() {
     const gpu::PropertyTable& values = material->ReadyValues();
     for (const Zone& zone : zones) {
         if (zone.pass < 0 || size_t(zone.pass) >= shader.file().passes.size()) continue;
-        gpu::Program& program = shader.Get(zone.pass, graphics.keywords, material->keywords);
-        if (program.IsStandIn()) continue;
+        if (!material->Works(zone.pass)) continue;
         if (swapped_) device.Blit(own, before_);
         swapped_ = zone.swap;
         auto pixel = [](float part, int whole) {
@@ -69,7 +61,8 @@ void SelfUpdatingTexture::Update() {
         if (right <= left || top <= bottom) continue;
         device.SetTarget({own});
         device.SetViewport({left, bottom, right - left, top - bottom});
-        program.Use({&picture, &values, &shader.defaults(), &graphics.globals});
+        shader.Get(zone.pass, graphics.keywords, material->keywords)
+            .Use({&picture, &values, &shader.defaults(), &graphics.globals});
         device.SetState(shader.State(zone.pass, {&values}));
         device.Draw({.count = 3});
     }

@@ -2,9 +2,7 @@
 
 #include <glm/geometric.hpp>
 
-#include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
-#include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -34,45 +32,21 @@ Bounds TrailRenderer::LocalBounds() {
     Bounds bounds = Bounds::Empty();
     for (const Mark& mark : points_) bounds.Add(mark.position);
     bounds.Add(Place().Position());
-    float half = std::max(startWidth, endWidth) * 0.5f;
-    bounds.min -= half, bounds.max += half;
-    return bounds;
+    return Widened(bounds);
 }
 
 void TrailRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     ribbon_.clear();
     if (emitting && !points_.empty()) ribbon_.push_back({Place().Position()});
     for (size_t i = points_.size(); i-- > 0;) ribbon_.push_back({points_[i].position});
-    if (ribbon_.size() < 2) return;
-    float length = 0;
-    for (size_t i = 1; i < ribbon_.size(); ++i)
-        ribbon_[i].along = length += glm::distance(ribbon_[i - 1].position, ribbon_[i].position);
-    if (length < 1e-5f) return;
-    bool hasGradient = !gradient.colors.empty() || !gradient.alphas.empty();
-    for (RibbonPoint& point : ribbon_) {
-        float t = point.along /= length;
-        point.width = width.keys.empty() ? Lerp(startWidth, endWidth, t) : startWidth * width.Evaluate(t);
-        point.color = hasGradient ? gradient.Evaluate(t) : MixColors(startColor, endColor, t);
-    }
-    mesh_.Clear();
-    AddRibbon(mesh_, ribbon_, camera);
-    DrawItem& item = AddItem(items);
-    item.geometry = mesh_.Gpu();
-    item.count = uint32_t(mesh_.indices.size());
-    item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();
+    AddRibbon(camera, false, false, items);
 }
 
 DESCRIBE(TrailRenderer) {
-    type.Base<Renderer>();
+    type.Base<RibbonRenderer>();
     type.Summary("A band along the way that the object went lately.");
     type.Field<&TrailRenderer::time>("time");
     type.Field<&TrailRenderer::minDistance>("minDistance");
-    type.Field<&TrailRenderer::startWidth>("startWidth");
-    type.Field<&TrailRenderer::endWidth>("endWidth");
-    type.Field<&TrailRenderer::width>("width");
-    type.Field<&TrailRenderer::startColor>("startColor");
-    type.Field<&TrailRenderer::endColor>("endColor");
-    type.Field<&TrailRenderer::gradient>("gradient");
     type.Field<&TrailRenderer::emitting>("emitting");
     type.Field<&TrailRenderer::autoDestroy>("autoDestroy");
     type.Property<&TrailRenderer::PointCount>("pointCount");

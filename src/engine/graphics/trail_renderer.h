@@ -1,20 +1,14 @@
 #pragma once
-#include "engine/base/curve.h"
-#include "engine/graphics/dynamic_mesh.h"
-#include "engine/graphics/renderer.h"
+#include "engine/graphics/ribbon_renderer.h"
 
 /// A band along the way that the object went lately.
 /// Example: trail->time = 0.6f; trail->startWidth = 0.2f; trail->endWidth = 0;
 namespace engine {
 
-class TrailRenderer : public Renderer {
+class TrailRenderer : public RibbonRenderer {
 public:
     float time = 5;            // seconds that a point stays; 0 drops all of them
     float minDistance = 0.1f;  // between two points
-    float startWidth = 1, endWidth = 1;
-    Curve width;  // over the length, times `startWidth`; without keys the two widths count
-    Color startColor, endColor;
-    Gradient gradient;         // instead of the two colours when it has keys
     bool emitting = true;      // makes new points; old ones fade on
     bool autoDestroy = false;  // destroys the object when the last point is gone
 
@@ -36,7 +30,5 @@ private:
         double born;
     };
     std::vector<Mark> points_;  // the oldest first
-    std::vector<RibbonPoint> ribbon_;
-    DynamicMesh mesh_;
 };
 }  // namespace engine

@@ -174,8 +174,7 @@ vec3 DrawBloomPass::NormalizedTint(engine::Color tint) {
 void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     status.bloomRTId = {};
-    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::Works(*CoreUtils::bloomMat()))
-        return;
+    if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::bloomMat()->Works()) return;
     static const Name params{"_Params"}, weights{"_Weights"};
     float threshold = engine::gpu::SrgbToLinear(profile->bloomThreshold), knee = threshold * 0.5f;
     auto desc = status.targetDescriptor;
@@ -219,11 +218,13 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
         bakedFrom_ = wanted;
         auto* material = CoreUtils::lutBuilderMat();
         ColorGradingLutBuilder::Build(*material, *profile, Asset().tonemapMode);
-        baked_ = CoreUtils::Works(*material);
+        baked_ = material->Works();
+        neutral_ = baked_ && ColorGradingLutBuilder::IsNeutral(*profile, Asset().tonemapMode);
         if (baked_) cmd->Blit({}, engine::TargetId(*own_), material, 0);
         Commit();
         renderer->ReSetRenderTarget(false, false);
     }
+    CoreUtils::uberMat()->EnableKeyword(KeywordStrings::COLOR_NEUTRAL, neutral_);
     cmd->SetGlobalTexture(table, engine::TargetId(*own_));
     cmd->SetGlobalVector(scaleOffset, {1.0f / 1024, 1.0f / 32, baked_ ? 31 : 0, std::exp2(profile->exposure)});
 }
@@ -232,6 +233,9 @@ void DrawColorAdjustPass::Dispose() {
     DestroyNow(own_.Get());
 }
 
+bool ColorGradingLutBuilder::IsNeutral(const KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
+    return tonemap == TonemapMode::None && !p.useLift && !p.useGamma && !p.useGain && !p.colorCurves.activeFlag;
+}
 size_t ColorGradingLutBuilder::Fingerprint(KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
     size_t hash = 1469598103934665603u;
     auto add = [&](float value) { hash = (hash ^ std::hash<float>()(value)) * 1099511628211u; };

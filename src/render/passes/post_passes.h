@@ -54,7 +54,8 @@ public:
 private:
     engine::Ref<engine::Texture> own_;
     size_t bakedFrom_ = 0;
-    bool baked_ = false;  // without its shader there is nothing to look up
+    bool baked_ = false;    // without its shader there is nothing to look up
+    bool neutral_ = false;  // it was baked from settings that change no colour
 };
 
 class SMAAPass : public ScriptablePass {
@@ -79,6 +80,8 @@ public:
 /// What the grading table's shader needs, from a profile.
 struct ColorGradingLutBuilder {
     static void Build(engine::Material& material, KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
+    /// Whether the table leaves every colour as it is.
+    static bool IsNeutral(const KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
     /// Changes with every setting that the table depends on.
     static size_t Fingerprint(KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
 };

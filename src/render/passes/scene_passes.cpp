@@ -195,7 +195,7 @@ void CopyColorAndDepthPass::Excute(RenderContext&, ContextStatus& status) {
         Blit(renderer->colorTarget().Identifier(), color_.Identifier());
         cmd->SetGlobalTexture(Name::FromNumber(uint32_t(color_.id)), color_.Identifier());
     }
-    if (status.copyDepth && CoreUtils::Works(*CoreUtils::copyDepthMat())) {
+    if (status.copyDepth && CoreUtils::copyDepthMat()->Works()) {
         auto desc = status.targetDescriptor;
         desc.format = CoreUtils::depthFormat;
         desc.samples = 1;

@@ -99,6 +99,4 @@ protected:
     engine::DrawingSettings CreateDrawingSetting(std::initializer_list<const char*> tags, engine::Sorting sorting,
                                                  uint32_t objectData = 0) const;
     KalvoRenderPipelineAsset& Asset() const;
-
-private:
 };

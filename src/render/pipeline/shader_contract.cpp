@@ -108,11 +108,6 @@ void CoreUtils::DropMaterials() {
     for (auto& material : materials_) DestroyNow(material.Get());
 }
 
-bool CoreUtils::Works(engine::Material& material) {
-    auto& shader = material.GpuShader();
-    return !shader.IsStandIn() && !shader.Get(0, engine::Graphics::Current().keywords, material.keywords).IsStandIn();
-}
-
 bool CoreUtils::SupportsRenderTextureFormat(engine::gpu::Format format) {
     return engine::Graphics::Current().Device().Renderable(format);
 }

@@ -36,7 +36,8 @@ struct KeywordStrings {
     // Of our own: what lit surfaces needn't work out while nobody uses it.
     static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS",
                                 *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
-                                    *BAKED_SUN = "BAKED_SUN";  // lightmaps have its light, and only shadows are drawn
+                                    *BAKED_SUN = "BAKED_SUN",  // lightmaps have its light, and only shadows are drawn
+                                        *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // the grading table changes nothing
 };
 
 /// Names as numbers and layers as masks, found once.
@@ -90,10 +91,6 @@ public:
     static engine::Material* uberMat() { return Shared(7, "Kalvo/Standard/Uber"); }
     static engine::Material* smaaMat() { return Shared(8, "Hidden/Custom/SMAA"); }
     static void DropMaterials();
-    /// Whether the material's shader is there and compiles. Without it a blit only copies, which not every effect can
-    /// go on with.
-    static bool Works(engine::Material& material);
-
     /// A miss is logged once.
     static bool SupportsRenderTextureFormat(engine::gpu::Format format);
     /// World to texture space (0 to 1) of a shadow map.

@@ -210,6 +210,16 @@ private:
     std::vector<std::string> complaints;
 };
 
+/// For who draws in the middle of somebody else's drawing: at its end target and viewport are as they were.
+struct TargetKeeper {
+    Device& device;
+    Target target = device.CurrentTarget();
+    Rect viewport = device.Viewport();
+    explicit TargetKeeper(Device& device) : device(device) {}
+    ~TargetKeeper() { device.SetTarget(target), device.SetViewport(viewport); }
+    TargetKeeper(const TargetKeeper&) = delete;
+};
+
 /// OpenGL ES 3.2 without a screen. Null and one logged line when the machine has no driver for it.
 std::unique_ptr<Device> CreateHeadlessDevice();
 

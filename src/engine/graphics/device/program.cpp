@@ -379,7 +379,6 @@ Shaders::~Shaders() {
     for (auto& shader : all) drop(*shader);
     drop(*standIn);
     for (auto& [key, texture] : plain) device.Destroy(texture);
-    device.Destroy(instances);
     device.Destroy(nothing);
 }
 
@@ -442,12 +441,5 @@ TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare)
     auto texture = device.CreateTexture(desc, pixels);
     plain.emplace(std::tuple(kind, std::string(color), compare), texture);
     return texture;
-}
-
-void Shaders::SetInstances(std::span<const glm::mat4> matrices) {
-    ENSURE(matrices.size() <= kMostInstances, "{} instances; shaders take {}", matrices.size(), kMostInstances);
-    if (!instances) instances = device.CreateBuffer({BufferKind::Uniform, kMostInstances * sizeof(glm::mat4), true, "instances"});
-    if (!matrices.empty()) device.UpdateBuffer(instances, 0, matrices.data(), matrices.size_bytes());
-    device.SetUniformBuffer(0, instances);
 }
 }  // namespace engine::gpu

@@ -128,8 +128,7 @@ public:
     Shader* StandIn() const { return standIn.get(); }
     std::vector<std::string> Names() const;
 
-    /// Matrices for the draws that follow with `kInstanced`, at most `kMostInstances`.
-    void SetInstances(std::span<const glm::mat4> objectToWorld);
+    /// Matrices that a draw's uniform buffer holds: of instances in slot 0, of bones in slot 1.
     static constexpr size_t kMostInstances = 128, kMostBones = 256;
 
     /// "white", "black", "grey", "normal" in the kind that a sampler wants.
@@ -145,6 +144,6 @@ private:
     std::map<std::string, Shader*, std::less<>> byName;
     std::unique_ptr<Shader> standIn;
     std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
-    BufferId instances, nothing;
+    BufferId nothing;
 };
 }  // namespace engine::gpu

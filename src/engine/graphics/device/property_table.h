@@ -67,7 +67,6 @@ public:
     Kind KindOf(Name name) const { auto* e = Find(name); return e ? e->kind : Kind::None; }
     /// What the shader gets (a colour is linear here).
     const float* Values(const Entry& entry) const { return &data[entry.start + (entry.kind == Kind::Color ? 4 : 0)]; }
-    uint32_t IdOf(const Entry& entry) const { return ids[entry.start]; }
 
 private:
     void Put(Name name, Kind kind, uint8_t width, const float* values, size_t count);

@@ -30,7 +30,7 @@
 ///     stencil compare [_StencilComp]          // compare, reference, read, write, pass, fail, depthfail
 ///     keywords SOFT_EDGE                      // only these matter here; all of the shader's when left out
 ///     vertex
-///     void main() { gl_Position = ObjectToClip(aPosition); }
+///     void main() { gl_Position = ToClip(aPosition); }
 ///     end
 ///     fragment
 ///     out vec4 color;

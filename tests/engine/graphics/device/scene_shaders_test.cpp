@@ -410,7 +410,11 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
         ASSERT_TRUE(shader) << name;
         Tables tables{&block, &shader->defaults(), &globals};
         auto& program = shader->Get(0, keywords, none, kind);
-        if (kind & kInstanced) shaders->SetInstances(matrices);
+        if (kind & kInstanced) {
+            auto all = matrices;
+            all.resize(Shaders::kMostInstances);
+            device->SetUniformBuffer(0, device->CreateBuffer({BufferKind::Uniform, all.size() * sizeof(mat4), false, "places"}, all.data()));
+        }
         program.Use(tables);
         program.Set("obj_ObjectToWorld", place);
         device->SetState(shader->State(0, tables));

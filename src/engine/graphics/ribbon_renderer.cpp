@@ -1,0 +1,65 @@
+#include "engine/graphics/ribbon_renderer.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/graphics/rendering.h"
+#include "engine/scene/world.h"
+#include "engine/script/convert_gradient.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+
+Bounds RibbonRenderer::Widened(Bounds bounds) const {
+    float half = std::max(startWidth, endWidth) * 0.5f;
+    bounds.min -= half, bounds.max += half;
+    return bounds;
+}
+
+void RibbonRenderer::AddRibbon(vec3 camera, bool loop, bool tile, std::vector<DrawItem>& items) {
+    size_t count = ribbon_.size();
+    if (count < 2) return;
+    for (size_t i = 1; i < count; ++i)
+        ribbon_[i].along = ribbon_[i - 1].along + glm::distance(ribbon_[i].position, ribbon_[i - 1].position);
+    float length = ribbon_.back().along;
+    if (length < 1e-5f) return;
+    bool hasGradient = !gradient.colors.empty() || !gradient.alphas.empty();
+    mesh_.Clear();
+    vec3 before(0);
+    for (size_t i = 0; i < count; ++i) {
+        const RibbonPoint& point = ribbon_[i];
+        float t = point.along / length, u = tile ? point.along : t;
+        Color c = hasGradient ? gradient.Evaluate(t)
+                              : Color{Lerp(startColor.r, endColor.r, t), Lerp(startColor.g, endColor.g, t),
+                                      Lerp(startColor.b, endColor.b, t), Lerp(startColor.a, endColor.a, t)};
+        const vec3& next = ribbon_[i + 1 < count ? i + 1 : loop ? 0 : i].position;
+        const vec3& last = ribbon_[i > 0 ? i - 1 : loop ? count - 1 : 0].position;
+        vec3 towards = Normalized(camera - point.position), side = Normalized(glm::cross(towards, next - last));
+        if (side == vec3(0)) side = before;  // points on top of each other
+        before = side;
+        vec3 half =
+            side * (0.5f * (width.keys.empty() ? Lerp(startWidth, endWidth, t) : startWidth * width.Evaluate(t)));
+        mesh_.vertices.push_back({point.position + half, towards, {c.r, c.g, c.b, c.a}, {u, 1}});
+        mesh_.vertices.push_back({point.position - half, towards, {c.r, c.g, c.b, c.a}, {u, 0}});
+    }
+    for (size_t i = 0; i + (loop ? 0 : 1) < count; ++i) {
+        auto a = uint32_t(i * 2), b = uint32_t((i + 1) % count * 2);
+        for (uint32_t corner : {a, b, a + 1, a + 1, b, b + 1}) mesh_.indices.push_back(corner);
+    }
+    DrawItem& item = AddItem(items);
+    item.geometry = mesh_.Gpu();
+    item.count = uint32_t(mesh_.indices.size());
+    item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();
+}
+
+DESCRIBE(RibbonRenderer) {
+    type.Base<Renderer>();
+    type.Summary("A band through points, facing the camera.");
+    type.Field<&RibbonRenderer::startWidth>("startWidth");
+    type.Field<&RibbonRenderer::endWidth>("endWidth");
+    type.Field<&RibbonRenderer::width>("width");
+    type.Field<&RibbonRenderer::startColor>("startColor");
+    type.Field<&RibbonRenderer::endColor>("endColor");
+    type.Field<&RibbonRenderer::gradient>("gradient");
+}
+}  // namespace engine
