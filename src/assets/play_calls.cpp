@@ -6,7 +6,8 @@
 
 /// `loads(quiet)` for play files: what the loader holds right now, as a table that is printed, too:
 ///     {bundles = {["ui.bundle"] = {count =, done =, error =}}, assets = {[path] = ...}, pools = {[name] = parked},
-///      bundleCount =, assetCount =, open = number of open bundle files}
+///      bundleCount =, assetCount =, open = number of open bundle files,
+///      objects = number of all engine objects that live}
 namespace Framework {
 
 static int ListLoads(lua_State* L) {
@@ -36,6 +37,7 @@ static int ListLoads(lua_State* L) {
         result.Set("bundleCount", int64_t(BundleManager::Taskes().size()));
         result.Set("assetCount", int64_t(AssetMananger::Taskes().size()));
         result.Set("open", int64_t(engine::Bundles::Current().All().size()));
+        result.Set("objects", int64_t(engine::LiveObjectCount()));
         if (!quiet) engine::Log("{}", text);
         return engine::detail::PushResult(L, engine::Rest{{result}});
     });

@@ -137,6 +137,10 @@ void Play::Prepare() {
         else theirs.Receive(At(a, 0).Text(), At(a, 1).Text());
         return engine::Rest();
     });
+    Let(lua_, phone, "pause", [this](Arguments a) {
+        world_.SetPaused(At(a, 0).Bool());
+        return engine::Rest();
+    });
     Let(lua_, phone, "calls", [this, &theirs](Arguments) {
         LuaTable list = lua_.NewTable();
         int count = 0;

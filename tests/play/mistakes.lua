@@ -45,6 +45,23 @@ one("a button", 'has no member "OnClosee" (did you mean "OnClose"?)')
 game("ui.close(zq.panels.settings.view) zq.panels.settings.onCreate = kept")
 frames(3)
 
+-- A panel that doesn't get along with a new shape of the screen, and one that was destroyed: the others hear of it.
+game([[
+    shaped = 0
+    for i = 1, 9 do
+        zq.panels["bad" .. i] = { view = zq.panels.login.view, onShape = function() if i == 5 then error("no such shape") end shaped = shaped + 1 end }
+    end
+    lost = { view = engine.SceneObject.New("Lost").transform, onShape = function(self) return self.view.position end }
+    zq.panels.lost = lost
+    engine.SceneObject.DestroyNow(lost.view.object)]])
+resize(800, 700)
+frames(1)
+one("a shape", "no such shape")
+check(game("return shaped") == 8 and not game("return lost.view"), "the other panels keep their old shape")
+game("for i = 1, 9 do zq.panels['bad' .. i] = nil end zq.panels.lost = nil")
+resize(1334, 750)
+frames(3)
+
 -- In a coroutine, and through the client back into the scripts.
 game("engine.start(function() engine.wait() engine.wait(nothing) end)")
 frames(2)

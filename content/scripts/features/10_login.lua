@@ -47,6 +47,7 @@ function login:choose(server)
     for i, known in ipairs(servers) do
         if known == server then prefs.SetInt("server", i) end
     end
+    if not self.view then return end   -- let in meanwhile
     ui.part(self.view, "Form/Server/Name", engine.Text).text = server.name
     ui.part(self.view, "Form/Server/State", engine.Image).color = server.closed and closed or open
 end
@@ -71,6 +72,7 @@ end
 
 zq.server.on("connected", function()
     if not login.view then return end   -- the same player is back after a lost connection
+    if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end
     ui.close(login.view)
     zq.send("CHANGE_SCENE", "town")
 end)

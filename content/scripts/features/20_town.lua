@@ -11,6 +11,7 @@ zq.town = town
 
 --- The scene that was there goes when the town comes. While it is on its way a second call joins the first.
 function town.enter(onProgress)
+    town.left = false
     town.listeners = town.listeners or {}
     if onProgress then table.insert(town.listeners, onProgress) end
     if town.load then return end
@@ -31,7 +32,7 @@ function town.enter(onProgress)
             town.problem = load.error
             engine.error("the town didn't load: " .. load.error)
             ui.tell("The town can't be shown: its files are damaged. Install the game again.")
-        else
+        elseif not town.left then
             zq.send("ENTERED", "town")
         end
         town.load, town.listeners = nil, nil
@@ -39,5 +40,6 @@ function town.enter(onProgress)
 end
 
 zq.listen("CHANGE_SCENE", function(scene)
-    if scene == "town" then town.enter() end
+    if scene == "town" then town.enter()
+    else town.left = true end   -- while it was on its way: nobody enters when it comes
 end)

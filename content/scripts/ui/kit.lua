@@ -119,8 +119,12 @@ function ui.watchScreen()
     if w == width and h == height then return end
     client:InitScaler()   -- may change the size once more: that is seen in the next frame
     width, height = w, h
-    for _, panel in pairs(zq.panels) do
-        if panel.view then ui.shape(panel) end
+    for name, panel in pairs(zq.panels) do
+        if panel.view and engine.gone(panel.view) then panel.view = nil end   -- destroyed without being closed
+        if panel.view then
+            local good, problem = xpcall(ui.shape, debug.traceback, panel)
+            if not good then engine.error(("the shape of %s: %s"):format(name, problem)) end   -- the others still hear it
+        end
     end
 end
 

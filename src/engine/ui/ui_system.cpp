@@ -403,6 +403,10 @@ std::span<const CanvasElement> UiSystem::Elements(Camera* camera, vec2 pixels) {
         toClip[3] = vec4(-1, -1, 0, 1);
         overlayCamera_.SetMatrix("eng_ViewProjection", toClip);
     }
+    // One for all canvases: it must not be made anew between them, or those before would draw with none.
+    size_t longest = 0;
+    for (Canvas* canvas : canvases_) longest = std::max(longest, canvas->State().vertices.size() / 4);
+    if (longest) Indices(uint32_t(longest));
     for (auto& group : groups_)
         Collect(*group.canvas, toClip, pixels, camera ? uint32_t(camera->cullingMask) : ~0u, group);
     return elements_;

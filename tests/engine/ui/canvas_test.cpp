@@ -159,6 +159,17 @@ TEST_F(CanvasTest, OnlyWhatChangedIsMadeAgain) {
     EXPECT_EQ(ui.Elements(nullptr, {800, 600}).size(), 2u);
 }
 
+TEST_F(CanvasTest, ALongCanvasLeavesTheOthersOnTheScreen) {
+    Picture("red", {100, 100, 100, 100}, {1, 0, 0, 1});
+    Frame();
+    SceneObject* above = world.NewObject("Long", nullptr, true);
+    above->AddComponent<Canvas>()->SetSortingOrder(1);
+    for (int i = 0; i < 2100; ++i) Picture("green", {300, 100, 100, 100}, {0, 1, 0, 1}, above);
+    Frame();   // the very first with it
+    EXPECT_EQ(Screen().At(150, 150), red);
+    EXPECT_EQ(Screen().At(350, 150), green);
+}
+
 TEST_F(CanvasTest, TextsSurviveARebuiltGlyphTexture) {
     Font* font = ChineseFont();
     font->Glyphs().atlasLimit = 256;
