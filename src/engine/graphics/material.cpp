@@ -59,9 +59,8 @@ gpu::Shader& Material::GpuShader() const {
     world_ = Graphics::gone;
     shader_ = shaders.Find(shaderName_);
     if (!shader_) {
-        std::string near = Nearest(shaderName_, shaders.Names());
         Warn("{}: there is no shader \"{}\"{}; it is drawn in magenta", Describe(), shaderName_,
-             near.empty() ? "" : Print(" (did you mean \"{}\"?)", near));
+             DidYouMean(shaderName_, shaders.Names()));
         shader_ = shaders.StandIn();
     }
     return *shader_;

@@ -195,8 +195,7 @@ void Rendering::Report(std::string_view place, const std::exception& error) {
     Fault& last = faults_[place];
     bool known = last.text == error.what() && last.frame >= drawnFrames_ - 1;
     last = {error.what(), drawnFrames_};
-    auto* script = dynamic_cast<const ScriptError*>(&error);
-    if (!known) LogWrite(LogLevel::Exception, Print("{}: {}", place, last.text), script ? script->trace : "");
+    if (!known) LogException(error, place);
 }
 
 /// An error in somebody's call is logged; the picture goes on.

@@ -236,8 +236,7 @@ private:
         } else {
             static const std::vector<std::string> known{"blend", "blendop", "depth", "write", "cull", "mask", "bias", "stencil",
                                                         "keywords", "vertex", "fragment", "compute", "pass", "shared"};
-            auto near = Nearest(head, known);
-            Fault(near.empty() ? Print("\"{}\" is not known in a pass", head) : Print("\"{}\" is not known in a pass (did you mean \"{}\"?)", head, near));
+            Fault(Print("\"{}\" is not known in a pass{}", head, DidYouMean(head, known)));
         }
     }
 
