@@ -1,4 +1,5 @@
-// What instances cost beside the same tree built by hand, and how long the frames get while a level loads. Prints one run.
+// What instances cost beside the same tree built by hand, and how long the frames get while a level loads. Prints one
+// run.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -38,13 +39,18 @@ DESCRIBE(BenchPart) {
 }
 
 using Watch = std::chrono::steady_clock;
-static double Since(Watch::time_point start) { return std::chrono::duration<double>(Watch::now() - start).count(); }
+static double Since(Watch::time_point start) {
+    return std::chrono::duration<double>(Watch::now() - start).count();
+}
 
-template <class F> static double BestOf(int rounds, World& world, F&& make) {
+template <class F>
+static double BestOf(int rounds, World& world, F&& make) {
     double best = 1e9;
     for (int round = 0; round < rounds; ++round) {
         SceneObject* made[50];
-        best = std::min(best, bench::Seconds([&] { for (auto& object : made) object = make(); }) / 50);
+        best = std::min(best, bench::Seconds([&] {
+                                  for (auto& object : made) object = make();
+                              }) / 50);
         for (auto* object : made) DestroyNow(object);
         world.Frame(0.001);
     }
@@ -61,7 +67,8 @@ static SceneObject* BuildByHand(World& world, Sprite* picture) {
         made->Place().SetLocalPosition(vec3(float(number), 1, 2));
         for (int i = 0; i < 2; ++i) {
             auto* part = made->AddComponent<BenchPart>();
-            part->speed = 1.5f, part->kind = number, part->label = "label", part->way = vec3(1, 2, 3), part->target = root, part->picture = picture;
+            part->speed = 1.5f, part->kind = number, part->label = "label", part->way = vec3(1, 2, 3),
+            part->target = root, part->picture = picture;
         }
         ++number;
         return made;
@@ -82,11 +89,12 @@ static void Instances() {
     auto* picture = Sprite::Whole(Texture::Make(4, 4));
     SceneObject* original = CopyAsPrototype(*BuildByHand(world, picture));
     int objects = 0, components = 0;
-    original->Walk([&](SceneObject& object) { return ++objects, components += int(object.Components().size()) - 1, false; });
+    original->Walk(
+        [&](SceneObject& object) { return ++objects, components += int(object.Components().size()) - 1, false; });
     double hand = BestOf(400, world, [&] { return BuildByHand(world, picture); });
     double copy = BestOf(400, world, [&] { return Instantiate(*original); });
-    std::printf("instance of %d objects and %d components: %.1f us, built by hand %.1f us, ratio %.2f (at most 3)\n", objects, components,
-                copy * 1e6, hand * 1e6, copy / hand);
+    std::printf("instance of %d objects and %d components: %.1f us, built by hand %.1f us, ratio %.2f (at most 3)\n",
+                objects, components, copy * 1e6, hand * 1e6, copy / hand);
 }
 
 static void Level() {
@@ -99,10 +107,14 @@ static void Level() {
         picture.Save(Print("{}/content/pictures/p{}.png", folder, i));
     }
     for (int i = 0; i < 100; ++i)
-        WriteFile(Print("{}/content/props/t{}.prefab", folder, i),
-                  Print(R"({"name": "Prop", "components": [{"type": "engine.BenchPart", "picture": "pictures/p{}.png"}], "children": [{"name": "Inner"}]})", i % 60));
+        WriteFile(
+            Print("{}/content/props/t{}.prefab", folder, i),
+            Print(
+                R"({"name": "Prop", "components": [{"type": "engine.BenchPart", "picture": "pictures/p{}.png"}], "children": [{"name": "Inner"}]})",
+                i % 60));
     std::string level = R"({"objects": [)";
-    for (int i = 0; i < 2000; ++i) level += Print(R"({}{"template": "props/t{}.prefab", "position": [{}, 0, 1]})", i ? "," : "", i % 100, i);
+    for (int i = 0; i < 2000; ++i)
+        level += Print(R"({}{"template": "props/t{}.prefab", "position": [{}, 0, 1]})", i ? "," : "", i % 100, i);
     WriteFile(folder + "/content/level/big/big.lvl", level + "]}");
     auto report = BuildPackage(folder + "/content", folder + "/package");
     for (auto& error : report.errors) std::printf("%s\n", error.c_str());
@@ -128,8 +140,10 @@ static void Level() {
     }
     int objects = 0;
     for (SceneObject* root : world.ActiveScene().Roots()) root->Walk([&](SceneObject&) { return ++objects, false; });
-    std::printf("level of %d objects, 100 templates and 60 pictures: %.2f s, %d frames; longest frame %.1f ms (its objects appear), before %.1f ms\n",
-                objects, Since(start), frames, longest * 1e3, longestReading * 1e3);
+    std::printf(
+        "level of %d objects, 100 templates and 60 pictures: %.2f s, %d frames; longest frame %.1f ms (its objects "
+        "appear), before %.1f ms\n",
+        objects, Since(start), frames, longest * 1e3, longestReading * 1e3);
     if (load->isError()) std::printf("%s\n", load->error().c_str());
     Delete(folder);
 }
@@ -138,5 +152,5 @@ static void Level() {
 int main(int count, char**) {
     engine::LogToConsole(false);
     engine::Instances();
-    if (count == 1) engine::Level();   // alone with any argument, for a profiler
+    if (count == 1) engine::Level();  // alone with any argument, for a profiler
 }

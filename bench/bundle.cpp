@@ -42,48 +42,66 @@ void ReadPackage(const std::string& folder) {
     uint64_t packed = 0, full = 0;
     for (int b = 0; packed < 200'000'000; ++b) {
         BundleWriter writer;
-        for (int i = 0; i < 60; ++i) writer.Add(Print("a{}", i), Print("x/a{}.txt", i), "text", BytesOf(ContentOf(i % 10 ? 4000 + random() % 200'000 : 3'000'000, random)));
+        for (int i = 0; i < 60; ++i)
+            writer.Add(Print("a{}", i), Print("x/a{}.txt", i), "text",
+                       BytesOf(ContentOf(i % 10 ? 4000 + random() % 200'000 : 3'000'000, random)));
         auto path = Print("{}/{}.bundle", folder, b);
         if (!writer.Write(path, error)) std::printf("%s\n", error.c_str()), std::exit(1);
         bundles.push_back(BundleFile::Open(path, error));
         packed += std::filesystem::file_size(path);
     }
-    struct Blob { const BundleFile* bundle; const BundleAsset* asset; std::string bytes; };
+    struct Blob {
+        const BundleFile* bundle;
+        const BundleAsset* asset;
+        std::string bytes;
+    };
     std::vector<Blob> blobs;
     for (auto& bundle : bundles) {
         std::string whole;
         ReadWhole(bundle->Path(), whole);
-        for (auto& asset : bundle->Assets()) blobs.push_back({bundle.get(), &asset, whole.substr(asset.offset, asset.packedSize)}), full += asset.fullSize;
+        for (auto& asset : bundle->Assets())
+            blobs.push_back({bundle.get(), &asset, whole.substr(asset.offset, asset.packedSize)}),
+                full += asset.fullSize;
     }
     constexpr unsigned threads = 4;
     auto spread = [&](auto work) {
         std::atomic<size_t> next = 0;
         std::vector<std::thread> workers;
-        for (unsigned t = 0; t < threads; ++t) workers.emplace_back([&] { for (size_t i; (i = next++) < blobs.size();) work(blobs[i]); });
+        for (unsigned t = 0; t < threads; ++t)
+            workers.emplace_back([&] {
+                for (size_t i; (i = next++) < blobs.size();) work(blobs[i]);
+            });
         for (auto& worker : workers) worker.join();
     };
     std::atomic<size_t> faults = 0;
-    auto [bare, ours] = Best(5,
+    auto [bare, ours] = Best(
+        5,
         [&] {
             spread([&](Blob& blob) {
                 Bytes out(blob.asset->fullSize);
                 uLongf size = out.size();
-                if (blob.asset->packed) faults += uncompress(out.data(), &size, reinterpret_cast<const Bytef*>(blob.bytes.data()), blob.bytes.size()) != Z_OK;
-                else std::memcpy(out.data(), blob.bytes.data(), out.size());
+                if (blob.asset->packed)
+                    faults += uncompress(out.data(), &size, reinterpret_cast<const Bytef*>(blob.bytes.data()),
+                                         blob.bytes.size()) != Z_OK;
+                else
+                    std::memcpy(out.data(), blob.bytes.data(), out.size());
             });
         },
         [&] {
             ReadQueue queue(threads);
             std::vector<Pending<Bytes>> reads;
-            for (auto& bundle : bundles) for (auto& asset : bundle->Assets()) reads.push_back(queue.Read(bundle, asset));
+            for (auto& bundle : bundles)
+                for (auto& asset : bundle->Assets()) reads.push_back(queue.Read(bundle, asset));
             // As a game does: what has arrived is used and let go.
             for (size_t done = 0; done < reads.size(); ++done) {
-                while (!reads[done].Done()) queue.Collect(), std::this_thread::sleep_for(std::chrono::microseconds(200));
+                while (!reads[done].Done())
+                    queue.Collect(), std::this_thread::sleep_for(std::chrono::microseconds(200));
                 faults += reads[done].Value().size() == 0;
                 reads[done] = {};
             }
         });
-    std::printf("package: %.0f MB in %zu assets, %.0f MB unpacked; %zu faults\n", packed / 1e6, blobs.size(), full / 1e6, faults.load());
+    std::printf("package: %.0f MB in %zu assets, %.0f MB unpacked; %zu faults\n", packed / 1e6, blobs.size(),
+                full / 1e6, faults.load());
     std::printf("  zlib alone %.0f ms, read queue %.0f ms, %u threads\n", bare * 1e3, ours * 1e3, threads);
     Verdict("reading all assets against inflating them with zlib", ours / bare, 1.3);
 }
@@ -92,7 +110,8 @@ std::string ManifestOfSize(size_t count) {
     std::mt19937 random(2);
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
     for (size_t i = 0; i < count; ++i) names.push_back({Print("character/{}/prefabs/part_{}.bundle", i % 700, i), {}});
-    for (auto& name : names) for (int i = 0; i < 4; ++i) name.second.push_back(names[random() % count].first);
+    for (auto& name : names)
+        for (int i = 0; i < 4; ++i) name.second.push_back(names[random() % count].first);
     return WriteManifest(names);
 }
 
@@ -109,13 +128,16 @@ void FindBundles(const std::string& folder) {
     ResourceManager::getBundlePathFunc = [&](const std::string& name) { return folder + "/" + name; };
     ResourceManager::Init("bundles");
     std::vector<std::string> paths;
-    for (size_t i = 0; i < 100'000; i += 7) paths.push_back(Print("Character/{}/Prefabs/Part_{}/Body/Skin.png", i % 700, i));
+    for (size_t i = 0; i < 100'000; i += 7)
+        paths.push_back(Print("Character/{}/Prefabs/Part_{}/Body/Skin.png", i % 700, i));
     size_t found = BundleManager::FindBundle(paths.back()).size() > 0, before = allocations;
     double time = 1e9;
     for (int round = 0; round < 20; ++round)
-        time = std::min(time, Seconds([&] { for (auto& path : paths) found += BundleManager::FindBundle(path).ends_with(".bundle"); }));
-    std::printf("finding the bundle of a path among 100,000: %.0f ns, %zu allocations, %zu of %zu found\n", time / paths.size() * 1e9,
-                allocations - before, found / 20, paths.size());
+        time = std::min(time, Seconds([&] {
+                            for (auto& path : paths) found += BundleManager::FindBundle(path).ends_with(".bundle");
+                        }));
+    std::printf("finding the bundle of a path among 100,000: %.0f ns, %zu allocations, %zu of %zu found\n",
+                time / paths.size() * 1e9, allocations - before, found / 20, paths.size());
 }
 
 void ReadManifest(const std::string& folder) {
@@ -125,8 +147,9 @@ void ReadManifest(const std::string& folder) {
     writer.Write(folder + "/bundles", error);
     WriteWhole(folder + "/plain", text, error);
     size_t sum = 0;
-    auto [plain, ours] = Best(50,
-        [&] {   // the bytes from a file, then every name as a text and every number
+    auto [plain, ours] = Best(
+        50,
+        [&] {  // the bytes from a file, then every name as a text and every number
             std::string bytes;
             ReadWhole(folder + "/plain", bytes);
             ByteReader in(BytesOf(bytes));
@@ -138,7 +161,8 @@ void ReadManifest(const std::string& folder) {
             in.Array(byName);
             auto characters = in.Text();
             std::vector<std::string> names;
-            for (uint32_t i = 0, begin = 0; i < count; begin = ends[i++]) names.emplace_back(characters.substr(begin, ends[i] - begin));
+            for (uint32_t i = 0, begin = 0; i < count; begin = ends[i++])
+                names.emplace_back(characters.substr(begin, ends[i] - begin));
             sum += names.size();
         },
         [&] { sum += Manifest::Load(folder + "/bundles", error)->Bundles().size(); });
@@ -150,22 +174,35 @@ void ReadPictures(const std::string& folder) {
     constexpr int side = 1024;
     std::mt19937 random(3);
     std::vector<uint8_t> pixels(side * side * 4);
-    for (size_t i = 0; i < pixels.size(); ++i) {   // soft shapes with some grain
+    for (size_t i = 0; i < pixels.size(); ++i) {  // soft shapes with some grain
         size_t x = i / 4 % side, y = i / 4 / side;
-        pixels[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(128 + 60 * std::sin(x * 0.02 + i % 4) + 60 * std::cos(y * 0.015) + random() % 4);
+        pixels[i] =
+            i % 4 == 3
+                ? 255
+                : static_cast<uint8_t>(128 + 60 * std::sin(x * 0.02 + i % 4) + 60 * std::cos(y * 0.015) + random() % 4);
     }
     std::string png, error;
-    stbi_write_png_to_func([](void* to, void* data, int size) { static_cast<std::string*>(to)->append(static_cast<char*>(data), size); }, &png, side, side, 4, pixels.data(), side * 4);
+    stbi_write_png_to_func(
+        [](void* to, void* data, int size) { static_cast<std::string*>(to)->append(static_cast<char*>(data), size); },
+        &png, side, side, 4, pixels.data(), side * 4);
     BundleWriter writer;
     writer.Add("p", "p.png", "texture", BytesOf(WritePicture(side, side, pixels)));
     writer.Write(folder + "/p.bundle", error);
     auto bundle = BundleFile::Open(folder + "/p.bundle", error);
     size_t sum = 0;
-    auto [decoding, ours] = Best(20,
-        [&] { uint32_t w, h; Bytes out; DecodeImageFile(BytesOf(png), w, h, out, error), sum += out.size(); },
-        [&] { PictureData picture; ReadPicture(bundle->Read(*bundle->MainAsset(), error), picture), sum += picture.Pixels().size(); });
-    std::printf("picture of %d x %d: PNG %.1f ms (%.0f KB), ours %.1f ms (%.0f KB)\n", side, side, decoding * 1e3, png.size() / 1e3, ours * 1e3,
-                bundle->MainAsset()->packedSize / 1e3);
+    auto [decoding, ours] = Best(
+        20,
+        [&] {
+            uint32_t w, h;
+            Bytes out;
+            DecodeImageFile(BytesOf(png), w, h, out, error), sum += out.size();
+        },
+        [&] {
+            PictureData picture;
+            ReadPicture(bundle->Read(*bundle->MainAsset(), error), picture), sum += picture.Pixels().size();
+        });
+    std::printf("picture of %d x %d: PNG %.1f ms (%.0f KB), ours %.1f ms (%.0f KB)\n", side, side, decoding * 1e3,
+                png.size() / 1e3, ours * 1e3, bundle->MainAsset()->packedSize / 1e3);
 }
 }  // namespace
 

@@ -1,4 +1,5 @@
-// What the object kernel costs beside the plainest C++ that does the same. Prints ratios of one run, best of many rounds.
+// What the object kernel costs beside the plainest C++ that does the same. Prints ratios of one run, best of many
+// rounds.
 #include <algorithm>
 #include <cstdio>
 #include <memory>
@@ -15,9 +16,13 @@ public:
     float way = 0;
     void EachFrame(float seconds) override { way += seconds; }
 };
-DESCRIBE(Walker) { type.Base<Component>(); }
+DESCRIBE(Walker) {
+    type.Base<Component>();
+}
 class Plain : public Component {};
-DESCRIBE(Plain) { type.Base<Component>(); }
+DESCRIBE(Plain) {
+    type.Base<Component>();
+}
 using bench::Best;
 
 static void Frames() {
@@ -26,18 +31,25 @@ static void Frames() {
     std::vector<Component*> all;
     for (int i = 0; i < 10000; ++i) all.push_back(holder->AddComponent<Walker>());
     world.Frame(0.01);
-    auto [frame, loop] = Best(500, [&] { world.Frame(0.001); }, [&] { for (Component* component : all) component->EachFrame(0.001f); });
-    std::printf("frame with 10,000 components: %.1f us, bare virtual loop %.1f us, ratio %.2f (at most 1.3)\n", frame * 1e6, loop * 1e6, frame / loop);
+    auto [frame, loop] = Best(
+        500, [&] { world.Frame(0.001); },
+        [&] {
+            for (Component* component : all) component->EachFrame(0.001f);
+        });
+    std::printf("frame with 10,000 components: %.1f us, bare virtual loop %.1f us, ratio %.2f (at most 1.3)\n",
+                frame * 1e6, loop * 1e6, frame / loop);
 }
 
-template <size_t size> class Sized : public Component {
+template <size_t size>
+class Sized : public Component {
 public:
     int parts[(size - sizeof(Component)) / sizeof(int)] = {1};
 };
 /// 100,000 objects in an order that has nothing to do with their places in memory. A handle costs one more read, from a
-/// small table. The farther away the objects themselves lie, the less that weighs: the limit was set for 160 bytes, so the
-/// smallest component that holds anything and a big one stand beside it. All three must keep it.
-template <size_t size> static void Handles() {
+/// small table. The farther away the objects themselves lie, the less that weighs: the limit was set for 160 bytes, so
+/// the smallest component that holds anything and a big one stand beside it. All three must keep it.
+template <size_t size>
+static void Handles() {
     constexpr int count = 100000;
     std::vector<std::unique_ptr<Sized<size>>> owned;
     for (int i = 0; i < count; ++i) owned.push_back(std::make_unique<Sized<size>>());
@@ -46,10 +58,17 @@ template <size_t size> static void Handles() {
     std::vector<Ref<Sized<size>>> handles;
     for (auto& object : owned) pointers.push_back(object.get()), handles.push_back(object.get());
     int64_t sum = 0;
-    auto [handle, pointer] = Best(1000, [&] { for (auto& each : handles) if (auto* p = each.Get()) sum += p->parts[0]; },
-                                  [&] { for (auto* p : pointers) sum += p->parts[0]; });
-    std::printf("reading a handle on %zu bytes: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%lld]\n", size, handle / count * 1e9,
-                pointer / count * 1e9, handle / pointer, static_cast<long long>(sum));
+    auto [handle, pointer] = Best(
+        1000,
+        [&] {
+            for (auto& each : handles)
+                if (auto* p = each.Get()) sum += p->parts[0];
+        },
+        [&] {
+            for (auto* p : pointers) sum += p->parts[0];
+        });
+    std::printf("reading a handle on %zu bytes: %.2f ns, a pointer %.2f ns, ratio %.2f (at most 2)  [%lld]\n", size,
+                handle / count * 1e9, pointer / count * 1e9, handle / pointer, static_cast<long long>(sum));
 }
 
 struct Node {
@@ -75,11 +94,14 @@ static void Making() {
         }
     };
     auto [ours, plain] = Best(500, make, makePlain);
-    std::printf("object with three components made and destroyed: %.0f ns, four new and delete %.0f ns, ratio %.2f (at most 4)\n", ours * 1e6, plain * 1e6, ours / plain);
+    std::printf(
+        "object with three components made and destroyed: %.0f ns, four new and delete %.0f ns, ratio %.2f (at most "
+        "4)\n",
+        ours * 1e6, plain * 1e6, ours / plain);
 }
 }  // namespace engine
 
 int main(int count, char**) {
     if (count == 1) engine::Frames(), engine::Handles<128>(), engine::Handles<160>(), engine::Handles<320>();
-    engine::Making();   // alone with any argument, for a profiler
+    engine::Making();  // alone with any argument, for a profiler
 }

@@ -1,5 +1,6 @@
-/// What receiving costs beside the work that can't be avoided: cutting, decrypting, decompressing and queueing frames as
-/// the client does, against OpenSSL and Snappy alone on the same bytes. Prints rates, their ratio and the allocations.
+/// What receiving costs beside the work that can't be avoided: cutting, decrypting, decompressing and queueing frames
+/// as the client does, against OpenSSL and Snappy alone on the same bytes. Prints rates, their ratio and the
+/// allocations.
 #include <openssl/evp.h>
 #include <snappy.h>
 
@@ -9,10 +10,10 @@
 #include <random>
 
 #include "core/game_log.h"
+#include "measure.h"
 #include "network/frame.h"
 #include "network/frame_cutter.h"
 #include "network/network_core.h"
-#include "measure.h"
 
 COUNT_ALLOCATIONS
 
@@ -57,7 +58,7 @@ static std::string Message(size_t size, std::mt19937& random) {
 }
 
 int main() {
-    ZQ::Utility::GameLog::SetEnabled(false);   // every read that ends within a frame has its line
+    ZQ::Utility::GameLog::SetEnabled(false);  // every read that ends within a frame has its line
     bool good = true;
     std::printf("%8s %14s %14s %8s %12s\n", "bytes", "alone MB/s", "client MB/s", "ratio", "allocations");
     for (const auto& [size, wanted] : {std::pair<size_t, double>{200, 0.5}, {20000, 0.9}}) {
@@ -116,7 +117,8 @@ int main() {
         }
         if (receiver.delivered != 60 * count * size) std::abort();
         const double megabytes = double(count * size) / 1e6, ratio = bestAlone / bestClient;
-        std::printf("%8zu %14.0f %14.0f %8.2f %12zu\n", size, megabytes / bestAlone, megabytes / bestClient, ratio, allocated);
+        std::printf("%8zu %14.0f %14.0f %8.2f %12zu\n", size, megabytes / bestAlone, megabytes / bestClient, ratio,
+                    allocated);
         good = good && ratio >= wanted && allocated < count / 100;
         EVP_CIPHER_CTX_free(cipher);
     }

@@ -51,7 +51,7 @@ static int HandSay(lua_State* L) {
     return 0;
 }
 
-constexpr int rounds = 100, calls = 200000;   // of each round
+constexpr int rounds = 100, calls = 200000;  // of each round
 static void Compare(const char* what, double limit, auto&& ours, auto&& byHand) {
     auto [b, h] = bench::Best(rounds, ours, byHand);
     std::printf("%.1f ns, by hand %.1f ns: ", b * 1e9 / calls, h * 1e9 / calls);
@@ -62,10 +62,11 @@ static void Compare(const char* what, double limit, auto&& ours, auto&& byHand) 
 static void IdleFrames() {
     World world;
     auto* host = world.NewObject("host")->AddComponent<ZQ::Mgr::LuaManager>();
-    host->DoString("held = {} for i = 1, 3000 do held[i] = engine.SceneObject.New('o' .. i) end "
-                   "frames = 0 engine.onFrame:Add(function(seconds) frames = frames + 1 end)");
+    host->DoString(
+        "held = {} for i = 1, 3000 do held[i] = engine.SceneObject.New('o' .. i) end "
+        "frames = 0 engine.onFrame:Add(function(seconds) frames = frames + 1 end)");
     host->StartLooper();
-    for (int i = 0; i < 300; ++i) world.Frame(0.02);   // the scripts are compiled meanwhile
+    for (int i = 0; i < 300; ++i) world.Frame(0.02);  // the scripts are compiled meanwhile
     auto bytes = [&] { return host->LuaGC(3, 0) * 1024 + host->LuaGC(4, 0); };
     size_t before = bench::allocations;
     int scripts = bytes();
@@ -91,15 +92,20 @@ static int Main() {
     lua_setglobal(L, "hand");
 
     auto loop = [&](const char* call) {
-        return lua.DoString("return function() for i = 1, " + std::to_string(calls) + " do " + std::string(call) + " end end")[0].Function();
+        return lua
+            .DoString("return function() for i = 1, " + std::to_string(calls) + " do " + std::string(call) +
+                      " end end")[0]
+            .Function();
     };
     LuaFunction boundNumber = loop("bound:Add(1)"), handNumber = loop("hand:Add(1)");
     LuaFunction boundText = loop("bound:Say('hello')"), handText = loop("hand:Say('hello')");
-    Compare("method with a number", 1.25, [&] { boundNumber.Call(); }, [&] { handNumber.Call(); });
-    Compare("method with a text", 1.5, [&] { boundText.Call(); }, [&] { handText.Call(); });
+    Compare(
+        "method with a number", 1.25, [&] { boundNumber.Call(); }, [&] { handNumber.Call(); });
+    Compare(
+        "method with a text", 1.5, [&] { boundText.Call(); }, [&] { handText.Call(); });
 
     LuaFunction twice = lua.DoString("return function(n) return n * 2 end")[0].Function();
-    int traceback = 1;   // the interpreter keeps its handler at the bottom of the stack
+    int traceback = 1;  // the interpreter keeps its handler at the bottom of the stack
     twice.Push(L);
     int function = luaL_ref(L, LUA_REGISTRYINDEX);
     double sum = 0;

@@ -28,20 +28,20 @@ int main(int count, char** words) {
 
         std::vector<UiVertex> quads(units.size() * 4);
         double plain = 1e6 * bench::Best(3000, [&] {
-            GlyphSet& set = font->Set(20, FontStyle::Normal);
-            UiVertex* out = quads.data();
-            float pen = 0;
-            for (char16_t c : units) {
-                const Glyph& glyph = set.At(c);
-                out[0] = {{pen + glyph.minX, glyph.maxY, 0}, settings.color, glyph.TopLeft()};
-                out[1] = {{pen + glyph.maxX, glyph.maxY, 0}, settings.color, glyph.TopRight()};
-                out[2] = {{pen + glyph.maxX, glyph.minY, 0}, settings.color, glyph.BottomRight()};
-                out[3] = {{pen + glyph.minX, glyph.minY, 0}, settings.color, glyph.BottomLeft()};
-                out += 4;
-                pen += glyph.advance;
-            }
-            asm volatile("" : : "r"(quads.data()) : "memory");
-        });
+                           GlyphSet& set = font->Set(20, FontStyle::Normal);
+                           UiVertex* out = quads.data();
+                           float pen = 0;
+                           for (char16_t c : units) {
+                               const Glyph& glyph = set.At(c);
+                               out[0] = {{pen + glyph.minX, glyph.maxY, 0}, settings.color, glyph.TopLeft()};
+                               out[1] = {{pen + glyph.maxX, glyph.maxY, 0}, settings.color, glyph.TopRight()};
+                               out[2] = {{pen + glyph.maxX, glyph.minY, 0}, settings.color, glyph.BottomRight()};
+                               out[3] = {{pen + glyph.minX, glyph.minY, 0}, settings.color, glyph.BottomLeft()};
+                               out += 4;
+                               pen += glyph.advance;
+                           }
+                           asm volatile("" : : "r"(quads.data()) : "memory");
+                       });
         std::string utf8;
         for (size_t i = 0, bytes = 0; i < 2000; ++i) {
             size_t length = text[bytes] & 0x80 ? 3 : 1;

@@ -20,7 +20,9 @@ using namespace engine;
 COUNT_ALLOCATIONS
 using bench::allocations;
 
-static double Best(int rounds, const auto& work) { return 1e6 * bench::Best(rounds, work); }   // microseconds
+static double Best(int rounds, const auto& work) {
+    return 1e6 * bench::Best(rounds, work);
+}  // microseconds
 
 int main(int count, char** words) {
     World world;

@@ -3,7 +3,8 @@
 ///     gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N]
 ///
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
-/// The keys last as long as the server unless they have a file; the client finds its own in the settings of its package.
+/// The keys last as long as the server unless they have a file; the client finds its own in the settings of its
+/// package.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
@@ -23,8 +24,12 @@
 class GameServer : public Transport::Handler {
 public:
     GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, GameKeys keys)
-        : patience(patience), keys(std::move(keys)), transport(port, everywhere, lostPercent, *this),
-          game([this](World::Player player, world::Code code, const google::protobuf::Message& message) { Send(player, code, message); }) {}
+        : patience(patience),
+          keys(std::move(keys)),
+          transport(port, everywhere, lostPercent, *this),
+          game([this](World::Player player, world::Code code, const google::protobuf::Message& message) {
+              Send(player, code, message);
+          }) {}
 
     uint16_t Port() const { return transport.Port(); }
 
@@ -49,7 +54,7 @@ private:
 
     struct Session {
         std::string aes;   // none until the client has said hello
-        std::string name;   // once it plays
+        std::string name;  // once it plays
         double silent = 0;
     };
 
@@ -71,7 +76,8 @@ private:
         try {
             // Clients never compress, and nobody plays without encryption.
             if (ZQ::Network::GetMsgCompress(frame) || !ZQ::Network::GetMsgEncrpty(frame) ||
-                !ZQ::Network::DecodeFrame(frame, length, with, record, scratch)) throw std::runtime_error("an unknown sort of frame");
+                !ZQ::Network::DecodeFrame(frame, length, with, record, scratch))
+                throw std::runtime_error("an unknown sort of frame");
             const auto code = world::Code(ZQ::Network::ReadInt(record.Data(), 4));
             const size_t end = ZQ::Network::ReadInt(record.Data(), 0);
             Hear(client, session, code, {reinterpret_cast<const char*>(record.Data()) + 8, end - 8});
@@ -86,7 +92,8 @@ private:
             if (code != world::HELLO) throw std::runtime_error("it didn't say hello");
             world::SessionKey key;
             key.set_key(engine::HexEncode(engine::RandomBytes(8)));
-            // The last one with RSA. The client can only read AES once it has answered, so nothing else goes before that.
+            // The last one with RSA. The client can only read AES once it has answered, so nothing else goes before
+            // that.
             Send(client, world::SESSION_KEY, key);
             session.aes = key.key();
             return;
@@ -113,11 +120,12 @@ private:
 
     void Send(Transport::Client client, world::Code code, const google::protobuf::Message& message) {
         const Session& session = sessions[client];
-        uint8_t head[6] = {};   // two header bytes, which clients don't read, and the code
+        uint8_t head[6] = {};  // two header bytes, which clients don't read, and the code
         ZQ::Network::WriteInt(head, 2, uint32_t(code));
         const std::string bytes = std::string(reinterpret_cast<char*>(head), sizeof head) + message.SerializeAsString();
         const bool compress = bytes.size() > 200;
-        const size_t length = ZQ::Network::BuildFrame(out, bytes, {session.aes, keys.clientPublic, keys.serverPrivate}, true, compress);
+        const size_t length =
+            ZQ::Network::BuildFrame(out, bytes, {session.aes, keys.clientPublic, keys.serverPrivate}, true, compress);
         transport.Send(client, {reinterpret_cast<const char*>(out.Data()), length});
     }
 
@@ -129,12 +137,14 @@ private:
 };
 
 int main(int count, char** arguments) {
-    std::map<std::string, std::string> options{{"--port", "0"},        {"--port-file", ""},  {"--keys", ""},
-                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"}, {"--patience", "30"}};
+    std::map<std::string, std::string> options{{"--port", "0"},           {"--port-file", ""},  {"--keys", ""},
+                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"},
+                                               {"--patience", "30"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
-            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N] [--patience SECONDS]\n";
+            std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
+                         "[--everywhere] [--lose N] [--patience SECONDS]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];

@@ -33,7 +33,8 @@ Transport::Transport(uint16_t wanted, bool everywhere, int lostPercent, Handler&
 
 void Transport::OpenUdp(bool everywhere, int lostPercent) {
     // A relay for IPv4 takes the port's place, and ENet any other.
-    const ENetAddress address{everywhere && !lostPercent ? ENET_HOST_ANY : htonl(INADDR_LOOPBACK), lostPercent ? uint16_t(0) : port};
+    const ENetAddress address{everywhere && !lostPercent ? ENET_HOST_ANY : htonl(INADDR_LOOPBACK),
+                              lostPercent ? uint16_t(0) : port};
     host = enet_host_create(&address, 64, Line::channels, 0, 0);
     if (!host) return;
     const Relay::Address target = Relay::Loopback(host->address.port),
@@ -50,8 +51,10 @@ void Transport::OpenUdp(bool everywhere, int lostPercent) {
 
 Transport::~Transport() {
     for (auto& [client, peer] : peers) {
-        if (peer.enet) enet_peer_disconnect_now(peer.enet, 0);
-        else close(peer.socket);
+        if (peer.enet)
+            enet_peer_disconnect_now(peer.enet, 0);
+        else
+            close(peer.socket);
     }
     CloseListeners();
     enet_host_destroy(host);
@@ -67,7 +70,7 @@ void Transport::CloseListeners() {
 void Transport::Listen(int family, bool everywhere) {
     const bool isIp4 = family == AF_INET;
     const int listener = socket(family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    if (listener < 0) return;   // a machine without IPv6
+    if (listener < 0) return;  // a machine without IPv6
     sockaddr_in ip4{};
     ip4.sin_family = AF_INET;
     ip4.sin_addr.s_addr = everywhere ? INADDR_ANY : htonl(INADDR_LOOPBACK);
@@ -104,7 +107,7 @@ void Transport::Accept(int listener) {
 void Transport::Poll(int milliseconds) {
     std::vector<pollfd> waits;
     std::vector<Client> clients;
-    for (int listener : listeners) waits.push_back({listener, POLLIN, 0});   // negative ones are skipped
+    for (int listener : listeners) waits.push_back({listener, POLLIN, 0});  // negative ones are skipped
     waits.push_back({int(host->socket), POLLIN, 0});
     for (const auto& [client, peer] : peers) {
         if (peer.enet) continue;
@@ -151,7 +154,8 @@ void Transport::Send(Client client, std::string_view frame) {
     if (peer.enet) {
         // The first byte says how the frame follows: "0" as it is. The whole payload has a limit.
         const std::string payload = "0" + std::string(frame);
-        if (payload.size() > longestUdpPayload || !peer.line->Send(reinterpret_cast<const uint8_t*>(payload.data()), payload.size(), true))
+        if (payload.size() > longestUdpPayload ||
+            !peer.line->Send(reinterpret_cast<const uint8_t*>(payload.data()), payload.size(), true))
             Drop(client);
         return;
     }
@@ -165,11 +169,13 @@ void Transport::Flush(Client client) {
     Peer& peer = found->second;
     while (!peer.unsent.empty()) {
         const ssize_t count = send(peer.socket, peer.unsent.data(), peer.unsent.size(), MSG_NOSIGNAL);
-        if (count < 0) break;   // a broken connection shows when it is read
+        if (count < 0) break;  // a broken connection shows when it is read
         peer.unsent.erase(0, size_t(count));
     }
-    if (peer.unsent.size() > mostUnsent) Drop(client, true);
-    else if (peer.leaving && peer.unsent.empty()) shutdown(peer.socket, SHUT_WR);   // its end of the stream follows
+    if (peer.unsent.size() > mostUnsent)
+        Drop(client, true);
+    else if (peer.leaving && peer.unsent.empty())
+        shutdown(peer.socket, SHUT_WR);  // its end of the stream follows
 }
 
 void Transport::Drop(Client client, bool reset) {
@@ -178,8 +184,10 @@ void Transport::Drop(Client client, bool reset) {
     Peer& peer = found->second;
     peer.leaving = true;
     if (peer.enet) {
-        if (reset) enet_peer_disconnect(peer.enet, 0);
-        else enet_peer_disconnect_later(peer.enet, 0);
+        if (reset)
+            enet_peer_disconnect(peer.enet, 0);
+        else
+            enet_peer_disconnect_later(peer.enet, 0);
     } else if (reset) {
         const linger hard{1, 0};
         setsockopt(peer.socket, SOL_SOCKET, SO_LINGER, &hard, sizeof hard);

@@ -6,8 +6,8 @@
 
 #include "engine/base/text.h"
 
-static constexpr float worldSize = 60;           // metres from the middle to each side
-static constexpr float fastestPlayer = 14;       // metres a second, a mount included
+static constexpr float worldSize = 60;      // metres from the middle to each side
+static constexpr float fastestPlayer = 14;  // metres a second, a mount included
 static constexpr int32_t playerModel = 10001;
 
 struct ItemType {
@@ -17,7 +17,9 @@ struct ItemType {
 };
 static constexpr ItemType itemTypes[] = {{1, "Honey cake", 30}, {2, "Healing herb", 60}, {3, "Silver coin", 0}};
 
-static float Distance(const world::Position& a, const world::Position& b) { return std::hypot(a.x() - b.x(), a.z() - b.z()); }
+static float Distance(const world::Position& a, const world::Position& b) {
+    return std::hypot(a.x() - b.x(), a.z() - b.z());
+}
 
 static float YawTowards(const world::Position& from, const world::Position& to) {
     return float(std::atan2(to.x() - from.x(), to.z() - from.z()) * 180 / 3.14159265358979);
@@ -26,7 +28,10 @@ static float YawTowards(const world::Position& from, const world::Position& to) 
 World::World(Send send, uint32_t seed) : send(std::move(send)), random(seed) {
     Add(world::PLAYER, "Mira", playerModel, 6, 4, 100);
     Add(world::PLAYER, "Oswin", playerModel, -7, 2, 100);
-    const struct { const char* name; int32_t model, health; } creatures[] = {{"Meadow slime", 30001, 40}, {"Boar", 30002, 80}, {"Old boar", 30002, 160}};
+    const struct {
+        const char* name;
+        int32_t model, health;
+    } creatures[] = {{"Meadow slime", 30001, 40}, {"Boar", 30002, 80}, {"Old boar", 30002, 160}};
     for (int i = 0; i < 7; ++i) {
         const auto& kind = creatures[i == 6 ? 2 : i % 2];
         const float angle = float(i) * 0.9f;
@@ -68,7 +73,8 @@ void World::Refuse(Player player, world::Code code, const std::string& reason) {
     send(player, world::REFUSED, refused);
 }
 
-template <class T> bool World::Read(Player player, world::Code code, const std::string& body, T& message) {
+template <class T>
+bool World::Read(Player player, world::Code code, const std::string& body, T& message) {
     if (message.ParseFromString(body)) return true;
     Refuse(player, code, "the message can't be read");
     return false;
@@ -129,12 +135,18 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
     if (found == players.end()) return;
     Being& being = beings.at(found->second);
     switch (code) {
-        case world::MOVE: return OnMove(being, body);
-        case world::SAY: return OnSay(being, body);
-        case world::PICK_UP: return OnPickUp(being, body);
-        case world::USE_ITEM: return OnUseItem(being, body);
-        case world::ATTACK: return OnAttack(being, body);
-        default: return Refuse(player, code, "nobody here understands this message");
+        case world::MOVE:
+            return OnMove(being, body);
+        case world::SAY:
+            return OnSay(being, body);
+        case world::PICK_UP:
+            return OnPickUp(being, body);
+        case world::USE_ITEM:
+            return OnUseItem(being, body);
+        case world::ATTACK:
+            return OnAttack(being, body);
+        default:
+            return Refuse(player, code, "nobody here understands this message");
     }
 }
 
@@ -149,7 +161,7 @@ void World::OnMove(Being& being, const std::string& body) {
                       distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
     if (!fits) {
-        *move.mutable_position() = being.now.position();   // back to where the server knows it
+        *move.mutable_position() = being.now.position();  // back to where the server knows it
         move.set_speed(0);
         return send(being.player, world::MOVE, move);
     }
@@ -238,7 +250,7 @@ void World::OnAttack(Being& being, const std::string& body) {
     };
     strike(being, *target, int32_t(Chance(10, 20)));
     if (target->now.health() > 0) {
-        if (being.now.health() > 10) strike(*target, being, int32_t(Chance(1, 8)));   // nobody dies in a sample
+        if (being.now.health() > 10) strike(*target, being, int32_t(Chance(1, 8)));  // nobody dies in a sample
         return;
     }
     target->dead = true;
@@ -284,7 +296,8 @@ void World::Choose(Being& being) {
     move.set_speed(being.speed);
     Tell(world::MOVE, move);
     if (!isPlayer || Chance(0, 4) > 1) return;
-    static constexpr const char* smallTalk[] = {"A fine day for a walk.", "The boars are restless today.", "Somebody lost a coin over there."};
+    static constexpr const char* smallTalk[] = {"A fine day for a walk.", "The boars are restless today.",
+                                                "Somebody lost a coin over there."};
     world::Say say;
     say.set_id(being.now.id());
     say.set_name(being.now.name());

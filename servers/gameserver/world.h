@@ -27,17 +27,18 @@ public:
 
 private:
     struct Being {
-        world::Spawn now;          // where it is at this moment, and how it is
+        world::Spawn now;  // where it is at this moment, and how it is
         world::Position home, goal;
-        float speed = 0;           // on its way to the goal; 0 when it stands
-        double rest = 0;           // seconds until the next walk, or until it is back
+        float speed = 0;  // on its way to the goal; 0 when it stands
+        double rest = 0;  // seconds until the next walk, or until it is back
         bool dead = false;
-        Player player = 0;         // 0: the server moves it
-        std::map<int32_t, int32_t> bag;   // item type → count
+        Player player = 0;               // 0: the server moves it
+        std::map<int32_t, int32_t> bag;  // item type → count
         double movedAt = 0, saidAt = -10, struckAt = -10;
     };
 
-    template <class T> bool Read(Player player, world::Code code, const std::string& body, T& message);
+    template <class T>
+    bool Read(Player player, world::Code code, const std::string& body, T& message);
     void Refuse(Player player, world::Code code, const std::string& reason);
     void Tell(world::Code code, const google::protobuf::Message& message, Player except = 0);
 

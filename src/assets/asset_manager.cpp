@@ -6,7 +6,9 @@
 
 namespace Framework {
 
-static double GameTime() { return engine::Clock::Current().time; }
+static double GameTime() {
+    return engine::Clock::Current().time;
+}
 static void DisposeAndClear(Ptr<BaseRequest>& request) {
     if (auto old = std::exchange(request, nullptr)) old->Dispose();
 }
@@ -22,11 +24,15 @@ void AssetTask::Init(const std::string& wanted, const engine::Type* wantedType) 
     path = wanted;
     type = wantedType;
 }
-const engine::Type& AssetTask::Wanted() const { return type ? *type : engine::TypeFor<engine::Asset>(); }
+const engine::Type& AssetTask::Wanted() const {
+    return type ? *type : engine::TypeFor<engine::Asset>();
+}
 
 void AssetTask::SetAsset(engine::Object* loaded) {
-    if (loaded) SetDone(loaded);
-    else SetError("asset not exist");
+    if (loaded)
+        SetDone(loaded);
+    else
+        SetError("asset not exist");
 }
 
 void AssetTask::LoadSync() {
@@ -56,7 +62,7 @@ engine::Routine AssetTask::LoadAsync() {
     Ptr<engine::AssetLoad> read = assetRequest;
     co_await read;
     Release();
-    if (read && !assetRequest) co_return;   // that was its end
+    if (read && !assetRequest) co_return;  // that was its end
     assetRequest = nullptr;
     SetAsset(read ? read->GetAsset() : nullptr);
 }
@@ -115,7 +121,8 @@ void AssetMananger::UpdateTaskes(bool force) {
     m_LastUpdateCache = now;
     std::vector<Ptr<AssetTask>> over;
     for (auto& [key, task] : taskes)
-        if (task->refCount < 1 || (task->refCount == 1 && (force || now > task->lastUseTime + double(task->cacheTime)))) over.push_back(task);
+        if (task->refCount < 1 || (task->refCount == 1 && (force || now > task->lastUseTime + double(task->cacheTime))))
+            over.push_back(task);
     for (auto& task : over) {
         taskes.erase({task->path, task->type});
         if (task->refCount == 1) task->Release();
@@ -131,8 +138,10 @@ void AssetMananger::ForceClearAllWhiteOutsideAssetTask(const engine::LuaTable& w
     WhiteList keep(whiteListInfo);
     std::vector<Ptr<AssetTask>> over;
     for (auto& [key, task] : taskes) {
-        if (keep.Holds(task->path)) engine::Log("清理AssetTask,白名单={}", task->path);
-        else over.push_back(task);
+        if (keep.Holds(task->path))
+            engine::Log("清理AssetTask,白名单={}", task->path);
+        else
+            over.push_back(task);
     }
     for (auto& task : over) {
         taskes.erase({task->path, task->type});
@@ -143,7 +152,7 @@ void AssetMananger::ForceClearAllWhiteOutsideAssetTask(const engine::LuaTable& w
 // --- the asset of an object -----------------------------------------------------------------------------------------
 
 void AssetLoader::Load(const std::string& path, const engine::Type* type, float cacheTime) {
-    if (request && request->path() == path) return StopLoad();   // a pending other one would replace it
+    if (request && request->path() == path) return StopLoad();  // a pending other one would replace it
     if (loadingRequest && loadingRequest->path() == path) return;
     StopLoad();
     Unload();
@@ -169,14 +178,18 @@ engine::Routine AssetLoader::Loading(Ref<AssetLoader> self, Ptr<BaseRequest> min
     AssetLoader* loader = self.Get();
     if (!loader || loader->loadingRequest != mine || mine->disposed()) co_return;
     loader->loadCallback(mine->asset());
-    loader = self.Get();   // the callback may have ended it, or asked for another
+    loader = self.Get();  // the callback may have ended it, or asked for another
     if (!loader || loader->loadingRequest != mine) co_return;
     loader->Unload();
     loader->request = std::exchange(loader->loadingRequest, nullptr);
 }
 
-void AssetLoader::StopLoad() { DisposeAndClear(loadingRequest); }
-void AssetLoader::Unload() { DisposeAndClear(request); }
+void AssetLoader::StopLoad() {
+    DisposeAndClear(loadingRequest);
+}
+void AssetLoader::Unload() {
+    DisposeAndClear(request);
+}
 void AssetLoader::WhenEnded() {
     StopLoad();
     Unload();

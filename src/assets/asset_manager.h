@@ -4,17 +4,16 @@
 
 #include "assets/bundle_manager.h"
 
-/// One load task for each asset in use, by path and type. It holds the asset's bundle; when nobody but the manager holds
-/// it, it stays for the longest cache time that anybody asked for.
-/// Paths: "ui/icons/bag.png" by the bundle that is found for it, "ui/icons:bag" for an asset of a given bundle.
-/// Threads: main thread.
+/// One load task for each asset in use, by path and type. It holds the asset's bundle; when nobody but the manager
+/// holds it, it stays for the longest cache time that anybody asked for. Paths: "ui/icons/bag.png" by the bundle that
+/// is found for it, "ui/icons:bag" for an asset of a given bundle. Threads: main thread.
 namespace Framework {
 
 class AssetTask final : public BaseTask {
 public:
-    const engine::Type* type = nullptr;   // none: any
+    const engine::Type* type = nullptr;  // none: any
     float cacheTime = 0;
-    double lastUseTime = 0;   // since when only the manager holds it
+    double lastUseTime = 0;  // since when only the manager holds it
 
     static Ptr<AssetTask> Create(const std::string& path, const engine::Type* type);
     void Init(const std::string& path, const engine::Type* type);
@@ -37,7 +36,7 @@ private:
 
 class AssetMananger {
 public:
-    static inline float shortCacheTime = 60, longCacheTime = 600;   // for the scripts' choice
+    static inline float shortCacheTime = 60, longCacheTime = 600;  // for the scripts' choice
     static inline float updateCacheInterval = 1;
 
     struct TaskKey {
@@ -70,7 +69,7 @@ private:
 ///          loader->LoadAsync("ui/icons/bag.png", &TypeFor<Sprite>(), -1);
 class AssetLoader final : public engine::Component {
 public:
-    engine::Callback<void(engine::Object*)> loadCallback;   // gets none when the load failed
+    engine::Callback<void(engine::Object*)> loadCallback;  // gets none when the load failed
     Ptr<BaseRequest> request, loadingRequest;
 
     void Load(const std::string& path, const engine::Type* type, float cacheTime);

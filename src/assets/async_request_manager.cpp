@@ -68,7 +68,9 @@ Ptr<AsyncRequestEnumerator> AsyncRequestManager::StartRequest(AsyncRequest* requ
     return request->enumerator();
 }
 
-static engine::Routine WaitForRequest(Ptr<AsyncRequestEnumerator> wait) { co_await wait; }
+static engine::Routine WaitForRequest(Ptr<AsyncRequestEnumerator> wait) {
+    co_await wait;
+}
 Ptr<engine::RoutineRun> AsyncRequestManager::StartRequestCompatibility(AsyncRequest* request) {
     return StartRoutine(WaitForRequest(StartRequest(request)));
 }
@@ -81,7 +83,7 @@ void AsyncRequestManager::EachFrame(float) {
             engine::LogException(error, "a request's step");
         }
     };
-    auto waits = waitUntilList;   // an action may start others
+    auto waits = waitUntilList;  // an action may start others
     for (auto& wait : waits) {
         bool done = false;
         guarded([&] {
@@ -97,7 +99,7 @@ void AsyncRequestManager::EachFrame(float) {
     }
     for (auto& request : std::exchange(newRequests, {})) AddOnce(requests, request);
     if (requests.empty()) return;
-    for (size_t i = 0; i < requests.size(); ++i) {   // what is registered meanwhile waits in newRequests
+    for (size_t i = 0; i < requests.size(); ++i) {  // what is registered meanwhile waits in newRequests
         Ptr<AsyncRequest> request = requests[i];
         guarded([&] { request->Update(); });
     }

@@ -32,7 +32,7 @@ private:
     using List = std::vector<Ptr<AsyncRequest>>;
     static void AddOnce(List& list, const Ptr<AsyncRequest>& request);
     List requests, newRequests;
-    List brListLoading;   // one request may hold several places
+    List brListLoading;  // one request may hold several places
     std::deque<Ptr<AsyncRequest>> brQueuePending;
     std::vector<Ptr<Utility::CustomWaitUntil>> waitUntilList;
 };

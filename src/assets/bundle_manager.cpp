@@ -46,8 +46,10 @@ std::string BundleTask::GetDependenciesError() const {
 }
 
 void BundleTask::SetBundle(engine::Bundle* loaded) {
-    if (loaded) SetDone(loaded);
-    else SetError("file not exist");
+    if (loaded)
+        SetDone(loaded);
+    else
+        SetError("file not exist");
 }
 
 void BundleTask::LoadSync() {
@@ -105,20 +107,24 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
     if (!bundle) {
         // No panel could say it.
-        return ZQ::Core::Notice::Show(engine::Print("Without the bundle \"{}\" no asset can be found: install the client again, or build its content", bundleManifast));
+        return ZQ::Core::Notice::Show(engine::Print(
+            "Without the bundle \"{}\" no asset can be found: install the client again, or build its content",
+            bundleManifast));
     }
     manifest = bundle->Load<engine::ManifestAsset>("assetbundlemanifest");
     bundle->Unload(false);
     auto* list = manifest.Get();
-    if (!list || !list->manifest) return engine::Error("the bundle \"{}\" holds no manifest: build the content again", bundleManifast);
+    if (!list || !list->manifest)
+        return engine::Error("the bundle \"{}\" holds no manifest: build the content again", bundleManifast);
 
     size_t extLength = ResourceManager::bundleExt.size(), length = 0;
     for (std::string_view name : list->manifest->Bundles()) length += name.size();
-    names.reserve(length);   // the keys point into it: it must not move
+    names.reserve(length);  // the keys point into it: it must not move
     m_Bundles.reserve(list->manifest->Bundles().size());
     for (std::string_view name : list->manifest->Bundles()) {
         if (name.size() < extLength) {
-            engine::Warn("the manifest lists \"{}\", which is shorter than \"{}\"; left out", name, ResourceManager::bundleExt);
+            engine::Warn("the manifest lists \"{}\", which is shorter than \"{}\"; left out", name,
+                         ResourceManager::bundleExt);
             continue;
         }
         size_t begin = names.size();
@@ -136,7 +142,7 @@ void BundleManager::UnloadManifests() {
 
 std::string_view BundleManager::FindBundleInternal(std::string_view path) {
     if (path.empty() || !indexed) return {};
-    asked.assign(path);   // keeps its memory: looking up allocates nothing
+    asked.assign(path);  // keeps its memory: looking up allocates nothing
     for (char& c : asked)
         if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     auto& ext = ResourceManager::bundleExt;
@@ -152,7 +158,9 @@ std::string_view BundleManager::FindBundleInternal(std::string_view path) {
     engine::Warn("没找到Bundle：{}", asked);
     return asked;
 }
-std::string_view BundleManager::FindBundle(std::string_view path) { return FindBundleInternal(path.substr(0, path.find(':'))); }
+std::string_view BundleManager::FindBundle(std::string_view path) {
+    return FindBundleInternal(path.substr(0, path.find(':')));
+}
 std::string_view BundleManager::FindBundle(std::string_view path, std::string& assetName) {
     assetName = engine::SplitAssetPath(path).name;
     return FindBundle(path);
@@ -190,7 +198,7 @@ void BundleManager::UpdateTaskes(bool force) {
     double now = engine::Clock::Current().time;
     if (!force && now < m_LastUpdateCache + double(updateCacheInterval)) return;
     m_LastUpdateCache = now;
-    auto walked = taskes;   // one that goes lets go of others, and what ends with it may ask for new ones
+    auto walked = taskes;  // one that goes lets go of others, and what ends with it may ask for new ones
     for (auto& [name, task] : walked) {
         if (task->refCount > 1) continue;
         taskes.erase(name);

@@ -10,10 +10,8 @@
 #include "engine/content/bundle.h"
 
 /// Which bundles exist, which one holds an asset, and one load task for each that is in use.
-/// A bundle stays open while anything that needs it is held; a second at most after that a sweep closes it, together with
-/// every object that came from it.
-/// Threads: main thread.
-/// Example:
+/// A bundle stays open while anything that needs it is held; a second at most after that a sweep closes it, together
+/// with every object that came from it. Threads: main thread. Example:
 ///     std::string name(BundleManager::FindBundle("UI/Icons/Sword.png"));       // "ui/icons.bundle"
 ///     Ptr<BaseRequest> request = BundleManager::Load(name, true);
 namespace Framework {
@@ -88,9 +86,9 @@ private:
     static std::string_view FindBundleInternal(std::string_view path);
     static void UpdateTaskes(bool force);
 
-    static inline std::string names;   // of all bundles: what the keys point into
+    static inline std::string names;  // of all bundles: what the keys point into
     static inline std::unordered_map<SubPathString, std::string_view, SubPathString::Hash> m_Bundles;
-    static inline std::string asked;   // the last path, in lower case
+    static inline std::string asked;  // the last path, in lower case
     static inline bool indexed = false;
     static inline double m_LastUpdateCache = 0;
     static inline std::map<std::string, Ptr<BundleTask>> taskes;

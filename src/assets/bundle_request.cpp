@@ -33,7 +33,8 @@ engine::Bundle* BundleRequest::assetBundle() {
 }
 
 bool BundleRequest::isDone() {
-    return _state != BundleState::NotStart && _state != BundleState::Downloading && _state != BundleState::WaitingDependencies;
+    return _state != BundleState::NotStart && _state != BundleState::Downloading &&
+           _state != BundleState::WaitingDependencies;
 }
 
 float BundleRequest::progress() {
@@ -53,7 +54,7 @@ void BundleRequest::AddDependence(BundleRequest* request) {
     request->Start();
     if (_state == BundleState::Downloading || _state == BundleState::RequestError) return;
     _state = BundleState::WaitingDependencies;
-    RegisterUnstarted(this);   // it may have left the manager as done
+    RegisterUnstarted(this);  // it may have left the manager as done
 }
 void BundleRequest::AddDependencies(const std::vector<Ptr<BundleRequest>>& requests) {
     for (auto& request : requests) AddDependence(request.Get());
@@ -98,7 +99,8 @@ void BundleRequest::OnUpdate() {
         if (dependency->_state == BundleState::RequestError || dependency->_state == BundleState::DependenciesError) {
             _error = dependency->_error;
             _state = BundleState::DependenciesError;
-        } else if (dependency->_state == BundleState::Downloading || dependency->_state == BundleState::WaitingDependencies) {
+        } else if (dependency->_state == BundleState::Downloading ||
+                   dependency->_state == BundleState::WaitingDependencies) {
             Waiting waiting;
             dependency->Follow(*this, waiting);
             if (!waiting.forMe || waiting.loading) {
@@ -115,9 +117,12 @@ void BundleRequest::OnUpdate() {
 void BundleRequest::Follow(const BundleRequest& me, Waiting& waiting) const {
     if (std::ranges::find(waiting.seen, this) != waiting.seen.end()) return;
     waiting.seen.push_back(this);
-    if (this == &me) waiting.forMe = true;
-    else if (_state == BundleState::Downloading) waiting.loading = true;
-    else if (_state == BundleState::RequestError || _state == BundleState::DependenciesError) waiting.failed = this;
+    if (this == &me)
+        waiting.forMe = true;
+    else if (_state == BundleState::Downloading)
+        waiting.loading = true;
+    else if (_state == BundleState::RequestError || _state == BundleState::DependenciesError)
+        waiting.failed = this;
     if (this == &me || _state == BundleState::WaitingDependencies)
         for (auto& dependency : dependencies) dependency->Follow(me, waiting);
 }
@@ -141,7 +146,8 @@ Ptr<AssetRequest> AssetRequest::GetEmptyAssetRequest(engine::Object* loaded) {
 }
 
 bool AssetRequest::isDone() {
-    return _state != AssetState::NotStart && _state != AssetState::LoadingAsset && _state != AssetState::ProcessingAsset;
+    return _state != AssetState::NotStart && _state != AssetState::LoadingAsset &&
+           _state != AssetState::ProcessingAsset;
 }
 void AssetRequest::Fail(std::string error) {
     _error = std::move(error);
@@ -152,7 +158,8 @@ float AssetRequest::LoadingProgress(float share) {
 }
 float AssetRequest::progress() {
     if (isDone()) return 1;
-    if (_state == AssetState::ProcessingAsset) return 0.6f + (_assetBundleRequest ? 0.3f * _assetBundleRequest->Progress() : 0);
+    if (_state == AssetState::ProcessingAsset)
+        return 0.6f + (_assetBundleRequest ? 0.3f * _assetBundleRequest->Progress() : 0);
     return LoadingProgress(0.6f);
 }
 
@@ -163,14 +170,18 @@ void AssetRequest::OnStart() {
     _state = AssetState::LoadingAsset;
 }
 void AssetRequest::OnUpdate() {
-    if (_state == AssetState::LoadingAsset) UpdateLoadAsset();
-    else if (_state == AssetState::ProcessingAsset) UpdateProcessAsset();
+    if (_state == AssetState::LoadingAsset)
+        UpdateLoadAsset();
+    else if (_state == AssetState::ProcessingAsset)
+        UpdateProcessAsset();
 }
 
 void AssetRequest::UpdateLoadAsset() {
     auto bundle = _bundleRequest ? _bundleRequest->state() : BundleState::RequestError;
-    if (bundle == BundleState::RequestError || bundle == BundleState::DependenciesError) Fail(_bundleRequest ? _bundleRequest->error() : "");
-    else if (bundle == BundleState::Success) LoadAssetFromAssetBundle();
+    if (bundle == BundleState::RequestError || bundle == BundleState::DependenciesError)
+        Fail(_bundleRequest ? _bundleRequest->error() : "");
+    else if (bundle == BundleState::Success)
+        LoadAssetFromAssetBundle();
 }
 void AssetRequest::LoadAssetFromAssetBundle() {
     engine::Bundle* bundle = _bundleRequest->assetBundle();
@@ -190,8 +201,10 @@ void AssetRequest::UpdateProcessAsset() {
     _state = AssetState::Success;
 }
 void AssetRequest::LoadAssetFromWWWRequest() {
-    if (_asset) _state = AssetState::Success;
-    else Fail("WWWRequest.assetBundle and WWWRequest.mainAsset is null!");
+    if (_asset)
+        _state = AssetState::Success;
+    else
+        Fail("WWWRequest.assetBundle and WWWRequest.mainAsset is null!");
 }
 
 // --- shader variants ------------------------------------------------------------------------------------------------
@@ -214,7 +227,8 @@ void VariantsCollectionsRequest::UpdateProcessAsset() {
         return;
     }
     auto* collection = allSVC[curWarmUpIndex].Get();
-    bool left = collection && Utility::PUtil::chickIsInSimulator() && collection->name.find("_Instancing") != std::string::npos;
+    bool left =
+        collection && Utility::PUtil::chickIsInSimulator() && collection->name.find("_Instancing") != std::string::npos;
     if (collection && !left && !collection->IsWarmedUp()) collection->WarmUp();
     ++curWarmUpIndex;
     processProgress = float(curWarmUpIndex) / float(allSVC.size());
@@ -242,17 +256,22 @@ void LevelRequest::LoadAssetFromAssetBundle() {
 void LevelRequest::UpdateProcessAsset() {
     if (!_asyncOperation) return Fail("AsyncOperation is null!");
     if (!_asyncOperation->Done()) return;
-    if (_asyncOperation->error.empty()) _state = AssetState::Success;
-    else Fail(_asyncOperation->error);
+    if (_asyncOperation->error.empty())
+        _state = AssetState::Success;
+    else
+        Fail(_asyncOperation->error);
 }
-void LevelRequest::LoadAssetFromWWWRequest() { Fail("WWWRequest.assetBundle is null!"); }
+void LevelRequest::LoadAssetFromWWWRequest() {
+    Fail("WWWRequest.assetBundle is null!");
+}
 
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
 DESCRIBE(BundleRequest::RequestState) {
     type.Name("ZQ.Mgr.BundleRequest.RequestState");
     int64_t i = 0;
-    for (const char* name : {"None", "NotStart", "Downloading", "WaitingDependencies", "Success", "RequestError", "DependenciesError"})
+    for (const char* name :
+         {"None", "NotStart", "Downloading", "WaitingDependencies", "Success", "RequestError", "DependenciesError"})
         type.Value(name, BundleRequest::RequestState(i++));
 }
 DESCRIBE(BundleRequest) {

@@ -18,7 +18,15 @@ namespace ZQ::Mgr {
 
 class BundleRequest final : public AsyncRequest {
 public:
-    enum class RequestState { None, NotStart, Downloading, WaitingDependencies, Success, RequestError, DependenciesError };
+    enum class RequestState {
+        None,
+        NotStart,
+        Downloading,
+        WaitingDependencies,
+        Success,
+        RequestError,
+        DependenciesError
+    };
 
     BundleRequest() = default;
     /// Without `block` a file that doesn't exist counts as loaded, with no bundle.
@@ -53,7 +61,7 @@ private:
     Ptr<engine::BundleOpening> _loadRequest;
     RequestState _state = RequestState::NotStart;
     bool _block = true;
-    bool asking = false;   // inside `progress`: requests may depend on each other
+    bool asking = false;  // inside `progress`: requests may depend on each other
     std::vector<Ptr<BundleRequest>> dependencies;
 };
 
@@ -63,7 +71,8 @@ public:
 
     AssetRequest() = default;
     /// An empty name takes the bundle's first asset; no type takes any.
-    AssetRequest(Ptr<BundleRequest> bundle, std::string assetName) : AssetRequest(std::move(bundle), nullptr, std::move(assetName)) {}
+    AssetRequest(Ptr<BundleRequest> bundle, std::string assetName)
+        : AssetRequest(std::move(bundle), nullptr, std::move(assetName)) {}
     AssetRequest(Ptr<BundleRequest> bundle, const engine::Type* type, std::string assetName);
     static Ptr<AssetRequest> GetEmptyAssetRequest(engine::Object* loaded);
 

@@ -24,7 +24,7 @@ void BaseTask::SetError(const std::string& error) {
 }
 
 void BaseTask::DoCallback() {
-    Ptr<BaseTask> alive(this);   // an action may dispose the last request
+    Ptr<BaseTask> alive(this);  // an action may dispose the last request
     engine::CallScope scope;
     for (auto& action : std::exchange(callback, {})) {
         try {
@@ -81,7 +81,7 @@ void BaseTask::Load(bool async) {
     }
     if (!async) return LoadSync();
     m_Enumerator = DoLoadAsync(alive);
-    engine::Routine started = m_Enumerator;   // the first step may already be the last
+    engine::Routine started = m_Enumerator;  // the first step may already be the last
     auto run = ResourceManager::StartRoutine(started);
     m_coLoad = run && !run->Done() ? run : nullptr;
     if (!m_coLoad) m_Enumerator = {};
@@ -101,7 +101,9 @@ void BaseTask::WaitForLoad() {
 
 // --- the handle -----------------------------------------------------------------------------------------------------
 
-BaseRequest::BaseRequest(Ptr<BaseTask> task) : m_Task(std::move(task)) { m_Task->Retain(); }
+BaseRequest::BaseRequest(Ptr<BaseTask> task) : m_Task(std::move(task)) {
+    m_Task->Retain();
+}
 
 engine::SceneObject* BaseRequest::sceneObject() const {
     engine::Object* result = res();
@@ -127,7 +129,7 @@ bool BaseRequest::StepByHand() {
 
 void BaseRequest::Dispose() {
     if (!m_Task) return;
-    Ptr<BaseRequest> alive(this);   // the task may hold the last reference
+    Ptr<BaseRequest> alive(this);  // the task may hold the last reference
     Ptr<BaseTask> task = std::exchange(m_Task, nullptr);
     if (m_ActionOwner) std::erase_if(task->callback, [&](auto& action) { return action.owner == m_ActionOwner; });
     task->Release();

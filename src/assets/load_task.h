@@ -54,7 +54,7 @@ public:
 protected:
     friend class BaseRequest;
     struct Action {
-        int64_t owner;   // the request's number
+        int64_t owner;  // the request's number
         engine::Callback<void()> call;
     };
     engine::Routine DoLoadAsync(Ptr<BaseTask> self);
@@ -98,7 +98,7 @@ public:
 
 private:
     Ptr<BaseTask> m_Task;
-    int64_t m_ActionOwner = 0;   // its number once it has added actions
+    int64_t m_ActionOwner = 0;  // its number once it has added actions
 };
 
 /// Waits for all of them, in order. Example: auto all = Make<WaitAll>(requests); co_await all;
@@ -115,15 +115,16 @@ private:
     std::vector<Ptr<engine::Steppable>> m_Requests;
 };
 
-/// Disposes what was attached to an object when the object is destroyed, in the order of attaching. Copies of the object
-/// begin without.
+/// Disposes what was attached to an object when the object is destroyed, in the order of attaching. Copies of the
+/// object begin without.
 class DisposeOnDestroy final : public engine::Component {
 public:
     std::vector<Ptr<engine::Counted>> disposables;
 
     /// Ignores what is no disposable, and an object that is gone.
     static void Add(engine::SceneObject* object, Ptr<engine::Counted> disposable);
-    template <class T> T* GetDisposable() const {
+    template <class T>
+    T* GetDisposable() const {
         for (auto& disposable : disposables)
             if (T* found = dynamic_cast<T*>(disposable.Get())) return found;
         return nullptr;
@@ -132,7 +133,8 @@ public:
 };
 
 /// One shared scratch list for each type, for the length of a call. Example: auto& list = Temp<Renderer*>::list();
-template <class T> struct Temp {
+template <class T>
+struct Temp {
     static std::vector<T>& list() {
         m_List.clear();
         return m_List;

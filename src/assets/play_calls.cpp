@@ -1,6 +1,7 @@
+#include "engine/scene/play_calls.h"
+
 #include "assets/resource_manager.h"
 #include "engine/base/log.h"
-#include "engine/scene/play_calls.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 
@@ -14,8 +15,10 @@ static int ListLoads(lua_State* L) {
     return engine::detail::Guarded(L, [L] {
         engine::Interpreter& lua = *engine::Interpreter::Of(L);
         bool quiet = lua_toboolean(L, 1);
-        engine::LuaTable result = lua.NewTable(), bundles = lua.NewTable(), assets = lua.NewTable(), pools = lua.NewTable();
-        std::string text = engine::Print("{} bundles, {} assets\n", BundleManager::Taskes().size(), AssetMananger::Taskes().size());
+        engine::LuaTable result = lua.NewTable(), bundles = lua.NewTable(), assets = lua.NewTable(),
+                         pools = lua.NewTable();
+        std::string text =
+            engine::Print("{} bundles, {} assets\n", BundleManager::Taskes().size(), AssetMananger::Taskes().size());
         auto add = [&](const engine::LuaTable& list, const BaseTask& task, const char* kind) {
             engine::LuaTable entry = lua.NewTable();
             entry.Set("count", task.refCount);
@@ -23,7 +26,10 @@ static int ListLoads(lua_State* L) {
             entry.Set("progress", task.progress());
             entry.Set("error", task.error());
             list.Set(task.path, entry);
-            text += engine::Print("  {}  {}  held {}  {}\n", kind, task.path, task.refCount, task.isError() ? task.error() : task.isDone() ? "done" : "loading");
+            text += engine::Print("  {}  {}  held {}  {}\n", kind, task.path, task.refCount,
+                                  task.isError()  ? task.error()
+                                  : task.isDone() ? "done"
+                                                  : "loading");
         };
         for (auto& [name, task] : BundleManager::Taskes()) add(bundles, *task, "bundle");
         for (auto& [key, task] : AssetMananger::Taskes()) add(assets, *task, "asset ");

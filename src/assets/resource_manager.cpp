@@ -10,11 +10,13 @@ namespace Framework {
 
 /// Where load routines run when nobody named a host.
 class LoaderHost : public engine::Component {};
-DESCRIBE(LoaderHost) { type.Base<engine::Component>(); }
+DESCRIBE(LoaderHost) {
+    type.Base<engine::Component>();
+}
 
 /// The loader's class-wide state lives as long as a world: the next one begins anew.
 struct LoaderLife {
-    explicit LoaderLife(engine::World& world) { world.Get<engine::Bundles>(); }   // made first, it outlives the tasks
+    explicit LoaderLife(engine::World& world) { world.Get<engine::Bundles>(); }  // made first, it outlives the tasks
     ~LoaderLife() {
         BundleManager::taskes.clear();
         AssetMananger::taskes.clear();
@@ -32,7 +34,9 @@ struct LoaderLife {
         BundleTask::loadFromFileAsync = false;
     }
 };
-void ResourceManager::CheckLife() { engine::World::Current().Get<LoaderLife>(); }
+void ResourceManager::CheckLife() {
+    engine::World::Current().Get<LoaderLife>();
+}
 
 // --- scenes ---------------------------------------------------------------------------------------------------------
 
@@ -51,7 +55,8 @@ void SceneTask::Fail(const std::string& error) {
 void SceneTask::LoadSync() {
     bundleRequest = ResourceManager::LoadBundle(path);
     if (bundleRequest->isError()) return Fail(std::string(bundleRequest->error()));
-    auto load = engine::World::Current().LoadScene(std::string(engine::ShortName(path)), mode == LoadSceneMode::Additive);
+    auto load =
+        engine::World::Current().LoadScene(std::string(engine::ShortName(path)), mode == LoadSceneMode::Additive);
     FinishNow(load);
     if (!load->error.empty()) return Fail(load->error);
     OnLoadSceneSync();
@@ -85,7 +90,9 @@ void SceneTask::OnLoadSceneSync() {
     engine::Routine rest = OnLoadSceneAsync();
     FinishNow(rest.Shared());
 }
-engine::Routine SceneTask::OnLoadSceneAsync() { co_await engine::NextFrame(); }
+engine::Routine SceneTask::OnLoadSceneAsync() {
+    co_await engine::NextFrame();
+}
 
 float SceneTask::progress() const {
     if (isDone()) return 1;
@@ -109,8 +116,12 @@ Ptr<BaseRequest> ResourceManager::BeginScene(const Ptr<SceneTask>& task, bool as
     task->Release();
     return request;
 }
-Ptr<BaseRequest> ResourceManager::LoadScene(const std::string& path, LoadSceneMode mode) { return BeginScene(SceneTask::Create(path, mode), false); }
-Ptr<BaseRequest> ResourceManager::LoadSceneAsync(const std::string& path, LoadSceneMode mode) { return BeginScene(SceneTask::Create(path, mode), true); }
+Ptr<BaseRequest> ResourceManager::LoadScene(const std::string& path, LoadSceneMode mode) {
+    return BeginScene(SceneTask::Create(path, mode), false);
+}
+Ptr<BaseRequest> ResourceManager::LoadSceneAsync(const std::string& path, LoadSceneMode mode) {
+    return BeginScene(SceneTask::Create(path, mode), true);
+}
 
 // --- upkeep ---------------------------------------------------------------------------------------------------------
 
@@ -193,8 +204,10 @@ Ptr<BaseRequest> ResourceManager::LoadAssetAsync(const std::string& path, const 
 void ResourceManager::DestroyInstance(Ptr<BaseRequest> request) {
     if (!request || quitting) return;
     auto* object = dynamic_cast<engine::SceneObject*>(request->res());
-    if (object) ObjectEx::Destroy(object);
-    else request->Dispose();
+    if (object)
+        ObjectEx::Destroy(object);
+    else
+        request->Dispose();
 }
 
 // --- pools ----------------------------------------------------------------------------------------------------------
@@ -212,7 +225,8 @@ const std::vector<ResourceManager::NamedPool>& ResourceManager::pools() {
     return m_Pools;
 }
 
-Ptr<SceneObjectPool> ResourceManager::CreatePool(const std::string& name, bool root, SceneObjectPool::DisableMode disableMode, float cacheTime) {
+Ptr<SceneObjectPool> ResourceManager::CreatePool(const std::string& name, bool root,
+                                                 SceneObjectPool::DisableMode disableMode, float cacheTime) {
     defaultPool();
     if (auto there = GetPool(name)) {
         engine::Error("there is a pool \"{}\" already; it stays", name);
@@ -244,19 +258,24 @@ static Ptr<BaseRequest> LoadAssetFor(const std::string& path, MaybeType type, st
 static Ptr<BaseRequest> LoadAssetAsyncFor(const std::string& path, MaybeType type, std::optional<float> cache) {
     return ResourceManager::LoadAssetAsync(path, type.value_or(nullptr), cache.value_or(-1));
 }
-static engine::SceneObject* InstantiateBelow(const std::string& path, std::optional<engine::Transform*> parent, std::optional<bool> stays, std::optional<float> cache) {
+static engine::SceneObject* InstantiateBelow(const std::string& path, std::optional<engine::Transform*> parent,
+                                             std::optional<bool> stays, std::optional<float> cache) {
     return ResourceManager::Instantiate(path, parent.value_or(nullptr), stays.value_or(false), cache.value_or(-1));
 }
-static Ptr<BaseRequest> InstantiateAsyncBelow(const std::string& path, std::optional<engine::Transform*> parent, std::optional<bool> stays, std::optional<float> cache) {
+static Ptr<BaseRequest> InstantiateAsyncBelow(const std::string& path, std::optional<engine::Transform*> parent,
+                                              std::optional<bool> stays, std::optional<float> cache) {
     return ResourceManager::InstantiateAsync(path, parent.value_or(nullptr), stays.value_or(false), cache.value_or(-1));
 }
-static engine::SceneObject* InstantiatePlaced(const std::string& path, engine::vec3 position, engine::quat rotation, engine::Transform* parent, std::optional<float> cache) {
+static engine::SceneObject* InstantiatePlaced(const std::string& path, engine::vec3 position, engine::quat rotation,
+                                              engine::Transform* parent, std::optional<float> cache) {
     return ResourceManager::Instantiate(path, position, rotation, parent, cache.value_or(-1));
 }
-static Ptr<BaseRequest> InstantiateAsyncPlaced(const std::string& path, engine::vec3 position, engine::quat rotation, engine::Transform* parent, std::optional<float> cache) {
+static Ptr<BaseRequest> InstantiateAsyncPlaced(const std::string& path, engine::vec3 position, engine::quat rotation,
+                                               engine::Transform* parent, std::optional<float> cache) {
     return ResourceManager::InstantiateAsync(path, position, rotation, parent, cache.value_or(-1));
 }
-static Ptr<SceneObjectPool> CreatePoolFor(const std::string& name, bool root, SceneObjectPool::DisableMode mode, std::optional<float> cache) {
+static Ptr<SceneObjectPool> CreatePoolFor(const std::string& name, bool root, SceneObjectPool::DisableMode mode,
+                                          std::optional<float> cache) {
     return ResourceManager::CreatePool(name, root, mode, cache.value_or(-1));
 }
 static std::map<std::string, Ptr<SceneObjectPool>> PoolsByName() {
@@ -274,7 +293,8 @@ DESCRIBE(ResourceManager) {
     type.Static<&ResourceManager::maxInstantiatePerFrame>("maxInstantiatePerFrame");
     type.Static<&ResourceManager::quitting>("quitting");
     type.Static<&ResourceManager::updatePoolInterval>("updatePoolInterval");
-    type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>("defaultAssetCacheTime");
+    type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>(
+        "defaultAssetCacheTime");
     type.StaticProperty<&ResourceManager::isAssetLoading>("isAssetLoading");
     type.StaticProperty<&ResourceManager::defaultPool>("defaultPool");
     type.StaticProperty<&PoolsByName>("pools");

@@ -70,24 +70,28 @@ public:
     static Ptr<BaseRequest> LoadBundleAsync(const std::string& path);
     static Ptr<BaseRequest> BundleNotExist(const std::string& path);
     /// A cache time of -1 takes the default one.
-    static Ptr<BaseRequest> LoadAsset(const std::string& path, const engine::Type* type = nullptr, float cacheTime = -1);
-    static Ptr<BaseRequest> LoadAssetAsync(const std::string& path, const engine::Type* type = nullptr, float cacheTime = -1);
+    static Ptr<BaseRequest> LoadAsset(const std::string& path, const engine::Type* type = nullptr,
+                                      float cacheTime = -1);
+    static Ptr<BaseRequest> LoadAssetAsync(const std::string& path, const engine::Type* type = nullptr,
+                                           float cacheTime = -1);
 
     // --- instances, from the default pool ---
-    static engine::SceneObject* Instantiate(const std::string& path, engine::Transform* parent = nullptr, bool worldPositionStays = false,
-                                            float cacheTime = -1) {
+    static engine::SceneObject* Instantiate(const std::string& path, engine::Transform* parent = nullptr,
+                                            bool worldPositionStays = false, float cacheTime = -1) {
         return defaultPool()->Instantiate(path, parent, worldPositionStays, cacheTime);
     }
-    static engine::SceneObject* Instantiate(const std::string& path, engine::vec3 position, const engine::quat& rotation,
-                                            engine::Transform* parent = nullptr, float cacheTime = -1) {
+    static engine::SceneObject* Instantiate(const std::string& path, engine::vec3 position,
+                                            const engine::quat& rotation, engine::Transform* parent = nullptr,
+                                            float cacheTime = -1) {
         return defaultPool()->Instantiate(path, position, rotation, parent, cacheTime);
     }
-    static Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::Transform* parent = nullptr, bool worldPositionStays = false,
-                                             float cacheTime = -1) {
+    static Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::Transform* parent = nullptr,
+                                             bool worldPositionStays = false, float cacheTime = -1) {
         return defaultPool()->InstantiateAsync(path, parent, worldPositionStays, cacheTime);
     }
-    static Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::vec3 position, const engine::quat& rotation,
-                                             engine::Transform* parent = nullptr, float cacheTime = -1) {
+    static Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::vec3 position,
+                                             const engine::quat& rotation, engine::Transform* parent = nullptr,
+                                             float cacheTime = -1) {
         return defaultPool()->InstantiateAsync(path, position, rotation, parent, cacheTime);
     }
     static void Recycle(engine::SceneObject* object) { defaultPool()->Recycle(object); }
@@ -99,9 +103,10 @@ public:
         Ptr<SceneObjectPool> pool;
     };
     static const Ptr<SceneObjectPool>& defaultPool();
-    static const std::vector<NamedPool>& pools();   // in order of creation
+    static const std::vector<NamedPool>& pools();  // in order of creation
     /// A name in use keeps its pool, which is given back, with an error.
-    static Ptr<SceneObjectPool> CreatePool(const std::string& name, bool root, SceneObjectPool::DisableMode disableMode, float cacheTime = -1);
+    static Ptr<SceneObjectPool> CreatePool(const std::string& name, bool root, SceneObjectPool::DisableMode disableMode,
+                                           float cacheTime = -1);
     static Ptr<SceneObjectPool> GetPool(const std::string& name);
     /// Empties it; its name stays.
     static void DestroyPool(const std::string& name);

@@ -17,7 +17,8 @@ using Framework::LoadSceneMode;
 using Framework::ResourceManager;
 
 /// A static field of a class above this folder; none while that class isn't part of the client.
-template <class T> static T* StaticOf(const char* simpleName, const char* field) {
+template <class T>
+static T* StaticOf(const char* simpleName, const char* field) {
     const engine::Type* type = Core::Facade::ManagerType(simpleName);
     const engine::Field* found = type ? type->FindField(field) : nullptr;
     return found && found->isStatic && found->kind == &engine::KindOf<T>() ? static_cast<T*>(found->address) : nullptr;
@@ -33,25 +34,33 @@ std::string ResourcesManagerHandler::patchedBundleRoot() {
     if (_patchedBundleRoot.empty()) _patchedBundleRoot = engine::TheFolders().data + "/bundles/";
     return _patchedBundleRoot;
 }
-std::string ResourcesManagerHandler::exBundleRoot() { return engine::TheFolders().data + "/ex/bundles"; }
+std::string ResourcesManagerHandler::exBundleRoot() {
+    return engine::TheFolders().data + "/ex/bundles";
+}
 
 std::pair<std::string, bool> ResourcesManagerHandler::GetBundlePath(const std::string& bundleName) {
     static const bool* doProfiler = StaticOf<bool>("CustomProfilerManager", "doProfiler");
     if (doProfiler && *doProfiler) return {patchedBundleRoot() + "/" + bundleName, false};
     auto& records = DownloadRecords::Instance();
     auto& folders = engine::TheFolders();
-    if (records.tmpResourcesSaveInfo.ContainsFile(bundleName)) return {folders.data + "/TMP/bundles/" + bundleName, true};
+    if (records.tmpResourcesSaveInfo.ContainsFile(bundleName))
+        return {folders.data + "/TMP/bundles/" + bundleName, true};
     if (records.otherResourcesSaveInfo.ContainsFile(bundleName))
         return {folders.data + "/" + Utility::PUtil::getResourceVersionType() + "/bundles/" + bundleName, true};
-    if (records.commonResourcesSaveInfo.ContainsFile(bundleName)) return {folders.data + "/Common/bundles/" + bundleName, true};
+    if (records.commonResourcesSaveInfo.ContainsFile(bundleName))
+        return {folders.data + "/Common/bundles/" + bundleName, true};
     return {folders.package + "/bundles/" + bundleName, false};
 }
 
 std::string ResourcesManagerHandler::GetLevelBundleName(const std::string& levelName) {
     return "Level/" + levelName.substr(0, levelName.find('#')) + "/" + levelName + ".lvl";
 }
-std::string ResourcesManagerHandler::GetPanelBundleName(const std::string& panelName) { return "GUI/prefabs/" + panelName + ".prefab"; }
-std::string ResourcesManagerHandler::GetUIAtlasBundleName(const std::string& atlasName) { return "GUI/atlas_ngui/" + atlasName; }
+std::string ResourcesManagerHandler::GetPanelBundleName(const std::string& panelName) {
+    return "GUI/prefabs/" + panelName + ".prefab";
+}
+std::string ResourcesManagerHandler::GetUIAtlasBundleName(const std::string& atlasName) {
+    return "GUI/atlas_ngui/" + atlasName;
+}
 std::string ResourcesManagerHandler::GetResourcesAssetPath(const std::string& bundleName) {
     return "Assets/Res/" + engine::Replace(bundleName, ".bundle", "");
 }
@@ -60,24 +69,29 @@ std::string ResourcesManagerHandler::GetResourcesAssetPath(const std::string& bu
 
 void ResourcesManager::WhenCreated() {
     UIPage::WhenCreated();
-    ResourceManager::CheckLife();   // so that "quitting" ends with this world
+    ResourceManager::CheckLife();  // so that "quitting" ends with this world
 }
 bool ResourcesManager::InitResourcesManager() {
     if (!handler) handler = engine::Make<ResourcesManagerHandler>();
     ResourceManager::hostComponent = this;
     ResourceManager::bundleExt = handler->bundleFileExt();
     ResourceManager::SetDefaultAssetCacheTime(0);
-    ResourceManager::getBundlePathFunc = [me = Ref<ResourcesManager>(this)](const std::string& name) { return me ? me->GetBundlePath(name) : name; };
+    ResourceManager::getBundlePathFunc = [me = Ref<ResourcesManager>(this)](const std::string& name) {
+        return me ? me->GetBundlePath(name) : name;
+    };
     ResourceManager::Init(handler->bundleManifast());
     using Recycle = engine::Callback<void(engine::SceneObject*)>;
-    if (auto* hook = StaticOf<Recycle>("CSSpriteDamageLabel", "Recycle")) *hook = Recycle([](engine::SceneObject* label) { ResourceManager::Recycle(label); });
+    if (auto* hook = StaticOf<Recycle>("CSSpriteDamageLabel", "Recycle"))
+        *hook = Recycle([](engine::SceneObject* label) { ResourceManager::Recycle(label); });
     return true;
 }
 IResourcesManagerHandler& ResourcesManager::Handler() const {
     if (!handler) throw engine::ScriptError("the resources manager has no handler yet");
     return *handler;
 }
-std::string ResourcesManager::GetBundlePath(const std::string& bundleName) { return Handler().GetBundlePath(bundleName).first; }
+std::string ResourcesManager::GetBundlePath(const std::string& bundleName) {
+    return Handler().GetBundlePath(bundleName).first;
+}
 
 Ptr<BaseRequest> ResourcesManager::LoadAsset(const std::string& path, const engine::Type* type, float cacheTime) {
     return ResourceManager::LoadAsset(path, type, cacheTime);
@@ -91,13 +105,15 @@ std::string ResourcesManager::GetSpritePath(const std::string& bundlePath, const
 engine::Object* ResourcesManager::LoadSprite(const std::string& bundlePath, const std::string& spriteName) {
     return dynamic_cast<engine::Sprite*>(LoadSpriteReq(bundlePath, spriteName, -1)->asset());
 }
-Ptr<BaseRequest> ResourcesManager::LoadSpriteReq(const std::string& bundlePath, const std::string& spriteName, float cacheTime) {
+Ptr<BaseRequest> ResourcesManager::LoadSpriteReq(const std::string& bundlePath, const std::string& spriteName,
+                                                 float cacheTime) {
     return LoadAsset(GetSpritePath(bundlePath, spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
 }
 std::vector<engine::ShaderVariants*> ResourcesManager::LoadSVC(const std::string& bundleName) {
     std::vector<engine::ShaderVariants*> all;
     if (auto* bundle = dynamic_cast<engine::Bundle*>(ResourceManager::LoadBundle(bundleName)->res()))
-        for (engine::Asset* asset : bundle->LoadAll(engine::TypeFor<engine::ShaderVariants>())) all.push_back(static_cast<engine::ShaderVariants*>(asset));
+        for (engine::Asset* asset : bundle->LoadAll(engine::TypeFor<engine::ShaderVariants>()))
+            all.push_back(static_cast<engine::ShaderVariants*>(asset));
     return all;
 }
 
@@ -143,7 +159,8 @@ void ResourcesManager::UnloadLevel(const std::string& sceneName) {
     });
 }
 void ResourcesManager::UnloadLevelRes(const std::string& sceneName) {
-    auto found = std::ranges::find(activeLevels, Handler().GetLevelBundleName(sceneName), [](auto& level) { return level->path(); });
+    auto found = std::ranges::find(activeLevels, Handler().GetLevelBundleName(sceneName),
+                                   [](auto& level) { return level->path(); });
     if (found == activeLevels.end()) return;
     auto level = *found;
     activeLevels.erase(found);
@@ -175,16 +192,19 @@ engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName,
         return nullptr;
     }
     engine::TemplatePool* copies = pool->Find(assetPath);
-    if (!copies || !copies->Original()) {   // a clear of the loader takes the originals along
+    if (!copies || !copies->Original()) {  // a clear of the loader takes the originals along
         Ptr<BaseRequest> request = ResourceManager::LoadAsset(assetPath, &engine::TypeFor<engine::SceneObject>(), -1);
         engine::SceneObject* original = request->sceneObject();
         if (!original) {
-            Utility::GameLog::LogError(TAG, engine::Print("SpawnObject: {} can't be loaded from {}", assetName, assetPath));
+            Utility::GameLog::LogError(TAG,
+                                       engine::Print("SpawnObject: {} can't be loaded from {}", assetName, assetPath));
             request->Dispose();
             return nullptr;
         }
-        if (copies) copies->Renew(original, request);
-        else pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
+        if (copies)
+            copies->Renew(original, request);
+        else
+            pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
     }
     engine::SceneObject* instance = pool->Spawn(assetPath);
     if (instance) instance->Place().SetLocalScale(engine::vec3(1));
@@ -204,8 +224,10 @@ struct AssetArguments {
         auto* first = rest.values.size() > 0 ? std::get_if<const engine::Type*>(&rest.values[0].any) : nullptr;
         if (first) type = *first;
         if (rest.values.size() < 2) return;
-        if (auto* second = std::get_if<const engine::Type*>(&rest.values[1].any)) type = *second;
-        else if (rest.values[1].IsNumber() && !std::holds_alternative<bool>(rest.values[0].any)) cacheTime = float(rest.values[1].Number());
+        if (auto* second = std::get_if<const engine::Type*>(&rest.values[1].any))
+            type = *second;
+        else if (rest.values[1].IsNumber() && !std::holds_alternative<bool>(rest.values[0].any))
+            cacheTime = float(rest.values[1].Number());
     }
 };
 static Ptr<BaseRequest> LoadAssetOf(ResourcesManager& manager, const std::string& path, const engine::Rest& rest) {
@@ -240,7 +262,9 @@ DESCRIBE(ResourcesManagerHandler) {
     type.Method<&GetBundlePathOf>("GetBundlePath");
 }
 
-void ResourcesManager::DebugFree() { Utility::PUtil::ForceUnloadUnusedAssetsAndGC(); }
+void ResourcesManager::DebugFree() {
+    Utility::PUtil::ForceUnloadUnusedAssetsAndGC();
+}
 
 DESCRIBE(ResourcesManager) {
     type.Base<Core::UIPage>();

@@ -50,7 +50,9 @@ public:
     std::string GetPanelBundleName(const std::string& panelName) override;
     std::string GetUIAtlasBundleName(const std::string& atlasName) override;
     std::string GetResourcesAssetPath(const std::string& bundleName) override;
-    std::string GetTempResourcesAssetPath(const std::string& bundleName) override { return GetResourcesAssetPath(bundleName); }
+    std::string GetTempResourcesAssetPath(const std::string& bundleName) override {
+        return GetResourcesAssetPath(bundleName);
+    }
 
 private:
     std::string _patchedBundleRoot;
@@ -59,7 +61,7 @@ private:
 class ResourcesManager final : public Core::UIPage {
 public:
     static constexpr const char* TAG = "ResourcesManager";
-    Ptr<IResourcesManagerHandler> handler;   // without one, what needs it throws
+    Ptr<IResourcesManagerHandler> handler;  // without one, what needs it throws
 
     /// Sets the loader up and reads the manifest; again after every update.
     bool InitResourcesManager();
@@ -68,7 +70,9 @@ public:
 
     Ptr<BaseRequest> LoadAsset(const std::string& path, const engine::Type* type = nullptr, float cacheTime = -1);
     Ptr<BaseRequest> LoadAssetAsync(const std::string& path, const engine::Type* type = nullptr, float cacheTime = -1);
-    Ptr<BaseRequest> LoadBundleAsync(const std::string& bundleName) { return Framework::ResourceManager::LoadBundleAsync(bundleName); }
+    Ptr<BaseRequest> LoadBundleAsync(const std::string& bundleName) {
+        return Framework::ResourceManager::LoadBundleAsync(bundleName);
+    }
     static std::string GetSpritePath(const std::string& bundlePath, const std::string& spriteName);
     engine::Object* LoadSprite(const std::string& bundlePath, const std::string& spriteName);
     Ptr<BaseRequest> LoadSpriteReq(const std::string& bundlePath, const std::string& spriteName, float cacheTime);
@@ -84,13 +88,16 @@ public:
     void SetSceneEnabled(const std::string& sceneName, bool enabled);
     /// Keeps it until the next single scene has loaded, and gives its asset.
     engine::Object* DisposeOnChangeScene(Ptr<BaseRequest> request);
-    template <class T> T* DisposeOnChangeSceneAs(Ptr<BaseRequest> request) { return dynamic_cast<T*>(DisposeOnChangeScene(std::move(request))); }
+    template <class T>
+    T* DisposeOnChangeSceneAs(Ptr<BaseRequest> request) {
+        return dynamic_cast<T*>(DisposeOnChangeScene(std::move(request)));
+    }
 
     static engine::SceneObject* SpawnObject(const std::string& assetName, const std::string& assetPath);
     static void DespawnObject(engine::SceneObject* instance);
     bool CheckDownloadEx(const std::string& name, const engine::Type* assetType) { return false; }
     void DebugFree();
-    std::string DebugPrintCache(const std::string& key) { return {}; }   // there is no cache of its own to print
+    std::string DebugPrintCache(const std::string& key) { return {}; }  // there is no cache of its own to print
 
     const std::vector<Ptr<BaseRequest>>& ActiveLevels() const { return activeLevels; }
     void WhenCreated() override;

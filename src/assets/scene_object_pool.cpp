@@ -14,7 +14,9 @@ using engine::SceneObject;
 using engine::Transform;
 using engine::vec3;
 
-static double PoolTime() { return engine::Clock::Current().time; }
+static double PoolTime() {
+    return engine::Clock::Current().time;
+}
 
 // --- making one instance --------------------------------------------------------------------------------------------
 
@@ -30,14 +32,16 @@ void InstantiateTask::Init(const std::string& wanted, float cache) {
     subModel = GetSubModel(path);
     cacheTime = cache;
 }
-Ptr<InstantiateTask> InstantiateTask::Create(const std::string& path, Transform* parent, bool worldPositionStays, float cacheTime) {
+Ptr<InstantiateTask> InstantiateTask::Create(const std::string& path, Transform* parent, bool worldPositionStays,
+                                             float cacheTime) {
     auto task = engine::Make<InstantiateTask1>();
     task->Init(path, cacheTime);
     task->parent = parent;
     task->worldPositionStays = worldPositionStays;
     return task;
 }
-Ptr<InstantiateTask> InstantiateTask::Create(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cacheTime) {
+Ptr<InstantiateTask> InstantiateTask::Create(const std::string& path, vec3 position, const quat& rotation,
+                                             Transform* parent, float cacheTime) {
     auto task = engine::Make<InstantiateTask2>();
     task->Init(path, cacheTime);
     task->position = position;
@@ -84,7 +88,8 @@ void InstantiateTask::LoadSync() {
 }
 
 engine::Routine InstantiateTask::LoadAsync() {
-    Ptr<BaseRequest> asset = assetRequest = ResourceManager::LoadAssetAsync(path, &engine::TypeFor<SceneObject>(), cacheTime);
+    Ptr<BaseRequest> asset = assetRequest =
+        ResourceManager::LoadAssetAsync(path, &engine::TypeFor<SceneObject>(), cacheTime);
     co_await asset;
     if (!asset->isDone()) co_return;
     if (asset->isError()) {
@@ -108,8 +113,10 @@ void InstantiateTask::Destroy() {
 
 SceneObject* InstantiateTask1::InstantiateTemplate(const SceneObject& original) {
     Transform* above = parent.Get();
-    if (!above || !worldPositionStays || original.Rectangle()) return engine::Instantiate(original, above ? &above->Owner() : nullptr);
-    SceneObject* made = engine::Instantiate(original, original.Place().Position(), original.Place().Rotation(), &above->Owner());
+    if (!above || !worldPositionStays || original.Rectangle())
+        return engine::Instantiate(original, above ? &above->Owner() : nullptr);
+    SceneObject* made =
+        engine::Instantiate(original, original.Place().Position(), original.Place().Rotation(), &above->Owner());
     vec3 scale = above->WorldScale(), own = original.Place().WorldScale();
     for (int i = 0; i < 3; ++i)
         if (scale[i] != 0) own[i] /= scale[i];
@@ -129,9 +136,12 @@ Transform* SceneObjectPool::root() {
     if (!m_Root) {
         SceneObject* object = engine::World::Current().NewObject(m_RootName);
         object->KeepAcrossScenes();
-        if (m_DisableMode == DisableMode::Disable) object->SetActive(false);
-        else if (m_DisableMode == DisableMode::Position) object->Place().SetLocalPosition(INVALID_POSITION);
-        else object->Place().SetLocalScale(vec3(0));
+        if (m_DisableMode == DisableMode::Disable)
+            object->SetActive(false);
+        else if (m_DisableMode == DisableMode::Position)
+            object->Place().SetLocalPosition(INVALID_POSITION);
+        else
+            object->Place().SetLocalScale(vec3(0));
         m_Root = &object->Place();
     }
     return m_Root.Get();
@@ -146,23 +156,27 @@ Ptr<BaseRequest> SceneObjectPool::Begin(const Ptr<InstantiateTask>& task, bool a
 SceneObject* SceneObjectPool::Finish(const Ptr<InstantiateTask>& task) {
     auto request = Begin(task, false);
     SceneObject* object = request->sceneObject();
-    if (!object) request->Dispose();   // no instance carries it
+    if (!object) request->Dispose();  // no instance carries it
     return object;
 }
 
-SceneObject* SceneObjectPool::Instantiate(const std::string& path, Transform* parent, bool worldPositionStays, float cache) {
+SceneObject* SceneObjectPool::Instantiate(const std::string& path, Transform* parent, bool worldPositionStays,
+                                          float cache) {
     if (auto parked = Peek(path, parent, worldPositionStays)) return parked->sceneObject();
     return Finish(InstantiateTask::Create(path, parent, worldPositionStays, cache));
 }
-SceneObject* SceneObjectPool::Instantiate(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cache) {
+SceneObject* SceneObjectPool::Instantiate(const std::string& path, vec3 position, const quat& rotation,
+                                          Transform* parent, float cache) {
     if (auto parked = Peek(path, position, rotation, parent)) return parked->sceneObject();
     return Finish(InstantiateTask::Create(path, position, rotation, parent, cache));
 }
-Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, Transform* parent, bool worldPositionStays, float cache) {
+Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, Transform* parent, bool worldPositionStays,
+                                                   float cache) {
     if (auto parked = Peek(path, parent, worldPositionStays)) return parked;
     return Begin(InstantiateTask::Create(path, parent, worldPositionStays, cache), true);
 }
-Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, vec3 position, const quat& rotation, Transform* parent, float cache) {
+Ptr<BaseRequest> SceneObjectPool::InstantiateAsync(const std::string& path, vec3 position, const quat& rotation,
+                                                   Transform* parent, float cache) {
     FunctionProfiler::Scope sample("InstantiateAsync", path);
     if (auto parked = Peek(path, position, rotation, parent)) return parked;
     return Begin(InstantiateTask::Create(path, position, rotation, parent, cache), true);
@@ -184,9 +198,9 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path) {
             auto request = std::move(parked.requests.back());
             parked.requests.pop_back();
             SceneObject* object = request->sceneObject();
-            if (!object) continue;   // destroyed from outside, perhaps with its scene
+            if (!object) continue;  // destroyed from outside, perhaps with its scene
             auto* task = static_cast<InstantiateTask*>(request->task().Get());
-            if (!task->GetTemplate()) {   // a clear of the loader took its meshes and pictures along
+            if (!task->GetTemplate()) {  // a clear of the loader took its meshes and pictures along
                 ObjectEx::Destroy(object);
                 continue;
             }
@@ -202,10 +216,12 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, Transform* paren
     auto request = Peek(path);
     // Each step may run calls of the instance, which may end it.
     SceneObject* object = request ? request->sceneObject() : nullptr;
-    if (object && (!parent || parent != m_Root.Get())) object->SetParent(parent ? &parent->Owner() : nullptr, worldPositionStays);
+    if (object && (!parent || parent != m_Root.Get()))
+        object->SetParent(parent ? &parent->Owner() : nullptr, worldPositionStays);
     return request;
 }
-Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, const quat& rotation, Transform* parent) {
+Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, const quat& rotation,
+                                       Transform* parent) {
     auto request = Peek(path, parent, false);
     if (SceneObject* object = request ? request->sceneObject() : nullptr) {
         object->Place().SetLocalPosition(position);
@@ -219,9 +235,13 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, c
 void SceneObjectPool::Recycle(SceneObject* object) {
     if (ResourceManager::quitting || !object) return;
     if (object->IsPrototype())
-        return engine::Error("\"{}\" is the original that copies are made of, not an instance: dispose of the request that loaded it", object->name);
-    if (auto request = FindRequest(object)) Recycle(request);
-    else ObjectEx::Destroy(object);
+        return engine::Error(
+            "\"{}\" is the original that copies are made of, not an instance: dispose of the request that loaded it",
+            object->name);
+    if (auto request = FindRequest(object))
+        Recycle(request);
+    else
+        ObjectEx::Destroy(object);
 }
 
 void SceneObjectPool::Recycle(Ptr<BaseRequest> request) {
@@ -235,7 +255,7 @@ void SceneObjectPool::Recycle(Ptr<BaseRequest> request) {
     if (object->GetComponentBelow<ISceneObjectPoolDontRecycle>(true)) return ObjectEx::Destroy(object);
     // Given back twice, here or to another pool, it must not be handed out twice.
     if (std::exchange(task->parked, true)) return;
-    Disable(*object);   // its calls may ask for another one: this one lies here only afterwards
+    Disable(*object);  // its calls may ask for another one: this one lies here only afterwards
     if (!request->sceneObject()) return;
     auto parked = std::ranges::find(m_Name2Requests, task->requested, &Parked::path);
     if (parked == m_Name2Requests.end()) parked = m_Name2Requests.insert(parked, Parked{task->requested, {}});
@@ -244,17 +264,23 @@ void SceneObjectPool::Recycle(Ptr<BaseRequest> request) {
 }
 
 void SceneObjectPool::Disable(SceneObject& object) {
-    ChangeModelMaterialRenderParams(object);   // it finds active objects only
+    ChangeModelMaterialRenderParams(object);  // it finds active objects only
     if (Transform* home = root()) return object.SetParent(&home->Owner(), false);
-    if (m_DisableMode == DisableMode::Disable) object.SetActive(false);
-    else if (m_DisableMode == DisableMode::Position) object.Place().SetLocalPosition(INVALID_POSITION);
-    else object.Place().SetLocalScale(vec3(0));
+    if (m_DisableMode == DisableMode::Disable)
+        object.SetActive(false);
+    else if (m_DisableMode == DisableMode::Position)
+        object.Place().SetLocalPosition(INVALID_POSITION);
+    else
+        object.Place().SetLocalScale(vec3(0));
 }
 void SceneObjectPool::Enable(SceneObject& object) {
-    if (!m_RootName.empty()) return;   // it shows when it leaves the root
-    if (m_DisableMode == DisableMode::Disable) object.SetActive(true);
-    else if (m_DisableMode == DisableMode::Position) object.Place().SetLocalPosition(vec3(0));
-    else object.Place().SetLocalScale(vec3(1));
+    if (!m_RootName.empty()) return;  // it shows when it leaves the root
+    if (m_DisableMode == DisableMode::Disable)
+        object.SetActive(true);
+    else if (m_DisableMode == DisableMode::Position)
+        object.Place().SetLocalPosition(vec3(0));
+    else
+        object.Place().SetLocalScale(vec3(1));
     ChangeModelMaterialRenderParams(object);
 }
 
@@ -265,7 +291,8 @@ void SceneObjectPool::ChangeModelMaterialRenderParams(SceneObject& object) {
         return static_cast<const engine::Type*>(nullptr);
     }();
     if (!type) return;
-    for (engine::Component* params : object.GetComponentsBelow(*type, false)) engine::CallByName(*params, "ResetParams");
+    for (engine::Component* params : object.GetComponentsBelow(*type, false))
+        engine::CallByName(*params, "ResetParams");
 }
 
 void SceneObjectPool::Clear(float time) {
@@ -296,16 +323,20 @@ size_t SceneObjectPool::ParkedCount() const {
     return count;
 }
 
-static SceneObject* InstantiateUnder(SceneObjectPool& pool, const std::string& path, Transform* parent, bool stays, std::optional<float> cache) {
+static SceneObject* InstantiateUnder(SceneObjectPool& pool, const std::string& path, Transform* parent, bool stays,
+                                     std::optional<float> cache) {
     return pool.Instantiate(path, parent, stays, cache.value_or(-1));
 }
-static SceneObject* InstantiateAt(SceneObjectPool& pool, const std::string& path, vec3 position, quat rotation, Transform* parent, std::optional<float> cache) {
+static SceneObject* InstantiateAt(SceneObjectPool& pool, const std::string& path, vec3 position, quat rotation,
+                                  Transform* parent, std::optional<float> cache) {
     return pool.Instantiate(path, position, rotation, parent, cache.value_or(-1));
 }
-static Ptr<BaseRequest> InstantiateAsyncUnder(SceneObjectPool& pool, const std::string& path, Transform* parent, bool stays, std::optional<float> cache) {
+static Ptr<BaseRequest> InstantiateAsyncUnder(SceneObjectPool& pool, const std::string& path, Transform* parent,
+                                              bool stays, std::optional<float> cache) {
     return pool.InstantiateAsync(path, parent, stays, cache.value_or(-1));
 }
-static Ptr<BaseRequest> InstantiateAsyncAt(SceneObjectPool& pool, const std::string& path, vec3 position, quat rotation, Transform* parent, std::optional<float> cache) {
+static Ptr<BaseRequest> InstantiateAsyncAt(SceneObjectPool& pool, const std::string& path, vec3 position, quat rotation,
+                                           Transform* parent, std::optional<float> cache) {
     return pool.InstantiateAsync(path, position, rotation, parent, cache.value_or(-1));
 }
 DESCRIBE(SceneObjectPool::DisableMode) {
@@ -324,10 +355,10 @@ DESCRIBE(SceneObjectPool) {
     type.Method<&InstantiateAt>("Instantiate");
     type.Method<&InstantiateAsyncUnder>("InstantiateAsync");
     type.Method<&InstantiateAsyncAt>("InstantiateAsync");
-    type.Method<(void (SceneObjectPool::*)(Ptr<BaseRequest>))&SceneObjectPool::Recycle>("Recycle");
-    type.Method<(void (SceneObjectPool::*)(SceneObject*))&SceneObjectPool::Recycle>("Recycle");
-    type.Method<(void (SceneObjectPool::*)(float))&SceneObjectPool::Clear>("Clear");
-    type.Method<(void (SceneObjectPool::*)())&SceneObjectPool::Clear>("Clear");
+    type.Method<(void(SceneObjectPool::*)(Ptr<BaseRequest>)) & SceneObjectPool::Recycle>("Recycle");
+    type.Method<(void(SceneObjectPool::*)(SceneObject*)) & SceneObjectPool::Recycle>("Recycle");
+    type.Method<(void(SceneObjectPool::*)(float)) & SceneObjectPool::Clear>("Clear");
+    type.Method<(void(SceneObjectPool::*)()) & SceneObjectPool::Clear>("Clear");
     type.Static<&SceneObjectPool::FindRequest>("FindRequest");
     type.Method<&SceneObjectPool::Dispose>("Dispose");
     type.Method<&SceneObjectPool::Update>("Update");

@@ -22,14 +22,15 @@ public:
 
 class InstantiateTask : public BaseTask {
 public:
-    std::string subModel;       // a part of the template, by name or child path
-    std::string requested;      // the path with its part, as callers ask for it
-    float cacheTime = -1;       // of the template
-    double recycleTime = 0;     // when it was parked
-    bool parked = false;        // in some pool, or on its way there
-    static inline int32_t currentInstantiate = 0;   // asynchronous ones made in this frame
+    std::string subModel;                          // a part of the template, by name or child path
+    std::string requested;                         // the path with its part, as callers ask for it
+    float cacheTime = -1;                          // of the template
+    double recycleTime = 0;                        // when it was parked
+    bool parked = false;                           // in some pool, or on its way there
+    static inline int32_t currentInstantiate = 0;  // asynchronous ones made in this frame
 
-    static Ptr<InstantiateTask> Create(const std::string& path, engine::Transform* parent, bool worldPositionStays, float cacheTime);
+    static Ptr<InstantiateTask> Create(const std::string& path, engine::Transform* parent, bool worldPositionStays,
+                                       float cacheTime);
     static Ptr<InstantiateTask> Create(const std::string& path, engine::vec3 position, const engine::quat& rotation,
                                        engine::Transform* parent, float cacheTime);
     void Init(const std::string& path, float cacheTime);
@@ -50,7 +51,7 @@ private:
     void Instantiate();
     Ptr<BaseRequest> assetRequest;
     Ptr<BaseRequest> m_InstantiateRequest;
-    bool hurry = false;   // somebody waits inside a call: the cap doesn't count
+    bool hurry = false;  // somebody waits inside a call: the cap doesn't count
 };
 
 class InstantiateTask1 final : public InstantiateTask {
@@ -73,20 +74,22 @@ public:
     enum class DisableMode { Disable = 0, Position = 1, Scale = 2 };
     struct Parked {
         std::string path;
-        std::vector<Ptr<BaseRequest>> requests;   // the latest last
+        std::vector<Ptr<BaseRequest>> requests;  // the latest last
     };
 
     explicit SceneObjectPool(std::string rootName, DisableMode disableMode = DisableMode::Disable, float cacheTime = -1)
         : cacheTime(cacheTime), m_RootName(std::move(rootName)), m_DisableMode(disableMode) {}
 
-    float cacheTime;   // how long an instance stays parked; below 0: until it is cleared
+    float cacheTime;  // how long an instance stays parked; below 0: until it is cleared
 
     /// Where parked instances lie; none for a pool without a root.
     engine::Transform* root();
-    engine::SceneObject* Instantiate(const std::string& path, engine::Transform* parent, bool worldPositionStays, float cacheTime = -1);
+    engine::SceneObject* Instantiate(const std::string& path, engine::Transform* parent, bool worldPositionStays,
+                                     float cacheTime = -1);
     engine::SceneObject* Instantiate(const std::string& path, engine::vec3 position, const engine::quat& rotation,
                                      engine::Transform* parent, float cacheTime = -1);
-    Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::Transform* parent, bool worldPositionStays, float cacheTime = -1);
+    Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::Transform* parent, bool worldPositionStays,
+                                      float cacheTime = -1);
     Ptr<BaseRequest> InstantiateAsync(const std::string& path, engine::vec3 position, const engine::quat& rotation,
                                       engine::Transform* parent, float cacheTime = -1);
 
@@ -108,7 +111,8 @@ private:
     /// The latest that was parked for the path, shown again; its request is the one that it was made with.
     Ptr<BaseRequest> Peek(const std::string& path);
     Ptr<BaseRequest> Peek(const std::string& path, engine::Transform* parent, bool worldPositionStays);
-    Ptr<BaseRequest> Peek(const std::string& path, engine::vec3 position, const engine::quat& rotation, engine::Transform* parent);
+    Ptr<BaseRequest> Peek(const std::string& path, engine::vec3 position, const engine::quat& rotation,
+                          engine::Transform* parent);
     static Ptr<BaseRequest> Begin(const Ptr<InstantiateTask>& task, bool async);
     static engine::SceneObject* Finish(const Ptr<InstantiateTask>& task);
     void Enable(engine::SceneObject& object);

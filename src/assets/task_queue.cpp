@@ -18,7 +18,9 @@ void TaskQueuedScheduler::PushAction(std::function<void()> action) {
         return false;
     });
 }
-void TaskQueuedScheduler::PushAsyncAction(engine::Routine routine) { PushTask(engine::Make<EnumrableTaskBody>(std::move(routine))); }
+void TaskQueuedScheduler::PushAsyncAction(engine::Routine routine) {
+    PushTask(engine::Make<EnumrableTaskBody>(std::move(routine)));
+}
 
 void TaskQueuedScheduler::StopAllTask() {
     taskQueue.clear();
@@ -50,7 +52,9 @@ void TaskQueuedScheduler::UpdateTaskes() {
     }
 }
 
-void TaskQueuedScheduler::WhenEnabled() { TaskQueuedSchedulerManager::instance()->Add(*this); }
+void TaskQueuedScheduler::WhenEnabled() {
+    TaskQueuedSchedulerManager::instance()->Add(*this);
+}
 void TaskQueuedScheduler::WhenDisabled() {
     if (TaskQueuedSchedulerManager::hasInstance()) TaskQueuedSchedulerManager::instance()->Remove(*this);
 }
@@ -108,10 +112,12 @@ bool AssetLoadTask::Update() {
 }
 
 TemplateLoadTask::TemplateLoadTask(std::string bundlePath, std::string assetName, Ptr<Framework::SceneObjectPool> from)
-    : _assetName(std::move(assetName)), _bundlePath(std::move(bundlePath)),
+    : _assetName(std::move(assetName)),
+      _bundlePath(std::move(bundlePath)),
       pool(from ? std::move(from) : Framework::ResourceManager::defaultPool()) {}
 void TemplateLoadTask::Run() {
-    request = pool->InstantiateAsync(_bundlePath, Framework::SceneObjectPool::INVALID_POSITION, engine::noTurn, nullptr);
+    request =
+        pool->InstantiateAsync(_bundlePath, Framework::SceneObjectPool::INVALID_POSITION, engine::noTurn, nullptr);
 }
 bool TemplateLoadTask::Update() {
     if (request && !request->isDone()) return false;
@@ -128,7 +134,8 @@ void TemplateLoadTask::Destroy() {
     _modelObj = nullptr;
 }
 
-static void PushTaskFor(TaskQueuedScheduler& queue, Ptr<ITaskBody> body, std::optional<engine::Callback<bool(Ptr<ITaskBody>)>> before,
+static void PushTaskFor(TaskQueuedScheduler& queue, Ptr<ITaskBody> body,
+                        std::optional<engine::Callback<bool(Ptr<ITaskBody>)>> before,
                         std::optional<engine::Callback<void(Ptr<ITaskBody>)>> after) {
     TaskQueuedScheduler::Before first;
     TaskQueuedScheduler::After last;
@@ -139,8 +146,12 @@ static void PushTaskFor(TaskQueuedScheduler& queue, Ptr<ITaskBody> body, std::op
 static void PushActionFor(TaskQueuedScheduler& queue, engine::Callback<void()> action) {
     queue.PushAction([action] { action(); });
 }
-DESCRIBE(ITaskBody) { type.Base<engine::Counted>(); }
-DESCRIBE(TaskBody) { type.Base<ITaskBody>(); }
+DESCRIBE(ITaskBody) {
+    type.Base<engine::Counted>();
+}
+DESCRIBE(TaskBody) {
+    type.Base<ITaskBody>();
+}
 DESCRIBE(TaskQueuedScheduler) {
     type.Base<Core::UIPage>();
     type.Summary("A queue of load tasks on a scene object.");
@@ -151,7 +162,9 @@ DESCRIBE(TaskQueuedScheduler) {
     type.Method<&TaskQueuedScheduler::IsAllTaskFinished>("IsAllTaskFinished");
     type.Method<&TaskQueuedScheduler::GetTaskCount>("GetTaskCount");
 }
-DESCRIBE(TaskQueuedSchedulerManager) { type.Base<engine::Component>(); }
+DESCRIBE(TaskQueuedSchedulerManager) {
+    type.Base<engine::Component>();
+}
 DESCRIBE(AssetLoadTask) {
     type.Base<ITaskBody>();
     type.Constructor<std::string, Framework::AssetLoader*>();

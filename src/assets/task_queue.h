@@ -99,8 +99,10 @@ private:
 class AssetLoadTask : public ITaskBody {
 public:
     AssetLoadTask() = default;
-    AssetLoadTask(std::string bundlePath, Framework::AssetLoader* loader) : loader(loader), _bundlePath(std::move(bundlePath)) {}
-    AssetLoadTask(std::string bundlePath, engine::SceneObject* owner) : owner(owner), _bundlePath(std::move(bundlePath)) {}
+    AssetLoadTask(std::string bundlePath, Framework::AssetLoader* loader)
+        : loader(loader), _bundlePath(std::move(bundlePath)) {}
+    AssetLoadTask(std::string bundlePath, engine::SceneObject* owner)
+        : owner(owner), _bundlePath(std::move(bundlePath)) {}
 
     virtual const std::string& bundlePath() const { return _bundlePath; }
     virtual void SetBundlePath(const std::string& path) { _bundlePath = path; }

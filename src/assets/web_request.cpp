@@ -9,8 +9,11 @@
 
 namespace ZQ::Mgr {
 
-WebRequest::WebRequest(std::string url, float waitContinuedTime) : _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
-WebRequest::~WebRequest() { Dispose(); }
+WebRequest::WebRequest(std::string url, float waitContinuedTime)
+    : _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
+WebRequest::~WebRequest() {
+    Dispose();
+}
 
 float WebRequest::progress() {
     if (isDone()) return 1;
@@ -21,10 +24,12 @@ std::string WebRequest::error() {
     if (_request) return _request->Error();
     return _state == RequestState::NotStart ? "" : "other error";
 }
-std::optional<std::string> WebRequest::text() const { return _request ? std::optional(_request->Body()) : std::nullopt; }
+std::optional<std::string> WebRequest::text() const {
+    return _request ? std::optional(_request->Body()) : std::nullopt;
+}
 
 void WebRequest::OnStart() {
-    if (_state != RequestState::NotStart) return;   // disposed before it began
+    if (_state != RequestState::NotStart) return;  // disposed before it began
     _state = RequestState::Loading;
     _timer = engine::Clock::Current().realTime;
     _request = engine::Http::Send(engine::HttpRequest(_url));
@@ -62,15 +67,21 @@ void WebRequest::Dispose() {
 // --- packaged files -------------------------------------------------------------------------------------------------
 
 static int32_t TickCount() {
-    return int32_t(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count());
+    return int32_t(
+        std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch())
+            .count());
 }
 
 BuildInFileLoader::BuildInFileLoader(const std::string& path) : _path(path) {
     if (path.find("http://") != path.npos) _path = engine::Print("{}?timestamp={}", path, TickCount());
 }
-BuildInFileLoader::~BuildInFileLoader() { Dispose(); }
+BuildInFileLoader::~BuildInFileLoader() {
+    Dispose();
+}
 
-std::optional<std::string> BuildInFileLoader::text() const { return _www ? std::optional(_www->Body()) : std::nullopt; }
+std::optional<std::string> BuildInFileLoader::text() const {
+    return _www ? std::optional(_www->Body()) : std::nullopt;
+}
 
 void BuildInFileLoader::OnStart() {
     if (_state != RequestState::NotStart) return;
@@ -96,12 +107,14 @@ void BuildInFileLoader::Dispose() {
 DESCRIBE(WebRequest::RequestState) {
     type.Name("ZQ.Mgr.WebRequest.RequestState");
     int64_t i = 0;
-    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, WebRequest::RequestState(i++));
+    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"})
+        type.Value(name, WebRequest::RequestState(i++));
 }
 DESCRIBE(BuildInFileLoader::RequestState) {
     type.Name("ZQ.Mgr.BuildInFileLoader.RequestState");
     int64_t i = 0;
-    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"}) type.Value(name, BuildInFileLoader::RequestState(i++));
+    for (const char* name : {"None", "NotStart", "Loading", "Success", "Error"})
+        type.Value(name, BuildInFileLoader::RequestState(i++));
 }
 DESCRIBE(WebRequest) {
     type.Base<AsyncRequest>();

@@ -50,13 +50,20 @@ void ReadWindow(engine::World& world) {
     auto& input = world.Get<engine::Input>();
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
-        if (event.type == SDL_QUIT) world.Quit();
-        else if (event.type != SDL_WINDOWEVENT) engine::FeedWindowEvent(input, event, {graphics.Width(), graphics.Height()});
-        else if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) graphics.SetSize(event.window.data1, event.window.data2);
-        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) world.SetFocused(true);
-        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) world.SetFocused(false);
-        else if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) world.SetPaused(true);
-        else if (event.window.event == SDL_WINDOWEVENT_RESTORED) world.SetPaused(false);
+        if (event.type == SDL_QUIT)
+            world.Quit();
+        else if (event.type != SDL_WINDOWEVENT)
+            engine::FeedWindowEvent(input, event, {graphics.Width(), graphics.Height()});
+        else if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
+            graphics.SetSize(event.window.data1, event.window.data2);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+            world.SetFocused(true);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+            world.SetFocused(false);
+        else if (event.window.event == SDL_WINDOWEVENT_MINIMIZED)
+            world.SetPaused(true);
+        else if (event.window.event == SDL_WINDOWEVENT_RESTORED)
+            world.SetPaused(false);
     }
 }
 
@@ -81,10 +88,11 @@ int main(int count, char** words) {
         return 2;
     }
     if (!engine::FolderExists(options.package)) {
-        std::fprintf(stderr, "there is no package %s: ./run makes one, --package names another\n", options.package.c_str());
+        std::fprintf(stderr, "there is no package %s: ./run makes one, --package names another\n",
+                     options.package.c_str());
         return 2;
     }
-    std::signal(SIGPIPE, SIG_IGN);   // a peer that hangs up is a failed write, not the end
+    std::signal(SIGPIPE, SIG_IGN);  // a peer that hangs up is a failed write, not the end
     engine::MarkMainThread();
     Open(options);
     int code = 0;
@@ -94,24 +102,33 @@ int main(int count, char** words) {
         auto& graphics = world.Get<engine::Graphics>();
         graphics.shaderFolder = engine::TheFolders().package + "/shader";
         std::unique_ptr<engine::gpu::Device> device;
-        if (!options.headless) device = engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
+        if (!options.headless)
+            device =
+                engine::gpu::CreateWindowDevice({.title = "Client", .width = options.width, .height = options.height});
         if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
         if (graphics.Device().Window()) {
-            engine::UseWindowText(world.Get<engine::Input>(), [&graphics] { return engine::PictureSize{graphics.Width(), graphics.Height()}; });
-            world.At(engine::Stage::Input, [&world] { ReadWindow(world); }, -10);
+            engine::UseWindowText(world.Get<engine::Input>(), [&graphics] {
+                return engine::PictureSize{graphics.Width(), graphics.Height()};
+            });
+            world.At(
+                engine::Stage::Input, [&world] { ReadWindow(world); }, -10);
         }
-        world.At(engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
+        world.At(
+            engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
-        world.At(engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
+        world.At(
+            engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
         world.AddBusy([] { return engine::Http::Open() > 0; });
-        world.Get<engine::Bundles>();   // scenes name assets from the first one on
+        world.Get<engine::Bundles>();  // scenes name assets from the first one on
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
         world.LoadScene("splash");
-        if (options.play.empty()) RunInRealTime(world);
-        else code = Play(world, options.play).Run();
+        if (options.play.empty())
+            RunInRealTime(world);
+        else
+            code = Play(world, options.play).Run();
         again = options.play.empty() && world.Get<engine::Phone>().restartAsked;
         world.Shutdown();
     }

@@ -14,8 +14,11 @@ static const char* help =
 bool Options::Read(int count, char** words, std::string& message) {
     for (int i = 1; i < count; ++i) {
         std::string word = words[i];
-        std::string* text = word == "--package" ? &package : word == "--data" ? &data : word == "--phone" ? &phone
-                            : word == "--play" ? &play : nullptr;
+        std::string* text = word == "--package" ? &package
+                            : word == "--data"  ? &data
+                            : word == "--phone" ? &phone
+                            : word == "--play"  ? &play
+                                                : nullptr;
         if (word == "--headless") {
             headless = true;
         } else if (text || word == "--size") {

@@ -3,10 +3,10 @@
 
 /// What the command line says.
 struct Options {
-    std::string package = "run-data/package";   // shipped, read-only
-    std::string data = "run-data/device";       // persistent; the cache lies beside it
-    std::string phone;                          // JSON: what the phone answers
-    std::string play;                           // Lua file that drives the client
+    std::string package = "run-data/package";  // shipped, read-only
+    std::string data = "run-data/device";      // persistent; the cache lies beside it
+    std::string phone;                         // JSON: what the phone answers
+    std::string play;                          // Lua file that drives the client
     int width = 1334, height = 750;
     bool headless = false;
 

@@ -64,21 +64,27 @@ void Play::Frame() {
 
 namespace {
 // Bound by hand: these closures need the play object.
-template <class F> void Let(engine::Interpreter& lua, LuaTable table, const char* name, F function) {
+template <class F>
+void Let(engine::Interpreter& lua, LuaTable table, const char* name, F function) {
     lua_State* L = lua.State();
     table.Push(L);
-    new (lua_newuserdata(L, sizeof(F))) F(std::move(function));   // lives as long as the interpreter
-    lua_pushcclosure(L, [](lua_State* L) {
-        return engine::detail::Guarded(L, [L] {
-            auto& call = *static_cast<F*>(lua_touserdata(L, lua_upvalueindex(1)));
-            engine::Rest results = call(engine::Read<engine::Rest>(L, 1).values);
-            return engine::detail::PushResult(L, results);
-        });
-    }, 1);
+    new (lua_newuserdata(L, sizeof(F))) F(std::move(function));  // lives as long as the interpreter
+    lua_pushcclosure(
+        L,
+        [](lua_State* L) {
+            return engine::detail::Guarded(L, [L] {
+                auto& call = *static_cast<F*>(lua_touserdata(L, lua_upvalueindex(1)));
+                engine::Rest results = call(engine::Read<engine::Rest>(L, 1).values);
+                return engine::detail::PushResult(L, results);
+            });
+        },
+        1);
     lua_setfield(L, -2, name);
     lua_pop(L, 1);
 }
-Value At(const std::vector<Value>& arguments, size_t i) { return i < arguments.size() ? arguments[i] : Value(); }
+Value At(const std::vector<Value>& arguments, size_t i) {
+    return i < arguments.size() ? arguments[i] : Value();
+}
 }  // namespace
 
 void Play::Prepare() {
@@ -129,12 +135,15 @@ void Play::Prepare() {
     Let(lua_, phone, "answer", [&theirs](Arguments a) {
         if (LuaFunction function = At(a, 1).Function())
             theirs.Answer(At(a, 0).Text(), [function](const engine::Rest& rest) { return function.Call<Value>(rest); });
-        else theirs.Answer(At(a, 0).Text(), At(a, 1));
+        else
+            theirs.Answer(At(a, 0).Text(), At(a, 1));
         return engine::Rest();
     });
     Let(lua_, phone, "call", [&theirs](Arguments a) {
-        if (At(a, 1).IsNone()) theirs.Receive(At(a, 0).Text());
-        else theirs.Receive(At(a, 0).Text(), At(a, 1).Text());
+        if (At(a, 1).IsNone())
+            theirs.Receive(At(a, 0).Text());
+        else
+            theirs.Receive(At(a, 0).Text(), At(a, 1).Text());
         return engine::Rest();
     });
     Let(lua_, phone, "pause", [this](Arguments a) {
@@ -165,7 +174,7 @@ int Play::Run() {
     lua_State* co = nullptr;
     try {
         Prepare();
-        co = lua_newthread(L);   // stays on the stack
+        co = lua_newthread(L);  // stays on the stack
         if (engine::LoadChunk(co, *text, ("@" + file_).c_str())) throw engine::ScriptError(lua_tostring(co, -1));
     } catch (const engine::ScriptError& error) {
         engine::LogWrite(engine::LogLevel::Error, error.what(), error.trace);

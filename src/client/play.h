@@ -7,8 +7,8 @@
 #include "engine/script/interpreter.h"
 
 /// Drives the real client from a Lua file, for tests and for looking at things; docs/play.md lists the calls.
-/// The file runs as a coroutine in an interpreter of its own. Between its steps the client's frames run as always, with a
-/// stepped clock; while something reads, requests or keeps a connection open, a frame takes its length in real time.
+/// The file runs as a coroutine in an interpreter of its own. Between its steps the client's frames run as always, with
+/// a stepped clock; while something reads, requests or keeps a connection open, a frame takes its length in real time.
 class Play {
 public:
     Play(engine::World& world, std::string file);

@@ -13,8 +13,8 @@ int facadesMade = 0;
 struct ManagerCache {
     const char* name;
     void* manager = nullptr;
-    engine::Ref<engine::Object> object;        // of a manager that can be destroyed
-    engine::Ptr<engine::Counted> plain;        // of one that lives as long as somebody holds it
+    engine::Ref<engine::Object> object;  // of a manager that can be destroyed
+    engine::Ptr<engine::Counted> plain;  // of one that lives as long as somebody holds it
     int facade = 0;
 
     void* Get() {
@@ -32,22 +32,27 @@ struct ManagerCache {
     }
 };
 
-template <size_t size> struct FixedName {
+template <size_t size>
+struct FixedName {
     constexpr FixedName(const char (&text)[size]) { std::copy_n(text, size, name); }
     char name[size];
 };
-template <FixedName name> void* ManagerNamed() {
+template <FixedName name>
+void* ManagerNamed() {
     static ManagerCache cache{name.name};
     return cache.Get();
 }
-template <FixedName name> Instance* ManagerForScripts() {
+template <FixedName name>
+Instance* ManagerForScripts() {
     Core::Facade* all = AppFacade::instance();
     return all ? all->GetManager(name.name) : nullptr;
 }
 }  // namespace
 
-#define MANAGER(Owner, accessor, Space, Class) \
-    Space::Class* Owner::accessor() { return static_cast<Space::Class*>(ManagerNamed<#Class>()); }
+#define MANAGER(Owner, accessor, Space, Class)                     \
+    Space::Class* Owner::accessor() {                              \
+        return static_cast<Space::Class*>(ManagerNamed<#Class>()); \
+    }
 MANAGER(FrameworkFacade, asyncManager, Mgr, AsyncRequestManager)
 MANAGER(FrameworkFacade, netManager, Network, NetworkManager)
 MANAGER(FrameworkFacade, inputManager, Mgr, InputManager)
@@ -74,16 +79,24 @@ MANAGER(AppFacade, sdkManager, Mgr, SDKManager)
 
 // --- the facades ----------------------------------------------------------------------------------------------------
 
-FrameworkFacade::FrameworkFacade() { ++facadesMade; }
+FrameworkFacade::FrameworkFacade() {
+    ++facadesMade;
+}
 
 void FrameworkFacade::StartUp() {
     SendMessageCommand("START_UP");
     RemoveCommand("START_UP");
 }
-void FrameworkFacade::EnterScene() { SendMessageCommand("ENTER_SCENE"); }
-void FrameworkFacade::ChangeScene(const std::string& tgtName) { SendMessageCommand("CHANGE_SCENE", tgtName); }
+void FrameworkFacade::EnterScene() {
+    SendMessageCommand("ENTER_SCENE");
+}
+void FrameworkFacade::ChangeScene(const std::string& tgtName) {
+    SendMessageCommand("CHANGE_SCENE", tgtName);
+}
 
-AppFacade::AppFacade() { RegisterBaseCommand(); }
+AppFacade::AppFacade() {
+    RegisterBaseCommand();
+}
 
 AppFacade* AppFacade::instance() {
     if (!Facade::instance()) SetInstance(new AppFacade);
@@ -109,7 +122,9 @@ std::vector<Value> AppFacade::CallLua(std::string_view function, const std::vect
 static engine::Rest CallLuaFor(AppFacade& facade, const std::string& function, engine::Rest arguments) {
     return {facade.CallLua(function, arguments.values)};
 }
-static void SetAppFacade(AppFacade* facade) { Core::Facade::SetInstance(facade); }
+static void SetAppFacade(AppFacade* facade) {
+    Core::Facade::SetInstance(facade);
+}
 
 DESCRIBE(FrameworkFacade) {
     type.Base<Core::Facade>();

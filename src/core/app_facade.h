@@ -69,7 +69,8 @@ public:
 
     std::vector<engine::Value> CallLua(std::string_view function, const std::vector<engine::Value>& arguments) override;
     /// Nothing, or the empty value, while the scripts don't run, and after their error, which is logged.
-    template <class R = void, class... A> R CallLua(std::string_view function, const A&... arguments) {
+    template <class R = void, class... A>
+    R CallLua(std::string_view function, const A&... arguments) {
         Mgr::LuaManager* lua = luaManager();
         return lua ? lua->CallFunction<R>(function, arguments...) : R();
     }

@@ -15,10 +15,11 @@ using engine::Type;
 
 void StartUpCommand::Execute(Core::IMessage&) {
     Core::Facade& facade = *AppFacade::instance();
-    for (const char* name : {"LuaResManager", "AsyncRequestManager", "ResourcesManager", "LuaManager", "GameManager", "UIManager",
-                             "InputManager", "NetworkManager", "EntityManager", "SpawnPool", "SocketManager", "CutsceneManager",
-                             "AreaManager", "PerformanceManager", "AudioManager", "FootstepsManager", "DropItemManager",
-                             "BatchManager", "AndroidReceiver", "RenderManager"}) {
+    for (const char* name :
+         {"LuaResManager",    "AsyncRequestManager", "ResourcesManager", "LuaManager",         "GameManager",
+          "UIManager",        "InputManager",        "NetworkManager",   "EntityManager",      "SpawnPool",
+          "SocketManager",    "CutsceneManager",     "AreaManager",      "PerformanceManager", "AudioManager",
+          "FootstepsManager", "DropItemManager",     "BatchManager",     "AndroidReceiver",    "RenderManager"}) {
         const Type* type = Core::Facade::ManagerType(name);
         if (!type) {
             engine::Log("START_UP: no {} in this client", name);
@@ -26,7 +27,8 @@ void StartUpCommand::Execute(Core::IMessage&) {
         }
         // Some are plain objects, which are made here.
         engine::Ptr<engine::Counted> plain;
-        if (type->make && type->IsA(engine::TypeFor<engine::Counted>())) plain = static_cast<engine::Counted*>(type->make());
+        if (type->make && type->IsA(engine::TypeFor<engine::Counted>()))
+            plain = static_cast<engine::Counted*>(type->make());
         facade.AddManager(type, plain.Get());
         engine::Log("START_UP: {}", name);
     }
@@ -85,15 +87,24 @@ void LuaCommand::Execute(Core::IMessage& note) {
     try {
         if (!raw) return function.Call(message->name(), message->body());
         std::optional<engine::LentRange> lent;
-        if (message->lent()) lent.emplace(lua->lua()->State(), message->pbody(), size_t(std::max(0, message->bodySize())));
+        if (message->lent())
+            lent.emplace(lua->lua()->State(), message->pbody(), size_t(std::max(0, message->bodySize())));
         function.Call(message->name(), message->pbody(), message->bodySize(), message->cmdId());
     } catch (const engine::ScriptError& error) {
         Utility::GameLog::LogException(error);
     }
 }
 
-DESCRIBE(StartUpCommand) { type.Base<Core::ICommand>(); }
-DESCRIBE(EnterSceneCommand) { type.Base<Core::ICommand>(); }
-DESCRIBE(ShowFPSCommand) { type.Base<Core::ICommand>(); }
-DESCRIBE(LuaCommand) { type.Base<Core::ICommand>(); }
+DESCRIBE(StartUpCommand) {
+    type.Base<Core::ICommand>();
+}
+DESCRIBE(EnterSceneCommand) {
+    type.Base<Core::ICommand>();
+}
+DESCRIBE(ShowFPSCommand) {
+    type.Base<Core::ICommand>();
+}
+DESCRIBE(LuaCommand) {
+    type.Base<Core::ICommand>();
+}
 }  // namespace ZQ::Command

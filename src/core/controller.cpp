@@ -11,7 +11,7 @@ using engine::Counted;
 using engine::Ptr;
 
 Controller& Controller::instance() {
-    static auto* only = new Controller;   // listeners leave it while the program's other statics go
+    static auto* only = new Controller;  // listeners leave it while the program's other statics go
     return *only;
 }
 
@@ -85,7 +85,7 @@ size_t Controller::ListenerCount() {
 bool Controller::ExecuteCommand(IMessage& note) {
     const engine::Type* command = nullptr;
     bool isCommand = false;
-    engine::CallScope scope;   // a component destroyed meanwhile keeps its memory
+    engine::CallScope scope;  // a component destroyed meanwhile keeps its memory
     // Who receives it now: mostly few, for whom no memory is asked.
     constexpr size_t room = 30;
     struct Receivers {

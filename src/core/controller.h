@@ -11,9 +11,9 @@
 
 /// Maps message names to commands and listeners, and dispatches.
 /// A registered command wins: while a name has one, its listeners receive nothing.
-/// Threads: any; commands and listeners run on the sender's thread, outside the lock, and may register, remove and send.
-/// Errors: what a command or listener throws reaches the sender, and later listeners are not asked.
-/// Example: see ui_page.h for listeners, facade.h for sending.
+/// Threads: any; commands and listeners run on the sender's thread, outside the lock, and may register, remove and
+/// send. Errors: what a command or listener throws reaches the sender, and later listeners are not asked. Example: see
+/// ui_page.h for listeners, facade.h for sending.
 namespace ZQ::Core {
 
 class Facade;
@@ -69,11 +69,11 @@ private:
     struct Entry {
         IView* view;
         uint64_t order;
-        engine::Counted* counted;   // none for components
+        engine::Counted* counted;  // none for components
     };
     struct Receiver {
         IView* view;
-        engine::Ptr<engine::Counted> keep;   // components outlive the calls on the stack without it
+        engine::Ptr<engine::Counted> keep;  // components outlive the calls on the stack without it
     };
     struct Listener {
         uint64_t order;
@@ -82,12 +82,12 @@ private:
     struct Name {
         bool isCommand = false;
         const engine::Type* command = nullptr;
-        std::vector<Entry> receivers;   // in the order of their listeners
+        std::vector<Entry> receivers;  // in the order of their listeners
     };
     void DropUnused(std::string_view name);
 
     std::mutex syncRoot;
-    engine::TextMap<Name> names;   // one lookup tells a message all
+    engine::TextMap<Name> names;  // one lookup tells a message all
     std::unordered_map<IView*, Listener> viewCmdMap;
     uint64_t lastOrder = 0;
 };

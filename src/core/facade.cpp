@@ -13,11 +13,15 @@ using engine::Type;
 using engine::Value;
 
 static Ptr<Facade>& TheFacade() {
-    static auto* facade = new Ptr<Facade>;   // components ask for it until the very end
+    static auto* facade = new Ptr<Facade>;  // components ask for it until the very end
     return *facade;
 }
-Facade* Facade::instance() { return TheFacade().Get(); }
-void Facade::SetInstance(Facade* facade) { TheFacade() = facade; }
+Facade* Facade::instance() {
+    return TheFacade().Get();
+}
+void Facade::SetInstance(Facade* facade) {
+    TheFacade() = facade;
+}
 
 Facade::Facade() : controller(Controller::instance()) {}
 
@@ -29,8 +33,12 @@ engine::SceneObject* Facade::gameManager() {
 void Facade::RegisterCommand(std::string_view commandName, const Type* commandType) {
     controller.RegisterCommand(commandName, commandType);
 }
-void Facade::RemoveCommand(std::string_view commandName) { controller.RemoveCommand(commandName); }
-bool Facade::HasCommand(std::string_view commandName) { return controller.HasCommand(commandName); }
+void Facade::RemoveCommand(std::string_view commandName) {
+    controller.RemoveCommand(commandName);
+}
+bool Facade::HasCommand(std::string_view commandName) {
+    return controller.HasCommand(commandName);
+}
 
 bool Facade::SendMessageCommand(std::string_view message, Value body) {
     auto note = engine::Make<Message>(message, std::move(body));
@@ -47,7 +55,9 @@ bool Facade::LuaSendMessageCommand(std::string_view message, Value body) {
     return controller.ExecuteCommand(*note);
 }
 
-std::vector<Value> Facade::CallLua(std::string_view, const std::vector<Value>&) { return {}; }
+std::vector<Value> Facade::CallLua(std::string_view, const std::vector<Value>&) {
+    return {};
+}
 
 // --- managers -------------------------------------------------------------------------------------------------------
 
@@ -86,7 +96,9 @@ void Facade::AddManager(const Type* type, Instance* obj) {
     Kept kept;
     if (type->IsA(engine::TypeFor<engine::Component>())) {
         engine::SceneObject* home = gameManager();
-        if (!home) throw engine::ScriptError(engine::Print("{} can't be added: there is no object \"GameManager\" yet", type->name));
+        if (!home)
+            throw engine::ScriptError(
+                engine::Print("{} can't be added: there is no object \"GameManager\" yet", type->name));
         // Its created call may ask for the manager: the name is known only after it, as for everybody else.
         kept.object = home->AddComponent(*type);
         if (!kept.object) throw engine::ScriptError(engine::Print("{} can't be made as a component", type->name));
@@ -111,7 +123,9 @@ void Facade::RemoveManager(const Type* type) {
 
 // --- what scripts see -----------------------------------------------------------------------------------------------
 
-static void AddManagerFor(Facade& facade, const Type* type, std::optional<Instance*> obj) { facade.AddManager(type, obj.value_or(nullptr)); }
+static void AddManagerFor(Facade& facade, const Type* type, std::optional<Instance*> obj) {
+    facade.AddManager(type, obj.value_or(nullptr));
+}
 /// A misspelt constant would send a message that nobody gets, without a word.
 static void NeedName(std::string_view message) {
     if (!message.data()) throw engine::ScriptError("the message's name is nil");
@@ -130,13 +144,16 @@ static bool LuaSendFor(Facade& facade, std::string_view message, std::optional<V
     NeedName(message);
     return facade.LuaSendMessageCommand(message, body.value_or(Value()));
 }
-static Instance* GetManagerFor(Facade& facade, const std::string& typeName) { return facade.GetManager(typeName); }
+static Instance* GetManagerFor(Facade& facade, const std::string& typeName) {
+    return facade.GetManager(typeName);
+}
 
 /// The whole client asks its facade for what only the application's kind has.
 static void ReplaceFacade(Facade* facade) {
     const Type* needed = engine::FindType("ZQ.AppFacade");
     if (facade && needed && !engine::TypeOf(*facade).IsA(*needed))
-        throw engine::ScriptError(engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, needed->name));
+        throw engine::ScriptError(
+            engine::Print("a {} can't take the place of the {}", engine::TypeOf(*facade).name, needed->name));
     Facade::SetInstance(facade);
 }
 DESCRIBE(Facade) {
@@ -173,5 +190,7 @@ DESCRIBE(Message) {
     type.Property<&Message::bodySize, &Message::SetBodySize>("bodySize");
     type.Property<&Message::cmdId, &Message::SetCmdId>("cmdId");
 }
-DESCRIBE(ICommand) { type.Base<Counted>(); }
+DESCRIBE(ICommand) {
+    type.Base<Counted>();
+}
 }  // namespace ZQ::Core

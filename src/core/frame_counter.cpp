@@ -43,8 +43,10 @@ void FrameCounter::WhenEnabled() {
 }
 void FrameCounter::WhenDisabled() {
     if (!label_) return;
-    if (Dying()) Destroy(label_.Get());
-    else label_->SetActive(false);
+    if (Dying())
+        Destroy(label_.Get());
+    else
+        label_->SetActive(false);
 }
 
 void FrameCounter::EachFrame(float) {
@@ -61,12 +63,16 @@ void FrameCounter::Renew() {
     text_ = engine::Print("FPS {}\nMEM {} MB, Lua {} MB", FramesPerSecond(), int(ResidentMegabytes()),
                           float(lua ? lua->LuaGC(3, 0) / 102 : 0) / 10);
     auto& graphics = GetWorld().Get<engine::Graphics>();
-    if (showDevice) text_ += engine::Print("\n{}\n{}\n{} x {}", engine::Device::Model(), engine::Device::System(), graphics.Width(), graphics.Height());
+    if (showDevice)
+        text_ += engine::Print("\n{}\n{}\n{} x {}", engine::Device::Model(), engine::Device::System(), graphics.Width(),
+                               graphics.Height());
     if (!label_) return;
     auto* text = label_->GetComponentBelow<engine::Text>(true);
-    if (!text) return;   // a script took it
+    if (!text) return;  // a script took it
     text->SetText(text_);
-    text->SetColor(State() == Level::Good ? engine::Color{0.4f, 1, 0.4f, 1} : State() == Level::Warning ? engine::Color{1, 0.9f, 0.3f, 1} : engine::Color{1, 0.3f, 0.3f, 1});
+    text->SetColor(State() == Level::Good      ? engine::Color{0.4f, 1, 0.4f, 1}
+                   : State() == Level::Warning ? engine::Color{1, 0.9f, 0.3f, 1}
+                                               : engine::Color{1, 0.3f, 0.3f, 1});
 }
 
 DESCRIBE(FrameCounter) {

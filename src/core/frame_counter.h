@@ -4,13 +4,13 @@
 #include "engine/scene/scene_object.h"
 
 /// The counter in the corner of the screen: frames per second, memory, and the device's data.
-/// Shown while it is enabled. Its colour tells whether the game runs well, below the warning level or below the critical
-/// one.
+/// Shown while it is enabled. Its colour tells whether the game runs well, below the warning level or below the
+/// critical one.
 namespace ZQ::Core {
 
 class FrameCounter final : public engine::Component {
 public:
-    int warningLevel = 50, criticalLevel = 20;   // frames per second
+    int warningLevel = 50, criticalLevel = 20;  // frames per second
     bool showDevice = false;
 
     enum class Level { Good, Warning, Critical };

@@ -10,13 +10,14 @@ namespace ZQ::Const {
 
 struct GameConst {
     // View modes
-    static constexpr int PORTAIT = 1001, LANDSCAPE_3D = 1003, LANDSCAPE_25D_NEAR = 1007, LANDSCAPE_25D = 1008, LANDSCAPE_25D_FAR = 1009;
+    static constexpr int PORTAIT = 1001, LANDSCAPE_3D = 1003, LANDSCAPE_25D_NEAR = 1007, LANDSCAPE_25D = 1008,
+                         LANDSCAPE_25D_FAR = 1009;
 
     // Screen
     static constexpr int DESIGN_LAND_W = 1334, DESIGN_LAND_H = 750;
     static inline const engine::vec2 DESIGN_LANDSCAPE{1334, 750}, DESIGN_PORTRAIT{750, 1334};
     static constexpr int ORIENTATION_LEFT = 0, ORIENTATION_RIGHT = 1, SCREEN_BRIGHTNESS = 160;
-    static inline int originScreenWidth = 0, originScreenHeight = 0;   // until the game manager has measured them
+    static inline int originScreenWidth = 0, originScreenHeight = 0;  // until the game manager has measured them
 
     // Roots and atlases of the interface
     static constexpr const char* ROOT_CANVAS_TEMPLATE = "Prefabs/UICanvas";
@@ -76,8 +77,9 @@ struct GameConst {
 
     // Shaders
     static inline std::string charactorShader = "SRP/Charactor";
-    static inline std::string _Cull = "_Cull", _SrcBlend = "_SrcBlend", _DstBlend = "_DstBlend", _StencilComp = "_StencilComp",
-                              _Stencil = "_Stencil", _StencilWriteMask = "_StencilWriteMask", _StencilReadMask = "_StencilReadMask",
+    static inline std::string _Cull = "_Cull", _SrcBlend = "_SrcBlend", _DstBlend = "_DstBlend",
+                              _StencilComp = "_StencilComp", _Stencil = "_Stencil",
+                              _StencilWriteMask = "_StencilWriteMask", _StencilReadMask = "_StencilReadMask",
                               _LightIntensity = "_LightIntensity";
 
     // Set while the client runs
@@ -89,10 +91,11 @@ struct GameConst {
 
 /// Layers of scene objects, for drawing and physics.
 struct LayerDefine {
-    static constexpr int LAYER_DEFAULT = 0, LAYER_TRANSPARENT_FX = 1, LAYER_IGNORE_RAYCAST = 2, LAYER_WATER = 4, LAYER_UI = 5,
-                         LAYER_UI_TOPLOGO = 8, LAYER_UI_3D_MODEL = 9, LAYER_GROUND = 10, LAYER_CAMERA_COLLIDER = 11, LAYER_SKYBOX = 13,
-                         LAYER_AIR_WALL = 16, LAYER_BOSS = 18, LAYER_MAINPLAYERTRIGGER = 19, LAYER_MAIN_PLAYER = 20, LAYER_PLAYER = 21,
-                         LAYER_NPC = 22, LAYER_TRIGGER = 23, LAYER_DROP_ITEM = 24, LAYER_MOWING = 25, LAYER_CUTSCENE = 26,
+    static constexpr int LAYER_DEFAULT = 0, LAYER_TRANSPARENT_FX = 1, LAYER_IGNORE_RAYCAST = 2, LAYER_WATER = 4,
+                         LAYER_UI = 5, LAYER_UI_TOPLOGO = 8, LAYER_UI_3D_MODEL = 9, LAYER_GROUND = 10,
+                         LAYER_CAMERA_COLLIDER = 11, LAYER_SKYBOX = 13, LAYER_AIR_WALL = 16, LAYER_BOSS = 18,
+                         LAYER_MAINPLAYERTRIGGER = 19, LAYER_MAIN_PLAYER = 20, LAYER_PLAYER = 21, LAYER_NPC = 22,
+                         LAYER_TRIGGER = 23, LAYER_DROP_ITEM = 24, LAYER_MOWING = 25, LAYER_CUTSCENE = 26,
                          LYAER_STATIC_NOT_PASS_WALL = 29, LAYER_DYNAMIC_WALL = 30, LAYER_MAINPLAYER_EFFECT = 31;
     static constexpr int MoveColliderLayers = 1 << 0 | 1 << 4 | 1 << 10 | 1 << 16 | 1 << 18 | 1 << 30;
     static constexpr int MoveSkillCheckLayers = MoveColliderLayers | 1 << 29;

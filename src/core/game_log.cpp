@@ -32,7 +32,8 @@ void GameLog::SetSendErrorReport(bool send) {
         hook = engine::AddLogListener([](const engine::LogLine& line) {
             if (line.mainThread) Report(line);
         });
-        systemInfo = engine::Print("{} # {} # {}", engine::Device::Model(), engine::Device::Name(), engine::Device::System());
+        systemInfo =
+            engine::Print("{} # {} # {}", engine::Device::Model(), engine::Device::Name(), engine::Device::System());
     } else {
         engine::RemoveLogListener(hook);
         systemInfo.clear();
@@ -54,11 +55,13 @@ void GameLog::Report(const engine::LogLine& line) {
     bool serious = line.level == LogLevel::Error || line.level == LogLevel::Assert || line.level == LogLevel::Exception;
     if (sendUrl.empty() || !serious || !logHost || idx >= MaxNum) return;
     if (std::find(lastMsg.begin(), lastMsg.end(), line.text) != lastMsg.end()) return;
-    if (lastMsg.size() < listMax) lastMsg.push_back(line.text);
-    else lastMsg[size_t(idx % listMax)] = line.text;
+    if (lastMsg.size() < listMax)
+        lastMsg.push_back(line.text);
+    else
+        lastMsg[size_t(idx % listMax)] = line.text;
     ++idx;
-    std::string info = engine::Print("\r\n\r\n{}\r\n{}\r\nVersion:{}\r\n{}\r\n{}\r\n{}", systemInfo, playerInfo, engine::Device::ApplicationVersion(), line.text,
-                                     line.trace, std::string(51, '-'));
+    std::string info = engine::Print("\r\n\r\n{}\r\n{}\r\nVersion:{}\r\n{}\r\n{}\r\n{}", systemInfo, playerInfo,
+                                     engine::Device::ApplicationVersion(), line.text, line.trace, std::string(51, '-'));
     logHost->StartRoutine(SendErrorInfo(std::move(info)));
 }
 
@@ -73,5 +76,7 @@ engine::Routine GameLog::SendErrorInfo(std::string info) {
     engine::Log("错误日志上传 {}", transfer->Error().empty() ? "success" : transfer->Error());
 }
 
-DESCRIBE(LogHostObject) { type.Base<engine::Component>(); }
+DESCRIBE(LogHostObject) {
+    type.Base<engine::Component>();
+}
 }  // namespace ZQ::Utility

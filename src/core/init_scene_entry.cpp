@@ -56,7 +56,9 @@ std::map<std::string, std::string> InitSceneEntry::GetUpdaterLanguages() {
     return texts;
 }
 
-engine::Routine InitSceneEntry::HotfixAndInit() { co_await Init(); }
+engine::Routine InitSceneEntry::HotfixAndInit() {
+    co_await Init();
+}
 
 engine::Routine InitSceneEntry::Init() {
     GameLog::Log(TAG, "Init");
@@ -84,7 +86,8 @@ engine::Routine InitSceneEntry::UpdateRoutine() {
     if (!lua || !lua->lua() || !scripts) throw engine::ScriptError("there is no script host");
     // A package that is still a folder of sources is run as it is.
     std::string sources = engine::TheFolders().package + "/scripts/";
-    if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources)) lua->lua()->AddSearchPath(sources);
+    if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources))
+        lua->lua()->AddSearchPath(sources);
     std::string problem;
     try {
         scripts->SignLuaScriptAsInited(this);
@@ -128,7 +131,8 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     using Const::GameConst;
     bool right = engine::Screen::Current().Held() == engine::ScreenOrientation::LandscapeRight;
     if (graphics.Width() > graphics.Height())
-        facade()->SendMessageCommand("ON_ORIENTATION_CHANGED", right ? GameConst::ORIENTATION_RIGHT : GameConst::ORIENTATION_LEFT);
+        facade()->SendMessageCommand("ON_ORIENTATION_CHANGED",
+                                     right ? GameConst::ORIENTATION_RIGHT : GameConst::ORIENTATION_LEFT);
     GameLog::Log("切换场景");
     AppFacade::instance()->ChangeScene("login");
     Core::Facade::AskManager("UIManager", "InitUIPool");
@@ -146,7 +150,7 @@ void InitSceneEntry::CheckDeviceSupport() {
         memory = limits.Get("memory", memory);
         systemVersion = limits.Get("systemVersion", systemVersion);
     } catch (const engine::ScriptError& error) {
-        GameLog::LogException(error);   // the limits above hold
+        GameLog::LogException(error);  // the limits above hold
     }
     int curMemory = int(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetTotalMemory").Int() / 1048576);
     float curVer = float(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetSystemVersion").Number());
@@ -156,7 +160,8 @@ void InitSceneEntry::CheckDeviceSupport() {
     GameLog::Log(engine::Print("curMemory :{}", curMemory));
     GameLog::Log(engine::Print("curVer :{}", curVer));
     GameLog::Log(TAG, "设备硬件校验不通过，退出游戏！");
-    Core::Notice::Show("我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
+    Core::Notice::Show(
+        "我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
 }
 
 std::optional<std::vector<std::string>> InitSceneEntry::DealIphoneStr(const std::string& text) {

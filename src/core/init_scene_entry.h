@@ -8,9 +8,9 @@
 /// The launch: from the moment the managers exist until the scripts are asked for the login scene.
 ///   the phone's SDK → launcher texts, client state → scripts → their loading → device check → "CHANGE_SCENE" "login"
 /// It sits on the object "GameManager" and runs once, whoever asks first: its own start or the SDK's answer.
-/// The scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all of
-/// it, ends the wait, which has no time limit.
-/// Errors: a script error in main.lua or `main` is logged, told on the screen, and ends the launch.
+/// The scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all
+/// of it, ends the wait, which has no time limit. Errors: a script error in main.lua or `main` is logged, told on the
+/// screen, and ends the launch.
 namespace ZQ::SceneEntry {
 
 class InitSceneEntry final : public Core::UIPage {

@@ -53,7 +53,7 @@ void LuaManager::InitStart() {
         if (std::find(known.begin(), known.end(), path) == known.end()) lua.AddSearchPath(path);
     }
     DoFile("main.lua");
-    LuaFunction main = Opened().Function("main");   // main.lua may have closed it
+    LuaFunction main = Opened().Function("main");  // main.lua may have closed it
     if (!main) throw ScriptError("main.lua has no function \"main\"");
     main.Call();
     StartLooper();
@@ -69,8 +69,12 @@ void LuaManager::AddSearchPath(const std::string& path) {
     if (lua_) lua_->AddSearchPath(Const::LuaConst::scriptFolder() + path + "/");
 }
 
-std::vector<Value> LuaManager::DoFile(const std::string& filename) { return Opened().DoFile(filename); }
-std::vector<Value> LuaManager::DoString(const std::string& chunk) { return Opened().DoString(chunk); }
+std::vector<Value> LuaManager::DoFile(const std::string& filename) {
+    return Opened().DoFile(filename);
+}
+std::vector<Value> LuaManager::DoString(const std::string& chunk) {
+    return Opened().DoString(chunk);
+}
 
 LuaFunction LuaManager::FindFunction(std::string_view funcName) {
     ENSURE(thread == std::this_thread::get_id() || !lua_, "scripts are called on the main thread only");
@@ -86,16 +90,22 @@ LuaFunction LuaManager::GetFunction(std::string_view funcName) {
 std::vector<Value> LuaManager::CallFunction(std::string_view funcName, const std::vector<Value>& args) {
     return CallFunction<engine::Rest>(funcName, engine::Rest{args}).values;
 }
-LuaTable LuaManager::GetLuaTable(std::string_view fullPath) { return lua_ ? lua_->Table(fullPath) : LuaTable(); }
+LuaTable LuaManager::GetLuaTable(std::string_view fullPath) {
+    return lua_ ? lua_->Table(fullPath) : LuaTable();
+}
 
-int LuaManager::LuaGC(int what, int data) { return lua_ ? lua_gc(lua_->State(), what, data) : 0; }
+int LuaManager::LuaGC(int what, int data) {
+    return lua_ ? lua_gc(lua_->State(), what, data) : 0;
+}
 
-void LuaManager::LogFailure(const ScriptError& error) { Utility::GameLog::LogException(error); }
+void LuaManager::LogFailure(const ScriptError& error) {
+    Utility::GameLog::LogException(error);
+}
 
 void LuaManager::Close() {
     if (!lua_) return;
     if (Core::Facade* all = facade()) all->SendMessageCommand("ON_LUASTATE_DESTROY");
-    if (!lua_) return;   // a receiver closed it
+    if (!lua_) return;  // a receiver closed it
     Destroy(loop.Get());
     loop = nullptr;
     events = nullptr;
@@ -103,7 +113,9 @@ void LuaManager::Close() {
     lua_ = nullptr;
 }
 
-int LuaManager::GetObjectPoolCount() const { return lua_ ? int(lua_->HeldObjects().size()) : 0; }
+int LuaManager::GetObjectPoolCount() const {
+    return lua_ ? int(lua_->HeldObjects().size()) : 0;
+}
 
 void LuaManager::EachFrame(float seconds) {
     curTime += seconds;
@@ -127,17 +139,26 @@ void LuaResManager::SignLuaScriptAsInited(const Value&) {
     lua->InitStart();
     initialized = true;
 }
-void LuaResManager::LuaScriptDestroyed(const Value&) { initialized = false; }
+void LuaResManager::LuaScriptDestroyed(const Value&) {
+    initialized = false;
+}
 
 // --- what scripts see -----------------------------------------------------------------------------------------------
 
-static std::vector<Value> CallFunctionFor(LuaManager& lua, const std::string& name, std::optional<std::vector<Value>> args) {
+static std::vector<Value> CallFunctionFor(LuaManager& lua, const std::string& name,
+                                          std::optional<std::vector<Value>> args) {
     return lua.CallFunction(name, args.value_or(std::vector<Value>()));
 }
-static LuaFunction GetFunctionFor(LuaManager& lua, const std::string& name) { return lua.GetFunction(name); }
-static LuaTable GetTableFor(LuaManager& lua, const std::string& path) { return lua.GetLuaTable(path); }
+static LuaFunction GetFunctionFor(LuaManager& lua, const std::string& name) {
+    return lua.GetFunction(name);
+}
+static LuaTable GetTableFor(LuaManager& lua, const std::string& path) {
+    return lua.GetLuaTable(path);
+}
 /// Opens the module in the calling interpreter, whatever address a script names.
-static int OpenPbUnsafeForScripts(lua_State* L) { return engine::OpenPbUnsafe(L); }
+static int OpenPbUnsafeForScripts(lua_State* L) {
+    return engine::OpenPbUnsafe(L);
+}
 
 DESCRIBE(LuaManager) {
     type.Base<Core::UIPage>();
@@ -167,7 +188,9 @@ const std::vector<std::string>& LuaConst::searchPaths() {
     static const std::vector<std::string> paths{"", "share/", "engine/"};
     return paths;
 }
-std::string LuaConst::scriptFolder() { return engine::TheFolders().data + "/STAB/lua/"; }
+std::string LuaConst::scriptFolder() {
+    return engine::TheFolders().data + "/STAB/lua/";
+}
 DESCRIBE(LuaConst) {
     type.StaticProperty<&LuaConst::searchPaths>("searchPaths");
     type.StaticProperty<&LuaConst::scriptFolder>("scriptFolder");

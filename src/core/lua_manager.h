@@ -39,10 +39,12 @@ public:
     /// The same without a word, for functions that the scripts may leave out.
     engine::LuaFunction FindFunction(std::string_view funcName);
     std::vector<engine::Value> CallFunction(std::string_view funcName, const std::vector<engine::Value>& args);
-    template <class R = void, class... A> R CallFunction(std::string_view funcName, const A&... args) {
+    template <class R = void, class... A>
+    R CallFunction(std::string_view funcName, const A&... args) {
         return CallLogged<R>(GetFunction(funcName), args...);
     }
-    template <class R = void, class... A> R CallIfThere(std::string_view funcName, const A&... args) {
+    template <class R = void, class... A>
+    R CallIfThere(std::string_view funcName, const A&... args) {
         return CallLogged<R>(FindFunction(funcName), args...);
     }
     /// Without a test whether the scripts run.
@@ -66,8 +68,9 @@ public:
     static void LogFailure(const engine::ScriptError& error);
 
 private:
-    engine::Interpreter& Opened();   // throws once it is closed
-    template <class R, class... A> static R CallLogged(const engine::LuaFunction& function, const A&... args) {
+    engine::Interpreter& Opened();  // throws once it is closed
+    template <class R, class... A>
+    static R CallLogged(const engine::LuaFunction& function, const A&... args) {
         if (!function) return R();
         try {
             return function.Call<R>(args...);
@@ -100,6 +103,6 @@ namespace ZQ::Const {
 struct LuaConst {
     /// Behind the script folder, in order of search.
     static const std::vector<std::string>& searchPaths();
-    static std::string scriptFolder();   // with a "/" at its end
+    static std::string scriptFolder();  // with a "/" at its end
 };
 }  // namespace ZQ::Const

@@ -32,7 +32,12 @@ public:
     Message(std::string name, int bodysize, int cmdid, void* pbody)
         : _name(std::move(name)), _pBody(pbody), _size(bodysize), _cmdId(cmdid) {}
     Message(std::string name, engine::Value body, bool callFromLua, void* ptr, int bodysize, int cmdid)
-        : _name(std::move(name)), _body(std::move(body)), _callFromLua(callFromLua), _pBody(ptr), _size(bodysize), _cmdId(cmdid) {}
+        : _name(std::move(name)),
+          _body(std::move(body)),
+          _callFromLua(callFromLua),
+          _pBody(ptr),
+          _size(bodysize),
+          _cmdId(cmdid) {}
 
     const std::string& name() const override { return _name; }
     const engine::Value& body() const override { return _body; }
@@ -54,13 +59,15 @@ public:
     bool lent() const { return lent_; }
     void Lend() { lent_ = true; }
 
-#ifndef SANITIZED   // which want to see every piece of memory go
+#ifndef SANITIZED  // which want to see every piece of memory go
     /// Most messages end before the next one begins, which takes over their memory.
     static void* operator new(size_t size) {
         void* memory = std::exchange(spare, nullptr);
         return memory ? memory : ::operator new(size);
     }
-    static void operator delete(void* memory) { ::operator delete(std::exchange(spare, memory)); }
+    static void operator delete(void* memory) {
+        ::operator delete(std::exchange(spare, memory));
+    }
 #endif
 
 private:

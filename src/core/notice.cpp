@@ -32,14 +32,19 @@ void Notice::Show(const std::string& text) {
     label->Rectangle()->Stretch();
     label->Rectangle()->SetSizeDelta({-32, -12});
     shown = label->AddComponent<engine::Text>();
-    if (!shown->GetFont()) shown->SetFont(engine::Resources::Load<engine::Font>("Fonts/default"));   // nobody has set one yet
+    if (!shown->GetFont())
+        shown->SetFont(engine::Resources::Load<engine::Font>("Fonts/default"));  // nobody has set one yet
     shown->SetAlignment(engine::TextAnchor::MiddleCenter);
     shown->SetColor({1, 1, 1, 1});
     shown->SetBestFit(true), shown->SetMinSize(12), shown->SetMaxSize(24);
     shown->SetText(text + "\n(Tap to close)");
 }
 
-void Notice::OnPointerClick(engine::PointerEventData&) { Destroy(Owner().Parent()); }
+void Notice::OnPointerClick(engine::PointerEventData&) {
+    Destroy(Owner().Parent());
+}
 
-DESCRIBE(Notice) { type.Base<engine::Component>(); }
+DESCRIBE(Notice) {
+    type.Base<engine::Component>();
+}
 }  // namespace ZQ::Core

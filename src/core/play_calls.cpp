@@ -14,8 +14,10 @@ static Value CopyTo(engine::Interpreter& other, const Value& value, int depth = 
     LuaTable copy = other.NewTable();
     value.Table().ForEach([&](lua_State* L, int key, int item) {
         Value copied = CopyTo(other, engine::Read<Value>(L, item), depth + 1);
-        if (lua_type(L, key) == LUA_TNUMBER) copy.Set(int64_t(lua_tonumber(L, key)), copied);
-        else copy.Set(std::string_view(engine::Read<Value>(L, key).Text()), copied);
+        if (lua_type(L, key) == LUA_TNUMBER)
+            copy.Set(int64_t(lua_tonumber(L, key)), copied);
+        else
+            copy.Set(std::string_view(engine::Read<Value>(L, key).Text()), copied);
     });
     return copy;
 }

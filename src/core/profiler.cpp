@@ -19,11 +19,14 @@ void FunctionProfiler::Grow(size_t count) {
     // The new places form a chain; the last one ends it.
     size_t first = m_Samples.size();
     m_Samples.resize(first + count);
-    for (size_t i = first; i < m_Samples.size(); ++i) m_Samples[i].nextFreeIndex = i + 1 < m_Samples.size() ? int32_t(i + 1) : -1;
+    for (size_t i = first; i < m_Samples.size(); ++i)
+        m_Samples[i].nextFreeIndex = i + 1 < m_Samples.size() ? int32_t(i + 1) : -1;
     m_FreeIndex = int32_t(first);
 }
 
-size_t FunctionProfiler::SampleCount() { return m_Samples.size(); }
+size_t FunctionProfiler::SampleCount() {
+    return m_Samples.size();
+}
 
 int32_t FunctionProfiler::BeginSample(std::string_view name, std::string_view info) {
     if (m_FreeIndex < 0) Grow(m_Samples.empty() ? 1000 : 100);
@@ -46,7 +49,8 @@ void FunctionProfiler::EndSample(int32_t id) {
     auto group = records.find(sample.name);
     if (group == records.end()) group = records.try_emplace(sample.name).first;
     auto entry = group->second.find(sample.info);
-    if (entry == group->second.end()) entry = group->second.try_emplace(sample.info, Record{sample.name, sample.info}).first;
+    if (entry == group->second.end())
+        entry = group->second.try_emplace(sample.info, Record{sample.name, sample.info}).first;
     Record& record = entry->second;
     ++record.count;
     record.totalTime += elapsed;
@@ -61,13 +65,15 @@ void ProfilerEx::BeginSample(std::string_view name, std::string_view info) {
     if (name.empty()) throw std::invalid_argument("Argument should be a valid string. (name)");
     FunctionProfiler::BeginSample(name, info);
 }
-void ProfilerEx::EndSample() { FunctionProfiler::EndSample(); }
+void ProfilerEx::EndSample() {
+    FunctionProfiler::EndSample();
+}
 
 // --- texts as numbers -----------------------------------------------------------------------------------------------
 
 namespace {
 struct TextPool {
-    std::deque<std::string> m_Pool;   // texts never move
+    std::deque<std::string> m_Pool;  // texts never move
     std::unordered_map<std::string_view, int32_t> m_String2ID;
 };
 TextPool& TheTextPool() {
@@ -85,7 +91,8 @@ int32_t StringPool::ToID(std::string_view str) {
 }
 const std::string& StringPool::Get(int32_t id) {
     TextPool& pool = TheTextPool();
-    if (id < 0 || size_t(id) >= pool.m_Pool.size()) throw std::out_of_range(engine::Print("StringPool has no text {}", id));
+    if (id < 0 || size_t(id) >= pool.m_Pool.size())
+        throw std::out_of_range(engine::Print("StringPool has no text {}", id));
     return pool.m_Pool[size_t(id)];
 }
 
@@ -96,5 +103,7 @@ DESCRIBE(StringPool) {
     type.Static<&StringPool::ToID>("ToID");
     type.Static<&StringPool::Get>("Get");
 }
-DESCRIBE(Counter) { type.Static<&Counter::counts>("counts"); }
+DESCRIBE(Counter) {
+    type.Static<&Counter::counts>("counts");
+}
 }  // namespace Framework

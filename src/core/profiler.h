@@ -17,10 +17,12 @@ public:
     struct Record {
         std::string name, info;
         int32_t count = 0;
-        float maxTime = 0, totalTime = 0;   // seconds
+        float maxTime = 0, totalTime = 0;  // seconds
     };
     /// By name, then by detail text.
-    static const std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>>& name2Records() { return records; }
+    static const std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>>& name2Records() {
+        return records;
+    }
 
     /// The id of the open sample.
     static int32_t BeginSample(std::string_view name, std::string_view info);
@@ -44,13 +46,13 @@ private:
     struct Sample {
         int32_t nextFreeIndex;
         bool open = false;
-        std::string name, info;   // keep their memory for the next one
+        std::string name, info;  // keep their memory for the next one
         double startTime = 0;
     };
     static void Grow(size_t count);
     static inline std::vector<Sample> m_Samples;
     static inline int32_t m_FreeIndex = -1;
-    static inline std::vector<int32_t> m_IDs;   // of the open ones, in order of opening
+    static inline std::vector<int32_t> m_IDs;  // of the open ones, in order of opening
     static inline std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>> records;
 };
 

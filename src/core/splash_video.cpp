@@ -12,9 +12,13 @@ using engine::Http;
 using engine::HttpRequest;
 using engine::Seconds;
 
-static const char* TrueOrFalse(bool value) { return value ? "True" : "False"; }
+static const char* TrueOrFalse(bool value) {
+    return value ? "True" : "False";
+}
 
-void SplashVideo::WhenCreated() { StartRoutine(playMovice()); }
+void SplashVideo::WhenCreated() {
+    StartRoutine(playMovice());
+}
 
 void SplashVideo::AndroidNotifyStartWait() {
     engine::Log("收到 Android 等待通知");
@@ -84,7 +88,7 @@ engine::Routine SplashVideo::playMovice() {
         try {
             picture = LoadImage(downloaded);
         } catch (const std::exception& error) {
-            engine::Warn("{}; the built-in picture is shown", error.what());   // else no start would get past here
+            engine::Warn("{}; the built-in picture is shown", error.what());  // else no start would get past here
         }
     }
     if (!picture) {
@@ -106,7 +110,7 @@ engine::Routine SplashVideo::playMovice() {
         image->SetActive(true);
         co_await Seconds(1);
         if (splash) splash->SetActive(false);
-        DestroyNow(sprite.Get()), DestroyNow(texture.Get());   // nobody shows them again
+        DestroyNow(sprite.Get()), DestroyNow(texture.Get());  // nobody shows them again
     }
     if (const engine::Type* animation = engine::FindType("engine.Animation")) {
         if (engine::Component* player = Owner().GetComponent(*animation)) engine::CallByName(*player, "Play");

@@ -18,8 +18,8 @@ public:
     engine::Texture* LoadImage(const std::string& path);
 
     struct Config {
-        bool waitAndroid = false;   // wait until the phone says that it goes on
-        bool jumpSplash = false;    // without the picture
+        bool waitAndroid = false;  // wait until the phone says that it goes on
+        bool jumpSplash = false;   // without the picture
     };
     bool isAndroidNoticeNoWait = false, needWaitAndroid = false;
     std::optional<Config> myConfigInfo;

@@ -18,16 +18,23 @@ static bool HoldsComponent(const engine::Json& objects, std::string_view type) {
 
 engine::Ptr<engine::SceneRead> StartScenes::Read(const std::string& name) {
     engine::Ptr<engine::SceneRead> read = SceneFolder::Read(name);
-    const char* scene = engine::EqualNoCase(name, "splash") ? "splash" : engine::EqualNoCase(name, "Init") ? "Init" : nullptr;
-    if (!scene || (!read && engine::World::Current().CanLoadScene(name))) return read;   // a bundle may have it
+    const char* scene = engine::EqualNoCase(name, "splash") ? "splash"
+                        : engine::EqualNoCase(name, "Init") ? "Init"
+                                                            : nullptr;
+    if (!scene || (!read && engine::World::Current().CanLoadScene(name))) return read;  // a bundle may have it
 
     const std::string component = scene == std::string_view("splash") ? "SplashVideo" : "ZQ.Utility.Init";
     std::string problem = engine::Print("{}.scene is missing in the package; install the client again", scene);
     if (const engine::Json* json = read ? read->Result(problem) : nullptr) {
         if (HoldsComponent((*json)["objects"], component)) return read;
-        problem = engine::Print("{}.scene has no component \"{}\", which carries the start on; add it, or install the client again", scene, component);
+        problem = engine::Print(
+            "{}.scene has no component \"{}\", which carries the start on; add it, or install the client again", scene,
+            component);
     }
     Core::Notice::Show(problem);
-    return engine::SceneFromText(engine::Print(R"({"name": "{}", "objects": [{"name": "Start", "components": [{"type": "{}"}]}]})", scene, component), name);
+    return engine::SceneFromText(
+        engine::Print(R"({"name": "{}", "objects": [{"name": "Start", "components": [{"type": "{}"}]}]})", scene,
+                      component),
+        name);
 }
 }  // namespace ZQ

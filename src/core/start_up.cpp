@@ -20,8 +20,10 @@ void StartUp::WhenCreated() {
         world.NewObject(gameMgrName)->KeepAcrossScenes();
         OnGameStartUp();
     }
-    if (world.Scenes().size() == 1) OnEnterScene();
-    else OnEnterAddtiveScene();
+    if (world.Scenes().size() == 1)
+        OnEnterScene();
+    else
+        OnEnterAddtiveScene();
 }
 
 DESCRIBE(StartUp) {
@@ -46,13 +48,17 @@ bool GlobalGenerator::IsInitScene() {
 
 /// Content profiling takes the place of the game: the preference "doProfiler".
 static const char* const profilerManager = "ZQ.CustomProfilerManager";
-static bool DoProfiler() { return engine::ReadStaticByName(profilerManager, "doProfiler").Bool(); }
+static bool DoProfiler() {
+    return engine::ReadStaticByName(profilerManager, "doProfiler").Bool();
+}
 
 std::string GlobalGenerator::ErrorReportAddress() {
     std::string given = engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text();
     return given.empty() ? Utility::ClientSettings::Get().all["errorReport"]["address"].Text() : given;
 }
-std::string GlobalGenerator::ERROR_REPORT_URL() { return Utility::ClientSettings::Get().all["errorReport"]["second"].Text(); }
+std::string GlobalGenerator::ERROR_REPORT_URL() {
+    return Utility::ClientSettings::Get().all["errorReport"]["second"].Text();
+}
 void GlobalGenerator::DecideErrorReports() {
     GameLog::SetErrorReportUrl(ErrorReportAddress());
     GameLog::SetSendErrorReport(!Utility::PUtilState::isDebugServer());
@@ -83,11 +89,15 @@ void GlobalGenerator::OnEnterScene() {
     const engine::Field* ready = maps->FindField("enterGameAction");
     if (!ready || ready->kind != &engine::KindOf<Ready>())
         throw engine::ScriptError("ZQ.MapCfgMgr.enterGameAction must be a Callback<void()> field");
-    *static_cast<Ready*>(ready->Address(static_cast<engine::Instance*>(map))) = [] { AppFacade::instance()->EnterScene(); };
+    *static_cast<Ready*>(ready->Address(static_cast<engine::Instance*>(map))) = [] {
+        AppFacade::instance()->EnterScene();
+    };
     engine::CallByName(*map, "Init");
 }
 
-void GlobalGenerator::OnEnterAddtiveScene() { AppFacade::instance()->EnterScene(); }
+void GlobalGenerator::OnEnterAddtiveScene() {
+    AppFacade::instance()->EnterScene();
+}
 
 void GlobalGenerator::WhenDestroyed() {
     Core::Facade::AskManager("GameManager", "CloseLoading", {true});
@@ -129,7 +139,9 @@ DESCRIBE(Init) {
 }
 }  // namespace ZQ::Utility
 
-void DynamicScene::WhenCreated() { goName = Owner().name; }
+void DynamicScene::WhenCreated() {
+    goName = Owner().name;
+}
 void DynamicScene::DnamicScene(const std::string&, bool bo) {
     ZQ::Core::Facade::AskManager("ResourcesManager", "LoadLevel", {goName, bo});
 }

@@ -4,7 +4,8 @@
 #include "engine/graphics/texture.h"
 #include "engine/scene/component.h"
 
-/// How a scene starts the game. Each scene file holds one `ZQ.Utility.Init`; inside its created call everything happens:
+/// How a scene starts the game. Each scene file holds one `ZQ.Utility.Init`; inside its created call everything
+/// happens:
 ///   Init → GlobalGenerator → in the first scene of the run: the object "GameManager", the log, "START_UP"
 ///                          → in the scene "Init": "ENTER_SCENE" at once, which begins the launch
 ///                          → in every other scene: the map first, then "ENTER_SCENE", which attaches a SceneView

@@ -14,15 +14,21 @@ static void UnsubscribePage(IView& view) {
     if (!names.empty()) Controller::instance().RemoveViewCommand(view, names);
 }
 
-void UIPage::WhenCreated() { SubscribePage(*this); }
+void UIPage::WhenCreated() {
+    SubscribePage(*this);
+}
 void UIPage::WhenDestroyed() {
     UnsubscribePage(*this);
     // Names that were added at run time, or that `messages` no longer tells.
     Controller::instance().RemoveView(*this);
 }
 
-void Page_opt::WhenCreated() { subscribed_ = SubscribePage(*this); }
-void Page_opt::WhenDestroyed() { UnsubscribePage(*this); }
+void Page_opt::WhenCreated() {
+    subscribed_ = SubscribePage(*this);
+}
+void Page_opt::WhenDestroyed() {
+    UnsubscribePage(*this);
+}
 Page_opt::~Page_opt() {
     if (subscribed_) Controller::instance().RemoveView(*this);
 }

@@ -28,7 +28,8 @@ public:
 /// The same for plain objects; their owner calls the two steps and holds a Ptr.
 class Page_opt : public engine::Counted, public IView {
 public:
-    Page_opt(engine::SceneObject* sceneObject, engine::Transform* transform) : transform(transform), sceneObject(sceneObject) {}
+    Page_opt(engine::SceneObject* sceneObject, engine::Transform* transform)
+        : transform(transform), sceneObject(sceneObject) {}
     ~Page_opt() override;
 
     engine::Ref<engine::Transform> transform;

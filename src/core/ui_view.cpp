@@ -7,8 +7,12 @@
 
 namespace ZQ::Core {
 
-void UIView::OnDestroyUI(bool) { Facade::AskManager("UIManager", "DestroyUIView", {this}); }
-void UIView::HideUI(bool) { Place().SetLocalScale(engine::vec3(0)); }
+void UIView::OnDestroyUI(bool) {
+    Facade::AskManager("UIManager", "DestroyUIView", {this});
+}
+void UIView::HideUI(bool) {
+    Place().SetLocalScale(engine::vec3(0));
+}
 void UIView::Show() {
     Place().SetLocalScale(engine::vec3(1));
     OnShow();
@@ -20,17 +24,26 @@ void UIView::Hide() {
 
 // --- panels of the scripts ------------------------------------------------------------------------------------------
 
-template <class R, class... A> R LuaUIView::CallMethod(std::string_view func, const A&... arguments) {
+template <class R, class... A>
+R LuaUIView::CallMethod(std::string_view func, const A&... arguments) {
     Mgr::LuaManager* lua = AppFacade::luaManager();
     return lua ? lua->CallIfThere<R>(engine::Print("zq.UIAdapter.{}", func), this, arguments...) : R();
 }
 
-void LuaUIView::OnCreate() { CallMethod("onCreate"); }
-void LuaUIView::OnShow() { CallMethod("onShow"); }
-void LuaUIView::OnEscape() { CallMethod<bool>("onEscape"); }
-void LuaUIView::HideUI(bool destroy) { CallMethod("onHide", destroy); }
+void LuaUIView::OnCreate() {
+    CallMethod("onCreate");
+}
+void LuaUIView::OnShow() {
+    CallMethod("onShow");
+}
+void LuaUIView::OnEscape() {
+    CallMethod<bool>("onEscape");
+}
+void LuaUIView::HideUI(bool destroy) {
+    CallMethod("onHide", destroy);
+}
 void LuaUIView::OnDestroyUI(bool force) {
-    engine::CallScope scope;   // the script may destroy the panel at once
+    engine::CallScope scope;  // the script may destroy the panel at once
     CallMethod("onDestroy", force);
     for (auto* control : Owner().GetComponentsBelow<engine::Selectable>(true)) ClearDelegates(control);
 }
@@ -52,7 +65,8 @@ void LuaUIView::ClearDelegates(engine::Component* control) {
         const engine::Type* kind = engine::FindType(name);
         if (!kind || !type.IsA(*kind)) continue;
         for (const char* member : members)
-            if (const engine::Field* field = type.FindField(member)) field->Clear(static_cast<engine::Instance*>(control));
+            if (const engine::Field* field = type.FindField(member))
+                field->Clear(static_cast<engine::Instance*>(control));
         return;
     }
 }
@@ -82,7 +96,9 @@ static void TellScene(const char* method, SceneView* view) {
     if (Mgr::LuaManager* lua = AppFacade::luaManager())
         lua->CallIfThere(engine::Print("{}.{}", SceneView::LUA_SCENE_MGR_PATH, method), view);
 }
-void SceneView::WhenStarted() { TellScene("start", this); }
+void SceneView::WhenStarted() {
+    TellScene("start", this);
+}
 void SceneView::WhenDestroyed() {
     UIPage::WhenDestroyed();
     TellScene("onDestroy", this);

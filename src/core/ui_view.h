@@ -40,7 +40,8 @@ public:
 
 private:
     /// "onShow" calls zq.UIAdapter.onShow with this panel first.
-    template <class R = void, class... A> R CallMethod(std::string_view func, const A&... arguments);
+    template <class R = void, class... A>
+    R CallMethod(std::string_view func, const A&... arguments);
 };
 
 }  // namespace ZQ::Core

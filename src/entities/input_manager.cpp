@@ -6,14 +6,21 @@
 
 namespace ZQ::Mgr {
 
-void InputManager::Vibrate() { engine::World::Current().Get<engine::Phone>().Vibrate(); }
+void InputManager::Vibrate() {
+    engine::World::Current().Get<engine::Phone>().Vibrate();
+}
 
 /// Scripts may put a function in the place of all that listen to an event, or nil.
-template <auto event> static engine::Value ListenersOf(InputManager& input) { return (input.*event).Shared(); }
-template <auto event> static void ReplaceListeners(InputManager& input, const engine::Value& by) {
+template <auto event>
+static engine::Value ListenersOf(InputManager& input) {
+    return (input.*event).Shared();
+}
+template <auto event>
+static void ReplaceListeners(InputManager& input, const engine::Value& by) {
     engine::Ptr<engine::EventList> list = (input.*event).Shared();
     if (by.AnyInstance() == list.Get()) return;
-    if (!by.IsNone() && !by.IsFunction()) throw engine::ScriptError("takes a function or nil in place of all listeners");
+    if (!by.IsNone() && !by.IsFunction())
+        throw engine::ScriptError("takes a function or nil in place of all listeners");
     list->RemoveAll();
     if (by.IsFunction()) list->Add(by.Function());
 }
@@ -33,8 +40,10 @@ DESCRIBE(InputManager) {
     type.Base<engine::Counted>();
     type.Summary("Hands touch gestures from the scripts to the world.");
     type.Constructor<>();
-    EVENT(eventInGameNaviClick), EVENT(eventInGameNaviMove), EVENT(eventInGameCameraDragStart), EVENT(eventInGameCameraDrag);
-    EVENT(eventInGameFlyDirectionDrag), EVENT(eventInGameCameraDragEnd), EVENT(eventInGameAvaterDrag), EVENT(eventInGameCameraZoom);
+    EVENT(eventInGameNaviClick), EVENT(eventInGameNaviMove), EVENT(eventInGameCameraDragStart),
+        EVENT(eventInGameCameraDrag);
+    EVENT(eventInGameFlyDirectionDrag), EVENT(eventInGameCameraDragEnd), EVENT(eventInGameAvaterDrag),
+        EVENT(eventInGameCameraZoom);
     EVENT(eventInGameCameraLookAtSwitch), EVENT(eventInGameCameraSetPosition), EVENT(eventInGameShake);
     METHOD(InGameNaviClick), METHOD(InGameNaviMove), METHOD(InGameFlyDirectionDrag), METHOD(InGameCameraDragStart);
     METHOD(InGameCameraDrag), METHOD(InGameCameraDragEnd), METHOD(InGameAvaterDrag), METHOD(InGameCameraZoom);

@@ -1,10 +1,8 @@
 #pragma once
 #include "engine/script/callback.h"
 
-/// Where the scripts hand touch gestures to the world: they call an operation, and whoever added a function to its event
-/// hears of it, in the order of adding. Nothing is kept.
-/// Threads: main thread.
-/// Example:
+/// Where the scripts hand touch gestures to the world: they call an operation, and whoever added a function to its
+/// event hears of it, in the order of adding. Nothing is kept. Threads: main thread. Example:
 ///     FrameworkFacade::inputManager()->eventInGameNaviClick.Add(onClick);      // Remove it before its owner ends
 namespace ZQ::Mgr {
 
@@ -12,16 +10,16 @@ class InputManager final : public engine::Counted {
 public:
     using vec2 = engine::vec2;
     using vec3 = engine::vec3;
-    engine::Event<vec2> eventInGameNaviClick;          // a point of the screen
-    engine::Event<vec2> eventInGameNaviMove;           // the stick's way from its centre
+    engine::Event<vec2> eventInGameNaviClick;  // a point of the screen
+    engine::Event<vec2> eventInGameNaviMove;   // the stick's way from its centre
     engine::Event<> eventInGameCameraDragStart;
     engine::Event<vec2> eventInGameCameraDrag;
     engine::Event<vec2> eventInGameFlyDirectionDrag;
     engine::Event<> eventInGameCameraDragEnd;
     engine::Event<vec2> eventInGameAvaterDrag;
     engine::Event<float> eventInGameCameraZoom;
-    engine::Event<bool> eventInGameCameraLookAtSwitch;   // the scripts call it themselves
-    engine::Event<vec3, float> eventInGameCameraSetPosition;   // angle, distance
+    engine::Event<bool> eventInGameCameraLookAtSwitch;        // the scripts call it themselves
+    engine::Event<vec3, float> eventInGameCameraSetPosition;  // angle, distance
     engine::Event<> eventInGameShake;
 
     void InGameNaviClick(vec2 pos) { eventInGameNaviClick(pos); }

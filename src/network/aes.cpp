@@ -24,7 +24,8 @@ struct AesTransform {
                                                          : nullptr;
         if (!cipher) throw std::invalid_argument("an AES key has 16, 24 or 32 bytes");
         key.clear();
-        if (!EVP_CipherInit_ex(context, cipher, nullptr, reinterpret_cast<const uint8_t*>(newKey.data()), nullptr, encrypt))
+        if (!EVP_CipherInit_ex(context, cipher, nullptr, reinterpret_cast<const uint8_t*>(newKey.data()), nullptr,
+                               encrypt))
             throw std::runtime_error("the AES cipher can't be set up");
         EVP_CIPHER_CTX_set_padding(context, 0);
         key = newKey;
@@ -41,8 +42,14 @@ static constexpr size_t aesBlock = 16;
 static constexpr size_t aesLongest = 1u << 30;
 
 // Never destroyed: the network thread may still decode while the process ends.
-static AesTransform& AesEncryptor() { static auto* transform = new AesTransform; return *transform; }
-static AesTransform& AesDecryptor() { static auto* transform = new AesTransform; return *transform; }
+static AesTransform& AesEncryptor() {
+    static auto* transform = new AesTransform;
+    return *transform;
+}
+static AesTransform& AesDecryptor() {
+    static auto* transform = new AesTransform;
+    return *transform;
+}
 
 size_t AES::Encrypt(const uint8_t* input, size_t count, ByteBuffer& output, size_t outputOffset, std::string_view key) {
     if (count > aesLongest) throw std::invalid_argument("too long for one AES text");

@@ -26,11 +26,13 @@ struct BufferPool {
 };
 
 static BufferPool& SharedBufferPool() {
-    static auto* pool = new BufferPool;   // never destroyed: the network thread may outlive the statics
+    static auto* pool = new BufferPool;  // never destroyed: the network thread may outlive the statics
     return *pool;
 }
 
-void BufferHelper::Init() { SharedBufferPool(); }
+void BufferHelper::Init() {
+    SharedBufferPool();
+}
 
 uint32_t BufferHelper::FormatSize(uint32_t size) {
     const auto found = std::lower_bound(std::begin(BUFF_SIZE), std::end(BUFF_SIZE), size);

@@ -20,7 +20,9 @@ std::span<uint8_t> CircularBuffer::Room() {
     return {m_buffer.get() + (usesB ? m_regionBSize : m_regionAPointer + m_regionASize), space};
 }
 
-void CircularBuffer::Commit(size_t bytes) { (usesB ? m_regionBSize : m_regionASize) += bytes; }
+void CircularBuffer::Commit(size_t bytes) {
+    (usesB ? m_regionBSize : m_regionASize) += bytes;
+}
 
 bool CircularBuffer::Write(const uint8_t* data, size_t bytes) {
     const auto room = Room();
@@ -65,8 +67,10 @@ bool CircularBuffer::Read(uint8_t* dest, size_t bytes) {
 void CircularBuffer::Compact() {
     if (m_regionAPointer == 0 && !usesB) return;
     uint8_t* start = m_buffer.get();
-    if (m_regionBSize) std::rotate(start, start + m_regionAPointer, start + m_regionAPointer + m_regionASize);
-    else std::memmove(start, start + m_regionAPointer, m_regionASize);
+    if (m_regionBSize)
+        std::rotate(start, start + m_regionAPointer, start + m_regionAPointer + m_regionASize);
+    else
+        std::memmove(start, start + m_regionAPointer, m_regionASize);
     m_regionASize += m_regionBSize;
     m_regionAPointer = m_regionBSize = 0;
     usesB = false;

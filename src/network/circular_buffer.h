@@ -37,5 +37,5 @@ public:
 private:
     std::unique_ptr<uint8_t[]> m_buffer;
     size_t m_bufferEnd = 0, m_regionAPointer = 0, m_regionASize = 0, m_regionBSize = 0;
-    bool usesB = false;   // region B is in use, perhaps empty; it always starts at 0
+    bool usesB = false;  // region B is in use, perhaps empty; it always starts at 0
 };

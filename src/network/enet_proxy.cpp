@@ -9,7 +9,8 @@
 
 namespace ZQ::Network {
 
-template <class F> static bool Find(void* library, const char* name, F*& entry) {
+template <class F>
+static bool Find(void* library, const char* name, F*& entry) {
     entry = reinterpret_cast<F*>(dlsym(library, name));
     if (!entry) LogFault("enet.so has no \"{}\"; there is no reliable UDP", name);
     return entry != nullptr;
@@ -45,7 +46,9 @@ static const EnetProxy::Library* Enet() {
     return library;
 }
 
-void EnetProxy::Use(const Library* library) { enetInstead = library; }
+void EnetProxy::Use(const Library* library) {
+    enetInstead = library;
+}
 
 void EnetProxy::Initialize() {
     if (const auto* enet = Enet()) enet->initialize();

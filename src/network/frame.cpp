@@ -7,8 +7,8 @@
 #include <string>
 
 #include "core/utility/utils.h"
-#include "network/detail/log.h"
 #include "network/aes.h"
+#include "network/detail/log.h"
 
 namespace ZQ::Network {
 
@@ -24,7 +24,8 @@ size_t BuildFrame(ByteBuffer& frame, std::string_view message, const FrameKeys& 
     encrypt = encrypt || keys.aes.empty();
     size_t length = frameHeader;
     if (encrypt && !keys.aes.empty()) {
-        length += AES::Encrypt(reinterpret_cast<const uint8_t*>(body.data()), body.size(), frame, frameHeader, keys.aes);
+        length +=
+            AES::Encrypt(reinterpret_cast<const uint8_t*>(body.data()), body.size(), frame, frameHeader, keys.aes);
     } else {
         std::string blocks;
         if (encrypt) {

@@ -27,14 +27,22 @@ struct FrameKeys {
 inline void WriteInt(uint8_t* buffer, size_t index, uint32_t value) {
     for (int i = 0; i < 4; ++i) buffer[index + i] = static_cast<uint8_t>(value >> (24 - 8 * i));
 }
-inline void WriteByte(uint8_t* buffer, size_t index, uint8_t value) { buffer[index] = value; }
+inline void WriteByte(uint8_t* buffer, size_t index, uint8_t value) {
+    buffer[index] = value;
+}
 inline uint32_t ReadInt(const uint8_t* buffer, size_t index) {
     return uint32_t(buffer[index]) << 24 | uint32_t(buffer[index + 1]) << 16 | uint32_t(buffer[index + 2]) << 8 |
            buffer[index + 3];
 }
-inline int GetMsgVersion(const uint8_t* frame) { return frame[4] >> 3; }
-inline int GetMsgCompress(const uint8_t* frame) { return frame[4] >> 2 & 3; }
-inline int GetMsgEncrpty(const uint8_t* frame) { return frame[4] & 3; }
+inline int GetMsgVersion(const uint8_t* frame) {
+    return frame[4] >> 3;
+}
+inline int GetMsgCompress(const uint8_t* frame) {
+    return frame[4] >> 2 & 3;
+}
+inline int GetMsgEncrpty(const uint8_t* frame) {
+    return frame[4] & 3;
+}
 
 /// Builds a frame from a message (two header bytes, then the body) and returns its length. Without an AES key the body
 /// is encrypted whatever `encrypt` says. Throws when the message has no header bytes, when a key is no key, and when a

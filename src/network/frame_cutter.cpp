@@ -5,10 +5,12 @@
 
 namespace ZQ::Network {
 
-FrameCutter::FrameCutter() { readCircularBuffer.Allocate(longestFrame); }
+FrameCutter::FrameCutter() {
+    readCircularBuffer.Allocate(longestFrame);
+}
 
 std::span<uint8_t> FrameCutter::Room() {
-    constexpr size_t crumb = 64 * 1024;   // less than that isn't worth a read
+    constexpr size_t crumb = 64 * 1024;  // less than that isn't worth a read
     const auto room = readCircularBuffer.Room();
     if (room.size() >= crumb) return room;
     readCircularBuffer.Compact();
@@ -21,11 +23,13 @@ bool FrameCutter::Cut(const Take& take) {
         readCircularBuffer.GetBuffFromAndLen(headBuffer, 4);
         const size_t length = ReadInt(headBuffer, 0);
         if (length < frameHeader || length > longestFrame) {
-            LogFault("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader, longestFrame);
+            LogFault("the server sent a frame length of {}; frames have {} to {} bytes", length, frameHeader,
+                     longestFrame);
             return false;
         }
         if (readCircularBuffer.GetSize() < length) {
-            if (Utility::GameLog::enabled()) Utility::GameLog::LogWarning("throw mes megLen = {0}", engine::Print("{}", length));
+            if (Utility::GameLog::enabled())
+                Utility::GameLog::LogWarning("throw mes megLen = {0}", engine::Print("{}", length));
             return true;
         }
         bool more = false;

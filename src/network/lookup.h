@@ -27,8 +27,8 @@ public:
 
     bool IsDone() const { return found->done; }
     int Error() const { return found->error; }
-    /// The first address, for as long as the lookup lives. For datagrams the first of IPv4, if there is one: nothing tells
-    /// that nobody listens at the other.
+    /// The first address, for as long as the lookup lives. For datagrams the first of IPv4, if there is one: nothing
+    /// tells that nobody listens at the other.
     const addrinfo* Address() const {
         for (const addrinfo* each = found->address; each; each = each->ai_next)
             if (each->ai_socktype == SOCK_DGRAM && each->ai_family == AF_INET) return each;

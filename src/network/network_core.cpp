@@ -17,12 +17,14 @@ namespace ZQ::Network {
 static constexpr size_t receiveBufferSize = 1024 * 1024;
 static constexpr size_t sendBufferSize = 128 * 1024;
 static constexpr size_t mostSpareBytes = 8 * 1024 * 1024;
-static constexpr float probeInterval = 5.0f;   // s
+static constexpr float probeInterval = 5.0f;  // s
 
 NetworkCore::NetworkCore(IcmpNetConnection::Starter startPing)
     : m_RecvBuffer(receiveBufferSize), m_EncryptBuffer(sendBufferSize), pingConnection(std::move(startPing)) {}
 
-NetworkCore::~NetworkCore() { Stop(); }
+NetworkCore::~NetworkCore() {
+    Stop();
+}
 
 void NetworkCore::SetRsaKeys(std::string clientPrivateKey, std::string serverPublicKey) {
     rsaClientPrivateKey = std::move(clientPrivateKey);
@@ -70,8 +72,10 @@ std::shared_ptr<INetworkConnection> NetworkCore::Connection() {
 void NetworkCore::ConnectServer(const std::string& ip, uint32_t port, bool useTcp) {
     ClosePeer();
     std::shared_ptr<INetworkConnection> fresh;
-    if (useTcp) fresh = std::make_shared<TcpNetConnection>(this);
-    else fresh = std::make_shared<UdpNetConnection>(this);
+    if (useTcp)
+        fresh = std::make_shared<TcpNetConnection>(this);
+    else
+        fresh = std::make_shared<UdpNetConnection>(this);
     UseConnection(fresh);
     fresh->ConnectServer(ip, port);
     pingConnection.ConnectServer(ip, port);
@@ -93,8 +97,8 @@ void NetworkCore::ClosePeer() {
         std::lock_guard hold(lock);
         old.swap(connection);
         unheard.swap(netCmdList);
-        // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the last
-        // may say why the server hung up.
+        // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the
+        // last may say why the server hung up.
         if (!unheard.empty() && unheard.front().cmd == NET_CONNECTED) netDataList.clear();
     }
     const bool connected = old && old->HasConnected();
@@ -142,7 +146,9 @@ void NetworkCore::SetAesPriviteKey(std::string_view key) {
     aesPriviteKey = key;
 }
 
-void NetworkCore::SetKcpEnable(bool enable) { EnetProxy::SetKcpEnable(enable ? 1 : 0); }
+void NetworkCore::SetKcpEnable(bool enable) {
+    EnetProxy::SetKcpEnable(enable ? 1 : 0);
+}
 
 void NetworkCore::SetTimeout(uint32_t min, uint32_t max) {
     if (const auto current = Connection()) current->SetTimeout(min, max);
@@ -216,7 +222,8 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
     for (size_t i = 0; i < delivering.size(); ++i) {
         if (!HasListener()) {
             std::lock_guard hold(lock);
-            netDataList.insert(netDataList.begin(), std::move_iterator(delivering.begin() + ptrdiff_t(i)), std::move_iterator(delivering.end()));
+            netDataList.insert(netDataList.begin(), std::move_iterator(delivering.begin() + ptrdiff_t(i)),
+                               std::move_iterator(delivering.end()));
             delivering.resize(i);
             break;
         }
@@ -230,7 +237,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         } catch (const std::exception& error) {
             LogFault("{} {}: {}", NET_SERVER_DATA, code, error.what());
         }
-        if (wasReplaced) break;   // the others are nobody's business any more
+        if (wasReplaced) break;  // the others are nobody's business any more
     }
     if (!delivering.empty()) {
         std::lock_guard hold(lock);

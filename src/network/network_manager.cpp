@@ -16,8 +16,10 @@ void NetworkManager::WhenCreated() {
 
     engine::World& world = engine::World::Current();
     handOver = world.At(engine::Stage::AfterFrame, [this, &world] {
-        if (Core::Facade::instance()) HandOver(world.clock.realDelta);
-        else engine::Error("Facade.instance 没初始化");
+        if (Core::Facade::instance())
+            HandOver(world.clock.realDelta);
+        else
+            engine::Error("Facade.instance 没初始化");
     });
     world.AddBusy([self = engine::Ref<NetworkManager>(this)] { return self && self->HasConnection(); });
 }
@@ -28,7 +30,9 @@ void NetworkManager::WhenDestroyed() {
     UIPage::WhenDestroyed();
 }
 
-bool NetworkManager::HasListener() { return Core::Facade::instance() != nullptr; }
+bool NetworkManager::HasListener() {
+    return Core::Facade::instance() != nullptr;
+}
 
 void NetworkManager::SendEvent(const std::string& name, int32_t body) {
     Core::Facade::instance()->SendMessageCommand(name, body);
@@ -38,14 +42,19 @@ void NetworkManager::SendServerData(const uint8_t* address, int32_t size, int32_
     Core::Facade::instance()->SendMessageCommand(NET_SERVER_DATA, const_cast<uint8_t*>(address), size, code);
 }
 
-static void ConnectFromScript(NetworkManager& manager, const std::string& ip, uint32_t port, std::optional<bool> useTcp) {
+static void ConnectFromScript(NetworkManager& manager, const std::string& ip, uint32_t port,
+                              std::optional<bool> useTcp) {
     manager.ConnectServer(ip, port, useTcp.value_or(manager.usingTCP));
 }
 static void SendFromScript(NetworkManager& manager, std::string_view message, std::optional<bool> isEncrpty) {
     manager.SendPackedDataReliable(message, isEncrpty.value_or(true));
 }
-static bool UsingTcp(NetworkManager& manager) { return manager.usingTCP; }
-static void SetUsingTcp(NetworkManager& manager, bool value) { manager.usingTCP = value; }
+static bool UsingTcp(NetworkManager& manager) {
+    return manager.usingTCP;
+}
+static void SetUsingTcp(NetworkManager& manager, bool value) {
+    manager.usingTCP = value;
+}
 
 DESCRIBE(NetworkManager) {
     type.Base<Core::UIPage>();

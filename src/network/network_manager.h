@@ -4,8 +4,8 @@
 
 namespace ZQ::Network {
 
-/// The connection to the game server as the scripts know it: `ZQ.FrameworkFacade.netManager`. What it receives reaches them
-/// after each frame's updates as the facade messages NET_CONNECTED, NET_DISCONNECTED (with the error's number) and
+/// The connection to the game server as the scripts know it: `ZQ.FrameworkFacade.netManager`. What it receives reaches
+/// them after each frame's updates as the facade messages NET_CONNECTED, NET_DISCONNECTED (with the error's number) and
 /// NET_SERVER_DATA (with a raw body that can be read until the call returns).
 /// The RSA keys come from "settings.json": {"network": {"clientPrivateKey": "...", "serverPublicKey": "..."}}.
 class NetworkManager : public Core::UIPage, public NetworkCore {

@@ -46,15 +46,16 @@ void IcmpNetConnection::Ping() {
     if (!ping && ipAddr) ping = startPing(*ipAddr);
 }
 
-static constexpr int pingPatience = 5000;   // ms
+static constexpr int pingPatience = 5000;  // ms
 
 /// Sends one echo request and waits for the answer; false when there is none or programs may send none.
 static bool AnswersEcho(const addrinfo& address, bool& allowed) {
     const bool isIp4 = address.ai_family == AF_INET;
-    const int descriptor = socket(address.ai_family, SOCK_DGRAM | SOCK_CLOEXEC, isIp4 ? int(IPPROTO_ICMP) : int(IPPROTO_ICMPV6));
+    const int descriptor =
+        socket(address.ai_family, SOCK_DGRAM | SOCK_CLOEXEC, isIp4 ? int(IPPROTO_ICMP) : int(IPPROTO_ICMPV6));
     allowed = descriptor >= 0;
     if (!allowed) return false;
-    uint8_t request[16] = {uint8_t(isIp4 ? ICMP_ECHO : ICMP6_ECHO_REQUEST)};   // the system fills in the rest
+    uint8_t request[16] = {uint8_t(isIp4 ? ICMP_ECHO : ICMP6_ECHO_REQUEST)};  // the system fills in the rest
     pollfd wait{descriptor, POLLIN, 0};
     const bool answered = sendto(descriptor, request, sizeof request, 0, address.ai_addr, address.ai_addrlen) > 0 &&
                           poll(&wait, 1, pingPatience) == 1 && (wait.revents & POLLIN);

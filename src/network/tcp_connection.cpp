@@ -1,10 +1,10 @@
 #include "network/tcp_connection.h"
 
+#include <arpa/inet.h>
 #include <fcntl.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-#include <arpa/inet.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -41,7 +41,8 @@ struct TcpNetConnection::Socket {
     int Send(const uint8_t* data, size_t length) {
         std::lock_guard hold(lock);
         while (sent < unsent.size()) {
-            const ssize_t done = send(descriptor, unsent.data() + sent, unsent.size() - sent, MSG_NOSIGNAL | MSG_DONTWAIT);
+            const ssize_t done =
+                send(descriptor, unsent.data() + sent, unsent.size() - sent, MSG_NOSIGNAL | MSG_DONTWAIT);
             if (done < 0 && errno == EINTR) continue;
             if (done < 0 && errno != EAGAIN) return errno;
             if (done < 0) break;
@@ -68,10 +69,10 @@ struct TcpNetConnection::Socket {
     }
 
     const int descriptor;
-    std::atomic<int> state{0};   // 0 connecting, 1 connected, 2 refused
+    std::atomic<int> state{0};  // 0 connecting, 1 connected, 2 refused
     std::mutex lock;
     std::vector<uint8_t> unsent;
-    size_t sent = 0;   // bytes of `unsent` that have left
+    size_t sent = 0;  // bytes of `unsent` that have left
 };
 
 TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler(handler) {}
@@ -113,7 +114,7 @@ void TcpNetConnection::UseAddress() {
     getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
     const bool isIp = inet_pton(AF_INET, host.c_str(), parsed) == 1 || inet_pton(AF_INET6, host.c_str(), parsed) == 1;
     LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", host, hostPort, isIp ? "True" : "False",
-                isIp4 ? "True" : "False", text);
+            isIp4 ? "True" : "False", text);
 
     const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
     if (descriptor < 0) {
@@ -191,7 +192,7 @@ void TcpNetConnection::OnUpdate() {
 bool TcpNetConnection::OnReceivedData(const std::shared_ptr<Socket>& from) {
     return cutter.Cut([&](const uint8_t* frame, size_t length) {
         eventHandler->OnData(this, frame, length);
-        return CurrentSocket() == from;   // it may have been closed meanwhile
+        return CurrentSocket() == from;  // it may have been closed meanwhile
     });
 }
 

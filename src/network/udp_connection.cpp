@@ -5,8 +5,8 @@
 #include <mutex>
 
 #include "core/utility/utils.h"
-#include "network/detail/log.h"
 #include "network/buffer_helper.h"
+#include "network/detail/log.h"
 #include "network/frame.h"
 
 namespace ZQ::Network {
@@ -63,8 +63,10 @@ void UdpNetConnection::OnUpdate() {
                 continue;
             }
             if (event != 3) {
-                if (event == 2) eventHandler->OnDisconnected(this, 2);
-                else eventHandler->OnConnected(this);
+                if (event == 2)
+                    eventHandler->OnDisconnected(this, 2);
+                else
+                    eventHandler->OnConnected(this);
                 continue;
             }
         }
@@ -88,7 +90,8 @@ bool UdpNetConnection::TakePayload() {
     if (IsZipPackage(payload->data())) {
         std::string frame;
         try {
-            frame = Utility::Utils::Decompress({reinterpret_cast<const char*>(payload->data()) + 1, buffLen - 1}, longestFrame);
+            frame = Utility::Utils::Decompress({reinterpret_cast<const char*>(payload->data()) + 1, buffLen - 1},
+                                               longestFrame);
         } catch (const std::exception& error) {
             LogFault("a payload from the server was dropped: {}", error.what());
         }

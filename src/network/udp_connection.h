@@ -37,7 +37,7 @@ private:
     // Network thread only: the last payload, which is the library's until it is handed back.
     void* buff = nullptr;
     uint32_t buffLen = 0;
-    bool isBufferFull = false;   // it still waits for an array of the pool
+    bool isBufferFull = false;  // it still waits for an array of the pool
 };
 
 }  // namespace ZQ::Network

@@ -27,17 +27,18 @@ public:
     /// "Auto" stops when a newer package or a restart has to come first.
     void OnLoginByPlatform(Text channel);
     void OnLogoutByPlatform();
-    void OnPayByPlatform(Text amount, Text productId, Text productName, Text productDes, Text orderId, Text roleId, Text roleName,
-                         Text serverId, Text serverName, Text usrId, Text vip, Text roleLevel, Text serverIp, Text port, Text url,
-                         Text isVrakItem, Text url_params, Text zoneId, Text appExtends);
+    void OnPayByPlatform(Text amount, Text productId, Text productName, Text productDes, Text orderId, Text roleId,
+                         Text roleName, Text serverId, Text serverName, Text usrId, Text vip, Text roleLevel,
+                         Text serverIp, Text port, Text url, Text isVrakItem, Text url_params, Text zoneId,
+                         Text appExtends);
     void OnCreateRoleByPlatForm(Text serverName, Text roleName, Text serverId, Text roleId, Text roleType, Text sex);
-    void OnRoleLevelUpByPlatForm(Text serverName, Text roleName, Text roleType, Text level, Text serverId, Text roleId, Text money,
-                                 Text sex);
+    void OnRoleLevelUpByPlatForm(Text serverName, Text roleName, Text roleType, Text level, Text serverId, Text roleId,
+                                 Text money, Text sex);
     /// The role has entered the game.
-    void OnSetServiceParams(Text uid, Text sid, Text roleName, Text roleId, Text roleType, Text serverName, Text level, Text money,
-                            Text vip, Text sociaty);
-    void onSetDataWhenRoleExit(Text uid, Text sid, Text roleName, Text roleId, Text roleType, Text serverName, Text level, Text money,
-                               Text vip, Text sociaty);
+    void OnSetServiceParams(Text uid, Text sid, Text roleName, Text roleId, Text roleType, Text serverName, Text level,
+                            Text money, Text vip, Text sociaty);
+    void onSetDataWhenRoleExit(Text uid, Text sid, Text roleName, Text roleId, Text roleType, Text serverName,
+                               Text level, Text money, Text vip, Text sociaty);
     void CertificationByPlatForm();
     void OnvalidUserCount(Text sid, int32_t valid_user_type);
     /// Seconds since 1970 by the local clock.
@@ -48,29 +49,33 @@ public:
     void OnLogout();
     void OnUploadRoleInfo(Text serverName, Text roleName);
     void OnRoleLevelUp(Text serverName, Text roleName, Text level) {}
-    void OnPay(Text amount, Text productId, Text productName, Text orderId, Text roleId, Text roleName, Text serverId, Text serverName,
-               Text callbackUrl, Text extentData, Text usrId);
+    void OnPay(Text amount, Text productId, Text productName, Text orderId, Text roleId, Text roleName, Text serverId,
+               Text serverName, Text callbackUrl, Text extentData, Text usrId);
 
     void OnZuvologin();
     void onZuvologout();
-    void OnZuvoStartPayDialog(Text rmb, Text gameUserName, Text productId, Text sdkUid, Text sid, Text gameUserId, Text appOrderId,
-                              Text appCallbackUrl, Text extra1, Text extra2);
-    void SDKCreateRole(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank, Text balance, Text sociaty,
-                       Text vipRank, Text roleCreateTime, Text roleRankUpTime);
-    void SDKLoginGame(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank, Text balance, Text sociaty,
-                      Text vipRank, Text roleCreateTime, Text roleRankUpTime);
-    void SDKPlayerInfo(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank, Text balance, Text sociaty,
-                       Text vipRank, Text roleCreateTime, Text roleRankUpTime);
+    void OnZuvoStartPayDialog(Text rmb, Text gameUserName, Text productId, Text sdkUid, Text sid, Text gameUserId,
+                              Text appOrderId, Text appCallbackUrl, Text extra1, Text extra2);
+    void SDKCreateRole(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank,
+                       Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
+    void SDKLoginGame(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank,
+                      Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
+    void SDKPlayerInfo(Text gameUserId, Text serverId, Text roleId, Text roleName, Text serverName, Text rank,
+                       Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
 
     void onBrasklogout();
-    void BraskSDKCreateRole(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName, Text rank,
-                            Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
-    void BraskSDKLoginGame(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName, Text rank,
-                           Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
-    void BraskSDKPlayerInfo(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName, Text rank,
-                            Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
-    void BraskSDKRoleExit(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName, Text rank,
-                          Text balance, Text sociaty, Text vipRank, Text roleCreateTime, Text roleRankUpTime);
+    void BraskSDKCreateRole(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName,
+                            Text rank, Text balance, Text sociaty, Text vipRank, Text roleCreateTime,
+                            Text roleRankUpTime);
+    void BraskSDKLoginGame(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName,
+                           Text rank, Text balance, Text sociaty, Text vipRank, Text roleCreateTime,
+                           Text roleRankUpTime);
+    void BraskSDKPlayerInfo(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName,
+                            Text rank, Text balance, Text sociaty, Text vipRank, Text roleCreateTime,
+                            Text roleRankUpTime);
+    void BraskSDKRoleExit(Text gameUserId, Text serverId, Text roleId, Text roleName, Text roleType, Text serverName,
+                          Text rank, Text balance, Text sociaty, Text vipRank, Text roleCreateTime,
+                          Text roleRankUpTime);
 
     void OnPelmirLogin();
     void OnPelmirlogout();
@@ -83,13 +88,15 @@ private:
     void OnBraskPay(Text amount, Text extentData, Text productId, Text productName);
     void BraskCertificationByPlatForm();
     void BraskOnvalidUserCount(Text sid, int32_t valid_user_type);
-    void OnPlimseyZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId, Text roleId, Text roleName,
-                        int32_t roleLevel, int32_t vip, Text productName, Text serverName, Text appExtends);
-    void OnPlimseyCorvuZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId, Text roleId, Text roleName,
-                             int32_t roleLevel, int32_t vip, Text productName, Text serverName, Text appExtends);
-    void OnPlimseyNewZUVOZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId, Text roleId,
-                               Text roleName, int32_t roleLevel, int32_t vip, Text productName, Text serverName, Text appExtends,
-                               Text sdkUid);
+    void OnPlimseyZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId, Text roleId,
+                        Text roleName, int32_t roleLevel, int32_t vip, Text productName, Text serverName,
+                        Text appExtends);
+    void OnPlimseyCorvuZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId,
+                             Text roleId, Text roleName, int32_t roleLevel, int32_t vip, Text productName,
+                             Text serverName, Text appExtends);
+    void OnPlimseyNewZUVOZhifu(Text productId, Text orderId, Text extentData, int32_t amount, int32_t serverId,
+                               Text roleId, Text roleName, int32_t roleLevel, int32_t vip, Text productName,
+                               Text serverName, Text appExtends, Text sdkUid);
 };
 
 }  // namespace ZQ::Mgr

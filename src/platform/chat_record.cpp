@@ -7,11 +7,13 @@ namespace ZQ::Mgr {
 
 std::string ChatRecord::ToString() const {
     return Utility::Format(
-        "[ChatRecord: Id={0}, mygbId ={1} gbId={2}, channelType={3}, channelID={4}, rolename={5}, school={6}, headFrame={7}, text={8}, "
-        "voiceText={9}, time={10}, vip={11}, level={12}, serverId={13}, careerLevel={14}, topLevel={15}, hunterLevel={16}, "
+        "[ChatRecord: Id={0}, mygbId ={1} gbId={2}, channelType={3}, channelID={4}, rolename={5}, school={6}, "
+        "headFrame={7}, text={8}, "
+        "voiceText={9}, time={10}, vip={11}, level={12}, serverId={13}, careerLevel={14}, topLevel={15}, "
+        "hunterLevel={16}, "
         "warGodBlessId={17}]",
-        id, mygbId, gbId, channelType, channelID, rolename, school, headFrame, text, voiceText, time, vip, level, serverId, careerLevel,
-        topLevel, hunterLevel, warGodBlessId);
+        id, mygbId, gbId, channelType, channelID, rolename, school, headFrame, text, voiceText, time, vip, level,
+        serverId, careerLevel, topLevel, hunterLevel, warGodBlessId);
 }
 
 // The table's columns, in this order.

@@ -9,7 +9,9 @@ namespace ZQ::Utility {
 using engine::Phone;
 using engine::Value;
 
-static Value AskPhone(const char* method, const std::vector<Value>& arguments = {}) { return Phone::Current().Call(method, arguments); }
+static Value AskPhone(const char* method, const std::vector<Value>& arguments = {}) {
+    return Phone::Current().Call(method, arguments);
+}
 static Value AskIfThere(const char* method, const std::vector<Value>& arguments = {}) {
     return Phone::Current().CallIfThere(method, arguments);
 }
@@ -36,13 +38,27 @@ bool DeviceInfo::TryGetBatteryLife(float& life) {
     life = float(percent) / 100;
     return true;
 }
-bool DeviceInfo::TryGetBrightness(int32_t& value) { return value = -1, TryNumber("TryGetBrightness", value) && value != -1; }
-bool DeviceInfo::TrySetBrightness(int32_t value) { return AskIfThere("TrySetBrightness", {value}).Bool(); }
-bool DeviceInfo::TryGetWifiLevel(int32_t numLevels, int32_t& level) { return level = -1, TryNumber("getWifiLevel", level, {numLevels}); }
-bool DeviceInfo::TryGetNetLevel(int32_t numLevels, int32_t& level) { return level = -1, TryNumber("getNetLevel", level, {numLevels}); }
-bool DeviceInfo::TryGetNetType(int32_t& type) { return type = -1, TryNumber("getNetWorkType", type); }
-bool DeviceInfo::TryGetNetName(std::string& name) { return TryText("getOperatorName", name); }
-bool DeviceInfo::TryGetCpuName(std::string& name) { return TryText("onGetCpuInfo", name); }
+bool DeviceInfo::TryGetBrightness(int32_t& value) {
+    return value = -1, TryNumber("TryGetBrightness", value) && value != -1;
+}
+bool DeviceInfo::TrySetBrightness(int32_t value) {
+    return AskIfThere("TrySetBrightness", {value}).Bool();
+}
+bool DeviceInfo::TryGetWifiLevel(int32_t numLevels, int32_t& level) {
+    return level = -1, TryNumber("getWifiLevel", level, {numLevels});
+}
+bool DeviceInfo::TryGetNetLevel(int32_t numLevels, int32_t& level) {
+    return level = -1, TryNumber("getNetLevel", level, {numLevels});
+}
+bool DeviceInfo::TryGetNetType(int32_t& type) {
+    return type = -1, TryNumber("getNetWorkType", type);
+}
+bool DeviceInfo::TryGetNetName(std::string& name) {
+    return TryText("getOperatorName", name);
+}
+bool DeviceInfo::TryGetCpuName(std::string& name) {
+    return TryText("onGetCpuInfo", name);
+}
 
 int32_t DeviceInfo::GetNotchSize() {
     int32_t size;
@@ -76,9 +92,15 @@ int32_t DeviceInfo::GetBrightness() {
     int32_t value;
     return TryGetBrightness(value) ? value : -1;
 }
-void DeviceInfo::SetBrightness(int32_t value) { TrySetBrightness(value); }
-void DeviceInfo::setAppScreenBrightness(int32_t birghtessValue) { AskPhone("setAppScreenBrightness", {birghtessValue}); }
-int32_t DeviceInfo::getScreenBrightness() { return int32_t(AskPhone("getScreenBrightness").Int()); }
+void DeviceInfo::SetBrightness(int32_t value) {
+    TrySetBrightness(value);
+}
+void DeviceInfo::setAppScreenBrightness(int32_t birghtessValue) {
+    AskPhone("setAppScreenBrightness", {birghtessValue});
+}
+int32_t DeviceInfo::getScreenBrightness() {
+    return int32_t(AskPhone("getScreenBrightness").Int());
+}
 
 float DeviceInfo::GetSystemVersion() {
     std::string version = AskIfThere("getSystemVersion").Text();
@@ -88,29 +110,53 @@ float DeviceInfo::GetSystemVersion() {
     engine::Parse(version, number);
     return number;
 }
-bool DeviceInfo::IsSimulator() { return AskPhone("isSimulator").Int() == 1; }
+bool DeviceInfo::IsSimulator() {
+    return AskPhone("isSimulator").Int() == 1;
+}
 
-void DeviceInfo::InitAddObserverNetWork() { AskPhone("InitAddObserverNetWorkChange"); }
+void DeviceInfo::InitAddObserverNetWork() {
+    AskPhone("InitAddObserverNetWorkChange");
+}
 bool DeviceInfo::StartLocation(int64_t minTime, int64_t minDistance) {
     return AskIfThere("startGpsLocate", {minTime, minDistance}).Bool();
 }
-void DeviceInfo::StopLocation() { AskIfThere("stopGpsLocate"); }
-void DeviceInfo::SetLocateType(int32_t type) { AskIfThere("setGpsLocateType", {type}); }
-bool DeviceInfo::IsGpsEnabled() { return AskIfThere("isGpsEnabled").Bool(); }
-void DeviceInfo::OpenGps(const std::string&, const std::string&, const std::string&, const std::string&) { AskIfThere("openGPS"); }
-bool DeviceInfo::IsLocatePermissionAccess() { return AskIfThere("isLocatePermissionAccess").Bool(); }
-void DeviceInfo::RequestLocatePermission() { AskIfThere("requestLocatePermission"); }
-int32_t DeviceInfo::CheckVrakPermissions() { return int32_t(AskIfThere("checkVrakPermissions").Int()); }
-void DeviceInfo::OnGetVRAKPermissions() { AskPhone("onGetVRAKPermissions"); }
+void DeviceInfo::StopLocation() {
+    AskIfThere("stopGpsLocate");
+}
+void DeviceInfo::SetLocateType(int32_t type) {
+    AskIfThere("setGpsLocateType", {type});
+}
+bool DeviceInfo::IsGpsEnabled() {
+    return AskIfThere("isGpsEnabled").Bool();
+}
+void DeviceInfo::OpenGps(const std::string&, const std::string&, const std::string&, const std::string&) {
+    AskIfThere("openGPS");
+}
+bool DeviceInfo::IsLocatePermissionAccess() {
+    return AskIfThere("isLocatePermissionAccess").Bool();
+}
+void DeviceInfo::RequestLocatePermission() {
+    AskIfThere("requestLocatePermission");
+}
+int32_t DeviceInfo::CheckVrakPermissions() {
+    return int32_t(AskIfThere("checkVrakPermissions").Int());
+}
+void DeviceInfo::OnGetVRAKPermissions() {
+    AskPhone("onGetVRAKPermissions");
+}
 
-void DeviceInfo::CopyTextToClipboard(const std::string& text) { AskPhone("copyTextToClipboard", {text}); }
+void DeviceInfo::CopyTextToClipboard(const std::string& text) {
+    AskPhone("copyTextToClipboard", {text});
+}
 void DeviceInfo::OpenAppDetailIntent(const std::string& pkgName) {
     AskIfThere("gotoAppDetailIntent", {pkgName.empty() ? "com.brellix.glimora" : pkgName});
 }
 void DeviceInfo::SaveScreenShootToLocal(const std::string& picPath, const std::string& picName) {
-    AskPhone("savePng", {picName, picPath});   // the phone wants the name first
+    AskPhone("savePng", {picName, picPath});  // the phone wants the name first
 }
-void DeviceInfo::RestartApp() { AskPhone("RestartApp"); }
+void DeviceInfo::RestartApp() {
+    AskPhone("RestartApp");
+}
 void DeviceInfo::InstallApk(const std::string& apkPath) {
     engine::Log("installapk,path={}", apkPath);
     AskPhone("InstallApk", {apkPath});
@@ -119,13 +165,17 @@ void DeviceInfo::InstallApk(const std::string& apkPath) {
 #define DEVICE(name) type.Static<&DeviceInfo::name>(#name)
 DESCRIBE(DeviceInfo) {
     type.Summary("Questions to the phone, and small things that it does for the game.");
-    DEVICE(GetNotchSize), DEVICE(GetIsRoundedrectangle), DEVICE(GetCpuName), DEVICE(GetBatteryLife), DEVICE(GetWifiLevel);
+    DEVICE(GetNotchSize), DEVICE(GetIsRoundedrectangle), DEVICE(GetCpuName), DEVICE(GetBatteryLife),
+        DEVICE(GetWifiLevel);
     DEVICE(GetNetLevel), DEVICE(GetNetWorkType), DEVICE(GetNewWorkName), DEVICE(GetBrightness), DEVICE(SetBrightness);
-    DEVICE(GetDeviceVersion), DEVICE(InitAddObserverNetWork), DEVICE(StartLocation), DEVICE(StopLocation), DEVICE(SetLocateType);
-    DEVICE(IsGpsEnabled), DEVICE(CopyTextToClipboard), DEVICE(IsAppInstalled), DEVICE(OpenAppDetailIntent), DEVICE(OpenGps);
+    DEVICE(GetDeviceVersion), DEVICE(InitAddObserverNetWork), DEVICE(StartLocation), DEVICE(StopLocation),
+        DEVICE(SetLocateType);
+    DEVICE(IsGpsEnabled), DEVICE(CopyTextToClipboard), DEVICE(IsAppInstalled), DEVICE(OpenAppDetailIntent),
+        DEVICE(OpenGps);
     DEVICE(IsLocatePermissionAccess), DEVICE(RequestLocatePermission), DEVICE(GetAsmRequestJsonData);
     DEVICE(SaveScreenShootToLocal), DEVICE(GetTotalMemory), DEVICE(IsSimulator), DEVICE(RestartApp), DEVICE(InstallApk);
-    DEVICE(CheckVrakPermissions), DEVICE(OnGetVRAKPermissions), DEVICE(GetSystemVersion), DEVICE(setAppScreenBrightness);
+    DEVICE(CheckVrakPermissions), DEVICE(OnGetVRAKPermissions), DEVICE(GetSystemVersion),
+        DEVICE(setAppScreenBrightness);
     DEVICE(getScreenBrightness), DEVICE(OnSDKLogin), DEVICE(OnSDKLogout), DEVICE(onDeleteAccount), DEVICE(OnQudaoZhifu);
     DEVICE(OnSDKCustomizeEvent), DEVICE(OnSDKGetHestoral), DEVICE(OnSDKGetIsSDKInit);
 }

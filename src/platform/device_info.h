@@ -13,22 +13,22 @@ namespace ZQ::Utility {
 
 class DeviceInfo {
 public:
-    static int32_t GetNotchSize();                       // pixels; 0
+    static int32_t GetNotchSize();  // pixels; 0
     static bool GetIsRoundedrectangle() { return false; }
-    static std::string GetCpuName();                     // ""
-    static float GetBatteryLife();                       // 0 to 1; -1
-    static int32_t GetWifiLevel(int32_t numLevels);      // 0 to numLevels - 1; -1
+    static std::string GetCpuName();                 // ""
+    static float GetBatteryLife();                   // 0 to 1; -1
+    static int32_t GetWifiLevel(int32_t numLevels);  // 0 to numLevels - 1; -1
     static int32_t GetNetLevel(int32_t numLevels);
-    static int32_t GetNetWorkType();                     // 1 is Wi-Fi; 0
-    static std::string GetNewWorkName();                 // the operator; ""
-    static int32_t GetBrightness();                      // -1 is unknown
+    static int32_t GetNetWorkType();      // 1 is Wi-Fi; 0
+    static std::string GetNewWorkName();  // the operator; ""
+    static int32_t GetBrightness();       // -1 is unknown
     static void SetBrightness(int32_t value);
     static void setAppScreenBrightness(int32_t birghtessValue);
     static int32_t getScreenBrightness();
     static std::string GetDeviceVersion() { return "Android"; }
     /// The system's version as major.minor; 0 when it is no number.
     static float GetSystemVersion();
-    static int64_t GetTotalMemory() { return 0; }        // unknown
+    static int64_t GetTotalMemory() { return 0; }  // unknown
     static bool IsSimulator();
 
     static void InitAddObserverNetWork();
@@ -65,8 +65,8 @@ public:
     /// Whether there was an activity to ask; the value is set in any case.
     static bool TryGetNotchSize(int32_t& size);
     static bool TryGetBatteryLife(float& life);
-    static bool TryGetBrightness(int32_t& value);        // also false when the phone doesn't know
-    static bool TrySetBrightness(int32_t value);         // the phone's own answer
+    static bool TryGetBrightness(int32_t& value);  // also false when the phone doesn't know
+    static bool TrySetBrightness(int32_t value);   // the phone's own answer
     static bool TryGetWifiLevel(int32_t numLevels, int32_t& level);
     static bool TryGetNetLevel(int32_t numLevels, int32_t& level);
     static bool TryGetNetType(int32_t& type);

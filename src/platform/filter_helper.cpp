@@ -6,16 +6,26 @@
 namespace ZQ::Utility {
 
 namespace {
-bool isNum(char16_t c) { return c >= u'0' && c <= u'9'; }
-bool isCHS(char16_t c) { return c >= 0x4E00 && c <= 0x9FA5; }
-bool isAlphabet(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
-bool checkSpecialSym(char16_t c) { return !isNum(c) && !isCHS(c) && !isAlphabet(c); }
+bool isNum(char16_t c) {
+    return c >= u'0' && c <= u'9';
+}
+bool isCHS(char16_t c) {
+    return c >= 0x4E00 && c <= 0x9FA5;
+}
+bool isAlphabet(char16_t c) {
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z');
+}
+bool checkSpecialSym(char16_t c) {
+    return !isNum(c) && !isCHS(c) && !isAlphabet(c);
+}
 
 /// Half width and lower case, unit for unit. Letters beyond ASCII count as symbols, so their case doesn't matter.
 std::u16string ToDBC(std::u16string text) {
     for (char16_t& c : text) {
-        if (c == 0x3000) c = u' ';
-        else if (c >= 0xFF01 && c <= 0xFF5E) c = char16_t(c - 0xFEE0);
+        if (c == 0x3000)
+            c = u' ';
+        else if (c >= 0xFF01 && c <= 0xFF5E)
+            c = char16_t(c - 0xFEE0);
         if (c >= u'A' && c <= u'Z') c = char16_t(c + 32);
     }
     return text;
@@ -59,8 +69,8 @@ void FilterHelper::InitDictionary(const std::vector<std::string>& words) {
 std::vector<FilterHelper::RNode> FilterHelper::FindHits(std::u16string_view folded, int32_t filterNum) const {
     if (!wordNodes) throw engine::ScriptError("the word filter has no words yet: call InitDictionary first");
     std::vector<RNode> hits;
-    size_t symbolsEnd = 0;   // a word behind a row of symbols is looked for once, at the first of them
-    size_t digitsEnd = 0;    // of a run that was too short
+    size_t symbolsEnd = 0;  // a word behind a row of symbols is looked for once, at the first of them
+    size_t digitsEnd = 0;   // of a run that was too short
     for (size_t i = 0; i < folded.size(); ++i) {
         if (filterNum > 0 && isNum(folded[i]) && i >= digitsEnd) {
             size_t end = i + 1;
@@ -93,28 +103,34 @@ std::string FilterHelper::FilterWithChar(const Text& sourceText, const engine::V
                                          const Text& numReplace) {
     const std::string& source = TextToFilter(sourceText);
     if (source.empty()) return {};
-    std::u16string mask = replaceChar.IsNumber() ? std::u16string(1, char16_t(replaceChar.Int())) : engine::ToUtf16(replaceChar.Text());
+    std::u16string mask =
+        replaceChar.IsNumber() ? std::u16string(1, char16_t(replaceChar.Int())) : engine::ToUtf16(replaceChar.Text());
     const std::u16string text = engine::ToUtf16(source);
     std::u16string result;
     size_t done = 0;
     for (const RNode& hit : FindHits(ToDBC(text), filterNum)) {
         result.append(text, done, hit.start - done);
         done = hit.start + hit.len;
-        if (hit.type == 1 && numReplace) result += engine::ToUtf16(*numReplace);
-        else if (mask.empty()) throw engine::ScriptError("there is no character to mask with");
-        else result.append(hit.len, mask[0]);
+        if (hit.type == 1 && numReplace)
+            result += engine::ToUtf16(*numReplace);
+        else if (mask.empty())
+            throw engine::ScriptError("there is no character to mask with");
+        else
+            result.append(hit.len, mask[0]);
     }
     return engine::FromUtf16(result.append(text, done));
 }
 
-std::string FilterHelper::FilterWithStr(const Text& sourceText, const Text& replaceStr, int32_t filterNum, const Text& numReplace) {
+std::string FilterHelper::FilterWithStr(const Text& sourceText, const Text& replaceStr, int32_t filterNum,
+                                        const Text& numReplace) {
     const std::string& source = TextToFilter(sourceText);
     if (source.empty()) return {};
     const std::u16string text = engine::ToUtf16(source);
     std::u16string result;
     size_t done = 0;
     for (const RNode& hit : FindHits(ToDBC(text), filterNum)) {
-        const Text& replacement = hit.type == 0 ? (replaceStr ? replaceStr : numReplace) : (numReplace ? numReplace : replaceStr);
+        const Text& replacement =
+            hit.type == 0 ? (replaceStr ? replaceStr : numReplace) : (numReplace ? numReplace : replaceStr);
         if (!replacement) throw engine::ScriptError("there is no text to put in place of a hit");
         result.append(text, done, hit.start - done) += engine::ToUtf16(*replacement);
         done = hit.start + hit.len;

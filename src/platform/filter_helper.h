@@ -16,7 +16,8 @@
 /// Errors: filtering before `InitDictionary`, a missing text and a missing replacement throw.
 /// Example:
 ///     FilterHelper::Instance()->InitDictionary({"ab"});
-///     FilterHelper::Instance()->FilterWithChar("x A.b", '*', 0, {});      // "x***": the blank belongs to the word, too
+///     FilterHelper::Instance()->FilterWithChar("x A.b", '*', 0, {});      // "x***": the blank belongs to the word,
+///     too
 namespace ZQ::Utility {
 
 class WordNode {
@@ -39,14 +40,16 @@ public:
 
     /// With `filterNum` above 0, runs of at least so many digits (and at least two) are masked, too, or replaced by
     /// `numReplace` as a whole. `replaceChar`: a text's first character, or its number.
-    std::string FilterWithChar(const Text& sourceText, const engine::Value& replaceChar, int32_t filterNum, const Text& numReplace);
+    std::string FilterWithChar(const Text& sourceText, const engine::Value& replaceChar, int32_t filterNum,
+                               const Text& numReplace);
     /// Each hit is replaced as a whole; of two replacements the missing one is taken from the other.
-    std::string FilterWithStr(const Text& sourceText, const Text& replaceStr, int32_t filterNum, const Text& numReplace);
+    std::string FilterWithStr(const Text& sourceText, const Text& replaceStr, int32_t filterNum,
+                              const Text& numReplace);
 
 private:
     struct RNode {
         size_t start, len;
-        int32_t type;   // 0 a word, 1 digits
+        int32_t type;  // 0 a word, 1 digits
     };
     std::vector<RNode> FindHits(std::u16string_view folded, int32_t filterNum) const;
 

@@ -108,7 +108,8 @@ void GameManager::UpdateReachability() {
 }
 
 void GameManager::OnApplicationFocus(bool focus) {
-    if (focus && DownloadStage(tarResUpdater) != 1) TellIfThere(tarResUpdater.AnyInstance(), "StartSmallBundlesDownload");
+    if (focus && DownloadStage(tarResUpdater) != 1)
+        TellIfThere(tarResUpdater.AnyInstance(), "StartSmallBundlesDownload");
     AppFacade::instance()->SendMessageCommand("APPLICATION_FOCUS", focus);
     // The player left the SDK's login and came back: it has closed meanwhile.
     if (focus && isClickZUVO && isFocus && platFormID == 3) OnZuvologin();
@@ -129,7 +130,9 @@ void GameManager::OnApplicationQuit() {
     OnLogoutByPlatform();
 }
 
-void GameManager::StopSubPackages() { TellIfThere(tarResUpdater.AnyInstance(), "StopSmallBundleDownload"); }
+void GameManager::StopSubPackages() {
+    TellIfThere(tarResUpdater.AnyInstance(), "StopSmallBundleDownload");
+}
 
 void GameManager::AddObserverNetWorkChangeCallBack() {
     if (lastStatus == networkReachability) return;
@@ -169,17 +172,25 @@ static engine::LuaTable ScriptTable(engine::LuaTable& cache, const char* path) {
     if (lua) cache = lua->GetLuaTable(path);
     return cache;
 }
-engine::LuaTable GameManager::gameConfig() { return ScriptTable(_mGameConfig, "zq.configs"); }
-engine::LuaTable GameManager::gameSetting() { return ScriptTable(_mGameSetting, "zq.settings"); }
+engine::LuaTable GameManager::gameConfig() {
+    return ScriptTable(_mGameConfig, "zq.configs");
+}
+engine::LuaTable GameManager::gameSetting() {
+    return ScriptTable(_mGameSetting, "zq.settings");
+}
 
 void GameManager::TimeOffsetBuffer::Input(double value) {
     bufferValue = value - engine::Clock::Current().realTime;
     dirty = true;
 }
-double GameManager::GameTime() const { return timeOffset + GetWorld().clock.realTime; }
+double GameManager::GameTime() const {
+    return timeOffset + GetWorld().clock.realTime;
+}
 
 int32_t GameManager::GetAreaId() const {
-    return PUtilState::vrak_channelid == VRAK_JV ? AREAID_JV : PUtilState::vrak_channelid == VRAK_KP ? AREAID_KP : AREAID_YOUKE;
+    return PUtilState::vrak_channelid == VRAK_JV   ? AREAID_JV
+           : PUtilState::vrak_channelid == VRAK_KP ? AREAID_KP
+                                                   : AREAID_YOUKE;
 }
 int32_t GameManager::GetLuaMemory() const {
     LuaManager* lua = AppFacade::luaManager();
@@ -222,13 +233,15 @@ void GameManager::CheckUpdateRes(const std::string& dt, const Value& action) {
     PUtilState::curResFolder = dt;
     PUtilState::setResourceVersionType(dt);
     engine::ThePreferences().Save();
-    if (TypeOf(*initSceneEntry).FindField("updateCallBack")) engine::SetByName(*initSceneEntry, "updateCallBack", action);
+    if (TypeOf(*initSceneEntry).FindField("updateCallBack"))
+        engine::SetByName(*initSceneEntry, "updateCallBack", action);
     TellIfThere(initSceneEntry.Get(), "ShowLoading");
 }
 
 bool GameManager::MustUpdateFirst() {
     if (PUtilState::enableUpdater && PUtilState::HasNewApk()) {
-        GameLog::LogWarning(Format("version {0} of the game has to be installed before the login", PUtilState::apkVersion));
+        GameLog::LogWarning(
+            Format("version {0} of the game has to be installed before the login", PUtilState::apkVersion));
         TellIfThere(this, "ShowDownloadMsg");
         return true;
     }
@@ -240,15 +253,20 @@ bool GameManager::MustUpdateFirst() {
 
 // --- the rest -------------------------------------------------------------------------------------------------------
 
-void GameManager::RegisterPlayerInfo(const std::string& playerInfo) { GameLog::playerInfo = playerInfo; }
+void GameManager::RegisterPlayerInfo(const std::string& playerInfo) {
+    GameLog::playerInfo = playerInfo;
+}
 void GameManager::RegisterPlayerGBID(const std::string& playerID) {
     engine::SetStaticByName(logFile, "playerGBID", playerID);
     GameLog::Log(Format("Player [{0}] login.", playerID));
 }
 void GameManager::CallUploadFile(int32_t type) {
-    if (engine::ReadStaticByName(logFile, "recordLogFile").Bool()) engine::CallStaticByName(logFile, "StartUploadFile", {type});
+    if (engine::ReadStaticByName(logFile, "recordLogFile").Bool())
+        engine::CallStaticByName(logFile, "StartUploadFile", {type});
 }
-void GameManager::PerformanceTest() { GameLog::Log("PerformanceTest"); }
+void GameManager::PerformanceTest() {
+    GameLog::Log("PerformanceTest");
+}
 
 #define STATE(name) type.State<&GameManager::name>(#name)
 #define METHOD(name) type.Method<&GameManager::name>(#name)
@@ -263,8 +281,10 @@ DESCRIBE(GameManager) {
     type.Constant("AREAID_KP", GameManager::AREAID_KP);
     type.Constant("AREAID_YOUKE", GameManager::AREAID_YOUKE);
     STATE(networkReachability), STATE(nextTime), STATE(grapTime), STATE(_renderTexture), STATE(_tex), STATE(notchSize);
-    STATE(IsRoundedrectangle), STATE(fogLerpTime), STATE(tFogLerp), STATE(resUpdater), STATE(tarResUpdater), STATE(lastStatus);
-    STATE(initSceneEntry), STATE(gameFps), STATE(renderSettings), STATE(ligthList), STATE(SCENE_POSTFIX), STATE(isFocus);
+    STATE(IsRoundedrectangle), STATE(fogLerpTime), STATE(tFogLerp), STATE(resUpdater), STATE(tarResUpdater),
+        STATE(lastStatus);
+    STATE(initSceneEntry), STATE(gameFps), STATE(renderSettings), STATE(ligthList), STATE(SCENE_POSTFIX),
+        STATE(isFocus);
     STATE(waitForSeconds), STATE(camera), STATE(screenScale), STATE(_platform), STATE(_loginname), STATE(_rolenum);
     STATE(_serverid), STATE(_channelId);
     type.Property<&GameManager::gameConfig>("gameConfig");
@@ -272,7 +292,8 @@ DESCRIBE(GameManager) {
 
     METHOD(GameTime), METHOD(CloseLoading), METHOD(InitPlatformInfo), METHOD(UpLoadPlayerInfo), METHOD(CheckUpdateRes);
     METHOD(AddObserverNetWorkChangeCallBack), METHOD(UpdateFPS), METHOD(UpdateFogSetting), METHOD(RegisterPlayerInfo);
-    METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest), METHOD(OnApplicationFocus);
+    METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest),
+        METHOD(OnApplicationFocus);
     type.Static<&GameManager::ResetPlatformInfo>("ResetPlatformInfo");
 }
 #undef STATE

@@ -10,10 +10,9 @@
 #include "platform/channel_dispatch.h"
 #include "scene/fog_setting.h"
 
-/// The manager between the running game and the phone: start-up settings, server time, fog changes, reachability, focus,
-/// pause and quit, and with its bases everything that the phone and its SDKs do.
-/// It sits on the object "GameManager" for the whole run. Threads: main thread.
-/// Example:
+/// The manager between the running game and the phone: start-up settings, server time, fog changes, reachability,
+/// focus, pause and quit, and with its bases everything that the phone and its SDKs do. It sits on the object
+/// "GameManager" for the whole run. Threads: main thread. Example:
 ///     double now = AppFacade::gameManager()->GameTime();      // the server's seconds, once the scripts know them
 namespace ZQ::Mgr {
 
@@ -38,24 +37,25 @@ public:
     static inline int32_t isCodeEncrypt = 0;
     static inline int32_t originScreenWidth = 0, originScreenHeight = 0;
     static constexpr int VRAK_JV = 1, VRAK_KP = 2;                              // login channels of the publisher's SDK
-    static constexpr int AREAID_JV = 990, AREAID_KP = 991, AREAID_YOUKE = 992;   // and the areas they belong to
+    static constexpr int AREAID_JV = 990, AREAID_KP = 991, AREAID_YOUKE = 992;  // and the areas they belong to
 
     // --- state that the scripts read and write ---
-    int32_t networkReachability = 0, lastStatus = 0;   // 0 none, 1 the carrier's network, 2 a local one
+    int32_t networkReachability = 0, lastStatus = 0;  // 0 none, 1 the carrier's network, 2 a local one
     float nextTime = 0, grapTime = 0;
     engine::Ref<engine::Texture> _renderTexture, _tex;
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
-    float tFogLerp = std::numeric_limits<float>::max();   // a blend runs up to 1
+    float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
     engine::Value resUpdater, tarResUpdater;
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;
     engine::Value renderSettings;
-    std::vector<std::string> ligthList{"Lightmap-0_comp_dir.png", "Lightmap-0_comp_light.exr", "Lightmap-0_comp_shadowmask.png"};
+    std::vector<std::string> ligthList{"Lightmap-0_comp_dir.png", "Lightmap-0_comp_light.exr",
+                                       "Lightmap-0_comp_shadowmask.png"};
     std::string SCENE_POSTFIX = ".prefab";
-    bool isFocus = false;   // the focus was lost
+    bool isFocus = false;  // the focus was lost
     engine::Value waitForSeconds = 0.5;
-    int32_t screenScale = 100;   // percent of the screen at the start
+    int32_t screenScale = 100;  // percent of the screen at the start
     engine::Ref<engine::Camera> camera;
     int32_t _platform = 0, _rolenum = 0, _serverid = 0, _channelId = 0;
     std::string _loginname;
@@ -107,8 +107,10 @@ private:
     void UpdateReachability();
     void StopSubPackages();
 
-    std::vector<std::string> msgList{"onGetServerTime", "resetServerTime", "CHANGE_SETTING_SHOW_COLLIDER", "enableLogUpload",
-                                     "OUTPUT_LOG_FILE", "NET_CONNECTED", "NET_DISCONNECTED", "enablePublish", "logToUser", "logToDingTalk"};
+    std::vector<std::string> msgList{"onGetServerTime",  "resetServerTime", "CHANGE_SETTING_SHOW_COLLIDER",
+                                     "enableLogUpload",  "OUTPUT_LOG_FILE", "NET_CONNECTED",
+                                     "NET_DISCONNECTED", "enablePublish",   "logToUser",
+                                     "logToDingTalk"};
     TimeOffsetBuffer timeOffsetBuffer;
     double timeOffset = 0;
     engine::LuaTable _mGameConfig, _mGameSetting;

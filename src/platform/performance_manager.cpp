@@ -27,14 +27,18 @@ void PerformanceInstance::Update(double now) {
         if (length < double(captureTime) || length <= 0) return;
         frameQueue.pop_front();
         double rate = double(frameQueue.size()) / length;
-        if (rate < double(lowFpsThreshold)) lowFpsAction();
-        else if (rate > double(highFpsThreshold)) highFpsAction();
+        if (rate < double(lowFpsThreshold))
+            lowFpsAction();
+        else if (rate > double(highFpsThreshold))
+            highFpsAction();
     }
 }
 
 void PerformanceManager::StartFrameCapture(int32_t id, float captureTime, float lowFpsThreshold, float highFpsThreshold,
-                                           PerformanceInstance::Action lowFpsAction, PerformanceInstance::Action highFpsAction) {
-    instances[id].StartFrameCapture(captureTime, lowFpsThreshold, highFpsThreshold, std::move(lowFpsAction), std::move(highFpsAction));
+                                           PerformanceInstance::Action lowFpsAction,
+                                           PerformanceInstance::Action highFpsAction) {
+    instances[id].StartFrameCapture(captureTime, lowFpsThreshold, highFpsThreshold, std::move(lowFpsAction),
+                                    std::move(highFpsAction));
 }
 void PerformanceManager::StopFrameCapture(int32_t id) {
     if (auto watch = instances.find(id); watch != instances.end()) watch->second.StopFrameCapture();
@@ -49,7 +53,9 @@ void PerformanceManager::ResetAllFrameCapture() {
     for (auto& [id, watch] : instances) watch.ResetFrameCapture();
 }
 
-void PerformanceManager::WhenStarted() { memorySize = engine::Device::MemorySize(); }
+void PerformanceManager::WhenStarted() {
+    memorySize = engine::Device::MemorySize();
+}
 void PerformanceManager::EachFrame(float) {
     for (auto& [id, watch] : instances) watch.Update(GetWorld().clock.realTime);
 }

@@ -18,12 +18,13 @@ namespace ZQ::Mgr {
 
 struct PerformanceInstance {
     using Action = engine::Callback<void()>;
-    std::deque<double> frameQueue;   // when the frames of the window began
+    std::deque<double> frameQueue;  // when the frames of the window began
     bool startFrameCapture = false;
     float captureTime = 30, lowFpsThreshold = 20, highFpsThreshold = 29;
     Action lowFpsAction, highFpsAction;
 
-    void StartFrameCapture(float captureTime, float lowFpsThreshold, float highFpsThreshold, Action lowFpsAction, Action highFpsAction);
+    void StartFrameCapture(float captureTime, float lowFpsThreshold, float highFpsThreshold, Action lowFpsAction,
+                           Action highFpsAction);
     void StopFrameCapture();
     void ResetFrameCapture() { frameQueue.clear(); }
     void Update(double now);
@@ -39,7 +40,7 @@ public:
     void ResetFrameCapture(int32_t id);
     void StopAllFrameCapture();
     void ResetAllFrameCapture();
-    int32_t systemMemorySize() const { return memorySize; }   // megabytes
+    int32_t systemMemorySize() const { return memorySize; }  // megabytes
 
     void WhenStarted() override;
     void EachFrame(float seconds) override;

@@ -26,14 +26,17 @@ void PhoneBridge::CallActivityIfThere(const char* method, const std::vector<Valu
 
 // --- who and where --------------------------------------------------------------------------------------------------
 
-template <class T> static T NumberFromPhone(const std::string& text, const char* failure, T fallback = 0) {
+template <class T>
+static T NumberFromPhone(const std::string& text, const char* failure, T fallback = 0) {
     T number;
     if (engine::Parse(text, number)) return number;
     GameLog::LogError(failure);
     return fallback;
 }
 
-std::string PhoneBridge::getModeInfo() { return CallActivity("onGetModelInfo").Text(); }
+std::string PhoneBridge::getModeInfo() {
+    return CallActivity("onGetModelInfo").Text();
+}
 std::string PhoneBridge::getIMEIInfo() {
     std::string id = Utility::PrefsUtil::GetString("myimeiid");
     if (id.empty()) id = CallActivity("onGetIMEIInfo").Text();
@@ -41,7 +44,9 @@ std::string PhoneBridge::getIMEIInfo() {
     GameLog::Log("get imei:" + id);
     return id;
 }
-std::string PhoneBridge::getCpuType() { return CallActivity("onGetCpuInfo").Text(); }
+std::string PhoneBridge::getCpuType() {
+    return CallActivity("onGetCpuInfo").Text();
+}
 int32_t PhoneBridge::getScreenWidth() {
     return NumberFromPhone<int32_t>(CallActivity("onGetScreenWidth").Text(), "Get ScreenWidth Failed!");
 }
@@ -52,17 +57,26 @@ int64_t PhoneBridge::GetAvailMemory() {
     std::string bytes = CallActivity("onGetAvailableInternalMemorySize").Text();
     return bytes.empty() ? 0 : NumberFromPhone<int64_t>(bytes, "Get Available Internal Memory Size Failed!");
 }
-std::string PhoneBridge::getIPInfo() { return CallActivity("onGetIpInfo").Text(); }
-std::string PhoneBridge::getAndroidPlatFromID() { return CallActivity("onGetPlatFormID").Text(); }
-std::string PhoneBridge::getAndroidPlatChannelID() { return CallActivity("onGetPlatChannelID").Text(); }
+std::string PhoneBridge::getIPInfo() {
+    return CallActivity("onGetIpInfo").Text();
+}
+std::string PhoneBridge::getAndroidPlatFromID() {
+    return CallActivity("onGetPlatFormID").Text();
+}
+std::string PhoneBridge::getAndroidPlatChannelID() {
+    return CallActivity("onGetPlatChannelID").Text();
+}
 int32_t PhoneBridge::getPlatFormID() {
     return platFormID = NumberFromPhone(getAndroidPlatFromID(), "the phone's platform id is no number", platFormID);
 }
 int32_t PhoneBridge::getPlatChannelID() {
     GameLog::Log(engine::Print("platChannelID1--{}", platChannelID));
-    return platChannelID = NumberFromPhone(getAndroidPlatChannelID(), "the phone's channel id is no number", platChannelID);
+    return platChannelID =
+               NumberFromPhone(getAndroidPlatChannelID(), "the phone's channel id is no number", platChannelID);
 }
-bool PhoneBridge::getIsSDKInit() { return CallActivity("getIsSDKInit").Bool(); }
+bool PhoneBridge::getIsSDKInit() {
+    return CallActivity("getIsSDKInit").Bool();
+}
 void PhoneBridge::OnGetHestoral() {
     GameLog::Log("OnHestoral called");
     PUtilState::isHestoral_FormDAZ = DeviceInfo::OnSDKGetHestoral();
@@ -70,37 +84,87 @@ void PhoneBridge::OnGetHestoral() {
 
 // --- what the SDK does ----------------------------------------------------------------------------------------------
 
-void PhoneBridge::initSDK() { CallActivity("initSDK"); }
-void PhoneBridge::SDKRegister(const std::string& gameUserId) { CallActivity("SDKRegister", {gameUserId}); }
-void PhoneBridge::SDKAccountSwitch() { CallActivity("SDKAccountSwitch"); }
-void PhoneBridge::SDKCancelPrivacy() { CallActivity("SDKCancelPrivacy"); }
-void PhoneBridge::SDKOpenCancellation(const std::string& paramsJson) { CallActivity("SDKOpenCancellation", {paramsJson}); }
-void PhoneBridge::SDKStartChatWeb(const std::string& paramsJson) { CallActivity("SDKStartChatWeb", {paramsJson}); }
-void PhoneBridge::OpenInnerUrl(const std::string& url) { CallActivity("OpenInnerUrl", {url}); }
-void PhoneBridge::ToSdkQuitGame() { CallActivity("ToSdkQuitGame"); }
-void PhoneBridge::customizeEvent(int32_t eventId, const std::string& text) { CallActivity("customizeEvent", {eventId, text}); }
-void PhoneBridge::CheckNeedPermissionState() { CallActivity("checkNeedPermissionState"); }
-void PhoneBridge::OnPrivacy() { CallActivity("SDKPrivacy"); }
-void PhoneBridge::OnDeleteAccount() { CallActivity("onDeleteAccount"); }
-void PhoneBridge::OnTavrinLoginGetHttpResult(const std::string& json) { CallActivity("LoginGetHttpResult", {json}); }
+void PhoneBridge::initSDK() {
+    CallActivity("initSDK");
+}
+void PhoneBridge::SDKRegister(const std::string& gameUserId) {
+    CallActivity("SDKRegister", {gameUserId});
+}
+void PhoneBridge::SDKAccountSwitch() {
+    CallActivity("SDKAccountSwitch");
+}
+void PhoneBridge::SDKCancelPrivacy() {
+    CallActivity("SDKCancelPrivacy");
+}
+void PhoneBridge::SDKOpenCancellation(const std::string& paramsJson) {
+    CallActivity("SDKOpenCancellation", {paramsJson});
+}
+void PhoneBridge::SDKStartChatWeb(const std::string& paramsJson) {
+    CallActivity("SDKStartChatWeb", {paramsJson});
+}
+void PhoneBridge::OpenInnerUrl(const std::string& url) {
+    CallActivity("OpenInnerUrl", {url});
+}
+void PhoneBridge::ToSdkQuitGame() {
+    CallActivity("ToSdkQuitGame");
+}
+void PhoneBridge::customizeEvent(int32_t eventId, const std::string& text) {
+    CallActivity("customizeEvent", {eventId, text});
+}
+void PhoneBridge::CheckNeedPermissionState() {
+    CallActivity("checkNeedPermissionState");
+}
+void PhoneBridge::OnPrivacy() {
+    CallActivity("SDKPrivacy");
+}
+void PhoneBridge::OnDeleteAccount() {
+    CallActivity("onDeleteAccount");
+}
+void PhoneBridge::OnTavrinLoginGetHttpResult(const std::string& json) {
+    CallActivity("LoginGetHttpResult", {json});
+}
 void PhoneBridge::OnSubmitExtendData(
     const std::string& dataType, const std::string& serverId, const std::string& serverName, const std::string& roleId,
     const std::string& roleName, const std::string& roleLevel, const std::string& money, const std::string& guildId,
-    const std::string& guildName, const std::string& guildLevel, const std::string& guildLeader, const std::string& power,
-    const std::string& professionId, const std::string& professioName, const std::string& sex, const std::string& professionroleid,
-    const std::string& professionrolename, const std::string& vip, const std::string& roleGradeDesc, const std::string& balance,
-    const std::string& totalPayAmount, const std::string& totalOnlineTime, const std::string& guildroleid,
-    const std::string& guildrolename) {
-    CallActivity("onSubmitExtendData",
-                 {dataType, serverId, serverName, roleId, roleName, roleLevel, money, guildId, guildName, guildLevel, guildLeader, power,
-                  professionId, professioName, sex, professionroleid, professionrolename, vip, roleGradeDesc, balance, totalPayAmount,
-                  totalOnlineTime, guildroleid, guildrolename});
+    const std::string& guildName, const std::string& guildLevel, const std::string& guildLeader,
+    const std::string& power, const std::string& professionId, const std::string& professioName, const std::string& sex,
+    const std::string& professionroleid, const std::string& professionrolename, const std::string& vip,
+    const std::string& roleGradeDesc, const std::string& balance, const std::string& totalPayAmount,
+    const std::string& totalOnlineTime, const std::string& guildroleid, const std::string& guildrolename) {
+    CallActivity("onSubmitExtendData", {dataType,
+                                        serverId,
+                                        serverName,
+                                        roleId,
+                                        roleName,
+                                        roleLevel,
+                                        money,
+                                        guildId,
+                                        guildName,
+                                        guildLevel,
+                                        guildLeader,
+                                        power,
+                                        professionId,
+                                        professioName,
+                                        sex,
+                                        professionroleid,
+                                        professionrolename,
+                                        vip,
+                                        roleGradeDesc,
+                                        balance,
+                                        totalPayAmount,
+                                        totalOnlineTime,
+                                        guildroleid,
+                                        guildrolename});
 }
-void PhoneBridge::CopyTextToClipboard(const std::string& text) { DeviceInfo::CopyTextToClipboard(text); }
+void PhoneBridge::CopyTextToClipboard(const std::string& text) {
+    DeviceInfo::CopyTextToClipboard(text);
+}
 
 // --- what the phone calls -------------------------------------------------------------------------------------------
 
-static void PassOn(const char* message, Value body = {}) { AppFacade::instance()->SendMessageCommand(message, std::move(body)); }
+static void PassOn(const char* message, Value body = {}) {
+    AppFacade::instance()->SendMessageCommand(message, std::move(body));
+}
 /// The log names the callback only.
 static void PassOnLogged(const char* callback, const char* message, const std::string& text) {
     GameLog::Log(callback);
@@ -113,15 +177,25 @@ void PhoneBridge::OnFunc_SDKInit() {
     manager->StartAfterSDKInit();
     manager->initSceneEntry->StartAfterSDKInit();
 }
-void PhoneBridge::loginSuccess(const std::string& userData) { PassOnLogged("loginSuccess", "SDK_LOGIN_SUCCESS", userData); }
-void PhoneBridge::OnSDKLogin(const std::string& userData) { PassOnLogged("OnSDKLogin", "SDK_LOGIN_SUCCESS", userData); }
+void PhoneBridge::loginSuccess(const std::string& userData) {
+    PassOnLogged("loginSuccess", "SDK_LOGIN_SUCCESS", userData);
+}
+void PhoneBridge::OnSDKLogin(const std::string& userData) {
+    PassOnLogged("OnSDKLogin", "SDK_LOGIN_SUCCESS", userData);
+}
 void PhoneBridge::ZuvologinSuccess(const std::string& userData) {
     isClickZUVO = false;
     PassOnLogged("ZuvologinSuccess", "SDK_LOGIN_SUCCESS", userData);
 }
-void PhoneBridge::BraskLoginSuccess(const std::string& userData) { PassOnLogged("BraskLoginSuccess", "SDK_LOGIN_SUCCESS", userData); }
-void PhoneBridge::QrxLoginSuccess(const std::string& userData) { PassOnLogged("QrxLoginSuccess", "SDK_LOGIN_SUCCESS", userData); }
-void PhoneBridge::OnFunc_2_YZDL(const std::string& userData) { PassOnLogged("OnFunc_2_YZDL", "SDK_LOGIN_SUCCESS", userData); }
+void PhoneBridge::BraskLoginSuccess(const std::string& userData) {
+    PassOnLogged("BraskLoginSuccess", "SDK_LOGIN_SUCCESS", userData);
+}
+void PhoneBridge::QrxLoginSuccess(const std::string& userData) {
+    PassOnLogged("QrxLoginSuccess", "SDK_LOGIN_SUCCESS", userData);
+}
+void PhoneBridge::OnFunc_2_YZDL(const std::string& userData) {
+    PassOnLogged("OnFunc_2_YZDL", "SDK_LOGIN_SUCCESS", userData);
+}
 void PhoneBridge::iosLoginSuccess(const std::string& data) {
     GameLog::Log("iosLoginSuccess");
     auto parts = engine::Split(data, '|');
@@ -131,19 +205,31 @@ void PhoneBridge::iosLoginSuccess(const std::string& data) {
     user.Set("token", parts[1]);
     PassOn("SDK_LOGIN_SUCCESS", user.Compact());
 }
-void PhoneBridge::loginFail() { PassOn("SDK_LOGIN_FAIL"); }
+void PhoneBridge::loginFail() {
+    PassOn("SDK_LOGIN_FAIL");
+}
 void PhoneBridge::OnSDKLogout(const std::string&) {
     isClickZUVO = false;
     PassOn("SDK_LOGOUT_SUCCESS");
 }
-void PhoneBridge::OnBraskSDKLogout(const std::string&) { PassOn("SDK_LOGOUT_SUCCESS"); }
-void PhoneBridge::OnQuoranlogout_Success(const std::string&) { PassOn("SDK_LOGOUT_SUCCESS"); }
-void PhoneBridge::OnDruvan_Login_UID(const std::string& msg) { PassOn("SDK_LOGIN_UID", msg); }
-void PhoneBridge::OnDruvan_Logout_UID(const std::string& msg) { PassOn("SDK_LOGOUT_UID", msg); }
+void PhoneBridge::OnBraskSDKLogout(const std::string&) {
+    PassOn("SDK_LOGOUT_SUCCESS");
+}
+void PhoneBridge::OnQuoranlogout_Success(const std::string&) {
+    PassOn("SDK_LOGOUT_SUCCESS");
+}
+void PhoneBridge::OnDruvan_Login_UID(const std::string& msg) {
+    PassOn("SDK_LOGIN_UID", msg);
+}
+void PhoneBridge::OnDruvan_Logout_UID(const std::string& msg) {
+    PassOn("SDK_LOGOUT_UID", msg);
+}
 void PhoneBridge::OnBraskSDKCertification_Success(const std::string& result) {
     PassOnLogged("OnBraskSDKCertification_Success", "SDK_CERTIFICATION_BACK", result);
 }
-void PhoneBridge::sdkGetHttpInfo(const std::string& userData) { PassOnLogged("sdkGetHttpInfo", "SDK_GET_HTTP_INFO", userData); }
+void PhoneBridge::sdkGetHttpInfo(const std::string& userData) {
+    PassOnLogged("sdkGetHttpInfo", "SDK_GET_HTTP_INFO", userData);
+}
 void PhoneBridge::OnSDKBack(const std::string& userData) {
     GameLog::Log("OnSDKBack:" + userData);
     PassOn("SDK_RETURN_BACK", userData);
@@ -177,17 +263,22 @@ DESCRIBE(GameManager) {
     BRIDGE(GetAvailMemory), BRIDGE(getIPInfo), BRIDGE(getAndroidPlatFromID), BRIDGE(getAndroidPlatChannelID);
     BRIDGE(getPlatFormID), BRIDGE(getPlatChannelID), BRIDGE(getIsSDKInit), BRIDGE(GetIMIE1), BRIDGE(OnGetHestoral);
 
-    BRIDGE(initSDK), BRIDGE(SDKRegister), BRIDGE(SDKAccountSwitch), BRIDGE(SDKCancelPrivacy), BRIDGE(SDKOpenCancellation);
-    BRIDGE(SDKStartChatWeb), BRIDGE(OpenInnerUrl), BRIDGE(ToSdkQuitGame), BRIDGE(customizeEvent), BRIDGE(CheckNeedPermissionState);
+    BRIDGE(initSDK), BRIDGE(SDKRegister), BRIDGE(SDKAccountSwitch), BRIDGE(SDKCancelPrivacy),
+        BRIDGE(SDKOpenCancellation);
+    BRIDGE(SDKStartChatWeb), BRIDGE(OpenInnerUrl), BRIDGE(ToSdkQuitGame), BRIDGE(customizeEvent),
+        BRIDGE(CheckNeedPermissionState);
     BRIDGE(OnGetAndroidVantixVoice), BRIDGE(OnPrivacy), BRIDGE(OnDeleteAccount), BRIDGE(OnDeleteAccountByPlatform);
     BRIDGE(OnTavrinLoginGetHttpResult), BRIDGE(OnSubmitExtendData), BRIDGE(CopyTextToClipboard);
-    BRIDGE(VrakReport), BRIDGE(VrakOpenUrl), BRIDGE(VRAKOpenCreditUrl), BRIDGE(VrakFriendINVITE), BRIDGE(VRAKShareImage);
+    BRIDGE(VrakReport), BRIDGE(VrakOpenUrl), BRIDGE(VRAKOpenCreditUrl), BRIDGE(VrakFriendINVITE),
+        BRIDGE(VRAKShareImage);
     BRIDGE(VRAKShareLink), BRIDGE(VrakShareArk), BRIDGE(JoinQueueServer), BRIDGE(ExitQueueServer);
 
-    BRIDGE(OnFunc_SDKInit), BRIDGE(loginSuccess), BRIDGE(OnSDKLogin), BRIDGE(ZuvologinSuccess), BRIDGE(BraskLoginSuccess);
+    BRIDGE(OnFunc_SDKInit), BRIDGE(loginSuccess), BRIDGE(OnSDKLogin), BRIDGE(ZuvologinSuccess),
+        BRIDGE(BraskLoginSuccess);
     BRIDGE(QrxLoginSuccess), BRIDGE(OnFunc_2_YZDL), BRIDGE(iosLoginSuccess), BRIDGE(loginFail), BRIDGE(OnSDKLogout);
     BRIDGE(OnBraskSDKLogout), BRIDGE(OnQuoranlogout_Success), BRIDGE(OnDruvan_Login_UID), BRIDGE(OnDruvan_Logout_UID);
-    BRIDGE(OnBraskSDKCertification_Success), BRIDGE(sdkGetHttpInfo), BRIDGE(OnSDKBack), BRIDGE(ScreenChange), BRIDGE(paySuccess);
+    BRIDGE(OnBraskSDKCertification_Success), BRIDGE(sdkGetHttpInfo), BRIDGE(OnSDKBack), BRIDGE(ScreenChange),
+        BRIDGE(paySuccess);
     BRIDGE(payFail), BRIDGE(onSDKOpenUrlDouYin), BRIDGE(InitIosSDKPlatFromID), BRIDGE(InitIosSDKChannelID);
 }
 #undef BRIDGE

@@ -6,9 +6,9 @@
 #include "engine/script/value.h"
 
 /// The game manager's line to the phone, in both directions.
-/// Out: each member calls the method of the phone's activity that stands beside it. What fails there reaches the caller.
-/// In: the phone calls members by name on the object "GameManager"; most become a facade message with the phone's text
-/// as it is, which only the scripts read. Those texts hold login tokens: they are neither logged nor kept.
+/// Out: each member calls the method of the phone's activity that stands beside it. What fails there reaches the
+/// caller. In: the phone calls members by name on the object "GameManager"; most become a facade message with the
+/// phone's text as it is, which only the scripts read. Those texts hold login tokens: they are neither logged nor kept.
 /// Threads: main thread.
 namespace ZQ::Mgr {
 
@@ -16,7 +16,7 @@ class PhoneBridge {
 public:
     /// -1 until the phone has told them.
     static inline int32_t platFormID = -1, platChannelID = -1;
-    static inline std::string uid, openId;   // the scripts' own
+    static inline std::string uid, openId;  // the scripts' own
     std::string mobileName, mobileIMEI;
     /// A channel login was asked for and is not through.
     bool isClickZUVO = false;
@@ -56,26 +56,28 @@ public:
     void OnDeleteAccount();
     void OnDeleteAccountByPlatform() { OnDeleteAccount(); }
     void OnTavrinLoginGetHttpResult(const std::string& json);
-    void OnSubmitExtendData(
-        const std::string& dataType, const std::string& serverId, const std::string& serverName, const std::string& roleId,
-        const std::string& roleName, const std::string& roleLevel, const std::string& money, const std::string& guildId,
-        const std::string& guildName, const std::string& guildLevel, const std::string& guildLeader, const std::string& power,
-        const std::string& professionId, const std::string& professioName, const std::string& sex,
-        const std::string& professionroleid, const std::string& professionrolename, const std::string& vip,
-        const std::string& roleGradeDesc, const std::string& balance, const std::string& totalPayAmount,
-        const std::string& totalOnlineTime, const std::string& guildroleid, const std::string& guildrolename);
+    void OnSubmitExtendData(const std::string& dataType, const std::string& serverId, const std::string& serverName,
+                            const std::string& roleId, const std::string& roleName, const std::string& roleLevel,
+                            const std::string& money, const std::string& guildId, const std::string& guildName,
+                            const std::string& guildLevel, const std::string& guildLeader, const std::string& power,
+                            const std::string& professionId, const std::string& professioName, const std::string& sex,
+                            const std::string& professionroleid, const std::string& professionrolename,
+                            const std::string& vip, const std::string& roleGradeDesc, const std::string& balance,
+                            const std::string& totalPayAmount, const std::string& totalOnlineTime,
+                            const std::string& guildroleid, const std::string& guildrolename);
     void CopyTextToClipboard(const std::string& text);
 
     // For SDKs that none of the channels has.
     void VrakReport(const std::string& eventName, const std::string& param) {}
-    void VrakOpenUrl(const std::string& url, int32_t screenType, bool isFullScreen, bool isUseURLEcode, const std::string& extraJson,
-                     bool isBrowser) {}
+    void VrakOpenUrl(const std::string& url, int32_t screenType, bool isFullScreen, bool isUseURLEcode,
+                     const std::string& extraJson, bool isBrowser) {}
     void VRAKOpenCreditUrl() {}
     void VrakFriendINVITE(const std::string& userid, const std::string& title, const std::string& desc) {}
-    void VRAKShareImage(const std::string& type, const std::string& userid, const std::string& picture, const std::string& title,
-                        const std::string& desc) {}
+    void VRAKShareImage(const std::string& type, const std::string& userid, const std::string& picture,
+                        const std::string& title, const std::string& desc) {}
     void VRAKShareLink(const std::string& userid, const std::string& link) {}
-    void VrakShareArk(const std::string& link, const std::string& imagePath, const std::string& title, const std::string& desc) {}
+    void VrakShareArk(const std::string& link, const std::string& imagePath, const std::string& title,
+                      const std::string& desc) {}
     void JoinQueueServer(const std::string& zoneId, const std::string& queflag) {}
     void ExitQueueServer() {}
 

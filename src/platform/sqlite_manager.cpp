@@ -22,7 +22,9 @@ namespace {
     throw ScriptError(engine::Print("chat store: {}: {}", what, database ? sqlite3_errmsg(database) : "no memory"));
 }
 
-std::string Quoted(std::string_view name) { return '"' + engine::Replace(name, "\"", "\"\"") + '"'; }
+std::string Quoted(std::string_view name) {
+    return '"' + engine::Replace(name, "\"", "\"\"") + '"';
+}
 
 /// How a field is kept; none for what no column can hold.
 const char* ColumnKind(const Field& field) {
@@ -46,11 +48,16 @@ Value ReadField(const Field& field, Instance& record) {
 
 void WriteField(const Field& field, Instance& record, sqlite3_stmt* row, int column) {
     void* at = field.Address(&record);
-    if (field.kind == &engine::KindOf<int32_t>()) *static_cast<int32_t*>(at) = sqlite3_column_int(row, column);
-    else if (field.kind == &engine::KindOf<bool>()) *static_cast<bool*>(at) = sqlite3_column_int(row, column) != 0;
-    else if (field.kind == &engine::KindOf<int64_t>()) *static_cast<int64_t*>(at) = sqlite3_column_int64(row, column);
-    else if (field.kind == &engine::KindOf<float>()) *static_cast<float*>(at) = float(sqlite3_column_double(row, column));
-    else if (field.kind == &engine::KindOf<double>()) *static_cast<double*>(at) = sqlite3_column_double(row, column);
+    if (field.kind == &engine::KindOf<int32_t>())
+        *static_cast<int32_t*>(at) = sqlite3_column_int(row, column);
+    else if (field.kind == &engine::KindOf<bool>())
+        *static_cast<bool*>(at) = sqlite3_column_int(row, column) != 0;
+    else if (field.kind == &engine::KindOf<int64_t>())
+        *static_cast<int64_t*>(at) = sqlite3_column_int64(row, column);
+    else if (field.kind == &engine::KindOf<float>())
+        *static_cast<float*>(at) = float(sqlite3_column_double(row, column));
+    else if (field.kind == &engine::KindOf<double>())
+        *static_cast<double*>(at) = sqlite3_column_double(row, column);
     else if (auto* text = reinterpret_cast<const char*>(sqlite3_column_text(row, column)))
         static_cast<std::string*>(at)->assign(text, size_t(sqlite3_column_bytes(row, column)));
 }
@@ -82,9 +89,11 @@ struct RecordTable {
 
 class SQliteManager::Statement {
 public:
-    Statement(sqlite3* database, const std::string& sql, const std::vector<Value>& values) : database_(database), sql_(sql) {
+    Statement(sqlite3* database, const std::string& sql, const std::vector<Value>& values)
+        : database_(database), sql_(sql) {
         const char* rest = nullptr;
-        if (sqlite3_prepare_v2(database, sql.data(), int(sql.size()), &row_, &rest) != SQLITE_OK) FailDatabase(database, sql);
+        if (sqlite3_prepare_v2(database, sql.data(), int(sql.size()), &row_, &rest) != SQLITE_OK)
+            FailDatabase(database, sql);
         try {
             Check(rest, values);
             for (size_t i = 0; i < values.size(); ++i) Bind(int(i) + 1, values[i]);
@@ -110,21 +119,27 @@ private:
         if (!engine::Trim(rest).empty() && engine::Trim(rest) != ";")
             throw ScriptError(engine::Print("chat store: more than one statement: {}", sql_));
         if (sqlite3_bind_parameter_count(row_) != int(values.size()))
-            throw ScriptError(engine::Print("chat store: {} values for {} question marks: {}", values.size(), sqlite3_bind_parameter_count(row_), sql_));
+            throw ScriptError(engine::Print("chat store: {} values for {} question marks: {}", values.size(),
+                                            sqlite3_bind_parameter_count(row_), sql_));
     }
     void Bind(int place, const Value& value) {
         int result;
-        if (value.IsNone()) result = sqlite3_bind_null(row_, place);
+        if (value.IsNone())
+            result = sqlite3_bind_null(row_, place);
         else if (value.IsText()) {
             std::string text = value.Text();
             result = sqlite3_bind_text(row_, place, text.data(), int(text.size()), SQLITE_TRANSIENT);
-        } else if (auto* flag = std::get_if<bool>(&value.any)) result = sqlite3_bind_int(row_, place, *flag);
-        else if (auto* whole = std::get_if<int64_t>(&value.any)) result = sqlite3_bind_int64(row_, place, *whole);
+        } else if (auto* flag = std::get_if<bool>(&value.any))
+            result = sqlite3_bind_int(row_, place, *flag);
+        else if (auto* whole = std::get_if<int64_t>(&value.any))
+            result = sqlite3_bind_int64(row_, place, *whole);
         else if (auto* number = std::get_if<double>(&value.any)) {
             // The scripts' whole numbers are whole in the database, too.
             bool isWhole = std::abs(*number) <= 9007199254740992.0 && std::trunc(*number) == *number;
-            result = isWhole ? sqlite3_bind_int64(row_, place, int64_t(*number)) : sqlite3_bind_double(row_, place, *number);
-        } else throw ScriptError(engine::Print("chat store: a column can't hold {}", value.Show()));
+            result =
+                isWhole ? sqlite3_bind_int64(row_, place, int64_t(*number)) : sqlite3_bind_double(row_, place, *number);
+        } else
+            throw ScriptError(engine::Print("chat store: a column can't hold {}", value.Show()));
         if (result != SQLITE_OK) FailDatabase(database_, sql_);
     }
     sqlite3* database_;
@@ -153,14 +168,16 @@ private:
 int32_t SQliteManager::Run(const std::string& sql, const std::vector<Value>& values) {
     Statement statement(_connection, sql, values);
     int before = sqlite3_total_changes(_connection);
-    while (statement.Step()) {}
+    while (statement.Step()) {
+    }
     return sqlite3_total_changes(_connection) - before;
 }
 
-std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const std::string& rest, const std::vector<Value>& values) {
+std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const std::string& rest,
+                                                         const std::vector<Value>& values) {
     RecordTable table(type);
     Statement statement(_connection, "select * from " + table.name + " " + rest, values);
-    std::vector<const Field*> fields;   // by column; the table may be older than the class
+    std::vector<const Field*> fields;  // by column; the table may be older than the class
     for (int i = 0; i < sqlite3_column_count(statement.Row()); ++i) {
         const Field* found = nullptr;
         for (const Field* field : table.columns)
@@ -183,11 +200,14 @@ std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const 
 static constexpr const char* databaseFiles[] = {"", "-wal", "-shm"};
 
 SQliteManager::SQliteManager() {
-    std::string folder = engine::Print("{}/{}", engine::TheFolders().data, SQLITE_STR), path = engine::Print("{}/{}", folder, DB_NAME);
+    std::string folder = engine::Print("{}/{}", engine::TheFolders().data, SQLITE_STR),
+                path = engine::Print("{}/{}", folder, DB_NAME);
     engine::MakeFolders(folder);
     if (Open(path)) return;
-    // It would be refused at every start from now on: the history begins anew, and the old file stays for whoever can mend it.
-    engine::Error("the chat history {} is damaged; it is kept as {}.damaged, and a new one begins", path, engine::NameOf(path));
+    // It would be refused at every start from now on: the history begins anew, and the old file stays for whoever can
+    // mend it.
+    engine::Error("the chat history {} is damaged; it is kept as {}.damaged, and a new one begins", path,
+                  engine::NameOf(path));
     for (const char* part : databaseFiles) {
         engine::Delete(path + ".damaged" + part);
         engine::MoveFile(path + part, path + ".damaged" + part);
@@ -200,7 +220,8 @@ bool SQliteManager::Open(const std::string& path) {
         for (const char* part : databaseFiles) engine::Delete(path + part);
         // As a whole or not at all: half a database would stay for good.
         std::string shipped = engine::Print("{}/{}", engine::TheFolders().package, DB_NAME);
-        if (engine::FileExists(shipped) && engine::CopyFile(shipped, path)) GameLog::Log("Sqlite copy from StreamingAssets");
+        if (engine::FileExists(shipped) && engine::CopyFile(shipped, path))
+            GameLog::Log("Sqlite copy from StreamingAssets");
     }
     GameLog::Log("Sqlite Final PATH " + path);
     if (sqlite3_open_v2(path.c_str(), &_connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr) != SQLITE_OK) {
@@ -210,15 +231,20 @@ bool SQliteManager::Open(const std::string& path) {
     }
     sqlite3_busy_timeout(_connection, 1000);
     // Messages are stored one by one during the game: a write must not wait for the disk.
-    const int result = sqlite3_exec(_connection, "pragma synchronous = normal; pragma journal_mode = wal", nullptr, nullptr, nullptr);
+    const int result =
+        sqlite3_exec(_connection, "pragma synchronous = normal; pragma journal_mode = wal", nullptr, nullptr, nullptr);
     if (result != SQLITE_NOTADB && result != SQLITE_CORRUPT) return true;
     sqlite3_close(std::exchange(_connection, nullptr));
     return false;
 }
 
-SQliteManager::~SQliteManager() { sqlite3_close(_connection); }
+SQliteManager::~SQliteManager() {
+    sqlite3_close(_connection);
+}
 
-int32_t SQliteManager::ExecuteSql(const std::string& sqlStr, const std::vector<Value>& values) { return Run(sqlStr, values); }
+int32_t SQliteManager::ExecuteSql(const std::string& sqlStr, const std::vector<Value>& values) {
+    return Run(sqlStr, values);
+}
 
 int32_t SQliteManager::CreateTable(RecordType type) {
     RecordTable table(type);
@@ -235,7 +261,8 @@ int32_t SQliteManager::CreateTable(RecordType type) {
     }
     int32_t added = 0;
     for (const Field* field : table.columns) {
-        bool known = std::any_of(there.begin(), there.end(), [&](auto& name) { return engine::EqualNoCase(name, field->name); });
+        bool known =
+            std::any_of(there.begin(), there.end(), [&](auto& name) { return engine::EqualNoCase(name, field->name); });
         if (!known) Run("alter table " + table.name + " add column " + table.Column(*field), {}), ++added;
     }
     return added;
@@ -247,7 +274,8 @@ int32_t SQliteManager::DropTable(RecordType type) {
 }
 
 /// Without an id yet, the database gives the next one.
-static std::pair<std::string, std::vector<Value>> InsertStatement(const char* verb, const RecordTable& table, Instance& record, bool newId) {
+static std::pair<std::string, std::vector<Value>> InsertStatement(const char* verb, const RecordTable& table,
+                                                                  Instance& record, bool newId) {
     std::vector<std::string> names, marks;
     std::vector<Value> values;
     for (const Field* field : table.columns) {
@@ -256,12 +284,16 @@ static std::pair<std::string, std::vector<Value>> InsertStatement(const char* ve
         marks.push_back("?");
         values.push_back(ReadField(*field, record));
     }
-    return {engine::Print("{} into {} ({}) values ({})", verb, table.name, engine::Join(names, ", "), engine::Join(marks, ", ")), values};
+    return {engine::Print("{} into {} ({}) values ({})", verb, table.name, engine::Join(names, ", "),
+                          engine::Join(marks, ", ")),
+            values};
 }
 static void SetKey(const RecordTable& table, Instance& record, int64_t key) {
     void* at = table.key->Address(&record);
-    if (table.key->kind == &engine::KindOf<int64_t>()) *static_cast<int64_t*>(at) = key;
-    else if (table.key->kind == &engine::KindOf<int32_t>()) *static_cast<int32_t*>(at) = int32_t(key);
+    if (table.key->kind == &engine::KindOf<int64_t>())
+        *static_cast<int64_t*>(at) = key;
+    else if (table.key->kind == &engine::KindOf<int32_t>())
+        *static_cast<int32_t*>(at) = int32_t(key);
 }
 
 int32_t SQliteManager::Insert(engine::Counted& obj) {
@@ -293,7 +325,9 @@ int32_t SQliteManager::InsertAll(const std::vector<Record>& luatable) {
 int32_t SQliteManager::Delete(const Value& primaryKey, RecordType type) {
     return Run("delete from " + RecordTable(type).name + " where id = ?", {primaryKey});
 }
-int32_t SQliteManager::DeleteAll(RecordType type) { return Run("delete from " + RecordTable(type).name, {}); }
+int32_t SQliteManager::DeleteAll(RecordType type) {
+    return Run("delete from " + RecordTable(type).name, {});
+}
 
 int32_t SQliteManager::Update(engine::Counted& obj) {
     RecordTable table(&TypeOf(obj));
@@ -326,20 +360,27 @@ SQliteManager::Record SQliteManager::Find(const Value& primaryKey, RecordType ty
 
 // --- chat -----------------------------------------------------------------------------------------------------------
 
-std::vector<engine::Ptr<ChatRecord>> SQliteManager::SelectChat(const std::string& rest, const std::vector<Value>& values) {
+std::vector<engine::Ptr<ChatRecord>> SQliteManager::SelectChat(const std::string& rest,
+                                                               const std::vector<Value>& values) {
     std::vector<engine::Ptr<ChatRecord>> records;
-    for (Record& record : Select(&engine::TypeFor<ChatRecord>(), rest, values)) records.push_back(static_cast<ChatRecord*>(record.Get()));
+    for (Record& record : Select(&engine::TypeFor<ChatRecord>(), rest, values))
+        records.push_back(static_cast<ChatRecord*>(record.Get()));
     return records;
 }
 
-std::vector<engine::Ptr<ChatRecord>> SQliteManager::FindAllChatRecord() { return SelectChat("order by id", {}); }
+std::vector<engine::Ptr<ChatRecord>> SQliteManager::FindAllChatRecord() {
+    return SelectChat("order by id", {});
+}
 
-std::vector<engine::Ptr<ChatRecord>> SQliteManager::FindRecordsByGbIdOrChannelID(int64_t mygbId, int64_t gbid, int64_t channelID, int32_t cnt) {
-    return SelectChat("where mygbId = ? and (gbId = ? or channelID = ?) order by id limit ?", {mygbId, gbid, channelID, std::max(0, cnt)});
+std::vector<engine::Ptr<ChatRecord>> SQliteManager::FindRecordsByGbIdOrChannelID(int64_t mygbId, int64_t gbid,
+                                                                                 int64_t channelID, int32_t cnt) {
+    return SelectChat("where mygbId = ? and (gbId = ? or channelID = ?) order by id limit ?",
+                      {mygbId, gbid, channelID, std::max(0, cnt)});
 }
 
 bool SQliteManager::CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t channelID, int32_t limit) {
-    const std::string conversation = "from ChatRecord where mygbId = ? and ((gbId = ? and channelID = ?) or (gbId = ? and channelID = ?))";
+    const std::string conversation =
+        "from ChatRecord where mygbId = ? and ((gbId = ? and channelID = ?) or (gbId = ? and channelID = ?))";
     std::vector<Value> values{mygbId, gbid, channelID, channelID, gbid};
     int64_t count = 0;
     {
@@ -355,8 +396,12 @@ bool SQliteManager::CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t c
 
 // --- what scripts see -----------------------------------------------------------------------------------------------
 
-static int32_t ExecuteSqlFor(SQliteManager& store, const std::string& sql, const engine::Rest& rest) { return store.ExecuteSql(sql, rest.values); }
-static int32_t UpdateFor(SQliteManager& store, engine::Counted& record, std::optional<const engine::Type*>) { return store.Update(record); }
+static int32_t ExecuteSqlFor(SQliteManager& store, const std::string& sql, const engine::Rest& rest) {
+    return store.ExecuteSql(sql, rest.values);
+}
+static int32_t UpdateFor(SQliteManager& store, engine::Counted& record, std::optional<const engine::Type*>) {
+    return store.Update(record);
+}
 
 DESCRIBE(SQliteManager) {
     type.Base<engine::Counted>();

@@ -7,8 +7,8 @@
 #include "platform/chat_record.h"
 
 /// The player's chat history in a SQLite database, and tables of other records for the scripts.
-/// A record class has a table of its name with a column for each saved field, in order of its description; the field "id"
-/// is the key, which the database gives out. Values only ever travel bound to a statement, never inside its text.
+/// A record class has a table of its name with a column for each saved field, in order of its description; the field
+/// "id" is the key, which the database gives out. Values only ever travel bound to a statement, never inside its text.
 /// Lifetime: the scripts make it; the database is open as long as somebody holds it.
 /// Threads: main thread.
 /// Errors: what the database refuses is thrown, with its reason.
@@ -28,8 +28,8 @@ public:
     static constexpr const char* DB_NAME = "orvanedata.db";
     static constexpr const char* SQLITE_STR = "sqlite";
 
-    /// Opens the store in the data folder; the first time it begins as a copy of the package's own. A damaged one is put
-    /// aside, with an error line.
+    /// Opens the store in the data folder; the first time it begins as a copy of the package's own. A damaged one is
+    /// put aside, with an error line.
     SQliteManager();
     ~SQliteManager() override;
 
@@ -51,8 +51,10 @@ public:
 
     std::vector<engine::Ptr<ChatRecord>> FindAllChatRecord();
     /// The player's oldest records with the other player, or of the channel.
-    std::vector<engine::Ptr<ChatRecord>> FindRecordsByGbIdOrChannelID(int64_t mygbId, int64_t gbid, int64_t channelID, int32_t cnt);
-    /// Deletes the oldest records of a conversation beyond `limit`, from whichever side they were stored. True when any went.
+    std::vector<engine::Ptr<ChatRecord>> FindRecordsByGbIdOrChannelID(int64_t mygbId, int64_t gbid, int64_t channelID,
+                                                                      int32_t cnt);
+    /// Deletes the oldest records of a conversation beyond `limit`, from whichever side they were stored. True when any
+    /// went.
     bool CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t channelID, int32_t limit);
 
 private:

@@ -12,14 +12,18 @@ FogSetting FogSetting::FromLua(const engine::LuaTable& table) {
     fog.active = table.Get("fogON", false);
     fog.fogColor = table.Get("fogColor", Color{0, 0, 0, 0});
     fog.fogMode = table.Get("fogMode", 0);
-    if (fog.fogMode == 1) fog.startDist = table.Get("startDist", 0.0f), fog.endDist = table.Get("endDist", 0.0f);
-    else fog.density = table.Get("density", 0.0f);
+    if (fog.fogMode == 1)
+        fog.startDist = table.Get("startDist", 0.0f), fog.endDist = table.Get("endDist", 0.0f);
+    else
+        fog.density = table.Get("density", 0.0f);
     return fog;
 }
 
 FogSetting FogSetting::FromRender() {
     auto& render = engine::RenderSettings::Current();
-    return {render.fog, render.fog ? render.fogColor : Color{0, 0, 0, 0}, int(render.fogMode), render.fogStart, render.fogEnd, render.fogDensity};
+    return {render.fog,          render.fog ? render.fogColor : Color{0, 0, 0, 0},
+            int(render.fogMode), render.fogStart,
+            render.fogEnd,       render.fogDensity};
 }
 
 void FogSetting::Apply() const {
@@ -34,11 +38,13 @@ FogSetting FogSetting::Lerp(const FogSetting& a, const FogSetting& b, float t) {
     t = t > 0 ? std::min(t, 1.0f) : 0;
     auto blend = [t](float from, float to) { return from + (to - from) * t; };
     FogSetting fog = b;
-    fog.fogColor = {blend(a.fogColor.r, b.fogColor.r), blend(a.fogColor.g, b.fogColor.g), blend(a.fogColor.b, b.fogColor.b),
-                    blend(a.fogColor.a, b.fogColor.a)};
+    fog.fogColor = {blend(a.fogColor.r, b.fogColor.r), blend(a.fogColor.g, b.fogColor.g),
+                    blend(a.fogColor.b, b.fogColor.b), blend(a.fogColor.a, b.fogColor.a)};
     if (!a.active) return fog;
-    if (b.fogMode == 1) fog.startDist = blend(a.startDist, b.startDist), fog.endDist = blend(a.endDist, b.endDist);
-    else fog.density = blend(a.density, b.density);
+    if (b.fogMode == 1)
+        fog.startDist = blend(a.startDist, b.startDist), fog.endDist = blend(a.endDist, b.endDist);
+    else
+        fog.density = blend(a.density, b.density);
     return fog;
 }
 

@@ -7,7 +7,7 @@
 struct FogSetting {
     bool active = false;
     engine::Color fogColor{0, 0, 0, 0};
-    int fogMode = 0;   // 1 linear between the distances; 2 exponential, 3 squared by the density
+    int fogMode = 0;  // 1 linear between the distances; 2 exponential, 3 squared by the density
     float startDist = 0, endDist = 0, density = 0;
 
     /// "fogON", "fogColor", "fogMode", and "startDist" and "endDist" for mode 1 or "density" for the others.

@@ -3,7 +3,9 @@
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
 
-std::vector<OceanGrid*> Ocean::Grids() const { return Owner().GetComponentsBelow<OceanGrid>(true); }
+std::vector<OceanGrid*> Ocean::Grids() const {
+    return Owner().GetComponentsBelow<OceanGrid>(true);
+}
 
 DESCRIBE(Bloom) {
     type.Base<engine::Component>();
@@ -18,7 +20,8 @@ DESCRIBE(MobileBloom) {
     type.Base<engine::Component>();
     type.Summary("Settings of a camera's bloom for phones.");
     FIELD(threshold), FIELD(intensity), FIELD(thresholdEF), FIELD(intensityEF), FIELD(thresholdBg), FIELD(intensityBg);
-    FIELD(thresholdChar), FIELD(intensityChar), FIELD(alphaThreshold), FIELD(blurSize), FIELD(blurIterations), FIELD(blurType);
+    FIELD(thresholdChar), FIELD(intensityChar), FIELD(alphaThreshold), FIELD(blurSize), FIELD(blurIterations),
+        FIELD(blurType);
     FIELD(displayMode);
 }
 #undef FIELD

@@ -9,9 +9,9 @@
 /// On a camera: light that spills over bright edges, in full quality.
 class Bloom : public engine::Component {
 public:
-    int quality = 1;             // 0 cheap, 1 high
-    int screenBlendMode = 1;     // 0 screen, 1 add
-    int hdr = 0;                 // 0 automatic, 1 on, 2 off
+    int quality = 1;          // 0 cheap, 1 high
+    int screenBlendMode = 1;  // 0 screen, 1 add
+    int hdr = 0;              // 0 automatic, 1 on, 2 off
     int bloomBlurIterations = 2;
 };
 
@@ -25,18 +25,19 @@ public:
     float alphaThreshold = 0.2f;
     float blurSize = 1;
     int blurIterations = 1, blurType = 0;
-    /// 0 normal, 1 final alpha normal, 2 final alpha show type, 3 opaque normal, 4 opaque alpha normal, 5 opaque alpha show type.
+    /// 0 normal, 1 final alpha normal, 2 final alpha show type, 3 opaque normal, 4 opaque alpha normal, 5 opaque alpha
+    /// show type.
     int displayMode = 0;
 };
 
 /// A scene's sea, with its grids on objects below it.
 class Ocean : public engine::Component {
 public:
-    int environmentBlendMode = 0;   // 0 depth, 1 alpha, 2 none
+    int environmentBlendMode = 0;  // 0 depth, 1 alpha, 2 none
     std::vector<class OceanGrid*> Grids() const;
 };
 class OceanGrid : public engine::Component {
 public:
-    int waveShaderMode = 0;      // 0 fast, 1 high
-    int reflectionQuality = 0;   // 0 computed while the game runs, 1 cube map, 2 plain colour
+    int waveShaderMode = 0;     // 0 fast, 1 high
+    int reflectionQuality = 0;  // 0 computed while the game runs, 1 cube map, 2 plain colour
 };

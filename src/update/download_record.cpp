@@ -16,14 +16,16 @@ DownloadRecords& DownloadRecords::Instance() {
     return records;
 }
 engine::Routine DownloadRecords::Init() {
-    for (ResourcesSaveInfo* record : std::initializer_list<ResourcesSaveInfo*>{&otherResourcesSaveInfo, &saResourcesSaveInfo,
-                                                                              &commonResourcesSaveInfo, &tmpResourcesSaveInfo}) {
+    for (ResourcesSaveInfo* record : std::initializer_list<ResourcesSaveInfo*>{
+             &otherResourcesSaveInfo, &saResourcesSaveInfo, &commonResourcesSaveInfo, &tmpResourcesSaveInfo}) {
         engine::Routine init = record->InitLocalInfoDic(true);
         co_await init;
     }
 }
 
-engine::Routine ResourcesSaveInfo::InitLocalInfoDic(bool) { co_await engine::NextFrame(); }
+engine::Routine ResourcesSaveInfo::InitLocalInfoDic(bool) {
+    co_await engine::NextFrame();
+}
 
 bool ResourcesSaveInfo::JudgeResFileInDic(const std::string& key, const std::string& md5) const {
     auto info = localInfo.Find(key);
@@ -33,15 +35,18 @@ bool ResourcesSaveInfo::JudgeResFileInDic(const std::string& key, const std::str
 void ResourcesSaveInfo::WriteTmpInfo(const std::string& path, const ResFilesInfo& info) {
     std::lock_guard guard(lockWriteObject);
     localInfo.Set(path, info);
-    std::string line = engine::Print("{}:{\"md5\":{},\"size\":{}},\n", engine::Json(path).Compact(), engine::Json(info.md5.value_or("")).Compact(), info.size);
+    std::string line = engine::Print("{}:{\"md5\":{},\"size\":{}},\n", engine::Json(path).Compact(),
+                                     engine::Json(info.md5.value_or("")).Compact(), info.size);
     if (!engine::AppendFile(tmpFilePath, line)) engine::Error("Save file {} Error!", tmpFilePath);
 }
 
 void ResourcesSaveInfo::SavaLocalInfoJson() {
     std::lock_guard guard(lockWriteObject);
     // The lines go only when their content is safe in the main file.
-    if (engine::WriteFile(downloadFilePath, localInfo.Text())) engine::WriteFile(tmpFilePath, "");
-    else engine::Error("Save file {} Error!", downloadFilePath);
+    if (engine::WriteFile(downloadFilePath, localInfo.Text()))
+        engine::WriteFile(tmpFilePath, "");
+    else
+        engine::Error("Save file {} Error!", downloadFilePath);
 }
 
 void ResourcesSaveInfo::MergeDownloadResFile(bool needCover) {
@@ -65,11 +70,15 @@ void ResourcesSaveInfo::MergeDownloadResFile(bool needCover) {
         engine::Error("MergeDownloadResFile ResourcesSaveInfo file{}", error.what());
     }
     for (auto& [name, info] : fresh.Snapshot()) {
-        if (needCover) all.Set(name, info);
-        else all.Add(name, info);
+        if (needCover)
+            all.Set(name, info);
+        else
+            all.Add(name, info);
     }
-    if (engine::WriteFile(downloadFilePath, all.Text())) engine::WriteFile(tmpFilePath, "");
-    else engine::Error("Save file {} Error!", downloadFilePath);
+    if (engine::WriteFile(downloadFilePath, all.Text()))
+        engine::WriteFile(tmpFilePath, "");
+    else
+        engine::Error("Save file {} Error!", downloadFilePath);
 }
 
 engine::Routine ResourcesSaveInfo::InitFromFolder(std::string folder) {
@@ -78,7 +87,8 @@ engine::Routine ResourcesSaveInfo::InitFromFolder(std::string folder) {
     MergeDownloadResFile(true);
     localInfo.Clear();
     try {
-        if (auto text = PUtil::LoadStringFromFile(downloadFilePath)) localInfo = FileList::Parse(*text, downloadFilePath);
+        if (auto text = PUtil::LoadStringFromFile(downloadFilePath))
+            localInfo = FileList::Parse(*text, downloadFilePath);
     } catch (const engine::JsonError& error) {
         engine::Error("{}", error.what());
     }
@@ -87,7 +97,9 @@ engine::Routine ResourcesSaveInfo::InitFromFolder(std::string folder) {
 engine::Routine OtherResourcesSaveInfo::InitLocalInfoDic(bool) {
     return InitFromFolder(engine::TheFolders().data + "/" + PUtil::getResourceVersionType());
 }
-engine::Routine CommonResourcesSaveInfo::InitLocalInfoDic(bool) { return InitFromFolder(engine::TheFolders().data + "/Common"); }
+engine::Routine CommonResourcesSaveInfo::InitLocalInfoDic(bool) {
+    return InitFromFolder(engine::TheFolders().data + "/Common");
+}
 
 namespace {
 /// Disposes a request when the routine ends, in whatever way.

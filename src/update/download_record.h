@@ -14,10 +14,9 @@
 ///     package  package/bundles              no: res_files.json
 ///     tmp      data/TMP/bundles             no: whatever lies there counts
 ///
-/// A finished download costs one appended line; `SavaLocalInfoJson` writes the whole record. After a crash the next start
-/// folds the lines in.
-/// Threads: `WriteTmpInfo`, the saves and the questions from any; `InitLocalInfoDic` on the main thread, before all others.
-/// Example:
+/// A finished download costs one appended line; `SavaLocalInfoJson` writes the whole record. After a crash the next
+/// start folds the lines in. Threads: `WriteTmpInfo`, the saves and the questions from any; `InitLocalInfoDic` on the
+/// main thread, before all others. Example:
 ///     co_await record.InitLocalInfoDic(true);
 ///     if (!record.JudgeResFileInDic(name, md5)) Download(name);
 namespace ZQ::Mgr {

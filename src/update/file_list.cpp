@@ -28,8 +28,10 @@ std::optional<ResFilesInfo> FileList::Find(const std::string& name) const {
 void FileList::Set(const std::string& name, ResFilesInfo info) {
     std::unique_lock guard(lock_);
     auto [place, added] = places_.try_emplace(name, entries_.size());
-    if (added) entries_.emplace_back(Entry(name, std::move(info)));
-    else entries_[place->second]->second = std::move(info);
+    if (added)
+        entries_.emplace_back(Entry(name, std::move(info)));
+    else
+        entries_[place->second]->second = std::move(info);
 }
 bool FileList::Add(const std::string& name, ResFilesInfo info) {
     std::unique_lock guard(lock_);
@@ -109,7 +111,8 @@ ZQ::Mgr::FileList engine::Convert<ZQ::Mgr::FileList>::Read(lua_State* L, int ind
     LuaTable table = Convert<LuaTable>::Read(L, index);
     if (!table) return list;
     table.ForEach([&](lua_State* L, int key, int value) {
-        if (lua_type(L, key) == LUA_TSTRING) list.Set(lua_tostring(L, key), Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
+        if (lua_type(L, key) == LUA_TSTRING)
+            list.Set(lua_tostring(L, key), Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
     });
     return list;
 }

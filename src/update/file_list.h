@@ -19,7 +19,7 @@ namespace ZQ::Mgr {
 struct ResFilesInfo {
     ResFilesInfo() = default;
     ResFilesInfo(std::optional<std::string> md5, int32_t size) : md5(std::move(md5)), size(size) {}
-    std::optional<std::string> md5;   // absent or empty in a list of differences: the file goes
+    std::optional<std::string> md5;  // absent or empty in a list of differences: the file goes
     int32_t size = 0;
     bool operator==(const ResFilesInfo&) const = default;
 };
@@ -51,17 +51,20 @@ public:
 
 private:
     mutable std::shared_mutex lock_;
-    std::vector<std::optional<Entry>> entries_;   // a removed one leaves a hole
+    std::vector<std::optional<Entry>> entries_;  // a removed one leaves a hole
     std::unordered_map<std::string, size_t> places_;
 };
 }  // namespace ZQ::Mgr
 
 /// Scripts see a table {name = {md5 =, size =}}.
-template <> struct engine::Convert<ZQ::Mgr::FileList> {
+template <>
+struct engine::Convert<ZQ::Mgr::FileList> {
     static const char* Name() { return "file list"; }
     static void Push(lua_State* L, const ZQ::Mgr::FileList& value);
     static ZQ::Mgr::FileList Read(lua_State* L, int index);
     static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
     static Json ToJson(const ZQ::Mgr::FileList& value, References&) { return value.ToJson(); }
-    static void FromJson(const Json& json, ZQ::Mgr::FileList& value, References&) { value = ZQ::Mgr::FileList::FromJson(json); }
+    static void FromJson(const Json& json, ZQ::Mgr::FileList& value, References&) {
+        value = ZQ::Mgr::FileList::FromJson(json);
+    }
 };

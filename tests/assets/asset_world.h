@@ -27,7 +27,9 @@ protected:
         auto report = engine::BuildPackage(folder / "content", folder / "package");
         ASSERT_THAT(report.errors, testing::ElementsAre());
         ResourceManager::bundleExt = ".bundle";
-        ResourceManager::getBundlePathFunc = [this](const std::string& name) { return folder / ("package/bundles/" + name); };
+        ResourceManager::getBundlePathFunc = [this](const std::string& name) {
+            return folder / ("package/bundles/" + name);
+        };
         ResourceManager::Init("bundles");
     }
     void Frames(int count, double seconds = 0.02) {
@@ -43,7 +45,7 @@ protected:
     }
 
     engine::TestFolder folder;
-    std::vector<std::string> lines;   // warnings and errors
+    std::vector<std::string> lines;  // warnings and errors
     int listener = 0;
     std::optional<engine::World> world;
 };

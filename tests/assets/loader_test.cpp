@@ -36,7 +36,7 @@ TEST_F(AssetWorld, RequestsCountAndTheirActionsGoWithThem) {
     int calls = 0;
     a->AddAction([&] { calls += 1; });
     b->AddAction([&] { calls += 10; });
-    b->AddAction([&] { b->AddAction([&] { calls += 100; }); });   // done already: at once
+    b->AddAction([&] { b->AddAction([&] { calls += 100; }); });  // done already: at once
     a->Dispose();
     a->Dispose();
     EXPECT_EQ(task->refCount, 2);
@@ -100,7 +100,7 @@ TEST_F(AssetWorld, ObjectsDisposeWhatIsAttachedInOrder) {
     };
     auto* parent = world->NewObject("Hidden");
     parent->SetActive(false);
-    auto* object = world->NewObject("Object", parent);   // never active
+    auto* object = world->NewObject("Object", parent);  // never active
     for (int i : {1, 2, 3}) DisposeOnDestroy::Add(object, engine::Make<Noting>(order, i));
     DisposeOnDestroy::Add(nullptr, engine::Make<Noting>(order, 4));
     Destroy(parent);
@@ -115,11 +115,11 @@ TEST_F(AssetWorld, FindsBundlesByWalkingUpThePath) {
     Write("ui/icons/sword.txt", "x");
     Write("ui/main.txt", "x");
     Build();
-    struct Case { const char *path, *bundle, *asset; } cases[] = {
-        {"UI/Icons/Sword.png", "ui/icons.bundle", "Sword"},
-        {"ui/icons.bundle", "ui/icons.bundle", "icons"},
-        {"ui/icons:sword", "ui/icons.bundle", "sword"},
-        {"ui/other/x.png", "ui.bundle", "x"},
+    struct Case {
+        const char *path, *bundle, *asset;
+    } cases[] = {
+        {"UI/Icons/Sword.png", "ui/icons.bundle", "Sword"}, {"ui/icons.bundle", "ui/icons.bundle", "icons"},
+        {"ui/icons:sword", "ui/icons.bundle", "sword"},     {"ui/other/x.png", "ui.bundle", "x"},
         {"gui/other/x.png", "gui/other/x.png", "x"},
     };
     lines.clear();
@@ -139,7 +139,8 @@ TEST_F(AssetWorld, ManifestsMayBeMissingOrOdd) {
     engine::BundleWriter odd, empty;
     std::string error, text = engine::WriteManifest({{"x", {}}, {"ui.bundle", {}}});
     odd.Add(engine::manifestAsset, "", engine::manifestKind, engine::BytesOf(text));
-    ASSERT_TRUE(odd.Write(folder / "package/bundles/odd", error) && empty.Write(folder / "package/bundles/empty", error));
+    ASSERT_TRUE(odd.Write(folder / "package/bundles/odd", error) &&
+                empty.Write(folder / "package/bundles/empty", error));
     lines.clear();
     ResourceManager::Init("odd");
     EXPECT_THAT(lines, ElementsAre(HasSubstr("lists \"x\", which is shorter")));
@@ -147,7 +148,8 @@ TEST_F(AssetWorld, ManifestsMayBeMissingOrOdd) {
     for (const char* name : {"empty", "none"}) {
         ResourceManager::Init(name);
         EXPECT_THAT(lines.back(), HasSubstr(engine::Print("the bundle \"{}\"", name)));
-        EXPECT_EQ(ResourceManager::LoadAsset(engine::Print("ui/{}.txt", name))->error(), engine::Print("file not exist, path:ui/{}.txt", name));
+        EXPECT_EQ(ResourceManager::LoadAsset(engine::Print("ui/{}.txt", name))->error(),
+                  engine::Print("file not exist, path:ui/{}.txt", name));
     }
 }
 
@@ -173,7 +175,7 @@ TEST_F(AssetWorld, BundlesBringWhatTheyNeedAndCloseAfterTheLastHolder) {
             EXPECT_EQ(open(), 3u);
             second->Dispose();
             EXPECT_EQ(open(), 3u);
-            Frames(160);   // one sweep for each step down the chain
+            Frames(160);  // one sweep for each step down the chain
             EXPECT_EQ(open(), 0u);
             EXPECT_TRUE(BundleManager::Taskes().empty());
         }
@@ -207,7 +209,7 @@ TEST_F(AssetWorld, AssetsAreSharedByPathAndTypeAndKeepTheirCacheTime) {
     any->Dispose(), first->Dispose();
     Frames(10, 0.25);
     now->Dispose();
-    Frames(11, 0.25);   // 2.75 s of its 3
+    Frames(11, 0.25);  // 2.75 s of its 3
     EXPECT_TRUE(key());
     EXPECT_TRUE(watch);
     Frames(6, 0.25);
@@ -229,7 +231,7 @@ TEST_F(AssetWorld, ACanceledLoadKeepsNobodyWaiting) {
     Write("data/b.txt", "x");
     Build();
     BundleTask::loadFromFileAsync = true;
-    auto first = ResourceManager::LoadAssetAsync("data/a.txt");   // waits for its bundle
+    auto first = ResourceManager::LoadAssetAsync("data/a.txt");  // waits for its bundle
     BundleManager::ForceClearAllBundleTask();
     EXPECT_EQ(ResourceManager::LoadAsset("data/a.txt")->error(), "request canceled, path:data.bundle, path:data/a.txt");
     EXPECT_TRUE(first->isError());
@@ -308,17 +310,20 @@ TEST_F(AssetWorld, ScenesLoadWithTheirBundle) {
 // --- instances and pools --------------------------------------------------------------------------------------------
 
 class Unkeepable : public engine::Component, public ISceneObjectPoolDontRecycle {};
-DESCRIBE(Unkeepable) { type.Base<engine::Component>(); }
+DESCRIBE(Unkeepable) {
+    type.Base<engine::Component>();
+}
 
 TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
     Write("fx/spark.prefab", R"({"name": "Spark", "position": [1, 2, 3], "children": [{"name": "Glow"}]})");
     Build();
     auto* home = world->NewObject("Home");
-    auto first = ResourceManager::LoadAsset("fx/spark.prefab", &TypeFor<SceneObject>());   // the template is there
+    auto first = ResourceManager::LoadAsset("fx/spark.prefab", &TypeFor<SceneObject>());  // the template is there
     std::vector<Ptr<BaseRequest>> requests;
     std::vector<size_t> counts;
     world->Frame(0.02);
-    for (int i = 0; i < 50; ++i) requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place()));
+    for (int i = 0; i < 50; ++i)
+        requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place()));
     counts.push_back(home->Children().size());
     for (int i = 0; i < 5; ++i) {
         world->Frame(0.02);
@@ -337,7 +342,7 @@ TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
     auto& pool = *ResourceManager::defaultPool();
     requests.push_back(held);
     for (auto& request : requests) ResourceManager::Recycle(request->sceneObject());
-    ResourceManager::Recycle(held->sceneObject());   // twice
+    ResourceManager::Recycle(held->sceneObject());  // twice
     EXPECT_EQ(pool.ParkedCount(), requests.size());
     EXPECT_EQ(home->Children().size(), 0u);
     auto again = ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place());
@@ -361,7 +366,8 @@ TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
 TEST_F(AssetWorld, PoolsHideShowAndForget) {
     Write("fx/spark.prefab", R"({"name": "Spark", "children": [{"name": "Glow"}]})");
     Write("fx/dot.prefab", R"({"name": "Dot", "position": [7, 7, 7]})");
-    Write("fx/once.prefab", R"({"name": "Once", "children": [{"name": "Inner", "components": [{"type": "Framework.Unkeepable"}]}]})");
+    Write("fx/once.prefab",
+          R"({"name": "Once", "children": [{"name": "Inner", "components": [{"type": "Framework.Unkeepable"}]}]})");
     Build();
     auto moving = ResourceManager::CreatePool("Moving", false, SceneObjectPool::DisableMode::Position, 5);
     EXPECT_EQ(ResourceManager::CreatePool("Moving", true, SceneObjectPool::DisableMode::Disable), moving);
@@ -373,7 +379,8 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
     EXPECT_EQ(spark->Place().LocalPosition(), engine::vec3(0));
 
     // Parts are kept apart from the whole.
-    SceneObject* glow = moving->Instantiate("fx/spark.prefab:Glow", engine::vec3(1, 2, 3), engine::noTurn, &spark->Place());
+    SceneObject* glow =
+        moving->Instantiate("fx/spark.prefab:Glow", engine::vec3(1, 2, 3), engine::noTurn, &spark->Place());
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->name, "Glow");
     moving->Recycle(glow);
@@ -385,7 +392,8 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
     auto* away = world->NewObject("Away");
     away->Place().SetLocalPosition({10, 0, 0});
     for (int i = 0; i < 2; ++i) {
-        SceneObject* placed = moving->Instantiate("fx/dot.prefab", engine::vec3(1, 2, 3), engine::noTurn, &away->Place());
+        SceneObject* placed =
+            moving->Instantiate("fx/dot.prefab", engine::vec3(1, 2, 3), engine::noTurn, &away->Place());
         EXPECT_EQ(placed->Place().LocalPosition(), engine::vec3(1, 2, 3));
         moving->Recycle(placed);
     }

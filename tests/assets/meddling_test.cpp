@@ -21,14 +21,17 @@ public:
         if (disabled) std::exchange(disabled, nullptr)(Owner());
     }
 };
-DESCRIBE(Meddler) { type.Base<engine::Component>(); }
+DESCRIBE(Meddler) {
+    type.Base<engine::Component>();
+}
 
 class Meddling : public AssetWorld {
 protected:
     Meddling() {
         Write("fx/spark.prefab", R"({"name": "Spark", "components": [{"type": "Framework.Meddler"}]})");
         Write("level/town/town.lvl", R"({"objects": [{"name": "House"}]})");
-        Write("level/trap/trap.lvl", R"({"objects": [{"name": "First", "components": [{"type": "Framework.Meddler"}]}, {"name": "Second"}]})");
+        Write("level/trap/trap.lvl",
+              R"({"objects": [{"name": "First", "components": [{"type": "Framework.Meddler"}]}, {"name": "Second"}]})");
         Build();
     }
     ~Meddling() override { Meddler::created = Meddler::disabled = nullptr; }
@@ -37,7 +40,10 @@ protected:
 };
 
 TEST_F(Meddling, RequestsMayEndInTheirOwnCompletion) {
-    struct Case { const char* what; std::function<Ptr<BaseRequest>()> load; } cases[] = {
+    struct Case {
+        const char* what;
+        std::function<Ptr<BaseRequest>()> load;
+    } cases[] = {
         {"bundle", [] { return ResourceManager::LoadBundleAsync(spark); }},
         {"asset", [] { return ResourceManager::LoadAssetAsync(spark); }},
         {"instance", [] { return ResourceManager::InstantiateAsync(spark); }},
@@ -52,7 +58,8 @@ TEST_F(Meddling, RequestsMayEndInTheirOwnCompletion) {
                 last = std::exchange(request, nullptr);
                 ResourceManager::ClearMemory();
             });
-            for (int i = 0; i < 10000 && !last; ++i) Frames(1, 0), std::this_thread::sleep_for(std::chrono::microseconds(50));
+            for (int i = 0; i < 10000 && !last; ++i)
+                Frames(1, 0), std::this_thread::sleep_for(std::chrono::microseconds(50));
             ASSERT_TRUE(last) << what;
             Frames(150);
             EXPECT_TRUE(BundleManager::Taskes().empty()) << what;
@@ -74,7 +81,8 @@ TEST_F(Meddling, AnInstanceGivesUpItsRequestWhileItIsMade) {
 }
 
 TEST_F(Meddling, PoolsHandNothingOutTwice) {
-    auto &pool = *ResourceManager::defaultPool(), &other = *ResourceManager::CreatePool("Other", false, SceneObjectPool::DisableMode::Disable);
+    auto &pool = *ResourceManager::defaultPool(),
+         &other = *ResourceManager::CreatePool("Other", false, SceneObjectPool::DisableMode::Disable);
     SceneObject *first = pool.Instantiate(spark, nullptr, false), *second = nullptr;
     Meddler::disabled = [&](SceneObject& me) {
         second = pool.Instantiate(spark, nullptr, false);
@@ -131,7 +139,7 @@ TEST_F(Meddling, AScenesEndBeginsItAgain) {
         Ptr<BaseRequest> again, twice, request = ResourceManager::LoadSceneAsync(town, LoadSceneMode::Single);
         request->AddAction([&] {
             again = ResourceManager::LoadSceneAsync(town, mode);
-            twice = ResourceManager::LoadSceneAsync(town, mode);   // both in one frame
+            twice = ResourceManager::LoadSceneAsync(town, mode);  // both in one frame
         });
         Finish(request), Finish(again), Finish(twice);
         EXPECT_EQ(again->error() + twice->error(), "");
@@ -182,11 +190,14 @@ TEST_F(Meddling, BundlesCloseUnderTheirLoads) {
 }
 
 TEST_F(Meddling, CacheTimesAtTheirEdges) {
-    struct Case { float asked, byDefault, stays; } cases[] = {{0, 5, 0}, {-1, 0, 0}, {-1, 3, 3}, {-2, 3, 0}, {2, 0, 2}};
+    struct Case {
+        float asked, byDefault, stays;
+    } cases[] = {{0, 5, 0}, {-1, 0, 0}, {-1, 3, 3}, {-2, 3, 0}, {2, 0, 2}};
     for (auto& [asked, byDefault, stays] : cases) {
         ResourceManager::SetDefaultAssetCacheTime(byDefault);
         auto request = ResourceManager::LoadAsset(spark, &TypeFor<engine::Asset>(), asked);
-        EXPECT_EQ(AssetMananger::FindTask(spark, &TypeFor<engine::Object>()), request->task().Get()) << "any asset is any object";
+        EXPECT_EQ(AssetMananger::FindTask(spark, &TypeFor<engine::Object>()), request->task().Get())
+            << "any asset is any object";
         request->Dispose();
         double gone = 0, begun = world->clock.time;
         while (AssetMananger::FindTask(spark, nullptr)) Frames(1, 0.125);

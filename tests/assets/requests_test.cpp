@@ -48,11 +48,15 @@ struct CountedRequest : AsyncRequest {
 };
 
 TEST_F(Requests, StepUntilDoneThenActOnce) {
-    auto request = engine::Make<CountedRequest>(), next = engine::Make<CountedRequest>(), broken = engine::Make<CountedRequest>();
+    auto request = engine::Make<CountedRequest>(), next = engine::Make<CountedRequest>(),
+         broken = engine::Make<CountedRequest>();
     broken->fails = true;
     broken->Start();
     int calls = 0;
-    request->AddAction([&] { ++calls; throw std::runtime_error("broken action"); });
+    request->AddAction([&] {
+        ++calls;
+        throw std::runtime_error("broken action");
+    });
     request->AddAction([&] { ++calls, next->Start(); });
     auto wait = manager->StartRequest(request.Get());
     EXPECT_EQ(manager->StartRequest(request.Get()), wait);
@@ -109,7 +113,7 @@ TEST_F(Requests, BundlesWithDependenciesAndTheirAssets) {
     auto bundle = engine::Make<BundleRequest>(Bundle("a.bundle", {"first", "second"}));
     auto needed = engine::Make<BundleRequest>(Bundle("b.bundle", {"x"}));
     bundle->AddDependence(needed.Get());
-    needed->AddDependence(bundle.Get());   // each other
+    needed->AddDependence(bundle.Get());  // each other
     auto first = engine::Make<AssetRequest>(bundle, ""), second = engine::Make<AssetRequest>(bundle, "SECOND");
     first->Start(), second->Start();
     EXPECT_LT(first->progress(), 1);
@@ -142,10 +146,14 @@ TEST_F(Requests, LevelsAndShaderVariantsOutOfABundle) {
     engine::BundleWriter writer;
     std::string error, path = game.folder.path + "/level.bundle";
     writer.Add("town", "level/town.lvl", "scene", engine::BytesOf(R"({"objects": [{"name": "House"}]})"));
-    for (std::string name : {"a", "b", "c"}) writer.Add(name, name + ".svc", "variants", engine::BytesOf(R"({"variants": []})"));
+    for (std::string name : {"a", "b", "c"})
+        writer.Add(name, name + ".svc", "variants", engine::BytesOf(R"({"variants": []})"));
     ASSERT_TRUE(writer.Write(path, error));
     auto bundle = engine::Make<BundleRequest>(path);
-    struct Case { Ptr<BundleRequest> bundle; const char *level, *error; } cases[] = {
+    struct Case {
+        Ptr<BundleRequest> bundle;
+        const char *level, *error;
+    } cases[] = {
         {bundle, "town", ""},
         {bundle, "", "Level name is empty"},
         {bundle, "wood", "no scene \"wood\""},
@@ -169,7 +177,8 @@ TEST_F(Requests, LevelsAndShaderVariantsOutOfABundle) {
     variants->Start();
     std::vector<float> steps;
     while (!variants->isDone() && steps.size() < 10) game.Frames(1), steps.push_back(variants->progress());
-    EXPECT_THAT(steps, ElementsAre(0.3f, testing::FloatEq(0.3f + 0.7f / 3), testing::FloatEq(0.3f + 1.4f / 3), testing::FloatEq(1), 1));
+    EXPECT_THAT(steps, ElementsAre(0.3f, testing::FloatEq(0.3f + 0.7f / 3), testing::FloatEq(0.3f + 1.4f / 3),
+                                   testing::FloatEq(1), 1));
     for (auto* collection : bundle->assetBundle()->LoadAll(engine::TypeFor<engine::ShaderVariants>()))
         EXPECT_TRUE(static_cast<engine::ShaderVariants*>(collection)->IsWarmedUp());
 }

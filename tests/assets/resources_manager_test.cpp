@@ -30,11 +30,13 @@ protected:
     }
     ~ResourcesTest() override {
         auto& records = DownloadRecords::Instance();
-        for (ResourcesSaveInfo* record : std::initializer_list<ResourcesSaveInfo*>{&records.tmpResourcesSaveInfo, &records.otherResourcesSaveInfo,
-                                                                                  &records.commonResourcesSaveInfo})
+        for (ResourcesSaveInfo* record : std::initializer_list<ResourcesSaveInfo*>{
+                 &records.tmpResourcesSaveInfo, &records.otherResourcesSaveInfo, &records.commonResourcesSaveInfo})
             record->localInfo.Clear();
     }
-    void Write(const std::string& name, const std::string& text) { engine::WriteFile(game.folder.path + "/content/" + name, text); }
+    void Write(const std::string& name, const std::string& text) {
+        engine::WriteFile(game.folder.path + "/content/" + name, text);
+    }
     void Build(const std::string& package = "package") {
         auto report = engine::BuildPackage(game.folder.path + "/content", game.folder.path + "/" + package);
         ASSERT_THAT(report.errors, ElementsAre());
@@ -74,7 +76,8 @@ TEST_F(ResourcesTest, AnUpdatedBundleCountsOnlyWhenItsRecordListsIt) {
     Build();
     Write("ui/word.txt", "new");
     Build("update");
-    engine::CopyFile(game.folder.path + "/update/bundles/ui.bundle", engine::TheFolders().data + "/STAB/bundles/ui.bundle");
+    engine::CopyFile(game.folder.path + "/update/bundles/ui.bundle",
+                     engine::TheFolders().data + "/STAB/bundles/ui.bundle");
     manager->InitResourcesManager();
     auto word = [&] {
         auto request = manager->LoadAsset("ui/word.txt");
@@ -167,7 +170,7 @@ TEST_F(ResourcesTest, SpawnsAndSpritesByPath) {
     EXPECT_EQ(spark->Place().LocalScale(), engine::vec3(1));
     ResourcesManager::DespawnObject(spark);
     EXPECT_EQ(ResourcesManager::SpawnObject("Spark", "fx/spark.prefab"), spark);
-    Framework::ResourceManager::ForceClearAll();   // as scripts do between scenes
+    Framework::ResourceManager::ForceClearAll();  // as scripts do between scenes
     SceneObject* fresh = ResourcesManager::SpawnObject("Spark", "fx/spark.prefab");
     EXPECT_TRUE(fresh && fresh != spark);
     ResourcesManager::DespawnObject(fresh);
@@ -194,7 +197,8 @@ TEST_F(ResourcesTest, QueuesStartOneTaskAFrameAndKeepTheOrder) {
     using namespace FwGame;
     auto* queue = game.world.NewObject("Hero")->AddComponent<TaskQueuedScheduler>();
     std::string log;
-    auto a = engine::Make<NotedTask>(log, 'a'), b = engine::Make<NotedTask>(log, 'b'), c = engine::Make<NotedTask>(log, 'c');
+    auto a = engine::Make<NotedTask>(log, 'a'), b = engine::Make<NotedTask>(log, 'b'),
+         c = engine::Make<NotedTask>(log, 'c');
     queue->PushTask(a, nullptr, [&](ITaskBody&) { log += '1'; });
     queue->PushAction([&] { log += 'x'; });
     queue->PushTask(c, [&](ITaskBody*) { return false; });

@@ -8,27 +8,42 @@
 namespace ZQ {
 
 TEST(AssetScripts, EverythingIsReachableByItsName) {
-    EXPECT_THAT(MissingForScripts({
-                    {"Framework.BaseRequest", {"path", "progress", "isLoading", "isDone", "isError", "error", "disposed", "res", "asset", "sceneObject", "AddAction", "Start", "WaitForLoad", "Dispose"}},
-                    {"Framework.DisposeOnDestroy", {"Add"}},
-                    {"Framework.BundleTask", {"loadFromFileAsync", "bundle", "progress", "isDone"}},
-                    {"Framework.BundleManager", {"FindBundle", "Load", "FindTask", "taskes", "ClearMemory", "LoadManifest", "ForceClearAllWhiteOutsideBundleTask"}},
-                    {"Framework.AssetMananger", {"shortCacheTime", "longCacheTime", "Load", "FindTask", "ClearMemory", "ForceClearAllWhiteOutsideAssetTask"}},
-                    {"Framework.AssetLoader", {"loadCallback", "Load", "LoadAsync", "StopLoad", "Unload"}},
-                    {"Framework.ResourceManager", {"bundleExt", "defaultAssetCacheTime", "maxInstantiatePerFrame", "quitting", "defaultPool", "pools", "isAssetLoading", "LoadAsset", "LoadAssetAsync",
-                                                   "Instantiate", "InstantiateAsync", "Recycle", "DestroyInstance", "CreatePool", "GetPool", "DestroyPool", "ClearPools", "LoadScene", "LoadSceneAsync"}},
-                    {"Framework.SceneObjectPool", {"Instantiate", "InstantiateAsync", "Recycle", "Clear", "root", "cacheTime"}},
-                    {"ZQ.Mgr.AsyncRequestManager", {"HoldRequest", "HoldWait", "StartRequest", "StartRequestCompatibility"}},
-                    {"ZQ.Mgr.BundleRequest", {"()", "Start", "AddAction", "SetAction", "isDone", "progress", "error", "enumerator", "assetBundle", "AddDependence", "AddDependencies", "RemoveDependence", "CreateEmptyRequest"}},
-                    {"ZQ.Mgr.AssetRequest", {"()", "asset", "state", "GetEmptyAssetRequest"}},
-                    {"ZQ.Mgr.LevelRequest", {"()", "asyncOperation", "CreateEmptyRequest"}},
-                    {"ZQ.Mgr.WebRequest", {"()", "text", "data", "state", "Dispose"}},
-                    {"ZQ.Mgr.BuildInFileLoader", {"()", "text", "data", "path", "Dispose"}},
-                    {"ZQ.Mgr.ResourcesManager", {"handler", "InitResourcesManager", "LoadAsset", "LoadAssetAsync", "LoadBundleAsync", "LoadSprite", "LoadSpriteReq", "LoadSVC", "LoadLevel", "UnloadLevel",
-                                                 "PreLoadLevelAssets", "SetSceneEnabled", "DisposeOnChangeScene", "SpawnObject", "DespawnObject", "CheckDownloadEx", "DebugFree", "DebugPrintCache"}},
-                    {"ZQ.FwGame.TaskQueuedScheduler", {"maxTaskCount", "PushTask", "PushAction", "StopAllTask", "IsAllTaskFinished", "GetTaskCount"}},
-                }),
-                testing::IsEmpty());
+    EXPECT_THAT(
+        MissingForScripts({
+            {"Framework.BaseRequest",
+             {"path", "progress", "isLoading", "isDone", "isError", "error", "disposed", "res", "asset", "sceneObject",
+              "AddAction", "Start", "WaitForLoad", "Dispose"}},
+            {"Framework.DisposeOnDestroy", {"Add"}},
+            {"Framework.BundleTask", {"loadFromFileAsync", "bundle", "progress", "isDone"}},
+            {"Framework.BundleManager",
+             {"FindBundle", "Load", "FindTask", "taskes", "ClearMemory", "LoadManifest",
+              "ForceClearAllWhiteOutsideBundleTask"}},
+            {"Framework.AssetMananger",
+             {"shortCacheTime", "longCacheTime", "Load", "FindTask", "ClearMemory",
+              "ForceClearAllWhiteOutsideAssetTask"}},
+            {"Framework.AssetLoader", {"loadCallback", "Load", "LoadAsync", "StopLoad", "Unload"}},
+            {"Framework.ResourceManager",
+             {"bundleExt", "defaultAssetCacheTime", "maxInstantiatePerFrame", "quitting", "defaultPool", "pools",
+              "isAssetLoading", "LoadAsset", "LoadAssetAsync", "Instantiate", "InstantiateAsync", "Recycle",
+              "DestroyInstance", "CreatePool", "GetPool", "DestroyPool", "ClearPools", "LoadScene", "LoadSceneAsync"}},
+            {"Framework.SceneObjectPool", {"Instantiate", "InstantiateAsync", "Recycle", "Clear", "root", "cacheTime"}},
+            {"ZQ.Mgr.AsyncRequestManager", {"HoldRequest", "HoldWait", "StartRequest", "StartRequestCompatibility"}},
+            {"ZQ.Mgr.BundleRequest",
+             {"()", "Start", "AddAction", "SetAction", "isDone", "progress", "error", "enumerator", "assetBundle",
+              "AddDependence", "AddDependencies", "RemoveDependence", "CreateEmptyRequest"}},
+            {"ZQ.Mgr.AssetRequest", {"()", "asset", "state", "GetEmptyAssetRequest"}},
+            {"ZQ.Mgr.LevelRequest", {"()", "asyncOperation", "CreateEmptyRequest"}},
+            {"ZQ.Mgr.WebRequest", {"()", "text", "data", "state", "Dispose"}},
+            {"ZQ.Mgr.BuildInFileLoader", {"()", "text", "data", "path", "Dispose"}},
+            {"ZQ.Mgr.ResourcesManager",
+             {"handler", "InitResourcesManager", "LoadAsset", "LoadAssetAsync", "LoadBundleAsync", "LoadSprite",
+              "LoadSpriteReq", "LoadSVC", "LoadLevel", "UnloadLevel", "PreLoadLevelAssets", "SetSceneEnabled",
+              "DisposeOnChangeScene", "SpawnObject", "DespawnObject", "CheckDownloadEx", "DebugFree",
+              "DebugPrintCache"}},
+            {"ZQ.FwGame.TaskQueuedScheduler",
+             {"maxTaskCount", "PushTask", "PushAction", "StopAllTask", "IsAllTaskFinished", "GetTaskCount"}},
+        }),
+        testing::IsEmpty());
     EXPECT_THAT(MissingFromList(R"(
 Framework.BundleTask: loadFromFileAsync
 ZQ.Mgr.AsyncRequest: Start Update AddAction SetAction enumerator isDone progress error
@@ -81,7 +96,8 @@ TEST(AssetScripts, LoadAndWaitByTheirOwnWords) {
     engine::WriteFile(game.folder.path + "/a b.txt", "12345");
     game.Lua().CallFunction("CountWhenDone", "file://" + game.folder.path + "/a b.txt");
     game.Lua().CallFunction("WaitForIt", "file://" + game.folder.path + "/a b.txt");
-    for (int i = 0; i < 5000 && (game.Lua().lua()->Find("length").IsNone() || game.Lua().lua()->Find("waited").IsNone()); ++i) {
+    for (int i = 0;
+         i < 5000 && (game.Lua().lua()->Find("length").IsNone() || game.Lua().lua()->Find("waited").IsNone()); ++i) {
         game.Frames(1);
         std::this_thread::sleep_for(std::chrono::microseconds(200));
     }

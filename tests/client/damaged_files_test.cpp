@@ -16,7 +16,9 @@
 /// More of them: build/test/test_client --gtest_filter='Damaged*' --gtest_shuffle --gtest_repeat=100
 namespace engine {
 
-static const char* const damagedValues[] = {"null", "-1", "1e308", "-1e-308", "99999999999999999999", "2147483648", "\"\"", "{}", "[]", "true", "\"../..\"", "[1]"};
+static const char* const damagedValues[] = {"null",       "-1",   "1e308", "-1e-308", "99999999999999999999",
+                                            "2147483648", "\"\"", "{}",    "[]",      "true",
+                                            "\"../..\"",  "[1]"};
 
 /// Where a value of the JSON text begins and ends, roughly: what stands between two marks.
 static std::pair<size_t, size_t> AnyPiece(const std::string& text, std::mt19937& random) {
@@ -29,12 +31,23 @@ static std::string Damaged(std::string text, std::mt19937& random) {
         auto [begin, end] = AnyPiece(text, random);
         auto [from, till] = AnyPiece(text, random);
         switch (random() % 8) {
-            case 0: text.resize(random() % (text.size() + 1)); break;                     // cut off
-            case 1: if (!text.empty()) text[random() % text.size()] = char(random()); break;
-            case 2: text.erase(begin, end - begin); break;
-            case 3: text.insert(begin, text.substr(from, till - from)); break;
-            case 4: text.replace(begin, end - begin, text.substr(from, till - from)); break;
-            default: text.replace(begin, end - begin, damagedValues[random() % std::size(damagedValues)]);
+            case 0:
+                text.resize(random() % (text.size() + 1));
+                break;  // cut off
+            case 1:
+                if (!text.empty()) text[random() % text.size()] = char(random());
+                break;
+            case 2:
+                text.erase(begin, end - begin);
+                break;
+            case 3:
+                text.insert(begin, text.substr(from, till - from));
+                break;
+            case 4:
+                text.replace(begin, end - begin, text.substr(from, till - from));
+                break;
+            default:
+                text.replace(begin, end - begin, damagedValues[random() % std::size(damagedValues)]);
         }
     }
     return text;
@@ -49,14 +62,15 @@ struct DamagedFiles : testing::Test {
         RemoveLogListener(listener);
         LogToConsole(true);
     }
-    template <class F> void Each(const std::string& folder, const std::string& ending, int count, F&& use) {
+    template <class F>
+    void Each(const std::string& folder, const std::string& ending, int count, F&& use) {
         std::vector<std::string> files = ListFiles(folder);
         std::erase_if(files, [&](auto& file) { return !file.ends_with(ending); });
         ASSERT_FALSE(files.empty()) << folder;
         for (int i = 0; i < count; ++i) {
             const std::string& file = files[size_t(i) % files.size()];
             std::string text = Damaged(ReadFile(folder + "/" + file).value_or(""), random);
-            WriteFile("build/damaged.json", text, false);   // what it was, after a crash
+            WriteFile("build/damaged.json", text, false);  // what it was, after a crash
             use(file, text);
         }
     }
@@ -94,7 +108,8 @@ TEST_F(DamagedFiles, TemplatesAndScenesLoadWhatIsLeft) {
     Each("content/scenes", ".scene", 200, [&](const std::string&, const std::string& text) {
         World world;
         auto source = std::make_shared<OneScene>();
-        source->text = Replace(Replace(text, "ZQ.Utility.Init", "engine.Camera"), "SplashVideo", "engine.Text");   // no launch
+        source->text =
+            Replace(Replace(text, "ZQ.Utility.Init", "engine.Camera"), "SplashVideo", "engine.Text");  // no launch
         world.AddSceneSource(source);
         auto load = world.LoadScene("one");
         world.Frame(0.02), world.Frame(0.02);
@@ -108,7 +123,8 @@ TEST_F(DamagedFiles, SettingsAndPreferencesKeepWhatIsLeft) {
     {
         Preferences store;
         store.Open(file);
-        store.Set("number", 7), store.Set("fraction", 1.5f), store.Set("text", "a text"), store.Set("bytes", std::string_view("\xFF\xFE", 2));
+        store.Set("number", 7), store.Set("fraction", 1.5f), store.Set("text", "a text"),
+            store.Set("bytes", std::string_view("\xFF\xFE", 2));
         store.Save();
     }
     const std::string whole = ReadFile(file).value();
@@ -118,7 +134,7 @@ TEST_F(DamagedFiles, SettingsAndPreferencesKeepWhatIsLeft) {
         size_t before = complaints;
         Preferences store;
         store.Open(file);
-        EXPECT_LE(complaints - before, 1u) << text;   // one line, whatever is wrong
+        EXPECT_LE(complaints - before, 1u) << text;  // one line, whatever is wrong
         store.Set("number", i);
         EXPECT_TRUE(store.Save());
         store.Open(file);
@@ -134,11 +150,13 @@ TEST_F(DamagedFiles, SettingsAndPreferencesKeepWhatIsLeft) {
         phone.Call("SDKLogin");
         world.Frame(0.1), world.Frame(100);
     });
-    const std::string settings = R"({"settingsFile": {"key": "Tq7wXb2LmZ4cRv9P", "vector": "x"}, "fileNames": {"from": "abc", "to": "cba"},
+    const std::string settings =
+        R"({"settingsFile": {"key": "Tq7wXb2LmZ4cRv9P", "vector": "x"}, "fileNames": {"from": "abc", "to": "cba"},
         "scramble": {"0": "ĀāĂă", "1": "Ąą"}, "scripts": {"allowByteCode": false}, "network": {"clientPrivateKey": "a", "serverPublicKey": "b"}})";
     for (int i = 0; i < 300; ++i) {
         try {
-            auto read = ZQ::Utility::ClientSettings::Read(Json::Parse(Damaged(settings, random), "s", JsonRules::Written), "s");
+            auto read =
+                ZQ::Utility::ClientSettings::Read(Json::Parse(Damaged(settings, random), "s", JsonRules::Written), "s");
             EXPECT_EQ(read.aesKey.size() + read.aesIv.size(), 32u);
         } catch (const JsonError&) {
         }

@@ -25,13 +25,17 @@ public:
         if (then) then(message);
     }
 };
-DESCRIBE(Ear) { type.Base<UIPage>(); }
+DESCRIBE(Ear) {
+    type.Base<UIPage>();
+}
 
 class Order final : public ICommand {
 public:
     void Execute(IMessage& message) override { got.push_back("order " + message.body().Text()); }
 };
-DESCRIBE(Order) { type.Base<ICommand>(); }
+DESCRIBE(Order) {
+    type.Base<ICommand>();
+}
 
 struct FacadeTest : testing::Test {
     FacadeTest() { got.clear(); }
@@ -87,12 +91,12 @@ TEST_F(FacadeTest, ReceiversMayDoAnything) {
     Ear* three = NewEar("three");
     one->then = [&](IMessage& message) {
         if (message.name() != "A") return;
-        facade.SendMessageCommand("B");            // runs whole before this one goes on
-        DestroyNow(&two->Owner());                 // still offered the present message
-        NewEar("new");                             // only later ones
+        facade.SendMessageCommand("B");  // runs whole before this one goes on
+        DestroyNow(&two->Owner());       // still offered the present message
+        NewEar("new");                   // only later ones
         Controller::instance().RemoveViewCommand(*three, {"A"});
-        DestroyNow(&one->Owner());                 // itself, too,
-        engine::FreeEnded();                       // whose memory nobody frees under it
+        DestroyNow(&one->Owner());  // itself, too,
+        engine::FreeEnded();        // whose memory nobody frees under it
     };
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("one A", "two B", "two A", "three A"));
@@ -105,7 +109,7 @@ TEST_F(FacadeTest, AFailureReachesTheSenderAndEndsTheOffer) {
     NewEar("two");
     EXPECT_THROW(facade.SendMessageCommand("A"), std::runtime_error);
     EXPECT_THAT(Got(), ElementsAre("one A"));
-    EXPECT_THROW(facade.SendMessageCommand("A"), std::runtime_error);   // and no lock is left behind
+    EXPECT_THROW(facade.SendMessageCommand("A"), std::runtime_error);  // and no lock is left behind
 }
 
 TEST_F(FacadeTest, ListenersLeaveWhenTheyEnd) {
@@ -115,8 +119,8 @@ TEST_F(FacadeTest, ListenersLeaveWhenTheyEnd) {
     Ear* ear = NewEar("ear", {"A", "B"});
     ear->SetEnabled(false);
     facade.SendMessageCommand("A");
-    EXPECT_THAT(Got(), ElementsAre("ear A"));   // disabled ones still listen
-    ear->names = {"A"};                         // it forgot one of its names
+    EXPECT_THAT(Got(), ElementsAre("ear A"));  // disabled ones still listen
+    ear->names = {"A"};                        // it forgot one of its names
     DestroyNow(ear);
     EXPECT_FALSE(facade.SendMessageCommand("A") || facade.SendMessageCommand("B"));
     EXPECT_EQ(Controller::instance().ListenerCount(), before);
@@ -134,7 +138,7 @@ TEST_F(FacadeTest, PlainListenersMayGoDuringTheMessage) {
     first->then = [&] { second = nullptr, first = nullptr; };
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("paper", "paper"));
-    EXPECT_FALSE(facade.SendMessageCommand("A"));   // also without the owner's second step
+    EXPECT_FALSE(facade.SendMessageCommand("A"));  // also without the owner's second step
 }
 
 TEST_F(FacadeTest, ManagersAreKeptByTheirSimpleName) {
@@ -177,26 +181,28 @@ TEST(Surface, ScriptsReachWhatTheyUse) {
     EXPECT_THAT(
         MissingForScripts(
             {{"ZQ.Core.Facade",
-              {"instance", "RegisterCommand", "RemoveCommand", "HasCommand", "SendMessageCommand", "LuaSendMessageCommand",
-               "AddManager", "RemoveManager", "GetManager", "gameManager"}},
+              {"instance", "RegisterCommand", "RemoveCommand", "HasCommand", "SendMessageCommand",
+               "LuaSendMessageCommand", "AddManager", "RemoveManager", "GetManager", "gameManager"}},
              {"ZQ.FrameworkFacade",
-              {"instance", "StartUp", "EnterScene", "ChangeScene", "asyncManager", "netManager", "inputManager", "socketManager",
-               "areaManager", "perfManager", "footstepsManager", "sqliteManager"}},
+              {"instance", "StartUp", "EnterScene", "ChangeScene", "asyncManager", "netManager", "inputManager",
+               "socketManager", "areaManager", "perfManager", "footstepsManager", "sqliteManager"}},
              {"ZQ.AppFacade",
-              {"instance", "RegisterLuaCommand", "CallLua", "luaManager", "resManager", "uiManager", "gameManager", "entityManager",
-               "renderManager", "cutsceneManager", "audioManager", "dropItemManager", "batchManager", "spawnPool",
-               "androidReceiver", "sdkManager"}},
+              {"instance", "RegisterLuaCommand", "CallLua", "luaManager", "resManager", "uiManager", "gameManager",
+               "entityManager", "renderManager", "cutsceneManager", "audioManager", "dropItemManager", "batchManager",
+               "spawnPool", "androidReceiver", "sdkManager"}},
              {"ZQ.Core.Message", {"()", "name", "body", "handled", "callFromLua", "pbody", "bodySize", "cmdId"}},
              {"ZQ.Core.UIPage", {"OnMessage", "facade", "messages"}},
              {"ZQ.Core.LuaUIView", {}},
              {"ZQ.Mgr.LuaManager",
-              {"InitStart", "AddSearchPath", "DoFile", "DoString", "GetFunction", "CallFunction", "GetLuaTable", "LuaGC", "Close",
-               "luaopen_pb_unsafe", "collectDetroyedObjectsPerFrame"}},
+              {"InitStart", "AddSearchPath", "DoFile", "DoString", "GetFunction", "CallFunction", "GetLuaTable",
+               "LuaGC", "Close", "luaopen_pb_unsafe", "collectDetroyedObjectsPerFrame"}},
              {"Framework.StringPool", {"ToID", "Get"}},
              {"ZQ.SceneEntry.InitSceneEntry", {"StartAfterSDKInit", "DealIphoneStr"}},
              {"ZQ.Const.GameConst",
-              {"PORTAIT", "DESIGN_LANDSCAPE", "LANGUAGES", "tmpFlag", "LOG_UPLOAD_URL", "CAMERA_EPS", "_StencilWriteMask"}},
-             {"ZQ.Const.LayerDefine", {"LYAER_STATIC_NOT_PASS_WALL", "MoveSkillCheckLayers", "LAYER_MAINPLAYER_EFFECT"}}}),
+              {"PORTAIT", "DESIGN_LANDSCAPE", "LANGUAGES", "tmpFlag", "LOG_UPLOAD_URL", "CAMERA_EPS",
+               "_StencilWriteMask"}},
+             {"ZQ.Const.LayerDefine",
+              {"LYAER_STATIC_NOT_PASS_WALL", "MoveSkillCheckLayers", "LAYER_MAINPLAYER_EFFECT"}}}),
         IsEmpty());
     EXPECT_EQ(MissingForScripts({{"ZQ.AppFacade", {"uiManger"}}, {"ZQ.AppFacad", {}}}).size(), 2u);
 }

@@ -29,11 +29,12 @@ TEST(GameLogTest, ErrorsAreReportedOnceAndAHundredTimes) {
     GameTest game;
     GameLog::Log("before");
     auto sent = [&] {
-        for (int i = 0; i < 500 && engine::Http::Open(); ++i) game.Frames(1), std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (int i = 0; i < 500 && engine::Http::Open(); ++i)
+            game.Frames(1), std::this_thread::sleep_for(std::chrono::milliseconds(1));
         return server.Count("/report");
     };
-    GameLog::InitLog(true, true, server.Address() + "/report");   // its own error line finds no address yet
-    GameLog::SetSendErrorReport(true);                            // the hook is there once
+    GameLog::InitLog(true, true, server.Address() + "/report");  // its own error line finds no address yet
+    GameLog::SetSendErrorReport(true);                           // the hook is there once
     engine::Warn("a warning"), engine::Log("a line");
     EXPECT_EQ(sent(), 0);
     engine::LogWrite(LogLevel::Exception, "本地 & more", "at main.lua:3");
@@ -44,7 +45,7 @@ TEST(GameLogTest, ErrorsAreReportedOnceAndAHundredTimes) {
     EXPECT_THAT(body, HasSubstr("%26"));
     EXPECT_EQ(server.Log().back().Header("Content-Type"), "application/x-www-form-urlencoded;charset=utf-8");
     for (int i = 0; i < 8; ++i) engine::Error("error {}", i);
-    engine::Error("本地 & more");   // forgotten by now
+    engine::Error("本地 & more");  // forgotten by now
     EXPECT_EQ(sent(), 10);
     for (int i = 8; i < 200; ++i) engine::Error("error {}", i);
     EXPECT_EQ(sent(), 100);
@@ -63,11 +64,11 @@ TEST(Profiler, SamplesNestGrowAndForgiveMistakes) {
     for (int32_t id : open) FunctionProfiler::EndSample(id);
     {
         ProfilerEx::Scope outer("load", "a");
-        EXPECT_THROW(ProfilerEx::BeginSample(""), std::invalid_argument);   // leaves nothing open
+        EXPECT_THROW(ProfilerEx::BeginSample(""), std::invalid_argument);  // leaves nothing open
         ProfilerEx::Scope inner("load", "b");
         FunctionProfiler::EndSample(7000);
     }
-    ProfilerEx::EndSample();   // nothing is open
+    ProfilerEx::EndSample();  // nothing is open
     auto& load = FunctionProfiler::name2Records().at("load");
     EXPECT_EQ(load.size(), 2u);
     EXPECT_EQ(load.at("a").count, 1);

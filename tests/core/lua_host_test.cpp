@@ -33,7 +33,8 @@ TEST_F(LuaHost, NothingIsCalledBeforeTheScriptsRun) {
     EXPECT_EQ(lua->CallFunction<int>("f"), 0);
     EXPECT_FALSE(lua->GetFunction("f"));
     EXPECT_EQ(lua->GetLuaTable("t.inner").Get("x", 0), 1);
-    EXPECT_TRUE(lua->DoString("return PLATFORM_ANDROID and require 'pb' ~= nil and require 'pb.unsafe' ~= nil")[0].Bool());
+    EXPECT_TRUE(
+        lua->DoString("return PLATFORM_ANDROID and require 'pb' ~= nil and require 'pb.unsafe' ~= nil")[0].Bool());
 
     game.StartScripts("order = {} function main() order[1] = ZQ.Mgr.LuaResManager.initialized end");
     EXPECT_EQ(lua->CallFunction<int>("f"), 7);
@@ -71,13 +72,18 @@ TEST_F(LuaHost, ErrorsAreLoggedOnceAndGiveTheEmptyValue) {
     // From scripts: counts of arguments, and the client's own errors, with their place.
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:HasCommand() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("invalid arguments to method: ZQ.Core.Facade.HasCommand"));
-    EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand('showFPS', 'fast') end) return ok").Bool());
+    EXPECT_FALSE(
+        Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand('showFPS', 'fast') end) return ok")
+            .Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("LuaState:1: showFPS wants a number, not"));
-    EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand(nil, 3) end) return ok").Bool());
+    EXPECT_FALSE(
+        Run("ok, text = pcall(function() ZQ.AppFacade.instance:SendMessageCommand(nil, 3) end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("name is nil"));
     EXPECT_FALSE(Run("ok, text = pcall(function() ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
     EXPECT_THAT(Run("return text").Text(), HasSubstr("can't take the place of the ZQ.AppFacade"));
-    EXPECT_FALSE(Run("ok = pcall(function() ZQ.Core.Facade.instance = nil ZQ.Core.Facade.instance = ZQ.Core.Facade() end) return ok").Bool());
+    EXPECT_FALSE(Run("ok = pcall(function() ZQ.Core.Facade.instance = nil ZQ.Core.Facade.instance = ZQ.Core.Facade() "
+                     "end) return ok")
+                     .Bool());
 }
 
 static const char* const echo = R"(
@@ -100,7 +106,8 @@ TEST_F(LuaHost, ScriptServedNamesReachTheScripts) {
     facade.SendMessageCommand("HOST_A", 5);
     facade.SendMessageCommand("HOST_A");
     facade.LuaSendMessageCommand("HOST_A", "marked");
-    Run("ZQ.AppFacade.instance:SendMessageCommand('HOST_A', 'own') ZQ.AppFacade.instance:LuaSendMessageCommand('HOST_A', 'marked')");
+    Run("ZQ.AppFacade.instance:SendMessageCommand('HOST_A', 'own') "
+        "ZQ.AppFacade.instance:LuaSendMessageCommand('HOST_A', 'marked')");
     EXPECT_EQ(Run("return all()").Text(), "HOST_A 5, HOST_A nil, HOST_A own");
     facade.SendMessageCommand("HOST_A", "fail");
     EXPECT_THAT(game.Logged(), ElementsAre(HasSubstr("no")));
@@ -129,7 +136,8 @@ TEST_F(LuaHost, PacketsAreReadableOnlyWhileTheyAreHandedOver) {
 }
 
 TEST_F(LuaHost, IdsBeyondPlainNumbersKeepTheirValue) {
-    game.StartScripts("function same(id) ids = ids or {} ids[id] = true return id end function known(id) return ids[id] == true end");
+    game.StartScripts(
+        "function same(id) ids = ids or {} ids[id] = true return id end function known(id) return ids[id] == true end");
     for (int64_t id : {int64_t(1), int64_t(9007199254740993), int64_t(-1), INT64_MAX, INT64_MIN}) {
         EXPECT_EQ(game.Lua().CallFunction<int64_t>("same", id), id);
         EXPECT_TRUE(game.Lua().CallFunction<bool>("known", id)) << id;
@@ -147,7 +155,7 @@ TEST_F(LuaHost, DestroyedObjectsAreSweptFromTheTable) {
         for (auto& slot : game.Lua().lua()->HeldObjects()) count += slot.instance != nullptr;
         return count;
     };
-    game.Frames(1, 0.2);   // a long frame is one pass, too
+    game.Frames(1, 0.2);  // a long frame is one pass, too
     int before = held();
     EXPECT_GT(before, 140);
     game.Frames(2, 0.04);
@@ -162,7 +170,8 @@ TEST_F(LuaHost, DestroyedObjectsAreSweptFromTheTable) {
 TEST_F(LuaHost, ClosingLetsEverybodyAnswerOnceMore) {
     game.StartScripts(echo);
     game.Facade().RegisterLuaCommand({"ON_LUASTATE_DESTROY"});
-    Run("last = {} function zq.onMessageOld(name) last.object:SetActive(false) end last.object = engine.SceneObject.New('witness')");
+    Run("last = {} function zq.onMessageOld(name) last.object:SetActive(false) end last.object = "
+        "engine.SceneObject.New('witness')");
     engine::LuaFunction kept = game.Lua().GetFunction("all");
     engine::Callback<int()> callback(kept);
     game.Lua().Close();
@@ -205,7 +214,7 @@ TEST_F(LuaHost, TheCounterObeysItsNumbers) {
     EXPECT_EQ(counter->State(), Core::FrameCounter::Level::Warning);
     show(2);
     EXPECT_TRUE(counter->showDevice);
-    DestroyNow(game.world.Find("FrameCounterLabel/Text"));   // a script may meddle with it
+    DestroyNow(game.world.Find("FrameCounterLabel/Text"));  // a script may meddle with it
     game.Frames(30, 0.04);
     show(0);
     EXPECT_FALSE(counter->Enabled());
@@ -221,7 +230,7 @@ TEST_F(LuaHost, PanelsAndScenesReachTheirAdapters) {
     auto* view = game.world.NewObject("bag")->AddComponent<Core::LuaUIView>();
     view->OnCreate(), view->OnShow(), view->HideUI(true), view->OnEscape(), view->OnDestroyUI(true);
     EXPECT_EQ(Run("return all()").Text(), "create bag nil, hide bag true, destroy bag true");
-    EXPECT_THAT(game.Logged(), IsEmpty());   // missing functions are no errors
+    EXPECT_THAT(game.Logged(), IsEmpty());  // missing functions are no errors
     auto* scene = game.world.NewObject("town")->AddComponent<ZQScene::SceneView>();
     EXPECT_EQ(Run("return all()").Text(), "");
     game.Frames(2);
@@ -245,19 +254,23 @@ TEST_F(LuaHost, DestroyedPanelsControlsLetGoOfScriptFunctions) {
         const char* kind;
         std::vector<const char*> cleared, kept;
     };
-    const std::vector<Case> cases{{"UITab", {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick"}, {}},
-                                  {"UIButton", {"actionPress", "actionRelease", "actionClick", "actionLongPress"}, {"actionDoubleClick", "actionExit", "actionMultiClick"}},
-                                  {"UIToggle", {"actionChange"}, {}},
-                                  {"UIDropdown", {"actionClick", "actionCancel"}, {}},
-                                  {"UIInputField", {"actionSelect", "actionDeselect"}, {}}};
+    const std::vector<Case> cases{
+        {"UITab", {"actionClick", "actionPublic", "actionSelectedClick", "actionDisableClick"}, {}},
+        {"UIButton",
+         {"actionPress", "actionRelease", "actionClick", "actionLongPress"},
+         {"actionDoubleClick", "actionExit", "actionMultiClick"}},
+        {"UIToggle", {"actionChange"}, {}},
+        {"UIDropdown", {"actionClick", "actionCancel"}, {}},
+        {"UIInputField", {"actionSelect", "actionDeselect"}, {}}};
     auto member = [&](const Case& control, const char* name, const char* text) {
-        game.Lua().lua()->Globals().Set("control", panel->Find(control.kind)->GetComponent(*engine::FindType(control.kind)));
+        game.Lua().lua()->Globals().Set("control",
+                                        panel->Find(control.kind)->GetComponent(*engine::FindType(control.kind)));
         return Run(engine::Print(text, name));
     };
     for (auto& control : cases) {
         auto* object = game.world.NewObject(control.kind, panel, true);
         object->AddComponent(*engine::FindType(control.kind));
-        object->SetActive(control.kind != std::string("UIToggle"));   // hidden ones, too
+        object->SetActive(control.kind != std::string("UIToggle"));  // hidden ones, too
         for (auto& names : {control.cleared, control.kept})
             for (const char* name : names) member(control, name, "control.{} = f");
     }
@@ -266,8 +279,10 @@ TEST_F(LuaHost, DestroyedPanelsControlsLetGoOfScriptFunctions) {
     slider->onValueChanged.Add([](float) {}), field->onEndEdit.Add([](std::string) {});
     view->OnDestroyUI(false);
     for (auto& control : cases) {
-        for (const char* name : control.cleared) EXPECT_TRUE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
-        for (const char* name : control.kept) EXPECT_FALSE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
+        for (const char* name : control.cleared)
+            EXPECT_TRUE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
+        for (const char* name : control.kept)
+            EXPECT_FALSE(member(control, name, "return control.{} == nil").Bool()) << control.kind << " " << name;
     }
     EXPECT_TRUE(slider->onValueChanged.Empty() && field->onEndEdit.Empty());
     Run("atOnce = true");

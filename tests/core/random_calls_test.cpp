@@ -13,9 +13,10 @@
 #include "engine/script/type.h"
 #include "support/game_test.h"
 
-/// Scripts call everything that is there, with whatever comes to mind: the client answers or raises an error, and goes on.
-/// It runs in a process of its own: the client's settings are not the same afterwards.
-/// RANDOM_CALLS=NUMBER and RANDOM_SEED=NUMBER try more, RANDOM_ONLY=PATTERN some classes; build/random_calls.log names the calls, the last one at its end.
+/// Scripts call everything that is there, with whatever comes to mind: the client answers or raises an error, and goes
+/// on. It runs in a process of its own: the client's settings are not the same afterwards. RANDOM_CALLS=NUMBER and
+/// RANDOM_SEED=NUMBER try more, RANDOM_ONLY=PATTERN some classes; build/random_calls.log names the calls, the last one
+/// at its end.
 namespace ZQ {
 
 static const char* const caller = R"(
@@ -124,24 +125,26 @@ static void CallAnything(int seed, int calls, const char* only) {
     alarm(300);
     GameTest game;
     std::ofstream log("build/random_calls.log");
-    std::filesystem::current_path(game.folder.path);   // files named "a" belong there
+    std::filesystem::current_path(game.folder.path);  // files named "a" belong there
     engine::WriteFile(game.folder.path + "/content/data/a.txt", "hello");
-    engine::WriteFile(game.folder.path + "/content/ui/a.prefab", R"({"name": "A", "children": [{"name": "B", "template": "ui/b/b.prefab"}]})");
+    engine::WriteFile(game.folder.path + "/content/ui/a.prefab",
+                      R"({"name": "A", "children": [{"name": "B", "template": "ui/b/b.prefab"}]})");
     engine::WriteFile(game.folder.path + "/content/ui/b/b.prefab", R"({"name": "B"})");
     engine::TheFolders().package = game.folder.path + "/package";
     engine::BuildPackage(game.folder.path + "/content", engine::TheFolders().package);
     game.StartScripts();
-    for (const char* manager : {"ZQ.Mgr.AsyncRequestManager", "ZQ.Mgr.ResourcesManager", "ZQ.Mgr.UIManager", "ZQ.Network.NetworkManager"})
+    for (const char* manager :
+         {"ZQ.Mgr.AsyncRequestManager", "ZQ.Mgr.ResourcesManager", "ZQ.Mgr.UIManager", "ZQ.Network.NetworkManager"})
         game.Add(manager);
     game.Lua().DoString("ZQ.AppFacade.resManager:InitResourcesManager()");
     if (Framework::ResourceManager::LoadAsset("data/a.txt")->isError()) std::exit(3);
-    engine::Interpreter lua;   // the game's own may be closed by a call
+    engine::Interpreter lua;  // the game's own may be closed by a call
     const engine::LuaTable surface = lua.NewTable();
     const engine::LuaTable enumerations = lua.NewTable();
     for (const engine::Type* type : engine::AllTypes()) {
         if (type->isEnum) enumerations.Set(type->name, int(type->values.size()));
         if (type->isEnum || type->isRecord) continue;
-        std::vector<std::string> members;   // "Say|text, number"
+        std::vector<std::string> members;  // "Say|text, number"
         std::map<std::string, std::string> fields;
         std::map<std::string, bool> statics;
         auto kinds = [](const engine::Method& method) {
@@ -173,7 +176,7 @@ static void CallAnything(int seed, int calls, const char* only) {
         log << "frame" << std::endl;
         game.Frames(1);
         game.Logged();
-        if ((calls - left) % 2000 != 1980) continue;   // copies of copies would fill the memory
+        if ((calls - left) % 2000 != 1980) continue;  // copies of copies would fill the memory
         const engine::Ref<engine::Scene> scene = &game.world.ActiveScene();
         while (scene && !scene->Roots().empty()) DestroyNow(scene->Roots().back());
     }
@@ -183,8 +186,11 @@ static void CallAnything(int seed, int calls, const char* only) {
 
 TEST(Scripts, MayCallAnythingWithAnything) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    auto number = [](const char* name, int fallback) { return std::getenv(name) ? std::atoi(std::getenv(name)) : fallback; };
+    auto number = [](const char* name, int fallback) {
+        return std::getenv(name) ? std::atoi(std::getenv(name)) : fallback;
+    };
     const char* only = std::getenv("RANDOM_ONLY") ? std::getenv("RANDOM_ONLY") : ".";
-    EXPECT_EXIT(CallAnything(number("RANDOM_SEED", 1), number("RANDOM_CALLS", 4000), only), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(CallAnything(number("RANDOM_SEED", 1), number("RANDOM_CALLS", 4000), only), testing::ExitedWithCode(0),
+                "");
 }
 }  // namespace ZQ

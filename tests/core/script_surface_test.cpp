@@ -1,8 +1,9 @@
+#include "support/script_surface.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "support/game_test.h"
-#include "support/script_surface.h"
 
 /// What the scripts call by name must be there under exactly these names; the facades: facade_test.cpp.
 namespace ZQ::Core {

@@ -1,5 +1,3 @@
-#include "core/start_up.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -9,14 +7,15 @@
 #include "core/init_scene_entry.h"
 #include "core/splash_video.h"
 #include "core/start_scenes.h"
+#include "core/start_up.h"
 #include "core/ui_view.h"
 #include "core/utility/putil_state.h"
 #include "engine/base/codec.h"
 #include "engine/content/bundle.h"
+#include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
-#include "engine/graphics/graphics.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -76,16 +75,17 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     game.world.LoadScene("splash");
     ASSERT_TRUE(RunUntil("切换场景")) << engine::Join(all, "\n");
     EXPECT_TRUE(game.Lua().lua()->Find("zq.loginAsked").Bool());
-    std::vector<std::string> steps{"结束等待", "设置打印日志", "START_UP: LuaResManager", "START_UP: LuaManager", "StartAfterSDKInit---",
-                                   "切换场景"};
+    std::vector<std::string> steps{
+        "结束等待", "设置打印日志", "START_UP: LuaResManager", "START_UP: LuaManager", "StartAfterSDKInit---",
+        "切换场景"};
     for (size_t i = 1; i < steps.size(); ++i) EXPECT_LT(Place(steps[i - 1]), Place(steps[i])) << steps[i];
     EXPECT_EQ(game.world.Find("InitLogo"), nullptr);
-    EXPECT_THAT(Told(game.world), HasSubstr("Without the bundle"));   // this package has none
+    EXPECT_THAT(Told(game.world), HasSubstr("Without the bundle"));  // this package has none
     EXPECT_EQ(game.world.Scenes().size(), 1u);
     EXPECT_EQ(Const::GameConst::LANGUAGES["BTN_OK"], "OK");
     EXPECT_EQ(std::count(all.begin(), all.end(), "StartAfterSDKInit---"), 1);
-    EXPECT_FALSE(game.Facade().SendMessageCommand("START_UP"));   // once in a run
-    game.Facade().EnterScene();                                    // the launch that is there serves again
+    EXPECT_FALSE(game.Facade().SendMessageCommand("START_UP"));  // once in a run
+    game.Facade().EnterScene();                                  // the launch that is there serves again
     EXPECT_EQ(game.world.Find("GameManager")->GetComponents<SceneEntry::InitSceneEntry>().size(), 1u);
 
     // An update in the game makes a new one, which doesn't launch the game again.
@@ -99,7 +99,8 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     // A second scene: no second start; the scripts hear of it.
     game.Lua().DoString("zq.onSceneStart[1] = function(view) print('entered ' .. view.object.name) end");
     engine::WriteFile(game.folder.path + "/scenes/Town.scene",
-                      R"({"name": "Town", "objects": [{"name": "Gate", "components": [{"type": "ZQ.Utility.Init"}]}]})", false);
+                      R"({"name": "Town", "objects": [{"name": "Gate", "components": [{"type": "ZQ.Utility.Init"}]}]})",
+                      false);
     game.world.AddSceneSource(std::make_shared<engine::SceneFolder>(game.folder.path + "/scenes"));
     all.clear();
     game.world.LoadScene("town");
@@ -110,7 +111,8 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
 
 TEST_F(Start, WhatEarlierRunsDownloadedCounts) {
     engine::WriteFile(game.folder.path + "/STAB/downloadResFile.json", R"({"ui/icons.bundle":{"md5":"x","size":1}})");
-    engine::WriteFile(game.folder.path + "/Common/tmpDownloadResFile.json", "\"ui/late.bundle\":{\"md5\":\"x\",\"size\":1},\n");
+    engine::WriteFile(game.folder.path + "/Common/tmpDownloadResFile.json",
+                      "\"ui/late.bundle\":{\"md5\":\"x\",\"size\":1},\n");
     game.world.LoadScene("Init");
     ASSERT_TRUE(RunUntil("切换场景")) << engine::Join(all, "\n");
     EXPECT_TRUE(game.Lua().lua()->Find("zq.loginAsked").Bool());
@@ -128,12 +130,14 @@ TEST_F(Start, TheManagersAreMadeInTheirOrder) {
     game.Frames(1);
     std::vector<std::string> order;
     for (auto& line : game.Logged(LogLevel::Info))
-        if (line.starts_with("START_UP: ")) order.push_back(line.substr(line.rfind(' ') == 9 ? 10 : 13, std::string::npos));
+        if (line.starts_with("START_UP: "))
+            order.push_back(line.substr(line.rfind(' ') == 9 ? 10 : 13, std::string::npos));
     ASSERT_EQ(order.size(), 20u);
-    std::vector<const char*> names{"LuaResManager", "AsyncRequestManager", "ResourcesManager", "LuaManager", "GameManager", "UIManager",
-                                   "InputManager", "NetworkManager", "EntityManager", "SpawnPool", "SocketManager", "CutsceneManager",
-                                   "AreaManager", "PerformanceManager", "AudioManager", "FootstepsManager", "DropItemManager",
-                                   "BatchManager", "AndroidReceiver", "RenderManager"};
+    std::vector<const char*> names{"LuaResManager",   "AsyncRequestManager", "ResourcesManager", "LuaManager",
+                                   "GameManager",     "UIManager",           "InputManager",     "NetworkManager",
+                                   "EntityManager",   "SpawnPool",           "SocketManager",    "CutsceneManager",
+                                   "AreaManager",     "PerformanceManager",  "AudioManager",     "FootstepsManager",
+                                   "DropItemManager", "BatchManager",        "AndroidReceiver",  "RenderManager"};
     for (size_t i = 0; i < names.size(); ++i) EXPECT_THAT(order[i], StartsWith(names[i]));
     EXPECT_TRUE(game.world.Find("GameManager")->IsPersistent());
 }
@@ -148,7 +152,8 @@ TEST_F(Start, ABrokenScriptEndsTheLaunchWithItsReason) {
 }
 
 TEST_F(Start, TheDevicesLimitsHaveDefaults) {
-    const char* main = "function main() ZQ.AppFacade.instance:SendMessageCommand('SET_LOADING_PROGTESS', { totalProgress = -1 }) end";
+    const char* main =
+        "function main() ZQ.AppFacade.instance:SendMessageCommand('SET_LOADING_PROGTESS', { totalProgress = -1 }) end";
     engine::WriteFile(Const::LuaConst::scriptFolder() + "main.lua", main, false);
     for (auto limits : {"return 5", "return { { memory = 'much' } }", "half a"}) {
         engine::WriteFile(Const::LuaConst::scriptFolder() + "cfg/cfg_call_iphone.lua", limits, false);
@@ -161,8 +166,12 @@ TEST_F(Start, TheDevicesLimitsHaveDefaults) {
 
 TEST(DeviceNames, GiveTheirNumbers) {
     using Numbers = std::vector<std::string>;
-    for (auto& [name, numbers] : std::vector<std::pair<std::string, Numbers>>{
-             {"iPhone10,3", {"10", "3"}}, {"iPad8,1", {"8", "1"}}, {"iPhone12，5", {"12", "5"}}, {"Galaxy S9", {" S9"}}, {"Mi", {""}}, {"iPad", {""}}})
+    for (auto& [name, numbers] : std::vector<std::pair<std::string, Numbers>>{{"iPhone10,3", {"10", "3"}},
+                                                                              {"iPad8,1", {"8", "1"}},
+                                                                              {"iPhone12，5", {"12", "5"}},
+                                                                              {"Galaxy S9", {" S9"}},
+                                                                              {"Mi", {""}},
+                                                                              {"iPad", {""}}})
         EXPECT_EQ(SceneEntry::InitSceneEntry::DealIphoneStr(name), numbers) << name;
     EXPECT_EQ(SceneEntry::InitSceneEntry::DealIphoneStr(""), std::nullopt);
 }
@@ -171,27 +180,32 @@ TEST(StartScenesTest, DamagedOnesHaveStandIns) {
     GameTest game;
     const std::string folder = game.folder.path + "/scenes/";
     const std::string splash = R"({"objects": [{"components": [{"type": "SplashVideo"}]}]})";
-    const std::string init = R"({"objects": [{"name": "Start", "children": [{"components": [{"type": "ZQ.Utility.Init"}]}]}]})";
+    const std::string init =
+        R"({"objects": [{"name": "Start", "children": [{"components": [{"type": "ZQ.Utility.Init"}]}]}]})";
     game.world.AddSceneSource(std::make_shared<StartScenes>(folder));
     struct Case {
         const char* scene;
         std::optional<std::string> text;
         std::string told;
     };
-    for (auto& [scene, text, told] : {Case{"splash", splash, ""}, Case{"Init", init, ""}, Case{"splash", "", "splash.scene"}, Case{"splash", "[5]", "SplashVideo"},
-                                      Case{"Init", "{\n\"objects\": [", "Init.scene:2"}, Case{"Init", splash, "ZQ.Utility.Init"},
-                                      Case{"Init", std::nullopt, "Init.scene is missing"}}) {
+    for (auto& [scene, text, told] :
+         {Case{"splash", splash, ""}, Case{"Init", init, ""}, Case{"splash", "", "splash.scene"},
+          Case{"splash", "[5]", "SplashVideo"}, Case{"Init", "{\n\"objects\": [", "Init.scene:2"},
+          Case{"Init", splash, "ZQ.Utility.Init"}, Case{"Init", std::nullopt, "Init.scene is missing"}}) {
         engine::Delete(folder);
         if (text) engine::WriteFile(folder + scene + ".scene", *text, false);
         game.world.LoadScene(engine::ToLower(scene));
         game.Frames(1);
         ASSERT_EQ(game.world.Scenes().size(), 1u);
         EXPECT_EQ(game.world.Scenes()[0]->name, scene);
-        EXPECT_TRUE(game.world.FindComponent(*engine::FindType(scene == std::string("Init") ? "ZQ.Utility.Init" : "SplashVideo"))) << told;
-        EXPECT_TRUE(told.empty() ? Told(game.world).empty() : Told(game.world).find(told) != std::string::npos) << Told(game.world);
+        EXPECT_TRUE(game.world.FindComponent(
+            *engine::FindType(scene == std::string("Init") ? "ZQ.Utility.Init" : "SplashVideo")))
+            << told;
+        EXPECT_TRUE(told.empty() ? Told(game.world).empty() : Told(game.world).find(told) != std::string::npos)
+            << Told(game.world);
         DestroyNow(game.world.Find("Notice"));
     }
-    game.world.LoadScene("town");   // any other scene that is missing stays an error in the log
+    game.world.LoadScene("town");  // any other scene that is missing stays an error in the log
     game.Frames(1);
     EXPECT_EQ(Told(game.world), "");
 }
@@ -218,9 +232,11 @@ TEST(InitTest, TheLogoFitsTheScreensShape) {
 
 TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
     using Utility::ClientSettings;
-    ClientSettings::Set(ClientSettings::Read(engine::Json::Parse(R"({"errorReport": {"address": "http://one", "second": "http://two"}})", "settings"), "settings"));
+    ClientSettings::Set(ClientSettings::Read(
+        engine::Json::Parse(R"({"errorReport": {"address": "http://one", "second": "http://two"}})", "settings"),
+        "settings"));
     Utility::PUtilState::channelId = -1;
-    const char* silent = R"({"later": {"initSDK": {"method": ""}}})";   // its SDK never gets ready
+    const char* silent = R"({"later": {"initSDK": {"method": ""}}})";  // its SDK never gets ready
     game.world.Get<engine::Phone>().Load(engine::Json::Parse(silent, "phone"), "phone");
     game.world.LoadScene("Init");
     game.Frames(3);
@@ -230,7 +246,7 @@ TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
     entry->StartAfterSDKInit();
     EXPECT_TRUE(Utility::GameLog::sendErrorReport());
     EXPECT_EQ(GlobalGenerator::ErrorReportAddress() + GlobalGenerator::ERROR_REPORT_URL(), "http://onehttp://two");
-    EXPECT_THAT(game.Logged(LogLevel::Info), Each(Not(HasSubstr("http://"))));   // they may be secret
+    EXPECT_THAT(game.Logged(LogLevel::Info), Each(Not(HasSubstr("http://"))));  // they may be secret
     ClientSettings::Set({});
     Utility::PUtilState::channelId = -1;
     Utility::GameLog::SetSendErrorReport(false);
@@ -239,7 +255,8 @@ TEST_F(Start, ErrorsAreReportedOnceTheChannelIsKnown) {
 TEST_F(Start, TheSplashWaitsForThePhone) {
     auto package = game.folder.path + "/package";
     engine::TheFolders().package = package;
-    engine::WriteFile(package + "/myConfigInfo.json", R"({"waitAndroid": true, "jumpSplash": true, "debugToolState": 1})", false);
+    engine::WriteFile(package + "/myConfigInfo.json",
+                      R"({"waitAndroid": true, "jumpSplash": true, "debugToolState": 1})", false);
     game.world.NewObject("Splash")->AddComponent<SplashVideo>();
     ASSERT_TRUE(RunUntil("是否等待True"));
     EXPECT_FALSE(RunUntil("结束等待", 50));
@@ -249,10 +266,12 @@ TEST_F(Start, TheSplashWaitsForThePhone) {
 
 TEST_F(Start, ThePictureStaysForASecond) {
     engine::TheFolders().package = game.folder.path + "/package";
-    auto copy = [&](const char* from, const std::string& to) { engine::WriteFile(game.folder.path + to, *engine::ReadFile(from), false); };
+    auto copy = [&](const char* from, const std::string& to) {
+        engine::WriteFile(game.folder.path + to, *engine::ReadFile(from), false);
+    };
     copy("content/pictures/splash.png", "/package/sp_an.jpg");
     copy("content/package/myConfigInfo.json", "/package/myConfigInfo.json");
-    for (float width : {1334.0f, 128.0f}) {   // the built-in one, then the downloaded one
+    for (float width : {1334.0f, 128.0f}) {  // the built-in one, then the downloaded one
         if (width < 1000) copy("content/icons/skills/fire.png", "/STAB/bundles/gameSplash_remote.jpg");
         game.world.LoadScene("splash");
         ASSERT_TRUE(RunUntil("结束等待"));
@@ -264,7 +283,7 @@ TEST_F(Start, ThePictureStaysForASecond) {
         for (; game.world.Find("Canvas/ImageSplash") && shown < 100; ++shown) game.Frames(1);
         EXPECT_FALSE(picture) << "it would fill memory for the whole run";
         for (; game.world.FindScene("splash") && after < 100; ++after) game.Frames(1);
-        EXPECT_EQ(shown, 20);   // of 0.05 s
+        EXPECT_EQ(shown, 20);  // of 0.05 s
         EXPECT_NEAR(after, 40, 1);
     }
 }

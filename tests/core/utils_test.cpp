@@ -16,11 +16,13 @@ using ZQ::Utility::Utils;
 TEST(Utils, DigestsAndBase64) {
     EXPECT_EQ(Utils::GetMD5(""), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(Utils::GetMD5("abc"), "900150983cd24fb0d6963f7d28e17f72");
-    for (auto [plain, text] : {std::pair{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}}) {
+    for (auto [plain, text] :
+         {std::pair{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}}) {
         EXPECT_EQ(BASE64::encode(plain), text);
         EXPECT_EQ(BASE64::decode(text), plain);
     }
-    for (auto broken : {"Zg=", "Zg=a", "Z===", "Zm9v!", "====", "Zg==Zg=="}) EXPECT_ANY_THROW(BASE64::decode(broken)) << broken;
+    for (auto broken : {"Zg=", "Zg=a", "Z===", "Zm9v!", "====", "Zg==Zg=="})
+        EXPECT_ANY_THROW(BASE64::decode(broken)) << broken;
 }
 
 TEST(Utils, DeflateKeepsLongTextsAndRefusesBrokenStreams) {
@@ -31,7 +33,7 @@ TEST(Utils, DeflateKeepsLongTextsAndRefusesBrokenStreams) {
     EXPECT_EQ(Utils::Decompress(packed), text);
     EXPECT_EQ(Utils::Decompress("xx" + packed + "yy", 2, packed.size()), text);
     EXPECT_EQ(Utils::Decompress(Utils::Compress("")), "");
-    const std::string window(8192, 'a');   // exactly one window of output
+    const std::string window(8192, 'a');  // exactly one window of output
     EXPECT_EQ(Utils::Decompress(Utils::Compress(window)), window);
     EXPECT_ANY_THROW(Utils::Decompress(std::string_view(packed).substr(0, packed.size() / 2)));
     EXPECT_ANY_THROW(Utils::Decompress("\xff\xff\xff"));
@@ -62,7 +64,8 @@ TEST(Utils, RsaInBlocks) {
         EXPECT_EQ(cipher.size(), cipherSize);
         EXPECT_EQ(Utils::RsaDecrypt("1234567" + cipher, testServerPrivateKey, 7), text);
     }
-    std::string marked = "-----BEGIN PRIVATE KEY-----\r\n" + std::string(testServerPrivateKey) + "\r\n-----END PRIVATE KEY-----";
+    std::string marked =
+        "-----BEGIN PRIVATE KEY-----\r\n" + std::string(testServerPrivateKey) + "\r\n-----END PRIVATE KEY-----";
     marked.insert(90, "\r\n");
     EXPECT_EQ(Utils::RsaDecrypt(Utils::RsaEncrypt("x", testServerPublicKey), marked), "x");
     EXPECT_EQ(Utils::GetRSAPrivateKey(marked), Utils::GetRSAPrivateKey(testServerPrivateKey));
@@ -89,7 +92,8 @@ TEST(Utils, FilesAndHeads) {
 
 TEST(Utils, ScriptsReadXmlAndCallTheRest) {
     const auto path = std::filesystem::temp_directory_path() / "utils_test.xml";
-    std::ofstream(path) << "<?xml version='1.0'?><!-- c --><shop open='9'>Hello &amp; <item id='1'/><!-- no --><item id='2'><![CDATA[x]]></item> </shop>";
+    std::ofstream(path) << "<?xml version='1.0'?><!-- c --><shop open='9'>Hello &amp; <item id='1'/><!-- no --><item "
+                           "id='2'><![CDATA[x]]></item> </shop>";
     engine::Interpreter lua;
     lua.Globals().Set("path", path.string());
     lua.DoString(R"(

@@ -28,7 +28,9 @@ TEST(InputManagerTest, GesturesReachWhoeverListens) {
     ASSERT_EQ(input, made.Get());
 
     std::string heard;
-    auto note = [&](const char* what, auto... numbers) { heard += what, ((heard += engine::Print(" {}", numbers)), ...), heard += ";"; };
+    auto note = [&](const char* what, auto... numbers) {
+        heard += what, ((heard += engine::Print(" {}", numbers)), ...), heard += ";";
+    };
     input->eventInGameNaviClick.Add([&](engine::vec2 p) { note("click", p.x, p.y); });
     input->eventInGameNaviMove.Add([&](engine::vec2 p) { note("move", p.x, p.y); });
     input->eventInGameFlyDirectionDrag.Add([&](engine::vec2 p) { note("fly", p.x, p.y); });
@@ -38,7 +40,8 @@ TEST(InputManagerTest, GesturesReachWhoeverListens) {
     input->eventInGameAvaterDrag.Add([&](engine::vec2 p) { note("avatar", p.x, p.y); });
     input->eventInGameCameraZoom.Add([&](float by) { note("zoom", by); });
     input->eventInGameCameraLookAtSwitch.Add([&](bool on) { note("look", on); });
-    input->eventInGameCameraSetPosition.Add([&](engine::vec3 angle, float distance) { note("set", angle.x, angle.y, angle.z, distance); });
+    input->eventInGameCameraSetPosition.Add(
+        [&](engine::vec3 angle, float distance) { note("set", angle.x, angle.y, angle.z, distance); });
     input->eventInGameShake.Add([&] { note("shake"); });
     game.Lua().DoString(R"(
         local input = ZQ.AppFacade.inputManager

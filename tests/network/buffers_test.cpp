@@ -3,8 +3,8 @@
 #include <deque>
 #include <random>
 
-#include "network/buffer_helper.h"
 #include "engine/base/log.h"
+#include "network/buffer_helper.h"
 #include "network/circular_buffer.h"
 #include "network/frame.h"
 #include "network/frame_cutter.h"
@@ -57,7 +57,7 @@ TEST(CircularBuffer, StaysAStreamWhateverIsDoneToIt) {
             default:
                 if (random() % 8) break;
                 ring.Compact();
-                ASSERT_EQ(ring.GetSpace(), 64 - model.size());   // all of the room is in one piece
+                ASSERT_EQ(ring.GetSpace(), 64 - model.size());  // all of the room is in one piece
         }
         ASSERT_EQ(ring.GetSize(), model.size());
     }
@@ -71,9 +71,9 @@ TEST(BufferHelper, HandsOutSizesAndTakesThemBack) {
     for (int i = 0; i < 4; ++i) taken.push_back(BufferHelper::GetBuffer(2048));
     EXPECT_EQ(taken[3]->size(), 2048u);
     EXPECT_EQ(BufferHelper::GetBuffer(2048), nullptr);
-    EXPECT_EQ(BufferHelper::GetBuffer(2049)->size(), 2049u);   // beyond the pool
+    EXPECT_EQ(BufferHelper::GetBuffer(2049)->size(), 2049u);  // beyond the pool
 
-    BufferHelper::ReleaseBuffer(std::make_shared<std::vector<uint8_t>>(2048));   // not one of the pool's
+    BufferHelper::ReleaseBuffer(std::make_shared<std::vector<uint8_t>>(2048));  // not one of the pool's
     EXPECT_EQ(BufferHelper::GetBuffer(2048), nullptr);
     (*taken[0])[5] = 1;
     BufferHelper::ReleaseBuffer(taken[0]);
@@ -81,7 +81,7 @@ TEST(BufferHelper, HandsOutSizesAndTakesThemBack) {
     const auto again = BufferHelper::GetBuffer(1025);
     EXPECT_EQ(again, taken[0]);
     EXPECT_EQ((*again)[5], 0);
-    EXPECT_EQ(BufferHelper::GetBuffer(2048), nullptr);   // the second release did not count
+    EXPECT_EQ(BufferHelper::GetBuffer(2048), nullptr);  // the second release did not count
     for (const auto& buffer : taken) BufferHelper::ReleaseBuffer(buffer);
 }
 
@@ -93,7 +93,9 @@ TEST(FrameCutter, CutsLikeASimpleOneWhateverTheStreamHolds) {
         std::string stream;
         while (stream.size() < 300000 && random() % 60) {
             const size_t size = random() % 30 ? 7 + random() % 600 : 7 + random() % 100000;
-            const uint32_t length = random() % 100 ? uint32_t(size) : random() % 2 ? random() % 7 : uint32_t(random()) | 0x400001;
+            const uint32_t length = random() % 100 ? uint32_t(size)
+                                    : random() % 2 ? random() % 7
+                                                   : uint32_t(random()) | 0x400001;
             uint8_t head[4];
             ZQ::Network::WriteInt(head, 0, length);
             stream.append(reinterpret_cast<char*>(head), 4).append(size - 4, char('a' + random() % 26));
@@ -113,7 +115,8 @@ TEST(FrameCutter, CutsLikeASimpleOneWhateverTheStreamHolds) {
         bool lives = true;
         for (size_t at = 0; lives && at < stream.size();) {
             const auto room = cutter.Room();
-            const size_t piece = std::min({room.size(), stream.size() - at, size_t(random() % 4 ? 1 + random() % 2000 : 1 + random() % 200000)});
+            const size_t piece = std::min(
+                {room.size(), stream.size() - at, size_t(random() % 4 ? 1 + random() % 2000 : 1 + random() % 200000)});
             std::memcpy(room.data(), stream.data() + at, piece);
             cutter.Commit(piece);
             at += piece;

@@ -25,7 +25,7 @@ TEST(NetworkCore, EventsComeFirstAndFailingHandlersLoseNothing) {
     });
     TestClient client;
     client.ConnectServer("127.0.0.1", server.port, true);
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));   // all of it waits for one frame
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));  // all of it waits for one frame
     client.onPacket = [&](const TestClient::Packet& packet) {
         if (packet.code == 1) throw std::runtime_error("a handler that fails");
         if (packet.code == 2) client.ClosePeer();
@@ -45,7 +45,7 @@ TEST(NetworkCore, HearsOnlyItsCurrentConnection) {
     client.OnDisconnected(&old, 1);
     client.HandOver(0);
     EXPECT_TRUE(client.order.empty());
-    client.SendPackedDataReliable("x");   // without a connection nothing is even looked at
+    client.SendPackedDataReliable("x");  // without a connection nothing is even looked at
 }
 
 TEST(NetworkCore, ErrorsInAMessageReachItsSender) {
@@ -68,7 +68,10 @@ TEST(NetworkCore, TheLatencyProbe) {
     };
     int64_t answer = -1;
     int started = 0;
-    TestServer server([](int peer) { TestServer::Receive(peer, 1); TestServer::Reset(peer); });
+    TestServer server([](int peer) {
+        TestServer::Receive(peer, 1);
+        TestServer::Reset(peer);
+    });
     TestClient client([&](const std::string& host) {
         EXPECT_EQ(host, "127.0.0.1");
         ++started;
@@ -76,7 +79,7 @@ TEST(NetworkCore, TheLatencyProbe) {
     });
     EXPECT_EQ(client.GetNetworkDelay(), 0u);
     client.HandOver(5.1f);
-    EXPECT_EQ(started, 0);   // nobody to ask yet
+    EXPECT_EQ(started, 0);  // nobody to ask yet
     client.ConnectServer("127.0.0.1", server.port, true);
     ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
     client.HandOver(5.1f);

@@ -22,10 +22,12 @@ public:
     GameServerProcess() {
         std::filesystem::remove_all(folder);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
-        const std::string keys = folder + "/keys.json", settings = folder + "/settings.json", portFile = folder + "/port";
+        const std::string keys = folder + "/keys.json", settings = folder + "/settings.json",
+                          portFile = folder + "/port";
         engine::WriteFile(settings, "{\"other\": 1}");
-        const char* arguments[] = {program.c_str(), "--port", "0", "--port-file", portFile.c_str(), "--keys", keys.c_str(),
-                                   "--client-settings", settings.c_str(), nullptr};
+        const char* arguments[] = {program.c_str(),  "--port", "0",          "--port-file",
+                                   portFile.c_str(), "--keys", keys.c_str(), "--client-settings",
+                                   settings.c_str(), nullptr};
         EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
         for (int i = 0; i < 20000 && port == 0; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -64,7 +66,9 @@ public:
     static void WriteInt(uint8_t* buffer, size_t at, uint32_t value) { ZQ::Network::WriteInt(buffer, at, value); }
 
     /// The next message of this code that fits; whatever comes before it is skipped.
-    template <class T> T Next(world::Code code, std::function<bool(const T&)> fits = [](const T&) { return true; }) {
+    template <class T>
+    T Next(
+        world::Code code, std::function<bool(const T&)> fits = [](const T&) { return true; }) {
         T message;
         EXPECT_TRUE(Until([&] {
             while (read < packets.size()) {
@@ -72,7 +76,8 @@ public:
                 if (packet.code == code && message.ParseFromString(packet.body) && fits(message)) return true;
             }
             return false;
-        })) << "no message " << code;
+        })) << "no message "
+            << code;
         return message;
     }
 
@@ -91,7 +96,9 @@ private:
 };
 
 std::string ReasonFor(Visitor& visitor, world::Code code) {
-    return visitor.Next<world::Refused>(world::REFUSED, [&](const world::Refused& refused) { return refused.code() == code; }).reason();
+    return visitor
+        .Next<world::Refused>(world::REFUSED, [&](const world::Refused& refused) { return refused.code() == code; })
+        .reason();
 }
 
 }  // namespace
@@ -100,14 +107,15 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
     const GameServerProcess server;
     for (const std::string way : {"TCP", "UDP", "KCP"}) {
         const bool tcp = way == "TCP";
-        Visitor anna(server), bert(server);   // Bert keeps to TCP: a program has one UDP connection at a time
+        Visitor anna(server), bert(server);  // Bert keeps to TCP: a program has one UDP connection at a time
         anna.SetKcpEnable(way == "KCP");
         anna.Enter(server.port, tcp, "Anna", way == "UDP" ? "::1" : "127.0.0.1");
         anna.SetKcpEnable(false);
         const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
         EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna");
         EXPECT_EQ(anna.Next<world::Bag>(world::BAG).items(0).name(), "Honey cake");
-        world::Spawn item = anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.kind() == world::ITEM; });
+        world::Spawn item = anna.Next<world::Spawn>(
+            world::SPAWN, [](const world::Spawn& spawn) { return spawn.kind() == world::ITEM; });
 
         bert.Enter(server.port, true, "anna");
         EXPECT_EQ(ReasonFor(bert, world::LOGIN), "somebody else has this name");
@@ -132,11 +140,11 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         far.mutable_position()->set_x(50);
         anna.Tell(world::MOVE, far);
         const auto back = anna.Next<world::Move>(world::MOVE, [&](const world::Move& move) { return move.id() == id; });
-        EXPECT_LT(std::abs(back.position().x()), 5);   // nobody gets there in a moment
+        EXPECT_LT(std::abs(back.position().x()), 5);  // nobody gets there in a moment
 
         world::PickUp pickUp;
         pickUp.set_id(item.id());
-        for (float part = 0; part <= 1; part += 0.25f) {   // in steps that a runner can make
+        for (float part = 0; part <= 1; part += 0.25f) {  // in steps that a runner can make
             world::Move step;
             step.mutable_position()->set_x(item.position().x() * part);
             step.mutable_position()->set_z(item.position().z() * part);
@@ -167,7 +175,8 @@ TEST(GameServer, OutlivesWhateverItIsSent) {
     std::mt19937 random(13);
     const auto knock = [&](const std::string& bytes) {
         const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-        const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(server.port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+        const sockaddr_in address{
+            .sin_family = AF_INET, .sin_port = htons(server.port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
         ASSERT_EQ(connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
         TestServer::Send(socket, bytes);
         shutdown(socket, SHUT_WR);
@@ -176,7 +185,7 @@ TEST(GameServer, OutlivesWhateverItIsSent) {
     };
     knock(std::string(8, '\0'));
     knock(FromHex("FF FF FF FF 00"));
-    knock(FromHex("00 00 00 0D 00 00 07 00 00 00 01 08 01"));   // a hello that is not encrypted
+    knock(FromHex("00 00 00 0D 00 00 07 00 00 00 01 08 01"));  // a hello that is not encrypted
     for (int i = 0; i < 50; ++i) {
         std::string noise(random() % 2000, '\0');
         for (char& c : noise) c = char(random());

@@ -1,10 +1,9 @@
-#include "network/network_manager.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/script/convert.h"
 #include "engine/script/describe.h"
+#include "network/network_manager.h"
 #include "network/test_client.h"
 #include "support/game_test.h"
 
@@ -12,12 +11,15 @@
 struct PacketBytes {
     static std::string At(void* address, int size) { return {static_cast<const char*>(address), size_t(size)}; }
 };
-DESCRIBE(PacketBytes) { type.Static<&PacketBytes::At>("At"); }
+DESCRIBE(PacketBytes) {
+    type.Static<&PacketBytes::At>("At");
+}
 
 TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
     TestServer server([](int peer) {
-        const std::string hello = TestServer::Receive(peer, 16);   // plain: the header, a code and "hello"
-        TestServer::Send(peer, ServerFrame(5, std::string("a\0b", 3), "0123456789abcdef", true, true) + ServerFrame(-6, "") + ServerFrame(7, hello));
+        const std::string hello = TestServer::Receive(peer, 16);  // plain: the header, a code and "hello"
+        TestServer::Send(peer, ServerFrame(5, std::string("a\0b", 3), "0123456789abcdef", true, true) +
+                                   ServerFrame(-6, "") + ServerFrame(7, hello));
         TestServer::Receive(peer, 23);
         TestServer::Reset(peer);
     });
@@ -60,11 +62,14 @@ TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {
     until(4);
     game.Lua().DoString("net:SendPackedDataReliable('..\\0\\0\\0\\1bye')");
     until(5);
-    EXPECT_THAT(heard(), testing::ElementsAre("NET_CONNECTED 0", "NET_SERVER_DATA 5 a0b", "NET_SERVER_DATA -6 ", testing::StartsWith("NET_SERVER_DATA 7 "), "NET_DISCONNECTED 10054"));
+    EXPECT_THAT(heard(), testing::ElementsAre("NET_CONNECTED 0", "NET_SERVER_DATA 5 a0b", "NET_SERVER_DATA -6 ",
+                                              testing::StartsWith("NET_SERVER_DATA 7 "), "NET_DISCONNECTED 10054"));
     EXPECT_EQ(manager->GetNetworkDelay(), 9999u);
 
-    EXPECT_THAT(game.Lua().DoString("return refuse(net.ConnectServer, net, 'x')")[0].Text(), testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.ConnectServer"));
-    EXPECT_THAT(game.Lua().DoString("return refuse(net.SendPackedDataReliable, net)")[0].Text(), testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.SendPackedDataReliable"));
+    EXPECT_THAT(game.Lua().DoString("return refuse(net.ConnectServer, net, 'x')")[0].Text(),
+                testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.ConnectServer"));
+    EXPECT_THAT(game.Lua().DoString("return refuse(net.SendPackedDataReliable, net)")[0].Text(),
+                testing::HasSubstr("invalid arguments to method: ZQ.Network.NetworkManager.SendPackedDataReliable"));
     game.Lua().DoString("net:ClosePeer()");
     EXPECT_FALSE(game.world.Busy());
 }
@@ -110,7 +115,8 @@ TEST(NetworkManager, HandlersMaySendCloseAndConnect) {
     game.Lua().CallFunction("start", server.port);
     const auto heard = [&] {
         std::string all;
-        for (const std::string& one : game.Lua().lua()->Globals().Get<engine::LuaTable>("heard").List<std::string>()) all += one + " ";
+        for (const std::string& one : game.Lua().lua()->Globals().Get<engine::LuaTable>("heard").List<std::string>())
+            all += one + " ";
         return all;
     };
     for (int i = 0; i < 5000 && (hellos < 6 || heard().size() < 91); ++i) {
@@ -118,7 +124,7 @@ TEST(NetworkManager, HandlersMaySendCloseAndConnect) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     EXPECT_EQ(heard(), "NET_CONNECTED 1 NET_CONNECTED 1 2 NET_CONNECTED 1 2 3 NET_DISCONNECTED NET_CONNECTED 1 2 3 ");
-    EXPECT_EQ(hellos, 6);   // four of them, a goodbye, and what was said just before closing
+    EXPECT_EQ(hellos, 6);  // four of them, a goodbye, and what was said just before closing
     EXPECT_FALSE(game.world.Busy());
 }
 
@@ -143,7 +149,8 @@ TEST(NetworkManager, HandlersMayFailAThousandTimesAndTakeTheGroundAway) {
                 onMessageNew = function(name, address, size, code)
                     assert(code == heard)
                     heard = heard + 1
-                    if code == 500 then )" + last + R"( end
+                    if code == 500 then )" +
+                          last + R"( end
                     error("handler " .. code)
                 end,
             }
@@ -151,7 +158,7 @@ TEST(NetworkManager, HandlersMayFailAThousandTimesAndTakeTheGroundAway) {
             function connect(port) net:ConnectServer("127.0.0.1", port, true) end
         )");
         game.Lua().CallFunction("connect", server.port);
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));   // all of them wait
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // all of them wait
         game.Logged();
         auto scripts = game.Lua().lua();
         const auto count = [&] { return scripts->Globals().Get<int>("heard"); };

@@ -9,24 +9,33 @@
 TEST(Tcp, ConnectsTalksAndLearnsOfAReset) {
     for (const bool isIp6 : {false, true}) {
         std::string received;
-        TestServer server([&](int peer) {
-            received = TestServer::Receive(peer, 135);
-            TestServer::Send(peer, ServerFrame(2, "0123456789abcdef", {}, true));
-            received += TestServer::Receive(peer, 23);
-            TestServer::Send(peer, ServerFrame(4, "welcome", "0123456789abcdef", true, true));
-            TestServer::Receive(peer, 7);
-            TestServer::Reset(peer);
-        }, isIp6);
+        TestServer server(
+            [&](int peer) {
+                received = TestServer::Receive(peer, 135);
+                TestServer::Send(peer, ServerFrame(2, "0123456789abcdef", {}, true));
+                received += TestServer::Receive(peer, 23);
+                TestServer::Send(peer, ServerFrame(4, "welcome", "0123456789abcdef", true, true));
+                TestServer::Receive(peer, 7);
+                TestServer::Reset(peer);
+            },
+            isIp6);
         TestClient client;
         client.ConnectServer(isIp6 ? "::1" : "127.0.0.1", server.port, true);
         EXPECT_FALSE(client.packets.size());
         ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
         EXPECT_EQ(client.GetNetworkDelay(), 10u);
-        client.SendPackedDataReliable(std::string_view("\0\1" "\0\0\0\1" "sample", 12));
+        client.SendPackedDataReliable(
+            std::string_view("\0\1"
+                             "\0\0\0\1"
+                             "sample",
+                             12));
         ASSERT_TRUE(client.Until([&] { return client.packets.size() == 1; }));
         EXPECT_EQ(client.packets[0], (TestClient::Packet{2, "0123456789abcdef"}));
         client.SetAesPriviteKey(client.packets[0].body);
-        client.SendPackedDataReliable(std::string_view("\0\2" "\0\0\0\3", 6));
+        client.SendPackedDataReliable(
+            std::string_view("\0\2"
+                             "\0\0\0\3",
+                             6));
         ASSERT_TRUE(client.Until([&] { return client.packets.size() == 2; }));
         EXPECT_EQ(client.packets[1], (TestClient::Packet{4, "welcome"}));
         EXPECT_EQ(received.substr(135, 7), FromHex("00 00 00 17 01 00 02"));
@@ -42,7 +51,7 @@ TEST(Tcp, FramesSurviveEveryCut) {
     std::mt19937 random(5);
     std::string stream;
     std::vector<TestClient::Packet> expected;
-    size_t big[] = {1500000, 2600000, 4194304 - 11};   // the last fills the receive buffer to the last byte
+    size_t big[] = {1500000, 2600000, 4194304 - 11};  // the last fills the receive buffer to the last byte
     for (int i = 0; i < 600; ++i) {
         const size_t size = i % 200 == 100 ? big[i / 200] : random() % (i % 50 ? 400 : 60000);
         std::string body(size, '\0');
@@ -53,7 +62,8 @@ TEST(Tcp, FramesSurviveEveryCut) {
     TestServer server([&](int peer) {
         std::string_view rest = stream;
         while (!rest.empty()) {
-            const size_t piece = std::min<size_t>(rest.size(), random() % 3 ? 1 + random() % 50 : 1 + random() % 200000);
+            const size_t piece =
+                std::min<size_t>(rest.size(), random() % 3 ? 1 + random() % 50 : 1 + random() % 200000);
             TestServer::Send(peer, rest.substr(0, piece));
             rest.remove_prefix(piece);
         }
@@ -61,7 +71,8 @@ TEST(Tcp, FramesSurviveEveryCut) {
     });
     TestClient client;
     client.ConnectServer("localhost", server.port, true);
-    if (!client.Until([&] { return client.events.size() == 1; }, 1000)) client.ConnectServer("127.0.0.1", server.port, true);
+    if (!client.Until([&] { return client.events.size() == 1; }, 1000))
+        client.ConnectServer("127.0.0.1", server.port, true);
     ASSERT_TRUE(client.Until([&] { return client.packets.size() == expected.size(); }, 60000)) << client.packets.size();
     for (size_t i = 0; i < expected.size(); ++i) ASSERT_TRUE(client.packets[i] == expected[i]) << i;
     EXPECT_EQ(client.events.size(), 1u);
@@ -73,7 +84,7 @@ TEST(Tcp, BadStreamsEndCleanly) {
         const char* what;
         std::string bytes;
         size_t packets;
-        const char* event;   // none: the connection lives on
+        const char* event;  // none: the connection lives on
     } cases[] = {
         {"length 0", good + std::string(16, '\0'), 1, "NET_DISCONNECTED 10040"},
         {"length 3", good + FromHex("00 00 00 03 00 00 00"), 1, "NET_DISCONNECTED 10040"},
@@ -85,7 +96,8 @@ TEST(Tcp, BadStreamsEndCleanly) {
         {"closed in the middle of a length", good + good.substr(0, 2), 1, "NET_DISCONNECTED 10054"},
         {"broken frames between good ones",
          good + FromHex("00 00 00 0B 08 00 00 00 00 00 01") + FromHex("00 00 00 07 00 00 00") +
-             FromHex("00 00 00 09 01 00 00 01 02") + FromHex("00 00 00 0C 04 00 00 FF FF FF FF 0F") + good, 2, nullptr},
+             FromHex("00 00 00 09 01 00 00 01 02") + FromHex("00 00 00 0C 04 00 00 FF FF FF FF 0F") + good,
+         2, nullptr},
     };
     for (const auto& [what, bytes, packets, event] : cases) {
         TestServer server([&, &bytes = bytes](int peer) { TestServer::Send(peer, bytes); });
@@ -105,7 +117,7 @@ TEST(Tcp, AServerThatSendsByteByByteIsUnderstood) {
         setsockopt(peer, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
         for (const char byte : ServerFrame(1, "slow") + ServerFrame(2, "")) {
             TestServer::Send(peer, {&byte, 1});
-            std::this_thread::sleep_for(std::chrono::milliseconds(25));   // more than two looks of the client
+            std::this_thread::sleep_for(std::chrono::milliseconds(25));  // more than two looks of the client
         }
         TestServer::WaitForEnd(peer);
     });
@@ -161,7 +173,9 @@ TEST(Tcp, AServerThatReadsLateGetsEveryByteInOrder) {
 
 TEST(Tcp, AServerThatNeverReadsIsCutOff) {
     std::atomic<bool> end{false};
-    TestServer server([&](int) { while (!end) std::this_thread::sleep_for(std::chrono::milliseconds(1)); });
+    TestServer server([&](int) {
+        while (!end) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    });
     TestClient client;
     client.ConnectServer("127.0.0.1", server.port, true);
     ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
@@ -174,7 +188,10 @@ TEST(Tcp, AServerThatNeverReadsIsCutOff) {
 
 TEST(Tcp, AFailedConnectRaisesNothing) {
     uint16_t freePort;
-    { TestServer server([](int) {}); freePort = server.port; }
+    {
+        TestServer server([](int) {});
+        freePort = server.port;
+    }
     TestClient client;
     client.ConnectServer("127.0.0.1", freePort, true);
     client.ConnectServer("no.such.host.invalid", 1, true);
@@ -188,7 +205,8 @@ TEST(Tcp, AFailedConnectRaisesNothing) {
 TEST(Tcp, SendingReceivingAndReconnectingAtOnce) {
     // For the thread sanitizer above all: every frame is answered while the client closes, connects and stops.
     TestServer server([](int peer) {
-        for (char bytes[512]; recv(peer, bytes, sizeof bytes, 0) > 0;) TestServer::Send(peer, ServerFrame(1, bytes, "0123456789abcdef", true, true));
+        for (char bytes[512]; recv(peer, bytes, sizeof bytes, 0) > 0;)
+            TestServer::Send(peer, ServerFrame(1, bytes, "0123456789abcdef", true, true));
     });
     for (int round = 0; round < 20; ++round) {
         TestClient client;
@@ -206,7 +224,8 @@ TEST(Tcp, SendingReceivingAndReconnectingAtOnce) {
 }
 
 TEST(Tcp, OnlyTheLastOfManyConnectsIsHeardOf) {
-    // Closed and begun again in the middle of the connect, by address and by name, and nothing comes of the earlier ones.
+    // Closed and begun again in the middle of the connect, by address and by name, and nothing comes of the earlier
+    // ones.
     std::atomic<int> visitors{0};
     TestServer server([&](int peer) {
         ++visitors;
@@ -214,7 +233,7 @@ TEST(Tcp, OnlyTheLastOfManyConnectsIsHeardOf) {
         TestServer::WaitForEnd(peer);
     });
     TestClient client;
-    for (int pause : {0, 12}) {   // ms; the network thread looks every 10
+    for (int pause : {0, 12}) {  // ms; the network thread looks every 10
         client.order.clear();
         for (int i = 0; i < 20; ++i) {
             client.ConnectServer(i % 3 ? "127.0.0.1" : "localhost", server.port, true);
@@ -222,7 +241,7 @@ TEST(Tcp, OnlyTheLastOfManyConnectsIsHeardOf) {
             if (i % 2) client.ClosePeer();
         }
         client.Until([] { return false; }, 100);
-        EXPECT_EQ(client.order, std::vector<std::string>()) << pause;   // the last one was closed, too
+        EXPECT_EQ(client.order, std::vector<std::string>()) << pause;  // the last one was closed, too
         client.ConnectServer("127.0.0.1", server.port, true);
         ASSERT_TRUE(client.Until([&] { return client.order.size() == 2; }));
         client.Until([] { return false; }, 50);

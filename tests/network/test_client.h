@@ -22,9 +22,9 @@ public:
         std::string body;
         bool operator==(const Packet&) const = default;
     };
-    std::vector<std::string> events;   // "NET_CONNECTED 0"
+    std::vector<std::string> events;  // "NET_CONNECTED 0"
     std::vector<Packet> packets;
-    std::vector<std::string> order;   // both, as they came
+    std::vector<std::string> order;  // both, as they came
     std::function<void(const Packet&)> onPacket;
     std::function<void(const std::string&)> onEvent;
 
@@ -36,7 +36,8 @@ public:
     ~TestClient() override { Stop(); }
 
     /// Frames until the condition holds; false after some seconds.
-    template <class F> bool Until(F condition, int milliseconds = 10000) {
+    template <class F>
+    bool Until(F condition, int milliseconds = 10000) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > end) return false;
@@ -66,15 +67,18 @@ protected:
 /// A server for one connection at a time, with its own thread; `serve` gets the socket and may do anything to it.
 class TestServer {
 public:
-    explicit TestServer(std::function<void(int)> serve, bool isIp6 = false) : listener(socket(isIp6 ? AF_INET6 : AF_INET, SOCK_STREAM, 0)) {
+    explicit TestServer(std::function<void(int)> serve, bool isIp6 = false)
+        : listener(socket(isIp6 ? AF_INET6 : AF_INET, SOCK_STREAM, 0)) {
         sockaddr_in ip4{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
         sockaddr_in6 ip6{.sin6_family = AF_INET6, .sin6_addr = IN6ADDR_LOOPBACK_INIT};
-        if (isIp6) bind(listener, reinterpret_cast<sockaddr*>(&ip6), sizeof ip6);
-        else bind(listener, reinterpret_cast<sockaddr*>(&ip4), sizeof ip4);
+        if (isIp6)
+            bind(listener, reinterpret_cast<sockaddr*>(&ip6), sizeof ip6);
+        else
+            bind(listener, reinterpret_cast<sockaddr*>(&ip4), sizeof ip4);
         listen(listener, 4);
         socklen_t size = sizeof ip6;
         getsockname(listener, reinterpret_cast<sockaddr*>(&ip6), &size);
-        port = ntohs(ip6.sin6_port);   // at the same place in both
+        port = ntohs(ip6.sin6_port);  // at the same place in both
         thread = std::thread([this, serve] {
             for (int peer; (peer = accept(listener, nullptr, nullptr)) >= 0; close(peer)) serve(peer);
         });
@@ -106,7 +110,8 @@ public:
     /// Until the client goes.
     static void WaitForEnd(int peer) {
         char bytes[4096];
-        while (recv(peer, bytes, sizeof bytes, 0) > 0) {}
+        while (recv(peer, bytes, sizeof bytes, 0) > 0) {
+        }
     }
 
     uint16_t port = 0;
@@ -124,9 +129,9 @@ inline std::string ServerFrame(uint32_t code, std::string_view body, std::string
     ZQ::Network::ByteBuffer frame;
     // Without a key `BuildFrame` encrypts with RSA; a plain frame is made as if there were one.
     const std::string_view key = aes.empty() && !encrypt ? "0123456789abcdef" : aes;
-    const size_t length = ZQ::Network::BuildFrame(frame, message + std::string(body),
-                                                  {key, testClientPublicKey, testServerPrivateKey}, encrypt, compress,
-                                                  SIZE_MAX);
+    const size_t length =
+        ZQ::Network::BuildFrame(frame, message + std::string(body), {key, testClientPublicKey, testServerPrivateKey},
+                                encrypt, compress, SIZE_MAX);
     return {reinterpret_cast<const char*>(frame.Data()), length};
 }
 

@@ -1,6 +1,5 @@
-#include "network/udp_connection.h"
-
 #include <gtest/gtest.h>
+
 #include <atomic>
 #include <deque>
 #include <random>
@@ -10,6 +9,7 @@
 #include "native/enet/relay.h"
 #include "network/buffer_helper.h"
 #include "network/test_client.h"
+#include "network/udp_connection.h"
 
 namespace ZQ::Network {
 
@@ -38,10 +38,13 @@ public:
                         gone = true;
                     } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
                         line->Receive(event.channelID, event.packet, [&](ENetPacket* packet) {
-                            const std::string payload = answer({reinterpret_cast<char*>(packet->data), packet->dataLength});
+                            const std::string payload =
+                                answer({reinterpret_cast<char*>(packet->data), packet->dataLength});
                             enet_packet_destroy(packet);
-                            if (!payload.empty()) line->Send(reinterpret_cast<const uint8_t*>(payload.data()), payload.size(), true);
-                            else enet_peer_disconnect(event.peer, 0);
+                            if (!payload.empty())
+                                line->Send(reinterpret_cast<const uint8_t*>(payload.data()), payload.size(), true);
+                            else
+                                enet_peer_disconnect(event.peer, 0);
                         });
                     }
                 }
@@ -93,13 +96,15 @@ double AverageDelay(bool kcp, int count, int lostPercent) {
     std::vector<Clock::time_point> sent;
     std::chrono::duration<double, std::milli> waited{0};
     client.onPacket = [&](const TestClient::Packet& packet) { waited += Clock::now() - sent[size_t(packet.code)]; };
-    EXPECT_TRUE(client.Until([&] {
-        if (int(sent.size()) < count) {
-            sent.push_back(Clock::now());
-            client.SendPackedDataReliable(Numbered(uint32_t(sent.size()) - 1), false);
-        }
-        return int(client.packets.size()) == count;
-    }, 60000));
+    EXPECT_TRUE(client.Until(
+        [&] {
+            if (int(sent.size()) < count) {
+                sent.push_back(Clock::now());
+                client.SendPackedDataReliable(Numbered(uint32_t(sent.size()) - 1), false);
+            }
+            return int(client.packets.size()) == count;
+        },
+        60000));
     EXPECT_GT(relay.Lost(), 0);
     EXPECT_EQ(server.mode, kcp ? 1u : 0u);
     return waited.count() / count;
@@ -117,15 +122,17 @@ TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
         client.SetKcpEnable(false);
         ASSERT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
         client.SetAesPriviteKey("0123456789abcdef");
-        for (uint32_t i = 0; i < 300; ++i) client.SendPackedDataReliable(Numbered(i) + std::string(i * 37 % 3000, 'm'), false);
-        ASSERT_TRUE(client.Until([&] { return client.packets.size() == 300; }, 60000)) << kcp << " " << client.packets.size();
+        for (uint32_t i = 0; i < 300; ++i)
+            client.SendPackedDataReliable(Numbered(i) + std::string(i * 37 % 3000, 'm'), false);
+        ASSERT_TRUE(client.Until([&] { return client.packets.size() == 300; }, 60000))
+            << kcp << " " << client.packets.size();
         for (uint32_t i = 0; i < 300; ++i) {
             ASSERT_EQ(client.packets[i].code, int(i));
             ASSERT_EQ(client.packets[i].body, std::string(i % 50 == 7 ? 30000 : 20, 'r'));
         }
         EXPECT_GT(relay.Lost(), 10);
         EXPECT_EQ(server.mode, kcp ? 1u : 0u);
-        client.SendPackedDataReliable("..", false);   // the server's sign to hang up
+        client.SendPackedDataReliable("..", false);  // the server's sign to hang up
         EXPECT_TRUE(client.UntilEvent("NET_DISCONNECTED 2"));
     }
 }
@@ -186,13 +193,17 @@ TEST(Udp, ReachesServersOverIp6) {
         ASSERT_TRUE(client.Until([&] { return client.packets.size() == 60; })) << kcp << " " << client.packets.size();
         EXPECT_EQ(client.packets[7].body.size(), 30000u);
         client.ClosePeer();
-        EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));   // the goodbye still gets through
+        EXPECT_TRUE(client.Until([&] { return server.gone.load(); }));  // the goodbye still gets through
     }
 }
 
 TEST(Udp, PayloadsOfEverySort) {
     // A library that says what the test wants.
-    struct Event { int32_t code; uintptr_t peer; std::string payload; };
+    struct Event {
+        int32_t code;
+        uintptr_t peer;
+        std::string payload;
+    };
     static std::deque<Event> events;
     static int freed;
     EnetProxy::Library fake{};
@@ -210,31 +221,49 @@ TEST(Udp, PayloadsOfEverySort) {
         *length = uint32_t(event.payload.size());
         return 3;
     };
-    fake.free_data = [](void* payload) { delete[] static_cast<uint8_t*>(payload); return ++freed; };
+    fake.free_data = [](void* payload) {
+        delete[] static_cast<uint8_t*>(payload);
+        return ++freed;
+    };
     fake.close_peer = [](void*) {};
     EnetProxy::Use(&fake);
 
     struct Handler : INetworkEventHandler {
         std::vector<std::string> seen;
         void OnConnected(INetworkConnection*) override { seen.push_back("connected"); }
-        void OnDisconnected(INetworkConnection*, int32_t error) override { seen.push_back("gone " + std::to_string(error)); }
-        void OnData(INetworkConnection*, const uint8_t* bytes, size_t length) override { seen.emplace_back(reinterpret_cast<const char*>(bytes), length); }
+        void OnDisconnected(INetworkConnection*, int32_t error) override {
+            seen.push_back("gone " + std::to_string(error));
+        }
+        void OnData(INetworkConnection*, const uint8_t* bytes, size_t length) override {
+            seen.emplace_back(reinterpret_cast<const char*>(bytes), length);
+        }
     } handler;
     {
         UdpNetConnection connection(&handler);
         events = {{1, 7, ""}};
         connection.OnUpdate();
-        EXPECT_EQ(events.size(), 1u);   // not connected: nothing is polled
+        EXPECT_EQ(events.size(), 1u);  // not connected: nothing is polled
         connection.ConnectServer("x", 1);
         const std::string longest(65531, 'l');
-        events = {{1, 7, ""}, {1, 8, ""}, {2, 8, ""}, {3, 8, "0other"}, {3, 7, "0" + longest}, {3, 7, "0" + longest + "l"},
-                  {3, 7, ""}, {3, 7, FromHex("31 63 60 60 E0 67 00 01 E6 57 5C 4C F9 D9 00")},
-                  {3, 7, '\0' + ZQ::Utility::Utils::Compress("frame")}, {3, 7, "1broken"},
-                  {3, 7, "1" + ZQ::Utility::Utils::Compress(std::string(longestFrame + 1, 'x'))}, {3, 7, "0"}, {2, 7, ""}};
-        const int payloads = int(std::count_if(events.begin(), events.end(), [](const Event& event) { return event.code == 3; }));
+        events = {{1, 7, ""},
+                  {1, 8, ""},
+                  {2, 8, ""},
+                  {3, 8, "0other"},
+                  {3, 7, "0" + longest},
+                  {3, 7, "0" + longest + "l"},
+                  {3, 7, ""},
+                  {3, 7, FromHex("31 63 60 60 E0 67 00 01 E6 57 5C 4C F9 D9 00")},
+                  {3, 7, '\0' + ZQ::Utility::Utils::Compress("frame")},
+                  {3, 7, "1broken"},
+                  {3, 7, "1" + ZQ::Utility::Utils::Compress(std::string(longestFrame + 1, 'x'))},
+                  {3, 7, "0"},
+                  {2, 7, ""}};
+        const int payloads =
+            int(std::count_if(events.begin(), events.end(), [](const Event& event) { return event.code == 3; }));
         freed = 0;
         connection.OnUpdate();
-        const std::vector<std::string> expected{"connected", longest, FromHex("00 00 00 0F 00 00 00 00 00 03 EA 0A 02 6F 6B"), "frame", "", "gone 2"};
+        const std::vector<std::string> expected{
+            "connected", longest, FromHex("00 00 00 0F 00 00 00 00 00 03 EA 0A 02 6F 6B"), "frame", "", "gone 2"};
         EXPECT_TRUE(handler.seen == expected) << handler.seen.size();
         EXPECT_EQ(freed, payloads);
 
@@ -256,7 +285,8 @@ TEST(Udp, PayloadsOfEverySort) {
 
 TEST(Kcp, DamagedDatagramsDoNoHarm) {
     std::vector<std::string> wire;
-    Kcp sender(1, [&](const uint8_t* data, size_t size) { wire.emplace_back(reinterpret_cast<const char*>(data), size); });
+    Kcp sender(1,
+               [&](const uint8_t* data, size_t size) { wire.emplace_back(reinterpret_cast<const char*>(data), size); });
     Kcp receiver(1, [](const uint8_t*, size_t) {});
     std::mt19937 random(9);
     std::vector<uint8_t> message(5000, 1);
@@ -265,12 +295,14 @@ TEST(Kcp, DamagedDatagramsDoNoHarm) {
         sender.Update(now);
         for (std::string& datagram : wire) {
             for (int i = random() % 3; i > 0; --i) datagram[random() % datagram.size()] ^= char(1 << random() % 8);
-            const std::vector<uint8_t> exact(datagram.begin(), datagram.end() - ptrdiff_t(random() % 2 * (random() % datagram.size())));
+            const std::vector<uint8_t> exact(datagram.begin(),
+                                             datagram.end() - ptrdiff_t(random() % 2 * (random() % datagram.size())));
             receiver.Input(exact.data(), exact.size(), now);
             sender.Input(exact.data(), exact.size(), now);
         }
         wire.clear();
-        while (receiver.Receive(message)) {}
+        while (receiver.Receive(message)) {
+        }
         receiver.Update(now);
         message.resize(5000);
     }

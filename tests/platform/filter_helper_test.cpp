@@ -17,21 +17,21 @@ TEST(FilterHelperTest, Masks) {
     };
     for (auto [text, masked, digits] : std::vector<Case>{
              {"", ""},
-             {"abcd", "**cd"},               // the shortest word
+             {"abcd", "**cd"},  // the shortest word
              {"xabc", "x**c"},
              {"a.b", "***"},
-             {".ab", "***"},                 // symbols in front belong to the word
+             {".ab", "***"},  // symbols in front belong to the word
              {"Good ＡB!", "Good***!"},
              {"Qr ｑＲ", "*****"},
-             {"x y", "x y"},                 // words with symbols never match
+             {"x y", "x y"},  // words with symbols never match
              {"坏 人们", "***们"},
-             {"a😀b", "****"},               // a smiley is two units
+             {"a😀b", "****"},  // a smiley is two units
              {"😀", "😀"},
              {"a", "a"},
              {"call 1234567 or 12345", "call ******* or 12345", 6},
              {"1 22 a9", "1 ** a9", 1},
              {"１２", "**", 2},
-             {"129z", "***z", 3},            // digits go first
+             {"129z", "***z", 3},  // digits go first
              {"129z", "12**", 4},
          })
         EXPECT_EQ(filter.FilterWithChar(text, "*", digits, {}), masked) << text;

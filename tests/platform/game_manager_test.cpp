@@ -22,20 +22,27 @@ using testing::IsEmpty;
 using Utility::PUtilState;
 
 /// Texts in quotes, numbers and booleans bare: the phone tells them apart.
-static std::string Written(const Value& value) { return value.IsText() ? '"' + value.Text() + '"' : value.IsNone() ? "" : value.Show(); }
+static std::string Written(const Value& value) {
+    return value.IsText() ? '"' + value.Text() + '"' : value.IsNone() ? "" : value.Show();
+}
 
 /// Keeps what is sent, as `NAME(body)`.
 class MessageRecorder : public Core::UIPage {
 public:
     std::vector<std::string> heard;
     std::vector<std::string> messages() override {
-        return {"SDK_LOGIN_SUCCESS", "SDK_LOGIN_FAIL", "SDK_LOGOUT_SUCCESS", "SDK_LOGIN_UID", "SDK_LOGOUT_UID", "SDK_CERTIFICATION_BACK",
-                "SDK_GET_HTTP_INFO", "SDK_RETURN_BACK", "SCREEN_CHANGE", "REFRASH_INTERNET_STATE", "APPLICATION_FOCUS",
-                "TOGGLE_BACKBROUND", "APPLICATION_PAUSE", "APPLICATION_QUIT"};
+        return {"SDK_LOGIN_SUCCESS", "SDK_LOGIN_FAIL",         "SDK_LOGOUT_SUCCESS", "SDK_LOGIN_UID",
+                "SDK_LOGOUT_UID",    "SDK_CERTIFICATION_BACK", "SDK_GET_HTTP_INFO",  "SDK_RETURN_BACK",
+                "SCREEN_CHANGE",     "REFRASH_INTERNET_STATE", "APPLICATION_FOCUS",  "TOGGLE_BACKBROUND",
+                "APPLICATION_PAUSE", "APPLICATION_QUIT"};
     }
-    void OnMessage(Core::IMessage& message) override { heard.push_back(message.name() + "(" + Written(message.body()) + ")"); }
+    void OnMessage(Core::IMessage& message) override {
+        heard.push_back(message.name() + "(" + Written(message.body()) + ")");
+    }
 };
-DESCRIBE(MessageRecorder) { type.Base<Core::UIPage>(); }
+DESCRIBE(MessageRecorder) {
+    type.Base<Core::UIPage>();
+}
 
 struct GameManagerTest : testing::Test {
     GameManagerTest() {
@@ -75,28 +82,32 @@ TEST_F(GameManagerTest, ScriptsReachEveryMember) {
     EXPECT_THAT(
         MissingForScripts(
             {{"ZQ.Mgr.GameManager",
-              {"gameConfig", "gameSetting", "messages", "screenScale", "errorReportUrl", "networkReachability", "nextTime", "grapTime",
-               "_renderTexture", "_tex", "mobileName", "mobileIMEI", "platFormID", "platChannelID", "uid", "openId", "notchSize",
-               "IsRoundedrectangle", "fogLerpTime", "tFogLerp", "resUpdater", "tarResUpdater", "lastStatus", "isCodeEncrypt",
-               "initSceneEntry", "gameFps", "renderSettings", "ligthList", "SCENE_POSTFIX", "isFocus", "isClickZUVO", "waitForSeconds",
-               "camera", "_platform", "_loginname", "_rolenum", "_serverid", "_channelId", "GameTime", "CloseLoading", "InitPlatformInfo",
-               "UpLoadPlayerInfo", "getPlatFormID", "GetAvailMemory", "ResetPlatformInfo", "getIsSDKInit", "CheckUpdateRes",
-               "AddObserverNetWorkChangeCallBack", "OnMessage", "OnApplicationFocus", "UpdateFPS", "UpdateFogSetting",
-               "RegisterPlayerInfo", "RegisterPlayerGBID", "UploadLog", "CallUploadFile", "PerformanceTest",
+              {"gameConfig", "gameSetting", "messages", "screenScale", "errorReportUrl", "networkReachability",
+               "nextTime", "grapTime", "_renderTexture", "_tex", "mobileName", "mobileIMEI", "platFormID",
+               "platChannelID", "uid", "openId", "notchSize", "IsRoundedrectangle", "fogLerpTime", "tFogLerp",
+               "resUpdater", "tarResUpdater", "lastStatus", "isCodeEncrypt", "initSceneEntry", "gameFps",
+               "renderSettings", "ligthList", "SCENE_POSTFIX", "isFocus", "isClickZUVO", "waitForSeconds", "camera",
+               "_platform", "_loginname", "_rolenum", "_serverid", "_channelId", "GameTime", "CloseLoading",
+               "InitPlatformInfo", "UpLoadPlayerInfo", "getPlatFormID", "GetAvailMemory", "ResetPlatformInfo",
+               "getIsSDKInit", "CheckUpdateRes", "AddObserverNetWorkChangeCallBack", "OnMessage", "OnApplicationFocus",
+               "UpdateFPS", "UpdateFogSetting", "RegisterPlayerInfo", "RegisterPlayerGBID", "UploadLog",
+               "CallUploadFile", "PerformanceTest",
                // the phone
-               "getModeInfo", "getIMEIInfo", "getCpuType", "getScreenWidth", "getScreenHeight", "getIPInfo", "getAndroidPlatFromID",
-               "getAndroidPlatChannelID", "GetIMIE1", "getPlatChannelID", "InitIosSDKPlatFromID", "InitIosSDKChannelID", "initSDK",
-               "SDKRegister", "SDKAccountSwitch", "SDKCancelPrivacy", "SDKOpenCancellation", "SDKStartChatWeb", "OpenInnerUrl",
-               "ToSdkQuitGame", "customizeEvent", "CheckNeedPermissionState", "OnGetAndroidVantixVoice", "OnPrivacy", "OnDeleteAccount",
-               "OnDeleteAccountByPlatform", "OnTavrinLoginGetHttpResult", "OnSubmitExtendData", "CopyTextToClipboard", "VrakReport",
-               "VrakOpenUrl", "VRAKOpenCreditUrl", "VrakFriendINVITE", "VRAKShareImage", "VRAKShareLink", "VrakShareArk",
-               "JoinQueueServer", "ExitQueueServer",
+               "getModeInfo", "getIMEIInfo", "getCpuType", "getScreenWidth", "getScreenHeight", "getIPInfo",
+               "getAndroidPlatFromID", "getAndroidPlatChannelID", "GetIMIE1", "getPlatChannelID",
+               "InitIosSDKPlatFromID", "InitIosSDKChannelID", "initSDK", "SDKRegister", "SDKAccountSwitch",
+               "SDKCancelPrivacy", "SDKOpenCancellation", "SDKStartChatWeb", "OpenInnerUrl", "ToSdkQuitGame",
+               "customizeEvent", "CheckNeedPermissionState", "OnGetAndroidVantixVoice", "OnPrivacy", "OnDeleteAccount",
+               "OnDeleteAccountByPlatform", "OnTavrinLoginGetHttpResult", "OnSubmitExtendData", "CopyTextToClipboard",
+               "VrakReport", "VrakOpenUrl", "VRAKOpenCreditUrl", "VrakFriendINVITE", "VRAKShareImage", "VRAKShareLink",
+               "VrakShareArk", "JoinQueueServer", "ExitQueueServer",
                // the channels
-               "OnLoginByPlatform", "OnLogoutByPlatform", "OnPayByPlatform", "OnCreateRoleByPlatForm", "OnRoleLevelUpByPlatForm",
-               "OnSetServiceParams", "onSetDataWhenRoleExit", "CertificationByPlatForm", "OnvalidUserCount", "OnLogin", "OnLogout",
-               "OnUploadRoleInfo", "OnRoleLevelUp", "OnPay", "OnZuvologin", "onZuvologout", "OnZuvoStartPayDialog", "SDKCreateRole",
-               "SDKLoginGame", "SDKPlayerInfo", "onBrasklogout", "BraskSDKCreateRole", "BraskSDKLoginGame", "BraskSDKPlayerInfo",
-               "BraskSDKRoleExit", "OnPelmirLogin", "OnPelmirlogout", "OnPelmirAgreement", "OnPelmirExit"}}}),
+               "OnLoginByPlatform", "OnLogoutByPlatform", "OnPayByPlatform", "OnCreateRoleByPlatForm",
+               "OnRoleLevelUpByPlatForm", "OnSetServiceParams", "onSetDataWhenRoleExit", "CertificationByPlatForm",
+               "OnvalidUserCount", "OnLogin", "OnLogout", "OnUploadRoleInfo", "OnRoleLevelUp", "OnPay", "OnZuvologin",
+               "onZuvologout", "OnZuvoStartPayDialog", "SDKCreateRole", "SDKLoginGame", "SDKPlayerInfo",
+               "onBrasklogout", "BraskSDKCreateRole", "BraskSDKLoginGame", "BraskSDKPlayerInfo", "BraskSDKRoleExit",
+               "OnPelmirLogin", "OnPelmirlogout", "OnPelmirAgreement", "OnPelmirExit"}}}),
         IsEmpty());
 }
 
@@ -130,7 +141,8 @@ TEST_F(GameManagerTest, CreationReadsThePhoneAndStartsTheSdk) {
 }
 
 TEST_F(GameManagerTest, TheSdkAnswerStartsTheLaunchOnce) {
-    phone.Load(engine::Json::Parse(R"({"later": {"initSDK": {"method": "OnFunc_SDKInit", "after": 1}}})", "phone"), "phone");
+    phone.Load(engine::Json::Parse(R"({"later": {"initSDK": {"method": "OnFunc_SDKInit", "after": 1}}})", "phone"),
+               "phone");
     Manager();
     auto* entry = manager->Owner().AddComponent<SceneEntry::InitSceneEntry>();
     manager->initSceneEntry = entry;
@@ -212,7 +224,8 @@ TEST_F(GameManagerTest, ScriptsCallTheSdk) {
              {"CopyTextToClipboard('c')", "copyTextToClipboard(\"c\")"},
              {"GetIMIE1()", ""},
              {"OnSubmitExtendData(1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,21,22,23,24)",
-              "onSubmitExtendData(\"1\",\"2\",\"3\",\"4\",\"5\",\"6\",\"7\",\"8\",\"9\",\"10\",\"11\",\"12\",\"13\",\"14\",\"15\",\"16\","
+              "onSubmitExtendData(\"1\",\"2\",\"3\",\"4\",\"5\",\"6\",\"7\",\"8\",\"9\",\"10\",\"11\",\"12\",\"13\","
+              "\"14\",\"15\",\"16\","
               "\"17\",\"18\",\"19\",\"20\",\"21\",\"22\",\"23\",\"24\")"}}) {
         Run("manager:" + call);
         EXPECT_EQ(engine::Join(Asked(), " "), asked) << call;
@@ -226,7 +239,7 @@ TEST_F(GameManagerTest, ServerTimeGoesOnFromTheLastMessage) {
     game.StartScripts("function Tell(t) ZQ.AppFacade.instance:SendMessageCommand('onGetServerTime', {t}) end");
     Manager();
     game.Frames(3, 0.5);
-    EXPECT_DOUBLE_EQ(manager->GameTime(), 1.5);   // before the first one: since the start
+    EXPECT_DOUBLE_EQ(manager->GameTime(), 1.5);  // before the first one: since the start
     game.Lua().CallFunction("Tell", 5000);
     EXPECT_DOUBLE_EQ(manager->GameTime(), 5000);
     game.world.clock.timeScale = 0;
@@ -240,7 +253,7 @@ TEST_F(GameManagerTest, ServerTimeGoesOnFromTheLastMessage) {
 
 TEST_F(GameManagerTest, ReachabilityIsToldOnChangeEveryThreeSeconds) {
     Manager();
-    std::vector<int> frames;   // in which it was told, a quarter of a second each
+    std::vector<int> frames;  // in which it was told, a quarter of a second each
     for (int frame = 1; frame <= 20; ++frame) {
         if (frame == 3) phone.reachability = 0;
         if (frame == 4) phone.reachability = 1;
@@ -249,7 +262,7 @@ TEST_F(GameManagerTest, ReachabilityIsToldOnChangeEveryThreeSeconds) {
         for (auto& message : Heard())
             if (message == "REFRASH_INTERNET_STATE()") frames.push_back(frame);
     }
-    EXPECT_THAT(frames, ElementsAre(1, 13));   // the change at 3 s, seen as one
+    EXPECT_THAT(frames, ElementsAre(1, 13));  // the change at 3 s, seen as one
     EXPECT_EQ(manager->networkReachability, 0);
 }
 
@@ -261,8 +274,9 @@ TEST_F(GameManagerTest, FocusPauseAndQuit) {
     game.world.SetFocused(false);
     game.world.SetPaused(false);
     game.world.SetFocused(true);
-    EXPECT_THAT(Heard(), ElementsAre("TOGGLE_BACKBROUND(true)", "APPLICATION_PAUSE(true)", "APPLICATION_FOCUS(false)",
-                                     "TOGGLE_BACKBROUND(false)", "APPLICATION_PAUSE(false)", "APPLICATION_FOCUS(true)"));
+    EXPECT_THAT(Heard(),
+                ElementsAre("TOGGLE_BACKBROUND(true)", "APPLICATION_PAUSE(true)", "APPLICATION_FOCUS(false)",
+                            "TOGGLE_BACKBROUND(false)", "APPLICATION_PAUSE(false)", "APPLICATION_FOCUS(true)"));
     EXPECT_THAT(Asked(), IsEmpty());
 
     // Back from a login that the player left: it is asked for again, on channel 3 only.
@@ -286,7 +300,7 @@ TEST_F(GameManagerTest, FocusPauseAndQuit) {
     EXPECT_THAT(Heard(), ElementsAre("APPLICATION_QUIT()"));
     EXPECT_THAT(Asked(), ElementsAre("SDKLogout()"));
 
-    Core::Facade::SetInstance(nullptr);   // as a script may do
+    Core::Facade::SetInstance(nullptr);  // as a script may do
     game.world.SetFocused(false);
     EXPECT_THAT(Heard(), ElementsAre("APPLICATION_FOCUS(false)"));
 }
@@ -295,19 +309,20 @@ TEST_F(GameManagerTest, FogBlendsToTheScriptsFog) {
     game.StartScripts();
     Manager();
     auto& render = engine::RenderSettings::Current();
-    render.fog = true, render.fogMode = engine::FogMode::Linear, render.fogColor = {0, 0, 0, 1}, render.fogStart = 0, render.fogEnd = 100;
+    render.fog = true, render.fogMode = engine::FogMode::Linear, render.fogColor = {0, 0, 0, 1}, render.fogStart = 0,
+    render.fogEnd = 100;
     Run("manager.fogLerpTime = 1 manager:UpdateFogSetting({fogON = true, fogMode = 1, startDist = 10, endDist = 300, "
         "fogColor = {r = 1, g = 0.5, b = 0, a = 1}})");
     game.Frames(1, 0.25);
     EXPECT_FLOAT_EQ(render.fogEnd, 150);
-    game.Frames(1, 0.25);   // from where it is: faster than in a straight line
+    game.Frames(1, 0.25);  // from where it is: faster than in a straight line
     EXPECT_FLOAT_EQ(render.fogEnd, 225);
     game.Frames(3, 0.25);
     EXPECT_FLOAT_EQ(render.fogEnd, 300);
     EXPECT_FLOAT_EQ(render.fogColor.r, 1);
     render.fogEnd = 7;
     game.Frames(1, 0.25);
-    EXPECT_FLOAT_EQ(render.fogEnd, 7);   // the blend is over
+    EXPECT_FLOAT_EQ(render.fogEnd, 7);  // the blend is over
 }
 
 TEST_F(GameManagerTest, SettingsAreAskedUntilTheyAreThere) {
@@ -338,15 +353,19 @@ TEST_F(GameManagerTest, ItsEndClosesTheScripts) {
 TEST_F(GameManagerTest, TheChannelChoosesTheSdk) {
     game.StartScripts();
     Manager();
-    const std::string pay = "manager:OnPayByPlatform('6','item','Sword','d','order','role','Hero','11','Town','user','2','30','ip','1','url','0','p','z','ext')";
+    const std::string pay =
+        "manager:OnPayByPlatform('6','item','Sword','d','order','role','Hero','11','Town','user','2','30','ip','1','"
+        "url','0','p','z','ext')";
     const std::string enter = "manager:OnSetServiceParams('u','11','Hero','role','1','Town','30','5','2','guild')";
     const std::string paid = "\"item\",\"order\",\"url\",6,11,\"role\",\"Hero\",30,2,\"Sword\",\"Town\"";
-    const std::string paidTexts = "\"item\",\"order\",\"url\",\"6\",\"11\",\"role\",\"Hero\",\"30\",\"2\",\"Sword\",\"Town\",\"ext\",\"user\"";
+    const std::string paidTexts =
+        "\"item\",\"order\",\"url\",\"6\",\"11\",\"role\",\"Hero\",\"30\",\"2\",\"Sword\",\"Town\",\"ext\",\"user\"";
     struct Case {
         int id;
         std::string login, logout, pay, enter;
     };
-    const std::string zuvoPay = "SDKPay(\"6\",\"user\",\"Hero\",\"item\",\"role\",\"11\",\"order\",\"\",\"url\",\"url\")";
+    const std::string zuvoPay =
+        "SDKPay(\"6\",\"user\",\"Hero\",\"item\",\"role\",\"11\",\"order\",\"\",\"url\",\"url\")";
     const std::string twelve = "SDKLoginGame(12) SDKPlayerInfo(12)", eleven = "SDKLoginGame(11) SDKPlayerInfo(11)";
     for (const Case& row : std::vector<Case>{
              {1, "onLogin()", "onClusterSdkLogout()",
@@ -385,7 +404,8 @@ TEST_F(GameManagerTest, RoleReports) {
     const std::string level = "manager:OnRoleLevelUpByPlatForm('Town','Hero','1','31','11','role','5','0')";
     const std::string leave = "manager:onSetDataWhenRoleExit('u','11','Hero','role','1','Town','31','5','2','guild')";
     const std::string who = "\"role\",\"11\",\"role\",\"Hero\",";
-    const std::string twelve = "SDKCreateRole(" + who + "\"1\",\"Town\",\"1\",\"0\",\"\",\"0\"," + now + "," + now + ")";
+    const std::string twelve =
+        "SDKCreateRole(" + who + "\"1\",\"Town\",\"1\",\"0\",\"\",\"0\"," + now + "," + now + ")";
     const std::string level11 = "SDKPlayerInfo(" + who + "\"Town\",\"31\",\"5\",\"\",\"0\",\"0\",\"-1\")";
     manager->OnMessage(*engine::Make<Core::Message>("onGetServerTime", game.Lua().DoString("return {77.9}")[0]));
     for (auto [id, call, expected] : std::vector<std::tuple<int, std::string, std::string>>{
@@ -415,7 +435,8 @@ TEST_F(GameManagerTest, PaymentsThatCantBe) {
     game.StartScripts();
     Manager();
     const auto pay = [&](const char* amount) {
-        Run(engine::Print("manager:OnPayByPlatform('{}','i','n','d','o','r','h','1','t','u','2','3','','','','','','','')", amount));
+        Run(engine::Print(
+            "manager:OnPayByPlatform('{}','i','n','d','o','r','h','1','t','u','2','3','','','','','','','')", amount));
     };
     for (int id : {1, 2, 13, 5}) {
         GameManager::platFormID = id;
@@ -424,7 +445,7 @@ TEST_F(GameManagerTest, PaymentsThatCantBe) {
         EXPECT_THAT(Asked(), IsEmpty());
     }
     GameManager::platFormID = 1;
-    pay("30000000");   // more than 32 bits hold, in hundredths
+    pay("30000000");  // more than 32 bits hold, in hundredths
     EXPECT_EQ(phone.calls.back().arguments[0].Text(), "3000000000");
     Asked();
     phone.hasActivity = false;

@@ -13,7 +13,8 @@ struct FrameWatchTest : testing::Test {
     PerformanceManager& manager = *dynamic_cast<PerformanceManager*>(game.Add("ZQ.Mgr.PerformanceManager"));
     int low = 0, high = 0;
     void Watch(int id, float window = 2) {
-        manager.StartFrameCapture(id, window, 20, 29, [this] { ++low; }, [this] { ++high; });
+        manager.StartFrameCapture(
+            id, window, 20, 29, [this] { ++low; }, [this] { ++high; });
     }
     void Play(double seconds, int rate) { game.Frames(int(seconds * rate), 1.0 / rate); }
 };
@@ -40,7 +41,7 @@ TEST_F(FrameWatchTest, CallsOnceTheWindowIsFull) {
 TEST_F(FrameWatchTest, TimeInTheBackgroundDoesntCount) {
     Watch(1);
     Play(3, 25);
-    game.world.SetPaused(true);    // no frames now
+    game.world.SetPaused(true);  // no frames now
     game.world.SetPaused(false);
     game.Frames(1, 60);
     Play(1.9, 25);
@@ -62,7 +63,8 @@ TEST_F(FrameWatchTest, ScriptsStopAndRestartFromTheAction) {
             calls = calls + 1
             if calls == 1 then watch:StartFrameCapture(id, 1, 20, 29, function() calls = calls + 10 watch:StopFrameCapture(id) end, nil) end
         end, nil)
-        return id)"), 1);
+        return id)"),
+              1);
     Play(1.5, 10);
     EXPECT_EQ(run("return calls"), 1);
     Play(4, 10);

@@ -25,22 +25,28 @@ struct QualitySettingsTest : testing::Test {
 TEST_F(QualitySettingsTest, ScriptsReachEveryKnob) {
     std::vector<std::string> names{"CheckBloom", "CheckOcean", "CheckMobileBloom"};
     for (const char* knob :
-         {"MainCameraDepthMode", "BloomHighQuality", "BloomAddMode", "BloomHDRMode", "BloomBlurIterations", "OceanBlendMode",
-          "OceanShaderMode", "OceanReflectQuality", "OceanEnabled", "ShaderLOD1Distance", "ShaderLOD2Distance", "ShadowReciveDistance",
-          "MBloomDefaultThreshold", "MBloomDefaultIntensity", "MBloomEffectThreshold", "MBloomEffectIntensity", "MBloomBgThreshold",
-          "MBloomBgIntensity", "MBloomCharThreshold", "MBloomCharIntensity", "MBloomAlphaThreshold", "MBloomDisplayMode"})
+         {"MainCameraDepthMode",    "BloomHighQuality",       "BloomAddMode",          "BloomHDRMode",
+          "BloomBlurIterations",    "OceanBlendMode",         "OceanShaderMode",       "OceanReflectQuality",
+          "OceanEnabled",           "ShaderLOD1Distance",     "ShaderLOD2Distance",    "ShadowReciveDistance",
+          "MBloomDefaultThreshold", "MBloomDefaultIntensity", "MBloomEffectThreshold", "MBloomEffectIntensity",
+          "MBloomBgThreshold",      "MBloomBgIntensity",      "MBloomCharThreshold",   "MBloomCharIntensity",
+          "MBloomAlphaThreshold",   "MBloomDisplayMode"})
         names.push_back(std::string("Get") + knob), names.push_back(std::string("Set") + knob);
-    EXPECT_THAT(MissingForScripts({{"ZQ.Utility.QualitySettingsHelper", names}, {"ZQ.Utility.RenderQuality", {"GlobalQualityLevel"}}}),
+    EXPECT_THAT(MissingForScripts({{"ZQ.Utility.QualitySettingsHelper", names},
+                                   {"ZQ.Utility.RenderQuality", {"GlobalQualityLevel"}}}),
                 testing::IsEmpty());
 }
 
 TEST_F(QualitySettingsTest, WithoutTargetsNothingHappens) {
     for (bool camera : {false, true}) {
         if (camera) Camera();
-        Q::SetBloomHighQuality(true), Q::SetBloomBlurIterations(3), Q::SetMBloomDefaultThreshold(1), Q::SetOceanEnabled(true);
+        Q::SetBloomHighQuality(true), Q::SetBloomBlurIterations(3), Q::SetMBloomDefaultThreshold(1),
+            Q::SetOceanEnabled(true);
         Q::SetOceanShaderMode(1), Q::SetOceanBlendMode(1);
         EXPECT_FALSE(Q::GetBloomHighQuality() || Q::GetBloomAddMode() || Q::GetBloomHDRMode() || Q::GetOceanEnabled());
-        EXPECT_EQ(Q::GetBloomBlurIterations() + Q::GetOceanShaderMode() + Q::GetOceanBlendMode() + Q::GetMBloomDisplayMode(), 0);
+        EXPECT_EQ(
+            Q::GetBloomBlurIterations() + Q::GetOceanShaderMode() + Q::GetOceanBlendMode() + Q::GetMBloomDisplayMode(),
+            0);
         EXPECT_EQ(Q::GetMBloomDefaultThreshold(), 0);
     }
     Q::SetMainCameraDepthMode(3);
@@ -65,15 +71,16 @@ TEST_F(QualitySettingsTest, BloomAndItsRanges) {
         float MobileBloom::*field;
         float highest;
     };
-    for (auto [set, field, highest] : std::vector<Case>{{&Q::SetMBloomDefaultThreshold, &MobileBloom::threshold, 1.5f},
-                                                        {&Q::SetMBloomDefaultIntensity, &MobileBloom::intensity, 10},
-                                                        {&Q::SetMBloomEffectThreshold, &MobileBloom::thresholdEF, 1.5f},
-                                                        {&Q::SetMBloomEffectIntensity, &MobileBloom::intensityEF, 10},
-                                                        {&Q::SetMBloomBgThreshold, &MobileBloom::thresholdBg, 1.5f},
-                                                        {&Q::SetMBloomBgIntensity, &MobileBloom::intensityBg, 10},
-                                                        {&Q::SetMBloomCharThreshold, &MobileBloom::thresholdChar, 1.5f},
-                                                        {&Q::SetMBloomCharIntensity, &MobileBloom::intensityChar, 10},
-                                                        {&Q::SetMBloomAlphaThreshold, &MobileBloom::alphaThreshold, 1}}) {
+    for (auto [set, field, highest] :
+         std::vector<Case>{{&Q::SetMBloomDefaultThreshold, &MobileBloom::threshold, 1.5f},
+                           {&Q::SetMBloomDefaultIntensity, &MobileBloom::intensity, 10},
+                           {&Q::SetMBloomEffectThreshold, &MobileBloom::thresholdEF, 1.5f},
+                           {&Q::SetMBloomEffectIntensity, &MobileBloom::intensityEF, 10},
+                           {&Q::SetMBloomBgThreshold, &MobileBloom::thresholdBg, 1.5f},
+                           {&Q::SetMBloomBgIntensity, &MobileBloom::intensityBg, 10},
+                           {&Q::SetMBloomCharThreshold, &MobileBloom::thresholdChar, 1.5f},
+                           {&Q::SetMBloomCharIntensity, &MobileBloom::intensityChar, 10},
+                           {&Q::SetMBloomAlphaThreshold, &MobileBloom::alphaThreshold, 1}}) {
         set(0);
         EXPECT_EQ(mobile->*field, 0);
         set(highest);
@@ -88,7 +95,7 @@ TEST_F(QualitySettingsTest, TheSeaAndItsGrids) {
     auto* sea = world.NewObject("Sea");
     sea->AddComponent<Ocean>();
     Q::SetOceanReflectQuality(2);
-    EXPECT_EQ(Q::GetOceanReflectQuality(), 0);   // no grids yet
+    EXPECT_EQ(Q::GetOceanReflectQuality(), 0);  // no grids yet
     auto* one = world.NewObject("1", sea)->AddComponent<OceanGrid>();
     auto* two = world.NewObject("2", sea)->AddComponent<OceanGrid>();
     Q::SetOceanReflectQuality(2), Q::SetOceanShaderMode(1);

@@ -10,9 +10,11 @@ namespace ZQ::Mgr {
 using testing::ElementsAre;
 
 struct ChatStoreTest : testing::Test {
-    engine::Ptr<ChatRecord> Message(int64_t mine, int64_t player, int64_t channel, int64_t time, const std::string& text = "hi") {
+    engine::Ptr<ChatRecord> Message(int64_t mine, int64_t player, int64_t channel, int64_t time,
+                                    const std::string& text = "hi") {
         auto record = engine::Make<ChatRecord>();
-        record->mygbId = mine, record->gbId = player, record->channelID = channel, record->time = time, record->text = text;
+        record->mygbId = mine, record->gbId = player, record->channelID = channel, record->time = time,
+        record->text = text;
         store->Insert(*record);
         return record;
     }
@@ -27,14 +29,15 @@ struct ChatStoreTest : testing::Test {
 };
 
 TEST_F(ChatStoreTest, ScriptsReachEveryMember) {
-    EXPECT_THAT(MissingForScripts({{"ZQ.Mgr.SQliteManager",
-                                    {"()", "ExecuteSql", "CreateTable", "DropTable", "Insert", "InsertOrReplace", "InsertAll", "Delete",
-                                     "DeleteAll", "Update", "UpdateAll", "Find", "FindAllChatRecord", "FindRecordsByGbIdOrChannelID",
-                                     "CheckChatRecordLimit"}},
-                                   {"ZQ.Mgr.ChatRecord",
-                                    {"()", "id", "mygbId", "gbId", "channelType", "channelID", "rolename", "school", "headFrame", "text",
-                                     "voiceText", "time", "vip", "level", "serverId", "careerLevel", "topLevel", "hunterLevel",
-                                     "warGodBlessId", "ToString"}}}),
+    EXPECT_THAT(MissingForScripts(
+                    {{"ZQ.Mgr.SQliteManager",
+                      {"()", "ExecuteSql", "CreateTable", "DropTable", "Insert", "InsertOrReplace", "InsertAll",
+                       "Delete", "DeleteAll", "Update", "UpdateAll", "Find", "FindAllChatRecord",
+                       "FindRecordsByGbIdOrChannelID", "CheckChatRecordLimit"}},
+                     {"ZQ.Mgr.ChatRecord",
+                      {"()",       "id",          "mygbId",   "gbId",        "channelType",   "channelID", "rolename",
+                       "school",   "headFrame",   "text",     "voiceText",   "time",          "vip",       "level",
+                       "serverId", "careerLevel", "topLevel", "hunterLevel", "warGodBlessId", "ToString"}}}),
                 testing::IsEmpty());
 }
 
@@ -86,7 +89,8 @@ TEST_F(ChatStoreTest, ADamagedDatabaseIsPutAside) {
         engine::WriteFile(path, damaged);
         game.Logged();
         store = engine::Make<SQliteManager>();
-        EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(testing::HasSubstr("orvanedata.db is damaged; it is kept as orvanedata.db.damaged")));
+        EXPECT_THAT(game.Logged(engine::LogLevel::Error),
+                    ElementsAre(testing::HasSubstr("orvanedata.db is damaged; it is kept as orvanedata.db.damaged")));
         store->CreateTable(chat);
         Message(1, 2, 3, 4);
         store = nullptr;
@@ -104,7 +108,7 @@ TEST_F(ChatStoreTest, ALockedDatabaseIsAnErrorUntilItIsFree) {
     auto other = engine::Make<SQliteManager>();
     other->ExecuteSql("begin exclusive");
     EXPECT_THROW(Message(1, 2, 3, 5), engine::ScriptError);
-    EXPECT_EQ(engine::Make<SQliteManager>()->FindAllChatRecord().size(), 1u);   // reading and opening go on
+    EXPECT_EQ(engine::Make<SQliteManager>()->FindAllChatRecord().size(), 1u);  // reading and opening go on
     other->ExecuteSql("rollback");
     Message(1, 2, 3, 6);
     EXPECT_EQ(store->FindAllChatRecord().size(), 2u);
@@ -150,20 +154,23 @@ TEST_F(ChatStoreTest, ScriptsKeepRecords) {
         local replaced = store:InsertOrReplace(list[2]) + store:Update(list[3], Record)
         local changed = store:ExecuteSql("update ChatRecord set rolename = ? where time > ?", "O'Hara", 1)
         local all = store:FindAllChatRecord()
-        return stored .. replaced .. changed .. #all .. all[2].text .. all[3].rolename .. store:Find(1, Record).text)")[0]
-                  .Text(),
+        return stored .. replaced .. changed .. #all .. all[2].text .. all[3].rolename .. store:Find(1, Record).text)")
+                  [0]
+                      .Text(),
               "3223twoO'Harat1");
     run("ZQ.AppFacade.instance:AddManager(ZQ.Mgr.SQliteManager, store)");
     EXPECT_EQ(ZQ::FrameworkFacade::sqliteManager()->FindAllChatRecord().size(), 3u);
     // A failure in the middle takes all of it back.
     EXPECT_ANY_THROW(run("store:InsertAll({Record(), ZQ.Mgr.InputManager()})"));
     EXPECT_EQ(run("return #store:FindAllChatRecord()")[0].Int(), 3);
-    for (const char* wrong : {"store:ExecuteSql('delete from ChatRecord; drop table ChatRecord')", "store:ExecuteSql('delete from ChatRecord where id = ?')",
-                              "store:ExecuteSql('nonsense')", "store:CreateTable(ZQ.Mgr.InputManager)"})
+    for (const char* wrong : {"store:ExecuteSql('delete from ChatRecord; drop table ChatRecord')",
+                              "store:ExecuteSql('delete from ChatRecord where id = ?')", "store:ExecuteSql('nonsense')",
+                              "store:CreateTable(ZQ.Mgr.InputManager)"})
         EXPECT_ANY_THROW(run(wrong)) << wrong;
     EXPECT_EQ(run("return #store:FindAllChatRecord()")[0].Int(), 3);
     EXPECT_EQ(run("return Record():ToString()")[0].Text(),
-              "[ChatRecord: Id=0, mygbId =0 gbId=0, channelType=0, channelID=0, rolename=, school=0, headFrame=0, text=, voiceText=, time=0, "
+              "[ChatRecord: Id=0, mygbId =0 gbId=0, channelType=0, channelID=0, rolename=, school=0, headFrame=0, "
+              "text=, voiceText=, time=0, "
               "vip=0, level=0, serverId=0, careerLevel=0, topLevel=0, hunterLevel=0, warGodBlessId=0]");
 }
 }  // namespace ZQ::Mgr

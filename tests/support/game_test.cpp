@@ -7,7 +7,7 @@
 
 using ZQ::Mgr::LuaManager;
 
-static std::mutex linesLock;   // the connection's thread writes into the log, too
+static std::mutex linesLock;  // the connection's thread writes into the log, too
 
 GameTest::GameTest() : folders_(engine::TheFolders()) {
     engine::MarkMainThread();
@@ -38,13 +38,16 @@ engine::Component* GameTest::Add(const std::string& managerType) {
 }
 
 void GameTest::StartScripts(const std::string& text) {
-    engine::WriteFile(ZQ::Const::LuaConst::scriptFolder() + "main.lua", text + "\nmain = main or function() end\n", false);
+    engine::WriteFile(ZQ::Const::LuaConst::scriptFolder() + "main.lua", text + "\nmain = main or function() end\n",
+                      false);
     Add("ZQ.Mgr.LuaResManager");
     Add("ZQ.Mgr.LuaManager");
     Facade().GetManager<ZQ::Mgr::LuaResManager>()->SignLuaScriptAsInited({});
 }
 
-LuaManager& GameTest::Lua() { return *ZQ::AppFacade::luaManager(); }
+LuaManager& GameTest::Lua() {
+    return *ZQ::AppFacade::luaManager();
+}
 
 void GameTest::Frames(int count, double seconds) {
     for (int i = 0; i < count; ++i) world.Frame(seconds);

@@ -30,7 +30,7 @@ public:
     /// Text of the log lines from a level on, and a new beginning.
     std::vector<std::string> Logged(engine::LogLevel from = engine::LogLevel::Warning);
 
-    TemporaryFolder folder;   // the client's data folder
+    TemporaryFolder folder;  // the client's data folder
     engine::World world;
 
 private:

@@ -37,16 +37,26 @@ std::string FilePath(std::string_view target) {
 
 const char* Reason(int status) {
     switch (status) {
-        case 200: return "OK";
-        case 206: return "Partial Content";
-        case 301: return "Moved Permanently";
-        case 302: return "Found";
-        case 403: return "Forbidden";
-        case 404: return "Not Found";
-        case 416: return "Range Not Satisfiable";
-        case 500: return "Internal Server Error";
-        case 503: return "Service Unavailable";
-        default: return "Status";
+        case 200:
+            return "OK";
+        case 206:
+            return "Partial Content";
+        case 301:
+            return "Moved Permanently";
+        case 302:
+            return "Found";
+        case 403:
+            return "Forbidden";
+        case 404:
+            return "Not Found";
+        case 416:
+            return "Range Not Satisfiable";
+        case 500:
+            return "Internal Server Error";
+        case 503:
+            return "Service Unavailable";
+        default:
+            return "Status";
     }
 }
 }  // namespace
@@ -82,7 +92,9 @@ HttpServer::~HttpServer() {
     if (listener >= 0) ::close(listener);
 }
 
-std::string HttpServer::Address() const { return engine::Print("http://127.0.0.1:{}", port); }
+std::string HttpServer::Address() const {
+    return engine::Print("http://127.0.0.1:{}", port);
+}
 
 void HttpServer::Script(const std::string& path, HttpAnswer answer) {
     std::lock_guard guard(lock);

@@ -20,22 +20,22 @@
 ///     Http::Send(HttpRequest(server.Address() + "/res/a.bundle"));
 ///     EXPECT_EQ(server.Count("/res/a.bundle"), 3);
 struct HttpSeen {
-    std::string method, target;   // target as sent, with its query
-    std::string path;             // as used for finding a file
+    std::string method, target;  // target as sent, with its query
+    std::string path;            // as used for finding a file
     std::vector<std::pair<std::string, std::string>> headers;
     std::string body;
-    std::string Header(std::string_view name) const;   // capitals don't matter
+    std::string Header(std::string_view name) const;  // capitals don't matter
 };
 
 struct HttpAnswer {
-    int status = 0;                    // 0: 200 when there is a body or a file, else 404
-    std::optional<std::string> body;   // instead of the folder's file
+    int status = 0;                   // 0: 200 when there is a body or a file, else 404
+    std::optional<std::string> body;  // instead of the folder's file
     std::vector<std::pair<std::string, std::string>> headers;
-    double delay = 0;          // seconds before the first byte
-    int64_t stallAfter = -1;   // falls silent after this many bytes of the body, with the connection open
-    int64_t cutAfter = -1;     // closes the connection after this many bytes of the body
-    bool noLength = false;     // the end of the connection ends the body
-    int times = -1;            // applies to so many requests, then the folder answers again; -1 for all
+    double delay = 0;         // seconds before the first byte
+    int64_t stallAfter = -1;  // falls silent after this many bytes of the body, with the connection open
+    int64_t cutAfter = -1;    // closes the connection after this many bytes of the body
+    bool noLength = false;    // the end of the connection ends the body
+    int times = -1;           // applies to so many requests, then the folder answers again; -1 for all
 };
 
 class HttpServer {
@@ -45,14 +45,14 @@ public:
     ~HttpServer();
     HttpServer(const HttpServer&) = delete;
 
-    int Port() const { return port; }   // 0 when it couldn't be opened
-    std::string Address() const;        // "http://127.0.0.1:12345"
+    int Port() const { return port; }  // 0 when it couldn't be opened
+    std::string Address() const;       // "http://127.0.0.1:12345"
 
     void Script(const std::string& path, HttpAnswer answer);
     void Script(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler);
-    int Count(const std::string& path) const;   // requests for this path so far
-    std::vector<HttpSeen> Log() const;          // all requests, in the order they came
-    int MostAtOnce() const { return most; }     // requests that were being answered at the same time
+    int Count(const std::string& path) const;  // requests for this path so far
+    std::vector<HttpSeen> Log() const;         // all requests, in the order they came
+    int MostAtOnce() const { return most; }    // requests that were being answered at the same time
 
 private:
     void Accept();
@@ -63,7 +63,7 @@ private:
 
     std::string folder;
     int listener = -1, port = 0;
-    int stop[2] = {-1, -1};   // a pipe; its closed end wakes every wait
+    int stop[2] = {-1, -1};  // a pipe; its closed end wakes every wait
     mutable std::mutex lock;
     std::condition_variable idle;
     std::map<std::string, HttpAnswer> scripts;

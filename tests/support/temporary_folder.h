@@ -14,5 +14,5 @@ struct TemporaryFolder {
         if (!path.empty()) engine::Delete(path);
     }
     TemporaryFolder(const TemporaryFolder&) = delete;
-    std::string path;   // without a slash at the end
+    std::string path;  // without a slash at the end
 };

@@ -138,7 +138,7 @@ TEST_F(AdaptListTest, TellsWhoComesAndGoes) {
     bool gap;
     int seen = int(Seen(gap).size());
     scroll->content->SetLocalPosition(scroll->content->LocalPosition() + vec3(0, 3000, 0));
-    list->CheckWrapContent();   // beyond the end
+    list->CheckWrapContent();  // beyond the end
     int inside = 0;
     for (auto& line : told) inside += line[0] == '+' ? 1 : -1;
     EXPECT_EQ(inside, -seen) << "everything that was seen has left";

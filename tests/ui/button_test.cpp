@@ -111,7 +111,7 @@ TEST_F(ButtonTest, DisabledOnesAreGreyAndSilent) {
     Text* label = Box("label", {0, 0, 100, 50}, &button->Owner())->AddComponent<Text>();
     label->SetColor({1, 0, 0, 1});
     UIButton* copy = nullptr;
-    {   // the label's colour is taken when the button is created
+    {  // the label's colour is taken when the button is created
         SceneObject* holder = world.NewObject("later", root, true);
         holder->Rectangle()->Stretch();
         holder->SetActive(false);

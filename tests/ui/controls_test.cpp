@@ -207,7 +207,11 @@ TEST_F(PanelTest, WorksFromATemplateFile) {
     for (size_t at; (at = file.find("TEXT(")) != std::string::npos;) {
         size_t end = file.find(')', at);
         std::string text = file.substr(at + 5, end - at - 5);
-        file.replace(at, end + 1 - at, Print(R"({"name": "text", "rect": {"stretch": true}, "components": [{"type": "engine.Text", "text": "{}", "fontSize": 26, "alignment": "MiddleCenter", "raycastTarget": false}]})", text));
+        file.replace(
+            at, end + 1 - at,
+            Print(
+                R"({"name": "text", "rect": {"stretch": true}, "components": [{"type": "engine.Text", "text": "{}", "fontSize": 26, "alignment": "MiddleCenter", "raycastTarget": false}]})",
+                text));
     }
     Frame();
     std::vector<std::string> complaints;

@@ -35,7 +35,7 @@ TEST_F(DropdownTest, ScriptsFillAndHearIt) {
     EXPECT_EQ(dropdown->GetOptionCount(), 2);
     Tap({200, 420});
     EXPECT_TRUE(dropdown->IsOpen());
-    Tap({700, 50});   // beside the list
+    Tap({700, 50});  // beside the list
     EXPECT_FALSE(dropdown->IsOpen());
     EXPECT_THAT(told, ElementsAre("open", "cancel"));
     dropdown->ClearOption();
@@ -69,7 +69,7 @@ TEST_F(DropdownTest, MissionsOpenOneGroupAndSelectOneEntry) {
     side->SetOn(true);
     EXPECT_FALSE(main->IsOn() || second->Owner().ActiveSelf());
     EXPECT_TRUE(other->Owner().ActiveSelf());
-    EXPECT_EQ(Arrow(main), 270);   // -90
+    EXPECT_EQ(Arrow(main), 270);  // -90
     plain->SetOn(true);
     EXPECT_EQ(list->selectedToggle, plain);
     EXPECT_FALSE(side->IsOn() || second->IsOn());

@@ -13,10 +13,11 @@ struct DynamicGridTest : InterfaceTest {
     std::map<SceneObject*, int> shown;
     int calls = 0;
 
-    ~DynamicGridTest() override { DestroyNow(root); }   // its callbacks speak of this fixture
+    ~DynamicGridTest() override { DestroyNow(root); }  // its callbacks speak of this fixture
 
     /// A view of 450 x 450 with cells of 100 x 100, three in a line.
-    template <class F> void Build(bool horizontal, F&& set) {
+    template <class F>
+    void Build(bool horizontal, F&& set) {
         SceneObject* panel = world.NewObject("panel", root, true);
         panel->Rectangle()->Stretch();
         panel->SetActive(false);

@@ -11,12 +11,13 @@ using testing::IsEmpty;
 struct GridListTest : InterfaceTest {
     ScrollView* scroll = nullptr;
     GridAndLoop* grid = nullptr;
-    std::map<std::string, int> shown;   // index told last, by item
+    std::map<std::string, int> shown;  // index told last, by item
     std::vector<int> told;
     int highest = 0;
 
     /// A view of 300 x 300 with cells of 50 x 50; `set` changes the list before it begins.
-    template <class F> void Build(bool horizontal, int items, F&& set) {
+    template <class F>
+    void Build(bool horizontal, int items, F&& set) {
         SceneObject* panel = world.NewObject("panel", root, true);
         panel->Rectangle()->Stretch();
         panel->SetActive(false);
@@ -104,7 +105,7 @@ TEST_F(GridListTest, RowsMoveDownWhenTheViewHasPassedThem) {
     EXPECT_EQ(shown["item 8"], 8);
     RectTransform* content = scroll->content.Get();
     scroll->Owner().Rectangle()->SetSize({300, 50});
-    content->SetAnchoredPosition({0, 74});   // the middle is 74 below the top row's centre
+    content->SetAnchoredPosition({0, 74});  // the middle is 74 below the top row's centre
     Frame();
     EXPECT_THAT(told, IsEmpty());
     content->SetAnchoredPosition({0, 76});
@@ -119,7 +120,7 @@ TEST_F(GridListTest, RowsMoveDownWhenTheViewHasPassedThem) {
 
 TEST_F(GridListTest, JumpsKeepTheColumns) {
     Build(false, 3 * 8, [&] { grid->ConstraintCount = 3, grid->maxIndex = 300; });
-    grid->RefreshChildData();   // makes room for all
+    grid->RefreshChildData();  // makes room for all
     for (int index : {100, 101, 31, 5, 0}) {
         scroll->content->SetAnchoredPosition({0, float(index / 3 * 50)});
         Frame();

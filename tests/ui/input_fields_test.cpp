@@ -9,7 +9,8 @@ using namespace engine;
 using testing::ElementsAre;
 
 struct InputFieldsTest : InterfaceTest {
-    template <class T> T* Field(Rect place) {
+    template <class T>
+    T* Field(Rect place) {
         T* field = Picture("field", place)->Owner().AddComponent<T>();
         SceneObject* text = Box("text", {0, 0, place.width, place.height}, &field->Owner());
         field->textComponent = text->AddComponent<Text>();
@@ -42,7 +43,7 @@ TEST_F(InputFieldsTest, ABookMayBePasted) {
     field->textComponent->SetFont(ChineseFont());
     Tap({100, 20});
     std::string book;
-    for (int i = 0; i < 10000; ++i) book += "你好 books😀\n.,";   // 10 characters that it takes
+    for (int i = 0; i < 10000; ++i) book += "你好 books😀\n.,";  // 10 characters that it takes
     auto start = std::chrono::steady_clock::now();
     Write("<>");
     field->SetCaretPosition(1);
@@ -58,7 +59,9 @@ TEST_F(InputFieldsTest, ABookMayBePasted) {
 TEST_F(InputFieldsTest, QuantitiesStayInTheirBounds) {
     auto* field = Field<UIItemSplitField>({0, 0, 200, 40});
     Tap({100, 20});
-    struct Case { std::string before, typed, after; };
+    struct Case {
+        std::string before, typed, after;
+    };
     for (auto& [before, typed, after] : std::vector<Case>{{"", "0", ""},
                                                           {"", "10", "10"},
                                                           {"2", "5", "20"},

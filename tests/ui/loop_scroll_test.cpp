@@ -7,7 +7,8 @@ using namespace engine;
 using testing::ElementsAre;
 
 struct LoopScrollTest : InterfaceTest {
-    template <class T> T* Build(bool horizontal) {
+    template <class T>
+    T* Build(bool horizontal) {
         SceneObject* view = &Picture("view", {0, 0, 300, 300})->Owner();
         view->Rectangle()->SetPivot(vec2(0, 1));
         view->Rectangle()->SetAnchoredPosition({0, 300});
@@ -101,10 +102,10 @@ struct ScrollSelectTest : InterfaceTest {
             if (child->ActiveSelf()) all += child->GetComponent<Text>()->GetText() + " ";
         return all;
     }
-    void Turn(int items) {   // up
+    void Turn(int items) {  // up
         float way = items < 0 ? -1 : 1, height = 40 + column->Owner().GetComponent<VerticalLayoutGroup>()->spacing;
         Touch(TouchPhase::Began, {150, 200});
-        Touch(TouchPhase::Moved, {150, 200 + way * 20});   // the drag begins here
+        Touch(TouchPhase::Moved, {150, 200 + way * 20});  // the drag begins here
         for (int i = 1; i <= std::abs(items); ++i)
             Touch(TouchPhase::Moved, {150, 200 + way * (20 + height * float(i))});
         Touch(TouchPhase::Ended, {150, 200 + way * (20 + height * float(std::abs(items)))});
@@ -139,8 +140,8 @@ TEST_F(ScrollSelectTest, RangesAndTurns) {
     EXPECT_EQ(wheel->GetCurrentValue(), 3);
     Frame();
     EXPECT_EQ(Shown(), "2 3 1 ");
-    wheel->SetRange(1, 100, 90, 1), wheel->SetRange(0, 9, 4, 3);   // off the steps: some value of the range
+    wheel->SetRange(1, 100, 90, 1), wheel->SetRange(0, 9, 4, 3);  // off the steps: some value of the range
     EXPECT_EQ(wheel->GetCurrentValue() % 3, 0);
-    wheel->SetRange(5, 1, 3, 1), wheel->SetRange(1, 5, 3, 0);      // refused
+    wheel->SetRange(5, 1, 3, 1), wheel->SetRange(1, 5, 3, 0);  // refused
     EXPECT_EQ(wheel->GetCurrentValue() % 3, 0);
 }

@@ -18,7 +18,8 @@ protected:
         return all.empty() ? nullptr : dynamic_cast<MessageBox*>(all.back().Get());
     }
     static std::string Shown(UIButton& button) {
-        return button.Owner().Active() ? button.Owner().Children().front()->GetComponent<engine::Text>()->GetText() : "";
+        return button.Owner().Active() ? button.Owner().Children().front()->GetComponent<engine::Text>()->GetText()
+                                       : "";
     }
 };
 
@@ -32,7 +33,7 @@ TEST_F(MessageBoxTest, ShowsItsRecordAndCountsDown) {
     ASSERT_TRUE(box);
     EXPECT_EQ(box->titleLabel->GetText() + box->contentLabel->GetText(), "TitleText");
     EXPECT_EQ(Shown(*box->btnL) + Shown(*box->btnR), "Fine(3)");
-    box->RefreshUI(), box->RefreshUI();   // still one count-down
+    box->RefreshUI(), box->RefreshUI();  // still one count-down
     for (const char* text : {"Fine(2)", "Fine(1)"}) {
         game.Frames(21);
         EXPECT_EQ(Shown(*box->btnR), text);
@@ -63,7 +64,7 @@ TEST_F(MessageBoxTest, RequestsTellWhichButton) {
     auto second = ui->WaitMessageBox("b", "?", std::optional<std::string>("OK"));
     requests->StartRequest(first.Get()), requests->StartRequest(second.Get());
     Settle();
-    ASSERT_EQ(ui->fixedPanelList.size(), 2u);   // both are there, the later one on top
+    ASSERT_EQ(ui->fixedPanelList.size(), 2u);  // both are there, the later one on top
     Box()->btnR->actionClick();
     EXPECT_TRUE(second->isDone() && !second->isRightButtonClicked);
     EXPECT_FALSE(first->isDone());

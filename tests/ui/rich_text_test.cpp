@@ -14,7 +14,9 @@ struct MeshSpy : MeshEffect {
     std::vector<UiVertex> vertices;
     void ModifyMesh(UiMesh& mesh) override { vertices.assign(mesh.Vertices().begin(), mesh.Vertices().end()); }
 };
-DESCRIBE(MeshSpy) { type.Base<MeshEffect>(); }
+DESCRIBE(MeshSpy) {
+    type.Base<MeshEffect>();
+}
 
 struct RichTextTest : InterfaceTest {
     RichText* text = nullptr;
@@ -22,7 +24,7 @@ struct RichTextTest : InterfaceTest {
     std::vector<std::string> atlases, lookups, clicks;
     std::string missing = "?";
 
-    ~RichTextTest() override {   // it still speaks of its atlases
+    ~RichTextTest() override {  // it still speaks of its atlases
         if (SceneObject* object = root->Find("rich")) DestroyNow(object);
     }
     void Build(float width = 400) {
@@ -79,7 +81,7 @@ TEST_F(RichTextTest, PicturesStandOnTheirPlaceholders) {
               "a<quad name=emoji/10:3 size=30 width=1.5 />b<quad name=face size=20 width=2 /><quad name=atlas/ size=20 "
               "width=1 />");
     EXPECT_THAT(Shown(), ElementsAre("10 45x30", "face 40x20", "hidden"));
-    lookups.resize(5);   // animated ones are looked up again whenever the mesh is
+    lookups.resize(5);  // animated ones are looked up again whenever the mesh is
     EXPECT_THAT(lookups, ElementsAre("emoji/10", "emoji/11", "emoji/12", "/face", "atlas/"));
     EXPECT_THAT(atlases, ElementsAre("+emoji", "+-", "+atlas"));
     // Between its neighbours in the line.
@@ -118,11 +120,13 @@ TEST_F(RichTextTest, PicturesStandOnTheirPlaceholders) {
 }
 
 TEST_F(RichTextTest, LinksAreHitWhereTheyAreSeen) {
-    Build(100);   // five characters a line
+    Build(100);  // five characters a line
     EXPECT_EQ(Laid("你 好<uline color=red>下划</uline>线<a=item_1><color=blue>长剑和弓</color></a>后<a=2>末</a>"),
               "你 好下划线<color=blue>长剑和弓</color>后末");
     Save("rich_text_links");
-    struct Case { const char *character, *key; };
+    struct Case {
+        const char *character, *key;
+    };
     for (auto [character, key] : {Case{"你", ""},
                                   {"划", ""},
                                   {"线", ""},
@@ -140,7 +144,7 @@ TEST_F(RichTextTest, LinksAreHitWhereTheyAreSeen) {
 TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
     Build(100);
     size_t before = 0;
-    auto lines = [&](const std::string& markup) {   // rows of underscores: left, right, colour
+    auto lines = [&](const std::string& markup) {  // rows of underscores: left, right, colour
         before = size_t(ToUtf16(Laid(markup)).size()) * 4;
         std::vector<std::string> rows;
         float y = 1e9f;
@@ -163,7 +167,10 @@ TEST_F(RichTextTest, UnderlinesRunBelowTheirText) {
     EXPECT_THAT(lines("字<uline>一二三四五六</uline>"), ElementsAre("255 255 255 255", "255 255 255 255"));
     EXPECT_THAT(lines("一二三四五<uline color=#GG0000>六</uline>"), ElementsAre("255 255 255 255"));
 
-    struct Color_ { const char* text; std::optional<glm::u8vec4> color; };
+    struct Color_ {
+        const char* text;
+        std::optional<glm::u8vec4> color;
+    };
     for (auto& [name, color] : std::vector<Color_>{{"yellow", {{255, 235, 4, 255}}},
                                                    {"#FF8000", {{255, 128, 0, 255}}},
                                                    {"#FF800080", {{255, 128, 0, 128}}},

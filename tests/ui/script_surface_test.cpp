@@ -1,7 +1,7 @@
+#include "support/script_surface.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include "support/script_surface.h"
 
 /// What the scripts call by name must be there under exactly these names; the controls: controls_test.cpp.
 namespace ZQ::Mgr {

@@ -6,7 +6,8 @@ using namespace engine;
 using testing::ElementsAre;
 
 struct ScrollEffectsTest : InterfaceTest {
-    template <class T = ScrollView> T* View(Rect place, bool horizontal, SceneObject*& content) {
+    template <class T = ScrollView>
+    T* View(Rect place, bool horizontal, SceneObject*& content) {
         SceneObject* view = &Picture("view", place)->Owner();
         view->SetActive(false);
         T* scroll = view->AddComponent<T>();
@@ -98,7 +99,7 @@ TEST_F(ScrollEffectsTest, CarouselsFadeTowardsTheirSides) {
     ScrollView* scroll = View({0, 0, 400, 100}, true, content);
     SceneObject* parts[3];
     for (int i = 0; i < 3; ++i) {
-        SceneObject* item = Box("item", {float(100 * i), 0, 200, 100}, content);   // centres at 100, 200, 300
+        SceneObject* item = Box("item", {float(100 * i), 0, 200, 100}, content);  // centres at 100, 200, 300
         parts[i] = Box("Content", {0, 0, 200, 100}, item);
         parts[i]->AddComponent<CanvasGroup>();
     }

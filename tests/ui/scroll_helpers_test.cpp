@@ -10,7 +10,8 @@ struct ScrollHelpersTest : InterfaceTest {
     RectTransform* content = nullptr;
 
     /// A view of 200 x 500 whose content's rectangle says nothing about its children.
-    template <class T = ScrollView> void Build(std::vector<float> heights) {
+    template <class T = ScrollView>
+    void Build(std::vector<float> heights) {
         Image* view = Picture("view", {100, 50, 200, 500});
         T* made = view->Owner().AddComponent<T>();
         scroll = made;
@@ -20,7 +21,7 @@ struct ScrollHelpersTest : InterfaceTest {
         for (float height : heights) Picture("child", {0, top -= height, 200, height}, {1, 0, 0, 1}, &content->Owner());
         restrictor = view->Owner().AddComponent<ScrollRestrictor>();
     }
-    float Top() {   // above the view's one
+    float Top() {  // above the view's one
         vec2 min, max;
         restrictor->GetContentMinMaxWithInActiveChildren(min, max);
         return content->PointToWorld({0, max.y, 0}).y - 550;
@@ -35,8 +36,8 @@ struct ScrollHelpersTest : InterfaceTest {
 TEST_F(ScrollHelpersTest, ShownChildrenAreTheContent) {
     Build({100, 100, 400});
     auto& children = content->Owner().Children();
-    children[1]->SetActive(false);                        // counts
-    children[2]->Place().SetLocalScale(vec3(0));          // does not
+    children[1]->SetActive(false);                // counts
+    children[2]->Place().SetLocalScale(vec3(0));  // does not
     content->SetAnchoredPosition(content->AnchoredPosition() + vec2(0, -70));
     Frame();
     EXPECT_FLOAT_EQ(Top(), 0) << "small ones go to the start edge";
@@ -46,7 +47,7 @@ TEST_F(ScrollHelpersTest, ShownChildrenAreTheContent) {
     restrictor->startCorner = ScrollRestrictor::StartCorner::Bottom;
     Frame();
     EXPECT_FLOAT_EQ(Top(), -300);
-    children[2]->Place().SetLocalScale(vec3(1));          // 600 in all: large
+    children[2]->Place().SetLocalScale(vec3(1));  // 600 in all: large
     restrictor->startCorner = ScrollRestrictor::StartCorner::Top;
     Frame();
     restrictor->SetBottom();

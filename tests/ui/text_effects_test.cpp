@@ -24,7 +24,7 @@ TEST_F(TextEffectsTest, Gradients) {
     auto* gradient = image->Owner().AddComponent<GradientText>();
     gradient->SetLeftColor({1, 0, 0, 1}), gradient->SetRightColor({0, 0, 1.5f, 1});
     gradient->SetBottomColor({0, 0.5f, 0, 1});
-    EXPECT_EQ(gradient->bottomColor.g, 128);   // 127.5 goes to the even neighbour
+    EXPECT_EQ(gradient->bottomColor.g, 128);  // 127.5 goes to the even neighbour
     UiMesh mesh = Quad(-50, 50);
     gradient->ModifyMesh(mesh);
     EXPECT_EQ(Colour(mesh, 0), (std::vector{255, 255, 255, 255})) << "no gradient is switched on";
@@ -35,7 +35,7 @@ TEST_F(TextEffectsTest, Gradients) {
     EXPECT_EQ(Colour(mesh, 1), (std::vector{0, 0, 255, 127}));
     mesh = Quad(-50, 0);
     gradient->ModifyMesh(mesh);
-    mesh = Quad(10, 110);   // the range begins at 0
+    mesh = Quad(10, 110);  // the range begins at 0
     gradient->ModifyMesh(mesh);
     EXPECT_EQ(Colour(mesh, 0), (std::vector{231, 0, 23, 127}));
     gradient->UseVertical = true;
@@ -95,7 +95,7 @@ TEST_F(RollTextTest, NoticesRollWaitAndBeginAgain) {
         for (int i = 0; i < int(seconds * 10 + 0.5f); ++i) Frame(0.1);
         return place();
     };
-    text->SetText("一二三四五六七八九十");   // 200 wide: 100 too much
+    text->SetText("一二三四五六七八九十");  // 200 wide: 100 too much
     roll->SetContentFit(true);
     EXPECT_EQ(text->GetColor().a, 0);
     Frame(0.001), Frame(0.001);
@@ -105,7 +105,7 @@ TEST_F(RollTextTest, NoticesRollWaitAndBeginAgain) {
     EXPECT_EQ(wait(2), -100);
     EXPECT_NEAR(wait(1.5f), 0, 1);
     EXPECT_LT(wait(2), -5);
-    roll->SetContentFit(false);   // the same text: it rolls on
+    roll->SetContentFit(false);  // the same text: it rolls on
     EXPECT_LT(place(), -5);
     roll->OnUILuaHide();
     EXPECT_EQ(place(), 0);

@@ -1,6 +1,7 @@
+#include "ui/controls/tweens.h"
+
 #include "engine/tween/world_tweens.h"
 #include "engine/ui/interface_test.h"
-#include "ui/controls/tweens.h"
 
 using namespace engine;
 using testing::ElementsAre;
@@ -22,8 +23,8 @@ struct TweensTest : InterfaceTest {
 TEST_F(TweensTest, StylesDecideWhereTheTargetGoes) {
     struct Case {
         TweenPlayType style;
-        bool loop, told;          // told: onComplete is set
-        std::vector<float> places;   // after each half second
+        bool loop, told;            // told: onComplete is set
+        std::vector<float> places;  // after each half second
         int completions;
     };
     const Case cases[] = {
@@ -107,7 +108,7 @@ TEST_F(TweensTest, GroupsGiveTheirCallbacksToOneMember) {
         tween->Owner().SetParent(holder);
         tweens.push_back(tween);
     }
-    tweens[1]->_style = TweenPlayType::Yoyo;   // ends last all the same
+    tweens[1]->_style = TweenPlayType::Yoyo;  // ends last all the same
     BaseTween* other = Mover(TweenPlayType::Normal);
     other->Owner().SetParent(holder);
     group->SetOnStart([] {}), group->SetOnComplete([] {});
@@ -120,7 +121,7 @@ TEST_F(TweensTest, GroupsGiveTheirCallbacksToOneMember) {
     EXPECT_THAT((std::vector{Reach(*tweens[0]), Reach(*tweens[1]), Reach(*tweens[2]), Reach(*other)}),
                 ElementsAre(25, 50, 0, 395));
     EXPECT_TRUE(group->OnStart());
-    tweens[0]->_loop = true;   // for ever is later than anything
+    tweens[0]->_loop = true;  // for ever is later than anything
     group->SetOnComplete([] {});
     EXPECT_TRUE(tweens[0]->onComplete && !tweens[1]->onComplete);
 

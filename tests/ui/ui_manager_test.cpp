@@ -11,35 +11,49 @@ namespace ZQ::Mgr {
 TEST_F(UIManagerTest, PanelsFollowTheirOpenTypes) {
     ui->InitUIPool();
     struct Step {
-        const char* what;   // name and open type; "-A" closes A, "<" is the back key
+        const char* what;  // name and open type; "-A" closes A, "<" is the back key
         const char *told, *list;
     };
     const std::vector<std::vector<Step>> stories{
         // The top one again: nothing. Another open one comes to the top and is only shown.
         {{"A1", "+A !A", "A"}, {"B1", "+B !B", "AB"}, {"B1", "", "AB"}, {"A1", "!A", "BA"}},
         // Hiding never chains: the panel below the hidden one goes.
-        {{"A3", "+A !A", "A"}, {"B3", "~A +B !B", "(A)B"}, {"C3", "-A ~B +C !C", "(B)C"}, {"-C", "!B -C", "B"}, {"-B", "-B", ""}},
+        {{"A3", "+A !A", "A"},
+         {"B3", "~A +B !B", "(A)B"},
+         {"C3", "-A ~B +C !C", "(B)C"},
+         {"-C", "!B -C", "B"},
+         {"-B", "-B", ""}},
         {{"A1", "+A !A", "A"}, {"B3", "~A +B !B", "(A)B"}, {"C2", "-A -B +C !C", "C"}},
         // Closing the hidden one leaves its hider alone.
         {{"A1", "+A !A", "A"}, {"B3", "~A +B !B", "(A)B"}, {"-A", "-A", "B"}, {"-B", "-B", ""}},
         // Bringing the hidden one back hides its hider.
         {{"A1", "+A !A", "A"}, {"B3", "~A +B !B", "(A)B"}, {"A3", "~B !A", "(B)(A)"}},
         // Fixed panels take the back key.
-        {{"A1", "+A !A", "A"}, {"B4", "+B !B", "A"}, {"<", "<B", "A"}, {"B4", "", "A"}, {"-B", "-B", "A"}, {"<", "<A", "A"}},
+        {{"A1", "+A !A", "A"},
+         {"B4", "+B !B", "A"},
+         {"<", "<B", "A"},
+         {"B4", "", "A"},
+         {"-B", "-B", "A"},
+         {"<", "<A", "A"}},
         {{"message_box4", "+message_box !message_box", ""}, {"message_box4", "+message_box !message_box", ""}},
     };
     for (auto& story : stories) {
         for (auto& [what, told, list] : story) {
-            if (*what == '<') Escape();
-            else if (*what == '-') ui->CloseUIPanel(View(what + 1), false);
-            else Open(std::string(what, strlen(what) - 1), what[strlen(what) - 1] - '0');
+            if (*what == '<')
+                Escape();
+            else if (*what == '-')
+                ui->CloseUIPanel(View(what + 1), false);
+            else
+                Open(std::string(what, strlen(what) - 1), what[strlen(what) - 1] - '0');
             EXPECT_EQ(Told(), told) << what;
             EXPECT_EQ(List(), list) << what;
         }
         ui->CloseAllUIPanel();
         game.Frames(1);
         Told();
-        EXPECT_EQ(ui->name2FixedPanel.size() + ui->name2NormalPanel.size() + ui->fixedPanelList.size() + ui->normalPanelList.size(), 0u);
+        EXPECT_EQ(ui->name2FixedPanel.size() + ui->name2NormalPanel.size() + ui->fixedPanelList.size() +
+                      ui->normalPanelList.size(),
+                  0u);
     }
     EXPECT_THAT(game.Logged(), IsEmpty());
 
@@ -49,8 +63,8 @@ TEST_F(UIManagerTest, PanelsFollowTheirOpenTypes) {
     auto* stranger = game.world.NewObject("Stranger")->AddComponent<Core::UIView>();
     ui->CloseUIPanel(stranger, false);
     ui->OpenUIPanel("C", 1, 1, "Nowhere");
-    EXPECT_THAT(game.Logged(), ElementsAre("fixedList contain this panel A", "normalList contain this panel B", "Stranger never opened!",
-                                           HasSubstr("has no layer \"Nowhere\"")));
+    EXPECT_THAT(game.Logged(), ElementsAre("fixedList contain this panel A", "normalList contain this panel B",
+                                           "Stranger never opened!", HasSubstr("has no layer \"Nowhere\"")));
 }
 
 TEST(InterfaceRoot, WithoutACanvasThePlayerReadsWhy) {
@@ -72,7 +86,7 @@ TEST_F(UIManagerTest, OneQueuedPanelAFrame) {
         EXPECT_EQ(ui->task_ui_queue.size(), left);
     }
     Settle();
-    EXPECT_EQ(Told(), "+A !A +B !B +C !C");   // nothing was on top when C was asked for
+    EXPECT_EQ(Told(), "+A !A +B !B +C !C");  // nothing was on top when C was asked for
     EXPECT_EQ(ui->soucreObjDict().size(), 3u);
     ui->CloseUIPanel(View("A"), false);
     EXPECT_EQ(ui->soucreObjDict().size(), 2u);
@@ -123,7 +137,7 @@ TEST_F(UIManagerTest, NeverClosedPanelsAreParked) {
     EXPECT_EQ(Told(), "+A !A");
     EXPECT_EQ(a->Place().LocalPosition(), engine::vec3(0));
     EXPECT_EQ(&ui->GetNormalListLast()->Owner(), a);
-    Open("A", 3);   // on top already: it must not hide itself
+    Open("A", 3);  // on top already: it must not hide itself
     EXPECT_EQ(ui->normalPanel2HidePanel.at(View("A")), View("B"));
     // Cleared while it is open: no list keeps it.
     engine::Ref<SceneObject> gone = a;
@@ -145,14 +159,14 @@ TEST_F(UIManagerTest, LimitAndDepths) {
     EXPECT_EQ(Told(), "-A -B -C");
     Open("A");
     game.Lua().DoString("stubborn = true");
-    ui->KeepNormalListNumLimit();   // ends although the script keeps the panel
+    ui->KeepNormalListNumLimit();  // ends although the script keeps the panel
     EXPECT_EQ(List(), "DEFGA");
     game.Lua().DoString("stubborn = false");
 
     Open("M");
     EXPECT_EQ(View("M")->Owner().Rectangle()->SizeDelta(), engine::vec2(0)) << "its own canvas doesn't size it";
     auto* canvas = View("M")->Owner().GetComponent<engine::Canvas>();
-    ui->AdjustUIPanelDepth("A");   // without a canvas
+    ui->AdjustUIPanelDepth("A");  // without a canvas
     for (int i = 0; i < 601; ++i) {
         if (i == 600) {
             EXPECT_EQ(canvas->SortingOrder(), 14995);
@@ -170,7 +184,8 @@ TEST_F(UIManagerTest, LimitAndDepths) {
 
 TEST_F(UIManagerTest, PooledPanelsComeBack) {
     engine::WriteFile(Const::LuaConst::scriptFolder() + "cfg/cfg_ui_pool.lua",
-                      "return { { fullPath = 'GUI/prefabs/A.prefab' }, { fullPath = 'gui/prefabs/a.prefab' }, { fullPath = 'gui/none.prefab' } }");
+                      "return { { fullPath = 'GUI/prefabs/A.prefab' }, { fullPath = 'gui/prefabs/a.prefab' }, { "
+                      "fullPath = 'gui/none.prefab' } }");
     ui->InitUIPool();
     game.Frames(3);
     EXPECT_THAT(game.Logged(), testing::IsSupersetOf({HasSubstr("已经有这个池子了"), HasSubstr("加载不到这个Obj啊")}));
@@ -185,7 +200,7 @@ TEST_F(UIManagerTest, PooledPanelsComeBack) {
     int told = 0;
     mark->onDespawn = [&] { ++told; };
     ui->CloseUIPanel(View("A"), false);
-    ui->Destroy(kept);   // a second time: it is at home already
+    ui->Destroy(kept);  // a second time: it is at home already
     EXPECT_EQ(told, 1);
     EXPECT_EQ(mark->state, UICacheMark::UIPoolState::Despawned);
     EXPECT_EQ(kept->Parent()->name, "UIPool");
@@ -250,7 +265,7 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     send("IN_LOADING_PANEL");
     EXPECT_EQ(std::pair(screen.Width(), ui->originOrientation), std::pair(1334, O::None));
     game.Frames(2);
-    EXPECT_EQ(Told(), "");   // the same side as before
+    EXPECT_EQ(Told(), "");  // the same side as before
 
     // The world's plates keep their size on the screen; a point ahead of the camera lands in the middle.
     auto* camera = game.world.NewObject("Camera")->AddComponent<engine::Camera>();
@@ -262,7 +277,8 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     engine::vec4 ahead = Utility::PUtilProjection::WorldToUI(ui->worldToUIMatrix, {5, 1, 10});
     EXPECT_NEAR(ahead.w, 10, 0.01f);
     EXPECT_NEAR(ahead.x / ahead.w, 0, 1e-4f);
-    EXPECT_NEAR(Utility::PUtilProjection::WorldToUI(ui->worldToUIMatrix, {5, 1 + 10 * std::tan(0.5235988f), 10}).y / 10, 5, 1e-3f);
+    EXPECT_NEAR(Utility::PUtilProjection::WorldToUI(ui->worldToUIMatrix, {5, 1 + 10 * std::tan(0.5235988f), 10}).y / 10,
+                5, 1e-3f);
     EXPECT_GT(ui->GetWorldPosIsInCameraRightValue(6, 1, 10), 0);
 
     game.world.Get<engine::Graphics>().SetSize(2000, 1000);
@@ -286,17 +302,19 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
 
 TEST(UIManagerSurface, ScriptsReachIt) {
     EXPECT_THAT(
-        MissingForScripts(
-            {{"ZQ.Mgr.UIManager",
-              {"openedPanelDic", "needNoCloseList", "layerParents", "task_ui_queue", "oneFrameOpenUICount", "canvasScaler", "uiSpawnPool",
-               "desiredOrientation", "newUIPanelJson", "newAtlasPathExist", "normalPanel2HidePanel", "soucreObjDict", "itemBundleDict",
-               "weakAssetPool", "World2UI", "SpareFuncC5", "CheckObjectTreeSame", "TextureFromColorMap", "ScreenAutoRotation", "DelayDestroyLogo",
-               "SendPostToToken", "WaitMessageBox"}},
-             {"ZQ.Mgr.UIInfo", {"template", "panel", "actionAfterOpen", "openType", "layer"}},
-             {"ZQ.Panel.MessageBoxInfo", {"()", "GetMessageInfo", "autoDelayLeft"}},
-             {"ZQ.Panel.MessageBox", {"SetMessageBoxInfo", "RefreshContenet", "SetProgressBarInfo"}},
-             {"ZQ.Mgr.MessageBoxRequest", {"isLeftButtonClicked", "Resume"}},
-             {"UICacheMark", {"path", "onDespawn", "state", "ResetUI"}}}),
+        MissingForScripts({{"ZQ.Mgr.UIManager", {"openedPanelDic",     "needNoCloseList",       "layerParents",
+                                                 "task_ui_queue",      "oneFrameOpenUICount",   "canvasScaler",
+                                                 "uiSpawnPool",        "desiredOrientation",    "newUIPanelJson",
+                                                 "newAtlasPathExist",  "normalPanel2HidePanel", "soucreObjDict",
+                                                 "itemBundleDict",     "weakAssetPool",         "World2UI",
+                                                 "SpareFuncC5",        "CheckObjectTreeSame",   "TextureFromColorMap",
+                                                 "ScreenAutoRotation", "DelayDestroyLogo",      "SendPostToToken",
+                                                 "WaitMessageBox"}},
+                           {"ZQ.Mgr.UIInfo", {"template", "panel", "actionAfterOpen", "openType", "layer"}},
+                           {"ZQ.Panel.MessageBoxInfo", {"()", "GetMessageInfo", "autoDelayLeft"}},
+                           {"ZQ.Panel.MessageBox", {"SetMessageBoxInfo", "RefreshContenet", "SetProgressBarInfo"}},
+                           {"ZQ.Mgr.MessageBoxRequest", {"isLeftButtonClicked", "Resume"}},
+                           {"UICacheMark", {"path", "onDespawn", "state", "ResetUI"}}}),
         IsEmpty());
 }
 }  // namespace ZQ::Mgr

@@ -41,14 +41,18 @@ protected:
         auto& folders = engine::TheFolders();
         folders.package = game.folder.path + "/package", folders.data = game.folder.path + "/data";
         for (const char* name : {"UICanvas", "UI3DCanvas"})
-            engine::CopyFile(Print("content/resources/Prefabs/{}.prefab", name), Print("{}/resources/Prefabs/{}.prefab", folders.package, name));
-        std::string content = game.folder.path + "/content", box = *engine::ReadFile("content/resources/InitScene/Prefabs/MessageBox.prefab");
-        engine::WriteFile(content + "/gui/prefabs/MessageBox.prefab", engine::Replace(box, "resources/InitScene/Sprites", "pictures"));
+            engine::CopyFile(Print("content/resources/Prefabs/{}.prefab", name),
+                             Print("{}/resources/Prefabs/{}.prefab", folders.package, name));
+        std::string content = game.folder.path + "/content",
+                    box = *engine::ReadFile("content/resources/InitScene/Prefabs/MessageBox.prefab");
+        engine::WriteFile(content + "/gui/prefabs/MessageBox.prefab",
+                          engine::Replace(box, "resources/InitScene/Sprites", "pictures"));
         std::filesystem::copy("content/pictures/ui", content + "/pictures");
         for (char name = 'A'; name <= 'H'; ++name) Panel(std::string(1, name), "");
         Panel("M", R"({"type": "engine.Canvas"})");
         for (const char* name : {"message_box", "loading_panel"}) Panel(name, "");
-        engine::WriteFile(content + "/bundles.json", R"({"rules": [{"pattern": "gui/prefabs/**", "bundle": "asset"}]})");
+        engine::WriteFile(content + "/bundles.json",
+                          R"({"rules": [{"pattern": "gui/prefabs/**", "bundle": "asset"}]})");
         EXPECT_THAT(engine::BuildPackage(content, folders.package).errors, IsEmpty());
         engine::WriteFile(Const::LuaConst::scriptFolder() + "cfg/cfg_ui_pool.lua", "return {}");
         auto* resources = static_cast<ResourcesManager*>(game.Add("ZQ.Mgr.ResourcesManager"));
@@ -63,7 +67,9 @@ protected:
         engine::WriteFile(game.folder.path + "/content/gui/prefabs/" + name + ".prefab", text);
     }
 
-    void Open(const std::string& name, int openType = 1, int loadType = 1) { ui->OpenUIPanel(name, openType, loadType, "Common"); }
+    void Open(const std::string& name, int openType = 1, int loadType = 1) {
+        ui->OpenUIPanel(name, openType, loadType, "Common");
+    }
     Core::UIView* View(const std::string& name) {
         for (auto* list : {&ui->normalPanelList, &ui->fixedPanelList})
             for (auto& view : *list)
@@ -73,7 +79,8 @@ protected:
     /// The normal panels from the oldest on, hidden ones in brackets.
     std::string List() {
         std::string text;
-        for (auto& view : ui->normalPanelList) text += ui->GetUIVisible(view.Get()) ? view->Owner().name : "(" + view->Owner().name + ")";
+        for (auto& view : ui->normalPanelList)
+            text += ui->GetUIVisible(view.Get()) ? view->Owner().name : "(" + view->Owner().name + ")";
         return text;
     }
     std::string Told() { return game.Lua().CallFunction<std::string>("take"); }

@@ -17,8 +17,13 @@ protected:
         engine::BuildPackage(content, engine::TheFolders().package);
         AppFacade::resManager()->InitResourcesManager();
     }
-    template <class T> T* Show(const char* name) { return game.world.NewObject(name, &ui->uiRootCanvas()->Owner(), true)->AddComponent<T>(); }
-    static std::string Wanted(engine::Component& target) { return target.Owner().GetComponent<Framework::AssetLoader>()->request->path(); }
+    template <class T>
+    T* Show(const char* name) {
+        return game.world.NewObject(name, &ui->uiRootCanvas()->Owner(), true)->AddComponent<T>();
+    }
+    static std::string Wanted(engine::Component& target) {
+        return target.Owner().GetComponent<Framework::AssetLoader>()->request->path();
+    }
 };
 
 TEST_F(UIPicturesTest, SpritesReachTheirPictures) {
@@ -54,7 +59,8 @@ TEST_F(UIPicturesTest, PictureFilesStayInTheirFolders) {
         shots = {}
         ZQ.AppFacade.instance:RegisterLuaCommand({ "SCREEN_SHOOT_SUCCESS" })
         function zq.onMessageOld(name, body) if type(body) == "table" then shots[#shots + 1] = table.concat(body, "|") end end)");
-    for (const char* name : {"../out", "a/b", "a\\b", "a\nb"}) ui->ScreenShoot(name, ""), ui->GetSpriteReqAndSave("bg", name, Show<engine::RawImage>("x"));
+    for (const char* name : {"../out", "a/b", "a\\b", "a\nb"})
+        ui->ScreenShoot(name, ""), ui->GetSpriteReqAndSave("bg", name, Show<engine::RawImage>("x"));
     game.Frames(2);
     EXPECT_EQ(game.Logged().size(), 8u);
     EXPECT_THAT(engine::ListFiles(engine::TheFolders().data), testing::Not(testing::Contains(HasSubstr(".png"))));
@@ -62,7 +68,8 @@ TEST_F(UIPicturesTest, PictureFilesStayInTheirFolders) {
     ui->ScreenShoot("town", "share"), ui->ScreenShoot("", "");
     game.Frames(1);
     EXPECT_EQ(game.Lua().DoString("return shots[1]")[0].Text(), common + "ScreenShoot|town.png|share");
-    EXPECT_THAT(engine::ListFiles(common + "ScreenShoot"), ElementsAre(testing::MatchesRegex("lumbrastel1[0-9]+.png"), "town.png"));
+    EXPECT_THAT(engine::ListFiles(common + "ScreenShoot"),
+                ElementsAre(testing::MatchesRegex("lumbrastel1[0-9]+.png"), "town.png"));
     EXPECT_EQ(image::Load(common + "ScreenShoot/town.png").width, 1334);
 
     // Shared pictures are kept in files; a damaged one is made again.
@@ -84,8 +91,10 @@ TEST_F(UIPicturesTest, PostsTellTheAnswerAndNoSecrets) {
     server.Script("/token", {.status = 500, .body = "secret-answer"});
     std::string answer;
     ui->SendPostToToken("", "{}", [&](std::string) { FAIL(); });
-    ui->SendPostToToken(server.Address() + "/token?key=secret-key", "{\"a\": 1}", [&](std::string text) { answer = text; });
-    for (int i = 0; i < 500 && answer.empty(); ++i) game.Frames(1, 0), std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    ui->SendPostToToken(server.Address() + "/token?key=secret-key", "{\"a\": 1}",
+                        [&](std::string text) { answer = text; });
+    for (int i = 0; i < 500 && answer.empty(); ++i)
+        game.Frames(1, 0), std::this_thread::sleep_for(std::chrono::milliseconds(2));
     EXPECT_EQ(answer, "secret-answer");
     ASSERT_EQ(server.Log().size(), 1u);
     EXPECT_EQ(server.Log()[0].Header("Content-Type") + server.Log()[0].body, "application/json{\"a\": 1}");

@@ -25,8 +25,12 @@ protected:
         }
         ASSERT_TRUE(run->Done());
     }
-    std::string File(const std::string& name) { return engine::ReadFile(game.folder.path + "/data/" + name).value_or("-"); }
-    void Put(const std::string& name, const std::string& text) { engine::WriteFile(game.folder.path + "/data/" + name, text); }
+    std::string File(const std::string& name) {
+        return engine::ReadFile(game.folder.path + "/data/" + name).value_or("-");
+    }
+    void Put(const std::string& name, const std::string& text) {
+        engine::WriteFile(game.folder.path + "/data/" + name, text);
+    }
     GameTest game;
 };
 
@@ -35,7 +39,8 @@ TEST_F(Records, FinishedDownloadsSurviveACrash) {
     Run(record.InitLocalInfoDic(true));
     record.WriteTmpInfo("ui/a.bundle", {"x", 3});
     record.WriteTmpInfo("ui/a.bundle", {"y", 4});
-    EXPECT_EQ(File("STAB/tmpDownloadResFile.json"), "\"ui/a.bundle\":{\"md5\":\"x\",\"size\":3},\n\"ui/a.bundle\":{\"md5\":\"y\",\"size\":4},\n");
+    EXPECT_EQ(File("STAB/tmpDownloadResFile.json"),
+              "\"ui/a.bundle\":{\"md5\":\"x\",\"size\":3},\n\"ui/a.bundle\":{\"md5\":\"y\",\"size\":4},\n");
     EXPECT_EQ(File("STAB/downloadResFile.json"), "-");
     // Nothing was saved: the next start finds the lines.
     OtherResourcesSaveInfo again;
@@ -49,17 +54,21 @@ TEST_F(Records, FinishedDownloadsSurviveACrash) {
     again.localInfo.Set("z", {"1", 1});
     again.localInfo.Set("b", {"2", 2});
     again.SavaLocalInfoJson();
-    EXPECT_EQ(File("STAB/downloadResFile.json"), R"({"z":{"md5":"1","size":1},"b":{"md5":"2","size":2}})") << "in its order";
+    EXPECT_EQ(File("STAB/downloadResFile.json"), R"({"z":{"md5":"1","size":1},"b":{"md5":"2","size":2}})")
+        << "in its order";
 }
 
 TEST_F(Records, MergesAndDamagedFiles) {
     const char* line = "\"a\":{\"md5\":\"x\",\"size\":3},\n";
     const char* main = R"({"a":{"md5":"y","size":2},"b":{"md5":"z","size":1}})";
-    struct Case { std::string lines, main, merged; bool cover; } cases[] = {
+    struct Case {
+        std::string lines, main, merged;
+        bool cover;
+    } cases[] = {
         {line, main, R"({"a":{"md5":"x","size":3},"b":{"md5":"z","size":1}})", true},
         {line, main, main, false},
         {"", main, main, true},
-        {std::string(line) + "\"b\":{\"md5\":\"q", main, main, true},   // cut in the middle: all lines go
+        {std::string(line) + "\"b\":{\"md5\":\"q", main, main, true},  // cut in the middle: all lines go
         {"\n", main, main, true},
         {line, "{\"a\":{\"md5", R"({"a":{"md5":"x","size":3}})", true},
     };
@@ -79,11 +88,12 @@ TEST_F(Records, WhatCantBeSavedNowIsSavedLater) {
     OtherResourcesSaveInfo record;
     Run(record.InitLocalInfoDic(true));
     record.WriteTmpInfo("a", {"x", 3});
-    Put("STAB/downloadResFile.json/in the way", "");   // a full or read-only disk does the same
+    Put("STAB/downloadResFile.json/in the way", "");  // a full or read-only disk does the same
     game.Logged();
     record.SavaLocalInfoJson();
     record.MergeDownloadResFile(true);
-    EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(HasSubstr("downloadResFile.json Error!"), HasSubstr("downloadResFile.json Error!")));
+    EXPECT_THAT(game.Logged(engine::LogLevel::Error),
+                ElementsAre(HasSubstr("downloadResFile.json Error!"), HasSubstr("downloadResFile.json Error!")));
     EXPECT_TRUE(record.JudgeResFileInDic("a", "x"));
     engine::Delete(game.folder.path + "/data/STAB/downloadResFile.json");
     OtherResourcesSaveInfo again;
@@ -122,9 +132,10 @@ TEST_F(Records, DownloadsOnSeveralThreadsWriteWholeLines) {
 }
 
 TEST_F(Records, VersionsAndPatchesAsJson) {
-    std::string text = R"({"buildJob":"demo","buildVer":"100","resVer":1,"restempVer":0,"buildResTemp":false,)"
-                       R"("patchList":[{"buildJob":"","buildVer":"101","size":1.5,"md5":"","resVer":2,"restempVer":0,"buildResTemp":true,"patchType":3,"updateType":2}],)"
-                       R"("patchFiles":{"b":{"md5":"x","size":1},"a":{"md5":null,"size":0}},"exFiles":{}})";
+    std::string text =
+        R"({"buildJob":"demo","buildVer":"100","resVer":1,"restempVer":0,"buildResTemp":false,)"
+        R"("patchList":[{"buildJob":"","buildVer":"101","size":1.5,"md5":"","resVer":2,"restempVer":0,"buildResTemp":true,"patchType":3,"updateType":2}],)"
+        R"("patchFiles":{"b":{"md5":"x","size":1},"a":{"md5":null,"size":0}},"exFiles":{}})";
     auto version = ReadRecord<ResVersion>(engine::Json::Parse(text, "res_info.json"));
     EXPECT_EQ(version.patchList[0].patchType, PatchType::Pre);
     EXPECT_EQ(version.patchList[0].updateType, PatchUpdateType::Slience);

@@ -30,12 +30,18 @@ int main(int count, char** arguments) {
         std::string value = valued ? arguments[++i] : "";
         if ((argument == "--jobs" || argument == "--version") && (!engine::Parse(value, number) || number < 0))
             return std::fprintf(stderr, "%s needs a number, not \"%s\"\n", argument.c_str(), value.c_str()), 2;
-        if (argument == "--patch") patch = true;
-        else if (argument == "--jobs") options.jobs = static_cast<unsigned>(number);
-        else if (argument == "--build") update.build = value;
-        else if (argument == "--version") update.version = number;
-        else if (argument.starts_with("--")) return std::fprintf(stderr, "%s", usage), argument == "--help" ? 0 : 2;
-        else places.push_back(argument);
+        if (argument == "--patch")
+            patch = true;
+        else if (argument == "--jobs")
+            options.jobs = static_cast<unsigned>(number);
+        else if (argument == "--build")
+            update.build = value;
+        else if (argument == "--version")
+            update.version = number;
+        else if (argument.starts_with("--"))
+            return std::fprintf(stderr, "%s", usage), argument == "--help" ? 0 : 2;
+        else
+            places.push_back(argument);
     }
     if (places.size() != (patch ? 3 : 2)) return std::fprintf(stderr, "%s", usage), 2;
     if (patch) {
@@ -46,11 +52,14 @@ int main(int count, char** arguments) {
 
     bool terminal = isatty(STDERR_FILENO);
     options.progress = [&](size_t done, size_t total, const std::string& bundle) {
-        if (terminal) std::fprintf(stderr, "\r\033[K%zu of %zu  %s%s", done, total, bundle.c_str(), done == total ? "\r\033[K" : "");
+        if (terminal)
+            std::fprintf(stderr, "\r\033[K%zu of %zu  %s%s", done, total, bundle.c_str(),
+                         done == total ? "\r\033[K" : "");
     };
     auto report = engine::BuildPackage(places[0], places[1], options);
     for (auto& warning : report.warnings) std::fprintf(stderr, "warning: %s\n", warning.c_str());
     for (auto& error : report.errors) std::fprintf(stderr, "error: %s\n", error.c_str());
-    std::printf("%zu bundles, %zu made, %zu removed, %zu errors\n", report.bundles, report.made, report.removed, report.errors.size());
+    std::printf("%zu bundles, %zu made, %zu removed, %zu errors\n", report.bundles, report.made, report.removed,
+                report.errors.size());
     return report.errors.empty() ? 0 : 1;
 }

@@ -3,7 +3,8 @@
 #include "engine/base/files.h"
 #include "engine/script/manual.h"
 
-/// scriptmanual FILE: writes what scripts can reach, as docs/scripting.md. The build runs it; a file that is current stays.
+/// scriptmanual FILE: writes what scripts can reach, as docs/scripting.md. The build runs it; a file that is current
+/// stays.
 int main(int count, char** words) {
     if (count != 2) {
         std::fprintf(stderr, "scriptmanual FILE\n");

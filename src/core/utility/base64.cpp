@@ -6,7 +6,9 @@
 
 namespace ZQ::Utility {
 
-std::string BASE64::encode(std::string_view bytes) { return engine::Base64Encode(bytes); }
+std::string BASE64::encode(std::string_view bytes) {
+    return engine::Base64Encode(bytes);
+}
 
 std::string BASE64::decode(std::string_view text) {
     const auto bytes = engine::Base64Decode(text);

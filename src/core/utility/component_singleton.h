@@ -19,7 +19,8 @@
 ///     if (Debugger::hasInstance()) ...          // at the end of the run, when none should be made any more
 namespace Framework {
 
-template <class T> class ComponentSingleton : public engine::Component {
+template <class T>
+class ComponentSingleton : public engine::Component {
 public:
     static T* instance() {
         CheckInstance();
@@ -55,7 +56,8 @@ protected:
 
 }  // namespace Framework
 
-template <class T> class ComponentSingleton : public engine::Component {
+template <class T>
+class ComponentSingleton : public engine::Component {
 public:
     static T* instance() {
         if (m_Instance) return m_Instance.Get();

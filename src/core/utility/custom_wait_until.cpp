@@ -20,7 +20,7 @@ void CustomWaitUntil::Start() {
 
 void CustomWaitUntil::Update() {
     if (!isDone()) return;
-    engine::Callback<void()> action = std::exchange(_action, nullptr);   // it may set another one
+    engine::Callback<void()> action = std::exchange(_action, nullptr);  // it may set another one
     action();
 }
 

@@ -34,8 +34,10 @@ struct DecimalDigits {
         if (up) {
             int i = count - 1;
             while (i >= 0 && digits[size_t(i)] == '9') digits[size_t(i--)] = '0';
-            if (i >= 0) ++digits[size_t(i)];
-            else digits.insert(digits.begin(), '1'), ++point;
+            if (i >= 0)
+                ++digits[size_t(i)];
+            else
+                digits.insert(digits.begin(), '1'), ++point;
         }
         Trim();
     }
@@ -52,7 +54,8 @@ struct DecimalDigits {
     }
 };
 
-template <class T> DecimalDigits DigitsOf(T value) {
+template <class T>
+DecimalDigits DigitsOf(T value) {
     char buffer[64];
     DecimalDigits number;
     if constexpr (std::is_floating_point_v<T>) {
@@ -76,7 +79,9 @@ template <class T> DecimalDigits DigitsOf(T value) {
     return number;
 }
 
-std::string Signed(const DecimalDigits& number, std::string text) { return number.negative ? "-" + text : text; }
+std::string Signed(const DecimalDigits& number, std::string text) {
+    return number.negative ? "-" + text : text;
+}
 
 std::string ExponentText(char letter, int exponent, int digits, bool plus) {
     std::string text = std::to_string(std::abs(exponent));
@@ -127,15 +132,15 @@ std::string CustomText(DecimalDigits number, std::string_view format) {
             begin = i + 1;
         }
     }
-    if (sections.empty()) sections.push_back(format);   // a quote that never ends
+    if (sections.empty()) sections.push_back(format);  // a quote that never ends
     bool ownNegative = number.negative && sections.size() > 1 && !sections[1].empty();
     std::string_view section = number.IsZero() && sections.size() > 2 && !sections[2].empty() ? sections[2]
-                               : ownNegative                                                 ? sections[1]
-                                                                                             : sections[0];
+                               : ownNegative                                                  ? sections[1]
+                                                                                              : sections[0];
 
     struct Plan {
-        int whole = 0, fraction = 0;           // places
-        int firstZero = INT32_MAX, lastZero = 0;   // zeros that are written anyway: place before, count after the point
+        int whole = 0, fraction = 0;              // places
+        int firstZero = INT32_MAX, lastZero = 0;  // zeros that are written anyway: place before, count after the point
         bool grouped = false, scientific = false, plus = false;
         int divide = 0, multiply = 0, exponentDigits = 0;
     } plan;
@@ -154,7 +159,8 @@ std::string CustomText(DecimalDigits number, std::string_view format) {
                 dot();
             } else if (c == ',') {
                 ++commas;
-            } else if (size_t digits = i + 1 + (i + 1 < section.size() && (section[i + 1] == '+' || section[i + 1] == '-'));
+            } else if (size_t digits =
+                           i + 1 + (i + 1 < section.size() && (section[i + 1] == '+' || section[i + 1] == '-'));
                        (c == 'E' || c == 'e') && digits < section.size() && section[digits] == '0') {
                 size_t end = std::min(section.find_first_not_of('0', digits), section.size());
                 exponent(c, section[i + 1] == '+', int(end - digits));
@@ -164,23 +170,26 @@ std::string CustomText(DecimalDigits number, std::string_view format) {
             }
         }
     };
-    scan([&](char c) { if (c == '%') plan.multiply += 2; },
-         [&](char c) {
-             if (commas && !point && plan.whole) plan.grouped = true;
-             commas = 0;
-             if (point) {
-                 ++plan.fraction;
-                 if (c == '0') plan.lastZero = plan.fraction;
-             } else {
-                 if (c == '0') plan.firstZero = std::min(plan.firstZero, plan.whole);
-                 ++plan.whole;
-             }
-         },
-         [&] {
-             if (!point) plan.divide = commas * 3;
-             commas = 0, point = true;
-         },
-         [&](char, bool plus, int digits) { plan.scientific = true, plan.plus = plus, plan.exponentDigits = digits; });
+    scan(
+        [&](char c) {
+            if (c == '%') plan.multiply += 2;
+        },
+        [&](char c) {
+            if (commas && !point && plan.whole) plan.grouped = true;
+            commas = 0;
+            if (point) {
+                ++plan.fraction;
+                if (c == '0') plan.lastZero = plan.fraction;
+            } else {
+                if (c == '0') plan.firstZero = std::min(plan.firstZero, plan.whole);
+                ++plan.whole;
+            }
+        },
+        [&] {
+            if (!point) plan.divide = commas * 3;
+            commas = 0, point = true;
+        },
+        [&](char, bool plus, int digits) { plan.scientific = true, plan.plus = plus, plan.exponentDigits = digits; });
     if (!point) plan.divide = commas * 3;
 
     int exponent = 0;
@@ -237,7 +246,8 @@ std::string HexText(uint64_t value, bool upper, int least) {
 }
 
 /// `widest` as in GeneralText; `exact` for whole numbers, whose short form never has an exponent.
-template <class T> std::string NumberAs(T value, std::string_view format, int widest) {
+template <class T>
+std::string NumberAs(T value, std::string_view format, int widest) {
     constexpr bool exact = std::is_integral_v<T>;
     if constexpr (!exact) {
         if (std::isnan(value)) return "NaN";
@@ -253,70 +263,88 @@ template <class T> std::string NumberAs(T value, std::string_view format, int wi
                     (format.size() == 1 || std::from_chars(format.data() + 1, end, precision).ptr == end);
     if (!standard) return CustomText(number, format);
     switch (kind & ~0x20) {
-    case 'F': return FixedText(number, precision < 0 ? 2 : precision);
-    case 'N': return FixedText(number, precision < 0 ? 2 : precision, true);
-    case 'P':
-        if (!number.IsZero()) number.point += 2;
-        return FixedText(number, precision < 0 ? 2 : precision, true) + " %";
-    case 'C': {
-        bool negative = std::exchange(number.negative, false);
-        std::string text = "¤" + FixedText(number, precision < 0 ? 2 : precision, true);
-        return negative ? "(" + text + ")" : text;
-    }
-    case 'E': {
-        if (precision < 0) precision = 6;
-        number.Round(precision + 1);
-        std::string text(1, number.At(0));
-        if (precision) text += ".";
-        for (int i = 1; i <= precision; ++i) text += number.At(i);
-        return Signed(number, text + ExponentText(kind, number.IsZero() ? 0 : number.point - 1, 3, true));
-    }
-    case 'G':
-        if (precision <= 0) return GeneralText(number, widest, kind == 'g' ? 'e' : 'E');
-        number.Round(precision);
-        return GeneralText(number, precision, kind == 'g' ? 'e' : 'E');
-    case 'R':
-        if (!exact) return GeneralText(number, widest, 'E');
-        break;
-    case 'D':
-    case 'X':
-        // Scripts have no whole numbers of their own: theirs count as whole when they are.
-        if constexpr (!exact) {
-            if (!(std::abs(value) < T(9.2e18)) || value != std::trunc(value)) throw FormatError("Format specifier was invalid.");
-            return NumberAs(int64_t(value), format, 99);
-        } else if ((kind & ~0x20) == 'X') {
-            return HexText(sizeof(T) == 4 ? uint32_t(value) : uint64_t(value), kind == 'X', precision);
-        } else {
-            std::string text = number.Whole();
-            if (int(text.size()) < precision) text.insert(0, size_t(precision) - text.size(), '0');
-            return Signed(number, text);
+        case 'F':
+            return FixedText(number, precision < 0 ? 2 : precision);
+        case 'N':
+            return FixedText(number, precision < 0 ? 2 : precision, true);
+        case 'P':
+            if (!number.IsZero()) number.point += 2;
+            return FixedText(number, precision < 0 ? 2 : precision, true) + " %";
+        case 'C': {
+            bool negative = std::exchange(number.negative, false);
+            std::string text = "¤" + FixedText(number, precision < 0 ? 2 : precision, true);
+            return negative ? "(" + text + ")" : text;
         }
+        case 'E': {
+            if (precision < 0) precision = 6;
+            number.Round(precision + 1);
+            std::string text(1, number.At(0));
+            if (precision) text += ".";
+            for (int i = 1; i <= precision; ++i) text += number.At(i);
+            return Signed(number, text + ExponentText(kind, number.IsZero() ? 0 : number.point - 1, 3, true));
+        }
+        case 'G':
+            if (precision <= 0) return GeneralText(number, widest, kind == 'g' ? 'e' : 'E');
+            number.Round(precision);
+            return GeneralText(number, precision, kind == 'g' ? 'e' : 'E');
+        case 'R':
+            if (!exact) return GeneralText(number, widest, 'E');
+            break;
+        case 'D':
+        case 'X':
+            // Scripts have no whole numbers of their own: theirs count as whole when they are.
+            if constexpr (!exact) {
+                if (!(std::abs(value) < T(9.2e18)) || value != std::trunc(value))
+                    throw FormatError("Format specifier was invalid.");
+                return NumberAs(int64_t(value), format, 99);
+            } else if ((kind & ~0x20) == 'X') {
+                return HexText(sizeof(T) == 4 ? uint32_t(value) : uint64_t(value), kind == 'X', precision);
+            } else {
+                std::string text = number.Whole();
+                if (int(text.size()) < precision) text.insert(0, size_t(precision) - text.size(), '0');
+                return Signed(number, text);
+            }
     }
     throw FormatError("Format specifier was invalid.");
 }
 }  // namespace
 
-std::string NumberText(float value) { return NumberAs(value, {}, 7); }
-std::string NumberText(double value) { return NumberAs(value, {}, 15); }
+std::string NumberText(float value) {
+    return NumberAs(value, {}, 7);
+}
+std::string NumberText(double value) {
+    return NumberAs(value, {}, 15);
+}
 
 FormatArgument::FormatArgument(const engine::Value& value) {
     if (value.IsNone()) return;
-    if (auto* yes = std::get_if<bool>(&value.any)) any = *yes;
-    else if (auto* number = std::get_if<double>(&value.any)) any = *number;
-    else if (auto* id = std::get_if<int64_t>(&value.any)) any = *id;
-    else if (auto* text = std::get_if<std::string>(&value.any)) any = std::string_view(*text);
-    else any = value.Show();
+    if (auto* yes = std::get_if<bool>(&value.any))
+        any = *yes;
+    else if (auto* number = std::get_if<double>(&value.any))
+        any = *number;
+    else if (auto* id = std::get_if<int64_t>(&value.any))
+        any = *id;
+    else if (auto* text = std::get_if<std::string>(&value.any))
+        any = std::string_view(*text);
+    else
+        any = value.Show();
 }
 
 std::string FormatArgument::Text(std::string_view format) const {
     return std::visit(
         [&]<class T>(const T& value) -> std::string {
-            if constexpr (std::is_same_v<T, std::monostate>) return {};
-            else if constexpr (std::is_same_v<T, bool>) return value ? "True" : "False";
-            else if constexpr (std::is_same_v<T, float>) return NumberAs(value, format, 7);
-            else if constexpr (std::is_same_v<T, double>) return NumberAs(value, format, 15);
-            else if constexpr (std::is_integral_v<T>) return NumberAs(value, format, 99);
-            else return std::string(value);
+            if constexpr (std::is_same_v<T, std::monostate>)
+                return {};
+            else if constexpr (std::is_same_v<T, bool>)
+                return value ? "True" : "False";
+            else if constexpr (std::is_same_v<T, float>)
+                return NumberAs(value, format, 7);
+            else if constexpr (std::is_same_v<T, double>)
+                return NumberAs(value, format, 15);
+            else if constexpr (std::is_integral_v<T>)
+                return NumberAs(value, format, 99);
+            else
+                return std::string(value);
         },
         any);
 }
@@ -370,7 +398,9 @@ std::string FormatAll(std::string_view format, std::span<const FormatArgument> a
         }
         if (format[i++] != '}') throw FormatError(brokenFormat);
         if (index >= arguments.size())
-            throw FormatError("Index (zero based) must be greater than or equal to zero and less than the size of the argument list.");
+            throw FormatError(
+                "Index (zero based) must be greater than or equal to zero and less than the size of the argument "
+                "list.");
         std::string text = arguments[index].Text(how);
         size_t length = width ? engine::ToUtf16(text).size() : 0;
         if (length < width) text.insert(left ? text.size() : 0, width - length, ' ');

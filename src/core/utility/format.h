@@ -28,19 +28,21 @@ struct FormatError : std::invalid_argument {
 /// One value to print; views of texts live as long as the call.
 class FormatArgument {
 public:
-    using Any = std::variant<std::monostate, bool, int32_t, int64_t, uint64_t, float, double, std::string_view, std::string>;
+    using Any =
+        std::variant<std::monostate, bool, int32_t, int64_t, uint64_t, float, double, std::string_view, std::string>;
 
     FormatArgument() = default;
     FormatArgument(std::nullptr_t) {}
     template <class T>
-        requires std::is_same_v<T, bool>
-    FormatArgument(T value) : any(value) {}
+    requires std::is_same_v<T, bool> FormatArgument(T value) : any(value) {}
     template <class T>
-        requires((std::is_integral_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>)
-    FormatArgument(T value) {
-        if constexpr (std::is_enum_v<T> || (std::is_signed_v<T> && sizeof(T) <= 4)) any = int32_t(value);
-        else if constexpr (std::is_signed_v<T>) any = int64_t(value);
-        else any = uint64_t(value);
+    requires((std::is_integral_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>) FormatArgument(T value) {
+        if constexpr (std::is_enum_v<T> || (std::is_signed_v<T> && sizeof(T) <= 4))
+            any = int32_t(value);
+        else if constexpr (std::is_signed_v<T>)
+            any = int64_t(value);
+        else
+            any = uint64_t(value);
     }
     FormatArgument(float value) : any(value) {}
     FormatArgument(double value) : any(value) {}
@@ -49,7 +51,8 @@ public:
     FormatArgument(const char* value) {
         if (value) any = std::string_view(value);
     }
-    template <class T> FormatArgument(const std::optional<T>& value) {
+    template <class T>
+    FormatArgument(const std::optional<T>& value) {
         if (value) *this = FormatArgument(*value);
     }
     FormatArgument(const engine::Value& value);
@@ -62,7 +65,8 @@ public:
 
 std::string FormatAll(std::string_view format, std::span<const FormatArgument> arguments);
 
-template <class... T> std::string Format(std::string_view format, const T&... values) {
+template <class... T>
+std::string Format(std::string_view format, const T&... values) {
     const FormatArgument arguments[sizeof...(T) + 1]{FormatArgument(values)...};
     return FormatAll(format, {arguments, sizeof...(T)});
 }

@@ -44,24 +44,29 @@ std::string ShortName(std::string_view kind) {
 }
 const std::vector<const char*>* PartsOf(std::string_view kind) {
     static const std::map<std::string_view, std::vector<const char*>> parts{
-        {"vector2", {"x", "y"}}, {"vector3", {"x", "y", "z"}}, {"vector4", {"x", "y", "z", "w"}}, {"rotation", {"x", "y", "z", "w"}},
-        {"colour", {"r", "g", "b", "a"}}, {"rectangle", {"x", "y", "width", "height"}}};
+        {"vector2", {"x", "y"}},           {"vector3", {"x", "y", "z"}},
+        {"vector4", {"x", "y", "z", "w"}}, {"rotation", {"x", "y", "z", "w"}},
+        {"colour", {"r", "g", "b", "a"}},  {"rectangle", {"x", "y", "width", "height"}}};
     auto found = parts.find(kind);
     return found == parts.end() ? nullptr : &found->second;
 }
 /// The class or record of this name. Engine objects are shared, so they are never written into a text.
 const engine::Type* Writable(std::string_view kind) {
     const engine::Type* type = engine::FindType(kind);
-    if (!type || type->IsA(engine::TypeFor<engine::Object>())) throw XmlError(Format("There was an error reflecting type '{0}'.", kind));
+    if (!type || type->IsA(engine::TypeFor<engine::Object>()))
+        throw XmlError(Format("There was an error reflecting type '{0}'.", kind));
     return type;
 }
 
 void WriteXml(pugi::xml_node at, const engine::Json& json, std::string_view kind) {
     if (ElementName(kind)) {
-        const std::string text = json.IsText() ? json.Text() : json.IsBool() ? (json.Bool() ? "true" : "false") : json.Compact();
+        const std::string text = json.IsText()   ? json.Text()
+                                 : json.IsBool() ? (json.Bool() ? "true" : "false")
+                                                 : json.Compact();
         if (json.IsNumber() && !std::isfinite(json.Number()))
             at.text().set(std::isnan(json.Number()) ? "NaN" : json.Number() < 0 ? "-INF" : "INF");
-        else at.append_child(pugi::node_pcdata).set_value(text.c_str());
+        else
+            at.append_child(pugi::node_pcdata).set_value(text.c_str());
     } else if (kind.starts_with("list of ")) {
         const std::string_view item = kind.substr(8);
         for (const engine::Json& entry : json) WriteXml(at.append_child(ShortName(item).c_str()), entry, item);
@@ -74,20 +79,25 @@ void WriteXml(pugi::xml_node at, const engine::Json& json, std::string_view kind
             if (!field->saved) continue;
             std::string_view inside = field->kind->name();
             while (inside.starts_with("list of ")) inside.remove_prefix(8);
-            if (!ElementName(inside) && !PartsOf(inside)) Writable(inside);   // the type decides, not what it holds now
-            if (!json[field->name].IsNull()) WriteXml(at.append_child(field->name.c_str()), json[field->name], field->kind->name());
+            if (!ElementName(inside) && !PartsOf(inside)) Writable(inside);  // the type decides, not what it holds now
+            if (!json[field->name].IsNull())
+                WriteXml(at.append_child(field->name.c_str()), json[field->name], field->kind->name());
         }
     }
 }
 
 engine::Json ReadElement(pugi::xml_node at, std::string_view kind) {
-    auto wrong = [&]() { return XmlError(Format("There is an error in XML document: <{0}> holds no {1}.", at.name(), kind)); };
+    auto wrong = [&]() {
+        return XmlError(Format("There is an error in XML document: <{0}> holds no {1}.", at.name(), kind));
+    };
     if (ElementName(kind)) {
         // Comments and sections may split a text.
         std::string text;
         for (pugi::xml_node piece : at.children()) {
-            if (piece.type() == pugi::node_pcdata || piece.type() == pugi::node_cdata) text += piece.value();
-            else if (piece.type() == pugi::node_element) throw wrong();
+            if (piece.type() == pugi::node_pcdata || piece.type() == pugi::node_cdata)
+                text += piece.value();
+            else if (piece.type() == pugi::node_element)
+                throw wrong();
         }
         if (kind == "text") return text;
         text = engine::Trim(text);
@@ -153,10 +163,15 @@ std::string ParseUtil::XmlText(const engine::Json& json, std::string_view kind) 
 
 engine::Json ParseUtil::ReadXml(std::string_view data, std::string_view kind) {
     pugi::xml_document document;
-    auto result = document.load_buffer(data.data(), data.size(), (pugi::parse_default & ~pugi::parse_eol) | pugi::parse_ws_pcdata, pugi::encoding_utf8);
-    if (!result) throw XmlError(Format("There is an error in XML document at byte {0}: {1}.", int64_t(result.offset), result.description()));
+    auto result =
+        document.load_buffer(data.data(), data.size(), (pugi::parse_default & ~pugi::parse_eol) | pugi::parse_ws_pcdata,
+                             pugi::encoding_utf8);
+    if (!result)
+        throw XmlError(Format("There is an error in XML document at byte {0}: {1}.", int64_t(result.offset),
+                              result.description()));
     pugi::xml_node root = document.document_element();
-    if (root.name() != ShortName(kind)) throw XmlError(Format("There is an error in XML document: <{0}> was not expected.", root.name()));
+    if (root.name() != ShortName(kind))
+        throw XmlError(Format("There is an error in XML document: <{0}> was not expected.", root.name()));
     return ReadElement(root, kind);
 }
 
@@ -172,15 +187,19 @@ static engine::Json TableToJson(const engine::LuaTable& table, std::vector<const
     table.ForEach([&](lua_State* L, int key, int value) {
         engine::Value held = engine::Read<engine::Value>(L, value);
         entries.emplace_back(engine::Read<engine::Value>(L, key),
-                             held.IsTable() ? TableToJson(held.Table(), open) : engine::Convert<engine::Value>::ToJson(held, references));
+                             held.IsTable() ? TableToJson(held.Table(), open)
+                                            : engine::Convert<engine::Value>::ToJson(held, references));
     });
     open.pop_back();
     const bool list = !entries.empty() && entries.size() == table.Length();
-    if (list) std::sort(entries.begin(), entries.end(), [](auto& a, auto& b) { return a.first.Number() < b.first.Number(); });
+    if (list)
+        std::sort(entries.begin(), entries.end(), [](auto& a, auto& b) { return a.first.Number() < b.first.Number(); });
     engine::Json json = list ? engine::Json(engine::Json::Array()) : engine::Json::Object();
     for (auto& [key, value] : entries) {
-        if (list) json.Add(std::move(value));
-        else json.Set(key.Text(), std::move(value));
+        if (list)
+            json.Add(std::move(value));
+        else
+            json.Set(key.Text(), std::move(value));
     }
     return json;
 }
@@ -192,10 +211,12 @@ static std::string ValueToJson(const engine::Value& value, std::optional<bool> p
 
 static std::string InstanceToXml(engine::Counted& object, const engine::Type* type) {
     if (!type) type = &engine::TypeOf(object);
-    if (!engine::TypeOf(object).IsA(*type)) throw XmlError(Format("{0} is no {1}", engine::TypeOf(object).name, type->name));
+    if (!engine::TypeOf(object).IsA(*type))
+        throw XmlError(Format("{0} is no {1}", engine::TypeOf(object).name, type->name));
     engine::References references;
     references.enumNames = false;
-    return ParseUtil::XmlText(engine::FieldsToJson(*type, static_cast<engine::Instance*>(&object), references), type->name);
+    return ParseUtil::XmlText(engine::FieldsToJson(*type, static_cast<engine::Instance*>(&object), references),
+                              type->name);
 }
 static engine::Ptr<engine::Counted> InstanceFromXml(std::string_view data, const engine::Type* type) {
     if (!type || !type->make || !type->IsA(engine::TypeFor<engine::Counted>()))
@@ -213,9 +234,15 @@ DESCRIBE(ParseUtil) {
     type.Static<&InstanceFromXml>("LoadFromXML");
 }
 
-static int32_t IntPreference(std::string_view key, std::optional<int32_t> fallback) { return PrefsUtil::GetInt(key, fallback.value_or(0)); }
-static bool BoolPreference(std::string_view key, std::optional<bool> fallback) { return PrefsUtil::GetBool(key, fallback.value_or(false)); }
-static float FloatPreference(std::string_view key, std::optional<float> fallback) { return PrefsUtil::GetFloat(key, fallback.value_or(0)); }
+static int32_t IntPreference(std::string_view key, std::optional<int32_t> fallback) {
+    return PrefsUtil::GetInt(key, fallback.value_or(0));
+}
+static bool BoolPreference(std::string_view key, std::optional<bool> fallback) {
+    return PrefsUtil::GetBool(key, fallback.value_or(false));
+}
+static float FloatPreference(std::string_view key, std::optional<float> fallback) {
+    return PrefsUtil::GetFloat(key, fallback.value_or(0));
+}
 static std::optional<std::string> TextPreference(std::string_view key, std::optional<std::string> fallback) {
     return engine::ThePreferences().Has(key) ? PrefsUtil::GetString(key, fallback.value_or("")) : fallback;
 }

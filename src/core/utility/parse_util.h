@@ -23,17 +23,20 @@ struct XmlError : std::runtime_error {
 
 class ParseUtil {
 public:
-    template <class T> static std::string ToJson(const T& obj, bool isPrettyPrint = false) {
+    template <class T>
+    static std::string ToJson(const T& obj, bool isPrettyPrint = false) {
         RecordReferences references;
         return JsonText(engine::Convert<T>::ToJson(obj, references), isPrettyPrint);
     }
     static std::string JsonText(const engine::Json& json, bool isPrettyPrint);
 
-    template <class T> static std::string ToXML(const T& obj) {
+    template <class T>
+    static std::string ToXML(const T& obj) {
         RecordReferences references;
         return XmlText(engine::Convert<T>::ToJson(obj, references), engine::Convert<T>::Name());
     }
-    template <class T> static T LoadFromXML(std::string_view data) {
+    template <class T>
+    static T LoadFromXML(std::string_view data) {
         RecordReferences references;
         T value{};
         engine::Convert<T>::FromJson(ReadXml(data, engine::Convert<T>::Name()), value, references);

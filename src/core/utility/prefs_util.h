@@ -17,16 +17,24 @@ public:
     static void SetBool(std::string_view key, bool value) { SetInt(key, value); }
     static void SetFloat(std::string_view key, float value) { engine::ThePreferences().Set(key, value); }
     static void SetString(std::string_view key, std::string_view value) { engine::ThePreferences().Set(key, value); }
-    template <class T> static void SetObject(std::string_view key, const T& value) { SetString(key, ParseUtil::ToXML(value)); }
+    template <class T>
+    static void SetObject(std::string_view key, const T& value) {
+        SetString(key, ParseUtil::ToXML(value));
+    }
 
-    static int32_t GetInt(std::string_view key, int32_t defaultValue = 0) { return engine::ThePreferences().Int(key, defaultValue); }
+    static int32_t GetInt(std::string_view key, int32_t defaultValue = 0) {
+        return engine::ThePreferences().Int(key, defaultValue);
+    }
     /// True for exactly 1.
     static bool GetBool(std::string_view key, bool defaultValue = false) { return GetInt(key, defaultValue) == 1; }
-    static float GetFloat(std::string_view key, float defaultValue = 0) { return engine::ThePreferences().Float(key, defaultValue); }
+    static float GetFloat(std::string_view key, float defaultValue = 0) {
+        return engine::ThePreferences().Float(key, defaultValue);
+    }
     static std::string GetString(std::string_view key, std::string_view defaultValue = {}) {
         return engine::ThePreferences().Text(key, defaultValue);
     }
-    template <class T> static T GetObject(std::string_view key, const T& defaultValue = T()) {
+    template <class T>
+    static T GetObject(std::string_view key, const T& defaultValue = T()) {
         const std::string text = GetString(key);
         return text.empty() ? defaultValue : ParseUtil::LoadFromXML<T>(text);
     }

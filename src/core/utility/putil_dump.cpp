@@ -17,7 +17,7 @@ static bool PeopleSortBefore(const std::string& a, const std::string& b) {
     for (size_t i = 0; i < a.size() && i < b.size(); ++i)
         if (int x = rank(uint8_t(a[i])), y = rank(uint8_t(b[i])); x != y) return x < y;
     if (a.size() != b.size()) return a.size() < b.size();
-    return a > b;   // small letters have the higher codes
+    return a > b;  // small letters have the higher codes
 }
 
 /// What keeps a dump finite: tables that contain themselves, and such as refer to each other in ever new ways.
@@ -25,12 +25,13 @@ struct DumpBounds {
     std::vector<const void*> open;
     size_t entries = 0;
     bool Stops(const engine::LuaTable& table) const {
-        return open.size() >= 100 || entries >= PUtilDump::mostDumpedEntries || std::find(open.begin(), open.end(), table.Identity()) != open.end();
+        return open.size() >= 100 || entries >= PUtilDump::mostDumpedEntries ||
+               std::find(open.begin(), open.end(), table.Identity()) != open.end();
     }
 };
 
-static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int32_t maxIndent, bool isH5Map, const std::string& tableKey,
-                             DumpBounds& bounds) {
+static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int32_t maxIndent, bool isH5Map,
+                             const std::string& tableKey, DumpBounds& bounds) {
     if (!table || bounds.Stops(table)) return "{}";
     bounds.open.push_back(table.Identity());
     struct Entry {
@@ -56,8 +57,10 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
         const Entry& entry = entries[i];
         const engine::Value& value = entry.value;
         newLine(indent + 1);
-        const bool plain = value.IsTable() || value.IsText() || value.IsNumber() || std::holds_alternative<bool>(value.any);
-        if (plain && !list) out += Format(isH5Map ? "\"{0}\" : " : entry.key.IsText() ? "[\"{0}\"] = " : "[{0}] = ", entry.text);
+        const bool plain =
+            value.IsTable() || value.IsText() || value.IsNumber() || std::holds_alternative<bool>(value.any);
+        if (plain && !list)
+            out += Format(isH5Map ? "\"{0}\" : " : entry.key.IsText() ? "[\"{0}\"] = " : "[{0}] = ", entry.text);
         if (value.IsTable()) {
             out += DumpTable(value.Table(), indent + 1, maxIndent, isH5Map, list ? "" : entry.text, bounds);
         } else if (value.IsText()) {
@@ -66,7 +69,8 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
             out += *yes ? "true" : "false";
         } else if (auto* number = std::get_if<double>(&value.any)) {
             // The maps of the browser game look the other way along x.
-            const bool mirrored = isH5Map && i == 0 && (tableKey == "position" || tableKey == "center" || tableKey == "points");
+            const bool mirrored =
+                isH5Map && i == 0 && (tableKey == "position" || tableKey == "center" || tableKey == "points");
             out += NumberText(mirrored ? -*number : *number);
         } else if (value.IsNumber()) {
             out += value.Text();
@@ -91,15 +95,22 @@ void PUtilDump::CopyMembers(const engine::Type& from, const void* source, const 
         const engine::ValueKind& kind = *written->kind;
         if (written->readOnly) throw engine::ScriptError(Format("{0}.{1} can only be read", to.name, written->name));
         if (std::string_view(read->kind->name()) != kind.name() || read->kind->size != kind.size)
-            throw engine::ScriptError(Format("{0}.{1} holds a {2}, {3}.{1} a {4}", from.name, read->name, read->kind->name(), to.name, kind.name()));
+            throw engine::ScriptError(Format("{0}.{1} holds a {2}, {3}.{1} a {4}", from.name, read->name,
+                                             read->kind->name(), to.name, kind.name()));
         engine::AnyValue value(kind);
-        if (const void* at = read->Address(const_cast<void*>(source))) kind.copy(value.Get(), at, engine::CopyMap());
-        else read->get(source, value.Get());
-        if (void* at = written->Address(target)) kind.copy(at, value.Get(), engine::CopyMap());
-        else written->set(target, value.Get());
+        if (const void* at = read->Address(const_cast<void*>(source)))
+            kind.copy(value.Get(), at, engine::CopyMap());
+        else
+            read->get(source, value.Get());
+        if (void* at = written->Address(target))
+            kind.copy(at, value.Get(), engine::CopyMap());
+        else
+            written->set(target, value.Get());
     }
 }
 
-DESCRIBE(PUtil) { type.Static<&PUtil::DumpLuaTable>("DumpLuaTable"); }
+DESCRIBE(PUtil) {
+    type.Static<&PUtil::DumpLuaTable>("DumpLuaTable");
+}
 
 }  // namespace ZQ::Utility

@@ -18,15 +18,21 @@ public:
 
     /// Copies every described member of `b` onto the member of `a` with the same name. Throws when that one can't be
     /// written or holds another kind of value; what was copied before stays.
-    template <class A, class B> static void Mapper(const B& b, A& a) {
-        if constexpr (std::is_base_of_v<engine::Instance, B>) CopyMembers(engine::TypeOf(b), Owner(b), engine::TypeFor<A>(), Owner(a));
-        else CopyMembers(engine::TypeFor<B>(), Owner(b), engine::TypeFor<A>(), Owner(a));
+    template <class A, class B>
+    static void Mapper(const B& b, A& a) {
+        if constexpr (std::is_base_of_v<engine::Instance, B>)
+            CopyMembers(engine::TypeOf(b), Owner(b), engine::TypeFor<A>(), Owner(a));
+        else
+            CopyMembers(engine::TypeFor<B>(), Owner(b), engine::TypeFor<A>(), Owner(a));
     }
 
 private:
-    template <class T> static void* Owner(const T& object) {
-        if constexpr (std::is_base_of_v<engine::Instance, T>) return const_cast<engine::Instance*>(static_cast<const engine::Instance*>(&object));
-        else return const_cast<T*>(&object);
+    template <class T>
+    static void* Owner(const T& object) {
+        if constexpr (std::is_base_of_v<engine::Instance, T>)
+            return const_cast<engine::Instance*>(static_cast<const engine::Instance*>(&object));
+        else
+            return const_cast<T*>(&object);
     }
     static void CopyMembers(const engine::Type& from, const void* source, const engine::Type& to, void* target);
 };

@@ -14,9 +14,13 @@
 
 namespace ZQ::Utility {
 
-std::string PUtilFiles::GetLuaRootPath() { return Const::LuaConst::scriptFolder(); }
+std::string PUtilFiles::GetLuaRootPath() {
+    return Const::LuaConst::scriptFolder();
+}
 
-bool PUtilFiles::CheckFileExit(const std::string& path) { return engine::FileExists(path); }
+bool PUtilFiles::CheckFileExit(const std::string& path) {
+    return engine::FileExists(path);
+}
 
 bool PUtilFiles::CheckDirectory(const std::string& path, bool autoCreat) {
     if (engine::FolderExists(path)) return true;
@@ -53,8 +57,10 @@ std::optional<std::string> PUtilFiles::LoadStringFromFile(const std::string& fil
         return std::nullopt;
     }
     auto text = engine::ReadFile(filePath);
-    if (!text) GameLog::LogError(Format("Load file {0} error!", filePath));
-    else if (text->starts_with("\xEF\xBB\xBF")) text->erase(0, 3);
+    if (!text)
+        GameLog::LogError(Format("Load file {0} error!", filePath));
+    else if (text->starts_with("\xEF\xBB\xBF"))
+        text->erase(0, 3);
     return text;
 }
 
@@ -69,7 +75,9 @@ void PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view d
         GameLog::LogError(Format("Save file {0} Error!", filePath));
 }
 
-void PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) { SaveBytesToFile(filePath, data, false); }
+void PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view data) {
+    SaveBytesToFile(filePath, data, false);
+}
 
 void PUtilFiles::AppendStringToFile(const std::string& filePath, std::string_view data) {
     errno = ENOENT;
@@ -77,7 +85,9 @@ void PUtilFiles::AppendStringToFile(const std::string& filePath, std::string_vie
         throw std::system_error(errno, std::generic_category(), filePath);
 }
 
-int64_t PUtilFiles::GetFileSize(const std::string& filePath) { return engine::FileSize(filePath); }
+int64_t PUtilFiles::GetFileSize(const std::string& filePath) {
+    return engine::FileSize(filePath);
+}
 
 std::string PUtilFiles::ChangePath(const std::string& path) {
     if (!PUtil::hasInit) {
@@ -97,7 +107,7 @@ std::string PUtilFiles::ChangePath(const std::string& path) {
 
 std::string PUtilFiles::GetFileName(const std::string& path) {
     const std::string name = path.substr(0, path.rfind('.'));
-    return name.substr(name.rfind('\\') + 1);   // without one all of it
+    return name.substr(name.rfind('\\') + 1);  // without one all of it
 }
 
 static void NeedFolder(const std::string& path) {
@@ -108,7 +118,8 @@ void PUtilFiles::GetFilesRecursion(const std::string& pathname, std::vector<std:
     NeedFolder(pathname);
     const std::string folder = pathname.ends_with('/') ? pathname : pathname + "/";
     for (const std::string& file : engine::ListFiles(folder, false))
-        if (!engine::FolderExists(folder + file)) list.push_back(folder + file);   // a link to a folder is none of its files
+        if (!engine::FolderExists(folder + file))
+            list.push_back(folder + file);  // a link to a folder is none of its files
     for (const std::string& below : engine::ListFolders(folder))
         if (!std::filesystem::is_symlink(folder + below)) GetFilesRecursion(folder + below, list);
 }

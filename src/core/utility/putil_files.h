@@ -32,7 +32,8 @@ public:
 
     /// The name without its folders up to the last backslash and without its extension.
     static std::string GetFileName(const std::string& path);
-    /// All files below the folder, those directly in it first. Throws for a missing folder; links to folders are left out.
+    /// All files below the folder, those directly in it first. Throws for a missing folder; links to folders are left
+    /// out.
     static void GetFilesRecursion(const std::string& pathname, std::vector<std::string>& list);
     static std::vector<std::string> GetTestPicAllName();
     /// 2 for the interface, 1 for levels, 0 for the rest.

@@ -20,7 +20,7 @@ void PUtilFonts::InitFontTexture(const std::string& fontName) {
     };
     engine::Font* font;
     FontCharacters* characters;
-    load("GUI/fonts/{0}.otf", "找不到字体：", font);   // its request is never given back
+    load("GUI/fonts/{0}.otf", "找不到字体：", font);  // its request is never given back
     if (!font) return;
     auto listed = load("GUI/fonts/{0}.asset", "找不到文字数据：", characters);
     if (!characters) return;
@@ -34,6 +34,8 @@ DESCRIBE(FontCharacters) {
     type.Field<&FontCharacters::fontSizeSet>("fontSizeSet");
     type.Field<&FontCharacters::charactersSet>("charactersSet");
 }
-DESCRIBE(PUtil) { type.Static<&PUtil::InitFontTexture>("InitFontTexture"); }
+DESCRIBE(PUtil) {
+    type.Static<&PUtil::InitFontTexture>("InitFontTexture");
+}
 
 }  // namespace ZQ::Utility

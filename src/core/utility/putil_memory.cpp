@@ -19,11 +19,14 @@ void PUtilMemory::ClearMemory() {
     CollectAll();
 }
 void PUtilMemory::ForceClearAll() {
-    if (engine::SpawnPool* pool = AppFacade::spawnPool()) pool->ClearUnused();   // spawned instances are still in the game
+    if (engine::SpawnPool* pool = AppFacade::spawnPool())
+        pool->ClearUnused();  // spawned instances are still in the game
     Framework::ResourceManager::ForceClearAll();
     CollectAll();
 }
-void PUtilMemory::ForceUnloadUnusedAssetsAndGC() { engine::FreeEnded(); }
+void PUtilMemory::ForceUnloadUnusedAssetsAndGC() {
+    engine::FreeEnded();
+}
 void PUtilMemory::ForceLuaGC() {
     constexpr int collect = 2;
     if (Mgr::LuaManager* lua = AppFacade::luaManager()) lua->LuaGC(collect, 0);

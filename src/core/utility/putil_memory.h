@@ -16,7 +16,7 @@ public:
     /// The tables name what stays.
     static void ForceClearAllWhiteOutsideAssetTask(const engine::LuaTable& whiteListInfo);
     static void ForceClearAllWhiteOutsideBundleTask(const engine::LuaTable& whiteListInfo);
-    static void ClearPreviewAnimation() {}   // loaded assets keep no previews
+    static void ClearPreviewAnimation() {}  // loaded assets keep no previews
 };
 
 }  // namespace ZQ::Utility

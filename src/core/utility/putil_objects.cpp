@@ -36,7 +36,8 @@ static const engine::Type& ClassFor(const char* operation, const engine::Type* t
     if (!type) throw engine::ScriptError(Format("{0} wants a class, not nil: is its name spelt right?", operation));
     return *type;
 }
-engine::Component* PUtilObjects::FindComponent(engine::Transform& trans, const std::string& path, const engine::Type* type) {
+engine::Component* PUtilObjects::FindComponent(engine::Transform& trans, const std::string& path,
+                                               const engine::Type* type) {
     engine::Transform* found = path.empty() ? &trans : trans.Find(path);
     if (!found) throw engine::ScriptError(Format("there is nothing at \"{0}\" below \"{1}\"", path, trans.Describe()));
     return found->Owner().GetComponent(ClassFor("FindComponent", type));
@@ -48,7 +49,9 @@ engine::Component* PUtilObjects::GetComponentByType(engine::Component& com, cons
     return com.Owner().GetComponent(ClassFor("GetComponentByType", type));
 }
 
-static PUtil::Floats3 ThreeOf(engine::vec3 v) { return {v.x, v.y, v.z}; }
+static PUtil::Floats3 ThreeOf(engine::vec3 v) {
+    return {v.x, v.y, v.z};
+}
 constexpr PUtil::Floats3 nowhere{-10000, 0, 0};
 
 PUtilObjects::Floats3 PUtilObjects::GetLocalPositionXYZ(const engine::Transform* place) {
@@ -60,7 +63,9 @@ void PUtilObjects::SetLocalPositionXYZ(engine::Transform* place, float x, float 
 PUtilObjects::Floats2 PUtilObjects::GetSizeDeltaXY(const engine::RectTransform* rect) {
     return rect ? Floats2(rect->SizeDelta().x, rect->SizeDelta().y) : Floats2();
 }
-PUtilObjects::Floats3 PUtilObjects::GetTransformUpXYZ(const engine::Transform* place) { return place ? ThreeOf(place->Up()) : Floats3(); }
+PUtilObjects::Floats3 PUtilObjects::GetTransformUpXYZ(const engine::Transform* place) {
+    return place ? ThreeOf(place->Up()) : Floats3();
+}
 PUtilObjects::Floats3 PUtilObjects::GetTransformRightXYZ(const engine::Transform* place) {
     return place ? ThreeOf(place->Right()) : Floats3();
 }
@@ -72,8 +77,11 @@ PUtilObjects::Floats4 PUtilObjects::GetRotationXYZW(const engine::Transform* pla
 void PUtilObjects::SetRotationXYZW(engine::Transform* place, float x, float y, float z, float w) {
     if (place) place->SetRotation(engine::quat(w, x, y, z));
 }
-PUtilObjects::Floats3 PUtilObjects::GetLocalScaleXYZ(const engine::Transform* place) { return place ? ThreeOf(place->LocalScale()) : Floats3(); }
-PUtilObjects::Floats3 PUtilObjects::GetInverseTransformDirectionXY(const engine::Transform* place, float dirX, float dirY) {
+PUtilObjects::Floats3 PUtilObjects::GetLocalScaleXYZ(const engine::Transform* place) {
+    return place ? ThreeOf(place->LocalScale()) : Floats3();
+}
+PUtilObjects::Floats3 PUtilObjects::GetInverseTransformDirectionXY(const engine::Transform* place, float dirX,
+                                                                   float dirY) {
     return place ? ThreeOf(place->LocalPosition() + (place->Right() * dirX + place->Up() * dirY)) : nowhere;
 }
 
@@ -97,7 +105,8 @@ engine::SceneObject* PUtilObjects::AddChild(engine::SceneObject* parent, const e
     TransformEx::ResetValue(made->Place());
     return made;
 }
-engine::SceneObject* PUtilObjects::AddChildKeepRectTransformData(engine::SceneObject* parent, engine::SceneObject& prefab) {
+engine::SceneObject* PUtilObjects::AddChildKeepRectTransformData(engine::SceneObject* parent,
+                                                                 engine::SceneObject& prefab) {
     engine::SceneObject* made = AddChild(parent, prefab);
     if (made) UpdateRectTransform(prefab, *made);
     return made;
@@ -113,8 +122,10 @@ void PUtilObjects::DestroyChildren(engine::Transform& t) {
     for (size_t left = 0; left < children.size();) {
         engine::SceneObject* child = children[left];
         child->SetParent(nullptr);
-        if (left < children.size() && children[left] == child) ++left;   // it is being destroyed already, and stays to its end
-        else engine::Destroy(child);
+        if (left < children.size() && children[left] == child)
+            ++left;  // it is being destroyed already, and stays to its end
+        else
+            engine::Destroy(child);
     }
 }
 
@@ -122,11 +133,12 @@ void PUtilObjects::SetRecursively(engine::Transform* xform, int32_t layer) {
     if (xform) SetLayerRecursively(*xform, layer);
 }
 
-void PUtilObjects::SetAnchorPosition(engine::SceneObject& target, FwGame::AnchorType anchorType, engine::vec2 anchorOffset) {
+void PUtilObjects::SetAnchorPosition(engine::SceneObject& target, FwGame::AnchorType anchorType,
+                                     engine::vec2 anchorOffset) {
     using enum FwGame::AnchorType;
     constexpr int left = 0, right = 1, top = 2, bottom = 3, none = -1;
-    static constexpr int edges[][2] = {{none, none}, {left, none}, {top, none}, {right, none}, {bottom, none},
-                                       {left, top}, {right, top}, {right, bottom}, {left, bottom}};
+    static constexpr int edges[][2] = {{none, none}, {left, none}, {top, none},     {right, none}, {bottom, none},
+                                       {left, top},  {right, top}, {right, bottom}, {left, bottom}};
     engine::RectTransform& rect = NeedRectangle(target);
     const engine::vec2 size = rect.SizeDelta();
     if (anchorType >= Center && anchorType <= LeftBottom) {
@@ -149,7 +161,9 @@ void PUtilObjects::SetActive(engine::SceneObject* target, bool active) {
 void PUtilObjects::SetActive(engine::Component* target, bool active) {
     if (target) SetActive(&target->Owner(), active);
 }
-void PUtilObjects::QuitGame() { engine::World::Current().Quit(); }
+void PUtilObjects::QuitGame() {
+    engine::World::Current().Quit();
+}
 
 /// Scripts pass the table that is filled.
 static void FillChildren(engine::Transform& parent, engine::LuaTable dict) {
@@ -197,12 +211,14 @@ DESCRIBE(PUtil) {
     type.Static<&PUtil::SetObjActive>("SetObjActive");
     type.Static<&PUtil::SetRecursively>("SetRecursively");
     type.Static<&PUtil::SetLayerRecursively>("SetLayerRecursively");
-    type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, engine::vec2))&PUtil::SetAnchorPosition>("SetAnchorPosition");
-    type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, float, float))&PUtil::SetAnchorPosition>("SetAnchorPosition");
-    type.Static<(void (*)(engine::SceneObject*, bool))&PUtil::SetVisible>("SetVisible");
-    type.Static<(void (*)(engine::Component*, bool))&PUtil::SetVisible>("SetVisible");
-    type.Static<(void (*)(engine::SceneObject*, bool))&PUtil::SetActive>("SetActive");
-    type.Static<(void (*)(engine::Component*, bool))&PUtil::SetActive>("SetActive");
+    type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, engine::vec2)) & PUtil::SetAnchorPosition>(
+        "SetAnchorPosition");
+    type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, float, float)) & PUtil::SetAnchorPosition>(
+        "SetAnchorPosition");
+    type.Static<(void (*)(engine::SceneObject*, bool)) & PUtil::SetVisible>("SetVisible");
+    type.Static<(void (*)(engine::Component*, bool)) & PUtil::SetVisible>("SetVisible");
+    type.Static<(void (*)(engine::SceneObject*, bool)) & PUtil::SetActive>("SetActive");
+    type.Static<(void (*)(engine::Component*, bool)) & PUtil::SetActive>("SetActive");
     type.Static<&PUtil::QuitGame>("QuitGame");
 }
 

@@ -29,7 +29,8 @@ public:
     /// Itself and all below; of equal names the last one stays.
     static void GetChildrenDict(engine::Transform& parent, Children& dict);
     static engine::Transform* FindChildNoGC(engine::Transform& trans, int32_t pathid);
-    static engine::Component* FindComponent(engine::Transform& trans, const std::string& path, const engine::Type* type);
+    static engine::Component* FindComponent(engine::Transform& trans, const std::string& path,
+                                            const engine::Type* type);
     static engine::Component* FindComponentNoGC(engine::Transform& trans, int32_t pathid, const engine::Type* type);
     static engine::Component* GetComponentByType(engine::Component& com, const engine::Type* type);
 
@@ -45,7 +46,9 @@ public:
     static Floats4 GetRotationXYZW(const engine::Transform* place);
     static void SetRotationXYZW(engine::Transform* place, float x, float y, float z, float w);
     static Floats3 GetLocalScaleXYZ(const engine::Transform* place);
-    static void SetLocalScaleXYZ(engine::Transform& place, float x, float y, float z) { place.SetLocalScale({x, y, z}); }
+    static void SetLocalScaleXYZ(engine::Transform& place, float x, float y, float z) {
+        place.SetLocalScale({x, y, z});
+    }
     /// The local position moved along the world's right and up directions of the transform.
     static Floats3 GetInverseTransformDirectionXY(const engine::Transform* place, float dirX, float dirY);
 
@@ -59,9 +62,12 @@ public:
     static void DestroyChildren(engine::Transform& t);
     static void SetObjActive(engine::SceneObject& target, bool active) { target.SetActive(active); }
     static void SetRecursively(engine::Transform* xform, int32_t layer);
-    static void SetLayerRecursively(engine::Transform& transform, int32_t layer) { transform.Owner().SetLayer(layer, true); }
+    static void SetLayerRecursively(engine::Transform& transform, int32_t layer) {
+        transform.Owner().SetLayer(layer, true);
+    }
     /// Holds the rectangle to a side or corner of its parent, at this distance, and keeps its size.
-    static void SetAnchorPosition(engine::SceneObject& target, FwGame::AnchorType anchorType, engine::vec2 anchorOffset);
+    static void SetAnchorPosition(engine::SceneObject& target, FwGame::AnchorType anchorType,
+                                  engine::vec2 anchorOffset);
     static void SetAnchorPosition(engine::SceneObject& target, FwGame::AnchorType anchorType, float x, float y) {
         SetAnchorPosition(target, anchorType, engine::vec2(x, y));
     }

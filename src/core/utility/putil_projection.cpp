@@ -12,25 +12,30 @@
 
 namespace ZQ::Utility {
 
-engine::vec4 PUtilProjection::WorldToUI(const engine::Camera* lookAtCamera, const engine::Camera* uiCamera, engine::vec3 point) {
+engine::vec4 PUtilProjection::WorldToUI(const engine::Camera* lookAtCamera, const engine::Camera* uiCamera,
+                                        engine::vec3 point) {
     if (!lookAtCamera || !uiCamera) return engine::vec4(0);
     const engine::mat4 fromWorld = lookAtCamera->Projection() * lookAtCamera->View();
     const engine::mat4 fromInterface = uiCamera->Projection() * uiCamera->View();
     return WorldToUI(glm::inverse(fromInterface) * fromWorld, point);
 }
 
-/// A camera that the UI manager offers under this name. The manager stands above this part, so its description is asked.
+/// A camera that the UI manager offers under this name. The manager stands above this part, so its description is
+/// asked.
 static const engine::Camera* InterfaceCamera(const char* member) {
     Core::Facade* facade = Core::Facade::instance();
     engine::Instance* manager = facade ? facade->GetManager("UIManager") : nullptr;
     const engine::Field* field = manager ? engine::TypeOf(*manager).FindField(member) : nullptr;
     auto read = [&]<class T>(T value) {
-        if (void* at = field->Address(manager)) value = *static_cast<T*>(at);
-        else field->get(manager, &value);
+        if (void* at = field->Address(manager))
+            value = *static_cast<T*>(at);
+        else
+            field->get(manager, &value);
         return value;
     };
     if (field && field->kind == &engine::KindOf<engine::Camera*>()) return read(static_cast<engine::Camera*>(nullptr));
-    if (field && field->kind == &engine::KindOf<engine::Ref<engine::Camera>>()) return read(engine::Ref<engine::Camera>()).Get();
+    if (field && field->kind == &engine::KindOf<engine::Ref<engine::Camera>>())
+        return read(engine::Ref<engine::Camera>()).Get();
     return nullptr;
 }
 
@@ -44,7 +49,7 @@ float PUtilProjection::WorldToUICalculateAngel(engine::vec3 posA, engine::vec3 p
         return engine::Normalized({seen.x, seen.y, 0});
     };
     const float cosine = glm::dot(direction(posA), direction(posB));
-    return std::acos(std::min(std::max(cosine, -1.0f), 1.0f)) * 57.29578f;   // rounding leaves the range of acos
+    return std::acos(std::min(std::max(cosine, -1.0f), 1.0f)) * 57.29578f;  // rounding leaves the range of acos
 }
 
 bool PUtilProjection::InVisualField(engine::vec3 point, const engine::Camera* camera) {
@@ -58,12 +63,14 @@ void PUtilProjection::DrawLine(engine::LineRenderer& line, float startX, float s
     line.SetPoint(1, {endX, endY, 0});
 }
 
-void PUtilProjection::DrawFanShapedLine(engine::LineRenderer& line, float startX, float startY, float endX, float endY, float centerX,
-                                        float centerY) {
+void PUtilProjection::DrawFanShapedLine(engine::LineRenderer& line, float startX, float startY, float endX, float endY,
+                                        float centerX, float centerY) {
     const engine::vec3 center{centerX, centerY, 0};
     std::vector<engine::vec3> points;
     for (int k = 0; k <= 30; ++k)
-        points.push_back(engine::Slerp(engine::vec3(startX, startY, 0) - center, engine::vec3(endX, endY, 0) - center, float(k) / 30) + center);
+        points.push_back(engine::Slerp(engine::vec3(startX, startY, 0) - center, engine::vec3(endX, endY, 0) - center,
+                                       float(k) / 30) +
+                         center);
     line.SetPoints(points);
 }
 
@@ -79,19 +86,20 @@ static engine::vec4 ProjectWithMatrix(const std::vector<float>& matrix, engine::
     for (int i = 0; i < 16; ++i) rows[i % 4][i / 4] = matrix[size_t(i)];
     return PUtil::WorldToUI(rows, point);
 }
-static float AngleBetween(engine::vec3 a, engine::vec3 b, std::optional<engine::Camera*> world, std::optional<engine::Camera*> ui) {
+static float AngleBetween(engine::vec3 a, engine::vec3 b, std::optional<engine::Camera*> world,
+                          std::optional<engine::Camera*> ui) {
     return PUtil::WorldToUICalculateAngel(a, b, world.value_or(nullptr), ui.value_or(nullptr));
 }
-static float AngleBetweenNumbers(float aX, float aY, float aZ, float bX, float bY, float bZ, std::optional<engine::Camera*> world,
-                                 std::optional<engine::Camera*> ui) {
+static float AngleBetweenNumbers(float aX, float aY, float aZ, float bX, float bY, float bZ,
+                                 std::optional<engine::Camera*> world, std::optional<engine::Camera*> ui) {
     return PUtil::WorldToUICalculateAngelNGC(aX, aY, aZ, bX, bY, bZ, world.value_or(nullptr), ui.value_or(nullptr));
 }
 
 DESCRIBE(PUtil) {
     using Look = const engine::Camera*;
     type.Static<&ProjectWithMatrix>("WorldToUI");
-    type.Static<(engine::vec4 (*)(Look, Look, engine::vec3))&PUtil::WorldToUI>("WorldToUI");
-    type.Static<(engine::vec4 (*)(Look, Look, float, float, float))&PUtil::WorldToUI>("WorldToUI");
+    type.Static<(engine::vec4(*)(Look, Look, engine::vec3)) & PUtil::WorldToUI>("WorldToUI");
+    type.Static<(engine::vec4(*)(Look, Look, float, float, float)) & PUtil::WorldToUI>("WorldToUI");
     type.Static<&AngleBetween>("WorldToUICalculateAngel");
     type.Static<&AngleBetweenNumbers>("WorldToUICalculateAngelNGC");
     type.Static<&PUtil::InVisualField>("InVisualField");

@@ -35,7 +35,8 @@ struct SettingsText {
 void OpenSettingsText() {
     const ClientSettings& settings = ClientSettings::Get();
     const ClientSettings builtIn;
-    if (PUtil::AesKey == builtIn.aesKey && PUtil::AesIv == builtIn.aesIv) PUtil::AesKey = settings.aesKey, PUtil::AesIv = settings.aesIv;
+    if (PUtil::AesKey == builtIn.aesKey && PUtil::AesIv == builtIn.aesIv)
+        PUtil::AesKey = settings.aesKey, PUtil::AesIv = settings.aesIv;
     PUtil::rdworda = settings.fileNamesFrom, PUtil::rdword = settings.fileNamesTo;
 
     const std::string path = engine::TheFolders().package + "/jmcon";
@@ -46,7 +47,7 @@ void OpenSettingsText() {
                 opened = {};
                 GameLog::LogWarning(Format("{0} is no settings text of this build; it counts as missing", path));
             }
-        } catch (const std::exception&) {   // its text might hold a piece of the content
+        } catch (const std::exception&) {  // its text might hold a piece of the content
             opened = {};
             GameLog::LogWarning(Format("{0} can't be opened with this build's key; it counts as missing", path));
         }
@@ -54,7 +55,8 @@ void OpenSettingsText() {
     PUtil::AesKey = opened.key, PUtil::AesIv = opened.vector, PUtil::luaPS = opened.password;
     PUtil::abOffset = opened.number;
     PUtil::resPS = opened.password.empty() ? 0 : opened.number % 37;
-    if (!PUtil::luaPS.empty()) PUtil::rdwordb = PUtil::rdword.substr(PUtil::resPS) + PUtil::rdword.substr(0, PUtil::resPS);
+    if (!PUtil::luaPS.empty())
+        PUtil::rdwordb = PUtil::rdword.substr(PUtil::resPS) + PUtil::rdword.substr(0, PUtil::resPS);
 }
 }  // namespace
 
@@ -75,13 +77,17 @@ void PUtilState::InitInfo() {
     hasInit = true;
 }
 
-void PUtilState::setResourceVersionType(const std::string& type) { engine::ThePreferences().Set("VersionType_New", type); }
+void PUtilState::setResourceVersionType(const std::string& type) {
+    engine::ThePreferences().Set("VersionType_New", type);
+}
 
 void PUtilState::CheckResourceTypeNeedUpdate(const std::string& type, engine::Callback<void(bool)> told) {
     told(type.empty() || type == getResourceVersionType());
 }
 
-std::string PUtilState::GetClientVertion() { return engine::Device::ApplicationVersion(); }
+std::string PUtilState::GetClientVertion() {
+    return engine::Device::ApplicationVersion();
+}
 
 bool PUtilState::HasNewApk() {
     const auto local = engine::Split(myApkVersion, '.'), remote = engine::Split(apkVersion, '.');
@@ -121,16 +127,24 @@ bool PUtilState::isApplePlatform() {
     return platform == engine::Platform::IPhone || platform == engine::Platform::Mac;
 }
 
-std::string PUtilState::GetDeviceId() { return engine::Device::Id(); }
+std::string PUtilState::GetDeviceId() {
+    return engine::Device::Id();
+}
 
 engine::Routine PUtilState::InitCommonCfg() {
     mobilName = engine::Device::Model();
     co_await engine::NextFrame();
 }
 
-void PUtilState::GameRestart(int32_t) { engine::Phone::Current().Call("RestartApp"); }
-void PUtilState::setAppScreenBrightness(int32_t value) { engine::Phone::Current().Call("setAppScreenBrightness", {value}); }
-int32_t PUtilState::getScreenBrightness() { return int32_t(engine::Phone::Current().Call("getScreenBrightness").Int()); }
+void PUtilState::GameRestart(int32_t) {
+    engine::Phone::Current().Call("RestartApp");
+}
+void PUtilState::setAppScreenBrightness(int32_t value) {
+    engine::Phone::Current().Call("setAppScreenBrightness", {value});
+}
+int32_t PUtilState::getScreenBrightness() {
+    return int32_t(engine::Phone::Current().Call("getScreenBrightness").Int());
+}
 
 std::string PUtilState::GetClientIP() {
     std::string found = "127.0.0.1";
@@ -164,28 +178,39 @@ DESCRIBE(CommonCfg) {
     type.Constructor<>();
 }
 
-static engine::Ptr<engine::Steppable> ReadModelName() { return PUtil::InitCommonCfg().Shared(); }
+static engine::Ptr<engine::Steppable> ReadModelName() {
+    return PUtil::InitCommonCfg().Shared();
+}
 
 // Scripts reach every field by its name, misspelled ones included.
 #define STATE(name) type.Static<&PUtil::name>(#name)
 DESCRIBE(PUtil) {
     type.Summary("The client's shared state and utilities.");
-    STATE(AesKey), STATE(AesIv), STATE(abOffset), STATE(luaPS), STATE(resPS), STATE(hasInit), STATE(rdword), STATE(rdworda);
+    STATE(AesKey), STATE(AesIv), STATE(abOffset), STATE(luaPS), STATE(resPS), STATE(hasInit), STATE(rdword),
+        STATE(rdworda);
     STATE(rdwordb), STATE(myConfigInfoString), STATE(myConfigInfo), STATE(myApkVersion);
-    STATE(curResFolder), STATE(isBase), STATE(checkServerBuildVersionIsNew), STATE(isOldPlayerInNewPackcage), STATE(buildVer);
+    STATE(curResFolder), STATE(isBase), STATE(checkServerBuildVersionIsNew), STATE(isOldPlayerInNewPackcage),
+        STATE(buildVer);
     STATE(apkVersion), STATE(apkDownloadUrl), STATE(apkSize), STATE(appVersion), STATE(serverConfigVer), STATE(tipUrl);
     STATE(tipVer), STATE(noticeVer), STATE(noticeUrl), STATE(resVersion), STATE(luaVersion), STATE(enableUpdater);
-    STATE(isRemoveLocalMd5Diff), STATE(downloadCheckMD5), STATE(isDllUpdate), STATE(isPreLoad), STATE(isHideProgerssBar);
+    STATE(isRemoveLocalMd5Diff), STATE(downloadCheckMD5), STATE(isDllUpdate), STATE(isPreLoad),
+        STATE(isHideProgerssBar);
     STATE(iosIsInShenHe), STATE(preUpdateLua), STATE(preUpdateRes), STATE(smallPkgCount), STATE(targetABInfoPath);
-    STATE(targetLuaInfoPath), STATE(isSmallABDownloadFinished), STATE(targetABDownloadIndex), STATE(targetSubpackcageJsonGetDone);
-    STATE(isAvailMemEnoughForTargetABs), STATE(configUrl), STATE(webGameUrl), STATE(isInSide), STATE(myIp), STATE(getipUrl);
+    STATE(targetLuaInfoPath), STATE(isSmallABDownloadFinished), STATE(targetABDownloadIndex),
+        STATE(targetSubpackcageJsonGetDone);
+    STATE(isAvailMemEnoughForTargetABs), STATE(configUrl), STATE(webGameUrl), STATE(isInSide), STATE(myIp),
+        STATE(getipUrl);
     STATE(flag), STATE(reviewSwitchJson), STATE(new_privacy_url), STATE(iosVersionCode), STATE(IOSAppStoreUrl);
-    STATE(IOSLocalConfigData), STATE(isConnectServer), STATE(servNavType), STATE(serverMapTreeId), STATE(isHestoral_FormDAZ);
-    STATE(platformId), STATE(channelId), STATE(KPChannelId), STATE(JVChannelId), STATE(vrak_channelid), STATE(vrak_session_id);
-    STATE(vrak_session_type), STATE(vrak_pf), STATE(vrak_pfKey), STATE(vrak_openkey), STATE(vrak_openid), STATE(vrak_paytoken);
+    STATE(IOSLocalConfigData), STATE(isConnectServer), STATE(servNavType), STATE(serverMapTreeId),
+        STATE(isHestoral_FormDAZ);
+    STATE(platformId), STATE(channelId), STATE(KPChannelId), STATE(JVChannelId), STATE(vrak_channelid),
+        STATE(vrak_session_id);
+    STATE(vrak_session_type), STATE(vrak_pf), STATE(vrak_pfKey), STATE(vrak_openkey), STATE(vrak_openid),
+        STATE(vrak_paytoken);
     STATE(vrak_user_name), STATE(vrakFriendUrl), STATE(vrak_gameCenter_login), STATE(vrak_install_channel);
     STATE(vrak_reg_channel), STATE(vrakDirReleaseUrl), STATE(vrakRegChannel), STATE(vrak_pitcute), STATE(loginUrl);
-    STATE(imieUrl1), STATE(imieUrl2), STATE(mobileIMEI), STATE(androidUdid), STATE(isOpenCheckAndroidUdid), STATE(mobilName);
+    STATE(imieUrl1), STATE(imieUrl2), STATE(mobileIMEI), STATE(androidUdid), STATE(isOpenCheckAndroidUdid),
+        STATE(mobilName);
     STATE(isSimulator), STATE(NET_TYPE_INSIDE), STATE(NET_TYPE_OUTSIDE), STATE(net_type), STATE(commonCfg);
     type.StaticProperty<&PUtil::isApplePlatform>("isApplePlatform");
 
@@ -195,9 +220,12 @@ DESCRIBE(PUtil) {
     STATE(GameRestart), STATE(setAppScreenBrightness), STATE(getScreenBrightness), STATE(GetClientIP);
     STATE(getHandleSuffixStrInIOS), STATE(LuaDispose);
     type.Static<&ReadModelName>("InitCommonCfg");
-    STATE(SpareFuncA), STATE(SpareFuncA1), STATE(SpareFuncA2), STATE(SpareFuncA3), STATE(SpareFuncA4), STATE(SpareFuncA5);
-    STATE(SpareFuncB), STATE(SpareFuncB1), STATE(SpareFuncB2), STATE(SpareFuncB3), STATE(SpareFuncB4), STATE(SpareFuncB5);
-    STATE(SpareFuncC), STATE(SpareFuncC1), STATE(SpareFuncC2), STATE(SpareFuncC3), STATE(SpareFuncC4), STATE(SpareFuncC5);
+    STATE(SpareFuncA), STATE(SpareFuncA1), STATE(SpareFuncA2), STATE(SpareFuncA3), STATE(SpareFuncA4),
+        STATE(SpareFuncA5);
+    STATE(SpareFuncB), STATE(SpareFuncB1), STATE(SpareFuncB2), STATE(SpareFuncB3), STATE(SpareFuncB4),
+        STATE(SpareFuncB5);
+    STATE(SpareFuncC), STATE(SpareFuncC1), STATE(SpareFuncC2), STATE(SpareFuncC3), STATE(SpareFuncC4),
+        STATE(SpareFuncC5);
 }
 #undef STATE
 

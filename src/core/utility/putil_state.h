@@ -10,22 +10,22 @@
 #include "engine/scene/routine.h"
 #include "engine/script/callback.h"
 
-/// The client's shared state: versions, channels, addresses, switches and the keys of the package's settings text. Every
-/// part and the scripts read and write it by name; texts that hold none at the start are optional.
-/// Threads: main thread.
+/// The client's shared state: versions, channels, addresses, switches and the keys of the package's settings text.
+/// Every part and the scripts read and write it by name; texts that hold none at the start are optional. Threads: main
+/// thread.
 namespace ZQ::Utility {
 
 /// The members of "myConfigInfo.json" that this class reads.
 class MyConfig : public engine::Counted {
 public:
-    int32_t debugToolState = 0;   // 1 forces the debug tools on, 2 off
+    int32_t debugToolState = 0;  // 1 forces the debug tools on, 2 off
 };
 class CommonCfg : public engine::Counted {};
 
 class PUtilState {
 public:
     // --- settings text "jmcon" ---
-    static inline std::string AesKey = ClientSettings().aesKey;   // never log these two
+    static inline std::string AesKey = ClientSettings().aesKey;  // never log these two
     static inline std::string AesIv = ClientSettings().aesIv;
     static inline uint32_t abOffset = 996;
     static inline std::string luaPS;
@@ -75,16 +75,16 @@ public:
     // --- platform, channel, device ---
     static inline int32_t platformId = -1, channelId = -1, KPChannelId = -1, JVChannelId = -1;
     static inline int32_t vrak_channelid = 0;
-    static inline std::optional<std::string> vrak_session_id, vrak_session_type, vrak_pf, vrak_pfKey, vrak_openkey, vrak_openid,
-        vrak_paytoken, vrak_user_name, vrakFriendUrl;
-    static inline int32_t vrak_gameCenter_login = 0, vrak_install_channel = 0, vrak_reg_channel = 0, vrakDirReleaseUrl = 0,
-                          vrakRegChannel = 0;
+    static inline std::optional<std::string> vrak_session_id, vrak_session_type, vrak_pf, vrak_pfKey, vrak_openkey,
+        vrak_openid, vrak_paytoken, vrak_user_name, vrakFriendUrl;
+    static inline int32_t vrak_gameCenter_login = 0, vrak_install_channel = 0, vrak_reg_channel = 0,
+                          vrakDirReleaseUrl = 0, vrakRegChannel = 0;
     static inline engine::Ref<engine::Texture> vrak_pitcute;
     static inline std::optional<std::string> loginUrl, imieUrl1, imieUrl2;
     static inline std::string mobileIMEI, androidUdid;
     static inline bool isOpenCheckAndroidUdid = false;
     static inline std::string mobilName;
-    static inline int32_t isSimulator = -1;   // not asked yet
+    static inline int32_t isSimulator = -1;  // not asked yet
     static inline std::string NET_TYPE_INSIDE = "Intranet", NET_TYPE_OUTSIDE = "Internet", net_type = "Intranet";
     static inline engine::Ptr<CommonCfg> commonCfg;
 

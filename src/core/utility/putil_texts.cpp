@@ -50,7 +50,7 @@ std::string PUtilTexts::checkData(std::string_view text) {
     for (auto& [character, standIns] : ClientSettings::Get().scramble)
         for (char32_t& c : plain)
             if (standIns.find(c) != std::u32string::npos) c = engine::Decode(character)[0];
-    return engine::Encode(plain);   // neither side is logged: addresses hide in these texts
+    return engine::Encode(plain);  // neither side is logged: addresses hide in these texts
 }
 
 std::string PUtilTexts::AesDecryptString_ForFiles(const std::string& data) {
@@ -58,14 +58,18 @@ std::string PUtilTexts::AesDecryptString_ForFiles(const std::string& data) {
     return Utils::AESDecrypt_WithIv(data, PUtil::AesKey, PUtil::AesIv).value_or("");
 }
 
-std::string PUtilTexts::switch_ForFiles(std::string_view bytes) { return Utils::BytesToString(Utils::Decompress(bytes)); }
+std::string PUtilTexts::switch_ForFiles(std::string_view bytes) {
+    return Utils::BytesToString(Utils::Decompress(bytes));
+}
 
 /// Scripts give the values one by one or in one list.
 static std::vector<FormatArgument> ValuesToPrint(engine::Rest& rest) {
     if (rest.values.size() == 1 && rest.values[0].IsTable()) rest.values = rest.values[0].Table().List<engine::Value>();
     return {rest.values.begin(), rest.values.end()};
 }
-static std::string FormatValues(const std::string& format, engine::Rest rest) { return FormatAll(format, ValuesToPrint(rest)); }
+static std::string FormatValues(const std::string& format, engine::Rest rest) {
+    return FormatAll(format, ValuesToPrint(rest));
+}
 static std::string JoinValues(engine::Rest rest) {
     std::string text;
     for (const FormatArgument& value : ValuesToPrint(rest)) text += value.Text();
@@ -73,14 +77,17 @@ static std::string JoinValues(engine::Rest rest) {
 }
 
 /// The word filter stands above this part and is asked by its name, in the interpreter that asks.
-template <const char* method> static engine::Rest AskWordFilter(engine::Rest arguments) {
+template <const char* method>
+static engine::Rest AskWordFilter(engine::Rest arguments) {
     const engine::Type* filter = Core::Facade::ManagerType("FilterHelper");
     engine::Interpreter* lua = engine::Interpreter::Of(engine::detail::runningState);
     if (!filter) throw engine::ScriptError("this client has no word filter");
-    auto call = lua->DoString("return function(class, method, ...) local filter = class.Instance; return filter[method](filter, ...) end");
+    auto call = lua->DoString(
+        "return function(class, method, ...) local filter = class.Instance; return filter[method](filter, ...) end");
     return call[0].Function().Call<engine::Rest>(filter, std::string(method), arguments);
 }
-static constexpr char initDictionary[] = "InitDictionary", filterWithChar[] = "FilterWithChar", filterWithStr[] = "FilterWithStr";
+static constexpr char initDictionary[] = "InitDictionary", filterWithChar[] = "FilterWithChar",
+                      filterWithStr[] = "FilterWithStr";
 
 DESCRIBE(PUtil) {
     type.Static<&AskWordFilter<initDictionary>>("InitSentiveWords");

@@ -11,10 +11,12 @@ namespace ZQ::Utility {
 
 class PUtilTexts {
 public:
-    template <class... T> static std::string Format(std::string_view format, const T&... values) {
+    template <class... T>
+    static std::string Format(std::string_view format, const T&... values) {
         return Utility::Format(format, values...);
     }
-    template <class... T> static std::string StringBuilder(const T&... values) {
+    template <class... T>
+    static std::string StringBuilder(const T&... values) {
         std::string text;
         ((text += FormatArgument(values).Text()), ...);
         return text;

@@ -7,7 +7,8 @@
 /// Threads: one at a time.
 namespace ZQ::Utility {
 
-template <class T> class ReferenceCount {
+template <class T>
+class ReferenceCount {
 public:
     explicit ReferenceCount(T obj) : refObj(std::move(obj)) {}
     T refObj;
@@ -17,7 +18,10 @@ public:
     void DecRef() { --refCount; }
     bool HasRef() const { return refCount > 0; }
     /// Takes over the count, not the object.
-    template <class U> void Copy(const ReferenceCount<U>& rc) { refCount = rc.refCount; }
+    template <class U>
+    void Copy(const ReferenceCount<U>& rc) {
+        refCount = rc.refCount;
+    }
 };
 
 }  // namespace ZQ::Utility

@@ -54,11 +54,14 @@ std::string RSAConverter::RSAPublicKeyDerToXml(std::string_view base64) {
 
 std::string RSAConverter::RSAPrivateKeyDerToXml(std::string_view base64) {
     const auto key = LoadRsaKey(base64, true);
-    static constexpr std::pair<std::string_view, const char*> parts[] = {
-        {"Modulus", OSSL_PKEY_PARAM_RSA_N},         {"Exponent", OSSL_PKEY_PARAM_RSA_E},
-        {"P", OSSL_PKEY_PARAM_RSA_FACTOR1},         {"Q", OSSL_PKEY_PARAM_RSA_FACTOR2},
-        {"DP", OSSL_PKEY_PARAM_RSA_EXPONENT1},      {"DQ", OSSL_PKEY_PARAM_RSA_EXPONENT2},
-        {"InverseQ", OSSL_PKEY_PARAM_RSA_COEFFICIENT1}, {"D", OSSL_PKEY_PARAM_RSA_D}};
+    static constexpr std::pair<std::string_view, const char*> parts[] = {{"Modulus", OSSL_PKEY_PARAM_RSA_N},
+                                                                         {"Exponent", OSSL_PKEY_PARAM_RSA_E},
+                                                                         {"P", OSSL_PKEY_PARAM_RSA_FACTOR1},
+                                                                         {"Q", OSSL_PKEY_PARAM_RSA_FACTOR2},
+                                                                         {"DP", OSSL_PKEY_PARAM_RSA_EXPONENT1},
+                                                                         {"DQ", OSSL_PKEY_PARAM_RSA_EXPONENT2},
+                                                                         {"InverseQ", OSSL_PKEY_PARAM_RSA_COEFFICIENT1},
+                                                                         {"D", OSSL_PKEY_PARAM_RSA_D}};
     std::string xml = "<RSAKeyValue>";
     for (const auto& [element, name] : parts) xml += RsaElement(key.get(), element, name);
     return xml + "</RSAKeyValue>";

@@ -5,9 +5,13 @@
 
 namespace ZQ::Utility {
 
-void DisableInPlayMode::WhenCreated() { Owner().SetActive(false); }
+void DisableInPlayMode::WhenCreated() {
+    Owner().SetActive(false);
+}
 
-DESCRIBE(DisableInPlayMode) { type.Base<engine::Component>(); }
+DESCRIBE(DisableInPlayMode) {
+    type.Base<engine::Component>();
+}
 DESCRIBE(AnimationData) {
     type.Base<engine::Component>();
     type.Field<&AnimationData::curve>("curve");

@@ -34,8 +34,11 @@ ClientSettings ClientSettings::Read(const engine::Json& json, const std::string&
     auto take = [&](const char* group, const char* member, size_t length, std::string& value) {
         const engine::Json& given = json[group][member];
         if (given.IsNull()) return;
-        if (given.IsText() && given.Text().size() == length) value = given.Text();
-        else engine::Warn("{}:{}: {}.{} wants a text of {} characters; the default stands", path, given.line, group, member, length);
+        if (given.IsText() && given.Text().size() == length)
+            value = given.Text();
+        else
+            engine::Warn("{}:{}: {}.{} wants a text of {} characters; the default stands", path, given.line, group,
+                         member, length);
     };
     take("settingsFile", "key", 16, settings.aesKey);
     take("settingsFile", "vector", 16, settings.aesIv);
@@ -69,6 +72,8 @@ const ClientSettings& ClientSettings::Get() {
     return *current;
 }
 
-void ClientSettings::Set(ClientSettings settings) { current = std::move(settings); }
+void ClientSettings::Set(ClientSettings settings) {
+    current = std::move(settings);
+}
 
 }  // namespace ZQ::Utility

@@ -22,7 +22,7 @@ struct ClientSettings {
     std::string aesIv = "Hk3dYp8NsW5gJe6U";
     std::string fileNamesFrom = "abcdefghijklmnopqrstuvwxyz0123456789";
     std::string fileNamesTo = "q7wz3emx0rvk5tnb9yuc1jla8hsd2gfp6io4";
-    std::vector<std::pair<std::string, std::u32string>> scramble;   // in the order of decoding
+    std::vector<std::pair<std::string, std::u32string>> scramble;  // in the order of decoding
     engine::Json all;
 
     ClientSettings();

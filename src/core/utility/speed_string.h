@@ -11,7 +11,9 @@
 /// Example: SpeedString label(5); label.Clear(); label.Append(seconds); label.Append("s"); text->Set(label.Text());
 class SpeedString {
 public:
-    explicit SpeedString(int32_t capacity) : capacity(size_t(capacity < 0 ? 0 : capacity)) { content.reserve(this->capacity * 3); }
+    explicit SpeedString(int32_t capacity) : capacity(size_t(capacity < 0 ? 0 : capacity)) {
+        content.reserve(this->capacity * 3);
+    }
 
     void Clear() { content.clear(); }
     void Append(std::string_view text) {
@@ -34,7 +36,8 @@ public:
     static int32_t ToCharArray(uint32_t value, std::span<char> buffer, int32_t bufferIndex) {
         int32_t count = 1;
         for (uint32_t rest = value; rest >= 10; rest /= 10) ++count;
-        if (bufferIndex < 0 || size_t(bufferIndex) + size_t(count) > buffer.size()) throw std::out_of_range("bufferIndex");
+        if (bufferIndex < 0 || size_t(bufferIndex) + size_t(count) > buffer.size())
+            throw std::out_of_range("bufferIndex");
         for (int32_t i = count; i-- > 0; value /= 10) buffer[size_t(bufferIndex + i)] = char('0' + value % 10);
         return count;
     }

@@ -4,22 +4,50 @@
 
 namespace ZQ::Utility {
 
-static FloatPair Numbers(engine::vec2 v) { return {v.x, v.y}; }
-static FloatTriple Numbers(engine::vec3 v) { return {v.x, v.y, v.z}; }
+static FloatPair Numbers(engine::vec2 v) {
+    return {v.x, v.y};
+}
+static FloatTriple Numbers(engine::vec3 v) {
+    return {v.x, v.y, v.z};
+}
 
-FloatPair RectTransformEx::GetPivot(engine::RectTransform& rect) { return Numbers(rect.Pivot()); }
-FloatPair RectTransformEx::GetSizeDelta(engine::RectTransform& rect) { return Numbers(rect.SizeDelta()); }
-FloatPair RectTransformEx::GetRectSize(engine::RectTransform& rect) { return Numbers(rect.Size()); }
-FloatPair RectTransformEx::GetAnchoredPosition(engine::RectTransform& rect) { return Numbers(rect.AnchoredPosition()); }
-FloatPair RectTransformEx::GetAnchorMin(engine::RectTransform& rect) { return Numbers(rect.AnchorMin()); }
-FloatPair RectTransformEx::GetAnchorMax(engine::RectTransform& rect) { return Numbers(rect.AnchorMax()); }
+FloatPair RectTransformEx::GetPivot(engine::RectTransform& rect) {
+    return Numbers(rect.Pivot());
+}
+FloatPair RectTransformEx::GetSizeDelta(engine::RectTransform& rect) {
+    return Numbers(rect.SizeDelta());
+}
+FloatPair RectTransformEx::GetRectSize(engine::RectTransform& rect) {
+    return Numbers(rect.Size());
+}
+FloatPair RectTransformEx::GetAnchoredPosition(engine::RectTransform& rect) {
+    return Numbers(rect.AnchoredPosition());
+}
+FloatPair RectTransformEx::GetAnchorMin(engine::RectTransform& rect) {
+    return Numbers(rect.AnchorMin());
+}
+FloatPair RectTransformEx::GetAnchorMax(engine::RectTransform& rect) {
+    return Numbers(rect.AnchorMax());
+}
 
-FloatTriple PlaceNumbers::GetLocalPosition(engine::Transform& place) { return Numbers(place.LocalPosition()); }
-FloatTriple PlaceNumbers::GetPosition(engine::Transform& place) { return Numbers(place.Position()); }
-FloatTriple PlaceNumbers::GetLocalEulerAngles(engine::Transform& place) { return Numbers(place.LocalEuler()); }
-FloatTriple PlaceNumbers::GetEulerAngles(engine::Transform& place) { return Numbers(place.Euler()); }
-FloatTriple PlaceNumbers::GetLocalScale(engine::Transform& place) { return Numbers(place.LocalScale()); }
-FloatTriple PlaceNumbers::GetLossyScale(engine::Transform& place) { return Numbers(place.WorldScale()); }
+FloatTriple PlaceNumbers::GetLocalPosition(engine::Transform& place) {
+    return Numbers(place.LocalPosition());
+}
+FloatTriple PlaceNumbers::GetPosition(engine::Transform& place) {
+    return Numbers(place.Position());
+}
+FloatTriple PlaceNumbers::GetLocalEulerAngles(engine::Transform& place) {
+    return Numbers(place.LocalEuler());
+}
+FloatTriple PlaceNumbers::GetEulerAngles(engine::Transform& place) {
+    return Numbers(place.Euler());
+}
+FloatTriple PlaceNumbers::GetLocalScale(engine::Transform& place) {
+    return Numbers(place.LocalScale());
+}
+FloatTriple PlaceNumbers::GetLossyScale(engine::Transform& place) {
+    return Numbers(place.WorldScale());
+}
 
 engine::Transform* TransformEx::FindRecursive(engine::Transform* root, std::string_view name) {
     if (!root) return nullptr;
@@ -64,8 +92,8 @@ DESCRIBE(TransformEx) {
     type.Static<&TransformEx::GetEulerAngles>("GetEulerAngles");
     type.Static<&TransformEx::SetEulerAngles>("SetEulerAngles");
     type.Static<&TransformEx::GetLocalScale>("GetLocalScale");
-    type.Static<(void (*)(engine::Transform&, float, float, float))&TransformEx::SetLocalScale>("SetLocalScale");
-    type.Static<(void (*)(engine::Transform&, float))&TransformEx::SetLocalScale>("SetLocalScale");
+    type.Static<(void (*)(engine::Transform&, float, float, float)) & TransformEx::SetLocalScale>("SetLocalScale");
+    type.Static<(void (*)(engine::Transform&, float)) & TransformEx::SetLocalScale>("SetLocalScale");
     type.Static<&TransformEx::GetLossyScale>("GetLossyScale");
     type.Static<&TransformEx::LookAtPos>("LookAtPos");
     type.Static<&TransformEx::FindRecursive>("FindRecursive");
@@ -81,7 +109,8 @@ namespace Framework {
 std::string TransformEx::GetPath(const engine::Transform* transform, const engine::Transform* parent) {
     if (!transform || transform == parent || !transform->Parent()) return {};
     std::string path = transform->Owner().name;
-    for (auto* above = transform->Parent(); above && above != parent; above = above->Parent()) path = above->Owner().name + "/" + path;
+    for (auto* above = transform->Parent(); above && above != parent; above = above->Parent())
+        path = above->Owner().name + "/" + path;
     return path;
 }
 
@@ -89,7 +118,7 @@ engine::Object* TransformEx::Find(engine::Transform* parent, const std::string& 
     engine::Transform* node = parent && !path.empty() ? parent->Find(path) : parent;
     if (!node) return nullptr;
     if (&type == &engine::TypeFor<engine::SceneObject>()) return &node->Owner();
-    return node->Owner().GetComponent(type);   // the transform is one of them
+    return node->Owner().GetComponent(type);  // the transform is one of them
 }
 
 engine::Transform* TransformEx::FindByName(engine::Transform& parent, std::string_view name) {
@@ -100,7 +129,8 @@ engine::Transform* TransformEx::FindByName(engine::Transform& parent, std::strin
 
 }  // namespace Framework
 
-static float MeasureAlong(engine::vec3 axis, const engine::Transform& self, const engine::Transform& target, float& angle) {
+static float MeasureAlong(engine::vec3 axis, const engine::Transform& self, const engine::Transform& target,
+                          float& angle) {
     angle = engine::Angle(axis, engine::Normalized(target.Position() - self.Position()));
     return ExtendTransform::Measure(angle);
 }

@@ -19,7 +19,9 @@ static std::string Valid(std::optional<std::string> result, const char* fault) {
     return std::move(*result);
 }
 
-std::string Utils::GetMD5(std::string_view text) { return engine::Md5Hex(text); }
+std::string Utils::GetMD5(std::string_view text) {
+    return engine::Md5Hex(text);
+}
 
 std::string Utils::GetFileMD5(const std::string& path) {
     const auto bytes = LoadBytesFromFile(path);
@@ -27,9 +29,13 @@ std::string Utils::GetFileMD5(const std::string& path) {
     return GetMD5(*bytes);
 }
 
-std::string Utils::Base64ToString(std::string_view base64) { return BASE64::decode(base64); }
+std::string Utils::Base64ToString(std::string_view base64) {
+    return BASE64::decode(base64);
+}
 
-std::string Utils::Compress(std::string_view text) { return engine::Deflate(text, 1); }
+std::string Utils::Compress(std::string_view text) {
+    return engine::Deflate(text, 1);
+}
 
 std::string Utils::Decompress(std::string_view bytes, size_t limit) {
     if (bytes.empty()) return {};
@@ -48,8 +54,12 @@ static uint32_t BigEndianAt(std::string_view bytes, size_t index) {
     return value;
 }
 
-uint32_t Utils::GetMessageLength(std::string_view bytes) { return BigEndianAt(bytes, 0); }
-uint32_t Utils::GetMessageCode(std::string_view bytes) { return BigEndianAt(bytes, 4); }
+uint32_t Utils::GetMessageLength(std::string_view bytes) {
+    return BigEndianAt(bytes, 0);
+}
+uint32_t Utils::GetMessageCode(std::string_view bytes) {
+    return BigEndianAt(bytes, 4);
+}
 
 static constexpr const char* aesFault = "an AES key has 16, 24 or 32 bytes, and only its own key opens an AES text";
 
@@ -58,7 +68,8 @@ std::optional<std::string> Utils::AESEncrypt_WithIv(std::string_view text, std::
     return BASE64::encode(Valid(engine::AesCbcEncrypt(text, key, iv), aesFault));
 }
 
-std::optional<std::string> Utils::AESDecrypt_WithIv(std::string_view base64, std::string_view key, std::string_view iv) {
+std::optional<std::string> Utils::AESDecrypt_WithIv(std::string_view base64, std::string_view key,
+                                                    std::string_view iv) {
     if (base64.empty()) return std::nullopt;
     return Valid(engine::AesCbcDecrypt(BASE64::decode(base64), key, iv), aesFault);
 }
@@ -100,8 +111,12 @@ std::string Utils::RsaDecrypt(std::string_view bytes, std::string_view privateKe
     return part.empty() ? std::string() : Valid(engine::RsaDecrypt(part, BareKey(privateKey)), rsaFault);
 }
 
-std::string Utils::GetRSAPublicKey(std::string_view key) { return RSAConverter::RSAPublicKeyDerToXml(BareKey(key)); }
-std::string Utils::GetRSAPrivateKey(std::string_view key) { return RSAConverter::RSAPrivateKeyDerToXml(BareKey(key)); }
+std::string Utils::GetRSAPublicKey(std::string_view key) {
+    return RSAConverter::RSAPublicKeyDerToXml(BareKey(key));
+}
+std::string Utils::GetRSAPrivateKey(std::string_view key) {
+    return RSAConverter::RSAPrivateKeyDerToXml(BareKey(key));
+}
 
 std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
     std::error_code error;
@@ -114,6 +129,8 @@ std::optional<std::string> Utils::LoadBytesFromFile(const std::string& path) {
     return bytes;
 }
 
-void Utils::DeletePath(const std::string& path) { std::filesystem::remove_all(path); }
+void Utils::DeletePath(const std::string& path) {
+    std::filesystem::remove_all(path);
+}
 
 }  // namespace ZQ::Utility

@@ -33,7 +33,8 @@ public:
     static uint32_t GetMessageCode(std::string_view bytes);
 
     /// AES-CBC with PKCS #7 padding; the cipher text travels as Base64. An empty text gives none.
-    static std::optional<std::string> AESEncrypt_WithIv(std::string_view text, std::string_view key, std::string_view iv);
+    static std::optional<std::string> AESEncrypt_WithIv(std::string_view text, std::string_view key,
+                                                        std::string_view iv);
     static std::optional<std::string> AESDecrypt_WithIv(std::string_view base64, std::string_view key,
                                                         std::string_view iv);
     /// AES-ECB with PKCS #7 padding, the peer's format. A key of 16, 24 or 32 bytes decides the key size.
@@ -60,8 +61,8 @@ public:
     static std::string ActiveSceneName();
     /// The package as an address.
     static const std::string& streamingAssetsUrl();
-    /// Fills the table from an XML file: "name", "attr" with the attributes, and its elements and texts from 1 to "count".
-    /// The file itself is the outermost table, with the root element at 1. Throws when the file is no XML.
+    /// Fills the table from an XML file: "name", "attr" with the attributes, and its elements and texts from 1 to
+    /// "count". The file itself is the outermost table, with the root element at 1. Throws when the file is no XML.
     static void ReadXmlFile(const std::string& path, const engine::LuaTable& table);
 };
 

@@ -8,7 +8,9 @@
 
 namespace ZQ::Utility {
 
-std::string Utils::ActiveSceneName() { return engine::World::Current().ActiveScene().name; }
+std::string Utils::ActiveSceneName() {
+    return engine::World::Current().ActiveScene().name;
+}
 
 const std::string& Utils::streamingAssetsUrl() {
     static std::string streamingUrl;
@@ -48,12 +50,15 @@ void Utils::ReadXmlFile(const std::string& path, const engine::LuaTable& table) 
     pugi::xml_document document;
     // Comments and the like are skipped below, but an element that holds nothing else has a count. The reader knows no
     // entities but the five of XML itself.
-    const auto result = document.load_buffer(text->data(), text->size(), pugi::parse_default | pugi::parse_comments | pugi::parse_pi);
+    const auto result =
+        document.load_buffer(text->data(), text->size(), pugi::parse_default | pugi::parse_comments | pugi::parse_pi);
     if (!result) throw std::runtime_error(path + ": " + result.description());
     ReadXmlToTable(document, table, 0);
 }
 
-static std::string DecompressBytes(std::string_view bytes) { return Utils::Decompress(bytes); }
+static std::string DecompressBytes(std::string_view bytes) {
+    return Utils::Decompress(bytes);
+}
 static std::string RsaEncryptFrom(std::string_view bytes, std::string_view publicKey, std::optional<int> offset) {
     return Utils::RsaEncrypt(bytes, publicKey, offset.value_or(0));
 }

@@ -12,7 +12,7 @@ namespace engine {
 
 struct ZipReader::Archive {
     zip_t* zip = nullptr;
-    std::string data;   // of an archive in memory: libzip reads it while it is open
+    std::string data;  // of an archive in memory: libzip reads it while it is open
     ~Archive() {
         if (zip) zip_discard(zip);
     }
@@ -104,7 +104,7 @@ bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
         if (uint64_t(count) > limit - data.size()) break;
         data.append(piece, 0, size_t(count));
     }
-    std::string fault = count > 0 ? Print("unpacks to more than {} bytes", limit)
+    std::string fault = count > 0   ? Print("unpacks to more than {} bytes", limit)
                         : count < 0 ? zip_error_strerror(zip_file_get_error(file))
                                     : "";
     int code = zip_fclose(file);
@@ -121,7 +121,7 @@ bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits,
     std::vector<std::string> paths;
     uint64_t claimed = 0;
     for (size_t i = 0; i < entries.size(); ++i) {
-        std::string entry = Replace(entries[i].name, "\\", "/");   // some Windows tools write those
+        std::string entry = Replace(entries[i].name, "\\", "/");  // some Windows tools write those
         auto path = SafeJoin(folder, entry);
         if (!path && entry != "./") return Fail(Print("\"{}\" leads outside the folder", entries[i].name));
         zip_uint8_t system = 0;
@@ -163,11 +163,11 @@ bool WriteZip(const std::string& path, const std::vector<ZipSource>& entries, st
             good = false;
             break;
         }
-        zip_file_set_dostime(zip, zip_uint64_t(index), 0, 0x21, 0);   // 1 January 1980
+        zip_file_set_dostime(zip, zip_uint64_t(index), 0, 0x21, 0);  // 1 January 1980
         if (!secret.empty())
             good = zip_file_set_encryption(zip, zip_uint64_t(index), ZIP_EM_AES_256, secret.c_str()) == 0 && good;
     }
-    if (entries.empty()) {   // libzip leaves an empty archive out; it is its end record alone
+    if (entries.empty()) {  // libzip leaves an empty archive out; it is its end record alone
         zip_discard(zip);
         return WriteFile(path, std::string("PK\5\6", 4) + std::string(18, '\0'));
     }

@@ -20,7 +20,7 @@ struct ZipEntry {
 };
 
 struct ZipLimits {
-    uint64_t bytes = uint64_t(4) << 30;   // unpacked, all entries together
+    uint64_t bytes = uint64_t(4) << 30;  // unpacked, all entries together
     size_t entries = 1000000;
 };
 
@@ -33,8 +33,8 @@ public:
     bool OpenMemory(std::string_view data, std::string_view name, std::string_view password = {});
     void Close();
 
-    const std::vector<ZipEntry>& Entries() const { return entries; }   // in the archive's order
-    int Find(std::string_view name) const;                             // -1 when there is none
+    const std::vector<ZipEntry>& Entries() const { return entries; }  // in the archive's order
+    int Find(std::string_view name) const;                            // -1 when there is none
     /// The entry's bytes, checked against its checksum. False also when it has more than `limit` bytes.
     bool Read(size_t entry, std::string& data, uint64_t limit = uint64_t(1) << 30);
 

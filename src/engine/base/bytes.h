@@ -49,7 +49,8 @@ class ByteReader {
 public:
     explicit ByteReader(std::span<const uint8_t> bytes) : rest(bytes) {}
 
-    template <class T> T Number() {
+    template <class T>
+    T Number() {
         static_assert(std::is_trivially_copyable_v<T>);
         T value{};
         if (auto piece = Raw(sizeof(T)); !piece.empty()) std::memcpy(&value, piece.data(), sizeof(T));
@@ -61,7 +62,8 @@ public:
         return {reinterpret_cast<const char*>(piece.data()), piece.size()};
     }
     /// A 32-bit count and the elements as they lie in memory.
-    template <class T> void Array(std::vector<T>& out) {
+    template <class T>
+    void Array(std::vector<T>& out) {
         static_assert(std::is_trivially_copyable_v<T>);
         auto piece = Raw(uint64_t(Number<uint32_t>()) * sizeof(T));
         out.resize(piece.size() / sizeof(T));
@@ -90,7 +92,8 @@ private:
 
 class ByteWriter {
 public:
-    template <class T> void Number(T value) {
+    template <class T>
+    void Number(T value) {
         static_assert(std::is_trivially_copyable_v<T>);
         Raw({reinterpret_cast<const uint8_t*>(&value), sizeof(T)});
     }
@@ -98,7 +101,8 @@ public:
         Number(static_cast<uint32_t>(text.size()));
         Raw(BytesOf(text));
     }
-    template <class T> void Array(const std::vector<T>& values) {
+    template <class T>
+    void Array(const std::vector<T>& values) {
         static_assert(std::is_trivially_copyable_v<T>);
         Number(static_cast<uint32_t>(values.size()));
         Raw({reinterpret_cast<const uint8_t*>(values.data()), values.size() * sizeof(T)});

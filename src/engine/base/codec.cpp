@@ -14,15 +14,23 @@
 
 namespace engine {
 namespace {
-template <auto free> struct Freed {
-    template <class T> void operator()(T* object) const { free(object); }
+template <auto free>
+struct Freed {
+    template <class T>
+    void operator()(T* object) const {
+        free(object);
+    }
 };
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, Freed<EVP_CIPHER_CTX_free>>;
 using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
 using KeyUse = std::unique_ptr<EVP_PKEY_CTX, Freed<EVP_PKEY_CTX_free>>;
 
-unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
-const unsigned char* Bytes(std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); }
+unsigned char* Bytes(std::string& text) {
+    return reinterpret_cast<unsigned char*>(text.data());
+}
+const unsigned char* Bytes(std::string_view text) {
+    return reinterpret_cast<const unsigned char*>(text.data());
+}
 
 std::string Digest(std::string_view data, const EVP_MD* kind) {
     std::string digest(EVP_MAX_MD_SIZE, '\0');
@@ -69,10 +77,12 @@ std::optional<std::string> Unpack(std::string_view data, size_t limit, int windo
         Feed(stream, data);
         stream.next_out = reinterpret_cast<unsigned char*>(piece);
         stream.avail_out = sizeof piece;
-        result = inflate(&stream, Z_NO_FLUSH);   // a cut stream ends with Z_BUF_ERROR
+        result = inflate(&stream, Z_NO_FLUSH);  // a cut stream ends with Z_BUF_ERROR
         size_t count = sizeof piece - stream.avail_out;
-        if (count > limit - out.size()) result = Z_MEM_ERROR;
-        else out.append(piece, count);
+        if (count > limit - out.size())
+            result = Z_MEM_ERROR;
+        else
+            out.append(piece, count);
     }
     inflateEnd(&stream);
     if (result != Z_STREAM_END) return {};
@@ -131,10 +141,18 @@ std::optional<std::string> Rsa(std::string_view data, std::string_view keyText, 
 }
 }  // namespace
 
-std::string Md5(std::string_view data) { return Digest(data, EVP_md5()); }
-std::string Md5Hex(std::string_view data) { return HexEncode(Md5(data)); }
-std::string Sha256(std::string_view data) { return Digest(data, EVP_sha256()); }
-std::string Sha256Hex(std::string_view data) { return HexEncode(Sha256(data)); }
+std::string Md5(std::string_view data) {
+    return Digest(data, EVP_md5());
+}
+std::string Md5Hex(std::string_view data) {
+    return HexEncode(Md5(data));
+}
+std::string Sha256(std::string_view data) {
+    return Digest(data, EVP_sha256());
+}
+std::string Sha256Hex(std::string_view data) {
+    return HexEncode(Sha256(data));
+}
 
 std::string HexEncode(std::string_view data) {
     std::string out;
@@ -153,8 +171,10 @@ std::optional<std::string> HexDecode(std::string_view text) {
     for (size_t i = 0; i < text.size(); ++i) {
         int digit = HexDigit(text[i]);
         if (digit < 0) return {};
-        if (i % 2) out += char(high * 16 + digit);
-        else high = digit;
+        if (i % 2)
+            out += char(high * 16 + digit);
+        else
+            high = digit;
     }
     return out;
 }
@@ -197,10 +217,18 @@ std::optional<std::string> Base64Decode(std::string_view text) {
     return out;
 }
 
-std::string Deflate(std::string_view data, int level) { return Pack(data, level, -15); }
-std::optional<std::string> Inflate(std::string_view data, size_t limit) { return Unpack(data, limit, -15); }
-std::string ZlibPack(std::string_view data, int level) { return Pack(data, level, 15); }
-std::optional<std::string> ZlibUnpack(std::string_view data, size_t limit) { return Unpack(data, limit, 15); }
+std::string Deflate(std::string_view data, int level) {
+    return Pack(data, level, -15);
+}
+std::optional<std::string> Inflate(std::string_view data, size_t limit) {
+    return Unpack(data, limit, -15);
+}
+std::string ZlibPack(std::string_view data, int level) {
+    return Pack(data, level, 15);
+}
+std::optional<std::string> ZlibUnpack(std::string_view data, size_t limit) {
+    return Unpack(data, limit, 15);
+}
 
 std::optional<std::string> AesCbcEncrypt(std::string_view data, std::string_view key, std::string_view vector) {
     return Aes(data, key, vector, true, true);

@@ -9,14 +9,14 @@
 /// Example: if (Md5Hex(bytes) != entry.md5) Warn("{} arrived damaged", entry.name);
 namespace engine {
 
-std::string Md5(std::string_view data);      // 16 bytes
-std::string Md5Hex(std::string_view data);   // 32 lower-case digits
-std::string Sha256(std::string_view data);   // 32 bytes
+std::string Md5(std::string_view data);     // 16 bytes
+std::string Md5Hex(std::string_view data);  // 32 lower-case digits
+std::string Sha256(std::string_view data);  // 32 bytes
 std::string Sha256Hex(std::string_view data);
 
-std::string HexEncode(std::string_view data);   // lower case
+std::string HexEncode(std::string_view data);  // lower case
 std::optional<std::string> HexDecode(std::string_view text);
-std::string Base64Encode(std::string_view data);   // one line, padded
+std::string Base64Encode(std::string_view data);  // one line, padded
 /// White space is skipped; padding is required.
 std::optional<std::string> Base64Decode(std::string_view text);
 

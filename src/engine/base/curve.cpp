@@ -21,13 +21,16 @@ CurveWrap ReadWrap(const Json& json) {
 }
 
 // Infinite slopes have no number in JSON.
-Json WriteTangent(float tangent) { return std::isfinite(tangent) ? Json(tangent) : Json("step"); }
+Json WriteTangent(float tangent) {
+    return std::isfinite(tangent) ? Json(tangent) : Json("step");
+}
 float ReadTangent(const Json& json) {
     return json.IsText() ? std::numeric_limits<float>::infinity() : json.Float();
 }
 
 // The value at `time` of keys of any kind, blended by `blend(a, b, share)`.
-template <class Keys, class Blend> auto AtTime(const Keys& keys, float time, bool steps, Blend blend) {
+template <class Keys, class Blend>
+auto AtTime(const Keys& keys, float time, bool steps, Blend blend) {
     auto later = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return !(key.time < time); });
     if (later == keys.end()) return blend(keys.back(), keys.back(), 0.0f);
     if (later == keys.begin() || steps) return blend(*later, *later, 0.0f);
@@ -69,8 +72,10 @@ float Curve::Evaluate(float time) const {
 
 void Curve::Add(CurveKey key) {
     auto place = std::lower_bound(keys.begin(), keys.end(), key, [](auto& a, auto& b) { return a.time < b.time; });
-    if (place != keys.end() && place->time == key.time) *place = key;
-    else keys.insert(place, key);
+    if (place != keys.end() && place->time == key.time)
+        *place = key;
+    else
+        keys.insert(place, key);
 }
 
 Curve Curve::Read(const Json& json) {

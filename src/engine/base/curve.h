@@ -13,7 +13,7 @@ class Json;
 
 struct CurveKey {
     float time = 0, value = 0;
-    float inTangent = 0, outTangent = 0;   // slopes; an infinite one holds the earlier key's value up to the later key
+    float inTangent = 0, outTangent = 0;  // slopes; an infinite one holds the earlier key's value up to the later key
     bool operator==(const CurveKey&) const = default;
 };
 
@@ -22,7 +22,7 @@ enum class CurveWrap { Clamp, Loop, PingPong };
 
 class Curve {
 public:
-    std::vector<CurveKey> keys;   // by rising time
+    std::vector<CurveKey> keys;  // by rising time
     CurveWrap before = CurveWrap::Clamp, after = CurveWrap::Clamp;
 
     static Curve Constant(float value) { return {{{0, value}}}; }
@@ -52,11 +52,11 @@ struct GradientAlpha {
 
 class Gradient {
 public:
-    std::vector<GradientColor> colors;   // by rising time, from 0 to 1; none is white
-    std::vector<GradientAlpha> alphas;   // likewise; none is opaque
-    bool steps = false;   // nothing is blended: a key's value holds from the key before up to its own time
+    std::vector<GradientColor> colors;  // by rising time, from 0 to 1; none is white
+    std::vector<GradientAlpha> alphas;  // likewise; none is opaque
+    bool steps = false;  // nothing is blended: a key's value holds from the key before up to its own time
 
-    Color Evaluate(float time) const;   // held outside the keys
+    Color Evaluate(float time) const;  // held outside the keys
 
     /// {"colors": [[time, r, g, b], …], "alphas": [[time, a], …], "steps": false}, or one colour [r, g, b, a].
     static Gradient Read(const Json& json);

@@ -48,7 +48,7 @@ bool WriteAll(int handle, std::string_view data) {
     return true;
 }
 
-void FlushFolder(const std::string& path) {   // makes the rename itself last
+void FlushFolder(const std::string& path) {  // makes the rename itself last
     std::string folder = FolderOf(path);
     OpenFile file{::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
     if (file.handle >= 0) ::fsync(file.handle);
@@ -60,16 +60,19 @@ OpenFile Neighbour(const std::string& name, mode_t mode) {
     for (;;) {
         OpenFile file{::open(name.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, mode)};
         if (file.handle < 0) return file;
-        while (::flock(file.handle, LOCK_EX) != 0 && errno == EINTR) {}
-        struct stat mine, there;   // whoever held the lock has moved the file into its place
-        if (::stat(name.c_str(), &there) != 0 || ::fstat(file.handle, &mine) != 0 || mine.st_ino != there.st_ino) continue;
+        while (::flock(file.handle, LOCK_EX) != 0 && errno == EINTR) {
+        }
+        struct stat mine, there;  // whoever held the lock has moved the file into its place
+        if (::stat(name.c_str(), &there) != 0 || ::fstat(file.handle, &mine) != 0 || mine.st_ino != there.st_ino)
+            continue;
         if (::ftruncate(file.handle, 0) != 0) file.Close();
         return file;
     }
 }
 
 // Writes `path` through a neighbour that `fill` fills; nobody ever sees half of it.
-template <class Fill> bool ReplaceFile(const std::string& path, bool flush, Fill fill) {
+template <class Fill>
+bool ReplaceFile(const std::string& path, bool flush, Fill fill) {
     struct stat old;
     mode_t mode = ::stat(path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
     if (std::string folder = FolderOf(path); !folder.empty() && !MakeFolders(folder)) return false;
@@ -81,7 +84,8 @@ template <class Fill> bool ReplaceFile(const std::string& path, bool flush, Fill
         int copy = ::dup(file.handle);
         return copy >= 0 && ::close(copy) == 0;
     };
-    if (fill(file.handle) && (flush ? ::fsync(file.handle) == 0 : arrived()) && ::rename(beside.c_str(), path.c_str()) == 0) {
+    if (fill(file.handle) && (flush ? ::fsync(file.handle) == 0 : arrived()) &&
+        ::rename(beside.c_str(), path.c_str()) == 0) {
         if (flush) FlushFolder(path);
         return true;
     }
@@ -133,7 +137,7 @@ std::optional<std::string> ReadFile(const std::string& path) {
     struct stat info;
     if (file.handle < 0 || ::fstat(file.handle, &info) != 0) return {};
     std::string data;
-    data.resize(size_t(std::max<off_t>(info.st_size, 0)) + 1);   // one more, to see the end at once
+    data.resize(size_t(std::max<off_t>(info.st_size, 0)) + 1);  // one more, to see the end at once
     size_t done = 0;
     for (;;) {
         if (done == data.size()) data.resize(data.size() * 2);
@@ -206,7 +210,7 @@ bool MakeFolders(const std::string& path) {
 
 bool Delete(const std::string& path) {
     std::string plain = PlainPath(path);
-    while (plain.size() > 1 && plain.ends_with('/')) plain.pop_back();   // else a link's target would be emptied
+    while (plain.size() > 1 && plain.ends_with('/')) plain.pop_back();  // else a link's target would be emptied
     return DeleteTree(plain);
 }
 
@@ -268,7 +272,9 @@ std::string FolderOf(std::string_view path) {
     return std::string(path.substr(0, slash));
 }
 
-std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
+std::string NameOf(std::string_view path) {
+    return std::string(path.substr(path.rfind('/') + 1));
+}
 
 std::string ExtensionOf(std::string_view path) {
     auto name = path.substr(path.rfind('/') + 1);
@@ -277,7 +283,7 @@ std::string ExtensionOf(std::string_view path) {
 }
 
 Folders& TheFolders() {
-    static Folders* folders = new Folders;   // outlives the other statics, which may write files while they go
+    static Folders* folders = new Folders;  // outlives the other statics, which may write files while they go
     return *folders;
 }
 }  // namespace engine

@@ -4,8 +4,8 @@
 
 #include <charconv>
 #include <cmath>
-#include <cstring>
 #include <cstdlib>
+#include <cstring>
 #include <functional>
 
 #include "engine/base/text.h"
@@ -38,8 +38,12 @@ JsonMembers& JsonMembers::operator=(JsonMembers other) noexcept {
     other.index.store(index.exchange(other.index.load()));
     return *this;
 }
-JsonMembers::~JsonMembers() { DropIndex(); }
-void JsonMembers::DropIndex() { delete index.exchange(nullptr); }
+JsonMembers::~JsonMembers() {
+    DropIndex();
+}
+void JsonMembers::DropIndex() {
+    delete index.exchange(nullptr);
+}
 
 const Json* JsonMembers::Find(std::string_view key) const {
     if (list.size() <= longJsonList) {
@@ -54,8 +58,10 @@ const Json* JsonMembers::Find(std::string_view key) const {
         while (room < list.size() * 4) room *= 2;
         made->slots.resize(room);
         for (size_t i = 0; i < list.size(); ++i) made->Put(list, i);
-        if (index.compare_exchange_strong(found, made, std::memory_order_acq_rel)) found = made;
-        else delete made;   // another reader was faster
+        if (index.compare_exchange_strong(found, made, std::memory_order_acq_rel))
+            found = made;
+        else
+            delete made;  // another reader was faster
     }
     size_t mask = found->slots.size() - 1;
     for (size_t at = std::hash<std::string_view>()(key) & mask; found->slots[at]; at = (at + 1) & mask)
@@ -66,8 +72,10 @@ const Json* JsonMembers::Find(std::string_view key) const {
 Json& JsonMembers::Add(std::string key, Json value) {
     list.emplace_back(std::move(key), std::move(value));
     if (JsonIndex* known = index.load()) {
-        if (known->slots.size() < list.size() * 2) DropIndex();
-        else known->Put(list, list.size() - 1);
+        if (known->slots.size() < list.size() * 2)
+            DropIndex();
+        else
+            known->Put(list, list.size() - 1);
     }
     return list.back().second;
 }
@@ -128,8 +136,10 @@ private:
     }
 
     void Word(std::string_view word) {
-        if (std::string_view(at, size_t(end - at)).starts_with(word)) at += word.size();
-        else Fail("a value is expected here");
+        if (std::string_view(at, size_t(end - at)).starts_with(word))
+            at += word.size();
+        else
+            Fail("a value is expected here");
     }
 
     Json Value(int depth) {
@@ -139,13 +149,26 @@ private:
         int here = line;
         Json json;
         switch (*at) {
-            case '{': json = ObjectValue(depth); break;
-            case '[': json = ArrayValue(depth); break;
-            case '"': json = TextValue(); break;
-            case 't': Word("true"), json = true; break;
-            case 'f': Word("false"), json = false; break;
-            case 'n': Word("null"); break;
-            default: json = NumberValue();
+            case '{':
+                json = ObjectValue(depth);
+                break;
+            case '[':
+                json = ArrayValue(depth);
+                break;
+            case '"':
+                json = TextValue();
+                break;
+            case 't':
+                Word("true"), json = true;
+                break;
+            case 'f':
+                Word("false"), json = false;
+                break;
+            case 'n':
+                Word("null");
+                break;
+            default:
+                json = NumberValue();
         }
         json.line = here;
         return json;
@@ -183,7 +206,7 @@ private:
         return items;
     }
 
-    char32_t Unit() {   // four hexadecimal digits
+    char32_t Unit() {  // four hexadecimal digits
         char32_t unit = 0;
         for (int i = 0; i < 4; ++i, ++at) {
             if (at == end) Fail("the text ends too early");
@@ -215,25 +238,40 @@ private:
             switch (char escape = *at++) {
                 case '"':
                 case '\\':
-                case '/': text += escape; break;
-                case 'b': text += '\b'; break;
-                case 'f': text += '\f'; break;
-                case 'n': text += '\n'; break;
-                case 'r': text += '\r'; break;
-                case 't': text += '\t'; break;
+                case '/':
+                    text += escape;
+                    break;
+                case 'b':
+                    text += '\b';
+                    break;
+                case 'f':
+                    text += '\f';
+                    break;
+                case 'n':
+                    text += '\n';
+                    break;
+                case 'r':
+                    text += '\r';
+                    break;
+                case 't':
+                    text += '\t';
+                    break;
                 case 'u': {
                     char32_t c = Unit();
                     if (c >= 0xD800 && c < 0xDC00 && end - at >= 6 && at[0] == '\\' && at[1] == 'u') {
                         const char* back = at;
                         at += 2;
                         char32_t low = Unit();
-                        if (low >= 0xDC00 && low < 0xE000) c = 0x10000 + ((c - 0xD800) << 10) + (low - 0xDC00);
-                        else at = back;
+                        if (low >= 0xDC00 && low < 0xE000)
+                            c = 0x10000 + ((c - 0xD800) << 10) + (low - 0xDC00);
+                        else
+                            at = back;
                     }
                     AppendCodePoint(text, c >= 0xD800 && c < 0xE000 ? U'\xFFFD' : c);
                     break;
                 }
-                default: --at, Fail("no such escape");
+                default:
+                    --at, Fail("no such escape");
             }
         }
         ++at;
@@ -264,15 +302,15 @@ private:
             if (at != end && (*at == '+' || *at == '-')) ++at;
             if (!digits()) FailAt(start, "digits are expected in the exponent");
         }
-        if (integer && !(*start == '-' && *whole == '0')) {   // -0 is a fraction's zero
+        if (integer && !(*start == '-' && *whole == '0')) {  // -0 is a fraction's zero
             int64_t number;
             if (std::from_chars(start, at, number).ec == std::errc()) return number;
             uint64_t big;
             if (std::from_chars(start, at, big).ec == std::errc()) return big;
         }
         double number = 0;
-        if (std::from_chars(start, at, number).ec == std::errc::result_out_of_range) {   // zero or infinite
-            static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);          // scripts may set another one
+        if (std::from_chars(start, at, number).ec == std::errc::result_out_of_range) {  // zero or infinite
+            static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);         // scripts may set another one
             number = strtod_l(std::string(start, at).c_str(), nullptr, plain);
         }
         return number;
@@ -298,12 +336,24 @@ void WriteJsonText(std::string& out, const std::string& text) {
         out += '\\';
         switch (c) {
             case '"':
-            case '\\': out += c; break;
-            case '\b': out += 'b'; break;
-            case '\f': out += 'f'; break;
-            case '\n': out += 'n'; break;
-            case '\r': out += 'r'; break;
-            case '\t': out += 't'; break;
+            case '\\':
+                out += c;
+                break;
+            case '\b':
+                out += 'b';
+                break;
+            case '\f':
+                out += 'f';
+                break;
+            case '\n':
+                out += 'n';
+                break;
+            case '\r':
+                out += 'r';
+                break;
+            case '\t':
+                out += 't';
+                break;
             default:
                 out += "u00";
                 out += "0123456789abcdef"[c >> 4];
@@ -353,8 +403,10 @@ void WriteJson(std::string& out, const Json& json, int indent) {
     } else if (json.IsBool()) {
         out += json.Bool() ? "true" : "false";
     } else if (json.IsInteger()) {
-        if (int64_t number = json.Int(-1); number >= 0 || json.Int(0) < 0) detail::Append(out, number);
-        else detail::Append(out, json.UInt());
+        if (int64_t number = json.Int(-1); number >= 0 || json.Int(0) < 0)
+            detail::Append(out, number);
+        else
+            detail::Append(out, json.UInt());
     } else if (json.IsNumber() && std::isfinite(json.Number())) {
         detail::Append(out, json.Number());
     } else {
@@ -435,7 +487,9 @@ const Json* Json::Find(std::string_view key) const {
     return members ? members->Find(key) : nullptr;
 }
 
-Json* Json::Find(std::string_view key) { return const_cast<Json*>(std::as_const(*this).Find(key)); }
+Json* Json::Find(std::string_view key) {
+    return const_cast<Json*>(std::as_const(*this).Find(key));
+}
 
 const Json& Json::operator[](std::string_view key) const {
     auto* found = Find(key);
@@ -470,7 +524,9 @@ const Json::Array& Json::Items() const {
     return items ? *items : none;
 }
 
-size_t Json::size() const { return IsObject() ? Members().size() : Items().size(); }
+size_t Json::size() const {
+    return IsObject() ? Members().size() : Items().size();
+}
 
 Json& Json::Add(Json item) {
     if (!IsArray()) value = Array();
@@ -479,8 +535,7 @@ Json& Json::Add(Json item) {
 
 bool Json::operator==(const Json& other) const {
     if (IsNumber() && other.IsNumber()) {
-        if (IsInteger() && other.IsInteger())
-            return Int() == other.Int() && UInt() == other.UInt();
+        if (IsInteger() && other.IsInteger()) return Int() == other.Int() && UInt() == other.UInt();
         return Number() == other.Number();
     }
     if (value.index() != other.value.index()) return false;

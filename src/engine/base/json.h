@@ -26,7 +26,7 @@ namespace engine {
 /// the last entry, tabs inside texts.
 enum class JsonRules { Strict, Written };
 
-struct JsonError : std::runtime_error {   // "name:line:column: what is wrong"
+struct JsonError : std::runtime_error {  // "name:line:column: what is wrong"
     using runtime_error::runtime_error;
 };
 
@@ -48,7 +48,7 @@ public:
 
 private:
     void DropIndex();
-    mutable std::atomic<JsonIndex*> index = nullptr;   // made by the first search in a long list
+    mutable std::atomic<JsonIndex*> index = nullptr;  // made by the first search in a long list
 };
 }  // namespace detail
 
@@ -61,13 +61,14 @@ public:
     Json(std::nullptr_t) {}
     Json(bool value) : value(value) {}
     template <class T>
-        requires(std::is_integral_v<T> && !std::is_same_v<T, bool>)
-    Json(T number) {
-        if constexpr (std::is_signed_v<T>) value = int64_t(number);
-        else value = uint64_t(number);
+    requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Json(T number) {
+        if constexpr (std::is_signed_v<T>)
+            value = int64_t(number);
+        else
+            value = uint64_t(number);
     }
     Json(double number) : value(number) {}
-    Json(float number);   // keeps the float's shortest text: 0.1f is written as 0.1
+    Json(float number);  // keeps the float's shortest text: 0.1f is written as 0.1
     Json(std::string text) : value(std::move(text)) {}
     Json(std::string_view text) : value(std::string(text)) {}
     Json(const char* text) : value(std::string(text)) {}
@@ -80,16 +81,16 @@ public:
 
     /// UTF-8; infinite numbers and NaN, which JSON can't hold, are written as null.
     std::string Compact() const;
-    std::string Pretty() const;   // indented by two spaces, short lists of numbers on one line, a line end at the end
+    std::string Pretty() const;  // indented by two spaces, short lists of numbers on one line, a line end at the end
 
     bool IsNull() const { return value.index() == 0; }
     bool IsBool() const { return std::holds_alternative<bool>(value); }
     bool IsNumber() const { return value.index() >= 2 && value.index() <= 4; }
-    bool IsInteger() const { return value.index() == 3 || value.index() == 4; }   // no fraction, no exponent
+    bool IsInteger() const { return value.index() == 3 || value.index() == 4; }  // no fraction, no exponent
     bool IsText() const { return std::holds_alternative<std::string>(value); }
     bool IsArray() const { return std::holds_alternative<Array>(value); }
     bool IsObject() const { return std::holds_alternative<detail::JsonMembers>(value); }
-    const char* KindName() const;   // "a number", "a list" and so on, for messages
+    const char* KindName() const;  // "a number", "a list" and so on, for messages
 
     bool Bool(bool fallback = false) const;
     double Number(double fallback = 0) const;
@@ -104,7 +105,7 @@ public:
     const Json* Find(std::string_view key) const;
     Json* Find(std::string_view key);
     bool Has(std::string_view key) const { return Find(key) != nullptr; }
-    const std::vector<Member>& Members() const;   // in order; empty for what is no object
+    const std::vector<Member>& Members() const;  // in order; empty for what is no object
     /// Changes or appends a member; what was no object becomes one. The answer lives until the next change.
     Json& Set(std::string_view key, Json member);
     bool Remove(std::string_view key);
@@ -114,7 +115,7 @@ public:
     const Array& Items() const;
     Array::const_iterator begin() const { return Items().begin(); }
     Array::const_iterator end() const { return Items().end(); }
-    size_t size() const;   // entries or members
+    size_t size() const;  // entries or members
     bool empty() const { return size() == 0; }
     /// Appends an entry; what was no list becomes one.
     Json& Add(Json item);
@@ -122,7 +123,7 @@ public:
     /// Same kind and content; numbers compare by value, members also by order; lines don't count.
     bool operator==(const Json& other) const;
 
-    int line = 0;   // in the source, from 1; 0 when it was made by hand
+    int line = 0;  // in the source, from 1; 0 when it was made by hand
 
 private:
     std::variant<std::monostate, bool, double, int64_t, uint64_t, std::string, Array, detail::JsonMembers> value;

@@ -66,8 +66,12 @@ void LogToConsole(bool on) {
     stream.console = on;
 }
 
-void MarkMainThread() { TheStream().mainThread = std::this_thread::get_id(); }
-bool OnMainThread() { return TheStream().mainThread == std::this_thread::get_id(); }
+void MarkMainThread() {
+    TheStream().mainThread = std::this_thread::get_id();
+}
+bool OnMainThread() {
+    return TheStream().mainThread == std::this_thread::get_id();
+}
 
 void EnsureFailed(const char* file, int line, const char* condition, const std::string& text) {
     std::fprintf(stderr, "%s:%d: a mistake of the client's own: %s %s\n", file, line, condition, text.c_str());

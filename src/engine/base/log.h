@@ -15,7 +15,7 @@ enum class LogLevel { Info, Warning, Error, Assert, Exception };
 struct LogLine {
     LogLevel level;
     std::string text;
-    std::string trace;   // a script's or a report's stack; empty when there is none
+    std::string trace;  // a script's or a report's stack; empty when there is none
     bool mainThread;
 };
 
@@ -23,13 +23,16 @@ struct LogLine {
 void LogWrite(LogLevel level, std::string text, std::string trace = {});
 
 /// `{}` stands for the next value; a format that doesn't fit is printed as it is.
-template <class... T> void Log(std::string_view format, const T&... values) {
+template <class... T>
+void Log(std::string_view format, const T&... values) {
     LogWrite(LogLevel::Info, Print(format, values...));
 }
-template <class... T> void Warn(std::string_view format, const T&... values) {
+template <class... T>
+void Warn(std::string_view format, const T&... values) {
     LogWrite(LogLevel::Warning, Print(format, values...));
 }
-template <class... T> void Error(std::string_view format, const T&... values) {
+template <class... T>
+void Error(std::string_view format, const T&... values) {
     LogWrite(LogLevel::Error, Print(format, values...));
 }
 
@@ -49,8 +52,8 @@ bool OnMainThread();
 
 /// Guards what only a mistake of ours can cause, in release builds too: prints a report and ends the program.
 /// Never use it on what a script, a file or a peer can cause. Example: ENSURE(i < size, "layer {} of {}", i, size);
-#define ENSURE(condition, ...)                                                                        \
-    do {                                                                                              \
-        if (!(condition)) [[unlikely]]                                                                \
-            ::engine::EnsureFailed(__FILE__, __LINE__, #condition, ::engine::Print("" __VA_ARGS__));  \
+#define ENSURE(condition, ...)                                                                       \
+    do {                                                                                             \
+        if (!(condition)) [[unlikely]]                                                               \
+            ::engine::EnsureFailed(__FILE__, __LINE__, #condition, ::engine::Print("" __VA_ARGS__)); \
     } while (false)

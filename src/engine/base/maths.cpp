@@ -8,7 +8,9 @@
 
 namespace engine {
 
-void Bounds::Add(vec3 p) { min = glm::min(min, p), max = glm::max(max, p); }
+void Bounds::Add(vec3 p) {
+    min = glm::min(min, p), max = glm::max(max, p);
+}
 void Bounds::Add(const Bounds& other) {
     if (!other.IsEmpty()) Add(other.min), Add(other.max);
 }
@@ -45,7 +47,7 @@ vec3 ToEuler(const quat& turn) {
     if (std::abs(sine) < 0.99999f) {
         radians.y = std::atan2(m[2][0], m[2][2]);
         radians.z = std::atan2(m[0][1], m[1][1]);
-    } else {   // looking straight up or down: yaw and roll are one turn
+    } else {  // looking straight up or down: yaw and roll are one turn
         radians.y = std::atan2(-m[0][2], m[0][0]);
         radians.z = 0;
     }
@@ -90,10 +92,16 @@ quat Lerp(const quat& a, const quat& b, float t) {
     t = std::clamp(t, 0.0f, 1.0f);
     return glm::normalize(a * (1 - t) + (glm::dot(a, b) < 0 ? -b : b) * t);
 }
-quat Slerp(const quat& a, const quat& b, float t) { return glm::slerp(a, b, std::clamp(t, 0.0f, 1.0f)); }
+quat Slerp(const quat& a, const quat& b, float t) {
+    return glm::slerp(a, b, std::clamp(t, 0.0f, 1.0f));
+}
 
-vec3 Lerp(vec3 a, vec3 b, float t) { return a + (b - a) * std::clamp(t, 0.0f, 1.0f); }
-float Lerp(float a, float b, float t) { return a + (b - a) * std::clamp(t, 0.0f, 1.0f); }
+vec3 Lerp(vec3 a, vec3 b, float t) {
+    return a + (b - a) * std::clamp(t, 0.0f, 1.0f);
+}
+float Lerp(float a, float b, float t) {
+    return a + (b - a) * std::clamp(t, 0.0f, 1.0f);
+}
 vec3 Slerp(vec3 a, vec3 b, float t) {
     t = std::clamp(t, 0.0f, 1.0f);
     float la = glm::length(a), lb = glm::length(b);
@@ -144,7 +152,9 @@ float SmoothDamp(float current, float target, float& velocity, float smoothTime,
     velocity = speed.x;
     return result;
 }
-bool Near(vec3 a, vec3 b) { return glm::dot(a - b, a - b) < 1e-10f; }
+bool Near(vec3 a, vec3 b) {
+    return glm::dot(a - b, a - b) < 1e-10f;
+}
 
 mat4 Placement(vec3 position, const quat& turn, vec3 scale) {
     glm::mat3 m = glm::mat3_cast(turn);

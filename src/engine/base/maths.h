@@ -10,7 +10,7 @@
 namespace engine {
 
 using glm::mat4;
-using glm::quat;   // (w, x, y, z) in the constructor
+using glm::quat;  // (w, x, y, z) in the constructor
 using glm::vec2;
 using glm::vec3;
 using glm::vec4;
@@ -57,7 +57,7 @@ quat RotateTowards(const quat& from, const quat& to, float maxDegrees);
 quat Lerp(const quat& a, const quat& b, float t);
 quat Slerp(const quat& a, const quat& b, float t);
 
-vec3 Lerp(vec3 a, vec3 b, float t);   // fraction held to 0..1
+vec3 Lerp(vec3 a, vec3 b, float t);  // fraction held to 0..1
 float Lerp(float a, float b, float t);
 /// Direction turns, length changes evenly.
 vec3 Slerp(vec3 a, vec3 b, float t);

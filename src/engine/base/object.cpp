@@ -22,30 +22,37 @@ struct SlotTable {
     std::vector<uint32_t> generations{1};
     std::vector<uint32_t> free;
     std::vector<Object*> ended;
-    std::vector<EndedRecord> records;   // a ring: error messages name what was destroyed lately
+    std::vector<EndedRecord> records;  // a ring: error messages name what was destroyed lately
     size_t nextRecord = 0;
     int64_t frame = 0;
     size_t live = 0;
 };
 // Never destroyed: objects in statics of other files may outlive it otherwise.
 constinit SlotTable* slotTable = nullptr;
-[[gnu::noinline]] void MakeSlotTable() { slotTable = new SlotTable; }
+[[gnu::noinline]] void MakeSlotTable() {
+    slotTable = new SlotTable;
+}
 [[gnu::always_inline]] inline SlotTable& Table() {
-    if (!slotTable) [[unlikely]] MakeSlotTable();
+    if (!slotTable) [[unlikely]]
+        MakeSlotTable();
     return *slotTable;
 }
 constexpr size_t keptRecords = 4096;
 }  // namespace
 
-#ifdef SANITIZED   // which want to see every piece of memory go
-void* Object::operator new(size_t size) { return ::operator new(size); }
-void Object::operator delete(void* memory, size_t size) { ::operator delete(memory, size); }
+#ifdef SANITIZED  // which want to see every piece of memory go
+void* Object::operator new(size_t size) {
+    return ::operator new(size);
+}
+void Object::operator delete(void* memory, size_t size) {
+    ::operator delete(memory, size);
+}
 #else
 namespace {
 struct FreePiece {
     FreePiece* next;
 };
-constexpr size_t keptSizes = 64;   // steps of 16 bytes
+constexpr size_t keptSizes = 64;  // steps of 16 bytes
 FreePiece* freePieces[keptSizes];
 }  // namespace
 void* Object::operator new(size_t size) {
@@ -57,7 +64,7 @@ void* Object::operator new(size_t size) {
     }
     // A page or so at a time, so that neighbours in time are neighbours in memory.
     size_t count = std::max<size_t>(1, 4096 / (step * 16));
-    char* block = static_cast<char*>(::operator new(count * step * 16));
+    char* block = static_cast<char*>(::operator new(count* step * 16));
     for (size_t i = count; i-- > 1;) {
         auto* piece = reinterpret_cast<FreePiece*>(block + i * step * 16);
         piece->next = freePieces[step];
@@ -104,15 +111,21 @@ void Object::End() {
     SlotTable& table = Table();
     if (nameWhenEnded_) {
         EndedRecord record{slot_, generation_, table.frame, Print("\"{}\" ({})", Describe(), slot_)};
-        if (table.records.size() < keptRecords) table.records.push_back(std::move(record));
-        else table.records[table.nextRecord++ % keptRecords] = std::move(record);
+        if (table.records.size() < keptRecords)
+            table.records.push_back(std::move(record));
+        else
+            table.records[table.nextRecord++ % keptRecords] = std::move(record);
     }
     LeaveSlot();
     table.ended.push_back(this);
 }
 
-void Object::BeDestroyed(bool) { End(); }
-void NameWhenEnded(const Object& object) { object.nameWhenEnded_ = true; }
+void Object::BeDestroyed(bool) {
+    End();
+}
+void NameWhenEnded(const Object& object) {
+    object.nameWhenEnded_ = true;
+}
 
 void Destroy(Object* object) {
     if (object && object->Alive()) object->BeDestroyed(true);
@@ -132,7 +145,9 @@ void FreeEnded() {
     }
 }
 
-void SetFrameForReports(int64_t frame) { Table().frame = frame; }
+void SetFrameForReports(int64_t frame) {
+    Table().frame = frame;
+}
 
 std::string DescribeEnded(uint32_t slot, uint32_t generation) {
     const auto& records = Table().records;
@@ -142,6 +157,10 @@ std::string DescribeEnded(uint32_t slot, uint32_t generation) {
     return "the object was destroyed";
 }
 
-size_t ObjectSlotCount() { return Table().generations.size() - 1; }
-size_t LiveObjectCount() { return Table().live; }
+size_t ObjectSlotCount() {
+    return Table().generations.size() - 1;
+}
+size_t LiveObjectCount() {
+    return Table().live;
+}
 }  // namespace engine

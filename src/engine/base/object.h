@@ -24,25 +24,27 @@ class Type;
 class Instance {
 public:
     Instance() = default;
-    Instance(const Instance&) {}   // a copy finds its own type
+    Instance(const Instance&) {}  // a copy finds its own type
     Instance& operator=(const Instance&) { return *this; }
     virtual ~Instance() = default;
 
 private:
     friend const Type& TypeOf(const Instance&);
-    mutable const Type* type_ = nullptr;   // found at first use
+    mutable const Type* type_ = nullptr;  // found at first use
 };
 
 class Object;
 
 namespace detail {
-/// How often each slot was left. So small, the table stays in the processor's cache. Slot 0 is never used: a Ref full of
-/// zeros reads as missing.
+/// How often each slot was left. So small, the table stays in the processor's cache. Slot 0 is never used: a Ref full
+/// of zeros reads as missing.
 extern uint32_t* generations;
 }  // namespace detail
 
 /// Whether the object that had this slot and generation is still there.
-inline bool IsLive(uint32_t slot, uint32_t generation) { return detail::generations[slot] == generation; }
+inline bool IsLive(uint32_t slot, uint32_t generation) {
+    return detail::generations[slot] == generation;
+}
 
 class Object : public Instance {
 public:
@@ -104,14 +106,15 @@ public:
     CallScope() { ++depth; }
     ~CallScope() { --depth; }
     CallScope(const CallScope&) = delete;
-    static inline constinit thread_local int depth = 0;   // of this thread: others may send messages, too
+    static inline constinit thread_local int depth = 0;  // of this thread: others may send messages, too
 };
 
 /// Slots ever used, freed ones included; for counters and tests.
 size_t ObjectSlotCount();
 size_t LiveObjectCount();
 
-template <class T> class Ref {
+template <class T>
+class Ref {
 public:
     Ref() = default;
     Ref(std::nullptr_t) {}
@@ -119,8 +122,7 @@ public:
         if (object) object_ = object, slot_ = object->Slot(), generation_ = object->Generation();
     }
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : Ref(other.Get()) {}
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(other.Get()) {}
 
     T* Get() const { return IsLive(slot_, generation_) ? object_ : nullptr; }
     T* operator->() const { return Get(); }
@@ -143,12 +145,13 @@ private:
 };
 
 /// A handle on a pure interface that an Object implements.
-template <class I> class InterfaceRef {
+template <class I>
+class InterfaceRef {
 public:
     InterfaceRef() = default;
     template <class T>
-        requires std::is_base_of_v<Object, T> && std::is_convertible_v<T*, I*>
-    InterfaceRef(T* object) : pointer_(object), object_(object) {}
+    requires std::is_base_of_v<Object, T> && std::is_convertible_v<T*, I*> InterfaceRef(T* object)
+        : pointer_(object), object_(object) {}
     InterfaceRef(I* pointer, Object* object) : pointer_(pointer), object_(object) {}
     I* Get() const { return object_ ? pointer_ : nullptr; }
     I* operator->() const { return Get(); }
@@ -168,13 +171,17 @@ public:
     Counted& operator=(const Counted&) { return *this; }
     void Hold() const {
         // The first to hold it is who made it: nobody else knows it yet.
-        if (holders_.load(std::memory_order_relaxed) == 0) holders_.store(1, std::memory_order_relaxed);
-        else holders_.fetch_add(1, std::memory_order_relaxed);
+        if (holders_.load(std::memory_order_relaxed) == 0)
+            holders_.store(1, std::memory_order_relaxed);
+        else
+            holders_.fetch_add(1, std::memory_order_relaxed);
     }
     void LetGo() const {
         // The only holder needs no locked operation: nobody else can begin to hold it meanwhile.
-        if (holders_.load(std::memory_order_acquire) == 1) holders_.store(0, std::memory_order_relaxed);
-        else if (holders_.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
+        if (holders_.load(std::memory_order_acquire) == 1)
+            holders_.store(0, std::memory_order_relaxed);
+        else if (holders_.fetch_sub(1, std::memory_order_acq_rel) != 1)
+            return;
         const_cast<Counted*>(this)->Unheld();
     }
     int Holders() const { return holders_.load(std::memory_order_relaxed); }
@@ -186,7 +193,8 @@ private:
     mutable std::atomic<int> holders_{0};
 };
 
-template <class T> class Ptr {
+template <class T>
+class Ptr {
 public:
     Ptr() = default;
     Ptr(std::nullptr_t) {}
@@ -196,8 +204,7 @@ public:
     Ptr(const Ptr& other) : Ptr(other.object_) {}
     Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
+    requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
         if (object_) object_->LetGo();
     }
@@ -216,14 +223,17 @@ private:
     T* object_ = nullptr;
 };
 
-template <class T, class... A> Ptr<T> Make(A&&... arguments) {
+template <class T, class... A>
+Ptr<T> Make(A&&... arguments) {
     return Ptr<T>(new T(std::forward<A>(arguments)...));
 }
 }  // namespace engine
 
-template <class T> struct std::hash<engine::Ref<T>> {
+template <class T>
+struct std::hash<engine::Ref<T>> {
     size_t operator()(const engine::Ref<T>& r) const { return size_t(r.Generation()) << 32 ^ r.Slot(); }
 };
-template <class T> struct std::hash<engine::Ptr<T>> {
+template <class T>
+struct std::hash<engine::Ptr<T>> {
     size_t operator()(const engine::Ptr<T>& p) const { return std::hash<T*>()(p.Get()); }
 };

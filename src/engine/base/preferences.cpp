@@ -14,10 +14,13 @@
 namespace engine {
 
 /// A preference as its section of the file holds it; none when it doesn't fit there.
-static std::optional<std::variant<int32_t, float, std::string>> PreferenceFrom(std::string_view section, const Json& written) {
-    if (section == "int" && written.IsInteger() && written.Int() == int32_t(written.Int())) return int32_t(written.Int());
+static std::optional<std::variant<int32_t, float, std::string>> PreferenceFrom(std::string_view section,
+                                                                               const Json& written) {
+    if (section == "int" && written.IsInteger() && written.Int() == int32_t(written.Int()))
+        return int32_t(written.Int());
     if (section == "float" && written.IsNumber()) return written.Float();
-    if (float number; section == "float" && written.IsText() && Parse(written.Text(), number)) return number;   // infinite or none
+    if (float number; section == "float" && written.IsText() && Parse(written.Text(), number))
+        return number;  // infinite or none
     if (section == "text" && written.IsText()) return written.Text();
     if (section == "bytes" && written.IsText())
         if (auto bytes = Base64Decode(written.Text())) return std::move(*bytes);
@@ -41,11 +44,14 @@ void Preferences::Open(std::string newFile) {
             for (auto& [section, entries] : json.Members()) {
                 if (!entries.IsObject()) unread.push_back(Print("{} in line {}", section, entries.line));
                 for (auto& [key, written] : entries.Members()) {
-                    if (auto value = PreferenceFrom(section, written)) values[key] = std::move(*value);
-                    else unread.push_back(Print("{}.{} in line {}", section, key, written.line));
+                    if (auto value = PreferenceFrom(section, written))
+                        values[key] = std::move(*value);
+                    else
+                        unread.push_back(Print("{}.{} in line {}", section, key, written.line));
                 }
             }
-            if (!unread.empty()) Warn("{}: can't be read and are left out: {}; they begin anew", file, Join(unread, ", "));
+            if (!unread.empty())
+                Warn("{}: can't be read and are left out: {}; they begin anew", file, Join(unread, ", "));
             return;
         } catch (const JsonError& e) {
             fault = e.what();
@@ -122,7 +128,7 @@ bool Preferences::Write(bool flush) {
 }
 
 Preferences& ThePreferences() {
-    static Preferences* preferences = new Preferences;   // outlives the other statics
+    static Preferences* preferences = new Preferences;  // outlives the other statics
     return *preferences;
 }
 }  // namespace engine

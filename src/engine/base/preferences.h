@@ -44,7 +44,8 @@ public:
 
 private:
     using Value = std::variant<int32_t, float, std::string>;
-    template <class T> T Get(std::string_view key, T fallback) const {
+    template <class T>
+    T Get(std::string_view key, T fallback) const {
         std::lock_guard guard(lock);
         auto found = values.find(key);
         if (found == values.end()) return fallback;
@@ -57,8 +58,8 @@ private:
     mutable std::mutex lock;
     std::map<std::string, Value, std::less<>> values;
     std::string file;
-    bool changed = false;   // since the last try to write
-    bool unsaved = false;   // the file lags behind, or was never flushed
+    bool changed = false;  // since the last try to write
+    bool unsaved = false;  // the file lags behind, or was never flushed
     bool warned = false;
 };
 

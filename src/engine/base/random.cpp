@@ -6,7 +6,9 @@
 
 namespace engine {
 
-void Random::Seed(uint64_t seed) { state.place = seed; }
+void Random::Seed(uint64_t seed) {
+    state.place = seed;
+}
 
 uint32_t Random::Next() {
     if (source) return source();

@@ -25,12 +25,12 @@ public:
     /// Takes the place of the generator, for tests that need certain numbers; an empty one gives it back its place.
     void Replace(std::function<uint32_t()> numbers) { source = std::move(numbers); }
 
-    uint32_t Next();                          // all 32 bits
+    uint32_t Next();  // all 32 bits
     float Float() { return Float(0, 1); }
-    float Float(float from, float to);        // both ends can come
-    int32_t Int(int32_t from, int32_t to);    // `from` can come, `to` can't, unless they are equal
-    vec2 InCircle();                     // evenly spread over the disc of radius 1
-    vec3 InSphere();                     // evenly spread over the ball of radius 1
+    float Float(float from, float to);      // both ends can come
+    int32_t Int(int32_t from, int32_t to);  // `from` can come, `to` can't, unless they are equal
+    vec2 InCircle();                        // evenly spread over the disc of radius 1
+    vec3 InSphere();                        // evenly spread over the ball of radius 1
     vec3 OnSphere();
 
 private:

@@ -4,10 +4,9 @@
 #include <string_view>
 #include <vector>
 
-/// Patterns over UTF-8 texts: lazy quantifiers, groups, \w and \d of all scripts, \p{..}; a dot also matches a line break.
-/// A pattern that can't be read is complained of once and matches nothing.
-/// Threads: one object, one thread at a time.
-/// Example:
+/// Patterns over UTF-8 texts: lazy quantifiers, groups, \w and \d of all scripts, \p{..}; a dot also matches a line
+/// break. A pattern that can't be read is complained of once and matches nothing. Threads: one object, one thread at a
+/// time. Example:
 ///     static const Regex link("<a=([^>]+)>(.*?)</a>");
 ///     Regex::Match match;
 ///     for (size_t at = 0; link.Find(text, match, at); at = match.end) Use(match.groups[1]);
@@ -16,8 +15,8 @@ namespace engine {
 class Regex {
 public:
     struct Match {
-        size_t begin = 0, end = 0;                // bytes
-        std::vector<std::string_view> groups;     // 0 is all of it; those that took no part are empty. Views of the text.
+        size_t begin = 0, end = 0;             // bytes
+        std::vector<std::string_view> groups;  // 0 is all of it; those that took no part are empty. Views of the text.
     };
 
     explicit Regex(const std::string& pattern);

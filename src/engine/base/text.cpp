@@ -7,17 +7,30 @@
 namespace engine {
 
 namespace detail {
-template <class T> static void AppendNumber(std::string& out, T value) {
+template <class T>
+static void AppendNumber(std::string& out, T value) {
     char buffer[40];
     auto end = std::to_chars(buffer, buffer + sizeof buffer, value).ptr;
     out.append(buffer, end);
 }
-void Append(std::string& out, bool value) { out += value ? "true" : "false"; }
-void Append(std::string& out, int64_t value) { AppendNumber(out, value); }
-void Append(std::string& out, uint64_t value) { AppendNumber(out, value); }
-void Append(std::string& out, double value) { AppendNumber(out, value); }
-void Append(std::string& out, float value) { AppendNumber(out, value); }
-void Append(std::string& out, std::string_view value) { out += value; }
+void Append(std::string& out, bool value) {
+    out += value ? "true" : "false";
+}
+void Append(std::string& out, int64_t value) {
+    AppendNumber(out, value);
+}
+void Append(std::string& out, uint64_t value) {
+    AppendNumber(out, value);
+}
+void Append(std::string& out, double value) {
+    AppendNumber(out, value);
+}
+void Append(std::string& out, float value) {
+    AppendNumber(out, value);
+}
+void Append(std::string& out, std::string_view value) {
+    out += value;
+}
 void Append(std::string& out, const void* value) {
     out += "0x";
     char buffer[20];
@@ -87,7 +100,8 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
 }
 
-template <class T> static bool ParseNumber(std::string_view text, T& value) {
+template <class T>
+static bool ParseNumber(std::string_view text, T& value) {
     text = Trim(text);
     if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
     T parsed{};
@@ -96,10 +110,18 @@ template <class T> static bool ParseNumber(std::string_view text, T& value) {
     value = parsed;
     return true;
 }
-bool Parse(std::string_view text, int32_t& value) { return ParseNumber(text, value); }
-bool Parse(std::string_view text, int64_t& value) { return ParseNumber(text, value); }
-bool Parse(std::string_view text, float& value) { return ParseNumber(text, value); }
-bool Parse(std::string_view text, double& value) { return ParseNumber(text, value); }
+bool Parse(std::string_view text, int32_t& value) {
+    return ParseNumber(text, value);
+}
+bool Parse(std::string_view text, int64_t& value) {
+    return ParseNumber(text, value);
+}
+bool Parse(std::string_view text, float& value) {
+    return ParseNumber(text, value);
+}
+bool Parse(std::string_view text, double& value) {
+    return ParseNumber(text, value);
+}
 
 char32_t NextCodePoint(std::string_view text, size_t& i) {
     auto byte = [&](size_t k) { return k < text.size() ? static_cast<unsigned char>(text[k]) : 0u; };

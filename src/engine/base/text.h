@@ -19,30 +19,41 @@ void Append(std::string& out, float value);
 void Append(std::string& out, std::string_view value);
 void Append(std::string& out, const void* value);
 
-template <class T> void AppendAny(std::string& out, const T& value) {
-    if constexpr (std::is_same_v<T, bool>) Append(out, value);
-    else if constexpr (std::is_enum_v<T>) Append(out, static_cast<int64_t>(value));
-    else if constexpr (std::is_same_v<T, float>) Append(out, value);
-    else if constexpr (std::is_floating_point_v<T>) Append(out, static_cast<double>(value));
-    else if constexpr (std::is_same_v<T, char>) out += value;
-    else if constexpr (std::is_integral_v<T> && std::is_signed_v<T>) Append(out, static_cast<int64_t>(value));
-    else if constexpr (std::is_integral_v<T>) Append(out, static_cast<uint64_t>(value));
-    else if constexpr (std::is_convertible_v<const T&, std::string_view>) Append(out, std::string_view(value));
-    else Append(out, static_cast<const void*>(value));
+template <class T>
+void AppendAny(std::string& out, const T& value) {
+    if constexpr (std::is_same_v<T, bool>)
+        Append(out, value);
+    else if constexpr (std::is_enum_v<T>)
+        Append(out, static_cast<int64_t>(value));
+    else if constexpr (std::is_same_v<T, float>)
+        Append(out, value);
+    else if constexpr (std::is_floating_point_v<T>)
+        Append(out, static_cast<double>(value));
+    else if constexpr (std::is_same_v<T, char>)
+        out += value;
+    else if constexpr (std::is_integral_v<T> && std::is_signed_v<T>)
+        Append(out, static_cast<int64_t>(value));
+    else if constexpr (std::is_integral_v<T>)
+        Append(out, static_cast<uint64_t>(value));
+    else if constexpr (std::is_convertible_v<const T&, std::string_view>)
+        Append(out, std::string_view(value));
+    else
+        Append(out, static_cast<const void*>(value));
 }
 /// Copies `format` up to the next `{}` and answers the rest.
 std::string_view UpToHole(std::string& out, std::string_view format);
 }  // namespace detail
 
 /// Puts the values into the `{}` of `format`, numbers in their shortest form that reads back the same.
-template <class... T> std::string Print(std::string_view format, const T&... values) {
+template <class... T>
+std::string Print(std::string_view format, const T&... values) {
     std::string out;
     ((format = detail::UpToHole(out, format), detail::AppendAny(out, values)), ...);
     out += format;
     return out;
 }
 
-std::string ToLower(std::string_view text);   // ASCII letters only
+std::string ToLower(std::string_view text);  // ASCII letters only
 std::string ToUpper(std::string_view text);
 std::string_view Trim(std::string_view text);
 std::vector<std::string> Split(std::string_view text, char separator);
@@ -51,7 +62,10 @@ std::string Replace(std::string_view text, std::string_view from, std::string_vi
 bool EqualNoCase(std::string_view a, std::string_view b);
 /// The value of a hexadecimal digit, in small or capital letters; -1 for anything else.
 constexpr int HexDigit(char c) {
-    return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+    return c >= '0' && c <= '9'   ? c - '0'
+           : c >= 'a' && c <= 'f' ? c - 'a' + 10
+           : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                  : -1;
 }
 
 /// Whole-text numbers; surrounding white space is allowed, anything else gives false and leaves `value`.

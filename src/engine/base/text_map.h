@@ -34,7 +34,8 @@ inline uint64_t HashText(std::string_view text) {
     return mix(hash ^ word);
 }
 
-template <class T> class TextMap {
+template <class T>
+class TextMap {
 public:
     T* Find(std::string_view name) const {
         uint64_t hash = HashText(name);
@@ -86,7 +87,7 @@ private:
             if (place.item) Put(std::move(place));
     }
 
-    std::vector<Place> places_;   // a power of two, at most three quarters full
+    std::vector<Place> places_;  // a power of two, at most three quarters full
     size_t count_ = 0;
 };
 }  // namespace engine

@@ -32,7 +32,9 @@ ASSET_READER("clip", ClipAsset) {
     return asset;
 }
 
-ASSET_PREPARER("controller", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("controller", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("controller", ControllerAsset) {
     auto* asset = new ControllerAsset;
     asset->json = std::move(read.Prepared<Json>());
@@ -67,7 +69,9 @@ private:
 };
 }  // namespace
 
-ASSET_PREPARER("data", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("data", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("data", Asset) {
     Json json = std::move(read.Prepared<Json>());
     std::string name = json["type"].Text();
@@ -93,7 +97,8 @@ struct PreparedPicture {
     std::vector<uint8_t> pixels;
     Json settings;
 };
-template <class T> T ChoiceOf(const Json& json, std::initializer_list<std::pair<const char*, T>> choices, T otherwise) {
+template <class T>
+T ChoiceOf(const Json& json, std::initializer_list<std::pair<const char*, T>> choices, T otherwise) {
     for (auto& [name, value] : choices)
         if (EqualNoCase(json.Text(), name)) return value;
     return otherwise;
@@ -101,49 +106,63 @@ template <class T> T ChoiceOf(const Json& json, std::initializer_list<std::pair<
 }  // namespace
 
 /// The settings of a picture, all of them optional:
-///     {"linear": false, "mipmaps": false, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" | "mirror",
+///     {"linear": false, "mipmaps": false, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" |
+///     "mirror",
 ///      "border": [left, bottom, right, top], "pivot": [0.5, 0.5], "pixelsPerUnit": 100, "area": [x, y, width, height],
 ///      "cube": false}
 /// A cube's picture holds its six sides, one below the other: +x, -x, +y, -y, +z, -z, as seen from inside.
 ASSET_PREPARER("texture", PreparedPicture) {
     PictureData picture;
     if (!ReadPicture(std::move(read.bytes), picture)) throw AssetFault("the picture is damaged");
-    if (!picture.settings.empty()) data.settings = Json::Parse(picture.settings, read.path + ".json", JsonRules::Written);
+    if (!picture.settings.empty())
+        data.settings = Json::Parse(picture.settings, read.path + ".json", JsonRules::Written);
     data.width = int(picture.width), data.height = int(picture.height);
     auto from = picture.Pixels();
     if (data.settings["cube"].Bool()) {
-        if (data.height != data.width * 6) throw AssetFault(Print("a cube's picture is six times as high as wide, not {} x {}", data.width, data.height));
+        if (data.height != data.width * 6)
+            throw AssetFault(
+                Print("a cube's picture is six times as high as wide, not {} x {}", data.width, data.height));
         data.pixels.assign(from.begin(), from.end());
         return;
     }
     // Textures keep their lowest row first.
     size_t row = size_t(picture.width) * 4;
     data.pixels.reserve(from.size());
-    for (size_t y = picture.height; y-- > 0;) data.pixels.insert(data.pixels.end(), from.begin() + ptrdiff_t(y * row), from.begin() + ptrdiff_t((y + 1) * row));
+    for (size_t y = picture.height; y-- > 0;)
+        data.pixels.insert(data.pixels.end(), from.begin() + ptrdiff_t(y * row),
+                           from.begin() + ptrdiff_t((y + 1) * row));
 }
 ASSET_READER("texture", Texture) {
     auto& picture = read.Prepared<PreparedPicture>();
     const Json& settings = picture.settings;
     bool linear = settings["linear"].Bool();
-    auto* texture = settings["cube"].Bool() ? Texture::CubeFromPixels(picture.width, std::move(picture.pixels), linear)
-                                            : Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), linear);
+    auto* texture = settings["cube"].Bool()
+                        ? Texture::CubeFromPixels(picture.width, std::move(picture.pixels), linear)
+                        : Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), linear);
     texture->mipmaps = settings["mipmaps"].Bool();
-    texture->SetFilter(ChoiceOf(settings["filter"], {{"point", gpu::Filter::Point}, {"trilinear", gpu::Filter::Trilinear}},
+    texture->SetFilter(ChoiceOf(settings["filter"],
+                                {{"point", gpu::Filter::Point}, {"trilinear", gpu::Filter::Trilinear}},
                                 texture->mipmaps ? gpu::Filter::Trilinear : gpu::Filter::Bilinear));
-    texture->SetWrap(ChoiceOf(settings["wrap"], {{"clamp", gpu::Wrap::Clamp}, {"mirror", gpu::Wrap::Mirror}}, gpu::Wrap::Repeat));
+    texture->SetWrap(
+        ChoiceOf(settings["wrap"], {{"clamp", gpu::Wrap::Clamp}, {"mirror", gpu::Wrap::Mirror}}, gpu::Wrap::Repeat));
     return texture;
 }
 /// Magenta and black squares.
 static Texture* MakeMissingPicture() {
     auto* texture = Texture::Make(64, 64);
     for (int y = 0; y < 64; ++y)
-        for (int x = 0; x < 64; ++x) texture->SetPixel(x, y, (x / 8 + y / 8) % 2 ? Color{0, 0, 0, 1} : Color{1, 0, 1, 1});
+        for (int x = 0; x < 64; ++x)
+            texture->SetPixel(x, y, (x / 8 + y / 8) % 2 ? Color{0, 0, 0, 1} : Color{1, 0, 1, 1});
     texture->SetFilter(gpu::Filter::Point);
     return texture;
 }
-ASSET_STAND_IN("texture", Texture) { return MakeMissingPicture(); }
+ASSET_STAND_IN("texture", Texture) {
+    return MakeMissingPicture();
+}
 
-ASSET_PREPARER("sprite", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("sprite", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("sprite", Sprite) {
     auto* texture = read.Find<Texture>(read.path);
     if (!texture) throw AssetFault("its picture is missing");
@@ -153,13 +172,16 @@ ASSET_READER("sprite", Sprite) {
     sprite->pivot = {number("pivot", 0, 0.5f), number("pivot", 1, 0.5f)};
     sprite->border = {number("border", 0, 0), number("border", 1, 0), number("border", 2, 0), number("border", 3, 0)};
     sprite->pixelsPerUnit = std::max(0.001f, settings["pixelsPerUnit"].Float(100));
-    if (settings.Has("area")) sprite->area = {number("area", 0, 0), number("area", 1, 0), number("area", 2, 0), number("area", 3, 0)};
+    if (settings.Has("area"))
+        sprite->area = {number("area", 0, 0), number("area", 1, 0), number("area", 2, 0), number("area", 3, 0)};
     return sprite;
 }
-ASSET_STAND_IN("sprite", Sprite) { return Sprite::Whole(MakeMissingPicture()); }
+ASSET_STAND_IN("sprite", Sprite) {
+    return Sprite::Whole(MakeMissingPicture());
+}
 
 namespace {
-struct MissingPictures {   // as long-lived as their world
+struct MissingPictures {  // as long-lived as their world
     explicit MissingPictures(World&) : texture(MakeMissingPicture()), sprite(Sprite::Whole(texture.Get())) {}
     ~MissingPictures() { DestroyNow(sprite.Get()), DestroyNow(texture.Get()); }
     Ref<Texture> texture;
@@ -177,7 +199,9 @@ Object* StandInFor(World& world, const Type& wanted) {
 ASSET_PREPARER("mesh", MeshData) {
     if (!ReadMesh(read.bytes.Span(), data)) throw AssetFault("the mesh is damaged");
 }
-ASSET_READER("mesh", Mesh) { return Mesh::Make(read.name, std::move(read.Prepared<MeshData>())); }
+ASSET_READER("mesh", Mesh) {
+    return Mesh::Make(read.name, std::move(read.Prepared<MeshData>()));
+}
 /// A cube that fills a metre.
 static Mesh* MakeMissingMesh() {
     MeshData data;
@@ -194,11 +218,14 @@ static Mesh* MakeMissingMesh() {
             data.positions.push_back(place), data.normals.push_back(normal);
             data.uv0.push_back({corner & 1 ? 1.0f : 0.0f, corner & 2 ? 1.0f : 0.0f});
         }
-        for (uint32_t i : sign > 0 ? std::array{0, 1, 2, 2, 1, 3} : std::array{0, 2, 1, 1, 2, 3}) data.indices.push_back(first + i);
+        for (uint32_t i : sign > 0 ? std::array{0, 1, 2, 2, 1, 3} : std::array{0, 2, 1, 1, 2, 3})
+            data.indices.push_back(first + i);
     }
     return Mesh::Make("missing", std::move(data));
 }
-ASSET_STAND_IN("mesh", Mesh) { return MakeMissingMesh(); }
+ASSET_STAND_IN("mesh", Mesh) {
+    return MakeMissingMesh();
+}
 
 ASSET_PREPARER("shader", ShaderSources) {
     if (!ReadShaderSources(read.bytes.Span(), data)) throw AssetFault("the shader is damaged");
@@ -209,7 +236,8 @@ ASSET_READER("shader", Shader) {
         auto* text = sources.Find(path);
         return text ? std::optional(*text) : std::nullopt;
     };
-    auto* compiled = Graphics::Current().Shaders().Add(sources.files[0].text, sources.files[0].path, reader, std::string(shaderIncludeFolder));
+    auto* compiled = Graphics::Current().Shaders().Add(sources.files[0].text, sources.files[0].path, reader,
+                                                       std::string(shaderIncludeFolder));
     auto* shader = new Shader;
     shader->name = compiled->name();
     return shader;
@@ -232,7 +260,8 @@ Json StandardMaterial(const Json& surface) {
         keywords.Add("ALPHA_TEST_ON");
         queue = 2450;
     } else if (alpha == "blend") {
-        values.Set("_SrcBlend", 5), values.Set("_DstBlend", 10), values.Set("_ZWrite", 0);   // source alpha over what is there
+        values.Set("_SrcBlend", 5), values.Set("_DstBlend", 10),
+            values.Set("_ZWrite", 0);  // source alpha over what is there
         queue = 3000;
     }
     json.Set("values", std::move(values));
@@ -242,7 +271,9 @@ Json StandardMaterial(const Json& surface) {
 }
 }  // namespace
 
-ASSET_PREPARER("material", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("material", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("material", Material) {
     Json json = std::move(read.Prepared<Json>());
     if (!json.Has("shader") && !json.Has("values")) json = StandardMaterial(json);
@@ -255,9 +286,13 @@ static Material* MakeMissingMaterial() {
     material->SetColor("_Color", {1, 0, 1, 1});
     return material;
 }
-ASSET_STAND_IN("material", Material) { return MakeMissingMaterial(); }
+ASSET_STAND_IN("material", Material) {
+    return MakeMissingMaterial();
+}
 
-ASSET_PREPARER("variants", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("variants", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("variants", ShaderVariants) {
     auto* asset = new ShaderVariants;
     for (const Json& written : read.Prepared<Json>()["variants"]) {
@@ -288,8 +323,12 @@ void ShaderVariants::WarmUp() {
 
 // --- trees ----------------------------------------------------------------------------------------------------------
 
-ASSET_PREPARER("template", Json) { ReadJsonAsset(read, data); }
-ASSET_READER("template", Template) { return Template::FromJson(*read.world, read.Prepared<Json>(), read.path); }
+ASSET_PREPARER("template", Json) {
+    ReadJsonAsset(read, data);
+}
+ASSET_READER("template", Template) {
+    return Template::FromJson(*read.world, read.Prepared<Json>(), read.path);
+}
 namespace {
 /// What stand-ins of templates show; as long-lived as their world.
 struct MissingTemplate {
@@ -301,7 +340,10 @@ struct MissingTemplate {
 /// A magenta cube where the template's tree would have stood.
 Template* MakeMissingTemplate() {
     World& world = World::Current();
-    auto* made = Template::FromJson(world, Json::Parse(R"({"name": "missing template", "components": [{"type": "engine.MeshRenderer"}]})", "stand-in"), "");
+    auto* made = Template::FromJson(
+        world,
+        Json::Parse(R"({"name": "missing template", "components": [{"type": "engine.MeshRenderer"}]})", "stand-in"),
+        "");
     auto& parts = world.Get<MissingTemplate>();
     if (auto* renderer = made->Root()->GetComponent<MeshRenderer>()) {
         renderer->SetMesh(parts.mesh.Get());
@@ -310,7 +352,9 @@ Template* MakeMissingTemplate() {
     return made;
 }
 }  // namespace
-ASSET_STAND_IN("template", Template) { return MakeMissingTemplate(); }
+ASSET_STAND_IN("template", Template) {
+    return MakeMissingTemplate();
+}
 
 namespace {
 bool MovesItsVertices(AssetRead& read, const std::string& path) {
@@ -320,7 +364,9 @@ bool MovesItsVertices(AssetRead& read, const std::string& path) {
 }  // namespace
 
 /// A model becomes a template: an object of the file's name with the model's nodes below it.
-ASSET_PREPARER("model", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("model", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("model", Template) {
     const Json& nodes = read.Prepared<Json>()["nodes"];
     // Trees are built and destroyed by recursion.
@@ -341,7 +387,8 @@ ASSET_READER("model", Template) {
         for (const char* key : {"position", "rotation", "scale"}) object.Set(key, node[key]);
         if (node.Has("mesh")) {
             Json renderer = Json::Object();
-            renderer.Set("type", MovesItsVertices(read, node["mesh"].Text()) ? "engine.SkinnedMeshRenderer" : "engine.MeshRenderer");
+            renderer.Set("type", MovesItsVertices(read, node["mesh"].Text()) ? "engine.SkinnedMeshRenderer"
+                                                                             : "engine.MeshRenderer");
             renderer.Set("mesh", node["mesh"]);
             renderer.Set("materials", node["materials"]);
             object.Set("components", Json::Array{std::move(renderer)});
@@ -351,8 +398,10 @@ ASSET_READER("model", Template) {
             object.Set("children", std::move(children));
         }
         int64_t parent = node["parent"].Int(-1);
-        if (parent >= 0 && size_t(parent) < i) made[size_t(parent)].Add(std::move(object));
-        else tops.push_back(std::move(object));
+        if (parent >= 0 && size_t(parent) < i)
+            made[size_t(parent)].Add(std::move(object));
+        else
+            tops.push_back(std::move(object));
     }
     std::reverse(tops.begin(), tops.end());
     Json root = Json::Object();
@@ -362,7 +411,9 @@ ASSET_READER("model", Template) {
     for (auto* skin : model->Root()->GetComponentsBelow<SkinnedMeshRenderer>(true)) skin->BindBones(*model->Root());
     return model;
 }
-ASSET_STAND_IN("model", Template) { return MakeMissingTemplate(); }
+ASSET_STAND_IN("model", Template) {
+    return MakeMissingTemplate();
+}
 
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
@@ -378,9 +429,15 @@ DESCRIBE(ClipAsset) {
     type.Property<&ClipAsset::Length>("length");
     type.Property<&ClipAsset::Loops>("loop");
 }
-DESCRIBE(ControllerAsset) { type.Base<Asset>(); }
-DESCRIBE(SoundAsset) { type.Base<Asset>(); }
-DESCRIBE(ManifestAsset) { type.Base<Asset>(); }
+DESCRIBE(ControllerAsset) {
+    type.Base<Asset>();
+}
+DESCRIBE(SoundAsset) {
+    type.Base<Asset>();
+}
+DESCRIBE(ManifestAsset) {
+    type.Base<Asset>();
+}
 DESCRIBE(ShaderVariants) {
     type.Base<Asset>();
     type.Summary("Shaders to be compiled before a scene appears.");

@@ -8,7 +8,8 @@
 #include "engine/content/manifest.h"
 #include "engine/scene/asset.h"
 
-/// Assets that are plain data for whoever uses them. Pictures, meshes, materials and templates have classes of their own.
+/// Assets that are plain data for whoever uses them. Pictures, meshes, materials and templates have classes of their
+/// own.
 namespace engine {
 
 /// A text, or any bytes: both are read as they lie in the file.

@@ -40,22 +40,31 @@ struct AssetFault : std::runtime_error {
 };
 
 struct AssetRead {
-    std::string name;        // "bag"
-    std::string path;        // of the source: "ui/icons/bag.png"
+    std::string name;  // "bag"
+    std::string path;  // of the source: "ui/icons/bag.png"
     std::string kind;
-    Bytes bytes;             // may be moved out
+    Bytes bytes;  // may be moved out
     std::shared_ptr<void> prepared;
-    Bundle* bundle = nullptr;   // none for what lies outside of bundles, and on threads
-    World* world = nullptr;     // none on threads
+    Bundle* bundle = nullptr;  // none for what lies outside of bundles, and on threads
+    World* world = nullptr;    // none on threads
 
-    template <class T> T& Prepared() { return *static_cast<T*>(prepared.get()); }
+    template <class T>
+    T& Prepared() {
+        return *static_cast<T*>(prepared.get());
+    }
     /// None when it is missing.
-    template <class T> T* Find(const std::string& other) { return static_cast<T*>(FindAny(other, TypeFor<T>())); }
+    template <class T>
+    T* Find(const std::string& other) {
+        return static_cast<T*>(FindAny(other, TypeFor<T>()));
+    }
     Asset* FindAny(const std::string& other, const Type& wanted);
 };
 
 struct AssetReader {
-    AssetReader(const char* kind, const Type& (*type)(), Asset* (*read)(AssetRead&)) : kind(kind), type(type), read(read), next(first) { first = this; }
+    AssetReader(const char* kind, const Type& (*type)(), Asset* (*read)(AssetRead&))
+        : kind(kind), type(type), read(read), next(first) {
+        first = this;
+    }
     const char* kind;
     const Type& (*type)();
     Asset* (*read)(AssetRead&);
@@ -63,7 +72,9 @@ struct AssetReader {
     static inline AssetReader* first = nullptr;
 };
 struct AssetPreparer {
-    AssetPreparer(const char* kind, void (*prepare)(AssetRead&)) : kind(kind), prepare(prepare), next(first) { first = this; }
+    AssetPreparer(const char* kind, void (*prepare)(AssetRead&)) : kind(kind), prepare(prepare), next(first) {
+        first = this;
+    }
     const char* kind;
     void (*prepare)(AssetRead&);
     AssetPreparer* next;
@@ -83,24 +94,27 @@ void ReadJsonAsset(const AssetRead& read, Json& json);
 
 #define ASSET_JOIN2(a, b) a##b
 #define ASSET_JOIN(a, b) ASSET_JOIN2(a, b)
-#define ASSET_READER_NUMBERED(kind, Class, number)                                                                     \
-    static ::engine::Asset* ASSET_JOIN(ReadAsset_, number)(::engine::AssetRead & read);                                \
-    static ::engine::AssetReader ASSET_JOIN(assetReader_, number){kind, &::engine::TypeFor<Class>, &ASSET_JOIN(ReadAsset_, number)}; \
+#define ASSET_READER_NUMBERED(kind, Class, number)                                                  \
+    static ::engine::Asset* ASSET_JOIN(ReadAsset_, number)(::engine::AssetRead & read);             \
+    static ::engine::AssetReader ASSET_JOIN(assetReader_, number){kind, &::engine::TypeFor<Class>,  \
+                                                                  &ASSET_JOIN(ReadAsset_, number)}; \
     static ::engine::Asset* ASSET_JOIN(ReadAsset_, number)([[maybe_unused]] ::engine::AssetRead & read)
 #define ASSET_READER(kind, Class) ASSET_READER_NUMBERED(kind, Class, __COUNTER__)
 
-#define ASSET_PREPARER_NUMBERED(kind, Data, number)                                                                    \
-    static void ASSET_JOIN(PrepareAsset_, number)(::engine::AssetRead & read, Data & data);                            \
-    static ::engine::AssetPreparer ASSET_JOIN(assetPreparer_, number){kind, [](::engine::AssetRead& read) {            \
-        auto data = std::make_shared<Data>();                                                                          \
-        read.prepared = data;                                                                                          \
-        ASSET_JOIN(PrepareAsset_, number)(read, *data);                                                                \
-    }};                                                                                                                \
-    static void ASSET_JOIN(PrepareAsset_, number)([[maybe_unused]] ::engine::AssetRead & read, [[maybe_unused]] Data & data)
+#define ASSET_PREPARER_NUMBERED(kind, Data, number)                                                             \
+    static void ASSET_JOIN(PrepareAsset_, number)(::engine::AssetRead & read, Data & data);                     \
+    static ::engine::AssetPreparer ASSET_JOIN(assetPreparer_, number){kind, [](::engine::AssetRead& read) {     \
+                                                                          auto data = std::make_shared<Data>(); \
+                                                                          read.prepared = data;                 \
+                                                                          ASSET_JOIN(PrepareAsset_, number)     \
+                                                                          (read, *data);                        \
+                                                                      }};                                       \
+    static void ASSET_JOIN(PrepareAsset_, number)([[maybe_unused]] ::engine::AssetRead & read,                  \
+                                                  [[maybe_unused]] Data & data)
 #define ASSET_PREPARER(kind, Data) ASSET_PREPARER_NUMBERED(kind, Data, __COUNTER__)
 
-#define ASSET_STAND_IN_NUMBERED(kind, Class, number)                                                                   \
-    static ::engine::Asset* ASSET_JOIN(MakeStandIn_, number)();                                                        \
-    static ::engine::AssetStandIn ASSET_JOIN(assetStandIn_, number){kind, &ASSET_JOIN(MakeStandIn_, number)};          \
+#define ASSET_STAND_IN_NUMBERED(kind, Class, number)                                                          \
+    static ::engine::Asset* ASSET_JOIN(MakeStandIn_, number)();                                               \
+    static ::engine::AssetStandIn ASSET_JOIN(assetStandIn_, number){kind, &ASSET_JOIN(MakeStandIn_, number)}; \
     static ::engine::Asset* ASSET_JOIN(MakeStandIn_, number)()
 #define ASSET_STAND_IN(kind, Class) ASSET_STAND_IN_NUMBERED(kind, Class, __COUNTER__)

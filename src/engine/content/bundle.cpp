@@ -43,7 +43,9 @@ const std::vector<const char*>& KindsFor(const Type& type) {
     }
     return found->second;
 }
-const Type& AssetTypeFor(const Type& wanted) { return &wanted == &TypeFor<SceneObject>() ? TypeFor<Template>() : wanted; }
+const Type& AssetTypeFor(const Type& wanted) {
+    return &wanted == &TypeFor<SceneObject>() ? TypeFor<Template>() : wanted;
+}
 
 void PrepareAsset(AssetRead& read) {
     for (auto* preparer = AssetPreparer::first; preparer; preparer = preparer->next)
@@ -82,12 +84,15 @@ Asset* MakeAsset(AssetRead& read, std::string error, const std::string& where) {
 /// "ui/icons.bundle", and the sources of its assets say which.
 bool IsBundle(const BundleFile& file, std::string_view name) {
     std::string_view path = file.Path();
-    if (!path.ends_with(name) || (path.size() > name.size() && path[path.size() - name.size() - 1] != '/')) return false;
+    if (!path.ends_with(name) || (path.size() > name.size() && path[path.size() - name.size() - 1] != '/'))
+        return false;
     std::string_view source = file.MainAsset() ? file.MainAsset()->source : std::string_view();
     for (size_t at = path.size() - name.size(); at > 1;) {
-        at = path.rfind('/', at - 2) + 1;   // 0 when there is no other
-        std::string_view longer = path.substr(at, path.size() - at - std::min(path.size() - at, bundleExtension.size()));
-        if (source.starts_with(longer) && (source.size() == longer.size() || source[longer.size()] == '/')) return false;
+        at = path.rfind('/', at - 2) + 1;  // 0 when there is no other
+        std::string_view longer =
+            path.substr(at, path.size() - at - std::min(path.size() - at, bundleExtension.size()));
+        if (source.starts_with(longer) && (source.size() == longer.size() || source[longer.size()] == '/'))
+            return false;
     }
     return true;
 }
@@ -101,9 +106,13 @@ Asset* AssetRead::FindAny(const std::string& other, const Type& wanted) {
     return world && world->findAsset ? static_cast<Asset*>(world->findAsset(other, wanted)) : nullptr;
 }
 
-void ReadJsonAsset(const AssetRead& read, Json& json) { json = Json::Parse(read.bytes.Text(), read.path, JsonRules::Written); }
+void ReadJsonAsset(const AssetRead& read, Json& json) {
+    json = Json::Parse(read.bytes.Text(), read.path, JsonRules::Written);
+}
 
-ASSET_PREPARER("scene", Json) { ReadJsonAsset(read, data); }
+ASSET_PREPARER("scene", Json) {
+    ReadJsonAsset(read, data);
+}
 ASSET_READER("scene", SceneText) {
     auto* scene = new SceneText;
     scene->json = std::move(read.Prepared<Json>());
@@ -116,7 +125,8 @@ DESCRIBE(SceneText) {
 
 // --- one bundle -----------------------------------------------------------------------------------------------------
 
-Bundle::Bundle(std::shared_ptr<const BundleFile> file) : file_(std::move(file)), path_(file_->Path()), entries_(file_->Assets().size()) {
+Bundle::Bundle(std::shared_ptr<const BundleFile> file)
+    : file_(std::move(file)), path_(file_->Path()), entries_(file_->Assets().size()) {
     name = ShortName(path_);
     auto& all = Bundles::Current();
     all.open_.push_back(this);
@@ -147,8 +157,10 @@ Bundle* BundleOpening::GetBundle() {
     if (taken_) return bundle_.Get();
     auto file = read_.Value();
     taken_ = true;
-    if (file) bundle_ = new Bundle(std::move(file));
-    else Error("{}", read_.Error().empty() ? Print("{} can't be opened", path_) : read_.Error());
+    if (file)
+        bundle_ = new Bundle(std::move(file));
+    else
+        Error("{}", read_.Error().empty() ? Print("{} can't be opened", path_) : read_.Error());
     read_ = {};
     return bundle_.Get();
 }
@@ -164,9 +176,12 @@ std::vector<std::string> Bundle::SceneNames() const {
     for (auto* scene : file_->Scenes()) names.emplace_back(scene->name);
     return names;
 }
-std::string Bundle::MainAsset() const { return std::string(file_->MainAsset() ? file_->MainAsset()->name : std::string_view()); }
+std::string Bundle::MainAsset() const {
+    return std::string(file_->MainAsset() ? file_->MainAsset()->name : std::string_view());
+}
 
-/// The first of several that fit. A record may be of any class, so it only counts when nothing else fits, or anything does.
+/// The first of several that fit. A record may be of any class, so it only counts when nothing else fits, or anything
+/// does.
 static const BundleAsset* EarlierOf(const BundleAsset* first, const BundleAsset* found, const Type& type) {
     if (!first || !found) return first ? first : found;
     bool anything = &type == &TypeFor<Asset>();
@@ -193,7 +208,9 @@ int Bundle::FindBySource(std::string_view source, const Type& type) const {
     }
     return first ? int(first - file_->Assets().data()) : -1;
 }
-bool Bundle::Has(std::string_view wanted, const Type& type) const { return FindEntry(wanted, type) >= 0; }
+bool Bundle::Has(std::string_view wanted, const Type& type) const {
+    return FindEntry(wanted, type) >= 0;
+}
 
 void Bundle::Prepare(const BundleFile& file, const BundleAsset& asset, Prepared& out, ReadProgress* progress) {
     out.read.name = asset.name;
@@ -226,15 +243,18 @@ Asset* Bundle::Make(int index) {
     }
     auto& bundles = Bundles::Current();
     if (bundles.making_.size() >= deepestNeed) {
-        Warn("{} is the last of {} assets that need one another in a row; left out there", asset.source, deepestNeed + 1);
+        Warn("{} is the last of {} assets that need one another in a row; left out there", asset.source,
+             deepestNeed + 1);
         return nullptr;
     }
     entry.making = true;
     Prepared here;
     auto pending = std::exchange(entry.read, nullptr);
     Prepared& prepared = pending ? pending->Value() : here;
-    if (!pending) Prepare(*file_, asset, here, nullptr);
-    else if (prepared.error.empty()) prepared.error = pending->Error();
+    if (!pending)
+        Prepare(*file_, asset, here, nullptr);
+    else if (prepared.error.empty())
+        prepared.error = pending->Error();
     prepared.read.bundle = this;
     prepared.read.world = &bundles.world_;
     bundles.making_.push_back(this);
@@ -268,8 +288,10 @@ Ptr<AssetLoad> Bundle::LoadAsync(std::string_view wanted, const Type& type) {
     int entry = FindEntry(wanted, type);
     if (entry >= 0) {
         Asset* made = entries_[size_t(entry)].object.Get();
-        if (!made) load->Add(*this, entry);
-        else if (TypeOf(*made).IsA(*load->type_)) load->asset_ = made;
+        if (!made)
+            load->Add(*this, entry);
+        else if (TypeOf(*made).IsA(*load->type_))
+            load->asset_ = made;
     }
     load->done_ = load->items_.empty();
     if (!load->done_) Bundles::Current().loads_.push_back(load);
@@ -288,7 +310,9 @@ void Bundle::Unload(bool all) {
     CallScope scope;
     for (auto& entry : entries) DestroyNow(entry.object.Get());
 }
-void Bundle::BeDestroyed(bool) { Unload(true); }
+void Bundle::BeDestroyed(bool) {
+    Unload(true);
+}
 
 // --- assets on their way --------------------------------------------------------------------------------------------
 
@@ -298,14 +322,15 @@ std::vector<AssetLoad::Item> AssetLoad::NeedsOf(Bundle& bundle, int index) {
     auto addAll = [&](Bundle& from, std::string_view name, std::string_view kind) {
         for (auto* reader = AssetReader::first; reader; reader = reader->next) {
             if (reader->kind == sceneKind || (!kind.empty() && reader->kind != kind)) continue;
-            if (auto* found = from.file_->Find(name, reader->kind)) needs.push_back({&from, int(found - from.file_->Assets().data())});
+            if (auto* found = from.file_->Find(name, reader->kind))
+                needs.push_back({&from, int(found - from.file_->Assets().data())});
         }
     };
     for (auto& reference : asset.references) {
         Bundle* from = reference.bundle.empty() ? &bundle : Bundles::Current().FindOpen(reference.bundle);
         if (from) addAll(*from, reference.name, reference.kind);
     }
-    if (asset.kind == "sprite") addAll(bundle, asset.name, "texture");   // the picture that it shows
+    if (asset.kind == "sprite") addAll(bundle, asset.name, "texture");  // the picture that it shows
     return needs;
 }
 
@@ -319,7 +344,9 @@ void AssetLoad::Add(Bundle& wanted, int index) {
     std::vector<Visit> way;
     std::unordered_set<uint64_t> seen;
     auto enter = [&](Bundle& bundle, int entry) {
-        if (!seen.insert(uint64_t(bundle.Slot()) << 32 | uint32_t(entry)).second || bundle.entries_[size_t(entry)].object) return;
+        if (!seen.insert(uint64_t(bundle.Slot()) << 32 | uint32_t(entry)).second ||
+            bundle.entries_[size_t(entry)].object)
+            return;
         bundle.StartRead(entry);
         way.push_back({{&bundle, entry}, NeedsOf(bundle, entry)});
     };
@@ -395,20 +422,24 @@ public:
     Ptr<SceneRead> Read(const std::string& name) override {
         Bundle* bundle = FindBundle(name);
         if (!bundle) return nullptr;
-        return Ptr<SceneRead>(new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path(), ToLower(name)));
+        return Ptr<SceneRead>(
+            new Reading(bundle->LoadAsync(name, TypeFor<SceneText>()), bundle->Path(), ToLower(name)));
     }
 
 private:
     class Reading : public SceneRead {
     public:
-        Reading(Ptr<AssetLoad> load, std::string path, std::string name) : load_(std::move(load)), path_(std::move(path)), name_(std::move(name)) {
+        Reading(Ptr<AssetLoad> load, std::string path, std::string name)
+            : load_(std::move(load)), path_(std::move(path)), name_(std::move(name)) {
             all_.push_back(this);
         }
         ~Reading() override {
             std::erase(all_, this);
             Asset* text = load_->Done() ? load_->GetAsset() : nullptr;
             // The same scene may be on its way a second time: the last one takes the text along.
-            if (text && std::ranges::none_of(all_, [this](auto* other) { return other->path_ == path_ && other->name_ == name_; })) DestroyNow(text);
+            if (text && std::ranges::none_of(
+                            all_, [this](auto* other) { return other->path_ == path_ && other->name_ == name_; }))
+                DestroyNow(text);
         }
         bool Step() override { return !Done(); }
         bool Over() override { return Done(); }
@@ -424,7 +455,7 @@ private:
     private:
         static inline std::vector<const Reading*> all_;
         Ptr<AssetLoad> load_;
-        std::string path_, name_;   // the bundle's file, and the scene in lower case
+        std::string path_, name_;  // the bundle's file, and the scene in lower case
     };
     Bundle* FindBundle(const std::string& name) const {
         auto& all = bundles_.All();
@@ -453,7 +484,7 @@ void Bundles::Arrivals() {
     using Clock = std::chrono::steady_clock;
     auto end = Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(secondsAFrame));
     auto late = [end] { return Clock::now() >= end; };
-    auto now = loads_;   // what is made may start others
+    auto now = loads_;  // what is made may start others
     for (auto& load : now) {
         load->Advance(false, late);
         if (late()) break;
@@ -509,7 +540,7 @@ Resources::~Resources() {
 }
 
 Asset* Resources::Load(const std::string& path, const Type& type) {
-    World::Current().Get<Bundles>();   // what it refers to is found through them
+    World::Current().Get<Bundles>();  // what it refers to is found through them
     return World::Current().Get<Resources>().Get(path, type);
 }
 
@@ -531,7 +562,8 @@ std::vector<Resources::Made>* Resources::Read(const std::string& file) {
     }
     for (auto& line : job.errors) Warn("resources: {}", line);
     for (auto& asset : job.assets) found->second.push_back({asset.kind, asset.name, std::move(asset.bytes), {}, false});
-    if (!job.errors.empty() && converter && job.assets.empty()) found->second.push_back({converter->kind, job.Name(), {}, {}, true});
+    if (!job.errors.empty() && converter && job.assets.empty())
+        found->second.push_back({converter->kind, job.Name(), {}, {}, true});
     return &found->second;
 }
 
@@ -584,12 +616,18 @@ Asset* Resources::Get(const std::string& path, const Type& wanted) {
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
 using OptionalType = std::optional<const Type*>;
-static const Type& TypeOrAny(OptionalType type) { return type.value_or(nullptr) ? **type : TypeFor<Asset>(); }
-static Asset* LoadFromBundle(Bundle& bundle, const std::string& name, OptionalType type) { return bundle.Load(name, TypeOrAny(type)); }
+static const Type& TypeOrAny(OptionalType type) {
+    return type.value_or(nullptr) ? **type : TypeFor<Asset>();
+}
+static Asset* LoadFromBundle(Bundle& bundle, const std::string& name, OptionalType type) {
+    return bundle.Load(name, TypeOrAny(type));
+}
 static Ptr<AssetLoad> LoadFromBundleAsync(Bundle& bundle, const std::string& name, OptionalType type) {
     return bundle.LoadAsync(name, TypeOrAny(type));
 }
-static std::vector<Asset*> LoadAllFromBundle(Bundle& bundle, OptionalType type) { return bundle.LoadAll(TypeOrAny(type)); }
+static std::vector<Asset*> LoadAllFromBundle(Bundle& bundle, OptionalType type) {
+    return bundle.LoadAll(TypeOrAny(type));
+}
 DESCRIBE(Bundle) {
     type.Base<Object>();
     type.Summary("An open pack of assets.");
@@ -616,7 +654,9 @@ DESCRIBE(AssetLoad) {
     type.Property<&AssetLoad::Progress>("progress");
     type.Property<&AssetLoad::GetAsset>("asset");
 }
-static Asset* LoadResource(const std::string& path, OptionalType type) { return Resources::Load(path, TypeOrAny(type)); }
+static Asset* LoadResource(const std::string& path, OptionalType type) {
+    return Resources::Load(path, TypeOrAny(type));
+}
 struct ScriptResources {};
 DESCRIBE(ScriptResources) {
     type.Name("engine.Resources");

@@ -22,11 +22,10 @@
 /// An asset is made once and lives until its bundle is unloaded with all. Names are short ("bag") and match without
 /// regard to case; a source path ("ui/icons/bag.png") is fine, too. Opening a file twice gives two bundles with assets
 /// of their own. A replaced file is seen by the next opening.
-/// References between assets are found in the own bundle, then in all open ones, then in the built-in resources; what an
-/// asset refers to is read with it. A reference into a closed bundle reads as missing.
-/// Scenes inside are loadable by name (World::LoadScene) while the bundle is open.
-/// Asynchronous reads run on threads; what they read is made into objects a few milliseconds a frame.
-/// Threads: main thread.
+/// References between assets are found in the own bundle, then in all open ones, then in the built-in resources; what
+/// an asset refers to is read with it. A reference into a closed bundle reads as missing. Scenes inside are loadable by
+/// name (World::LoadScene) while the bundle is open. Asynchronous reads run on threads; what they read is made into
+/// objects a few milliseconds a frame. Threads: main thread.
 namespace engine {
 
 class AssetLoad;
@@ -50,12 +49,16 @@ public:
 
     /// `TypeFor<Asset>()` takes any kind; a scene object's type takes templates. A damaged asset gives its stand-in.
     Asset* Load(std::string_view name, const Type& type);
-    template <class T> T* Load(std::string_view name) { return static_cast<T*>(Load(name, TypeFor<T>())); }
+    template <class T>
+    T* Load(std::string_view name) {
+        return static_cast<T*>(Load(name, TypeFor<T>()));
+    }
     Ptr<AssetLoad> LoadAsync(std::string_view name, const Type& type);
     /// Every asset of the type, in order.
     std::vector<Asset*> LoadAll(const Type& type);
 
-    /// Closes it; with `all` it takes every object that came from it along, else those live on until they are destroyed.
+    /// Closes it; with `all` it takes every object that came from it along, else those live on until they are
+    /// destroyed.
     void Unload(bool all);
     const BundleFile& File() const { return *file_; }
 
@@ -73,8 +76,8 @@ private:
     };
     struct Entry {
         Ref<Asset> object;
-        std::shared_ptr<Pending<Prepared>> read;   // while it is on its way
-        bool making = false;                       // a reference to itself on the way down finds none
+        std::shared_ptr<Pending<Prepared>> read;  // while it is on its way
+        bool making = false;                      // a reference to itself on the way down finds none
     };
     explicit Bundle(std::shared_ptr<const BundleFile> file);
     int FindEntry(std::string_view name, const Type& type) const;
@@ -85,7 +88,7 @@ private:
 
     std::shared_ptr<const BundleFile> file_;
     std::string path_;
-    std::vector<Entry> entries_;   // one for each asset of the file
+    std::vector<Entry> entries_;  // one for each asset of the file
 };
 
 /// A bundle being opened. Dropped unread, it closes its file.
@@ -127,11 +130,11 @@ private:
         int entry;
     };
     static std::vector<Item> NeedsOf(Bundle& bundle, int entry);
-    void Add(Bundle& bundle, int entry);   // with its references, those first
+    void Add(Bundle& bundle, int entry);  // with its references, those first
     /// Makes what has been read; true when all is made. Without `wait` it stops when `late` says so.
     bool Advance(bool wait, const std::function<bool()>& late);
 
-    std::vector<Item> items_;   // the wanted one last
+    std::vector<Item> items_;  // the wanted one last
     size_t made_ = 0;
     uint64_t size_ = 0;
     bool done_ = false;
@@ -146,7 +149,7 @@ public:
     ~Bundles();
     static Bundles& Current() { return World::Current().Get<Bundles>(); }
 
-    const std::vector<Bundle*>& All() const { return open_; }   // in the order of opening
+    const std::vector<Bundle*>& All() const { return open_; }  // in the order of opening
     /// "ui/icons/bag.png", "menda/hero.glb:Sword" or "ui/icons:bag", in any open bundle (the latest first), then among
     /// the built-in resources. None when there is none.
     Asset* Find(const std::string& path, const Type& type);
@@ -162,7 +165,7 @@ private:
         Ref<Bundle> bundle;
         int entry = -1;
     };
-    Bundle* FindOpen(std::string_view fileName) const;   // "ui/icons.bundle"
+    Bundle* FindOpen(std::string_view fileName) const;  // "ui/icons.bundle"
     Place FindPlace(const std::string& path, const Type& type, Bundle* from);
     void Arrivals();
     void Changed() { places_.clear(); }
@@ -170,9 +173,9 @@ private:
     World& world_;
     ReadQueue queue_;
     std::vector<Bundle*> open_;
-    std::vector<Bundle*> making_;   // whose assets are being made, the innermost last
+    std::vector<Bundle*> making_;  // whose assets are being made, the innermost last
     std::vector<Ptr<AssetLoad>> loads_;
-    std::unordered_map<std::string, Place> places_;   // found before; until a bundle opens or closes
+    std::unordered_map<std::string, Place> places_;  // found before; until a bundle opens or closes
 };
 
 /// Assets that come with the program, outside of all bundles: the sources below `resources/` of the package, as people
@@ -184,7 +187,10 @@ public:
     ~Resources();
     /// The path below the folder, with or without its extension, without regard to case. None when there is none.
     static Asset* Load(const std::string& path, const Type& type);
-    template <class T> static T* Load(const std::string& path) { return static_cast<T*>(Load(path, TypeFor<T>())); }
+    template <class T>
+    static T* Load(const std::string& path) {
+        return static_cast<T*>(Load(path, TypeFor<T>()));
+    }
 
     /// Where to look; the package's folder at first.
     std::string folder;
@@ -200,8 +206,8 @@ private:
     std::vector<Made>* Read(const std::string& path);
 
     World& world_;
-    std::unordered_map<std::string, std::vector<std::string>> files_;   // by lower-case path, with and without extension
-    std::string listed_;                                   // the folder that `files_` tells of
-    std::unordered_map<std::string, std::vector<Made>> made_;   // by file
+    std::unordered_map<std::string, std::vector<std::string>> files_;  // by lower-case path, with and without extension
+    std::string listed_;                                               // the folder that `files_` tells of
+    std::unordered_map<std::string, std::vector<Made>> made_;          // by file
 };
 }  // namespace engine

@@ -1,4 +1,3 @@
-#include "engine/base/codec.h"
 #include "engine/content/bundle_builder.h"
 
 #include <rapidjson/document.h>
@@ -15,6 +14,7 @@
 #include <set>
 #include <thread>
 
+#include "engine/base/codec.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/converters.h"
@@ -34,31 +34,36 @@ struct BundleRule {
 };
 
 struct ContentSource {
-    std::string path, lower;   // from the root
+    std::string path, lower;  // from the root
     uint64_t size = 0;
-    int64_t changed = 0;       // nanoseconds; 0 when the content has to be compared
+    int64_t changed = 0;  // nanoseconds; 0 when the content has to be compared
     std::string md5;
 };
 
 /// What is kept of a bundle for the next time.
 struct BundleRecord {
-    std::string key;                           // of everything it was made from
+    std::string key;  // of everything it was made from
     ListedFile file;
-    std::vector<std::string> others;           // further files that its converters read
-    std::vector<SourceReference> references;   // as written, each once; `line` counts in `places`
-    std::vector<std::string> places;           // "file:line" of each reference
-    std::vector<std::string> assets;           // "name\nkind", lower-case name
+    std::vector<std::string> others;          // further files that its converters read
+    std::vector<SourceReference> references;  // as written, each once; `line` counts in `places`
+    std::vector<std::string> places;          // "file:line" of each reference
+    std::vector<std::string> assets;          // "name\nkind", lower-case name
     std::vector<std::string> dependencies;
-    std::vector<std::string> guesses;          // texts that would be references if there were a bundle for them
-    std::vector<std::string> warnings;         // said again as long as the bundle stays
-    int64_t written = 0;                       // the file's time, in nanoseconds
+    std::vector<std::string> guesses;   // texts that would be references if there were a bundle for them
+    std::vector<std::string> warnings;  // said again as long as the bundle stays
+    int64_t written = 0;                // the file's time, in nanoseconds
 };
 
-int64_t Nanoseconds(const timespec& time) { return time.tv_sec * 1'000'000'000ll + time.tv_nsec; }
+int64_t Nanoseconds(const timespec& time) {
+    return time.tv_sec * 1'000'000'000ll + time.tv_nsec;
+}
 
-std::string_view JsonString(const rapidjson::Value& value) { return {value.GetString(), value.GetStringLength()}; }
+std::string_view JsonString(const rapidjson::Value& value) {
+    return {value.GetString(), value.GetStringLength()};
+}
 
-template <class Json> void WriteTexts(Json& json, const char* key, const std::vector<std::string>& texts) {
+template <class Json>
+void WriteTexts(Json& json, const char* key, const std::vector<std::string>& texts) {
     json.Key(key);
     json.StartArray();
     for (auto& text : texts) json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
@@ -68,7 +73,8 @@ template <class Json> void WriteTexts(Json& json, const char* key, const std::ve
 std::vector<std::string> ReadTexts(const rapidjson::Value& object, const char* key) {
     std::vector<std::string> out;
     if (auto found = object.FindMember(key); found != object.MemberEnd() && found->value.IsArray())
-        for (auto& text : found->value.GetArray()) if (text.IsString()) out.emplace_back(JsonString(text));
+        for (auto& text : found->value.GetArray())
+            if (text.IsString()) out.emplace_back(JsonString(text));
     return out;
 }
 
@@ -96,7 +102,10 @@ private:
     void CheckReferences();
     void WriteLists();
     void RemoveOld();
-    void Error(std::string text) { std::lock_guard lock(mutex); report.errors.push_back(std::move(text)); }
+    void Error(std::string text) {
+        std::lock_guard lock(mutex);
+        report.errors.push_back(std::move(text));
+    }
 
     std::string root, package;
     const BuildOptions& options;
@@ -106,11 +115,11 @@ private:
     std::vector<BundleRule> rules;
     std::vector<std::vector<std::string>> laterPatterns;
     std::string scripts = "scripts", rulesMd5;
-    std::map<std::string, ContentSource> sources;                     // by lower-case path
-    std::map<std::string, std::vector<const ContentSource*>> bundles;   // by name
+    std::map<std::string, ContentSource> sources;                      // by lower-case path
+    std::map<std::string, std::vector<const ContentSource*>> bundles;  // by name
     std::shared_ptr<const BundleIndex> index;
     std::map<std::string, BundleRecord> records;
-    std::map<std::string, ContentSource> known;                       // as they were the last time
+    std::map<std::string, ContentSource> known;  // as they were the last time
 };
 
 bool PackageBuilder::ReadRules() {
@@ -120,7 +129,8 @@ bool PackageBuilder::ReadRules() {
     std::string error;
     if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
     rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
+        text.data(), text.size());
     auto fault = [&](std::string_view what) { return Error(Print("bundles.json: {}", what)), false; };
     if (!json.IsObject()) return fault("is an object with \"rules\", \"packages\" and \"scripts\"");
     for (auto& member : json.GetObject()) {
@@ -131,7 +141,8 @@ bool PackageBuilder::ReadRules() {
         } else if (name == "rules") {
             if (!member.value.IsArray()) return fault("\"rules\" is a list");
             for (auto& rule : member.value.GetArray()) {
-                if (!rule.IsObject() || !rule.HasMember("pattern") || !rule["pattern"].IsString() || !rule.HasMember("bundle") || !rule["bundle"].IsString())
+                if (!rule.IsObject() || !rule.HasMember("pattern") || !rule["pattern"].IsString() ||
+                    !rule.HasMember("bundle") || !rule["bundle"].IsString())
                     return fault("a rule is an object with \"pattern\" and \"bundle\"");
                 rules.push_back({ToLower(JsonString(rule["pattern"])), ToLower(JsonString(rule["bundle"]))});
             }
@@ -140,9 +151,11 @@ bool PackageBuilder::ReadRules() {
             for (auto& patterns : member.value.GetArray()) {
                 if (!patterns.IsArray()) return fault("\"packages\" is a list of lists of patterns");
                 auto& list = laterPatterns.emplace_back();
-                for (auto& pattern : patterns.GetArray()) if (pattern.IsString()) list.push_back(ToLower(JsonString(pattern)));
+                for (auto& pattern : patterns.GetArray())
+                    if (pattern.IsString()) list.push_back(ToLower(JsonString(pattern)));
             }
-        } else return fault(Print("has no \"{}\"; did you mean \"rules\", \"packages\" or \"scripts\"?", name));
+        } else
+            return fault(Print("has no \"{}\"; did you mean \"rules\", \"packages\" or \"scripts\"?", name));
     }
     return true;
 }
@@ -151,22 +164,31 @@ void PackageBuilder::ReadRecords() {
     std::string text;
     if (!ReadWhole(package + "/.build/digests.json", text)) return;
     rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(text.data(), text.size());
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
+        text.data(), text.size());
     // Anything odd in it only means that more is made again.
-    if (json.HasParseError() || !json.IsObject() || !json.HasMember("files") || !json["files"].IsObject() || !json.HasMember("bundles") || !json["bundles"].IsObject()) return;
+    if (json.HasParseError() || !json.IsObject() || !json.HasMember("files") || !json["files"].IsObject() ||
+        !json.HasMember("bundles") || !json["bundles"].IsObject())
+        return;
     for (auto& member : json["files"].GetObject()) {
         auto& value = member.value;
-        if (!value.IsArray() || value.Size() != 3 || !value[0].IsUint64() || !value[1].IsInt64() || !value[2].IsString()) continue;
-        known[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(), std::string(JsonString(value[2]))};
+        if (!value.IsArray() || value.Size() != 3 || !value[0].IsUint64() || !value[1].IsInt64() ||
+            !value[2].IsString())
+            continue;
+        known[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(),
+                                                       std::string(JsonString(value[2]))};
     }
     for (auto& member : json["bundles"].GetObject()) {
         auto& value = member.value;
-        if (!value.IsObject() || !value.HasMember("key") || !value["key"].IsString() || !value.HasMember("md5") || !value["md5"].IsString() ||
-            !value.HasMember("size") || !value["size"].IsUint64())
+        if (!value.IsObject() || !value.HasMember("key") || !value["key"].IsString() || !value.HasMember("md5") ||
+            !value["md5"].IsString() || !value.HasMember("size") || !value["size"].IsUint64())
             continue;
-        BundleRecord record{std::string(JsonString(value["key"])), {std::string(JsonString(value["md5"])), value["size"].GetUint64()}};
-        record.others = ReadTexts(value, "others"), record.assets = ReadTexts(value, "assets"), record.dependencies = ReadTexts(value, "dependencies");
-        record.places = ReadTexts(value, "places"), record.guesses = ReadTexts(value, "guesses"), record.warnings = ReadTexts(value, "warnings");
+        BundleRecord record{std::string(JsonString(value["key"])),
+                            {std::string(JsonString(value["md5"])), value["size"].GetUint64()}};
+        record.others = ReadTexts(value, "others"), record.assets = ReadTexts(value, "assets"),
+        record.dependencies = ReadTexts(value, "dependencies");
+        record.places = ReadTexts(value, "places"), record.guesses = ReadTexts(value, "guesses"),
+        record.warnings = ReadTexts(value, "warnings");
         if (value.HasMember("written") && value["written"].IsInt64()) record.written = value["written"].GetInt64();
         auto paths = ReadTexts(value, "references"), kinds = ReadTexts(value, "kinds");
         if (paths.size() != kinds.size() || paths.size() != record.places.size()) continue;
@@ -178,7 +200,9 @@ void PackageBuilder::ReadRecords() {
 void PackageBuilder::WriteRecords() const {
     rapidjson::StringBuffer buffer;
     rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
-    auto text = [&](std::string_view value) { json.String(value.data(), static_cast<rapidjson::SizeType>(value.size())); };
+    auto text = [&](std::string_view value) {
+        json.String(value.data(), static_cast<rapidjson::SizeType>(value.size()));
+    };
     json.StartObject();
     json.Key("files");
     json.StartObject();
@@ -194,11 +218,14 @@ void PackageBuilder::WriteRecords() const {
     for (auto& [name, record] : records) {
         text(name);
         json.StartObject();
-        json.Key("key"), text(record.key), json.Key("md5"), text(record.file.md5), json.Key("size"), json.Uint64(record.file.size);
-        WriteTexts(json, "others", record.others), WriteTexts(json, "assets", record.assets), WriteTexts(json, "dependencies", record.dependencies);
+        json.Key("key"), text(record.key), json.Key("md5"), text(record.file.md5), json.Key("size"),
+            json.Uint64(record.file.size);
+        WriteTexts(json, "others", record.others), WriteTexts(json, "assets", record.assets),
+            WriteTexts(json, "dependencies", record.dependencies);
         std::vector<std::string> paths, kinds;
         for (auto& reference : record.references) paths.push_back(reference.path), kinds.push_back(reference.kind);
-        WriteTexts(json, "references", paths), WriteTexts(json, "kinds", kinds), WriteTexts(json, "places", record.places);
+        WriteTexts(json, "references", paths), WriteTexts(json, "kinds", kinds),
+            WriteTexts(json, "places", record.places);
         WriteTexts(json, "guesses", record.guesses), WriteTexts(json, "warnings", record.warnings);
         json.Key("written"), json.Int64(record.written);
         json.EndObject();
@@ -219,7 +246,7 @@ void PackageBuilder::FindSources() {
             if (at->is_directory(code)) at.disable_recursion_pending();
             continue;
         }
-        struct stat status{};
+        struct stat status {};
         if (stat(at->path().c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
         ContentSource source{at->path().lexically_relative(root).generic_string()};
         source.lower = ToLower(source.path);
@@ -227,7 +254,8 @@ void PackageBuilder::FindSources() {
         source.size = static_cast<uint64_t>(status.st_size);
         // When the file itself was touched: a file moved here, or unpacked with an old date, keeps its other time.
         source.changed = Nanoseconds(status.st_ctim);
-        if (auto before = known.find(source.path); before != known.end() && before->second.size == source.size && before->second.changed == source.changed)
+        if (auto before = known.find(source.path);
+            before != known.end() && before->second.size == source.size && before->second.changed == source.changed)
             source.md5 = before->second.md5;
         else {
             std::string content;
@@ -237,7 +265,8 @@ void PackageBuilder::FindSources() {
             if (source.changed > Nanoseconds(now) - 20'000'000) source.changed = 0;
         }
         if (auto [other, added] = sources.emplace(source.lower, source); !added)
-            Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path), std::max(other->second.path, source.path)));
+            Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path),
+                        std::max(other->second.path, source.path)));
     }
     if (code) Error(Print("{} can't be read: {}", root, code.message()));
 }
@@ -245,7 +274,8 @@ void PackageBuilder::FindSources() {
 std::string PackageBuilder::BundleOf(const ContentSource& source) const {
     auto& path = source.lower;
     auto slash = path.rfind('/');
-    std::string bundle = path.ends_with(".glb") || path.ends_with(".gltf") || path.ends_with(".patch.bytes") ? "asset" : "folder";
+    std::string bundle =
+        path.ends_with(".glb") || path.ends_with(".gltf") || path.ends_with(".patch.bytes") ? "asset" : "folder";
     for (auto& rule : rules)
         if (FitsPattern(path, rule.pattern)) {
             bundle = rule.bundle;
@@ -277,7 +307,9 @@ void PackageBuilder::Assign() {
         auto bundle = BundleOf(source);
         auto* converter = ConverterOf(lower);
         if (bundle.empty() || !converter || !converter->convert) continue;
-        if (lower.find(':') != lower.npos) Error(Print("{}: nobody can ask for it, as a \":\" in a path parts a bundle from a name in it: rename it", source.path));
+        if (lower.find(':') != lower.npos)
+            Error(Print("{}: nobody can ask for it, as a \":\" in a path parts a bundle from a name in it: rename it",
+                        source.path));
         bundles[bundle].push_back(&source);
     }
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
@@ -290,7 +322,8 @@ void PackageBuilder::Assign() {
     for (auto& [name, files] : bundles)
         for (auto* file : files)
             if (auto found = index->Find(file->path); found != name)
-                Error(Print("{}: bundles.json puts it into {}, but the client looks for it in {}", file->path, name, found.empty() ? "none" : found));
+                Error(Print("{}: bundles.json puts it into {}, but the client looks for it in {}", file->path, name,
+                            found.empty() ? "none" : found));
 }
 
 AssetReference PackageBuilder::Resolve(const SourceReference& reference) const {
@@ -306,7 +339,8 @@ std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord&
     };
     for (auto* source : bundles.at(bundle)) add(source->path);
     for (auto& other : record.others) add(other);
-    for (auto& reference : record.references) all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
+    for (auto& reference : record.references)
+        all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
     for (auto& guess : record.guesses) all += guess + "\n" + std::string(Resolve({guess, "", 0}).bundle) + "\n";
     return Md5Hex(all);
 }
@@ -314,7 +348,7 @@ std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord&
 std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     BundleRecord record;
     BundleWriter writer;
-    std::map<std::string, std::string> makers;   // of each name and kind
+    std::map<std::string, std::string> makers;  // of each name and kind
     std::set<std::string> needs;
     bool sound = true;
     for (auto* source : bundles.at(bundle)) {
@@ -324,12 +358,15 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
             auto found = sources.find(ToLower(path));
             return found != sources.end() && ReadWhole(root + "/" + found->second.path, content);
         };
-        if (!ReadWhole(root + "/" + source->path, job.bytes)) job.Error(0, "can't be read");
-        else ConverterOf(source->lower)->convert(job);
+        if (!ReadWhole(root + "/" + source->path, job.bytes))
+            job.Error(0, "can't be read");
+        else
+            ConverterOf(source->lower)->convert(job);
         for (auto& asset : job.assets) {
             auto id = ToLower(asset.name) + "\n" + asset.kind;
             if (auto [other, added] = makers.emplace(id, source->path); !added)
-                job.Error(0, Print("gives a second {} \"{}\" to {}, beside {}: rename one, or give it a bundle of its own in bundles.json",
+                job.Error(0, Print("gives a second {} \"{}\" to {}, beside {}: rename one, or give it a bundle of its "
+                                   "own in bundles.json",
                                    asset.kind, asset.name, bundle, other->second));
             record.assets.push_back(id);
             std::vector<AssetReference> references;
@@ -343,8 +380,10 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
                 record.references.push_back(reference);
                 record.places.push_back(reference.line ? Print("{}:{}", source->path, reference.line) : source->path);
                 if (resolved.bundle.empty()) continue;
-                if (resolved.bundle == bundle) resolved.bundle = {};
-                else if (needs.emplace(resolved.bundle).second) record.dependencies.emplace_back(resolved.bundle);
+                if (resolved.bundle == bundle)
+                    resolved.bundle = {};
+                else if (needs.emplace(resolved.bundle).second)
+                    record.dependencies.emplace_back(resolved.bundle);
                 if (std::ranges::find(references, resolved) == references.end()) references.push_back(resolved);
             }
             writer.Add(asset.name, source->lower, asset.kind, BytesOf(asset.bytes), std::move(references));
@@ -362,7 +401,7 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     std::string error;
     if (!WriteWhole(FileOf(bundle), content, error)) return Error(error), std::nullopt;
     record.file = {Md5Hex(content), content.size()};
-    struct stat status{};
+    struct stat status {};
     if (stat(FileOf(bundle).c_str(), &status) == 0) record.written = Nanoseconds(status.st_mtim);
     record.key = KeyOf(bundle, record);
     return record;
@@ -370,7 +409,7 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
 
 /// Whether the bundle's file is still what was written for the record; a build that was cut off may have replaced it.
 bool PackageBuilder::IsWhole(const std::string& bundle, BundleRecord& record) const {
-    struct stat status{};
+    struct stat status {};
     if (stat(FileOf(bundle).c_str(), &status) != 0 || uint64_t(status.st_size) != record.file.size) return false;
     if (Nanoseconds(status.st_mtim) == record.written) return true;
     std::string content;
@@ -382,7 +421,9 @@ void PackageBuilder::MakeAll() {
     std::vector<std::string> due;
     for (auto& [name, files] : bundles) {
         auto record = records.find(name);
-        if (record == records.end() || record->second.key != KeyOf(name, record->second) || !IsWhole(name, record->second)) due.push_back(name);
+        if (record == records.end() || record->second.key != KeyOf(name, record->second) ||
+            !IsWhole(name, record->second))
+            due.push_back(name);
     }
     std::erase_if(records, [&](auto& record) { return !bundles.count(record.first); });
     std::atomic<size_t> next = 0;
@@ -391,12 +432,15 @@ void PackageBuilder::MakeAll() {
         for (size_t i; (i = next++) < due.size();) {
             auto record = Make(due[i]);
             std::lock_guard lock(mutex);
-            if (record) records[due[i]] = std::move(*record), ++report.made;
-            else records.erase(due[i]);
+            if (record)
+                records[due[i]] = std::move(*record), ++report.made;
+            else
+                records.erase(due[i]);
             if (options.progress) options.progress(++done, due.size(), due[i]);
         }
     };
-    size_t jobs = std::min<size_t>(options.jobs ? options.jobs : std::max(1u, std::thread::hardware_concurrency()), due.size());
+    size_t jobs =
+        std::min<size_t>(options.jobs ? options.jobs : std::max(1u, std::thread::hardware_concurrency()), due.size());
     std::vector<std::thread> threads;
     for (size_t i = 1; i < jobs; ++i) threads.emplace_back(work);
     work();
@@ -405,7 +449,7 @@ void PackageBuilder::MakeAll() {
 }
 
 void PackageBuilder::CheckReferences() {
-    std::map<std::string_view, std::set<std::string_view>> names;   // of the assets in each bundle
+    std::map<std::string_view, std::set<std::string_view>> names;  // of the assets in each bundle
     for (auto& [bundle, record] : records)
         for (auto& asset : record.assets) names[bundle].insert(std::string_view(asset).substr(0, asset.find('\n')));
     std::vector<std::string> paths;
@@ -416,11 +460,14 @@ void PackageBuilder::CheckReferences() {
             auto& reference = record.references[i];
             auto resolved = Resolve(reference);
             auto target = names.find(resolved.bundle);
-            if (!resolved.bundle.empty() && (target == names.end() || target->second.count(ToLower(resolved.name)))) continue;
+            if (!resolved.bundle.empty() && (target == names.end() || target->second.count(ToLower(resolved.name))))
+                continue;
             // Its bundle may hold a namesake of another folder, so this finds what is surely missing.
-            if (resolved.bundle.empty() || ConverterOf(SplitAssetPath(reference.path).bundle) || reference.path.find(':') != std::string::npos) {
+            if (resolved.bundle.empty() || ConverterOf(SplitAssetPath(reference.path).bundle) ||
+                reference.path.find(':') != std::string::npos) {
                 auto near = Nearest(reference.path, paths);
-                report.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path, near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
+                report.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path,
+                                                near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
             }
         }
     }
@@ -435,8 +482,10 @@ void PackageBuilder::WriteLists() {
     FileList shipped{{std::string(manifestBundle), {Md5Hex(content), content.size()}}}, later;
     for (auto& [name, record] : records) {
         auto number = PackageOf(name);
-        if (number) later[name] = {Print("{}|{}", record.file.md5, number), record.file.size};
-        else shipped[name] = record.file;
+        if (number)
+            later[name] = {Print("{}|{}", record.file.md5, number), record.file.size};
+        else
+            shipped[name] = record.file;
     }
     std::string error;
     if (!WriteWhole(package + "/bundles/" + std::string(manifestBundle), content, error) ||
@@ -453,12 +502,15 @@ void PackageBuilder::RemoveOld() {
         for (fs::recursive_directory_iterator at(package + folder, code), end; !code && at != end; at.increment(code)) {
             if (!at->is_regular_file(code)) continue;
             auto name = at->path().lexically_relative(package + folder).generic_string();
-            bool wanted = (name == manifestBundle && folder == std::string_view("/bundles")) || (bundles.count(name) && FileOf(name) == package + folder + "/" + name);
+            bool wanted = (name == manifestBundle && folder == std::string_view("/bundles")) ||
+                          (bundles.count(name) && FileOf(name) == package + folder + "/" + name);
             if (!wanted) old.push_back(at->path());
         }
         for (auto& path : old) {
             report.removed += fs::remove(path, code);
-            for (auto above = path.parent_path(); above != package + folder && fs::is_empty(above, code) && !code; above = above.parent_path()) fs::remove(above, code);
+            for (auto above = path.parent_path(); above != package + folder && fs::is_empty(above, code) && !code;
+                 above = above.parent_path())
+                fs::remove(above, code);
         }
     }
 }
@@ -474,13 +526,16 @@ BuildReport PackageBuilder::Build() {
     CheckReferences();
     WriteRecords();
     std::set<std::string> read;
-    for (auto& [name, record] : records) for (auto& other : record.others) read.insert(ToLower(other));
-    std::map<std::string, std::vector<std::string>> unread;   // by extension
+    for (auto& [name, record] : records)
+        for (auto& other : record.others) read.insert(ToLower(other));
+    std::map<std::string, std::vector<std::string>> unread;  // by extension
     for (auto& [lower, source] : sources)
-        if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty()) unread[fs::path(lower).extension().string()].push_back(source.path);
+        if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty())
+            unread[fs::path(lower).extension().string()].push_back(source.path);
     for (auto& [extension, files] : unread)
-        report.warnings.push_back(Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)", files[0],
-                                        files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
+        report.warnings.push_back(
+            Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)",
+                  files[0], files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
     std::ranges::sort(report.errors);
     std::ranges::sort(report.warnings);
     if (!report.errors.empty()) return report;
@@ -502,13 +557,20 @@ bool FitsPattern(std::string_view path, std::string_view pattern) {
         if (s < pattern.size() && pattern[s] == '*') {
             bool two = s + 1 < pattern.size() && pattern[s + 1] == '*';
             s += two ? 2 : 1;
-            if (two) wide = s, wideAt = p, star = pattern.npos;
-            else star = s, starAt = p;
-        } else if (p < path.size() && s < pattern.size() && lower(pattern[s]) == lower(path[p])) ++p, ++s;
-        else if (p == path.size() && s == pattern.size()) return true;
-        else if (star != pattern.npos && starAt < path.size() && path[starAt] != '/') p = ++starAt, s = star;
-        else if (wide != pattern.npos && wideAt < path.size()) p = ++wideAt, s = wide, star = pattern.npos;
-        else return false;
+            if (two)
+                wide = s, wideAt = p, star = pattern.npos;
+            else
+                star = s, starAt = p;
+        } else if (p < path.size() && s < pattern.size() && lower(pattern[s]) == lower(path[p]))
+            ++p, ++s;
+        else if (p == path.size() && s == pattern.size())
+            return true;
+        else if (star != pattern.npos && starAt < path.size() && path[starAt] != '/')
+            p = ++starAt, s = star;
+        else if (wide != pattern.npos && wideAt < path.size())
+            p = ++wideAt, s = wide, star = pattern.npos;
+        else
+            return false;
     }
 }
 }  // namespace engine

@@ -30,13 +30,13 @@
 namespace engine {
 
 struct BuildOptions {
-    unsigned jobs = 0;   // threads; 0: one a core
+    unsigned jobs = 0;  // threads; 0: one a core
     /// Called by one thread at a time.
     std::function<void(size_t done, size_t total, const std::string& bundle)> progress;
 };
 
 struct BuildReport {
-    std::vector<std::string> errors, warnings;   // "file:line: what"
+    std::vector<std::string> errors, warnings;  // "file:line: what"
     size_t bundles = 0, made = 0, removed = 0;
 };
 
@@ -45,7 +45,7 @@ BuildReport BuildPackage(const std::string& content, const std::string& package,
 struct UpdateOptions {
     /// Names the patch for clients with a base package, "102"; without it they get none.
     std::string build;
-    int version = 0;   // the resource version that this patch brings
+    int version = 0;  // the resource version that this patch brings
 };
 
 /// Makes what the update server serves below MAIN-URL/VERSION-FOLDER/BUILD/ so that a client with the package `before`,
@@ -54,8 +54,8 @@ struct UpdateOptions {
 ///     patchinfo/patch_list.json, patchinfo/res_BUILD/diff_info.json, patchinfo/res_BUILD/NAME
 ///     patchlua/lua64_files.json, patchlua/lua64patch/NAME, patchlua/lua_files.json, patchlua/luapatch/NAME
 /// Bundles are linked, not copied, where the disk allows it. Answers false with a reason.
-bool BuildUpdate(const std::string& before, const std::string& now, const std::string& out, const UpdateOptions& options,
-                 std::string& error);
+bool BuildUpdate(const std::string& before, const std::string& now, const std::string& out,
+                 const UpdateOptions& options, std::string& error);
 
 /// Whether a path fits a pattern of bundles.json.
 bool FitsPattern(std::string_view path, std::string_view pattern);

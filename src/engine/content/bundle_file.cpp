@@ -39,7 +39,9 @@ struct BundlePreamble {
 };
 static_assert(sizeof(BundlePreamble) == bundlePreamble);
 
-char LowerOf(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+char LowerOf(char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
 
 int CompareNoCase(std::string_view a, std::string_view b) {
     for (size_t i = 0, n = std::min(a.size(), b.size()); i < n; ++i) {
@@ -99,7 +101,8 @@ int OpenForReading(const std::string& path) {
     return open(path.c_str(), O_RDONLY | O_CLOEXEC);
 }
 
-template <class Key> std::vector<uint32_t> SortedBy(const std::vector<BundleAsset>& assets, Key key) {
+template <class Key>
+std::vector<uint32_t> SortedBy(const std::vector<BundleAsset>& assets, Key key) {
     std::vector<uint32_t> order(assets.size());
     std::iota(order.begin(), order.end(), 0u);
     std::stable_sort(order.begin(), order.end(),
@@ -110,8 +113,9 @@ template <class Key> std::vector<uint32_t> SortedBy(const std::vector<BundleAsse
 template <class Key>
 const BundleAsset* FindSorted(const std::vector<BundleAsset>& assets, const std::vector<uint32_t>& order, Key key,
                               std::string_view text, std::string_view kind) {
-    auto at = std::lower_bound(order.begin(), order.end(), text,
-                               [&](uint32_t i, std::string_view wanted) { return CompareNoCase(assets[i].*key, wanted) < 0; });
+    auto at = std::lower_bound(order.begin(), order.end(), text, [&](uint32_t i, std::string_view wanted) {
+        return CompareNoCase(assets[i].*key, wanted) < 0;
+    });
     for (; at != order.end() && CompareNoCase(assets[*at].*key, text) == 0; ++at)
         if (kind.empty() || assets[*at].kind == kind) return &assets[*at];
     return nullptr;
@@ -136,7 +140,7 @@ BundleFile::~BundleFile() {
 
 bool BundleFile::ReadHeader(std::string& error) {
     constexpr auto cure = "build the content again, or download the file again";
-    struct stat status{};
+    struct stat status {};
     if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode)) return error = Print("{} is not a file", path), false;
     fileSize = static_cast<uint64_t>(status.st_size);
     BundlePreamble start{};
@@ -146,10 +150,14 @@ bool BundleFile::ReadHeader(std::string& error) {
         return error = Print("{} is no bundle: it begins like another kind of file; {}", path, cure), false;
     if (present < bundlePreamble) return error = Print("{} is cut off after {} bytes; {}", path, fileSize, cure), false;
     if (start.format != bundleFormat)
-        return error = Print("{} has format {}, this client reads {}: build the content again", path, start.format, bundleFormat), false;
+        return error = Print("{} has format {}, this client reads {}: build the content again", path, start.format,
+                             bundleFormat),
+               false;
     if (start.fileSize != fileSize)
         return error = Print("{} has {} bytes instead of {}; {}", path, fileSize, start.fileSize, cure), false;
-    auto damaged = [&](std::string_view what) { return error = Print("{} is damaged ({}); {}", path, what, cure), false; };
+    auto damaged = [&](std::string_view what) {
+        return error = Print("{} is damaged ({}); {}", path, what, cure), false;
+    };
     if (start.headerSize > fileSize - bundlePreamble) return damaged("the header is longer than the file");
     headerSize = start.headerSize;
     digest = HexOf(start.digest);
@@ -161,7 +169,8 @@ bool BundleFile::ReadHeader(std::string& error) {
     auto textCount = in.Number<uint32_t>(), assetCount = in.Number<uint32_t>();
     auto referenceCount = in.Number<uint32_t>(), dependencyCount = in.Number<uint32_t>();
     if (uint64_t(textCount) * bundleTextBytes + uint64_t(assetCount) * bundleAssetBytes +
-            uint64_t(referenceCount) * bundleReferenceBytes + uint64_t(dependencyCount) * bundleDependencyBytes > in.Left())
+            uint64_t(referenceCount) * bundleReferenceBytes + uint64_t(dependencyCount) * bundleDependencyBytes >
+        in.Left())
         return damaged("more entries than the header can hold");
     auto ends = in.Raw(uint64_t(textCount) * bundleTextBytes);
     texts.resize(textCount);
@@ -188,13 +197,16 @@ bool BundleFile::ReadHeader(std::string& error) {
         asset.packed = in.Number<uint32_t>() != 0;
         asset.checksum = in.Number<uint32_t>();
         auto first = in.Number<uint32_t>(), count = in.Number<uint32_t>();
-        asset.offset = in.Number<uint64_t>(), asset.packedSize = in.Number<uint64_t>(), asset.fullSize = in.Number<uint64_t>();
+        asset.offset = in.Number<uint64_t>(), asset.packedSize = in.Number<uint64_t>(),
+        asset.fullSize = in.Number<uint64_t>();
         if (first > referenceCount || count > referenceCount - first) return damaged("a list of references");
         asset.references = std::span(references).subspan(first, count);
         bool inside = asset.offset >= bundlePreamble + headerSize && asset.offset <= fileSize &&
                       asset.packedSize <= fileSize - asset.offset;
-        bool sizes = asset.packed ? asset.fullSize / largestGrowth <= asset.packedSize : asset.fullSize == asset.packedSize;
-        if (!inside || !sizes || asset.fullSize > largestAsset) return damaged(Print("the size of asset \"{}\"", asset.name));
+        bool sizes =
+            asset.packed ? asset.fullSize / largestGrowth <= asset.packedSize : asset.fullSize == asset.packedSize;
+        if (!inside || !sizes || asset.fullSize > largestAsset)
+            return damaged(Print("the size of asset \"{}\"", asset.name));
     }
     for (auto& reference : references) reference.bundle = text(), reference.name = text(), reference.kind = text();
     dependencies.resize(dependencyCount);
@@ -227,12 +239,19 @@ bool BundleFile::ReadAt(uint64_t offset, std::span<uint8_t> out, std::string& er
     return true;
 }
 
-bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error, ReadProgress* progress) const {
+bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error,
+                      ReadProgress* progress) const {
     auto damaged = [&] {
-        return error = Print("{}: asset \"{}\" is damaged; build the content again, or download the file again", path, asset.name), false;
+        return error = Print("{}: asset \"{}\" is damaged; build the content again, or download the file again", path,
+                             asset.name),
+               false;
     };
-    auto stopped = [&] { return progress && progress->stop && (error = Print("{}: the read was dropped", path), true); };
-    if (out.size() != asset.fullSize) return error = Print("{}: asset \"{}\" needs {} bytes, not {}", path, asset.name, asset.fullSize, out.size()), false;
+    auto stopped = [&] {
+        return progress && progress->stop && (error = Print("{}: the read was dropped", path), true);
+    };
+    if (out.size() != asset.fullSize)
+        return error = Print("{}: asset \"{}\" needs {} bytes, not {}", path, asset.name, asset.fullSize, out.size()),
+               false;
     if (progress) progress->total = asset.packedSize;
 
     if (!asset.packed) {
@@ -249,14 +268,16 @@ bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::str
 
     thread_local BundleInflater inflater;
     auto& stream = inflater.stream;
-    if (!inflater.ready || inflateReset(&stream) != Z_OK) return error = Print("{}: no memory to unpack \"{}\"", path, asset.name), false;
+    if (!inflater.ready || inflateReset(&stream) != Z_OK)
+        return error = Print("{}: no memory to unpack \"{}\"", path, asset.name), false;
     if (asset.packedSize <= oneGo) {
         if (stopped()) return false;
         auto packed = inflater.Buffer(asset.packedSize);
         if (!ReadAt(asset.offset, packed, error)) return false;
         uint8_t none = 0;
         size_t used = 0, made = 0;
-        auto state = libdeflate_zlib_decompress_ex(inflater.quick, packed.data(), packed.size(), out.empty() ? &none : out.data(), out.size(), &used, &made);
+        auto state = libdeflate_zlib_decompress_ex(inflater.quick, packed.data(), packed.size(),
+                                                   out.empty() ? &none : out.data(), out.size(), &used, &made);
         if (progress) progress->done = asset.packedSize;
         return (state == LIBDEFLATE_SUCCESS && used == packed.size() && made == out.size()) || damaged();
     }
@@ -307,7 +328,11 @@ bool BundleFile::Verify(std::string& error) const {
         at += piece.size();
     }
     if (HexOf(sum.Finish()) == digest) return true;
-    return error = Print("{} is damaged (its content doesn't match its digest); build the content again, or download the file again", path), false;
+    return error = Print(
+               "{} is damaged (its content doesn't match its digest); build the content again, or download the file "
+               "again",
+               path),
+           false;
 }
 
 void BundleFile::ReadAhead(ReadProgress& progress) const {
@@ -322,7 +347,8 @@ void BundleFile::ReadAhead(ReadProgress& progress) const {
 }
 
 uint32_t BundleWriter::TextId(std::string_view text) {
-    auto at = std::lower_bound(textIds.begin(), textIds.end(), text, [](auto& entry, std::string_view wanted) { return entry.first < wanted; });
+    auto at = std::lower_bound(textIds.begin(), textIds.end(), text,
+                               [](auto& entry, std::string_view wanted) { return entry.first < wanted; });
     if (at != textIds.end() && at->first == text) return at->second;
     auto id = static_cast<uint32_t>(texts.size());
     textIds.emplace(at, text, id);
@@ -330,16 +356,18 @@ uint32_t BundleWriter::TextId(std::string_view text) {
     return id;
 }
 
-void BundleWriter::Add(std::string_view name, std::string_view source, std::string_view kind, std::span<const uint8_t> bytes,
-                       std::vector<AssetReference> wanted) {
+void BundleWriter::Add(std::string_view name, std::string_view source, std::string_view kind,
+                       std::span<const uint8_t> bytes, std::vector<AssetReference> wanted) {
     Entry entry{.name = TextId(name), .source = TextId(source), .kind = TextId(kind), .fullSize = bytes.size()};
     entry.firstReference = static_cast<uint32_t>(references.size());
     entry.references = static_cast<uint32_t>(wanted.size());
-    for (auto& reference : wanted) references.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
+    for (auto& reference : wanted)
+        references.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
 
     // There is no room for more than one byte less than the plain form, so a blob is packed only when that pays.
     std::string blob(bytes.empty() ? 0 : bytes.size() - 1, '\0');
-    std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8), libdeflate_free_compressor);
+    std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8),
+                                                                                    libdeflate_free_compressor);
     blob.resize(libdeflate_zlib_compress(packer.get(), bytes.data(), bytes.size(), blob.data(), blob.size()));
     entry.packing = !blob.empty();
     if (!entry.packing) {
@@ -350,19 +378,23 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
     entries.push_back(std::move(entry));
 }
 
-void BundleWriter::AddDependency(std::string_view bundle) { dependencies.push_back(TextId(bundle)); }
+void BundleWriter::AddDependency(std::string_view bundle) {
+    dependencies.push_back(TextId(bundle));
+}
 
 std::string BundleWriter::Finish() const {
     ByteWriter header;
-    for (size_t count : {texts.size(), entries.size(), references.size(), dependencies.size()}) header.Number(static_cast<uint32_t>(count));
+    for (size_t count : {texts.size(), entries.size(), references.size(), dependencies.size()})
+        header.Number(static_cast<uint32_t>(count));
     uint32_t end = 0;
     for (auto& text : texts) header.Number(end += static_cast<uint32_t>(text.size()));
     for (auto& text : texts) header.Raw(BytesOf(text));
-    uint64_t headerSize = header.out.size() + entries.size() * bundleAssetBytes + references.size() * bundleReferenceBytes +
-                          dependencies.size() * bundleDependencyBytes;
+    uint64_t headerSize = header.out.size() + entries.size() * bundleAssetBytes +
+                          references.size() * bundleReferenceBytes + dependencies.size() * bundleDependencyBytes;
     uint64_t offset = bundlePreamble + headerSize;
     for (auto& entry : entries) {
-        for (auto number : {entry.name, entry.source, entry.kind, entry.packing, entry.checksum, entry.firstReference, entry.references})
+        for (auto number : {entry.name, entry.source, entry.kind, entry.packing, entry.checksum, entry.firstReference,
+                            entry.references})
             header.Number(number);
         for (uint64_t number : {offset, uint64_t(entry.blob.size()), entry.fullSize}) header.Number(number);
         offset += entry.blob.size();
@@ -388,7 +420,9 @@ std::string BundleWriter::Finish() const {
     return std::move(out.out);
 }
 
-bool BundleWriter::Write(const std::string& path, std::string& error) const { return WriteWhole(path, Finish(), error); }
+bool BundleWriter::Write(const std::string& path, std::string& error) const {
+    return WriteWhole(path, Finish(), error);
+}
 
 bool WriteWhole(const std::string& path, std::string_view content, std::string& error) {
     std::error_code code;

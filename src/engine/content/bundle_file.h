@@ -28,7 +28,8 @@
 ///     magic (8 bytes), format u32, header size u32, file size u64, CRC-32 of the header u32, 0 u32, digest 16 bytes
 ///     header: text count, asset count, reference count, dependency count (u32 each)
 ///             texts: the end of each in the characters (u32 each), the characters
-///             assets: name, source, kind (texts, u32), packing u32, Adler-32 of a stored blob u32, first reference u32,
+///             assets: name, source, kind (texts, u32), packing u32, Adler-32 of a stored blob u32, first reference
+///             u32,
 ///                     reference count u32, offset u64, packed size u64, full size u64
 ///             references: bundle, name, kind (texts, u32); dependencies: text u32
 ///     blobs: zlib streams, or the bytes as they are when packing doesn't make them smaller
@@ -43,20 +44,20 @@ struct AssetReference {
 };
 
 struct BundleAsset {
-    std::string_view name;     // short: no folder, no extension
-    std::string_view source;   // the path of the file it was made from, lower-case
-    std::string_view kind;     // "texture", "text", "mesh"...
+    std::string_view name;    // short: no folder, no extension
+    std::string_view source;  // the path of the file it was made from, lower-case
+    std::string_view kind;    // "texture", "text", "mesh"...
     std::span<const AssetReference> references;
     uint64_t offset = 0, packedSize = 0, fullSize = 0;
-    uint32_t checksum = 0;     // of a stored blob; a zlib stream carries its own
+    uint32_t checksum = 0;  // of a stored blob; a zlib stream carries its own
     bool packed = false;
 };
 
 /// How far a read is, and the wish to end it; shared by the reader and whoever watches it from another thread.
 struct ReadProgress {
-    std::atomic<uint64_t> done = 0, total = 0;   // bytes
+    std::atomic<uint64_t> done = 0, total = 0;  // bytes
     std::atomic<bool> stop = false;
-    std::atomic<bool> hurry = false;             // somebody waits: leave out what can wait
+    std::atomic<bool> hurry = false;  // somebody waits: leave out what can wait
 };
 
 class BundleFile {
@@ -66,7 +67,7 @@ public:
     BundleFile(const BundleFile&) = delete;
 
     const std::string& Path() const { return path; }
-    std::span<const BundleAsset> Assets() const { return assets; }   // in the order of writing
+    std::span<const BundleAsset> Assets() const { return assets; }  // in the order of writing
     const BundleAsset* MainAsset() const { return assets.empty() ? nullptr : &assets.front(); }
     /// The assets of kind "scene", which become loadable by name while the bundle is open.
     const std::vector<const BundleAsset*>& Scenes() const { return scenes; }
@@ -80,7 +81,8 @@ public:
 
     /// Reads an asset's bytes into `out`, which has its full size. False with a reason when the file is damaged,
     /// or when `progress` asks to stop.
-    bool Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error, ReadProgress* progress = nullptr) const;
+    bool Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error,
+              ReadProgress* progress = nullptr) const;
     /// The same into new memory; empty on failure, with `error` set.
     Bytes Read(const BundleAsset& asset, std::string& error, ReadProgress* progress = nullptr) const;
 
@@ -104,7 +106,7 @@ private:
     std::vector<AssetReference> references;
     std::vector<BundleAsset> assets;
     std::vector<const BundleAsset*> scenes;
-    std::vector<uint32_t> byName, bySource;   // positions in `assets`, sorted without regard to case
+    std::vector<uint32_t> byName, bySource;  // positions in `assets`, sorted without regard to case
 };
 
 /// Makes a bundle file. Equal content gives equal bytes. Not for several threads at once.
@@ -130,7 +132,7 @@ private:
     uint32_t TextId(std::string_view text);
 
     std::vector<std::string> texts;
-    std::vector<std::pair<std::string, uint32_t>> textIds;   // sorted
+    std::vector<std::pair<std::string, uint32_t>> textIds;  // sorted
     std::vector<Entry> entries;
     std::vector<std::array<uint32_t, 3>> references;
     std::vector<uint32_t> dependencies;

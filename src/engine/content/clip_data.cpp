@@ -12,8 +12,8 @@ constexpr uint32_t clipFormat = 1;
 bool SoundCurve(const ClipCurve& curve) {
     auto all = curve.times.size() * curve.width;
     return curve.width >= 1 && curve.width <= 4 && !curve.times.empty() && curve.values.size() == all &&
-           curve.arrivals.size() == curve.departures.size() && (curve.arrivals.empty() || curve.arrivals.size() == all) &&
-           std::ranges::is_sorted(curve.times);
+           curve.arrivals.size() == curve.departures.size() &&
+           (curve.arrivals.empty() || curve.arrivals.size() == all) && std::ranges::is_sorted(curve.times);
 }
 }  // namespace
 
@@ -27,9 +27,11 @@ void ClipCurve::Sample(float time, float* out) const {
         float span = times[next] - times[next - 1], t = (time - times[next - 1]) / span;
         if (departures.empty() && width == 4 && property == "localRotation") {
             // A straight line would turn faster in the middle of a wide angle.
-            float dot = a[0] * b[0] + a[1] * b[1] + a[2] * b[2] + a[3] * b[3], angle = std::acos(std::min(std::abs(dot), 1.0f));
+            float dot = a[0] * b[0] + a[1] * b[1] + a[2] * b[2] + a[3] * b[3],
+                  angle = std::acos(std::min(std::abs(dot), 1.0f));
             float from = 1 - t, to = t;
-            if (angle > 0.01f) from = std::sin(from * angle) / std::sin(angle), to = std::sin(to * angle) / std::sin(angle);
+            if (angle > 0.01f)
+                from = std::sin(from * angle) / std::sin(angle), to = std::sin(to * angle) / std::sin(angle);
             for (int i = 0; i < 4; ++i) out[i] = a[i] * from + b[i] * (dot < 0 ? -to : to);
             return;
         }
@@ -44,7 +46,8 @@ void ClipCurve::Sample(float time, float* out) const {
                 continue;
             }
             float t2 = t * t, t3 = t2 * t;
-            out[i] = (2 * t3 - 3 * t2 + 1) * a[i] + (t3 - 2 * t2 + t) * span * leave + (3 * t2 - 2 * t3) * b[i] + (t3 - t2) * span * arrive;
+            out[i] = (2 * t3 - 3 * t2 + 1) * a[i] + (t3 - 2 * t2 + t) * span * leave + (3 * t2 - 2 * t3) * b[i] +
+                     (t3 - t2) * span * arrive;
         }
     }
     if (property != "localRotation") return;
@@ -84,7 +87,8 @@ std::string WriteClip(const ClipData& clip) {
         out.Array(curve.times), out.Array(curve.values), out.Array(curve.arrivals), out.Array(curve.departures);
     }
     out.Number(static_cast<uint32_t>(clip.events.size()));
-    for (auto& event : clip.events) out.Number(event.time), out.Text(event.function), out.Text(event.text), out.Number(event.number);
+    for (auto& event : clip.events)
+        out.Number(event.time), out.Text(event.function), out.Text(event.text), out.Number(event.number);
     return std::move(out.out);
 }
 }  // namespace engine

@@ -14,11 +14,11 @@ namespace engine {
 /// Properties of the placement are "localPosition" (3), "localRotation" (a quaternion x, y, z, w) and "localScale" (3);
 /// "blendShape.NAME" (1) is a blend shape's strength from 0 to 1. Others are "Component.field".
 struct ClipCurve {
-    std::string path;        // from the object that plays the clip down to the target, "Hips/Spine"; empty for itself
+    std::string path;  // from the object that plays the clip down to the target, "Hips/Spine"; empty for itself
     std::string property;
-    uint32_t width = 1;      // numbers a value has, 1 to 4
-    std::vector<float> times;    // rising, in seconds
-    std::vector<float> values;   // `width` for each key
+    uint32_t width = 1;         // numbers a value has, 1 to 4
+    std::vector<float> times;   // rising, in seconds
+    std::vector<float> values;  // `width` for each key
     /// Change per second on arrival at and departure from each key, `width` for each; an infinite departure holds the
     /// value up to the next key. Both may be empty: straight lines.
     std::vector<float> arrivals, departures;
@@ -34,10 +34,10 @@ struct ClipEvent {
 };
 
 struct ClipData {
-    float length = 0;        // seconds
+    float length = 0;  // seconds
     bool loop = false;
     std::vector<ClipCurve> curves;
-    std::vector<ClipEvent> events;   // by time
+    std::vector<ClipEvent> events;  // by time
 };
 
 /// False when the bytes are damaged.

@@ -17,7 +17,8 @@ namespace engine {
 namespace {
 
 int LineAt(std::string_view text, size_t offset) {
-    return 1 + static_cast<int>(std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(std::min(offset, text.size())), '\n'));
+    return 1 + static_cast<int>(std::count(text.begin(),
+                                           text.begin() + static_cast<ptrdiff_t>(std::min(offset, text.size())), '\n'));
 }
 
 /// Counts lines along the way, so that a large file is walked once.
@@ -30,9 +31,12 @@ struct JsonWatcher : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, JsonWatcher
 
     bool String(const char* characters, rapidjson::SizeType size, bool) {
         std::string_view value(characters, size);
-        if (!references || value.find('/') == value.npos || value.find_first_of("{\n") != value.npos || value.find("://") != value.npos) return true;
+        if (!references || value.find('/') == value.npos || value.find_first_of("{\n") != value.npos ||
+            value.find("://") != value.npos)
+            return true;
         auto here = std::min(stream->Tell(), text.size());
-        line += static_cast<int>(std::count(text.begin() + static_cast<ptrdiff_t>(counted), text.begin() + static_cast<ptrdiff_t>(here), '\n'));
+        line += static_cast<int>(std::count(text.begin() + static_cast<ptrdiff_t>(counted),
+                                            text.begin() + static_cast<ptrdiff_t>(here), '\n'));
         counted = here;
         references->push_back({std::string(value), "", line});
         return true;
@@ -45,14 +49,16 @@ auto JsonKeeper(std::string kind, bool withReferences) {
         ConvertedAsset asset{job.Name(), kind, std::move(job.bytes), {}};
         int line = 0;
         std::string error;
-        if (!CheckJson(asset.bytes, line, error, withReferences ? &asset.references : nullptr)) return job.Error(line, error);
+        if (!CheckJson(asset.bytes, line, error, withReferences ? &asset.references : nullptr))
+            return job.Error(line, error);
         job.Add(std::move(asset));
     };
 }
 
 auto PlainKeeper(std::string kind, std::vector<std::string> beginnings = {}) {
     return [kind = std::move(kind), beginnings = std::move(beginnings)](ConvertJob& job) {
-        if (!beginnings.empty() && std::ranges::none_of(beginnings, [&](auto& begin) { return job.bytes.starts_with(begin); }))
+        if (!beginnings.empty() &&
+            std::ranges::none_of(beginnings, [&](auto& begin) { return job.bytes.starts_with(begin); }))
             return job.Error(0, Print("is no {} file: it begins like another kind", kind));
         job.Add({job.Name(), kind, std::move(job.bytes), {}});
     };
@@ -89,14 +95,19 @@ void ConvertPicture(ConvertJob& job) {
 
 std::vector<Converter> StandardConverters() {
     std::vector<Converter> out;
-    auto add = [&](std::initializer_list<const char*> extensions, const char* kind, std::function<void(ConvertJob&)> convert) {
+    auto add = [&](std::initializer_list<const char*> extensions, const char* kind,
+                   std::function<void(ConvertJob&)> convert) {
         for (auto* extension : extensions) out.push_back({extension, kind, convert});
     };
     add({".png", ".jpg", ".jpeg"}, "texture", ConvertPicture);
     add({".glb", ".gltf"}, "model", ConvertGltf);
     add({".anim"}, "clip", ConvertClip);
-    for (auto [extension, kind] : {std::pair(".lvl", "scene"), {".prefab", "template"}, {".mat", "material"},
-                                   {".controller", "controller"}, {".svc", "variants"}, {".asset", "data"}})
+    for (auto [extension, kind] : {std::pair(".lvl", "scene"),
+                                   {".prefab", "template"},
+                                   {".mat", "material"},
+                                   {".controller", "controller"},
+                                   {".svc", "variants"},
+                                   {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));
     add({".txt", ".xml", ".csv", ".lua", ".bytes", ".pb"}, "text", PlainKeeper("text"));
@@ -113,7 +124,9 @@ std::vector<Converter>& AllConverters() {
 }
 }  // namespace
 
-std::string ConvertJob::Name() const { return std::string(ShortName(path)); }
+std::string ConvertJob::Name() const {
+    return std::string(ShortName(path));
+}
 
 bool ConvertJob::ReadOther(const std::string& other, std::string& content) {
     others.push_back(other);
@@ -162,7 +175,7 @@ bool CheckJson(std::string_view text, int& line, std::string& error, std::vector
         Json::Parse(text, "", JsonRules::Written);
         return true;
     } catch (const JsonError& fault) {
-        std::string_view what = fault.what();   // ":line:column: what is wrong"
+        std::string_view what = fault.what();  // ":line:column: what is wrong"
         size_t end = what.find(':', 1);
         Parse(what.substr(1, end - 1), line);
         error = what.substr(what.find(' ', end) + 1);
@@ -184,7 +197,9 @@ void ConvertClip(ConvertJob& job) {
     };
     auto text = [](const rapidjson::Value& object, const char* name) {
         auto found = object.FindMember(name);
-        return found != object.MemberEnd() && found->value.IsString() ? std::string(found->value.GetString(), found->value.GetStringLength()) : "";
+        return found != object.MemberEnd() && found->value.IsString()
+                   ? std::string(found->value.GetString(), found->value.GetStringLength())
+                   : "";
     };
     ClipData clip;
     clip.loop = json.HasMember("loop") && json["loop"].IsTrue();
@@ -199,11 +214,17 @@ void ConvertClip(ConvertJob& job) {
             curve.width = 0;
             bool hold = entry.HasMember("hold") && entry["hold"].IsTrue();
             for (auto& key : entry["keys"].GetArray()) {
-                auto numbers = key.IsArray() && std::ranges::all_of(key.GetArray(), [](auto& value) { return value.IsNumber(); }) ? key.Size() : 0;
+                auto numbers =
+                    key.IsArray() && std::ranges::all_of(key.GetArray(), [](auto& value) { return value.IsNumber(); })
+                        ? key.Size()
+                        : 0;
                 if (curve.width == 0) curve.width = numbers - 1;
                 if (numbers < 2 || numbers > 5 || numbers - 1 != curve.width)
-                    return fault(Print("a key of \"{}\" is a list: the time, then one to four numbers, as many as in the other keys", curve.property));
-                if (!curve.times.empty() && key[0].GetFloat() < curve.times.back()) return fault(Print("the keys of \"{}\" aren't ordered by time", curve.property));
+                    return fault(Print(
+                        "a key of \"{}\" is a list: the time, then one to four numbers, as many as in the other keys",
+                        curve.property));
+                if (!curve.times.empty() && key[0].GetFloat() < curve.times.back())
+                    return fault(Print("the keys of \"{}\" aren't ordered by time", curve.property));
                 curve.times.push_back(key[0].GetFloat());
                 for (uint32_t i = 1; i < numbers; ++i) curve.values.push_back(key[i].GetFloat());
             }
@@ -216,7 +237,10 @@ void ConvertClip(ConvertJob& job) {
                 for (size_t key = 1; key + 1 < curve.times.size(); ++key)
                     for (size_t i = 0; i < curve.width; ++i) {
                         float span = curve.times[key + 1] - curve.times[key - 1];
-                        if (span > 0) curve.arrivals[key * curve.width + i] = (curve.values[(key + 1) * curve.width + i] - curve.values[(key - 1) * curve.width + i]) / span;
+                        if (span > 0)
+                            curve.arrivals[key * curve.width + i] = (curve.values[(key + 1) * curve.width + i] -
+                                                                     curve.values[(key - 1) * curve.width + i]) /
+                                                                    span;
                     }
                 curve.departures = curve.arrivals;
             }
@@ -226,8 +250,10 @@ void ConvertClip(ConvertJob& job) {
     }
     if (json.HasMember("events") && json["events"].IsArray())
         for (auto& entry : json["events"].GetArray()) {
-            if (!entry.IsObject() || text(entry, "function").empty()) return fault("an event is an object with \"time\" and \"function\"");
-            clip.events.push_back({number(entry, "time", 0), text(entry, "function"), text(entry, "text"), number(entry, "number", 0)});
+            if (!entry.IsObject() || text(entry, "function").empty())
+                return fault("an event is an object with \"time\" and \"function\"");
+            clip.events.push_back(
+                {number(entry, "time", 0), text(entry, "function"), text(entry, "text"), number(entry, "number", 0)});
             last = std::max(last, clip.events.back().time);
         }
     std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);

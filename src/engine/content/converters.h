@@ -7,11 +7,13 @@
 /// How source files become assets: one converter an extension, registered where it is written.
 /// Converters run on several threads at once; each gets a job of its own.
 /// Example, in any source file:
-///     const bool registered = AddConverter({".wav", "audio", [](ConvertJob& job) { job.Add({job.Name(), "audio", job.bytes}); }});
+///     const bool registered = AddConverter({".wav", "audio", [](ConvertJob& job) { job.Add({job.Name(), "audio",
+///     job.bytes}); }});
 ///
 /// Kinds that exist:
 ///     texture   .png .jpg   PictureData, and a "sprite" of the same name: the JSON object of NAME.png.json, or {}.
-///                         Without that file, the folder's slices.json may give its border: {"NAME": [left, top, right, bottom]}
+///                         Without that file, the folder's slices.json may give its border: {"NAME": [left, top, right,
+///                         bottom]}
 ///     mesh, clip, model, material, texture   .glb .gltf   see gltf_converter.cpp
 ///     clip      .anim       JSON in the file, ClipData in the bundle
 ///     scene .lvl, template .prefab, material .mat, controller .controller, variants .svc, data .asset
@@ -23,8 +25,8 @@ namespace engine {
 
 /// A path as content writes it: "ui/icons/bag.png", or "ui/icons:bag" for one asset of a bundle.
 struct SourceReference {
-    std::string path, kind;   // an empty kind means any
-    int line = 0;             // in the source file; 0 when there is none
+    std::string path, kind;  // an empty kind means any
+    int line = 0;            // in the source file; 0 when there is none
 };
 
 struct ConvertedAsset {
@@ -34,10 +36,10 @@ struct ConvertedAsset {
 
 class ConvertJob {
 public:
-    std::string path;    // from the content's root, with "/"
-    std::string bytes;   // of the file; may be moved out
+    std::string path;   // from the content's root, with "/"
+    std::string bytes;  // of the file; may be moved out
 
-    std::string Name() const;   // of the file, without its extension
+    std::string Name() const;  // of the file, without its extension
     void Add(ConvertedAsset asset) { assets.push_back(std::move(asset)); }
     /// Reads another file that this one needs, by its path from the content's root; false when it is missing.
     /// The asset is made again when that file changes, appears or goes.
@@ -52,8 +54,8 @@ public:
 };
 
 struct Converter {
-    std::string extension;   // ".png"; lower-case
-    std::string kind;        // of the first asset; empty for files that only others read
+    std::string extension;  // ".png"; lower-case
+    std::string kind;       // of the first asset; empty for files that only others read
     std::function<void(ConvertJob&)> convert;
 };
 
@@ -63,7 +65,8 @@ const Converter* ConverterOf(std::string_view path);
 
 /// Checks that a text is JSON; on failure `error` and `line` say what is wrong where.
 /// With `references`, texts in it that look like asset paths are added there.
-bool CheckJson(std::string_view text, int& line, std::string& error, std::vector<SourceReference>* references = nullptr);
+bool CheckJson(std::string_view text, int& line, std::string& error,
+               std::vector<SourceReference>* references = nullptr);
 
 void ConvertGltf(ConvertJob& job);
 void ConvertClip(ConvertJob& job);

@@ -14,7 +14,9 @@ namespace engine {
 std::string WriteFileList(const FileList& list) {
     rapidjson::StringBuffer buffer;
     rapidjson::Writer<rapidjson::StringBuffer> json(buffer);
-    auto text = [&](const std::string& value) { json.String(value.data(), static_cast<rapidjson::SizeType>(value.size())); };
+    auto text = [&](const std::string& value) {
+        json.String(value.data(), static_cast<rapidjson::SizeType>(value.size()));
+    };
     json.StartObject();
     for (auto& [name, file] : list) {
         text(name);
@@ -33,11 +35,15 @@ bool ReadFileList(const std::string& path, FileList& list, std::string& error) {
     if (!ReadWhole(path, content)) return true;
     rapidjson::Document json;
     json.Parse<rapidjson::kParseIterativeFlag>(content.data(), content.size());
-    auto fault = [&] { return list.clear(), error = Print("{} is no list of files; make the package again", path), false; };
+    auto fault = [&] {
+        return list.clear(), error = Print("{} is no list of files; make the package again", path), false;
+    };
     if (json.HasParseError() || !json.IsObject()) return fault();
     for (auto& member : json.GetObject()) {
         auto& entry = member.value;
-        if (!entry.IsObject() || !entry.HasMember("md5") || !entry["md5"].IsString() || !entry.HasMember("size") || !entry["size"].IsUint64()) return fault();
+        if (!entry.IsObject() || !entry.HasMember("md5") || !entry["md5"].IsString() || !entry.HasMember("size") ||
+            !entry["size"].IsUint64())
+            return fault();
         list[member.name.GetString()] = {entry["md5"].GetString(), entry["size"].GetUint64()};
     }
     return true;

@@ -13,27 +13,29 @@
 #include <set>
 #include <stdexcept>
 
-#include "engine/base/text.h"
 #include "engine/base/bytes.h"
+#include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
-#include "engine/graphics/mesh_data.h"
 #include "engine/content/picture_data.h"
+#include "engine/graphics/mesh_data.h"
 
 /// glTF 2.0 to our own assets. glTF is right-handed with the model facing +z; ours is left-handed with the model facing
-/// +z too, so x changes its sign: the model's right hand goes from -x to +x. Mirroring turns the front of every triangle,
-/// and glTF shows fronts counter-clockwise where we show them clockwise: the corners are written in the other order.
-/// glTF counts texture coordinates from a picture's upper edge, we from its lower one: v becomes 1 - v.
+/// +z too, so x changes its sign: the model's right hand goes from -x to +x. Mirroring turns the front of every
+/// triangle, and glTF shows fronts counter-clockwise where we show them clockwise: the corners are written in the other
+/// order. glTF counts texture coordinates from a picture's upper edge, we from its lower one: v becomes 1 - v.
 ///
 /// A file gives these assets. A kind with a single asset names it after the file, "tree.glb" holds the mesh "tree";
 /// otherwise they keep their own names, made unique: "hero.glb:Sword".
-///     model      JSON: {"nodes": [{"name", "parent" (a position, -1 for none), "position", "rotation" (x, y, z, w), "scale",
+///     model      JSON: {"nodes": [{"name", "parent" (a position, -1 for none), "position", "rotation" (x, y, z, w),
+///     "scale",
 ///                "mesh", "materials": [asset paths, one for each sub-mesh]}]}, parents before their children
 ///     mesh       MeshData; a skinned one has its bones' names, and its own node's placement doesn't matter
 ///     clip       ClipData; the extras of an animation may hold "loop" and
 ///                "events": [{"time", "function", "text", "number"}]
 ///     material   JSON: {"color", "texture", "normalTexture", "metallicRoughnessTexture", "occlusionTexture",
-///                "emissionTexture", "emission", "metallic", "roughness", "alpha" ("opaque", "mask", "blend"), "cutoff", "doubleSided"}
+///                "emissionTexture", "emission", "metallic", "roughness", "alpha" ("opaque", "mask", "blend"),
+///                "cutoff", "doubleSided"}
 ///     texture    embedded pictures; others are assets of their own
 namespace engine {
 namespace {
@@ -42,12 +44,16 @@ struct GltfFault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-template <class T> const T& GltfPart(const std::vector<T>& list, int64_t index, const char* what) {
-    if (index < 0 || static_cast<size_t>(index) >= list.size()) throw GltfFault(Print("{} {} doesn't exist", what, index));
+template <class T>
+const T& GltfPart(const std::vector<T>& list, int64_t index, const char* what) {
+    if (index < 0 || static_cast<size_t>(index) >= list.size())
+        throw GltfFault(Print("{} {} doesn't exist", what, index));
     return list[static_cast<size_t>(index)];
 }
 
-glm::vec3 Mirrored(glm::vec3 v) { return {-v.x, v.y, v.z}; }
+glm::vec3 Mirrored(glm::vec3 v) {
+    return {-v.x, v.y, v.z};
+}
 glm::mat4 Mirrored(const glm::mat4& m) {
     auto out = m;
     for (int i = 0; i < 4; ++i)
@@ -58,18 +64,20 @@ glm::mat4 Mirrored(const glm::mat4& m) {
 
 using JsonOut = rapidjson::Writer<rapidjson::StringBuffer>;
 
-void JsonText(JsonOut& json, std::string_view text) { json.String(text.data(), static_cast<rapidjson::SizeType>(text.size())); }
+void JsonText(JsonOut& json, std::string_view text) {
+    json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
+}
 void JsonNumbers(JsonOut& json, const char* key, std::initializer_list<double> numbers) {
     json.Key(key);
     json.StartArray();
-    for (double number : numbers) json.Double(std::round(number * 1e6) / 1e6 + 0.0);   // never -0
+    for (double number : numbers) json.Double(std::round(number * 1e6) / 1e6 + 0.0);  // never -0
     json.EndArray();
 }
 
 /// The vertices of one primitive before they join their mesh.
 struct GltfPiece {
     MeshData mesh;
-    bool bumpy = false;   // its material has a normal map
+    bool bumpy = false;  // its material has a normal map
 };
 
 class GltfFile {
@@ -81,9 +89,10 @@ private:
     void Load();
     std::vector<float> Floats(int accessor, size_t width) const;
     std::vector<uint32_t> Indices(int accessor) const;
-    void ReadComponents(int bufferView, uint64_t offset, int componentType, bool normalized, size_t width, size_t count, float* out,
-                        const std::vector<uint32_t>* places) const;
-    template <class V> void Vertices(const tinygltf::Primitive& part, const char* name, std::vector<V>& out, size_t count) const;
+    void ReadComponents(int bufferView, uint64_t offset, int componentType, bool normalized, size_t width, size_t count,
+                        float* out, const std::vector<uint32_t>* places) const;
+    template <class V>
+    void Vertices(const tinygltf::Primitive& part, const char* name, std::vector<V>& out, size_t count) const;
 
     void NameNodes();
     std::vector<std::string> Names(const char* what, const std::vector<std::string>& own) const;
@@ -101,50 +110,63 @@ private:
     ConvertJob& job;
     tinygltf::Model gltf;
     std::vector<std::string> nodeNames, materialNames, pictureNames;
-    std::vector<int> parents, order;   // order: parents before children, only what the scene shows
-    std::map<std::pair<int, int>, std::string> meshNames;   // of a mesh with a skin (or -1)
+    std::vector<int> parents, order;                       // order: parents before children, only what the scene shows
+    std::map<std::pair<int, int>, std::string> meshNames;  // of a mesh with a skin (or -1)
 };
 
 void GltfFile::Load() {
     tinygltf::TinyGLTF loader;
     // Embedded pictures are kept as they are; separate ones are assets of their own.
-    loader.SetImageLoader([](tinygltf::Image* image, int, std::string*, std::string*, int, int, const unsigned char* bytes, int size,
-                             void*) { image->image.assign(bytes, bytes + size); return true; }, nullptr);
-    static constexpr auto normal = +[](const std::string& path) { return std::filesystem::path(path).lexically_normal().generic_string(); };
-    loader.SetFsCallbacks({
-        [](const std::string& path, void* user) {
-            auto* converter = ConverterOf(path);
-            std::string content;
-            return !(converter && converter->kind == "texture") && static_cast<ConvertJob*>(user)->ReadOther(path, content);
-        },
-        [](const std::string& path, void*) { return normal(path); },
-        [](std::vector<unsigned char>* out, std::string*, const std::string& path, void* user) {
-            std::string content;
-            if (!static_cast<ConvertJob*>(user)->ReadOther(path, content)) return false;
-            out->assign(content.begin(), content.end());
+    loader.SetImageLoader(
+        [](tinygltf::Image* image, int, std::string*, std::string*, int, int, const unsigned char* bytes, int size,
+           void*) {
+            image->image.assign(bytes, bytes + size);
             return true;
         },
-        [](std::string*, const std::string&, const std::vector<unsigned char>&, void*) { return false; }, &job});
+        nullptr);
+    static constexpr auto normal =
+        +[](const std::string& path) { return std::filesystem::path(path).lexically_normal().generic_string(); };
+    loader.SetFsCallbacks(
+        {[](const std::string& path, void* user) {
+             auto* converter = ConverterOf(path);
+             std::string content;
+             return !(converter && converter->kind == "texture") &&
+                    static_cast<ConvertJob*>(user)->ReadOther(path, content);
+         },
+         [](const std::string& path, void*) { return normal(path); },
+         [](std::vector<unsigned char>* out, std::string*, const std::string& path, void* user) {
+             std::string content;
+             if (!static_cast<ConvertJob*>(user)->ReadOther(path, content)) return false;
+             out->assign(content.begin(), content.end());
+             return true;
+         },
+         [](std::string*, const std::string&, const std::vector<unsigned char>&, void*) { return false; }, &job});
     auto folder = normal(std::filesystem::path(job.path).parent_path().generic_string());
     std::string error, warning;
     bool binary = job.bytes.starts_with("glTF");
-    bool loaded = binary ? loader.LoadBinaryFromMemory(&gltf, &error, &warning, BytesOf(job.bytes).data(), static_cast<unsigned>(job.bytes.size()), folder)
-                         : loader.LoadASCIIFromString(&gltf, &error, &warning, job.bytes.data(), static_cast<unsigned>(job.bytes.size()), folder);
+    bool loaded = binary ? loader.LoadBinaryFromMemory(&gltf, &error, &warning, BytesOf(job.bytes).data(),
+                                                       static_cast<unsigned>(job.bytes.size()), folder)
+                         : loader.LoadASCIIFromString(&gltf, &error, &warning, job.bytes.data(),
+                                                      static_cast<unsigned>(job.bytes.size()), folder);
     if (!loaded) throw GltfFault("is no sound glTF 2.0 file: " + std::string(Trim(error)));
-    static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform", "KHR_materials_unlit", "KHR_lights_punctual"};
+    static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
+                                                  "KHR_materials_unlit", "KHR_lights_punctual"};
     for (auto& extension : gltf.extensionsRequired)
-        if (!understood.count(extension)) throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));
+        if (!understood.count(extension))
+            throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));
 }
 
-void GltfFile::ReadComponents(int bufferView, uint64_t offset, int componentType, bool normalized, size_t width, size_t count, float* out,
-                              const std::vector<uint32_t>* places) const {
+void GltfFile::ReadComponents(int bufferView, uint64_t offset, int componentType, bool normalized, size_t width,
+                              size_t count, float* out, const std::vector<uint32_t>* places) const {
     auto& view = GltfPart(gltf.bufferViews, bufferView, "buffer view");
     auto& buffer = GltfPart(gltf.buffers, view.buffer, "buffer").data;
     auto size = tinygltf::GetComponentSizeInBytes(static_cast<uint32_t>(componentType));
     if (size <= 0) throw GltfFault(Print("component type {} doesn't exist", componentType));
-    uint64_t element = width * static_cast<uint64_t>(size), stride = view.byteStride && !places ? view.byteStride : element;
+    uint64_t element = width * static_cast<uint64_t>(size),
+             stride = view.byteStride && !places ? view.byteStride : element;
     uint64_t end = view.byteOffset + view.byteLength;
-    if (count && (end > buffer.size() || offset > view.byteLength || (count - 1) * stride + element > view.byteLength - offset))
+    if (count &&
+        (end > buffer.size() || offset > view.byteLength || (count - 1) * stride + element > view.byteLength - offset))
         throw GltfFault("an accessor reaches beyond its buffer");
     for (size_t i = 0; i < count; ++i) {
         const uint8_t* from = buffer.data() + view.byteOffset + offset + i * stride;
@@ -153,16 +175,29 @@ void GltfFile::ReadComponents(int bufferView, uint64_t offset, int componentType
             auto read = [&]<class T>(T value) {
                 std::memcpy(&value, from, sizeof value);
                 if constexpr (std::is_integral_v<T>)
-                    if (normalized) return std::max(static_cast<float>(value) / static_cast<float>(std::numeric_limits<T>::max()), -1.0f);
+                    if (normalized)
+                        return std::max(static_cast<float>(value) / static_cast<float>(std::numeric_limits<T>::max()),
+                                        -1.0f);
                 return static_cast<float>(value);
             };
             switch (componentType) {
-            case TINYGLTF_COMPONENT_TYPE_BYTE: to[c] = read(int8_t()); break;
-            case TINYGLTF_COMPONENT_TYPE_UNSIGNED_BYTE: to[c] = read(uint8_t()); break;
-            case TINYGLTF_COMPONENT_TYPE_SHORT: to[c] = read(int16_t()); break;
-            case TINYGLTF_COMPONENT_TYPE_UNSIGNED_SHORT: to[c] = read(uint16_t()); break;
-            case TINYGLTF_COMPONENT_TYPE_FLOAT: to[c] = read(float()); break;
-            default: throw GltfFault("numbers of this type belong into indices only");
+                case TINYGLTF_COMPONENT_TYPE_BYTE:
+                    to[c] = read(int8_t());
+                    break;
+                case TINYGLTF_COMPONENT_TYPE_UNSIGNED_BYTE:
+                    to[c] = read(uint8_t());
+                    break;
+                case TINYGLTF_COMPONENT_TYPE_SHORT:
+                    to[c] = read(int16_t());
+                    break;
+                case TINYGLTF_COMPONENT_TYPE_UNSIGNED_SHORT:
+                    to[c] = read(uint16_t());
+                    break;
+                case TINYGLTF_COMPONENT_TYPE_FLOAT:
+                    to[c] = read(float());
+                    break;
+                default:
+                    throw GltfFault("numbers of this type belong into indices only");
             }
         }
     }
@@ -175,17 +210,22 @@ std::vector<float> GltfFile::Floats(int index, size_t width) const {
     if (accessor.count > 100'000'000) throw GltfFault("an accessor is too long");
     std::vector<float> out(accessor.count * width);
     if (accessor.bufferView >= 0)
-        ReadComponents(accessor.bufferView, accessor.byteOffset, accessor.componentType, accessor.normalized, width, accessor.count, out.data(), nullptr);
+        ReadComponents(accessor.bufferView, accessor.byteOffset, accessor.componentType, accessor.normalized, width,
+                       accessor.count, out.data(), nullptr);
     if (accessor.sparse.isSparse) {
         auto& sparse = accessor.sparse;
         auto count = static_cast<size_t>(std::max(sparse.count, 0));
         if (count > accessor.count) throw GltfFault("a sparse accessor replaces more than it has");
         std::vector<float> places(count);
-        if (sparse.indices.componentType == TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT) throw GltfFault("a sparse accessor has 32-bit places, which aren't understood");
-        ReadComponents(sparse.indices.bufferView, static_cast<uint64_t>(sparse.indices.byteOffset), sparse.indices.componentType, false, 1, count, places.data(), nullptr);
+        if (sparse.indices.componentType == TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT)
+            throw GltfFault("a sparse accessor has 32-bit places, which aren't understood");
+        ReadComponents(sparse.indices.bufferView, static_cast<uint64_t>(sparse.indices.byteOffset),
+                       sparse.indices.componentType, false, 1, count, places.data(), nullptr);
         std::vector<uint32_t> order(places.begin(), places.end());
-        for (auto place : order) if (place >= accessor.count) throw GltfFault("a sparse accessor reaches beyond its end");
-        ReadComponents(sparse.values.bufferView, static_cast<uint64_t>(sparse.values.byteOffset), accessor.componentType, accessor.normalized, width, count, out.data(), &order);
+        for (auto place : order)
+            if (place >= accessor.count) throw GltfFault("a sparse accessor reaches beyond its end");
+        ReadComponents(sparse.values.bufferView, static_cast<uint64_t>(sparse.values.byteOffset),
+                       accessor.componentType, accessor.normalized, width, count, out.data(), &order);
     }
     return out;
 }
@@ -193,12 +233,13 @@ std::vector<float> GltfFile::Floats(int index, size_t width) const {
 std::vector<uint32_t> GltfFile::Indices(int index) const {
     auto& accessor = GltfPart(gltf.accessors, index, "accessor");
     if (accessor.componentType != TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT) {
-        auto floats = Floats(index, 1);   // 16 bits are exact
+        auto floats = Floats(index, 1);  // 16 bits are exact
         return {floats.begin(), floats.end()};
     }
     auto& view = GltfPart(gltf.bufferViews, accessor.bufferView, "buffer view");
     auto& buffer = GltfPart(gltf.buffers, view.buffer, "buffer").data;
-    if (view.byteOffset + view.byteLength > buffer.size() || accessor.byteOffset > view.byteLength || accessor.count > (view.byteLength - accessor.byteOffset) / 4)
+    if (view.byteOffset + view.byteLength > buffer.size() || accessor.byteOffset > view.byteLength ||
+        accessor.count > (view.byteLength - accessor.byteOffset) / 4)
         throw GltfFault("an accessor reaches beyond its buffer");
     std::vector<uint32_t> out(accessor.count);
     if (!out.empty()) std::memcpy(out.data(), buffer.data() + view.byteOffset + accessor.byteOffset, out.size() * 4);
@@ -232,23 +273,28 @@ std::vector<std::string> GltfFile::Names(const char* what, const std::vector<std
 void GltfFile::NameNodes() {
     std::vector<std::string> own;
     for (auto& node : gltf.nodes) own.push_back(node.name);
-    if (own.size() == 1) nodeNames = {own[0].empty() ? job.Name() : own[0]};
-    else nodeNames = Names("node", own);
+    if (own.size() == 1)
+        nodeNames = {own[0].empty() ? job.Name() : own[0]};
+    else
+        nodeNames = Names("node", own);
 
     parents.assign(gltf.nodes.size(), -1);
     std::vector<int> roots;
-    if (!gltf.scenes.empty()) roots = GltfPart(gltf.scenes, std::max(gltf.defaultScene, 0), "scene").nodes;
+    if (!gltf.scenes.empty())
+        roots = GltfPart(gltf.scenes, std::max(gltf.defaultScene, 0), "scene").nodes;
     else {
         std::set<int> children;
         for (auto& node : gltf.nodes) children.insert(node.children.begin(), node.children.end());
-        for (int i = 0; i < static_cast<int>(gltf.nodes.size()); ++i) if (!children.count(i)) roots.push_back(i);
+        for (int i = 0; i < static_cast<int>(gltf.nodes.size()); ++i)
+            if (!children.count(i)) roots.push_back(i);
     }
     std::vector<bool> seen(gltf.nodes.size());
     for (std::vector<int> open(roots.rbegin(), roots.rend()); !open.empty();) {
         int node = open.back();
         open.pop_back();
         auto& children = GltfPart(gltf.nodes, node, "node").children;
-        if (seen[static_cast<size_t>(node)]) throw GltfFault(Print("node \"{}\" has two parents or is its own", nodeNames[static_cast<size_t>(node)]));
+        if (seen[static_cast<size_t>(node)])
+            throw GltfFault(Print("node \"{}\" has two parents or is its own", nodeNames[static_cast<size_t>(node)]));
         seen[static_cast<size_t>(node)] = true;
         order.push_back(node);
         for (auto child = children.rbegin(); child != children.rend(); ++child) {
@@ -267,7 +313,8 @@ std::string GltfFile::PathOf(int node) const {
 
 void GltfFile::Pictures() {
     std::vector<std::string> own;
-    for (auto& image : gltf.images) if (!image.image.empty()) own.push_back(image.name);
+    for (auto& image : gltf.images)
+        if (!image.image.empty()) own.push_back(image.name);
     auto names = Names("picture", own);
     for (size_t i = 0, embedded = 0; i < gltf.images.size(); ++i) {
         auto& image = gltf.images[i];
@@ -279,7 +326,8 @@ void GltfFile::Pictures() {
         uint32_t width = 0, height = 0;
         Bytes pixels;
         std::string error;
-        if (!DecodeImageFile(image.image, width, height, pixels, error)) throw GltfFault(Print("its picture \"{}\" {}", pictureNames.back(), error));
+        if (!DecodeImageFile(image.image, width, height, pixels, error))
+            throw GltfFault(Print("its picture \"{}\" {}", pictureNames.back(), error));
         job.Add({pictureNames.back(), "texture", WritePicture(width, height, pixels.Span()), {}});
     }
 }
@@ -293,8 +341,11 @@ std::string GltfFile::TexturePath(int texture) {
     std::string uri;
     for (size_t i = 0; i < image.uri.size(); ++i) {
         int code = 0;
-        if (image.uri[i] == '%' && i + 2 < image.uri.size() && std::sscanf(image.uri.c_str() + i + 1, "%2x", reinterpret_cast<unsigned*>(&code)) == 1) uri += static_cast<char>(code), i += 2;
-        else uri += image.uri[i];
+        if (image.uri[i] == '%' && i + 2 < image.uri.size() &&
+            std::sscanf(image.uri.c_str() + i + 1, "%2x", reinterpret_cast<unsigned*>(&code)) == 1)
+            uri += static_cast<char>(code), i += 2;
+        else
+            uri += image.uri[i];
     }
     return (std::filesystem::path(job.path).parent_path() / uri).lexically_normal().generic_string();
 }
@@ -311,9 +362,11 @@ void GltfFile::Materials() {
         JsonOut json(buffer);
         json.StartObject();
         if (auto& c = surface.baseColorFactor; c.size() == 4) JsonNumbers(json, "color", {c[0], c[1], c[2], c[3]});
-        for (auto [key, texture] : {std::pair("texture", surface.baseColorTexture.index), {"normalTexture", material.normalTexture.index},
+        for (auto [key, texture] : {std::pair("texture", surface.baseColorTexture.index),
+                                    {"normalTexture", material.normalTexture.index},
                                     {"metallicRoughnessTexture", surface.metallicRoughnessTexture.index},
-                                    {"occlusionTexture", material.occlusionTexture.index}, {"emissionTexture", material.emissiveTexture.index}})
+                                    {"occlusionTexture", material.occlusionTexture.index},
+                                    {"emissionTexture", material.emissiveTexture.index}})
             if (auto path = TexturePath(texture); !path.empty()) {
                 json.Key(key), JsonText(json, path);
                 asset.references.push_back({path, "texture"});
@@ -331,7 +384,8 @@ void GltfFile::Materials() {
 }
 
 /// Puts the vertices into the order of `places`, each list that is there.
-template <class T> void Reorder(std::vector<T>& list, const std::vector<uint32_t>& places) {
+template <class T>
+void Reorder(std::vector<T>& list, const std::vector<uint32_t>& places) {
     if (list.empty()) return;
     std::vector<T> out;
     out.reserve(places.size());
@@ -343,7 +397,8 @@ void AddFlatNormals(MeshData& mesh) {
     auto places = mesh.indices;
     Reorder(mesh.positions, places), Reorder(mesh.uv0, places), Reorder(mesh.uv1, places), Reorder(mesh.uv2, places);
     Reorder(mesh.colours, places), Reorder(mesh.boneWeights, places);
-    for (auto& shape : mesh.blendShapes) Reorder(shape.positions, places), Reorder(shape.normals, places), Reorder(shape.tangents, places);
+    for (auto& shape : mesh.blendShapes)
+        Reorder(shape.positions, places), Reorder(shape.normals, places), Reorder(shape.tangents, places);
     mesh.tangents.clear();
     std::iota(mesh.indices.begin(), mesh.indices.end(), 0u);
     mesh.normals.resize(mesh.positions.size());
@@ -369,7 +424,8 @@ void AddTangents(MeshData& mesh) {
     mesh.tangents.resize(mesh.positions.size());
     for (size_t i = 0; i < mesh.positions.size(); ++i) {
         auto normal = mesh.normals[i], tangent = right[i] - normal * glm::dot(normal, right[i]);
-        if (glm::length(tangent) < 1e-12f) tangent = glm::cross(normal, std::abs(normal.y) < 0.9f ? glm::vec3(0, 1, 0) : glm::vec3(1, 0, 0));
+        if (glm::length(tangent) < 1e-12f)
+            tangent = glm::cross(normal, std::abs(normal.y) < 0.9f ? glm::vec3(0, 1, 0) : glm::vec3(1, 0, 0));
         if (glm::length(tangent) > 0) tangent = glm::normalize(tangent);
         mesh.tangents[i] = {tangent, glm::dot(glm::cross(normal, tangent), up[i]) < 0 ? -1.0f : 1.0f};
     }
@@ -379,7 +435,8 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     GltfPiece piece;
     auto& mesh = piece.mesh;
     auto position = part.attributes.find("POSITION");
-    if (position == part.attributes.end()) throw GltfFault(Print("mesh \"{}\" has a part without positions", source.name));
+    if (position == part.attributes.end())
+        throw GltfFault(Print("mesh \"{}\" has a part without positions", source.name));
     auto count = GltfPart(gltf.accessors, position->second, "accessor").count;
     Vertices(part, "POSITION", mesh.positions, count);
     Vertices(part, "NORMAL", mesh.normals, count);
@@ -387,9 +444,11 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     Vertices(part, "TEXCOORD_0", mesh.uv0, count);
     Vertices(part, "TEXCOORD_1", mesh.uv1, count);
     Vertices(part, "TEXCOORD_2", mesh.uv2, count);
-    for (auto* uvs : {&mesh.uv0, &mesh.uv1, &mesh.uv2}) for (auto& uv : *uvs) uv.y = 1 - uv.y;
+    for (auto* uvs : {&mesh.uv0, &mesh.uv1, &mesh.uv2})
+        for (auto& uv : *uvs) uv.y = 1 - uv.y;
     if (auto colour = part.attributes.find("COLOR_0"); colour != part.attributes.end()) {
-        if (GltfPart(gltf.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4) Vertices(part, "COLOR_0", mesh.colours, count);
+        if (GltfPart(gltf.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4)
+            Vertices(part, "COLOR_0", mesh.colours, count);
         else {
             std::vector<glm::vec3> opaque;
             Vertices(part, "COLOR_0", opaque, count);
@@ -404,7 +463,8 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
             Vertices(part, set ? "JOINTS_1" : "JOINTS_0", joints, count);
             Vertices(part, set ? "WEIGHTS_1" : "WEIGHTS_0", weights, count);
             for (size_t i = 0; i < std::min(joints.size(), weights.size()); ++i)
-                for (int k = 0; k < 4; ++k) all[i][static_cast<size_t>(set * 4 + k)] = {weights[i][k], static_cast<uint32_t>(joints[i][k])};
+                for (int k = 0; k < 4; ++k)
+                    all[i][static_cast<size_t>(set * 4 + k)] = {weights[i][k], static_cast<uint32_t>(joints[i][k])};
         }
         for (auto& influences : all) {
             std::ranges::stable_sort(influences, std::greater(), [](auto& one) { return one.first; });
@@ -413,7 +473,9 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
             for (size_t k = 0; k < 4; ++k) sum += std::max(influences[k].first, 0.0f);
             for (size_t k = 0; k < 4; ++k) {
                 if (influences[k].first <= 0) break;
-                if (influences[k].second >= bones) throw GltfFault(Print("mesh \"{}\" is moved by joint {} of {}", source.name, influences[k].second, bones));
+                if (influences[k].second >= bones)
+                    throw GltfFault(
+                        Print("mesh \"{}\" is moved by joint {} of {}", source.name, influences[k].second, bones));
                 out.bone[k] = static_cast<uint16_t>(influences[k].second), out.weight[k] = influences[k].first / sum;
             }
             if (sum <= 0) out.weight[0] = 1;
@@ -425,26 +487,37 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
         tinygltf::Primitive deltas;
         deltas.attributes = part.targets[i];
         BlendShape shape;
-        if (source.extras.Has("targetNames") && source.extras.Get("targetNames").IsArray() && i < source.extras.Get("targetNames").ArrayLen())
-            if (auto& name = source.extras.Get("targetNames").Get(static_cast<int>(i)); name.IsString()) shape.name = name.Get<std::string>();
+        if (source.extras.Has("targetNames") && source.extras.Get("targetNames").IsArray() &&
+            i < source.extras.Get("targetNames").ArrayLen())
+            if (auto& name = source.extras.Get("targetNames").Get(static_cast<int>(i)); name.IsString())
+                shape.name = name.Get<std::string>();
         if (shape.name.empty()) shape.name = Print("shape{}", i);
         Vertices(deltas, "POSITION", shape.positions, count);
         Vertices(deltas, "NORMAL", shape.normals, count);
         Vertices(deltas, "TANGENT", shape.tangents, count);
         shape.positions.resize(count);
-        for (auto* list : {&shape.positions, &shape.normals, &shape.tangents}) for (auto& v : *list) v = Mirrored(v);
+        for (auto* list : {&shape.positions, &shape.normals, &shape.tangents})
+            for (auto& v : *list) v = Mirrored(v);
         mesh.blendShapes.push_back(std::move(shape));
     }
 
     std::vector<uint32_t> corners;
-    if (part.indices >= 0) corners = Indices(part.indices);
-    else corners.resize(count), std::iota(corners.begin(), corners.end(), 0u);
-    for (auto corner : corners) if (corner >= count) throw GltfFault(Print("mesh \"{}\" uses vertex {} of {}", source.name, corner, count));
-    auto triangle = [&](size_t a, size_t b, size_t c) { for (auto i : {a, c, b}) mesh.indices.push_back(corners[i]); };
+    if (part.indices >= 0)
+        corners = Indices(part.indices);
+    else
+        corners.resize(count), std::iota(corners.begin(), corners.end(), 0u);
+    for (auto corner : corners)
+        if (corner >= count) throw GltfFault(Print("mesh \"{}\" uses vertex {} of {}", source.name, corner, count));
+    auto triangle = [&](size_t a, size_t b, size_t c) {
+        for (auto i : {a, c, b}) mesh.indices.push_back(corners[i]);
+    };
     int mode = part.mode < 0 ? TINYGLTF_MODE_TRIANGLES : part.mode;
-    if (mode == TINYGLTF_MODE_TRIANGLES) for (size_t i = 0; i + 2 < corners.size(); i += 3) triangle(i, i + 1, i + 2);
-    else if (mode == TINYGLTF_MODE_TRIANGLE_STRIP) for (size_t i = 0; i + 2 < corners.size(); ++i) triangle(i, i + 1 + i % 2, i + 2 - i % 2);
-    else if (mode == TINYGLTF_MODE_TRIANGLE_FAN) for (size_t i = 1; i + 1 < corners.size(); ++i) triangle(0, i, i + 1);
+    if (mode == TINYGLTF_MODE_TRIANGLES)
+        for (size_t i = 0; i + 2 < corners.size(); i += 3) triangle(i, i + 1, i + 2);
+    else if (mode == TINYGLTF_MODE_TRIANGLE_STRIP)
+        for (size_t i = 0; i + 2 < corners.size(); ++i) triangle(i, i + 1 + i % 2, i + 2 - i % 2);
+    else if (mode == TINYGLTF_MODE_TRIANGLE_FAN)
+        for (size_t i = 1; i + 1 < corners.size(); ++i) triangle(0, i, i + 1);
 
     for (auto& v : mesh.positions) v = Mirrored(v);
     for (auto& v : mesh.normals) v = Mirrored(v);
@@ -452,12 +525,14 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     if (part.material >= 0) piece.bumpy = GltfPart(gltf.materials, part.material, "material").normalTexture.index >= 0;
     if (mesh.normals.empty()) AddFlatNormals(mesh);
     if (piece.bumpy && mesh.tangents.empty() && !mesh.uv0.empty()) AddTangents(mesh);
-    mesh.subMeshes = {{0, static_cast<uint32_t>(mesh.indices.size()), part.material >= 0 ? materialNames[static_cast<size_t>(part.material)] : ""}};
+    mesh.subMeshes = {{0, static_cast<uint32_t>(mesh.indices.size()),
+                       part.material >= 0 ? materialNames[static_cast<size_t>(part.material)] : ""}};
     return piece;
 }
 
 /// Appends a list; one that only the other parts have is filled up with `missing`.
-template <class T> void AppendVertices(std::vector<T>& out, const std::vector<T>& more, size_t before, size_t added, T missing) {
+template <class T>
+void AppendVertices(std::vector<T>& out, const std::vector<T>& more, size_t before, size_t added, T missing) {
     if (out.empty() && more.empty()) return;
     out.resize(before, missing);
     out.insert(out.end(), more.begin(), more.end());
@@ -467,12 +542,14 @@ template <class T> void AppendVertices(std::vector<T>& out, const std::vector<T>
 MeshData GltfFile::ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin* skin) const {
     MeshData mesh;
     if (skin) {
-        if (skin->joints.empty() || skin->joints.size() > 65535) throw GltfFault(Print("skin \"{}\" has {} joints", skin->name, skin->joints.size()));
+        if (skin->joints.empty() || skin->joints.size() > 65535)
+            throw GltfFault(Print("skin \"{}\" has {} joints", skin->name, skin->joints.size()));
         std::vector<float> poses;
         if (skin->inverseBindMatrices >= 0) poses = Floats(skin->inverseBindMatrices, 16);
         mesh.bindPoses.resize(skin->joints.size(), glm::mat4(1));
         if (!poses.empty()) {
-            if (poses.size() < skin->joints.size() * 16) throw GltfFault(Print("skin \"{}\" has too few bind matrices", skin->name));
+            if (poses.size() < skin->joints.size() * 16)
+                throw GltfFault(Print("skin \"{}\" has too few bind matrices", skin->name));
             for (size_t i = 0; i < mesh.bindPoses.size() * 16; ++i) mesh.bindPoses[i / 16][i / 4 % 4][i % 4] = poses[i];
         }
         for (auto& pose : mesh.bindPoses) pose = Mirrored(pose);
@@ -499,7 +576,8 @@ MeshData GltfFile::ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin
             auto& shape = mesh.blendShapes[i];
             auto& more = i < piece.blendShapes.size() ? piece.blendShapes[i] : none;
             if (shape.name.empty()) shape.name = more.name;
-            shape.positions.resize(before), shape.positions.insert(shape.positions.end(), more.positions.begin(), more.positions.end());
+            shape.positions.resize(before),
+                shape.positions.insert(shape.positions.end(), more.positions.begin(), more.positions.end());
             shape.positions.resize(before + added);
             AppendVertices(shape.normals, more.normals, before, added, glm::vec3(0));
             AppendVertices(shape.tangents, more.tangents, before, added, glm::vec3(0));
@@ -510,7 +588,8 @@ MeshData GltfFile::ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin
         mesh.subMeshes.push_back(part0);
     }
     if (!mesh.positions.empty()) mesh.boundsMin = mesh.boundsMax = mesh.positions[0];
-    for (auto& v : mesh.positions) mesh.boundsMin = glm::min(mesh.boundsMin, v), mesh.boundsMax = glm::max(mesh.boundsMax, v);
+    for (auto& v : mesh.positions)
+        mesh.boundsMin = glm::min(mesh.boundsMin, v), mesh.boundsMax = glm::max(mesh.boundsMax, v);
     return mesh;
 }
 
@@ -548,19 +627,26 @@ void GltfFile::Clips() {
             curve.path = PathOf(channel.target_node);
             curve.times = Floats(sampler.input, 1);
             std::vector<std::string> shapes;
-            if (channel.target_path == "translation") curve.property = "localPosition", curve.width = 3;
-            else if (channel.target_path == "rotation") curve.property = "localRotation", curve.width = 4;
-            else if (channel.target_path == "scale") curve.property = "localScale", curve.width = 3;
+            if (channel.target_path == "translation")
+                curve.property = "localPosition", curve.width = 3;
+            else if (channel.target_path == "rotation")
+                curve.property = "localRotation", curve.width = 4;
+            else if (channel.target_path == "scale")
+                curve.property = "localScale", curve.width = 3;
             else if (channel.target_path == "weights" && node.mesh >= 0) {
                 auto& mesh = GltfPart(gltf.meshes, node.mesh, "mesh");
                 size_t count = mesh.primitives.empty() ? 0 : mesh.primitives[0].targets.size();
                 for (size_t s = 0; s < count; ++s) {
-                    bool named = mesh.extras.Has("targetNames") && mesh.extras.Get("targetNames").IsArray() && s < mesh.extras.Get("targetNames").ArrayLen() &&
+                    bool named = mesh.extras.Has("targetNames") && mesh.extras.Get("targetNames").IsArray() &&
+                                 s < mesh.extras.Get("targetNames").ArrayLen() &&
                                  mesh.extras.Get("targetNames").Get(static_cast<int>(s)).IsString();
-                    shapes.push_back("blendShape." + (named ? mesh.extras.Get("targetNames").Get(static_cast<int>(s)).Get<std::string>() : Print("shape{}", s)));
+                    shapes.push_back("blendShape." +
+                                     (named ? mesh.extras.Get("targetNames").Get(static_cast<int>(s)).Get<std::string>()
+                                            : Print("shape{}", s)));
                 }
                 if (shapes.empty()) continue;
-            } else continue;
+            } else
+                continue;
 
             size_t width = shapes.empty() ? curve.width : shapes.size(), keys = curve.times.size();
             auto numbers = Floats(sampler.output, shapes.empty() ? width : 1);
@@ -571,24 +657,30 @@ void GltfFile::Clips() {
             auto column = [&](size_t place) {
                 std::vector<float> out;
                 for (size_t key = 0; key < keys; ++key)
-                    for (size_t c = 0; c < width; ++c) out.push_back(numbers[(cubic ? key * 3 + place : key) * width + c]);
+                    for (size_t c = 0; c < width; ++c)
+                        out.push_back(numbers[(cubic ? key * 3 + place : key) * width + c]);
                 return out;
             };
             curve.values = column(1);
             if (cubic) curve.arrivals = column(0), curve.departures = column(2);
-            if (step) curve.arrivals.assign(curve.values.size(), 0), curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
+            if (step)
+                curve.arrivals.assign(curve.values.size(), 0),
+                    curve.departures.assign(curve.values.size(), std::numeric_limits<float>::infinity());
             for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
                 for (size_t at = 0; at < list->size() && shapes.empty(); at += width) {
-                    if (curve.width == 4) (*list)[at + 1] *= -1, (*list)[at + 2] *= -1;
-                    else if (curve.property == "localPosition") (*list)[at] *= -1;
+                    if (curve.width == 4)
+                        (*list)[at + 1] *= -1, (*list)[at + 2] *= -1;
+                    else if (curve.property == "localPosition")
+                        (*list)[at] *= -1;
                 }
-            if (curve.width == 4)   // q and -q are one rotation: take the near one, or the way between them leads around
+            if (curve.width == 4)  // q and -q are one rotation: take the near one, or the way between them leads around
                 for (size_t at = 4; at + 3 < curve.values.size(); at += 4) {
                     float dot = 0;
                     for (size_t c = 0; c < 4; ++c) dot += curve.values[at + c] * curve.values[at + c - 4];
                     if (dot >= 0) continue;
                     for (auto* list : {&curve.values, &curve.arrivals, &curve.departures})
-                        if (!list->empty() && !(step && list == &curve.departures)) for (size_t c = 0; c < 4; ++c) (*list)[at + c] *= -1;
+                        if (!list->empty() && !(step && list == &curve.departures))
+                            for (size_t c = 0; c < 4; ++c) (*list)[at + c] *= -1;
                 }
             clip.length = std::max(clip.length, curve.times.back());
             if (shapes.empty()) {
@@ -597,18 +689,28 @@ void GltfFile::Clips() {
             }
             for (size_t s = 0; s < width; ++s) {
                 ClipCurve one{.path = curve.path, .property = shapes[s], .width = 1, .times = curve.times};
-                for (auto [from, to] : {std::pair(&curve.values, &one.values), {&curve.arrivals, &one.arrivals}, {&curve.departures, &one.departures}})
+                for (auto [from, to] : {std::pair(&curve.values, &one.values),
+                                        {&curve.arrivals, &one.arrivals},
+                                        {&curve.departures, &one.departures}})
                     for (size_t at = s; at < from->size(); at += width) to->push_back((*from)[at]);
                 clip.curves.push_back(std::move(one));
             }
         }
         auto& extras = animation.extras;
-        clip.loop = extras.Has("loop") && ((extras.Get("loop").IsBool() && extras.Get("loop").Get<bool>()) || (extras.Get("loop").IsNumber() && extras.Get("loop").GetNumberAsInt()));
+        clip.loop = extras.Has("loop") && ((extras.Get("loop").IsBool() && extras.Get("loop").Get<bool>()) ||
+                                           (extras.Get("loop").IsNumber() && extras.Get("loop").GetNumberAsInt()));
         if (extras.Has("events") && extras.Get("events").IsArray())
             for (size_t e = 0; e < extras.Get("events").ArrayLen(); ++e) {
                 auto& event = extras.Get("events").Get(static_cast<int>(e));
-                auto number = [&](const char* key) { return event.Has(key) && event.Get(key).IsNumber() ? static_cast<float>(event.Get(key).GetNumberAsDouble()) : 0; };
-                auto text = [&](const char* key) { return event.Has(key) && event.Get(key).IsString() ? event.Get(key).Get<std::string>() : std::string(); };
+                auto number = [&](const char* key) {
+                    return event.Has(key) && event.Get(key).IsNumber()
+                               ? static_cast<float>(event.Get(key).GetNumberAsDouble())
+                               : 0;
+                };
+                auto text = [&](const char* key) {
+                    return event.Has(key) && event.Get(key).IsString() ? event.Get(key).Get<std::string>()
+                                                                       : std::string();
+                };
                 clip.events.push_back({number("time"), text("function"), text("text"), number("number")});
             }
         std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
@@ -642,7 +744,8 @@ void GltfFile::Model() {
                 scale[c] = glm::length(axes[c]);
             }
             if (glm::dot(glm::cross(axes[0], axes[1]), axes[2]) < 0) scale.x = -scale.x;
-            for (int c = 0; c < 3; ++c) axes[c] = scale[c] != 0 ? axes[c] / scale[c] : glm::dvec3(c == 0, c == 1, c == 2);
+            for (int c = 0; c < 3; ++c)
+                axes[c] = scale[c] != 0 ? axes[c] / scale[c] : glm::dvec3(c == 0, c == 1, c == 2);
             rotation = glm::quat_cast(axes);
             position = {node.matrix[12], node.matrix[13], node.matrix[14]};
         }
@@ -661,7 +764,8 @@ void GltfFile::Model() {
             json.StartArray();
             for (auto& part : gltf.meshes[static_cast<size_t>(node.mesh)].primitives) {
                 if (part.mode >= 0 && part.mode < TINYGLTF_MODE_TRIANGLES) continue;
-                auto material = part.material >= 0 ? job.path + ":" + materialNames[static_cast<size_t>(part.material)] : "";
+                auto material =
+                    part.material >= 0 ? job.path + ":" + materialNames[static_cast<size_t>(part.material)] : "";
                 JsonText(json, material);
                 if (!material.empty()) asset.references.push_back({material, "material"});
             }
@@ -672,7 +776,7 @@ void GltfFile::Model() {
     json.EndArray();
     json.EndObject();
     asset.bytes = buffer.GetString();
-    job.assets.insert(job.assets.begin(), std::move(asset));   // the main asset
+    job.assets.insert(job.assets.begin(), std::move(asset));  // the main asset
 }
 
 void GltfFile::Convert() {

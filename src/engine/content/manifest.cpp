@@ -13,16 +13,24 @@ namespace engine {
 namespace {
 constexpr uint32_t hashStart = 2166136261u;
 
-char PathLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-uint32_t PathStep(uint32_t hash, char c) { return (hash ^ static_cast<uint8_t>(PathLower(c))) * 16777619u; }
+char PathLower(char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+uint32_t PathStep(uint32_t hash, char c) {
+    return (hash ^ static_cast<uint8_t>(PathLower(c))) * 16777619u;
+}
 // The low bits of the plain sum choose badly among names that differ at their end.
-uint32_t PathMix(uint32_t hash) { return (hash ^ hash >> 15) * 0x2c1b3c6du; }
+uint32_t PathMix(uint32_t hash) {
+    return (hash ^ hash >> 15) * 0x2c1b3c6du;
+}
 uint32_t PathHash(std::string_view text) {
     uint32_t hash = hashStart;
     for (char c : text) hash = PathStep(hash, c);
     return PathMix(hash);
 }
-size_t TableSize(size_t entries) { return std::bit_ceil(entries * 2 + 1); }
+size_t TableSize(size_t entries) {
+    return std::bit_ceil(entries * 2 + 1);
+}
 }  // namespace
 
 std::shared_ptr<const Manifest> Manifest::Read(Bytes bytes, std::string& error) {
@@ -42,12 +50,14 @@ std::shared_ptr<const Manifest> Manifest::Read(Bytes bytes, std::string& error) 
     auto characters = in.Text();
     if (in.Failed() || in.Left() || nameEnds.size() != count || manifest->byName.size() != count) return damaged();
     for (uint32_t i = 0, begin = 0; i < count; begin = nameEnds[i++]) {
-        if (nameEnds[i] < begin || nameEnds[i] > characters.size() || manifest->ends[i + 1] < manifest->ends[i]) return damaged();
+        if (nameEnds[i] < begin || nameEnds[i] > characters.size() || manifest->ends[i + 1] < manifest->ends[i])
+            return damaged();
         names[i] = characters.substr(begin, nameEnds[i] - begin);
     }
     if (manifest->ends[count] != manifest->dependencies.size()) return damaged();
     for (auto* list : {&manifest->dependencies, &manifest->byName})
-        for (auto bundle : *list) if (bundle >= count) return damaged();
+        for (auto bundle : *list)
+            if (bundle >= count) return damaged();
     return manifest;
 }
 
@@ -124,10 +134,14 @@ const BundleIndex::Slot* BundleIndex::Probe(std::string_view path, uint32_t hash
 }
 
 std::string_view BundleIndex::Find(std::string_view path) const {
-    if (path.size() >= extension.size() && !extension.empty() && EqualNoCase(path.substr(path.size() - extension.size()), extension))
+    if (path.size() >= extension.size() && !extension.empty() &&
+        EqualNoCase(path.substr(path.size() - extension.size()), extension))
         path.remove_suffix(extension.size());
     // One walk gives the hashes of all folders; the few beyond the last place are worked out when they are due.
-    struct { size_t length; uint32_t hash; } folders[24];
+    struct {
+        size_t length;
+        uint32_t hash;
+    } folders[24];
     size_t count = 0;
     uint32_t hash = hashStart;
     for (size_t i = 0; i < path.size(); ++i) {
@@ -140,7 +154,8 @@ std::string_view BundleIndex::Find(std::string_view path) const {
     for (size_t slash; (slash = path.rfind('/')) != path.npos && slash > 0;) {
         path = path.substr(0, slash);
         if (slash <= known) --count;
-        if (auto* slot = Probe(path, slash <= known ? folders[count].hash : PathHash(path))) return manifest->Bundles()[slot->bundle - 1];
+        if (auto* slot = Probe(path, slash <= known ? folders[count].hash : PathHash(path)))
+            return manifest->Bundles()[slot->bundle - 1];
     }
     return {};
 }

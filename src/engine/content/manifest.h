@@ -38,11 +38,12 @@ public:
 private:
     Bytes memory;
     std::vector<std::string_view> names;
-    std::vector<uint32_t> ends, dependencies;   // the dependencies of i lie from ends[i] to ends[i + 1]
-    std::vector<uint32_t> byName;               // positions, sorted by name
+    std::vector<uint32_t> ends, dependencies;  // the dependencies of i lie from ends[i] to ends[i + 1]
+    std::vector<uint32_t> byName;              // positions, sorted by name
 };
 
-/// The bytes of a manifest asset. `bundles`: name and direct dependencies; dependencies that aren't listed are left out.
+/// The bytes of a manifest asset. `bundles`: name and direct dependencies; dependencies that aren't listed are left
+/// out.
 std::string WriteManifest(const std::vector<std::pair<std::string, std::vector<std::string>>>& bundles);
 
 /// Finds the bundle of an asset path: the bundle whose name without its extension is the path itself, else its folder,
@@ -56,7 +57,9 @@ public:
     const Manifest& Of() const { return *manifest; }
 
 private:
-    struct Slot { uint32_t hash, bundle; };   // bundle: position + 1
+    struct Slot {
+        uint32_t hash, bundle;
+    };  // bundle: position + 1
     const Slot* Probe(std::string_view path, uint32_t hash) const;
 
     std::shared_ptr<const Manifest> manifest;
@@ -66,6 +69,8 @@ private:
 
 /// "ui/icons:sword" names the asset "sword" in the bundle of "ui/icons"; "ui/icons/sword.png" the asset "sword" in the
 /// bundle of that path. The asset's name keeps its case.
-struct AssetPath { std::string_view bundle, name; };
+struct AssetPath {
+    std::string_view bundle, name;
+};
 AssetPath SplitAssetPath(std::string_view path);
 }  // namespace engine

@@ -28,8 +28,8 @@ bool ReadPicture(Bytes bytes, PictureData& picture) {
     picture.width = in.Number<uint32_t>(), picture.height = in.Number<uint32_t>();
     auto filter = in.Number<uint32_t>();
     picture.settings = in.Text();
-    if (in.Failed() || format != pictureFormat || filter >= PictureFilters || picture.width > largestSide || picture.height > largestSide ||
-        in.Left() != size_t(picture.width) * picture.height * 4)
+    if (in.Failed() || format != pictureFormat || filter >= PictureFilters || picture.width > largestSide ||
+        picture.height > largestSide || in.Left() != size_t(picture.width) * picture.height * 4)
         return false;
     picture.begin = bytes.size() - in.Left();
     picture.memory = std::move(bytes);
@@ -63,7 +63,8 @@ std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_
         auto tried = FilteredPixels(pixels, size_t(width) * 4, filter);
         auto size = compressBound(tried.size());
         std::string packed(size, '\0');
-        compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(tried.data()), tried.size(), 1);
+        compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(tried.data()),
+                  tried.size(), 1);
         if (size < bestSize) bestSize = size, best = std::move(tried), bestFilter = filter;
     }
     ByteWriter out;
@@ -73,12 +74,15 @@ std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_
     return std::move(out.out);
 }
 
-bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels, std::string& error) {
+bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels,
+                     std::string& error) {
     int x = 0, y = 0, channels = 0;
     auto size = static_cast<int>(std::min<size_t>(file.size(), 0x7fffffff));
     if (!stbi_info_from_memory(file.data(), size, &x, &y, &channels)) return error = "is no PNG or JPEG picture", false;
-    if (x > int(largestSide) || y > int(largestSide)) return error = Print("is {} x {} pixels large; {} a side are allowed", x, y, largestSide), false;
-    std::unique_ptr<stbi_uc, void (*)(void*)> decoded(stbi_load_from_memory(file.data(), size, &x, &y, &channels, 4), stbi_image_free);
+    if (x > int(largestSide) || y > int(largestSide))
+        return error = Print("is {} x {} pixels large; {} a side are allowed", x, y, largestSide), false;
+    std::unique_ptr<stbi_uc, void (*)(void*)> decoded(stbi_load_from_memory(file.data(), size, &x, &y, &channels, 4),
+                                                      stbi_image_free);
     if (!decoded) return error = Print("is damaged ({})", stbi_failure_reason()), false;
     width = static_cast<uint32_t>(x), height = static_cast<uint32_t>(y);
     pixels = Bytes(size_t(width) * height * 4);

@@ -27,8 +27,10 @@ struct PictureData {
 
 /// Takes the asset's bytes over and undoes the filter in place; false when they are damaged.
 bool ReadPicture(Bytes bytes, PictureData& picture);
-std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_t> pixels, std::string_view settings = {});
+std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_t> pixels,
+                         std::string_view settings = {});
 
 /// Decodes a PNG or JPEG file. False with a reason when it is damaged or larger than 16384 pixels a side.
-bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels, std::string& error);
+bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels,
+                     std::string& error);
 }  // namespace engine

@@ -17,7 +17,8 @@ PendingBase& PendingBase::operator=(PendingBase&& other) noexcept {
 float PendingBase::Progress() const {
     if (Done()) return 1;
     auto total = job->progress.total.load(), done = job->progress.done.load();
-    return total == 0 ? 0 : std::min(0.999f, static_cast<float>(static_cast<double>(done) / static_cast<double>(total)));
+    return total == 0 ? 0
+                      : std::min(0.999f, static_cast<float>(static_cast<double>(done) / static_cast<double>(total)));
 }
 
 void PendingBase::Finish() {
@@ -51,10 +52,11 @@ ReadQueue::~ReadQueue() {
 }
 
 Pending<std::shared_ptr<const BundleFile>> ReadQueue::Open(std::string path) {
-    return Start<std::shared_ptr<const BundleFile>>([path = std::move(path)](std::shared_ptr<const BundleFile>& bundle, ReadJob& job) {
-        bundle = BundleFile::Open(path, job.error);
-        if (bundle) bundle->ReadAhead(job.progress);
-    });
+    return Start<std::shared_ptr<const BundleFile>>(
+        [path = std::move(path)](std::shared_ptr<const BundleFile>& bundle, ReadJob& job) {
+            bundle = BundleFile::Open(path, job.error);
+            if (bundle) bundle->ReadAhead(job.progress);
+        });
 }
 
 Pending<Bytes> ReadQueue::Read(std::shared_ptr<const BundleFile> bundle, const BundleAsset& asset) {
@@ -95,7 +97,7 @@ void ReadQueue::Serve() {
         lock.lock();
         std::erase(running, job);
         job->state = ReadJob::Finished;
-        done.push_back(std::move(job));   // its closure and value are freed by the main thread
+        done.push_back(std::move(job));  // its closure and value are freed by the main thread
         finished.notify_all();
     }
 }
@@ -135,7 +137,8 @@ size_t ReadQueue::Collect() {
 size_t ReadQueue::Unfinished() const {
     std::lock_guard lock(mutex);
     size_t count = 0;
-    for (auto* list : {&running, &done}) for (auto& job : *list) count += !job->progress.stop;
+    for (auto* list : {&running, &done})
+        for (auto& job : *list) count += !job->progress.stop;
     for (auto& job : waiting) count += !job->progress.stop;
     return count;
 }

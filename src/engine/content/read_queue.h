@@ -60,7 +60,8 @@ protected:
     std::shared_ptr<ReadJob> job;
 };
 
-template <class T> class Pending : public PendingBase {
+template <class T>
+class Pending : public PendingBase {
 public:
     /// What the read made; finishes it first. The value may be moved out.
     T& Value() {
@@ -86,7 +87,8 @@ public:
     Pending<std::shared_ptr<const BundleFile>> Open(std::string path);
     Pending<Bytes> Read(std::shared_ptr<const BundleFile> bundle, const BundleAsset& asset);
     /// Anything else: `work(T&, ReadJob&)` fills the value, moves `progress`, heeds `progress.stop`, sets `error`.
-    template <class T, class Work> Pending<T> Start(Work work) {
+    template <class T, class Work>
+    Pending<T> Start(Work work) {
         Pending<T> pending;
         pending.value = std::make_shared<T>();
         Add(pending, [value = pending.value, work = std::move(work)](ReadJob& job) mutable { work(*value, job); });

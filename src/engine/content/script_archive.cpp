@@ -1,4 +1,3 @@
-#include "engine/base/codec.h"
 #include "engine/content/script_archive.h"
 
 #include <zip.h>
@@ -7,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "engine/base/codec.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/file_list.h"
@@ -16,10 +16,14 @@ namespace engine {
 namespace {
 namespace fs = std::filesystem;
 
-struct ScriptSet { const char *archive, *list, *served; };
-constexpr ScriptSet scriptSets[] = {{"lua64.zip", "lua64_files.json", "lua64patch"}, {"lua.zip", "lua_files.json", "luapatch"}};
+struct ScriptSet {
+    const char *archive, *list, *served;
+};
+constexpr ScriptSet scriptSets[] = {{"lua64.zip", "lua64_files.json", "lua64patch"},
+                                    {"lua.zip", "lua_files.json", "luapatch"}};
 
-bool WriteArchive(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files, std::string& error) {
+bool WriteArchive(const std::string& path, const std::vector<std::pair<std::string, std::string>>& files,
+                  std::string& error) {
     int code = 0;
     auto beside = path + ".new";
     auto* archive = zip_open(beside.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
@@ -54,7 +58,8 @@ bool WriteScriptArchives(const std::string& scripts, const std::string& package,
         auto name = at->path().lexically_relative(scripts).replace_extension(".lua").generic_string();
         std::string content;
         if (schema && !CompileSchema(at->path().string(), content, error)) return false;
-        if (!schema && !ReadWhole(at->path().string(), content)) return error = Print("{} can't be read", at->path().string()), false;
+        if (!schema && !ReadWhole(at->path().string(), content))
+            return error = Print("{} can't be read", at->path().string()), false;
         list[name] = {Md5Hex(content), content.size()};
         files.emplace_back(name, std::move(content));
     }
@@ -88,7 +93,8 @@ bool PublishScripts(const std::string& package, const std::string& out, std::str
                 sound = false;
                 break;
             }
-            auto place = name == set.list ? Print("{}/patchlua/{}", out, name) : Print("{}/patchlua/{}/{}", out, set.served, name);
+            auto place = name == set.list ? Print("{}/patchlua/{}", out, name)
+                                          : Print("{}/patchlua/{}/{}", out, set.served, name);
             if (!WriteWhole(place, content, error)) return zip_discard(archive), false;
         }
         zip_discard(archive);

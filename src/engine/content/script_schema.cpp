@@ -39,8 +39,10 @@ bool CompileSchema(const std::string& path, std::string& lua, std::string& error
     lua = "-- Made from " + NameOf(path) + ".\nreturn \"";
     for (const char c : set.SerializeAsString()) {
         const auto byte = static_cast<uint8_t>(c);
-        if (byte >= ' ' && byte < 127 && c != '"' && c != '\\') lua += c;
-        else lua += {'\\', char('0' + byte / 100), char('0' + byte / 10 % 10), char('0' + byte % 10)};
+        if (byte >= ' ' && byte < 127 && c != '"' && c != '\\')
+            lua += c;
+        else
+            lua += {'\\', char('0' + byte / 100), char('0' + byte / 10 % 10), char('0' + byte % 10)};
     }
     lua += "\"\n";
     return true;

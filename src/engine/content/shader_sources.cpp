@@ -1,13 +1,14 @@
 #include "engine/content/shader_sources.h"
 
-#include "engine/base/text.h"
 #include "engine/base/bytes.h"
+#include "engine/base/text.h"
 #include "engine/content/converters.h"
 
 namespace engine {
 
 const std::string* ShaderSources::Find(std::string_view path) const {
-    for (auto& file : files) if (file.path == path) return &file.text;
+    for (auto& file : files)
+        if (file.path == path) return &file.text;
     return nullptr;
 }
 
@@ -28,7 +29,7 @@ std::string WriteShaderSources(const ShaderSources& sources) {
 void ConvertShader(ConvertJob& job) {
     ShaderSources sources{{{job.path, job.bytes}}};
     for (size_t at = 0; at < sources.files.size(); ++at) {
-        auto [path, text] = sources.files[at];   // a copy: the list grows
+        auto [path, text] = sources.files[at];  // a copy: the list grows
         int number = 0;
         for (auto& whole : Split(text, '\n')) {
             ++number;
@@ -41,9 +42,12 @@ void ConvertShader(ConvertJob& job) {
                 std::string content;
                 if (found || name.empty()) break;
                 found = sources.Find(folder + name) != nullptr;
-                if (!found && (found = job.ReadOther(folder + name, content))) sources.files.push_back({folder + name, std::move(content)});
+                if (!found && (found = job.ReadOther(folder + name, content)))
+                    sources.files.push_back({folder + name, std::move(content)});
             }
-            if (!found) job.errors.push_back(Print("{}:{}: no file \"{}\" beside this one or in {}", path, number, name, shaderIncludeFolder));
+            if (!found)
+                job.errors.push_back(
+                    Print("{}:{}: no file \"{}\" beside this one or in {}", path, number, name, shaderIncludeFolder));
         }
     }
     job.Add({job.Name(), "shader", WriteShaderSources(sources), {}});

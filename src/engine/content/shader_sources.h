@@ -7,14 +7,17 @@
 
 /// The bytes of a "shader" asset: the text of a .shader file and of everything it includes, by path from the content's
 /// root, so that the client reads it without the content folder and its faults still name file and line.
-/// Example: ReadShader(*sources.Find(sources.files[0].path), sources.files[0].path, reader over Find, shaderIncludeFolder)
+/// Example: ReadShader(*sources.Find(sources.files[0].path), sources.files[0].path, reader over Find,
+/// shaderIncludeFolder)
 namespace engine {
 
 constexpr std::string_view shaderIncludeFolder = "shader/include/";
 
 struct ShaderSources {
-    struct File { std::string path, text; };
-    std::vector<File> files;   // the shader first
+    struct File {
+        std::string path, text;
+    };
+    std::vector<File> files;  // the shader first
 
     const std::string* Find(std::string_view path) const;
 };

@@ -13,14 +13,18 @@ namespace engine {
 
 TemplatePool::TemplatePool(std::string name, SceneObject* original, Ptr<Counted> handle)
     : name(std::move(name)), original_(original), handle_(std::move(handle)) {}
-TemplatePool::~TemplatePool() { Dispose(); }
+TemplatePool::~TemplatePool() {
+    Dispose();
+}
 
 void TemplatePool::SetOwner(SpawnPool* owner) {
     if (SpawnPool* before = owner_.Get()) std::erase(before->owned_, this);
     owner_ = owner;
     if (owner) owner->owned_.push_back(this);
 }
-SceneObject* TemplatePool::Home() const { return owner_ ? &owner_->Owner() : nullptr; }
+SceneObject* TemplatePool::Home() const {
+    return owner_ ? &owner_->Owner() : nullptr;
+}
 
 void TemplatePool::StartPreload() {
     toPreload_ = std::max(0, preloadAmount - int(spawned_.size() + despawned_.size()));
@@ -46,14 +50,17 @@ SceneObject* TemplatePool::Create(bool active, SceneObject* parent) {
 void TemplatePool::Upkeep(double time) {
     for (int i = 0; i < aFrame_ && toPreload_ > 0; ++i, --toPreload_) {
         SceneObject* made = Create(false, Home());
-        if (!made) toPreload_ = 1;   // without its template it will never have more
-        else despawned_.push_back(made);
+        if (!made)
+            toPreload_ = 1;  // without its template it will never have more
+        else
+            despawned_.push_back(made);
     }
     if (!cullDespawned || time < lastCull_ + double(cullDelay)) return;
     lastCull_ = time;
     std::erase_if(despawned_, [](auto& instance) { return !instance; });
     std::erase_if(spawned_, [](auto& instance) { return !instance; });
-    for (int i = 0; i < cullMaxPerPass && !despawned_.empty() && int(spawned_.size() + despawned_.size()) > cullAbove; ++i) {
+    for (int i = 0; i < cullMaxPerPass && !despawned_.empty() && int(spawned_.size() + despawned_.size()) > cullAbove;
+         ++i) {
         Destroy(despawned_.front().Get());
         despawned_.erase(despawned_.begin());
     }
@@ -67,7 +74,7 @@ SceneObject* TemplatePool::Spawn(SceneObject* parent) {
     if (!parent) parent = Home();
     SceneObject* instance = nullptr;
     while (!instance && !despawned_.empty()) {
-        instance = despawned_.back().Get();   // one that was destroyed elsewhere is passed over
+        instance = despawned_.back().Get();  // one that was destroyed elsewhere is passed over
         despawned_.pop_back();
     }
     if (instance) {

@@ -6,8 +6,8 @@
 #include "engine/scene/component.h"
 #include "engine/scene/scene_object.h"
 
-/// Copies of templates that are handed out, taken back and handed out again. A spawn pool is a component with a name; it
-/// holds one template pool for each template, and its object is where parked instances lie.
+/// Copies of templates that are handed out, taken back and handed out again. A spawn pool is a component with a name;
+/// it holds one template pool for each template, and its object is where parked instances lie.
 ///
 ///     auto* pool = object->AddComponent<SpawnPool>();
 ///     auto sparks = Make<TemplatePool>("fx/spark.prefab", original, loadHandle);   // keeps the template loaded
@@ -29,12 +29,12 @@ public:
 
     std::string name;
     int preloadAmount = 0;
-    int preloadFrames = 1;           // over which the preloading spreads
-    bool limitInstances = false;     // at most `limitAmount` are spawned at a time
+    int preloadFrames = 1;        // over which the preloading spreads
+    bool limitInstances = false;  // at most `limitAmount` are spawned at a time
     int limitAmount = 100;
-    bool cullDespawned = true;       // destroys idle instances beyond `cullAbove`, `cullMaxPerPass` at a time
+    bool cullDespawned = true;  // destroys idle instances beyond `cullAbove`, `cullMaxPerPass` at a time
     int cullAbove = 50, cullMaxPerPass = 5;
-    float cullDelay = 60;            // seconds between two passes
+    float cullDelay = 60;  // seconds between two passes
 
     /// One that isn't entered under its name may still belong to a spawn pool, whose object keeps its instances.
     void SetOwner(SpawnPool* owner);
@@ -66,8 +66,8 @@ private:
     Ref<SceneObject> original_;
     Ptr<Counted> handle_;
     Ref<SpawnPool> owner_;
-    std::vector<Ref<SceneObject>> spawned_, despawned_;   // the latest last
-    std::vector<Ref<SceneObject>> parking_;               // being put to sleep right now, which runs their calls
+    std::vector<Ref<SceneObject>> spawned_, despawned_;  // the latest last
+    std::vector<Ref<SceneObject>> parking_;              // being put to sleep right now, which runs their calls
     int toPreload_ = 0, aFrame_ = 0;
     double lastCull_ = 0;
 };
@@ -76,7 +76,7 @@ class SpawnPool final : public Component {
 public:
     /// By which the registry knows it; the object's name at first.
     std::string poolName;
-    bool matchPoolScale = false;   // instances take the pool's scale: their own becomes 1
+    bool matchPoolScale = false;  // instances take the pool's scale: their own becomes 1
 
     /// All living ones, in order of creation.
     static std::vector<SpawnPool*> All();
@@ -104,6 +104,6 @@ public:
 private:
     friend class TemplatePool;
     std::vector<Ptr<TemplatePool>> pools_;
-    std::vector<TemplatePool*> owned_;   // these and the unnamed ones: all that are kept up
+    std::vector<TemplatePool*> owned_;  // these and the unnamed ones: all that are kept up
 };
 }  // namespace engine

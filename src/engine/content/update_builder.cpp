@@ -18,17 +18,22 @@ namespace fs = std::filesystem;
 struct PackageFiles {
     std::string folder;
     FileList shipped, later;
-    std::map<std::string, ListedFile> all;   // the md5 without a sub-package
+    std::map<std::string, ListedFile> all;  // the md5 without a sub-package
 
     bool Read(const std::string& from, std::string& error) {
         folder = from;
-        if (!fs::exists(from + "/res_files.json")) return error = Print("{} is no package: it has no res_files.json", from), false;
-        if (!ReadFileList(from + "/res_files.json", shipped, error) || !ReadFileList(from + "/res_files_diff_info.json", later, error)) return false;
+        if (!fs::exists(from + "/res_files.json"))
+            return error = Print("{} is no package: it has no res_files.json", from), false;
+        if (!ReadFileList(from + "/res_files.json", shipped, error) ||
+            !ReadFileList(from + "/res_files_diff_info.json", later, error))
+            return false;
         all.insert(shipped.begin(), shipped.end());
         for (auto& [name, file] : later) all[name] = {file.md5.substr(0, file.md5.find('|')), file.size};
         return true;
     }
-    std::string PathOf(const std::string& name) const { return folder + (later.count(name) ? "/.build/later/" : "/bundles/") + name; }
+    std::string PathOf(const std::string& name) const {
+        return folder + (later.count(name) ? "/.build/later/" : "/bundles/") + name;
+    }
 };
 
 bool LinkFile(const std::string& from, const std::string& to, std::string& error) {
@@ -42,7 +47,8 @@ bool LinkFile(const std::string& from, const std::string& to, std::string& error
 }
 }  // namespace
 
-bool BuildUpdate(const std::string& before, const std::string& now, const std::string& out, const UpdateOptions& options, std::string& error) {
+bool BuildUpdate(const std::string& before, const std::string& now, const std::string& out,
+                 const UpdateOptions& options, std::string& error) {
     PackageFiles older, newer;
     if (!older.Read(before, error) || !newer.Read(now, error)) return false;
 
@@ -60,7 +66,8 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
     for (auto& [name, file] : newer.all) {
         std::string content;
         if (!ReadWhole(newer.PathOf(name), content) || Md5Hex(content) != file.md5)
-            return error = Print("{} doesn't match the package's list; make the package again", newer.PathOf(name)), false;
+            return error = Print("{} doesn't match the package's list; make the package again", newer.PathOf(name)),
+                   false;
         if (!LinkFile(newer.PathOf(name), info + "SmallBundles/" + name, error)) return false;
     }
     for (size_t i = 1; !packages.empty() && i <= packages.rbegin()->first; ++i)
@@ -77,7 +84,8 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
                 changes[name] = file, size += file.size;
                 if (!LinkFile(newer.PathOf(name), folder + name, error)) return false;
             }
-        for (auto& [name, file] : older.all) if (!newer.all.count(name)) changes[name] = {};
+        for (auto& [name, file] : older.all)
+            if (!newer.all.count(name)) changes[name] = {};
         if (!WriteWhole(folder + "diff_info.json", WriteFileList(changes), error)) return false;
         rapidjson::StringBuffer buffer;
         rapidjson::Writer<rapidjson::StringBuffer> json(buffer);

@@ -10,10 +10,14 @@ Graphics::Graphics(World& world) : world_(world) {}
 Graphics::~Graphics() {
     ++gone;
     targets_.reset();
-    shaders_.reset();   // before the device that its programs live on
+    shaders_.reset();  // before the device that its programs live on
 }
-Graphics& Graphics::Current() { return World::Current().Get<Graphics>(); }
-Graphics* Graphics::Existing() { return World::Exists() ? World::Current().Made<Graphics>() : nullptr; }
+Graphics& Graphics::Current() {
+    return World::Current().Get<Graphics>();
+}
+Graphics* Graphics::Existing() {
+    return World::Exists() ? World::Current().Made<Graphics>() : nullptr;
+}
 
 void Graphics::Open(std::unique_ptr<gpu::Device> device, int width, int height) {
     ENSURE(!device_, "the device is chosen before the first picture");
@@ -50,16 +54,20 @@ void Graphics::SetSize(int width, int height) {
     if (depth_) Device().Destroy(std::exchange(depth_, {}));
 }
 gpu::TextureId Graphics::Screen() {
-    if (!screen_) screen_ = Device().CreateTexture({.width = width_, .height = height_, .format = gpu::Format::SRGB8_A8, .name = "screen"});
+    if (!screen_)
+        screen_ = Device().CreateTexture(
+            {.width = width_, .height = height_, .format = gpu::Format::SRGB8_A8, .name = "screen"});
     return screen_;
 }
 gpu::TextureId Graphics::ScreenDepth() {
-    if (!depth_) depth_ = Device().CreateTexture({.width = width_, .height = height_, .format = gpu::Format::D24S8, .name = "screen depth"});
+    if (!depth_)
+        depth_ = Device().CreateTexture(
+            {.width = width_, .height = height_, .format = gpu::Format::D24S8, .name = "screen depth"});
     return depth_;
 }
 std::vector<uint8_t> Graphics::ReadScreen() {
     auto pixels = Device().ReadPixels(Screen());
-    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;   // nobody sees through a screen
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;  // nobody sees through a screen
     return pixels;
 }
 }  // namespace engine

@@ -41,8 +41,8 @@ public:
     int Width() const { return width_; }
     int Height() const { return height_; }
     void SetSize(int width, int height);
-    gpu::TextureId Screen();        // SRGB8_A8
-    gpu::TextureId ScreenDepth();   // D24S8
+    gpu::TextureId Screen();       // SRGB8_A8
+    gpu::TextureId ScreenDepth();  // D24S8
     /// Four bytes a pixel, lowest row first.
     std::vector<uint8_t> ReadScreen();
 

@@ -42,7 +42,7 @@ DESCRIBE(Light) {
     type.Base<Component>();
     type.Summary("Shines along its +z, or all around.");
     type.State<&Light::type>("type");
-    type.Field<&Light::type>("kind");   // in files, where "type" names the component
+    type.Field<&Light::type>("kind");  // in files, where "type" names the component
     type.Field<&Light::color>("color");
     type.Field<&Light::intensity>("intensity");
     type.Field<&Light::range>("range");

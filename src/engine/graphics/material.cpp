@@ -15,7 +15,7 @@ gpu::Shader* Shader::Gpu() const {
 
 Shader* Shader::Find(const std::string& name) {
     if (!Graphics::Current().Shaders().Find(name)) return nullptr;
-    static std::vector<Ref<Shader>> known;   // one asset for each name
+    static std::vector<Ref<Shader>> known;  // one asset for each name
     for (auto& shader : known)
         if (shader && shader->name == name) return shader.Get();
     auto* shader = new Shader;
@@ -74,7 +74,9 @@ bool Material::Works(int pass) {
     return !shader.Get(pass, Graphics::Current().keywords, keywords).IsStandIn();
 }
 
-bool Material::HasProperty(const std::string& property) const { return GpuShader().file().Property(property) != nullptr; }
+bool Material::HasProperty(const std::string& property) const {
+    return GpuShader().file().Property(property) != nullptr;
+}
 
 float Material::GetFloat(gpu::Name property) const {
     return values.Has(property) ? values.GetFloat(property) : GpuShader().defaults().GetFloat(property);
@@ -113,7 +115,9 @@ const gpu::PropertyTable& Material::ReadyValues() {
     return values;
 }
 
-int Material::RenderQueue() const { return queue_ >= 0 ? queue_ : GpuShader().file().queue; }
+int Material::RenderQueue() const {
+    return queue_ >= 0 ? queue_ : GpuShader().file().queue;
+}
 std::string Material::GetTag(gpu::Name tag) const {
     for (auto& [name, value] : tags_)
         if (name == tag) return value;
@@ -139,11 +143,15 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
             vec4 parts(0, 0, 0, 1);
             for (size_t i = 0; i < 4 && i < value.size(); ++i) parts[int(i)] = value[i].Float();
             auto* property = material->GpuShader().file().Property(key);
-            if (property && property->kind == gpu::ShaderProperty::Kind::Color) material->values.SetColor(key, parts);
-            else material->SetVector(key, parts);
+            if (property && property->kind == gpu::ShaderProperty::Kind::Color)
+                material->values.SetColor(key, parts);
+            else
+                material->SetVector(key, parts);
         } else if (value.IsText()) {
-            auto* texture = world.findAsset ? static_cast<Texture*>(world.findAsset(value.Text(), TypeFor<Texture>())) : nullptr;
-            if (!texture) Warn("{}:{}: there is no picture \"{}\"; the shader's own stands in", path, value.line, value.Text());
+            auto* texture =
+                world.findAsset ? static_cast<Texture*>(world.findAsset(value.Text(), TypeFor<Texture>())) : nullptr;
+            if (!texture)
+                Warn("{}:{}: there is no picture \"{}\"; the shader's own stands in", path, value.line, value.Text());
             material->SetTexture(key, texture);
         } else {
             Warn("{}:{}: \"{}\" wants a number, a list or a picture's path", path, value.line, key);
@@ -159,15 +167,33 @@ DESCRIBE(Shader) {
     type.Base<Asset>();
     type.Static<&Shader::Find>("Find");
 }
-static float GetMaterialFloat(Material& m, const std::string& name) { return m.GetFloat(name); }
-static void SetMaterialFloat(Material& m, const std::string& name, float value) { m.SetFloat(name, value); }
-static vec4 GetMaterialVector(Material& m, const std::string& name) { return m.GetVector(name); }
-static void SetMaterialVector(Material& m, const std::string& name, vec4 value) { m.SetVector(name, value); }
-static Color GetMaterialColor(Material& m, const std::string& name) { return m.GetColor(name); }
-static void SetMaterialColor(Material& m, const std::string& name, Color value) { m.SetColor(name, value); }
-static Texture* GetMaterialTexture(Material& m, const std::string& name) { return m.GetTexture(name); }
-static void SetMaterialTexture(Material& m, const std::string& name, Texture* value) { m.SetTexture(name, value); }
-static void SetMaterialKeyword(Material& m, const std::string& name, bool on) { m.EnableKeyword(name, on); }
+static float GetMaterialFloat(Material& m, const std::string& name) {
+    return m.GetFloat(name);
+}
+static void SetMaterialFloat(Material& m, const std::string& name, float value) {
+    m.SetFloat(name, value);
+}
+static vec4 GetMaterialVector(Material& m, const std::string& name) {
+    return m.GetVector(name);
+}
+static void SetMaterialVector(Material& m, const std::string& name, vec4 value) {
+    m.SetVector(name, value);
+}
+static Color GetMaterialColor(Material& m, const std::string& name) {
+    return m.GetColor(name);
+}
+static void SetMaterialColor(Material& m, const std::string& name, Color value) {
+    m.SetColor(name, value);
+}
+static Texture* GetMaterialTexture(Material& m, const std::string& name) {
+    return m.GetTexture(name);
+}
+static void SetMaterialTexture(Material& m, const std::string& name, Texture* value) {
+    m.SetTexture(name, value);
+}
+static void SetMaterialKeyword(Material& m, const std::string& name, bool on) {
+    m.EnableKeyword(name, on);
+}
 DESCRIBE(Material) {
     type.Base<Asset>();
     type.Summary("A shader with its values.");

@@ -21,7 +21,7 @@ class Json;
 /// A shader asset: a name that materials look up, and the compiled passes behind it.
 class Shader : public Asset {
 public:
-    gpu::Shader* Gpu() const;   // the magenta stand-in when its file is broken
+    gpu::Shader* Gpu() const;  // the magenta stand-in when its file is broken
     /// By the name inside the file; none when no loaded file has it.
     static Shader* Find(const std::string& name);
 };
@@ -30,8 +30,8 @@ class Material : public Asset {
 public:
     Material() = default;
     static Material* Make(const std::string& shaderName);
-    Material* Copy() const;                        // same name; owned by whoever asked
-    void CopyValuesFrom(const Material& other);    // values and keywords, not the shader
+    Material* Copy() const;                      // same name; owned by whoever asked
+    void CopyValuesFrom(const Material& other);  // values and keywords, not the shader
 
     const std::string& ShaderName() const { return shaderName_; }
     void SetShader(const std::string& name);
@@ -51,7 +51,7 @@ public:
     /// -1 for the shader's own.
     int RenderQueue() const;
     void SetRenderQueue(int queue) { queue_ = queue; }
-    std::string GetTag(gpu::Name tag) const;       // the material's own first, then the shader's
+    std::string GetTag(gpu::Name tag) const;  // the material's own first, then the shader's
     void SetTag(gpu::Name tag, const std::string& value);
     bool instancing = false;
 

@@ -12,7 +12,9 @@
 
 namespace engine {
 
-Mesh::~Mesh() { Release(); }
+Mesh::~Mesh() {
+    Release();
+}
 
 void Mesh::Release() {
     Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
@@ -43,7 +45,8 @@ void Mesh::Check() {
         list.clear();
     };
     check(data.normals, "normals"), check(data.tangents, "tangents"), check(data.colours, "colours");
-    check(data.uv0, "texture coordinates"), check(data.uv1, "texture coordinates"), check(data.uv2, "texture coordinates");
+    check(data.uv0, "texture coordinates"), check(data.uv1, "texture coordinates"),
+        check(data.uv2, "texture coordinates");
     check(data.boneWeights, "bone weights");
 
     size_t lost = 0;
@@ -192,7 +195,8 @@ gpu::GeometryId Mesh::Gpu() {
     vertices_ = device.CreateBuffer({gpu::BufferKind::Vertex, bytes.size(), false, desc.name}, bytes.data());
     desc.streams.push_back({vertices_, stride});
     if (!data.indices.empty()) {
-        indices_ = device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name}, data.indices.data());
+        indices_ = device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name},
+                                       data.indices.data());
         desc.indices = indices_;
         desc.wideIndices = true;
     }

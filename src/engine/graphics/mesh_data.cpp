@@ -9,7 +9,8 @@ namespace {
 constexpr uint32_t meshFormat = 1;
 
 /// The vertex lists besides the positions, in the order of the file.
-template <class Mesh, class Visit> void EachVertexList(Mesh& mesh, Visit visit) {
+template <class Mesh, class Visit>
+void EachVertexList(Mesh& mesh, Visit visit) {
     visit(mesh.normals), visit(mesh.tangents), visit(mesh.uv0), visit(mesh.uv1), visit(mesh.uv2), visit(mesh.colours);
     visit(mesh.boneWeights);
 }
@@ -27,7 +28,8 @@ bool ReadMesh(std::span<const uint8_t> bytes, MeshData& mesh) {
     for (auto& part : mesh.subMeshes) {
         part.firstIndex = in.Number<uint32_t>(), part.indexCount = in.Number<uint32_t>();
         part.material = in.Text();
-        sound &= part.firstIndex <= mesh.indices.size() && part.indexCount <= mesh.indices.size() - part.firstIndex && part.indexCount % 3 == 0;
+        sound &= part.firstIndex <= mesh.indices.size() && part.indexCount <= mesh.indices.size() - part.firstIndex &&
+                 part.indexCount % 3 == 0;
     }
     in.Array(mesh.bindPoses);
     mesh.boneNames.resize(in.Count(4));

@@ -9,17 +9,17 @@
 #include <vector>
 
 /// The bytes of a "mesh" asset as plain numbers.
-/// Left-handed, y up, z forward; a triangle's front shows its corners clockwise, so cross(b - a, c - a) points out of it.
-/// Texture coordinates count from the lower left corner, as textures keep their lowest row first: v = 1 is a picture's top.
-/// `ReadMesh` answers only sound meshes: every index, bone and length lies in its range, so a renderer checks nothing.
-/// Example: MeshData mesh; if (!ReadMesh(bytes.Span(), mesh)) return Warn("{} is damaged", name);
+/// Left-handed, y up, z forward; a triangle's front shows its corners clockwise, so cross(b - a, c - a) points out of
+/// it. Texture coordinates count from the lower left corner, as textures keep their lowest row first: v = 1 is a
+/// picture's top. `ReadMesh` answers only sound meshes: every index, bone and length lies in its range, so a renderer
+/// checks nothing. Example: MeshData mesh; if (!ReadMesh(bytes.Span(), mesh)) return Warn("{} is damaged", name);
 ///
 /// The bytes, little-endian: format u32, then the fields in the order below; lists and texts begin with a u32 count.
 namespace engine {
 
 struct SubMesh {
-    uint32_t firstIndex = 0, indexCount = 0;   // three for each triangle
-    std::string material;                      // the name it had in the model's file
+    uint32_t firstIndex = 0, indexCount = 0;  // three for each triangle
+    std::string material;                     // the name it had in the model's file
 };
 
 /// Up to four bones, the strongest first; the weights sum to one.
@@ -31,21 +31,21 @@ struct BoneWeights {
 /// What is added to each vertex at full strength.
 struct BlendShape {
     std::string name;
-    std::vector<glm::vec3> positions, normals, tangents;   // normals and tangents may be missing
+    std::vector<glm::vec3> positions, normals, tangents;  // normals and tangents may be missing
 };
 
 struct MeshData {
     std::vector<glm::vec3> positions;
     // Each of these is empty or has one for each position.
     std::vector<glm::vec3> normals;
-    std::vector<glm::vec4> tangents;       // w: the bitangent is cross(normal, tangent) * w
+    std::vector<glm::vec4> tangents;  // w: the bitangent is cross(normal, tangent) * w
     std::vector<glm::vec2> uv0, uv1, uv2;
-    std::vector<glm::vec4> colours;        // r, g, b, a from 0 to 1
+    std::vector<glm::vec4> colours;  // r, g, b, a from 0 to 1
     std::vector<BoneWeights> boneWeights;
     std::vector<uint32_t> indices;
     std::vector<SubMesh> subMeshes;
-    std::vector<glm::mat4> bindPoses;      // one a bone: from the mesh to the bone at rest
-    std::vector<std::string> boneNames;    // the scene objects that move it, by name
+    std::vector<glm::mat4> bindPoses;    // one a bone: from the mesh to the bone at rest
+    std::vector<std::string> boneNames;  // the scene objects that move it, by name
     std::vector<BlendShape> blendShapes;
     glm::vec3 boundsMin{0}, boundsMax{0};
 };

@@ -100,8 +100,8 @@ private:
         uint32_t family = 0;    // the same for all materials of a shader
         uint32_t rank = 0;      // among those that this draw has, by family
         bool shadowed = false;  // one of `passes` shows shadows
-        uint64_t fresh = 0;  // the preparation that looked it up last
-        uint64_t call = 0;   // the draw that `passes` are of
+        uint64_t fresh = 0;     // the preparation that looked it up last
+        uint64_t call = 0;      // the draw that `passes` are of
         std::vector<int32_t> passes;
         std::vector<PassState> states;
     };
@@ -154,7 +154,7 @@ private:
     World& world_;
     Graphics& graphics_;
     Ref<Camera> camera_;
-    gpu::Rect cameraRect_;  // its place on its target
+    gpu::Rect cameraRect_;   // its place on its target
     bool mirrored_ = false;  // the camera's view, not that of the lights before it
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
     gpu::TextureId unstored_[2];  // bound targets whose contents end with the next one

@@ -74,14 +74,15 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
 void RenderSettings::FindSun(const Scene& scene) {
     const Json& json = scene.settings["sun"];
     if (!json.IsText()) return;
-    std::string path = json.Text();   // its objects need not be active yet
+    std::string path = json.Text();  // its objects need not be active yet
     auto slash = path.find('/');
     for (SceneObject* object : scene.Roots()) {
         if (object->name != path.substr(0, slash)) continue;
         if (slash != path.npos) object = object->Find(path.substr(slash + 1));
         if (object && (sun = object->GetComponent<Light>())) return;
     }
-    Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", scene.path, json.line, json.Text());
+    Warn("{}:{}: there is no light at \"{}\"; the brightest directional light is the sun", scene.path, json.line,
+         json.Text());
 }
 
 // --- ambient light ---------------------------------------------------------------------------------------------------

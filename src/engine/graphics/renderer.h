@@ -56,7 +56,7 @@ public:
     // --- settings ---
     int sortingLayer = 0, sortingOrder = 0;
     uint32_t renderingLayers = 1;  // a bit for each group that passes may pick out
-    int lightmapIndex = -1;  // into the render settings' lightmaps
+    int lightmapIndex = -1;        // into the render settings' lightmaps
     vec4 lightmapScaleOffset{1, 1, 0, 0};
     bool castShadows = true, receiveShadows = true;
 

@@ -43,7 +43,7 @@ private:
     std::vector<mat4> pose_;
     uint64_t poseOf_ = 0, boundsOf_ = 0;  // the state of bones and mesh that they were made from
     Bounds poseBounds_;
-    std::vector<Bounds> boneBoxes_;  // of the part of the mesh that a bone moves, at rest
+    std::vector<Bounds> boneBoxes_;        // of the part of the mesh that a bone moves, at rest
     uint32_t boxesOf_ = 0, shapedOf_ = 0;  // versions of the mesh
 };
 }  // namespace engine

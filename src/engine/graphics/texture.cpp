@@ -142,8 +142,12 @@ vec4 Sprite::Uv() const {
     return {area.x / width, area.y / height, (area.x + area.width) / width, (area.y + area.height) / height};
 }
 
-static void SetTexturePixel(Texture& texture, int x, int y, Color color) { texture.SetPixel(x, y, color); }
-static Texture* MakeTextureFor(int width, int height) { return Texture::Make(width, height); }
+static void SetTexturePixel(Texture& texture, int x, int y, Color color) {
+    texture.SetPixel(x, y, color);
+}
+static Texture* MakeTextureFor(int width, int height) {
+    return Texture::Make(width, height);
+}
 DESCRIBE(Texture) {
     type.Base<Asset>();
     type.Summary("A picture that shaders read.");
@@ -154,7 +158,9 @@ DESCRIBE(Texture) {
     type.Method<&Texture::Apply>("Apply");
     type.Static<&MakeTextureFor>("Make");
 }
-static Sprite* MakeWholeSprite(Texture* texture) { return Sprite::Whole(texture); }
+static Sprite* MakeWholeSprite(Texture* texture) {
+    return Sprite::Whole(texture);
+}
 DESCRIBE(Sprite) {
     type.Base<Asset>();
     type.Summary("A piece of a texture as the interface shows it.");

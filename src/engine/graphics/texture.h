@@ -33,10 +33,10 @@ public:
     int Height() const { return desc_.height; }
     bool IsTarget() const { return target_; }
 
-    Color GetPixel(int x, int y) const;   // clear outside, and for targets
+    Color GetPixel(int x, int y) const;  // clear outside, and for targets
     void SetPixel(int x, int y, Color color);
     const std::vector<uint8_t>& Pixels() const { return pixels_; }
-    void SetPixels(std::vector<uint8_t> pixels);   // as many bytes as there are
+    void SetPixels(std::vector<uint8_t> pixels);  // as many bytes as there are
     /// Changed pixels are seen from the next draw on.
     void Apply() { ++version_; }
 
@@ -44,7 +44,7 @@ public:
     void SetFilter(gpu::Filter filter);
     gpu::Wrap Wrap() const { return desc_.wrap; }
     void SetWrap(gpu::Wrap wrap);
-    bool mipmaps = false;   // before the first draw
+    bool mipmaps = false;  // before the first draw
 
     /// The device's copy, up to date; for who draws.
     gpu::TextureId Gpu();
@@ -66,9 +66,9 @@ private:
 class Sprite : public Asset {
 public:
     Ref<Texture> texture;
-    Rect area;                 // pixels from the bottom left corner
-    vec2 pivot{0.5f};          // 0 to 1 of the area
-    vec4 border{0};            // left, bottom, right, top: kept unstretched
+    Rect area;         // pixels from the bottom left corner
+    vec2 pivot{0.5f};  // 0 to 1 of the area
+    vec4 border{0};    // left, bottom, right, top: kept unstretched
     float pixelsPerUnit = 100;
     static Sprite* Whole(Texture* texture, vec2 pivot = vec2(0.5f));
     vec2 Size() const { return {area.width, area.height}; }

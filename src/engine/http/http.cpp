@@ -21,7 +21,9 @@ namespace engine {
 namespace {
 using Clock = std::chrono::steady_clock;
 
-double Since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
+double Since(Clock::time_point start) {
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
 
 void AppendEscaped(std::string& out, unsigned char c) {
     out += '%';
@@ -32,8 +34,10 @@ void AppendEscaped(std::string& out, unsigned char c) {
 std::string SendableAddress(std::string_view address) {
     std::string out;
     for (unsigned char c : address) {
-        if (c <= 0x20 || c >= 0x7F) AppendEscaped(out, c);
-        else out += char(c);
+        if (c <= 0x20 || c >= 0x7F)
+            AppendEscaped(out, c);
+        else
+            out += char(c);
     }
     return out;
 }
@@ -47,20 +51,34 @@ std::string FindHeader(const std::vector<std::pair<std::string, std::string>>& h
 // For servers that leave the reason out of the status line.
 const char* UsualReason(int status) {
     switch (status) {
-        case 400: return "Bad Request";
-        case 401: return "Unauthorized";
-        case 403: return "Forbidden";
-        case 404: return "Not Found";
-        case 405: return "Method Not Allowed";
-        case 408: return "Request Timeout";
-        case 413: return "Content Too Large";
-        case 416: return "Range Not Satisfiable";
-        case 429: return "Too Many Requests";
-        case 500: return "Internal Server Error";
-        case 502: return "Bad Gateway";
-        case 503: return "Service Unavailable";
-        case 504: return "Gateway Timeout";
-        default: return status < 400 ? "" : status < 500 ? "Client Error" : "Server Error";
+        case 400:
+            return "Bad Request";
+        case 401:
+            return "Unauthorized";
+        case 403:
+            return "Forbidden";
+        case 404:
+            return "Not Found";
+        case 405:
+            return "Method Not Allowed";
+        case 408:
+            return "Request Timeout";
+        case 413:
+            return "Content Too Large";
+        case 416:
+            return "Range Not Satisfiable";
+        case 429:
+            return "Too Many Requests";
+        case 500:
+            return "Internal Server Error";
+        case 502:
+            return "Bad Gateway";
+        case 503:
+            return "Service Unavailable";
+        case 504:
+            return "Gateway Timeout";
+        default:
+            return status < 400 ? "" : status < 500 ? "Client Error" : "Server Error";
     }
 }
 }  // namespace
@@ -75,11 +93,11 @@ public:
         std::string form;
         char message[CURL_ERROR_SIZE] = "";
         std::string statusLine;
-        int status = 0;   // of the answer that is arriving; redirects have several
+        int status = 0;  // of the answer that is arriving; redirects have several
         int source = -1, target = -1;
-        int64_t wanted = 0;   // bytes still to read from the source
+        int64_t wanted = 0;  // bytes still to read from the source
         bool answered = false;
-        std::string trouble;   // a reason of our own that ended the transfer
+        std::string trouble;  // a reason of our own that ended the transfer
         HttpFault troubleKind = HttpFault::Network;
         Clock::time_point start, last;
 
@@ -107,8 +125,10 @@ public:
                 transfer = nullptr;
             }
         }
-        if (transfer) End(transfer, HttpFault::Aborted, "the program is ending");
-        else curl_multi_wakeup(multi);
+        if (transfer)
+            End(transfer, HttpFault::Aborted, "the program is ending");
+        else
+            curl_multi_wakeup(multi);
     }
 
     void Collect() {
@@ -181,8 +201,10 @@ private:
             double wait = reading ? 0 : 60;
             for (size_t i = works.size(); i-- > 0;) {
                 double rest = Rest(*works[i]);
-                if (!works[i]->trouble.empty()) Finish(i, CURLE_ABORTED_BY_CALLBACK);
-                else wait = std::min(wait, rest);
+                if (!works[i]->trouble.empty())
+                    Finish(i, CURLE_ABORTED_BY_CALLBACK);
+                else
+                    wait = std::min(wait, rest);
             }
             {
                 std::lock_guard guard(lock);
@@ -221,8 +243,10 @@ private:
             work.troubleKind = HttpFault::Aborted;
         }
         check(request.totalSeconds, work.start, "for the whole request");
-        if (!work.answered) check(request.answerSeconds, work.start, "without an answer");
-        else check(request.stallSeconds, work.last, "without new data");
+        if (!work.answered)
+            check(request.answerSeconds, work.start, "without an answer");
+        else
+            check(request.stallSeconds, work.last, "without new data");
         return rest;
     }
 
@@ -254,7 +278,7 @@ private:
         curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
         curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, request.redirects > 0 ? 1L : 0L);
         curl_easy_setopt(easy, CURLOPT_MAXREDIRS, long(request.redirects));
-        curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, 0x7FFFFFFFL);   // the limits are kept in Rest
+        curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, 0x7FFFFFFFL);  // the limits are kept in Rest
         curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, work.message);
         curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, &HttpThread::TakeHeader);
         curl_easy_setopt(easy, CURLOPT_HEADERDATA, &work);
@@ -268,7 +292,7 @@ private:
         }
 
         bool hasType = false;
-        work.headers = curl_slist_append(work.headers, "Expect:");   // no pause before long bodies
+        work.headers = curl_slist_append(work.headers, "Expect:");  // no pause before long bodies
         for (auto& [name, value] : request.headers) {
             if ((name + value).find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos) {
                 work.trouble = "a header holds a line break";
@@ -306,7 +330,8 @@ private:
             curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
             curl_easy_setopt(easy, CURLOPT_POSTFIELDS, body.data());
         }
-        if (request.method == "HEAD") curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
+        if (request.method == "HEAD")
+            curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
         else if (request.method != "GET" && request.method != "POST")
             curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
         curl_easy_setopt(easy, CURLOPT_HTTPHEADER, work.headers);
@@ -317,7 +342,7 @@ private:
         Work& work = *static_cast<Work*>(user);
         HttpTransfer& transfer = *work.transfer;
         std::string_view line = Trim({data, size * count});
-        if (line.starts_with("HTTP/")) {   // a new answer; those before it were redirects or go-aheads
+        if (line.starts_with("HTTP/")) {  // a new answer; those before it were redirects or go-aheads
             transfer.headers.clear();
             work.statusLine = line;
             auto space = line.find(' ');
@@ -377,7 +402,7 @@ private:
     void OpenSource(Work& work) {
         std::string path = work.transfer->request.address.substr(7);
         work.source = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        if (work.source < 0 && path.find('%') != path.npos) {   // an address that was escaped as a browser does
+        if (work.source < 0 && path.find('%') != path.npos) {  // an address that was escaped as a browser does
             int length = 0;
             char* plain = curl_easy_unescape(nullptr, path.c_str(), int(path.size()), &length);
             work.source = ::open(plain ? plain : "", O_RDONLY | O_CLOEXEC);
@@ -389,22 +414,25 @@ private:
             work.source = -1;
             errno = EISDIR;
         }
-        if (work.source < 0) work.trouble = Print("can't read {}: {}", path, std::strerror(errno));
-        else AskOfSource(work, info.st_size);
+        if (work.source < 0)
+            work.trouble = Print("can't read {}: {}", path, std::strerror(errno));
+        else
+            AskOfSource(work, info.st_size);
         work.answered = true;
     }
 
     static void AskOfSource(Work& work, int64_t size) {
         auto& request = work.transfer->request;
         int64_t from = std::clamp<int64_t>(request.rangeFrom, 0, size);
-        int64_t length = request.rangeTo >= 0 ? std::clamp<int64_t>(request.rangeTo + 1 - from, 0, size - from) : size - from;
+        int64_t length =
+            request.rangeTo >= 0 ? std::clamp<int64_t>(request.rangeTo + 1 - from, 0, size - from) : size - from;
         work.transfer->length = length;
         work.wanted = request.method == "HEAD" ? 0 : request.rangeTo >= 0 ? length : INT64_MAX;
         ::lseek(work.source, from, SEEK_SET);
     }
 
-    static bool ReadPiece(Work& work) {   // true at the end
-        static char piece[1 << 18];       // this thread's alone
+    static bool ReadPiece(Work& work) {  // true at the end
+        static char piece[1 << 18];      // this thread's alone
         ssize_t count = ::read(work.source, piece, size_t(std::min<int64_t>(sizeof piece, work.wanted)));
         if (count < 0 && errno == EINTR) return false;
         if (count < 0) work.trouble = Print("can't read {}: {}", work.transfer->request.address, std::strerror(errno));
@@ -419,7 +447,7 @@ private:
         HttpTransfer& transfer = *work->transfer;
         auto& saveTo = transfer.request.saveTo;
         if (code == CURLE_OK && work->trouble.empty() && work->status < 400 && !saveTo.empty() && work->target < 0)
-            OpenTarget(*work);   // an empty body makes an empty file
+            OpenTarget(*work);  // an empty body makes an empty file
         if (work->target >= 0) {
             int closing = work->target;
             work->target = -1;
@@ -456,7 +484,7 @@ private:
         transfer->fault = fault;
         transfer->error = std::move(error);
         bool later = transfer->request.done && !transfer->request.doneOnTransferThread;
-        if (later) {   // listed first: who sees it done finds its call in the next Collect
+        if (later) {  // listed first: who sees it done finds its call in the next Collect
             std::lock_guard guard(lock);
             ended.push_back(transfer);
             transfer->done.store(true, std::memory_order_release);
@@ -476,13 +504,13 @@ private:
         }
     }
 
-    std::mutex lock;   // guards the three below
+    std::mutex lock;  // guards the three below
     std::deque<std::shared_ptr<HttpTransfer>> waiting;
     std::vector<std::shared_ptr<HttpTransfer>> ended;
     bool stopping = false;
 
-    CURLM* multi = nullptr;   // never closed: other threads may still wake it
-    std::vector<std::unique_ptr<Work>> works;   // the thread's own
+    CURLM* multi = nullptr;                    // never closed: other threads may still wake it
+    std::vector<std::unique_ptr<Work>> works;  // the thread's own
     std::thread thread;
 };
 
@@ -511,16 +539,24 @@ void HttpTransfer::Abort() {
     TheHttpThread().Wake();
 }
 
-const std::string& HttpTransfer::Error() const { return IsDone() ? error : noHttpText; }
-const std::string& HttpTransfer::StatusText() const { return IsDone() ? statusText : noHttpText; }
-const std::string& HttpTransfer::Body() const { return IsDone() ? body : noHttpText; }
+const std::string& HttpTransfer::Error() const {
+    return IsDone() ? error : noHttpText;
+}
+const std::string& HttpTransfer::StatusText() const {
+    return IsDone() ? statusText : noHttpText;
+}
+const std::string& HttpTransfer::Body() const {
+    return IsDone() ? body : noHttpText;
+}
 
 const std::vector<std::pair<std::string, std::string>>& HttpTransfer::Headers() const {
     static const std::vector<std::pair<std::string, std::string>> none;
     return IsDone() ? headers : none;
 }
 
-std::string HttpTransfer::Header(std::string_view name) const { return FindHeader(Headers(), name); }
+std::string HttpTransfer::Header(std::string_view name) const {
+    return FindHeader(Headers(), name);
+}
 
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
@@ -528,21 +564,29 @@ std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     return transfer;
 }
 
-void Http::Collect() { TheHttpThread().Collect(); }
-int Http::Open() { return TheHttpThread().open; }
+void Http::Collect() {
+    TheHttpThread().Collect();
+}
+int Http::Open() {
+    return TheHttpThread().open;
+}
 void Http::SetParallel(int count) {
     TheHttpThread().parallel = std::max(1, count);
     TheHttpThread().Wake();
 }
-void Http::Stop() { TheHttpThread().Stop(); }
+void Http::Stop() {
+    TheHttpThread().Stop();
+}
 
 std::string Http::Escape(std::string_view text) {
     std::string out;
     for (unsigned char c : text) {
         bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
                      c == '.' || c == '_' || c == '~';
-        if (plain) out += char(c);
-        else AppendEscaped(out, c);
+        if (plain)
+            out += char(c);
+        else
+            AppendEscaped(out, c);
     }
     return out;
 }

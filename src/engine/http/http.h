@@ -20,12 +20,12 @@ namespace engine {
 
 class HttpTransfer;
 
-struct HttpPart {   // of a multipart form
+struct HttpPart {  // of a multipart form
     std::string name;
     std::string data;
-    std::string file;       // sends this file's content in place of `data`
-    std::string fileName;   // what the server is told; the name of `file` when empty
-    std::string type;       // "image/png"
+    std::string file;      // sends this file's content in place of `data`
+    std::string fileName;  // what the server is told; the name of `file` when empty
+    std::string type;      // "image/png"
 };
 
 struct HttpRequest {
@@ -41,8 +41,8 @@ struct HttpRequest {
 
     /// At most one of the three is sent.
     std::string body;
-    std::vector<std::pair<std::string, std::string>> form;   // as application/x-www-form-urlencoded
-    std::vector<HttpPart> parts;                             // as multipart/form-data
+    std::vector<std::pair<std::string, std::string>> form;  // as application/x-www-form-urlencoded
+    std::vector<HttpPart> parts;                            // as multipart/form-data
 
     /// Bytes wanted, both ends included; -1 leaves an end open.
     int64_t rangeFrom = -1, rangeTo = -1;
@@ -57,7 +57,7 @@ struct HttpRequest {
     /// pieces of its body. Waiting for a free place doesn't count.
     double totalSeconds = 0, answerSeconds = 0, stallSeconds = 0;
     int redirects = 10;
-    bool useProxy = true;   // the system's, from its environment variables
+    bool useProxy = true;  // the system's, from its environment variables
 
     /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where
     /// it must be quick.
@@ -67,9 +67,9 @@ struct HttpRequest {
 
 enum class HttpFault {
     None,
-    Network,   // no whole answer: address, connection, certificate, time-out
-    Status,    // the server answered with a status from 400 on
-    File,      // `saveTo` couldn't be written
+    Network,  // no whole answer: address, connection, certificate, time-out
+    Status,   // the server answered with a status from 400 on
+    File,     // `saveTo` couldn't be written
     Aborted
 };
 
@@ -82,8 +82,8 @@ public:
     bool IsDone() const { return done.load(std::memory_order_acquire); }
     /// 0 to 1 of the answer's body; 0 while its length is unknown, 1 when done.
     float Progress() const;
-    int64_t Received() const { return received; }   // bytes of the body so far
-    int64_t Length() const { return length; }       // of the whole body; -1 when unknown
+    int64_t Received() const { return received; }  // bytes of the body so far
+    int64_t Length() const { return length; }      // of the whole body; -1 when unknown
     /// The transfer is done soon after, unless it was already.
     void Abort();
 
@@ -91,11 +91,11 @@ public:
     HttpFault Fault() const { return IsDone() ? fault : HttpFault::None; }
     /// For a status the server's own line, "HTTP/1.1 404 Not Found".
     const std::string& Error() const;
-    int Status() const { return IsDone() ? status : 0; }   // 0 without an answer, and for files
-    const std::string& StatusText() const;                 // "Not Found"
+    int Status() const { return IsDone() ? status : 0; }  // 0 without an answer, and for files
+    const std::string& StatusText() const;                // "Not Found"
     const std::vector<std::pair<std::string, std::string>>& Headers() const;
-    std::string Header(std::string_view name) const;   // capitals don't matter; empty when absent
-    const std::string& Body() const;                   // also of an answer that is an error
+    std::string Header(std::string_view name) const;  // capitals don't matter; empty when absent
+    const std::string& Body() const;                  // also of an answer that is an error
 
 private:
     friend class HttpThread;

@@ -90,8 +90,8 @@ public:
     void SetClipboard(const std::string& text);
     std::function<std::string()> readClipboard;  // installed by the window
     std::function<void(const std::string&)> writeClipboard;
-    /// Told when somebody begins to write, with the place of the text in pixels, and with none when it ends. Installed by
-    /// the window: only meanwhile do input methods (Chinese, say) get the keys.
+    /// Told when somebody begins to write, with the place of the text in pixels, and with none when it ends. Installed
+    /// by the window: only meanwhile do input methods (Chinese, say) get the keys.
     std::function<void(const Rect* place)> editText;
 
 private:

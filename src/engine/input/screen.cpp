@@ -13,24 +13,33 @@ Screen::Screen(World& world) : world_(world) {
          : held == "portrait" ? ScreenOrientation::Portrait
                               : ScreenOrientation::LandscapeLeft);
 }
-Screen& Screen::Current() { return World::Current().Get<Screen>(); }
+Screen& Screen::Current() {
+    return World::Current().Get<Screen>();
+}
 
-int Screen::Width() const { return world_.Get<Graphics>().Width(); }
-int Screen::Height() const { return world_.Get<Graphics>().Height(); }
+int Screen::Width() const {
+    return world_.Get<Graphics>().Width();
+}
+int Screen::Height() const {
+    return world_.Get<Graphics>().Height();
+}
 
 ScreenOrientation Screen::Orientation() const {
     if (Height() > Width()) return ScreenOrientation::Portrait;
-    return wanted_ == ScreenOrientation::LandscapeLeft || wanted_ == ScreenOrientation::LandscapeRight ? wanted_ : side_;
+    return wanted_ == ScreenOrientation::LandscapeLeft || wanted_ == ScreenOrientation::LandscapeRight ? wanted_
+                                                                                                       : side_;
 }
 
-bool Screen::Turned() const { return Width() == turnedTo_[0] && Height() == turnedTo_[1]; }
+bool Screen::Turned() const {
+    return Width() == turnedTo_[0] && Height() == turnedTo_[1];
+}
 
 void Screen::SetOrientation(ScreenOrientation orientation) {
     if (orientation == ScreenOrientation::None) return;
     wanted_ = orientation;
     Graphics& graphics = world_.Get<Graphics>();
     bool upright = graphics.Height() > graphics.Width(), wantsUpright = orientation == ScreenOrientation::Portrait;
-    if (orientation == ScreenOrientation::AutoRotation) wantsUpright = upright != Turned();   // as it was made
+    if (orientation == ScreenOrientation::AutoRotation) wantsUpright = upright != Turned();  // as it was made
     if (upright == wantsUpright) return;
     bool back = Turned();
     graphics.SetSize(graphics.Height(), graphics.Width());

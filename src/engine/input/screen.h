@@ -2,8 +2,8 @@
 #include "engine/base/maths.h"
 
 /// Which way up the game shows its picture, and how the player holds the device.
-/// A picture that doesn't fit the wanted orientation is turned: 1334 x 750 becomes 750 x 1334. Auto-rotation follows the
-/// device between the two landscape sides; on a screen that is taller than wide from the start it stays upright.
+/// A picture that doesn't fit the wanted orientation is turned: 1334 x 750 becomes 750 x 1334. Auto-rotation follows
+/// the device between the two landscape sides; on a screen that is taller than wide from the start it stays upright.
 /// How the device is held at first is "orientation" in the phone's file: "left", "right" or "portrait".
 /// Threads: main thread.
 /// Example: world.Get<Screen>().SetOrientation(ScreenOrientation::Portrait);
@@ -34,6 +34,6 @@ private:
     ScreenOrientation wanted_ = ScreenOrientation::AutoRotation;
     ScreenOrientation held_ = ScreenOrientation::LandscapeLeft, side_ = ScreenOrientation::LandscapeLeft;
     bool Turned() const;
-    int turnedTo_[2] = {};   // the size that turning gave it; another one came from outside
+    int turnedTo_[2] = {};  // the size that turning gave it; another one came from outside
 };
 }  // namespace engine

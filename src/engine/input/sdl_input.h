@@ -12,7 +12,7 @@ struct PictureSize {
 };
 /// False when it was no input.
 bool FeedWindowEvent(Input& input, const SDL_Event& event, PictureSize picture);
-/// Text goes to and comes from the system's clipboard. The input method is on while a text is written, and opens its list
-/// beside it; otherwise keys are keys. `picture` answers the size of what the window shows.
+/// Text goes to and comes from the system's clipboard. The input method is on while a text is written, and opens its
+/// list beside it; otherwise keys are keys. `picture` answers the size of what the window shows.
 void UseWindowText(Input& input, std::function<PictureSize()> picture);
 }  // namespace engine

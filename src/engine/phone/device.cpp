@@ -17,8 +17,12 @@ static std::string FromPhoneFile(const char* member, std::string_view fallback) 
     return World::Exists() ? Phone::Current().Settings()[member].Text(fallback) : std::string(fallback);
 }
 
-std::string Device::Model() { return FromPhoneFile("model", "linux-phone"); }
-std::string Device::Name() { return FromPhoneFile("name", "phone"); }
+std::string Device::Model() {
+    return FromPhoneFile("model", "linux-phone");
+}
+std::string Device::Name() {
+    return FromPhoneFile("name", "phone");
+}
 std::string Device::System() {
     utsname system{};
     std::string fallback = uname(&system) == 0 ? Print("{} {}", system.sysname, system.release) : "Linux";
@@ -36,14 +40,18 @@ std::string Device::Id() {
 engine::Platform Device::Platform() {
     std::string kind = FromPhoneFile("platform", "android");
     if (kind == "android") return engine::Platform::Android;
-    return kind == "iphone" ? engine::Platform::IPhone : kind == "mac" ? engine::Platform::Mac : engine::Platform::Other;
+    return kind == "iphone" ? engine::Platform::IPhone
+           : kind == "mac"  ? engine::Platform::Mac
+                            : engine::Platform::Other;
 }
 int Device::MemorySize() {
-    struct sysinfo machine{};
+    struct sysinfo machine {};
     int megabytes = sysinfo(&machine) == 0 ? int(uint64_t(machine.totalram) * machine.mem_unit >> 20) : 0;
     return World::Exists() ? int(Phone::Current().Settings()["memory"].Int(megabytes)) : megabytes;
 }
-std::string Device::ApplicationVersion() { return FromPhoneFile("version", "1.0.0"); }
+std::string Device::ApplicationVersion() {
+    return FromPhoneFile("version", "1.0.0");
+}
 
 DESCRIBE(Platform) {
     type.Value("Android", Platform::Android);
@@ -62,8 +70,9 @@ struct ScriptApplication {
 };
 DESCRIBE(ScriptApplication) {
     type.Name("engine.Application");
-    type.Summary("The running program. Its folders: as shipped, for good, and for what may vanish between two starts. The "
-                 "internet is reached not at all (0), over the mobile network (1), over the local one (2).");
+    type.Summary(
+        "The running program. Its folders: as shipped, for good, and for what may vanish between two starts. The "
+        "internet is reached not at all (0), over the mobile network (1), over the local one (2).");
     type.StaticProperty<&Device::ApplicationVersion>("version");
     type.StaticProperty<&Device::Platform>("platform");
     type.StaticProperty<&ScriptApplication::PackageFolder>("packageFolder");

@@ -2,7 +2,8 @@
 #include <string>
 
 /// What the system tells about the phone and the installed game: from the phone's file (see phone.h), else defaults.
-///     {"model": "linux-phone", "name": "phone", "system": "...", "id": "...", "platform": "android", "version": "1.0.0"}
+///     {"model": "linux-phone", "name": "phone", "system": "...", "id": "...", "platform": "android", "version":
+///     "1.0.0"}
 /// Threads: main thread.
 namespace engine {
 

@@ -14,12 +14,33 @@ namespace engine {
 namespace {
 
 /// What the phone may call. Never look up a method that only a text names.
-const std::set<std::string> fromPhone{
-    "OnFunc_SDKInit", "loginSuccess", "ZuvologinSuccess", "OnSDKLogin", "BraskLoginSuccess", "QrxLoginSuccess",
-    "OnFunc_2_YZDL", "iosLoginSuccess", "loginFail", "OnSDKLogout", "OnBraskSDKLogout", "OnQuoranlogout_Success",
-    "OnDruvan_Login_UID", "OnDruvan_Logout_UID", "OnBraskSDKCertification_Success", "sdkGetHttpInfo", "OnSDKBack",
-    "ScreenChange", "paySuccess", "payFail", "onSDKOpenUrlDouYin", "InitIosSDKPlatFromID", "InitIosSDKChannelID",
-    "OnLocationChanged", "AddObserverNetWorkChangeCallBack", "AndroidNotifyStartWait", "AndroidNotifyEndWait"};
+const std::set<std::string> fromPhone{"OnFunc_SDKInit",
+                                      "loginSuccess",
+                                      "ZuvologinSuccess",
+                                      "OnSDKLogin",
+                                      "BraskLoginSuccess",
+                                      "QrxLoginSuccess",
+                                      "OnFunc_2_YZDL",
+                                      "iosLoginSuccess",
+                                      "loginFail",
+                                      "OnSDKLogout",
+                                      "OnBraskSDKLogout",
+                                      "OnQuoranlogout_Success",
+                                      "OnDruvan_Login_UID",
+                                      "OnDruvan_Logout_UID",
+                                      "OnBraskSDKCertification_Success",
+                                      "sdkGetHttpInfo",
+                                      "OnSDKBack",
+                                      "ScreenChange",
+                                      "paySuccess",
+                                      "payFail",
+                                      "onSDKOpenUrlDouYin",
+                                      "InitIosSDKPlatFromID",
+                                      "InitIosSDKChannelID",
+                                      "OnLocationChanged",
+                                      "AddObserverNetWorkChangeCallBack",
+                                      "AndroidNotifyStartWait",
+                                      "AndroidNotifyEndWait"};
 
 std::string ProcessorName() {
     std::ifstream file("/proc/cpuinfo");
@@ -30,18 +51,53 @@ std::string ProcessorName() {
 
 /// Answers that are the same each time. Methods that answer nothing are listed with none.
 const std::map<std::string, Value>& PlainAnswers() {
-    static const std::map<std::string, Value> answers{
-        {"onGetPlatFormID", "3"}, {"onGetPlatChannelID", "1"}, {"onGetModelInfo", "linux-phone"}, {"onGetIpInfo", "127.0.0.1"},
-        {"getNotchSize", 0}, {"getBatteryLevel", 57}, {"getNetWorkType", 1}, {"getOperatorName", "loopback"},
-        {"getSystemVersion", "12"}, {"isSimulator", 0}, {"startGpsLocate", true}, {"isGpsEnabled", true},
-        {"isLocatePermissionAccess", true}, {"checkVrakPermissions", 1}, {"stopGpsLocate", {}}, {"setGpsLocateType", {}}, {"initSDK", {}}, {"SDKRegister", {}}, {"SDKAccountSwitch", {}},
-        {"SDKCancelPrivacy", {}}, {"ToSdkQuitGame", {}}, {"SDKPrivacy", {}}, {"checkNeedPermissionState", {}},
-        {"onDeleteAccount", {}}, {"SDKOpenCancellation", {}}, {"SDKStartChatWeb", {}},
-        {"customizeEvent", {}}, {"LoginGetHttpResult", {}}, {"onSubmitExtendData", {}}, {"onLogin", {}},
-        {"onClusterSdkLogout", {}}, {"onUploadRoleInfo", {}}, {"onPay", {}}, {"SDKLogin", {}}, {"SDKLogout", {}},
-        {"onQuoranLogout", {}}, {"onQuoranExit", {}}, {"SDKAgreement", {}}, {"SDKPay", {}}, {"QrxSDKPay", {}},
-        {"BraskSDKPay", {}}, {"SDKCertification", {}}, {"validUserCount", {}}, {"SDKCreateRole", {}}, {"SDKLoginGame", {}},
-        {"SDKPlayerInfo", {}}, {"playerExit", {}}};
+    static const std::map<std::string, Value> answers{{"onGetPlatFormID", "3"},
+                                                      {"onGetPlatChannelID", "1"},
+                                                      {"onGetModelInfo", "linux-phone"},
+                                                      {"onGetIpInfo", "127.0.0.1"},
+                                                      {"getNotchSize", 0},
+                                                      {"getBatteryLevel", 57},
+                                                      {"getNetWorkType", 1},
+                                                      {"getOperatorName", "loopback"},
+                                                      {"getSystemVersion", "12"},
+                                                      {"isSimulator", 0},
+                                                      {"startGpsLocate", true},
+                                                      {"isGpsEnabled", true},
+                                                      {"isLocatePermissionAccess", true},
+                                                      {"checkVrakPermissions", 1},
+                                                      {"stopGpsLocate", {}},
+                                                      {"setGpsLocateType", {}},
+                                                      {"initSDK", {}},
+                                                      {"SDKRegister", {}},
+                                                      {"SDKAccountSwitch", {}},
+                                                      {"SDKCancelPrivacy", {}},
+                                                      {"ToSdkQuitGame", {}},
+                                                      {"SDKPrivacy", {}},
+                                                      {"checkNeedPermissionState", {}},
+                                                      {"onDeleteAccount", {}},
+                                                      {"SDKOpenCancellation", {}},
+                                                      {"SDKStartChatWeb", {}},
+                                                      {"customizeEvent", {}},
+                                                      {"LoginGetHttpResult", {}},
+                                                      {"onSubmitExtendData", {}},
+                                                      {"onLogin", {}},
+                                                      {"onClusterSdkLogout", {}},
+                                                      {"onUploadRoleInfo", {}},
+                                                      {"onPay", {}},
+                                                      {"SDKLogin", {}},
+                                                      {"SDKLogout", {}},
+                                                      {"onQuoranLogout", {}},
+                                                      {"onQuoranExit", {}},
+                                                      {"SDKAgreement", {}},
+                                                      {"SDKPay", {}},
+                                                      {"QrxSDKPay", {}},
+                                                      {"BraskSDKPay", {}},
+                                                      {"SDKCertification", {}},
+                                                      {"validUserCount", {}},
+                                                      {"SDKCreateRole", {}},
+                                                      {"SDKLoginGame", {}},
+                                                      {"SDKPlayerInfo", {}},
+                                                      {"playerExit", {}}};
     return answers;
 }
 }  // namespace
@@ -52,15 +108,20 @@ Phone::Phone(World& world) : world_(world) {
     world_.At(Stage::Arrivals, [this] { RunDue(); });
 }
 
-Phone& Phone::Current() { return World::Current().Get<Phone>(); }
+Phone& Phone::Current() {
+    return World::Current().Get<Phone>();
+}
 
 void Phone::AddDeviceAnswers() {
     Answer("onGetIMEIInfo", [](const Rest&) -> Value { return Device::Id().substr(0, 16); });
     Answer("onGetCpuInfo", [](const Rest&) -> Value { return ProcessorName(); });
-    Answer("onGetScreenWidth", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "width").Int()); });
-    Answer("onGetScreenHeight", [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "height").Int()); });
-    Answer("onGetAvailableInternalMemorySize", [](const Rest&) -> Value { return Print("{}", FreeSpace(TheFolders().data)); });
-    for (const char* method : {"getWifiLevel", "getNetLevel"})   // full strength on the scale that is asked for
+    Answer("onGetScreenWidth",
+           [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "width").Int()); });
+    Answer("onGetScreenHeight",
+           [](const Rest&) -> Value { return Print("{}", ReadStaticByName("engine.Screen", "height").Int()); });
+    Answer("onGetAvailableInternalMemorySize",
+           [](const Rest&) -> Value { return Print("{}", FreeSpace(TheFolders().data)); });
+    for (const char* method : {"getWifiLevel", "getNetLevel"})  // full strength on the scale that is asked for
         Answer(method, [](const Rest& given) -> Value { return given.values.empty() ? 0 : given.values[0].Int() - 1; });
     for (const char* method : {"TryGetBrightness", "getScreenBrightness"})
         Answer(method, [this](const Rest&) -> Value { return brightness_; });
@@ -78,7 +139,7 @@ void Phone::AddDeviceAnswers() {
         if (!given.values.empty()) SetStaticByName("engine.Input", "clipboard", given.values[0].Text());
         return {};
     });
-    Answer("savePng", [this](const Rest& given) -> Value {   // name, path
+    Answer("savePng", [this](const Rest& given) -> Value {  // name, path
         if (given.values.size() != 2) throw PhoneError("savePng wants a name and a path");
         std::string name = NameOf(given.values[0].Text()), from = given.values[1].Text();
         if (ExtensionOf(name).empty()) name += ".png";
@@ -87,7 +148,8 @@ void Phone::AddDeviceAnswers() {
         return {};
     });
     // What a phone shows. Of an address the query stays out of the log: it may hold a login token.
-    for (const char* method : {"InstallApk", "OpenInnerUrl", "openGPS", "gotoAppDetailIntent", "requestLocatePermission", "onGetVRAKPermissions"}) {
+    for (const char* method : {"InstallApk", "OpenInnerUrl", "openGPS", "gotoAppDetailIntent",
+                               "requestLocatePermission", "onGetVRAKPermissions"}) {
         Answer(method, [method](const Rest& given) -> Value {
             std::string what = given.values.empty() ? "" : " " + given.values[0].Text();
             Log("{}{}: a real phone would do this now", method, what.substr(0, what.find('?')));
@@ -101,7 +163,9 @@ void Phone::AddDeviceAnswers() {
     });
 }
 
-std::string Phone::PicturesFolder() const { return settings_["pictures"].Text(TheFolders().data + "/pictures"); }
+std::string Phone::PicturesFolder() const {
+    return settings_["pictures"].Text(TheFolders().data + "/pictures");
+}
 
 void Phone::Vibrate() {
     ++vibrations;
@@ -111,14 +175,17 @@ void Phone::Vibrate() {
 void Phone::Answer(const std::string& method, Value value) {
     Answer(method, [value](const Rest&) { return value; });
 }
-void Phone::Answer(const std::string& method, Callback<Value(Rest)> answer) { answers_[method] = std::move(answer); }
+void Phone::Answer(const std::string& method, Callback<Value(Rest)> answer) {
+    answers_[method] = std::move(answer);
+}
 
 /// What the SDKs of the channels call back, by what the game asked of them.
 const Phone::Later* Phone::LaterFor(const std::string& method) {
     if (auto given = later_.find(method); given != later_.end()) return &given->second;
     static const std::string player = R"({"uid":"player","token":"stand-in"})";
-    static const Later initialised{"OnFunc_SDKInit"}, aggregated{"loginSuccess", player, true}, login{"ZuvologinSuccess", player, true},
-        loginOf4{"BraskLoginSuccess", player, true}, loginOf2{"QrxLoginSuccess", player, true}, logout{"OnSDKLogout", "", true},
+    static const Later initialised{"OnFunc_SDKInit"}, aggregated{"loginSuccess", player, true},
+        login{"ZuvologinSuccess", player, true}, loginOf4{"BraskLoginSuccess", player, true},
+        loginOf2{"QrxLoginSuccess", player, true}, logout{"OnSDKLogout", "", true},
         logoutOf4{"OnBraskSDKLogout", "", true}, logoutOf2{"OnQuoranlogout_Success", "", true},
         certified{"OnBraskSDKCertification_Success", "1", true}, place{"OnLocationChanged", "31.2304,121.4737", true};
     if (method == "initSDK") return &initialised;
@@ -135,7 +202,8 @@ const Phone::Later* Phone::LaterFor(const std::string& method) {
 
 Value Phone::Call(const std::string& method, const std::vector<Value>& arguments) {
     // This one belongs to a class of its own, which is always there.
-    if (!hasActivity && method != "InitAddObserverNetWorkChange") throw PhoneError(Print("{}: the phone has no activity", method));
+    if (!hasActivity && method != "InitAddObserverNetWorkChange")
+        throw PhoneError(Print("{}: the phone has no activity", method));
     calls.push_back({method, arguments});
     Value answer = AnswerTo(method, arguments);
     if (const Later* later = LaterFor(method); later && !later->method.empty())
@@ -155,15 +223,19 @@ Value Phone::AnswerTo(const std::string& method, const std::vector<Value>& argum
 }
 
 void Phone::Load(const Json& file, const std::string& path) {
-    auto unknown = [&](const Json& at, const char* what, const std::string& name, const std::vector<std::string>& known) {
+    auto unknown = [&](const Json& at, const char* what, const std::string& name,
+                       const std::vector<std::string>& known) {
         Warn("{}:{}: {} \"{}\"{}; left out", path, std::max(at.line, 1), what, name, DidYouMean(name, known));
     };
-    if (!file.IsObject()) return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
+    if (!file.IsObject())
+        return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
     settings_ = file;
-    static const std::vector<std::string> members{"answers", "later", "reachability", "orientation", "pictures", "memory", "model",
-                                                  "name", "system", "id", "platform", "version", "comment"};
+    static const std::vector<std::string> members{"answers",  "later",   "reachability", "orientation", "pictures",
+                                                  "memory",   "model",   "name",         "system",      "id",
+                                                  "platform", "version", "comment"};
     for (auto& [name, value] : file.Members())
-        if (std::find(members.begin(), members.end(), name) == members.end()) unknown(value, "a phone file has no", name, members);
+        if (std::find(members.begin(), members.end(), name) == members.end())
+            unknown(value, "a phone file has no", name, members);
 
     std::vector<std::string> methods;
     for (auto& answer : answers_) methods.push_back(answer.first);
@@ -189,11 +261,13 @@ void Phone::Load(const Json& file, const std::string& path) {
         }
         later_[method] = {name, call["text"].Text(), call.Has("text"), call["after"].Float()};
     }
-    const std::vector<std::string> nets{"none", "mobile", "local"};   // as numbered
+    const std::vector<std::string> nets{"none", "mobile", "local"};  // as numbered
     std::string net = file["reachability"].Text("local");
     auto found = std::find(nets.begin(), nets.end(), net);
-    if (found != nets.end()) reachability = int(found - nets.begin());
-    else unknown(file["reachability"], "no reachability", net, nets);
+    if (found != nets.end())
+        reachability = int(found - nets.begin());
+    else
+        unknown(file["reachability"], "no reachability", net, nets);
 }
 
 void Phone::Receive(const std::string& method) {
@@ -210,8 +284,10 @@ void Phone::RunDue() {
     }
     auto now = std::exchange(due_, {});
     for (auto& due : now) {
-        if (due.time > world_.clock.realTime) due_.push_back(due);
-        else Deliver(due.call.method, due.call.hasText ? &due.call.text : nullptr);
+        if (due.time > world_.clock.realTime)
+            due_.push_back(due);
+        else
+            Deliver(due.call.method, due.call.hasText ? &due.call.text : nullptr);
     }
 }
 
@@ -220,11 +296,13 @@ void Phone::Deliver(const std::string& method, const std::string* text) {
     if (method == "OnFunc_SDKInit") ready_ = true;
     std::vector<Ref<Component>> receivers;
     world_.EachRoot([&](SceneObject& root) {
-        root.Walk([&](SceneObject& object) {
-            for (Component* component : object.Components())
-                if (!TypeOf(*component).FindMethods(method).empty()) receivers.push_back(component);
-            return false;
-        }, false);
+        root.Walk(
+            [&](SceneObject& object) {
+                for (Component* component : object.Components())
+                    if (!TypeOf(*component).FindMethods(method).empty()) receivers.push_back(component);
+                return false;
+            },
+            false);
         return false;
     });
     if (receivers.empty()) Warn("the phone called {}, but nobody listens yet", method);

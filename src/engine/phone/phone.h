@@ -12,10 +12,9 @@
 /// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login, by the names that the channel's SDK
 /// has for them (the channel is what onGetPlatFormID answers). Nothing that it is handed is ever executed.
 ///
-/// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the main
-/// thread, in a later frame. Everything else is refused with a warning.
-/// Threads: main thread, but for `Receive`. Errors: `Call` raises PhoneError; what a receiver throws is logged.
-/// Example:
+/// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the
+/// main thread, in a later frame. Everything else is refused with a warning. Threads: main thread, but for `Receive`.
+/// Errors: `Call` raises PhoneError; what a receiver throws is logged. Example:
 ///     std::string model = phone.Call("onGetModelInfo").Text();
 ///     phone.Receive("loginSuccess", data);          // as the phone would do it; from any thread
 namespace engine {
@@ -56,7 +55,7 @@ public:
         std::string method;
         std::vector<Value> arguments;
     };
-    std::vector<Asked> calls;   // all since the start
+    std::vector<Asked> calls;  // all since the start
 
     /// 0 none, 1 the carrier's network, 2 a local one. Once InitAddObserverNetWorkChange was called, the phone tells of
     /// changes with AddObserverNetWorkChangeCallBack.
@@ -90,8 +89,8 @@ private:
     std::map<std::string, Callback<Value(Rest)>> answers_;
     std::map<std::string, Later> later_;
     std::vector<Due> due_;
-    bool ready_ = false;          // OnFunc_SDKInit is out
-    int watched_ = -1;            // the reachability told last; -1: nobody asked for it
+    bool ready_ = false;  // OnFunc_SDKInit is out
+    int watched_ = -1;    // the reachability told last; -1: nobody asked for it
     int brightness_ = 128;
     Json settings_;
 };

@@ -9,7 +9,7 @@ namespace engine {
 
 class Asset : public Object {
 public:
-    std::string path;   // of its source, lower case; empty for those made at run time
+    std::string path;  // of its source, lower case; empty for those made at run time
     std::string Describe() const override { return path.empty() ? name : path; }
 };
 }  // namespace engine

@@ -8,12 +8,12 @@ namespace engine {
 
 struct Clock {
     double time = 0, realTime = 0;
-    float delta = 0, realDelta = 0;   // length of this frame; of this step inside a fixed step
+    float delta = 0, realDelta = 0;  // length of this frame; of this step inside a fixed step
     float smoothDelta = 0;
     float timeScale = 1;
     float fixedDelta = 0.02f;
     double fixedTime = 0;
-    float longestDelta = 1.0f / 3;    // a longer frame counts as this long in game time
+    float longestDelta = 1.0f / 3;  // a longer frame counts as this long in game time
     int64_t frame = 0, fixedSteps = 0, frameEnds = 0;
 
     /// That of the current world.
@@ -22,5 +22,5 @@ struct Clock {
 
 /// Milliseconds since 1970 (UTC). Tests and stepped runs put their own clock in place.
 int64_t WallClock();
-void SetWallClock(int64_t (*clock)());   // none: the machine's
+void SetWallClock(int64_t (*clock)());  // none: the machine's
 }  // namespace engine

@@ -77,8 +77,12 @@ void ComponentCalls::TellEnd(Component& c) {
     if (Own(c) & Ended) Guarded(c, &Component::WhenEnded);
 }
 
-Transform& Component::Place() const { return *owner_->place_; }
-World& Component::GetWorld() const { return *owner_->world_; }
+Transform& Component::Place() const {
+    return *owner_->place_;
+}
+World& Component::GetWorld() const {
+    return *owner_->world_;
+}
 
 std::string Component::Describe() const {
     return owner_ ? Print("{}:{}", owner_->Describe(), TypeOf(*this).name) : TypeOf(*this).name;
@@ -88,8 +92,10 @@ void Component::SetEnabled(bool enabled) {
     if (enabled == enabled_) return;
     enabled_ = enabled;
     if (!owner_ || !owner_->active_) return;
-    if (enabled) ComponentCalls::Wake(*this);
-    else ComponentCalls::Sleep(*this);
+    if (enabled)
+        ComponentCalls::Wake(*this);
+    else
+        ComponentCalls::Sleep(*this);
 }
 
 Ptr<RoutineRun> Component::StartRoutine(Ptr<Steppable> routine) {

@@ -79,11 +79,11 @@ private:
     friend struct ComponentCalls;
     friend class TreeBuilder;
     SceneObject* owner_ = nullptr;
-    bool enabled_ = true;    // its own switch
+    bool enabled_ = true;  // its own switch
     bool created_ = false, started_ = false;
-    bool running_ = false;   // active and enabled, Enabled has been called
+    bool running_ = false;  // active and enabled, Enabled has been called
     bool dying_ = false, doomed_ = false;
-    uint16_t calls_ = 0;                 // that its class has of its own, see calls.h
-    int places_[4] = {-1, -1, -1, -1};   // in the world's call lists
+    uint16_t calls_ = 0;                // that its class has of its own, see calls.h
+    int places_[4] = {-1, -1, -1, -1};  // in the world's call lists
 };
 }  // namespace engine

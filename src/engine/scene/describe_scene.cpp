@@ -13,8 +13,12 @@ static const Type& NeedClass(const Type* type) {
     if (!type) throw ScriptError("wants a class, not nil: is its name spelt right?");
     return *type;
 }
-static Component* AddByType(SceneObject& object, const Type* type) { return object.AddComponent(NeedClass(type)); }
-static Component* GetByType(SceneObject& object, const Type* type) { return object.GetComponent(NeedClass(type)); }
+static Component* AddByType(SceneObject& object, const Type* type) {
+    return object.AddComponent(NeedClass(type));
+}
+static Component* GetByType(SceneObject& object, const Type* type) {
+    return object.GetComponent(NeedClass(type));
+}
 static std::vector<Component*> GetAllBelowByType(SceneObject& object, const Type* type, std::optional<bool> inactive) {
     return object.GetComponentsBelow(NeedClass(type), inactive.value_or(false));
 }
@@ -25,16 +29,27 @@ static Component* GetBelowByType(SceneObject& object, const Type* type, std::opt
 static void SetObjectParent(SceneObject& object, SceneObject* parent, std::optional<bool> keepWorld) {
     object.SetParent(parent, keepWorld.value_or(true));
 }
-static void SetObjectLayer(SceneObject& object, int layer, std::optional<bool> wholeTree) { object.SetLayer(layer, wholeTree.value_or(false)); }
-static int ObjectLayer(SceneObject& object) { return object.Layer(); }
-static void SetPlainLayer(SceneObject& object, int layer) { object.SetLayer(layer); }
+static void SetObjectLayer(SceneObject& object, int layer, std::optional<bool> wholeTree) {
+    object.SetLayer(layer, wholeTree.value_or(false));
+}
+static int ObjectLayer(SceneObject& object) {
+    return object.Layer();
+}
+static void SetPlainLayer(SceneObject& object, int layer) {
+    object.SetLayer(layer);
+}
 /// Below an object of the interface it has a rectangle, too, unless the third argument says otherwise.
-static SceneObject* MakeObject(const std::string& name, std::optional<SceneObject*> parent, std::optional<bool> rectangle) {
+static SceneObject* MakeObject(const std::string& name, std::optional<SceneObject*> parent,
+                               std::optional<bool> rectangle) {
     SceneObject* above = parent.value_or(nullptr);
     return World::Current().NewObject(name, above, rectangle.value_or(above && above->Rectangle()));
 }
-static SceneObject* FindActiveObject(const std::string& path) { return World::Current().Find(path); }
-static SceneObject* FindTaggedObject(const std::string& tag) { return World::Current().FindTagged(tag); }
+static SceneObject* FindActiveObject(const std::string& path) {
+    return World::Current().Find(path);
+}
+static SceneObject* FindTaggedObject(const std::string& tag) {
+    return World::Current().FindTagged(tag);
+}
 static SceneObject* InstantiateFor(const SceneObject* original, std::optional<SceneObject*> parent) {
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
     return Instantiate(*original, parent.value_or(nullptr));
@@ -43,10 +58,16 @@ static SceneObject* InstantiateFor(const SceneObject* original, std::optional<Sc
 static Object* MayDestroy(Object* object) {
     auto* scene = dynamic_cast<SceneObject*>(object);
     if (!scene || !scene->IsPrototype()) return object;
-    throw ScriptError(Print("\"{}\" is the original that copies are made of: destroy the copy, or dispose of the request that loaded it", scene->name));
+    throw ScriptError(Print(
+        "\"{}\" is the original that copies are made of: destroy the copy, or dispose of the request that loaded it",
+        scene->name));
 }
-static void DestroyFor(Object* object) { Destroy(MayDestroy(object)); }
-static void DestroyNowFor(Object* object) { DestroyNow(MayDestroy(object)); }
+static void DestroyFor(Object* object) {
+    Destroy(MayDestroy(object));
+}
+static void DestroyNowFor(Object* object) {
+    DestroyNow(MayDestroy(object));
+}
 
 DESCRIBE(SceneObject) {
     type.Base<Object>();
@@ -78,8 +99,12 @@ DESCRIBE(SceneObject) {
     type.Static<&DestroyNowFor>("DestroyNow");
 }
 
-static SceneObject* OwnerFor(Component& component) { return component.OwnerOrNone(); }
-static Component* SiblingByType(Component& component, const Type* type) { return component.Owner().GetComponent(NeedClass(type)); }
+static SceneObject* OwnerFor(Component& component) {
+    return component.OwnerOrNone();
+}
+static Component* SiblingByType(Component& component, const Type* type) {
+    return component.Owner().GetComponent(NeedClass(type));
+}
 DESCRIBE(Component) {
     type.Base<Object>();
     type.Summary("Gives a scene object its behaviour.");
@@ -90,10 +115,18 @@ DESCRIBE(Component) {
     type.Method<&SiblingByType>("GetComponent");
 }
 
-static void LookAtPoint(Transform& place, vec3 point) { place.LookAt(point); }
-static void RotateBy(Transform& place, vec3 degrees, std::optional<bool> inWorld) { place.Rotate(degrees, inWorld.value_or(false)); }
-static void TranslateBy(Transform& place, vec3 way, std::optional<bool> inWorld) { place.Translate(way, inWorld.value_or(false)); }
-static void SetPlaceParent(Transform& place, Transform* parent, std::optional<bool> keepWorld) { place.SetParent(parent, keepWorld.value_or(true)); }
+static void LookAtPoint(Transform& place, vec3 point) {
+    place.LookAt(point);
+}
+static void RotateBy(Transform& place, vec3 degrees, std::optional<bool> inWorld) {
+    place.Rotate(degrees, inWorld.value_or(false));
+}
+static void TranslateBy(Transform& place, vec3 way, std::optional<bool> inWorld) {
+    place.Translate(way, inWorld.value_or(false));
+}
+static void SetPlaceParent(Transform& place, Transform* parent, std::optional<bool> keepWorld) {
+    place.SetParent(parent, keepWorld.value_or(true));
+}
 DESCRIBE(Transform) {
     type.Base<Component>();
     type.Summary("Where an object is: y up, z forward, angles in degrees.");

@@ -1,6 +1,7 @@
 #pragma once
 
-/// Calls for play files (docs/play.md): Lua files that drive the real client. Each folder adds those whose ground it lays:
+/// Calls for play files (docs/play.md): Lua files that drive the real client. Each folder adds those whose ground it
+/// lays:
 ///
 ///     PLAY_CALLS(lua, world) {
 ///         lua.Globals().Set("bundles", ...);                     // or
@@ -24,9 +25,9 @@ struct PlayCalls {
 
 #define PLAY_CALLS_JOIN2(a, b) a##b
 #define PLAY_CALLS_JOIN(a, b) PLAY_CALLS_JOIN2(a, b)
-#define PLAY_CALLS_NUMBERED(lua, world, number)                                                                     \
-    static void PLAY_CALLS_JOIN(AddPlayCalls_, number)(::engine::Interpreter & lua, ::engine::World & world);       \
-    static ::engine::PlayCalls PLAY_CALLS_JOIN(playCalls_, number){&PLAY_CALLS_JOIN(AddPlayCalls_, number)};         \
-    static void PLAY_CALLS_JOIN(AddPlayCalls_, number)([[maybe_unused]] ::engine::Interpreter & lua,                 \
+#define PLAY_CALLS_NUMBERED(lua, world, number)                                                               \
+    static void PLAY_CALLS_JOIN(AddPlayCalls_, number)(::engine::Interpreter & lua, ::engine::World & world); \
+    static ::engine::PlayCalls PLAY_CALLS_JOIN(playCalls_, number){&PLAY_CALLS_JOIN(AddPlayCalls_, number)};  \
+    static void PLAY_CALLS_JOIN(AddPlayCalls_, number)([[maybe_unused]] ::engine::Interpreter & lua,          \
                                                        [[maybe_unused]] ::engine::World & world)
 #define PLAY_CALLS(lua, world) PLAY_CALLS_NUMBERED(lua, world, __COUNTER__)

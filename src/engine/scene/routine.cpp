@@ -16,7 +16,7 @@ public:
     bool Step() override {
         if (!handle_) return false;
         if (running_) return true;
-        Ptr<Body> keep(this);   // it may drop the last handle on itself
+        Ptr<Body> keep(this);  // it may drop the last handle on itself
         running_ = true;
         inner_ = nullptr;
         ask_ = nullptr;
@@ -35,7 +35,7 @@ public:
         if (!ask_) return wait_.Over();
         try {
             return ask_(me_);
-        } catch (const std::exception&) {   // it is the routine's own error, not its host's
+        } catch (const std::exception&) {  // it is the routine's own error, not its host's
             fault_ = std::current_exception();
             return true;
         }
@@ -73,21 +73,35 @@ void Routine::promise_type::unhandled_exception() {
 }
 
 using RoutineWait = Routine::promise_type::Wait;
-RoutineWait Routine::promise_type::await_transform(NextFrame) { return body->Note(ClockWait::Frame), Wait(); }
-RoutineWait Routine::promise_type::await_transform(FixedStep) { return body->Note(ClockWait::FixedStep), Wait(); }
-RoutineWait Routine::promise_type::await_transform(FrameEnd) { return body->Note(ClockWait::FrameEnd), Wait(); }
+RoutineWait Routine::promise_type::await_transform(NextFrame) {
+    return body->Note(ClockWait::Frame), Wait();
+}
+RoutineWait Routine::promise_type::await_transform(FixedStep) {
+    return body->Note(ClockWait::FixedStep), Wait();
+}
+RoutineWait Routine::promise_type::await_transform(FrameEnd) {
+    return body->Note(ClockWait::FrameEnd), Wait();
+}
 RoutineWait Routine::promise_type::await_transform(Seconds wait) {
     return body->Note(ClockWait::GameTime, double(wait.seconds)), Wait();
 }
-RoutineWait Routine::promise_type::await_transform(RealSeconds wait) { return body->Note(ClockWait::RealTime, wait.seconds), Wait(); }
-Routine::promise_type::Nested Routine::promise_type::await_transform(const Routine& inner) { return Note(inner.body_); }
+RoutineWait Routine::promise_type::await_transform(RealSeconds wait) {
+    return body->Note(ClockWait::RealTime, wait.seconds), Wait();
+}
+Routine::promise_type::Nested Routine::promise_type::await_transform(const Routine& inner) {
+    return Note(inner.body_);
+}
 Routine::promise_type::Nested Routine::promise_type::Note(Ptr<Steppable> inner) {
     if (!inner || inner->Done()) return {true};
     body->Note(std::move(inner));
     return {false};
 }
-void Routine::NoteCondition(Body* body, bool (*ask)(void*), void* me) { body->Note(ask, me); }
-void Routine::RaiseFault(Body* body) { body->RaiseFault(); }
+void Routine::NoteCondition(Body* body, bool (*ask)(void*), void* me) {
+    body->Note(ask, me);
+}
+void Routine::RaiseFault(Body* body) {
+    body->RaiseFault();
+}
 
 /// Adds what the last of them waits for, and what that waits for, and so on.
 static void AddInner(std::vector<Ptr<Steppable>>& stack) {
@@ -100,7 +114,7 @@ static void AddInner(std::vector<Ptr<Steppable>>& stack) {
 
 void FinishNow(Ptr<Steppable> steppable) {
     std::vector<Ptr<Steppable>> stack{std::move(steppable)};
-    AddInner(stack);   // what it waits for already comes first
+    AddInner(stack);  // what it waits for already comes first
     while (!stack.empty()) {
         auto top = stack.back();
         if (top && top->StepByHand()) {
@@ -115,7 +129,7 @@ void FinishNow(Ptr<Steppable> steppable) {
 
 RoutineRun::RoutineRun(Ptr<Steppable> routine, std::string who) : who_(std::move(who)) {
     if (routine) stack_.push_back(std::move(routine));
-    AddInner(stack_);   // one that was stopped inside another wait goes on with what it waited for
+    AddInner(stack_);  // one that was stopped inside another wait goes on with what it waited for
 }
 
 bool RoutineRun::WaitOver() {
@@ -124,7 +138,7 @@ bool RoutineRun::WaitOver() {
         return stack_.back()->Done() || stack_.back()->Over();
     } catch (const std::exception& error) {
         LogException(error, who_);
-        stack_.pop_back();   // whoever waited for it goes on
+        stack_.pop_back();  // whoever waited for it goes on
         return true;
     }
 }
@@ -138,7 +152,7 @@ void RoutineRun::Advance() {
     Ptr<RoutineRun> keep(this);
     running_ = true;
     while (!stopped_ && !stack_.empty()) {
-        auto top = stack_.back();   // counted: it may stop or drop itself inside
+        auto top = stack_.back();  // counted: it may stop or drop itself inside
         bool more = false;
         try {
             more = top->Step();
@@ -147,7 +161,7 @@ void RoutineRun::Advance() {
         }
         if (stopped_) break;
         if (!more) {
-            stack_.pop_back();   // the outer one goes on in the same call
+            stack_.pop_back();  // the outer one goes on in the same call
             continue;
         }
         auto inner = top->Inner();

@@ -54,8 +54,8 @@ void FinishNow(Ptr<Steppable> steppable);
 
 struct NextFrame {};
 struct FixedStep {};
-struct FrameEnd {};   // after drawing
-struct Seconds {      // of game time; at least one frame
+struct FrameEnd {};  // after drawing
+struct Seconds {     // of game time; at least one frame
     explicit Seconds(float seconds) : seconds(seconds) {}
     float seconds;
 };
@@ -64,15 +64,17 @@ struct RealSeconds {
     double seconds;
 };
 /// Waits until `condition()` is true, asked once a frame. A closure that owns something must be a named variable.
-template <class F> struct Until {
+template <class F>
+struct Until {
     static_assert(std::is_trivially_copyable_v<F> || std::is_lvalue_reference_v<F>);
     explicit Until(F condition) : condition(condition) {}
     F condition;
 };
-template <class F> Until(F&) -> Until<F&>;
 template <class F>
-    requires std::is_trivially_copyable_v<F>
-Until(F&&) -> Until<std::remove_reference_t<F>>;
+Until(F&) -> Until<F&>;
+template <class F>
+requires std::is_trivially_copyable_v<F> Until(F&&)
+->Until<std::remove_reference_t<F>>;
 
 class Routine {
     class Body;
@@ -96,16 +98,21 @@ public:
         Wait await_transform(Seconds wait);
         Wait await_transform(RealSeconds wait);
         /// The condition lies in the coroutine's frame, which outlives the wait.
-        template <class F> struct Asked {
+        template <class F>
+        struct Asked {
             Until<F> until;
             Body* body;
             bool await_ready() { return until.condition(); }
             void await_suspend(Handle) {
-                NoteCondition(body, [](void* me) { return bool(static_cast<Asked*>(me)->until.condition()); }, this);
+                NoteCondition(
+                    body, [](void* me) { return bool(static_cast<Asked*>(me)->until.condition()); }, this);
             }
             void await_resume() { RaiseFault(body); }
         };
-        template <class F> Asked<F> await_transform(Until<F> until) { return {until, body}; }
+        template <class F>
+        Asked<F> await_transform(Until<F> until) {
+            return {until, body};
+        }
 
         struct Nested {
             bool done;
@@ -115,8 +122,7 @@ public:
         };
         Nested await_transform(const Routine& inner);
         template <class T>
-            requires std::is_base_of_v<Steppable, T>
-        Nested await_transform(const Ptr<T>& inner) {
+        requires std::is_base_of_v<Steppable, T> Nested await_transform(const Ptr<T>& inner) {
             return Note(Ptr<Steppable>(inner));
         }
         Nested Note(Ptr<Steppable> inner);
@@ -132,7 +138,7 @@ public:
 private:
     explicit Routine(Ptr<Steppable> body) : body_(std::move(body)) {}
     static void NoteCondition(Body* body, bool (*ask)(void*), void* me);
-    static void RaiseFault(Body* body);   // what the condition threw while a host asked it
+    static void RaiseFault(Body* body);  // what the condition threw while a host asked it
     Ptr<Steppable> body_;
 };
 
@@ -156,7 +162,7 @@ public:
     Moment WaitsFor() const { return stack_.empty() ? Moment::Frame : stack_.back()->When(); }
 
 private:
-    std::vector<Ptr<Steppable>> stack_;   // the innermost last
+    std::vector<Ptr<Steppable>> stack_;  // the innermost last
     std::string who_;
     bool stopped_ = false, running_ = false;
 };

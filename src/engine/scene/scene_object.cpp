@@ -17,10 +17,12 @@ static std::vector<std::vector<Component*>>& SpareLists() {
 SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, bool prototype)
     : world_(&world), prototype_(prototype) {
     name = std::move(objectName);
-    if (rectangle) place_ = rectangle_ = new RectTransform;
-    else place_ = new Transform;
+    if (rectangle)
+        place_ = rectangle_ = new RectTransform;
+    else
+        place_ = new Transform;
     place_->owner_ = this;
-    place_->created_ = place_->started_ = true;   // a transform has no calls of its own
+    place_->created_ = place_->started_ = true;  // a transform has no calls of its own
     if (auto& spare = SpareLists(); !spare.empty()) {
         components_ = std::move(spare.back());
         spare.pop_back();
@@ -36,7 +38,9 @@ SceneObject::~SceneObject() {
     SpareLists().push_back(std::move(components_));
 }
 
-std::string SceneObject::Describe() const { return parent_ ? parent_->Describe() + "/" + name : name; }
+std::string SceneObject::Describe() const {
+    return parent_ ? parent_->Describe() + "/" + name : name;
+}
 
 Scene* SceneObject::GetScene() const {
     const SceneObject* root = this;
@@ -45,13 +49,18 @@ Scene* SceneObject::GetScene() const {
 }
 
 static void TakeOut(std::vector<SceneObject*>& list, SceneObject* object) {
-    if (!list.empty() && list.back() == object) list.pop_back();
-    else std::erase(list, object);
+    if (!list.empty() && list.back() == object)
+        list.pop_back();
+    else
+        std::erase(list, object);
 }
 void SceneObject::LeaveParent() {
-    if (parent_) TakeOut(parent_->children_, this);
-    else if (scene_) TakeOut(scene_->roots_, this);
-    else if (persistent_) TakeOut(world_->persistent_, this);
+    if (parent_)
+        TakeOut(parent_->children_, this);
+    else if (scene_)
+        TakeOut(scene_->roots_, this);
+    else if (persistent_)
+        TakeOut(world_->persistent_, this);
     parent_ = nullptr;
     scene_ = nullptr;
     persistent_ = false;
@@ -61,7 +70,8 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
     for (SceneObject* above = parent; above; above = above->parent_) {
         if (above == this) return Warn("{} can't be moved below itself", Describe());
     }
-    if (parent && parent->dying_) return Warn("{} can't be moved below {}, which is being destroyed", Describe(), parent->Describe());
+    if (parent && parent->dying_)
+        return Warn("{} can't be moved below {}, which is being destroyed", Describe(), parent->Describe());
     // One that survives scene loads stays what it is when it is told to have no parent.
     if (dying_ || (parent && parent == parent_) || (!parent && persistent_)) return;
     mat4 before = place_->ToWorld();
@@ -137,8 +147,8 @@ void SceneObject::UpdateActive(bool parentActive) {
     if (now == active_) return;
     active_ = now;
     place_->running_ = now;
-    // The calls may add, move and destroy components and children, or switch the object off again. Where one has left its
-    // place, the next one stands there now.
+    // The calls may add, move and destroy components and children, or switch the object off again. Where one has left
+    // its place, the next one stands there now.
     for (size_t i = 1; i < components_.size() && active_ == now;) {
         Component* component = components_[i];
         if (now) {
@@ -194,11 +204,13 @@ Component* SceneObject::GetComponent(const Type& type) const {
 
 std::vector<Component*> SceneObject::GetComponentsBelow(const Type& type, bool inactive) const {
     std::vector<Component*> all;
-    Walk([&](SceneObject& object) {
-        for (Component* component : object.components_)
-            if (TypeOf(*component).IsA(type)) all.push_back(component);
-        return false;
-    }, inactive);
+    Walk(
+        [&](SceneObject& object) {
+            for (Component* component : object.components_)
+                if (TypeOf(*component).IsA(type)) all.push_back(component);
+            return false;
+        },
+        inactive);
     return all;
 }
 
@@ -233,12 +245,11 @@ void SceneObject::BeDestroyed(bool later) {
         return false;
     });
     Walk([](SceneObject& object) {
-        for (size_t i = 1; i < object.components_.size(); ++i)
-            ComponentCalls::TellEnd(*object.components_[i]);
+        for (size_t i = 1; i < object.components_.size(); ++i) ComponentCalls::TellEnd(*object.components_[i]);
         return false;
     });
     place_->TreeChanged();
-    EndTree();   // still in its place, for the path in later error messages
+    EndTree();  // still in its place, for the path in later error messages
     LeaveParent();
 }
 

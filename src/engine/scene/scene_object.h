@@ -23,8 +23,8 @@ public:
     std::string tag;
 
     Transform& Place() const { return *place_; }
-    RectTransform* Rectangle() const { return rectangle_; }   // none outside the interface
-    std::string Describe() const override;   // its path: "Town/Lamps/Lamp (3)"
+    RectTransform* Rectangle() const { return rectangle_; }  // none outside the interface
+    std::string Describe() const override;                   // its path: "Town/Lamps/Lamp (3)"
     World& GetWorld() const { return *world_; }
     /// None while it is persistent or a prototype.
     Scene* GetScene() const;
@@ -34,14 +34,14 @@ public:
     const std::vector<SceneObject*>& Children() const { return children_; }
     /// Moves it under another object, or to the top of a scene. Its activity follows the new place.
     void SetParent(SceneObject* parent, bool keepWorld = true);
-    SceneObject* Find(std::string_view path) const;                 // direct children step by step
-    SceneObject* FindBelow(std::string_view name) const;            // depth first, itself not included
+    SceneObject* Find(std::string_view path) const;       // direct children step by step
+    SceneObject* FindBelow(std::string_view name) const;  // depth first, itself not included
     int SiblingIndex() const;
     void SetSiblingIndex(int index);
 
     // --- activity ---
     bool ActiveSelf() const { return activeSelf_; }
-    bool Active() const { return active_; }   // with all its parents
+    bool Active() const { return active_; }  // with all its parents
     void SetActive(bool active);
 
     int Layer() const { return layer_; }
@@ -53,7 +53,8 @@ public:
 
     // --- components, in order of adding; the transform is the first ---
     const std::vector<Component*>& Components() const { return components_; }
-    template <class T> T* AddComponent() {
+    template <class T>
+    T* AddComponent() {
         T* component = new T;
         Attach(component);
         return component;
@@ -61,38 +62,47 @@ public:
     /// None when the type can't be made or is no component.
     Component* AddComponent(const Type& type);
     /// The first that is a T, interfaces included.
-    template <class T> T* GetComponent() const {
+    template <class T>
+    T* GetComponent() const {
         for (Component* component : components_)
             if (T* found = dynamic_cast<T*>(component)) return found;
         return nullptr;
     }
     Component* GetComponent(const Type& type) const;
-    template <class T> T* GetOrAddComponent() {
+    template <class T>
+    T* GetOrAddComponent() {
         T* found = GetComponent<T>();
         return found ? found : AddComponent<T>();
     }
-    template <class T> std::vector<T*> GetComponents() const {
+    template <class T>
+    std::vector<T*> GetComponents() const {
         std::vector<T*> all;
         for (Component* component : components_)
             if (T* found = dynamic_cast<T*>(component)) all.push_back(found);
         return all;
     }
-    /// Depth first, itself before its children. Without `inactive`, inactive branches are skipped, an inactive root too.
-    template <class T> T* GetComponentBelow(bool inactive = false) const {
+    /// Depth first, itself before its children. Without `inactive`, inactive branches are skipped, an inactive root
+    /// too.
+    template <class T>
+    T* GetComponentBelow(bool inactive = false) const {
         T* found = nullptr;
         Walk([&](SceneObject& object) { return (found = object.GetComponent<T>()) != nullptr; }, inactive);
         return found;
     }
-    template <class T> std::vector<T*> GetComponentsBelow(bool inactive = false) const {
+    template <class T>
+    std::vector<T*> GetComponentsBelow(bool inactive = false) const {
         std::vector<T*> all;
-        Walk([&](SceneObject& object) {
-            for (Component* component : object.components_)
-                if (T* found = dynamic_cast<T*>(component)) all.push_back(found);
-            return false;
-        }, inactive);
+        Walk(
+            [&](SceneObject& object) {
+                for (Component* component : object.components_)
+                    if (T* found = dynamic_cast<T*>(component)) all.push_back(found);
+                return false;
+            },
+            inactive);
         return all;
     }
-    template <class T> T* GetComponentAbove() const {   // itself first
+    template <class T>
+    T* GetComponentAbove() const {  // itself first
         for (const SceneObject* object = this; object; object = object->parent_)
             if (T* found = object->GetComponent<T>()) return found;
         return nullptr;
@@ -103,7 +113,8 @@ public:
     void Tell(const std::string& method, const std::vector<class Value>& arguments = {});
 
     /// Visits itself and all below, depth first, until `visit` answers true.
-    template <class F> bool Walk(F&& visit, bool inactive = true) const {
+    template <class F>
+    bool Walk(F&& visit, bool inactive = true) const {
         if (!inactive && !active_) return false;
         if (visit(const_cast<SceneObject&>(*this))) return true;
         for (size_t i = 0; i < children_.size(); ++i)

@@ -15,7 +15,7 @@ class ScriptRoutine;
 /// Shared by the functions of one interpreter.
 struct Waits {
     Ref<Component> host;
-    std::unordered_map<lua_State*, ScriptRoutine*> routines;   // those whose coroutine is under way
+    std::unordered_map<lua_State*, ScriptRoutine*> routines;  // those whose coroutine is under way
 };
 using SharedWaits = std::shared_ptr<Waits>;
 
@@ -33,8 +33,8 @@ public:
 
     bool Step() override {
         if (done || running) return !done;
-        if (adopted) return adopted = false, true;   // it is only just about to wait
-        if (!coroutine) return End();                // the interpreter has closed
+        if (adopted) return adopted = false, true;  // it is only just about to wait
+        if (!coroutine) return End();               // the interpreter has closed
         bool first = arguments >= 0;
         if (!first && lua_status(thread) != LUA_YIELD) {
             // Somebody else resumed it to its end, or it runs right now, as one that is just about to wait does.
@@ -46,15 +46,15 @@ public:
         inner = nullptr, wait = {}, asked = false;
         int given = std::exchange(arguments, -1);
         try {
-            detail::ScriptCall call(coroutine);   // counts against endless recursion, and keeps the state until it ends
+            detail::ScriptCall call(coroutine);  // counts against endless recursion, and keeps the state until it ends
             running = true;
             CallScope scope;
             int result = lua_resume(thread, first ? given : 0);
             running = false;
-            if (!coroutine) return End();   // it closed its own interpreter
+            if (!coroutine) return End();  // it closed its own interpreter
             if (result == LUA_YIELD) {
                 if (asked) return true;
-                if (!ours) return End();   // the script keeps it and goes on with it by itself
+                if (!ours) return End();  // the script keeps it and goes on with it by itself
                 lua_settop(thread, 0);
                 return Wait(ClockWait::For(ClockWait::Frame)), true;
             }
@@ -92,19 +92,22 @@ private:
     SharedWaits waits;
     ScriptRef coroutine;
     lua_State* thread;
-    int arguments;   // for the first step; -1 afterwards
-    bool ours;       // nobody else resumes it
+    int arguments;  // for the first step; -1 afterwards
+    bool ours;      // nobody else resumes it
     bool running = false, done = false;
-    bool asked = false;   // the last step ended with engine.wait
+    bool asked = false;  // the last step ended with engine.wait
     ClockWait wait;
     Ptr<Steppable> inner;
 };
 
-Waits& WaitsOf(lua_State* L) { return **static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1))); }
+Waits& WaitsOf(lua_State* L) {
+    return **static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1)));
+}
 
 /// What the script wants to wait for. Requests are no routines themselves, but have one to wait for.
 Ptr<Steppable> ReadWaited(lua_State* L, int index) {
-    Instance* given = HoldsInstance(L, index, TypeFor<Instance>()) ? ReadInstance(L, index, TypeFor<Instance>()) : nullptr;
+    Instance* given =
+        HoldsInstance(L, index, TypeFor<Instance>()) ? ReadInstance(L, index, TypeFor<Instance>()) : nullptr;
     const Field* wait = given && !dynamic_cast<Steppable*>(given) ? TypeOf(*given).FindField("enumerator") : nullptr;
     if (!wait) return Read<Steppable*>(L, index);
     wait->Push(L, given);
@@ -119,9 +122,10 @@ Component& HostOf(lua_State* L) {
     return *host;
 }
 
-int StartCoroutine(lua_State* L) {   // function, arguments
+int StartCoroutine(lua_State* L) {  // function, arguments
     return detail::Guarded(L, [L] {
-        if (!lua_isfunction(L, 1)) throw ScriptError(Print("engine.start wants a function, not {}", luaL_typename(L, 1)));
+        if (!lua_isfunction(L, 1))
+            throw ScriptError(Print("engine.start wants a function, not {}", luaL_typename(L, 1)));
         Component& host = HostOf(L);
         int arguments = lua_gettop(L) - 1;
         lua_State* thread = lua_newthread(L);
@@ -129,18 +133,21 @@ int StartCoroutine(lua_State* L) {   // function, arguments
         lua_insert(L, 1);
         lua_xmove(L, thread, arguments + 1);
         auto& waits = *static_cast<SharedWaits*>(lua_touserdata(L, lua_upvalueindex(1)));
-        auto run = host.StartRoutine(Ptr<Steppable>(new ScriptRoutine(waits, std::move(coroutine), thread, arguments, true)));
+        auto run =
+            host.StartRoutine(Ptr<Steppable>(new ScriptRoutine(waits, std::move(coroutine), thread, arguments, true)));
         PushInstance(L, run.Get());
         return 1;
     });
 }
 
-int WaitInCoroutine(lua_State* L) {   // what
+int WaitInCoroutine(lua_State* L) {  // what
     if (!lua_isyieldable(L)) {
         return detail::Guarded(L, [L]() -> int {
             bool main = lua_pushthread(L);
-            throw ScriptError(main ? "engine.wait can't suspend this function: run it with engine.start(function() ... end)"
-                                   : "engine.wait can't suspend a function that the client called; start a coroutine in it with engine.start");
+            throw ScriptError(
+                main ? "engine.wait can't suspend this function: run it with engine.start(function() ... end)"
+                     : "engine.wait can't suspend a function that the client called; start a coroutine in it with "
+                       "engine.start");
         });
     }
     detail::Guarded(L, [L] {
@@ -150,13 +157,17 @@ int WaitInCoroutine(lua_State* L) {   // what
         Ptr<Steppable> other;
         if (lua_type(L, 1) == LUA_TNUMBER) {
             double seconds = lua_tonumber(L, 1);
-            if (seconds != seconds) throw ScriptError("engine.wait got a number that is none (0/0): it would never end");
+            if (seconds != seconds)
+                throw ScriptError("engine.wait got a number that is none (0/0): it would never end");
             wait = ClockWait::For(ClockWait::GameTime, seconds);
         } else if (lua_type(L, 1) == LUA_TSTRING) {
             std::string_view moment = lua_tostring(L, 1);
-            if (moment == "fixedStep") wait = ClockWait::For(ClockWait::FixedStep);
-            else if (moment == "frameEnd") wait = ClockWait::For(ClockWait::FrameEnd);
-            else throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
+            if (moment == "fixedStep")
+                wait = ClockWait::For(ClockWait::FixedStep);
+            else if (moment == "frameEnd")
+                wait = ClockWait::For(ClockWait::FrameEnd);
+            else
+                throw ScriptError(Print("engine.wait knows \"fixedStep\" and \"frameEnd\", not \"{}\"", moment));
         } else if (lua_isnil(L, 1)) {
             throw ScriptError("engine.wait got nil; for the next frame leave the argument out");
         } else if (lua_isnone(L, 1)) {

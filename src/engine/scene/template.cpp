@@ -14,7 +14,8 @@ Object* StandInFor(World& world, const Type& wanted);
 /// Makes trees from files and copies; friend of the objects, which run no calls until the whole tree stands.
 class TreeBuilder {
 public:
-    TreeBuilder(World& world, std::string path, bool prototype) : world_(world), path_(std::move(path)), prototype_(prototype) {}
+    TreeBuilder(World& world, std::string path, bool prototype)
+        : world_(world), path_(std::move(path)), prototype_(prototype) {}
 
     SceneObject* Make(const Json& json, SceneObject* parent);
     /// Second pass: by now every object that a field may name is there.
@@ -25,12 +26,16 @@ public:
     static void Place(SceneObject* object, SceneObject* parent, Scene* scene) {
         object->parent_ = parent;
         object->scene_ = scene;
-        if (parent) parent->children_.push_back(object);
-        else if (scene) scene->roots_.push_back(object);
+        if (parent)
+            parent->children_.push_back(object);
+        else if (scene)
+            scene->roots_.push_back(object);
         object->place_->Moved();
         object->place_->TreeChanged();
     }
-    static void Activate(SceneObject* object) { object->UpdateActive(object->parent_ ? object->parent_->active_ : true); }
+    static void Activate(SceneObject* object) {
+        object->UpdateActive(object->parent_ ? object->parent_->active_ : true);
+    }
 
 private:
     /// Originals and their copies.
@@ -55,10 +60,13 @@ namespace {
 vec3 ReadVector(const Json& json, vec3 fallback) {
     return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y), json[2].Float(fallback.z)};
 }
-vec2 ReadVector2(const Json& json, vec2 fallback) { return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)}; }
+vec2 ReadVector2(const Json& json, vec2 fallback) {
+    return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y)};
+}
 
 bool AreNumbers(const Json& json, size_t count) {
-    return json.size() == count && std::all_of(json.begin(), json.end(), [](const Json& each) { return each.IsNumber(); });
+    return json.size() == count &&
+           std::all_of(json.begin(), json.end(), [](const Json& each) { return each.IsNumber(); });
 }
 
 /// Four numbers are a quaternion x, y, z, w, as converters write it.
@@ -71,8 +79,10 @@ quat ReadTurn(const Json& json) {
 SceneObject* ChildByStep(const std::vector<SceneObject*>& children, std::string_view step) {
     int number = 1;
     auto mark = step.rfind('#');
-    if (mark != std::string_view::npos && Parse(step.substr(mark + 1), number)) step = step.substr(0, mark);
-    else number = 1;
+    if (mark != std::string_view::npos && Parse(step.substr(mark + 1), number))
+        step = step.substr(0, mark);
+    else
+        number = 1;
     for (SceneObject* child : children)
         if (child->name == step && --number == 0) return child;
     return nullptr;
@@ -82,7 +92,7 @@ class FileReferences : public References {
 public:
     FileReferences(World& world, const std::string& path, const std::vector<SceneObject*>& tops)
         : world_(world), path_(path), tops_(tops) {}
-    SceneObject* from = nullptr;   // the object whose component is being read
+    SceneObject* from = nullptr;  // the object whose component is being read
 
     Object* Find(const Json& written, const Type& wanted) override {
         std::string text = written.Text();
@@ -103,7 +113,8 @@ public:
             return root ? root->GetComponent(wanted) : nullptr;
         }
         Object* standIn = !inTree && world_.findAsset ? StandInFor(world_, wanted) : nullptr;
-        if (standIn) Complain(written.line, Print("there is no {} \"{}\"; a stand-in takes its place", wanted.name, text));
+        if (standIn)
+            Complain(written.line, Print("there is no {} \"{}\"; a stand-in takes its place", wanted.name, text));
         return standIn;
     }
     void Complain(int line, const std::string& text) override { Warn("{}:{}: {}", path_, line, text); }
@@ -131,11 +142,12 @@ private:
 }  // namespace
 
 void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
-    if (!json.IsObject()) Complain(json.line, Print("a rectangle is written in braces, not as {}; left out", json.KindName()));
+    if (!json.IsObject())
+        Complain(json.line, Print("a rectangle is written in braces, not as {}; left out", json.KindName()));
     if (json["stretch"].Bool()) rect.Stretch();
     for (auto& [key, value] : json.Members()) {
-        static const std::vector<std::string> known{"anchorMin", "anchorMax", "anchor", "pivot", "position", "size",
-                                                    "offsetMin", "offsetMax", "depth", "stretch"};
+        static const std::vector<std::string> known{"anchorMin", "anchorMax", "anchor",    "pivot", "position",
+                                                    "size",      "offsetMin", "offsetMax", "depth", "stretch"};
         if (std::find(known.begin(), known.end(), key) == known.end()) {
             Complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(known, ", ")));
         } else if (key == "depth") {
@@ -144,12 +156,18 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
             Complain(value.line, Print("a rectangle's {} is written as [x, y]; left out", key));
         } else {
             vec2 pair = ReadVector2(value, vec2(0));
-            if (key == "anchorMin") rect.SetAnchorMin(pair);
-            else if (key == "anchorMax") rect.SetAnchorMax(pair);
-            else if (key == "anchor") rect.SetAnchorMin(pair), rect.SetAnchorMax(pair);
-            else if (key == "pivot") rect.SetPivot(pair);
-            else if (key == "position") rect.SetAnchoredPosition(pair);
-            else if (key == "size") rect.SetSizeDelta(pair);
+            if (key == "anchorMin")
+                rect.SetAnchorMin(pair);
+            else if (key == "anchorMax")
+                rect.SetAnchorMax(pair);
+            else if (key == "anchor")
+                rect.SetAnchorMin(pair), rect.SetAnchorMax(pair);
+            else if (key == "pivot")
+                rect.SetPivot(pair);
+            else if (key == "position")
+                rect.SetAnchoredPosition(pair);
+            else if (key == "size")
+                rect.SetSizeDelta(pair);
         }
     }
     // These lean on the anchors.
@@ -186,7 +204,8 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
     SceneObject* object = nullptr;
     if (json.Has("template")) {
         std::string source = json["template"].Text();
-        auto* asset = world_.findAsset ? static_cast<Template*>(world_.findAsset(source, TypeFor<Template>())) : nullptr;
+        auto* asset =
+            world_.findAsset ? static_cast<Template*>(world_.findAsset(source, TypeFor<Template>())) : nullptr;
         if (!asset || !asset->Root()) {
             Complain(json["template"].line, Print("there is no template \"{}\"; an empty object stands in", source));
         } else {
@@ -203,44 +222,43 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
         };
         if (key == "name") {
             if (is(value.IsText(), "a text")) object->name = value.Text();
-        }
-        else if (key == "active") {
+        } else if (key == "active") {
             if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
-        }
-        else if (key == "tag") {
+        } else if (key == "tag") {
             if (is(value.IsText(), "a text")) object->tag = value.Text();
-        }
-        else if (key == "layer") {
+        } else if (key == "layer") {
             int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
-            if (layer < 0 || layer > 31) Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
-            else object->layer_ = int(layer);
-        }
-        else if (key == "position") {
+            if (layer < 0 || layer > 31)
+                Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
+            else
+                object->layer_ = int(layer);
+        } else if (key == "position") {
             if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
-        }
-        else if (key == "rotation") {
-            if (AreNumbers(value, 4)) place.SetLocalRotation(ReadTurn(value));
-            else if (is(AreNumbers(value, 3), "[x, y, z] in degrees")) place.SetLocalEuler(ReadVector(value, vec3(0)));
-        }
-        else if (key == "scale") {
-            if (value.IsNumber()) place.SetLocalScale(vec3(value.Float()));
-            else if (is(AreNumbers(value, 3), "[x, y, z] or one number")) place.SetLocalScale(ReadVector(value, vec3(1)));
-        }
-        else if (key == "rect") {
-            if (object->rectangle_) ReadRectangle(value, *object->rectangle_);
-            else Complain(value.line, "only objects of the interface have a rectangle");
-        }
-        else if (key == "components") {
+        } else if (key == "rotation") {
+            if (AreNumbers(value, 4))
+                place.SetLocalRotation(ReadTurn(value));
+            else if (is(AreNumbers(value, 3), "[x, y, z] in degrees"))
+                place.SetLocalEuler(ReadVector(value, vec3(0)));
+        } else if (key == "scale") {
+            if (value.IsNumber())
+                place.SetLocalScale(vec3(value.Float()));
+            else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
+                place.SetLocalScale(ReadVector(value, vec3(1)));
+        } else if (key == "rect") {
+            if (object->rectangle_)
+                ReadRectangle(value, *object->rectangle_);
+            else
+                Complain(value.line, "only objects of the interface have a rectangle");
+        } else if (key == "components") {
             is(value.IsArray(), "a list");
             for (const Json& written : value) AddComponent(*object, written, json.Has("template"));
-        }
-        else if (key == "children") {
+        } else if (key == "children") {
             is(value.IsArray(), "a list");
             for (const Json& child : value) Make(child, object);
-        }
-        else if (key != "template" && key != "comment") {
-            static const std::vector<std::string> known{"name", "active", "tag", "layer", "position", "rotation", "scale",
-                                                        "rect", "components", "children", "template", "comment"};
+        } else if (key != "template" && key != "comment") {
+            static const std::vector<std::string> known{"name",       "active",   "tag",      "layer",
+                                                        "position",   "rotation", "scale",    "rect",
+                                                        "components", "children", "template", "comment"};
             Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, known)));
         }
     }
@@ -305,7 +323,8 @@ SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototyp
         to.SetSizeDelta(from.SizeDelta()), to.SetAnchoredPosition(from.AnchoredPosition()), to.SetDepth(from.Depth());
         to.SetLocalRotation(from.LocalRotation()), to.SetLocalScale(from.LocalScale());
     } else {
-        copy->place_->SetLocal(original.place_->LocalPosition(), original.place_->LocalRotation(), original.place_->LocalScale());
+        copy->place_->SetLocal(original.place_->LocalPosition(), original.place_->LocalRotation(),
+                               original.place_->LocalScale());
     }
     pairs.emplace_back(&original, copy);
     pairs.emplace_back(original.place_, copy->place_);
@@ -330,7 +349,8 @@ SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototyp
     return copy;
 }
 
-static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, const vec3* position, const quat* rotation) {
+static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, const vec3* position,
+                             const quat* rotation) {
     SceneObject* copy = TreeBuilder::Copy(original, false);
     TreeBuilder::Place(copy, parent, parent ? nullptr : &original.GetWorld().ActiveScene());
     if (position) {
@@ -341,11 +361,15 @@ static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, c
     TreeBuilder::Activate(copy);
     return copy;
 }
-SceneObject* Instantiate(const SceneObject& original, SceneObject* parent) { return CopyInto(original, parent, nullptr, nullptr); }
+SceneObject* Instantiate(const SceneObject& original, SceneObject* parent) {
+    return CopyInto(original, parent, nullptr, nullptr);
+}
 SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation, SceneObject* parent) {
     return CopyInto(original, parent, &position, &rotation);
 }
-SceneObject* CopyAsPrototype(const SceneObject& original) { return TreeBuilder::Copy(original, true); }
+SceneObject* CopyAsPrototype(const SceneObject& original) {
+    return TreeBuilder::Copy(original, true);
+}
 
 Template* Template::FromJson(World& world, const Json& json, const std::string& path) {
     TreeBuilder builder(world, path, true);
@@ -367,7 +391,8 @@ void Template::BeDestroyed(bool) {
 void BuildScene(World& world, Scene& scene, const Json& json, const std::string& path) {
     TreeBuilder builder(world, path, false);
     if (!json.IsObject() || (json.Has("objects") && !json["objects"].IsArray()))
-        Warn("{}:{}: a scene is written as {\"name\": ..., \"objects\": [...]}; this one is empty", path, std::max(json.line, 1));
+        Warn("{}:{}: a scene is written as {\"name\": ..., \"objects\": [...]}; this one is empty", path,
+             std::max(json.line, 1));
     for (auto& [key, value] : json.Members())
         if (key != "name" && key != "settings" && key != "objects" && key != "comment")
             Warn("{}:{}: a scene has no \"{}\"; it has name, settings, objects, comment", path, value.line, key);
@@ -408,11 +433,15 @@ struct WritingReferences : References {
             path = "/" + Step(*target) + path;
             if (target == top) return path;
         }
-        return {};   // outside the tree
+        return {};  // outside the tree
     }
 };
-Json::Array Numbers(vec3 v) { return {v.x, v.y, v.z}; }
-Json::Array Numbers(vec2 v) { return {v.x, v.y}; }
+Json::Array Numbers(vec3 v) {
+    return {v.x, v.y, v.z};
+}
+Json::Array Numbers(vec2 v) {
+    return {v.x, v.y};
+}
 
 Json WriteObject(const SceneObject& object, References& references) {
     Json json = Json::Object();
@@ -488,15 +517,20 @@ private:
 };
 }  // namespace
 
-Ptr<SceneRead> SceneFromText(const std::string& text, const std::string& path) { return Ptr<SceneRead>(new ReadyScene(text, path)); }
+Ptr<SceneRead> SceneFromText(const std::string& text, const std::string& path) {
+    return Ptr<SceneRead>(new ReadyScene(text, path));
+}
 
 std::string SceneFolder::FindFile(const std::string& name) const {
     std::error_code error;
     for (auto& entry : std::filesystem::directory_iterator(folder_, error))
-        if (entry.path().extension() == ".scene" && EqualNoCase(entry.path().stem().string(), name)) return entry.path().string();
+        if (entry.path().extension() == ".scene" && EqualNoCase(entry.path().stem().string(), name))
+            return entry.path().string();
     return {};
 }
-bool SceneFolder::Has(const std::string& name) { return !FindFile(name).empty(); }
+bool SceneFolder::Has(const std::string& name) {
+    return !FindFile(name).empty();
+}
 Ptr<SceneRead> SceneFolder::Read(const std::string& name) {
     std::string file = FindFile(name);
     auto text = file.empty() ? std::nullopt : ReadFile(file);

@@ -6,14 +6,15 @@
 #include "engine/scene/asset.h"
 #include "engine/scene/world.h"
 
-/// Templates: trees of scene objects kept aside for copies, and the JSON files that templates and scenes are written in.
+/// Templates: trees of scene objects kept aside for copies, and the JSON files that templates and scenes are written
+/// in.
 ///
 ///     {"name": "Lamp", "layer": 4, "tag": "", "position": [1, 0, 2], "rotation": [0, 90, 0], "scale": [1, 1, 1],
 ///      "components": [{"type": "MapLamp", "range": 5, "door": "../Door", "picture": "ui/lamp.png"}],
 ///      "children": [{"name": "Glow", "active": false}, {"template": "props/cage.prefab", "position": [0, 2, 0]}]}
 ///
-/// A rotation is three angles or a quaternion [x, y, z, w]. On the interface "rect": {"anchorMin", "anchorMax", "anchor",
-/// "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
+/// A rotation is three angles or a quaternion [x, y, z, w]. On the interface "rect": {"anchorMin", "anchorMax",
+/// "anchor", "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
 /// References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top; references to
 /// assets are their paths. A scene is {"name", "settings", "objects": [...]}.
 /// What can't be used is complained of with file, line and cure, and the rest loads. Threads: main thread.
@@ -37,7 +38,8 @@ private:
 /// A deep copy with inner references pointing into the copy; saved fields are copied, run-time ones begin anew. The
 /// created calls of active objects run inside. Keeps the original's name and local placement.
 SceneObject* Instantiate(const SceneObject& original, SceneObject* parent = nullptr);
-SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation, SceneObject* parent = nullptr);
+SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation,
+                         SceneObject* parent = nullptr);
 /// A copy that is a prototype itself, for who keeps one of a live object.
 SceneObject* CopyAsPrototype(const SceneObject& original);
 

@@ -12,7 +12,9 @@ static Transform* ParentOf(const Transform& place) {
     SceneObject* owner = place.OwnerOrNone();
     return owner && owner->Parent() ? &owner->Parent()->Place() : nullptr;
 }
-Transform* Transform::Parent() const { return ParentOf(*this); }
+Transform* Transform::Parent() const {
+    return ParentOf(*this);
+}
 
 void Transform::SpreadMove() {
     ++moves_;
@@ -81,7 +83,9 @@ void Transform::SetLocalScale(vec3 scale) {
     Moved();
 }
 
-vec3 Transform::Position() const { return vec3(ToWorld()[3]); }
+vec3 Transform::Position() const {
+    return vec3(ToWorld()[3]);
+}
 void Transform::SetPosition(vec3 position) {
     Transform* parent = ParentOf(*this);
     SetLocalPosition(parent ? parent->PointToLocal(position) : position);
@@ -104,22 +108,36 @@ void Transform::LookAt(vec3 point, vec3 up) {
     if (glm::dot(way, way) > 1e-10f) SetRotation(LookRotation(way, up));
 }
 void Transform::Rotate(vec3 degrees, bool inWorld) {
-    if (inWorld) SetRotation(FromEuler(degrees) * Rotation());
-    else SetLocalRotation(rotation_ * FromEuler(degrees));
+    if (inWorld)
+        SetRotation(FromEuler(degrees) * Rotation());
+    else
+        SetLocalRotation(rotation_ * FromEuler(degrees));
 }
 void Transform::RotateAround(vec3 point, vec3 axis, float degrees) {
     quat turn = AngleAxis(degrees, axis);
     SetPosition(point + turn * (Position() - point));
     SetRotation(turn * Rotation());
 }
-void Transform::Translate(vec3 way, bool inWorld) { SetPosition(Position() + (inWorld ? way : Rotation() * way)); }
+void Transform::Translate(vec3 way, bool inWorld) {
+    SetPosition(Position() + (inWorld ? way : Rotation() * way));
+}
 
-vec3 Transform::PointToLocal(vec3 point) const { return vec3(ToLocal() * vec4(point, 1)); }
-vec3 Transform::DirectionToLocal(vec3 direction) const { return glm::inverse(Rotation()) * direction; }
-vec3 Transform::VectorToLocal(vec3 vector) const { return vec3(ToLocal() * vec4(vector, 0)); }
+vec3 Transform::PointToLocal(vec3 point) const {
+    return vec3(ToLocal() * vec4(point, 1));
+}
+vec3 Transform::DirectionToLocal(vec3 direction) const {
+    return glm::inverse(Rotation()) * direction;
+}
+vec3 Transform::VectorToLocal(vec3 vector) const {
+    return vec3(ToLocal() * vec4(vector, 0));
+}
 
-void Transform::SetParent(Transform* parent, bool keepWorld) { Owner().SetParent(parent ? &parent->Owner() : nullptr, keepWorld); }
-int Transform::ChildCount() const { return int(Owner().Children().size()); }
+void Transform::SetParent(Transform* parent, bool keepWorld) {
+    Owner().SetParent(parent ? &parent->Owner() : nullptr, keepWorld);
+}
+int Transform::ChildCount() const {
+    return int(Owner().Children().size());
+}
 Transform* Transform::Child(int index) const {
     return index >= 0 && index < ChildCount() ? &Owner().Children()[size_t(index)]->Place() : nullptr;
 }
@@ -127,8 +145,12 @@ Transform* Transform::Find(const std::string& path) const {
     SceneObject* found = Owner().Find(path);
     return found ? &found->Place() : nullptr;
 }
-int Transform::SiblingIndex() const { return Owner().SiblingIndex(); }
-void Transform::SetSiblingIndex(int index) { Owner().SetSiblingIndex(index); }
+int Transform::SiblingIndex() const {
+    return Owner().SiblingIndex();
+}
+void Transform::SetSiblingIndex(int index) {
+    Owner().SetSiblingIndex(index);
+}
 bool Transform::IsChildOf(const Transform* other) const {
     for (const Transform* place = this; place; place = ParentOf(*place))
         if (place == other) return true;
@@ -151,7 +173,9 @@ vec2 RectTransform::AnchorPoint() const {
     return parent->Size() * (anchorMin_ + (anchorMax_ - anchorMin_) * pivot_ - parent->Pivot());
 }
 
-vec3 RectTransform::LocalPosition() const { return vec3(AnchorPoint() + anchoredPosition_, depth_); }
+vec3 RectTransform::LocalPosition() const {
+    return vec3(AnchorPoint() + anchoredPosition_, depth_);
+}
 void RectTransform::SetLocalPosition(vec3 position) {
     vec2 anchored = vec2(position) - AnchorPoint();
     if (anchored == anchoredPosition_ && position.z == depth_) return;
@@ -160,7 +184,9 @@ void RectTransform::SetLocalPosition(vec3 position) {
     Moved();
 }
 
-vec2 RectTransform::Size() const { return ParentSize() * (anchorMax_ - anchorMin_) + sizeDelta_; }
+vec2 RectTransform::Size() const {
+    return ParentSize() * (anchorMax_ - anchorMin_) + sizeDelta_;
+}
 Rect RectTransform::Rectangle() const {
     vec2 size = Size();
     return {-pivot_.x * size.x, -pivot_.y * size.y, size.x, size.y};
@@ -200,7 +226,9 @@ void RectTransform::SetOffsetMax(vec2 offset) {
     anchoredPosition_ += change * pivot_;
     Moved();
 }
-void RectTransform::SetSize(vec2 size) { SetSizeDelta(size - ParentSize() * (anchorMax_ - anchorMin_)); }
+void RectTransform::SetSize(vec2 size) {
+    SetSizeDelta(size - ParentSize() * (anchorMax_ - anchorMin_));
+}
 void RectTransform::SetInsetAndSize(int edge, float inset, float size) {
     int axis = edge >= 2;
     bool far = edge == 1 || edge == 2;

@@ -44,21 +44,21 @@ public:
     mat4 ToLocal() const;
     vec3 PointToWorld(vec3 point) const { return vec3(ToWorld() * vec4(point, 1)); }
     vec3 PointToLocal(vec3 point) const;
-    vec3 DirectionToWorld(vec3 direction) const { return Rotation() * direction; }   // without scale
+    vec3 DirectionToWorld(vec3 direction) const { return Rotation() * direction; }  // without scale
     vec3 DirectionToLocal(vec3 direction) const;
-    vec3 VectorToWorld(vec3 vector) const { return vec3(ToWorld() * vec4(vector, 0)); }   // with scale
+    vec3 VectorToWorld(vec3 vector) const { return vec3(ToWorld() * vec4(vector, 0)); }  // with scale
     vec3 VectorToLocal(vec3 vector) const;
 
     Transform* Parent() const;
     /// Keeps the placement in the world, or the local values.
     void SetParent(Transform* parent, bool keepWorld = true);
     int ChildCount() const;
-    Transform* Child(int index) const;   // none outside
+    Transform* Child(int index) const;  // none outside
     /// By name, or by path "a/b/c"; direct children only at each step, inactive ones too.
     Transform* Find(const std::string& path) const;
     int SiblingIndex() const;
-    void SetSiblingIndex(int index);   // past the end: last
-    bool IsChildOf(const Transform* other) const;   // itself counts
+    void SetSiblingIndex(int index);               // past the end: last
+    bool IsChildOf(const Transform* other) const;  // itself counts
 
     /// Raised by every move of it or of a parent; owned by whoever clears it.
     bool Changed() const { return changed_; }
@@ -66,8 +66,8 @@ public:
     /// Grows with every move of it or of a parent: for several watchers.
     uint32_t MoveCount() const { return moves_; }
 
-    /// On the interface, for who keeps something made from a whole tree. They grow on an object and on all above it: with
-    /// every move; and when anything came, went, was switched on or off, or changed places among its siblings.
+    /// On the interface, for who keeps something made from a whole tree. They grow on an object and on all above it:
+    /// with every move; and when anything came, went, was switched on or off, or changed places among its siblings.
     uint32_t MovesBelow() const { return movesBelow_; }
     uint32_t TreeChanges() const { return treeChanges_; }
     void TreeChanged();
@@ -126,11 +126,11 @@ public:
     void SetInsetAndSize(int edge, float inset, float size);
     /// Bottom left, top left, top right, bottom right.
     void WorldCorners(vec3 corners[4]) const;
-    void Stretch();   // anchors (0,0)-(1,1), no offsets: follows the parent
+    void Stretch();  // anchors (0,0)-(1,1), no offsets: follows the parent
 
 private:
     vec2 ParentSize() const;
-    vec2 AnchorPoint() const;   // of the anchors at the pivot, seen from the parent's pivot
+    vec2 AnchorPoint() const;  // of the anchors at the pivot, seen from the parent's pivot
     vec2 anchorMin_{0.5f}, anchorMax_{0.5f}, pivot_{0.5f}, anchoredPosition_{0}, sizeDelta_{100};
     float depth_ = 0;
 };

@@ -16,21 +16,29 @@ World& World::Current() {
     ENSURE(currentWorld, "there is no world");
     return *currentWorld;
 }
-bool World::Exists() { return currentWorld != nullptr; }
-Clock& Clock::Current() { return World::Current().clock; }
+bool World::Exists() {
+    return currentWorld != nullptr;
+}
+Clock& Clock::Current() {
+    return World::Current().clock;
+}
 
 static int64_t (*wallClock)() = nullptr;
 int64_t WallClock() {
     using namespace std::chrono;
     return wallClock ? wallClock() : duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
-void SetWallClock(int64_t (*clock)()) { wallClock = clock; }
+void SetWallClock(int64_t (*clock)()) {
+    wallClock = clock;
+}
 
-World::World() : outer_(currentWorld) { currentWorld = this; }
+World::World() : outer_(currentWorld) {
+    currentWorld = this;
+}
 
 World::~World() {
     Shutdown();
-    while (!systemOrder_.empty()) {   // the last made goes first: it may use the others
+    while (!systemOrder_.empty()) {  // the last made goes first: it may use the others
         FreeEnded();
         for (auto it = systems_.begin(); it != systems_.end(); ++it)
             if (it->second == systemOrder_.back()) {
@@ -51,7 +59,7 @@ void World::Shutdown() {
     do {
         while (!scenes_.empty()) DestroyScene(scenes_.back());
         DestroyAll(persistent_);
-    } while (!scenes_.empty());   // the last ones may have left something behind
+    } while (!scenes_.empty());  // the last ones may have left something behind
     runs_.clear();
     delayed_.clear();
     FreeEnded();
@@ -59,7 +67,8 @@ void World::Shutdown() {
 
 // --- the frame ------------------------------------------------------------------------------------------------------
 
-template <int which, void (Component::*call)(float)> void World::EachOf(float seconds) {
+template <int which, void (Component::*call)(float)>
+void World::EachOf(float seconds) {
     auto& list = calls_[which];
     CallScope scope;
     for (size_t i = 0, count = list.size(); i < count; ++i) {
@@ -128,7 +137,8 @@ void World::FixedSteps() {
 
 int World::At(Stage stage, std::function<void()> call, int order) {
     auto& calls = stages_[int(stage)];
-    auto place = std::upper_bound(calls.begin(), calls.end(), order, [](int value, auto& entry) { return value < entry.order; });
+    auto place =
+        std::upper_bound(calls.begin(), calls.end(), order, [](int value, auto& entry) { return value < entry.order; });
     calls.insert(place, {++lastStageId_, order, std::make_shared<std::function<void()>>(std::move(call))});
     return lastStageId_;
 }
@@ -136,7 +146,8 @@ void World::RemoveAt(int id) {
     for (auto& calls : stages_) std::erase_if(calls, [id](auto& entry) { return entry.id == id; });
 }
 /// What fails is logged, and the frame goes on.
-template <class F> static void Attempt(F&& call) {
+template <class F>
+static void Attempt(F&& call) {
     CallScope scope;
     try {
         call();
@@ -147,7 +158,7 @@ template <class F> static void Attempt(F&& call) {
 void World::RunStage(Stage stage) {
     auto& calls = stages_[int(stage)];
     if (calls.empty()) return;
-    auto now = calls;   // calls may add and remove others
+    auto now = calls;  // calls may add and remove others
     for (auto& entry : now) Attempt(*entry.call);
 }
 
@@ -186,11 +197,12 @@ void World::RunRoutines(Moment moment) {
     std::vector<Ptr<RoutineRun>> due;
     for (size_t i = 0; i < runs_.size(); ++i) {
         auto& hosted = runs_[i];
-        if (!hosted.run->Done() && hosted.run->WaitsFor() == moment && hosted.run->WaitOver()) due.push_back(hosted.run);
+        if (!hosted.run->Done() && hosted.run->WaitsFor() == moment && hosted.run->WaitOver())
+            due.push_back(hosted.run);
     }
     bool ended = false;
     for (auto& run : due) run->Advance(), ended |= run->Done();
-    while (ended) {   // whoever waited for a run of its own goes on in the step in which that one ends
+    while (ended) {  // whoever waited for a run of its own goes on in the step in which that one ends
         ended = false;
         for (size_t i = 0; i < runs_.size(); ++i) {
             Ptr<RoutineRun> run = runs_[i].run;
@@ -220,7 +232,8 @@ void World::RunDelayed() {
 
 void World::Register(Component* component) {
     uint16_t own = ComponentCalls::Own(*component);
-    constexpr uint16_t wanted[callLists] = {ComponentCalls::Told, ComponentCalls::EachFrame, ComponentCalls::EachLateFrame, ComponentCalls::EachFixedStep};
+    constexpr uint16_t wanted[callLists] = {ComponentCalls::Told, ComponentCalls::EachFrame,
+                                            ComponentCalls::EachLateFrame, ComponentCalls::EachFixedStep};
     for (int which = 0; which < callLists; ++which) {
         if (!(own & wanted[which])) continue;
         component->places_[which] = int(calls_[which].size());
@@ -247,7 +260,9 @@ void World::CloseHoles() {
     }
 }
 
-void World::Doom(Object* object) { doomed_.push_back(object); }
+void World::Doom(Object* object) {
+    doomed_.push_back(object);
+}
 void World::DestroyDoomed() {
     // With what their calls destroy; but for one that always makes its successor there is the next frame.
     for (int round = 0; round < 1000 && !doomed_.empty(); ++round) {
@@ -304,10 +319,12 @@ SceneObject* World::Find(std::string_view path) const {
 std::vector<SceneObject*> World::AllTagged(std::string_view tag) const {
     std::vector<SceneObject*> all;
     EachRoot([&](SceneObject& root) {
-        root.Walk([&](SceneObject& object) {
-            if (object.tag == tag && object.Active()) all.push_back(&object);
-            return false;
-        }, false);
+        root.Walk(
+            [&](SceneObject& object) {
+                if (object.tag == tag && object.Active()) all.push_back(&object);
+                return false;
+            },
+            false);
         return false;
     });
     return all;
@@ -411,8 +428,8 @@ void World::FinishSceneLoads(const SceneLoad* now) {
 }
 
 void World::DestroyAll(const std::vector<SceneObject*>& objects) {
-    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself. The calls may
-    // also make new objects; those of one that always makes its successor would never end.
+    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself. The calls
+    // may also make new objects; those of one that always makes its successor would never end.
     size_t rest = objects.size() + 1000;
     bool outer = ComponentCalls::asleep;
     for (size_t i = objects.size(); i > 0;) {
@@ -422,7 +439,8 @@ void World::DestroyAll(const std::vector<SceneObject*>& objects) {
             continue;
         }
         if (rest-- == 0) {
-            Warn("{} comes back whenever it is destroyed; it is left out with the rest of its scene", object->Describe());
+            Warn("{} comes back whenever it is destroyed; it is left out with the rest of its scene",
+                 object->Describe());
             ComponentCalls::asleep = true;
         }
         DestroyNow(object);
@@ -437,12 +455,13 @@ void World::DestroyScene(Scene* scene) {
 }
 bool World::UnloadScene(const std::string& name) {
     // Of several with the name the first that isn't on its way out already.
-    auto found = std::ranges::find_if(scenes_, [&](Scene* other) { return other->loaded_ && EqualNoCase(other->name, name); });
+    auto found =
+        std::ranges::find_if(scenes_, [&](Scene* other) { return other->loaded_ && EqualNoCase(other->name, name); });
     if (found == scenes_.end()) return false;
     Scene* scene = *found;
     scene->loaded_ = false;
     auto id = Ref<Scene>(scene);
-    auto roots = scene->roots_;   // while the world ends, they go at once
+    auto roots = scene->roots_;  // while the world ends, they go at once
     for (SceneObject* root : roots) Destroy(root);
     Queue([this, id] {
         if (Scene* scene = id.Get()) DestroyScene(scene);

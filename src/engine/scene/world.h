@@ -25,8 +25,8 @@ class Scene final : public Object {
 public:
     const std::vector<SceneObject*>& Roots() const { return roots_; }
     bool Loaded() const { return loaded_; }
-    Json settings;      // lighting, fog, lightmaps: read by who draws the scene
-    std::string path;   // of its source, for messages
+    Json settings;     // lighting, fog, lightmaps: read by who draws the scene
+    std::string path;  // of its source, for messages
 
 private:
     friend class World;
@@ -40,7 +40,7 @@ private:
 class SceneLoad : public Steppable {
 public:
     float progress = 0;
-    Ref<Scene> scene;      // when done; none when it failed or is gone
+    Ref<Scene> scene;  // when done; none when it failed or is gone
     std::string error;
     /// Held back while false: read, but not shown.
     bool allowed = true;
@@ -75,7 +75,18 @@ public:
 
 /// The places of a frame where engine subsystems and services do their work; see World::Frame for their order.
 enum class Stage {
-    Input, Arrivals, Physics, Pointer, Clips, NavigationPropose, Animators, NavigationWrite, AfterFrame, Layout, Draw, FrameEnd,
+    Input,
+    Arrivals,
+    Physics,
+    Pointer,
+    Clips,
+    NavigationPropose,
+    Animators,
+    NavigationWrite,
+    AfterFrame,
+    Layout,
+    Draw,
+    FrameEnd,
     Count
 };
 
@@ -92,7 +103,8 @@ public:
     /// One frame, `seconds` of real time after the last one.
     void Frame(double seconds);
 
-    /// Adds a call to a stage, in order of `order`, then of adding. The owner removes it, or it lives as long as the world.
+    /// Adds a call to a stage, in order of `order`, then of adding. The owner removes it, or it lives as long as the
+    /// world.
     int At(Stage stage, std::function<void()> call, int order = 0);
     void RemoveAt(int id);
     /// From any thread: runs it on the main thread in a later frame, in order.
@@ -103,10 +115,11 @@ public:
     bool Busy() const;
 
     /// An engine subsystem of this world, made at first use from `T(World&)`.
-    template <class T> T& Get() {
+    template <class T>
+    T& Get() {
         auto& system = systems_[typeid(T)];
         if (!system) {
-            auto made = std::make_shared<T>(*this);   // may ask for others while it is made
+            auto made = std::make_shared<T>(*this);  // may ask for others while it is made
             systemOrder_.push_back(made);
             systems_[typeid(T)] = made;
             return *made;
@@ -115,7 +128,8 @@ public:
     }
 
     /// The subsystem if it was ever made; for who lets go of something at the end.
-    template <class T> T* Made() const {
+    template <class T>
+    T* Made() const {
         auto system = systems_.find(typeid(T));
         return system == systems_.end() ? nullptr : static_cast<T*>(system->second.get());
     }
@@ -128,14 +142,16 @@ public:
     SceneObject* FindTagged(std::string_view tag) const;
     std::vector<SceneObject*> AllTagged(std::string_view tag) const;
     /// The first active one.
-    template <class T> T* FindComponent(bool inactive = false) const {
+    template <class T>
+    T* FindComponent(bool inactive = false) const {
         T* found = nullptr;
         EachRoot([&](SceneObject& root) { return !found && (found = root.GetComponentBelow<T>(inactive)); });
         return found;
     }
     Component* FindComponent(const Type& type) const;
     /// Visits all top objects, persistent ones last, until `visit` answers true.
-    template <class F> void EachRoot(F&& visit) const {
+    template <class F>
+    void EachRoot(F&& visit) const {
         for (size_t s = 0; s < scenes_.size(); ++s)
             for (size_t i = 0; i < scenes_[s]->roots_.size(); ++i)
                 if (visit(*scenes_[s]->roots_[i])) return;
@@ -144,14 +160,15 @@ public:
     }
 
     // --- scenes ---
-    /// Destroys the scenes that are there, with all their destruction calls, before the first created call of the new one.
+    /// Destroys the scenes that are there, with all their destruction calls, before the first created call of the new
+    /// one.
     Ptr<SceneLoad> LoadScene(const std::string& name, bool additive = false);
     bool CanLoadScene(const std::string& name);
     /// At the end of the frame. False when no such scene is loaded.
     bool UnloadScene(const std::string& name);
     Scene* FindScene(std::string_view name) const;
     const std::vector<Scene*>& Scenes() const { return scenes_; }
-    Scene& ActiveScene();   // an empty one is made when there is none
+    Scene& ActiveScene();  // an empty one is made when there is none
     void SetActiveScene(Scene& scene);
     Event<Scene*> sceneLoaded, activeSceneChanged;
     /// Asked in order, later ones first.
@@ -188,7 +205,7 @@ private:
     struct DelayedCall {
         Ref<Component> owner;
         double due;
-        int64_t notBefore;   // frame
+        int64_t notBefore;  // frame
         std::function<void()> call;
     };
     enum { toldCalls, frameCalls, lateCalls, stepCalls, callLists };
@@ -198,7 +215,8 @@ private:
     void FinishSceneLoads(const SceneLoad* now = nullptr);
     void StartDue();
     void FixedSteps();
-    template <int list, void (Component::*call)(float)> void EachOf(float seconds);
+    template <int list, void (Component::*call)(float)>
+    void EachOf(float seconds);
     void TellAll(void (Component::*call)(bool), bool value);
     void RunRoutines(Moment moment);
     void RunDelayed();
@@ -220,7 +238,7 @@ private:
     Ref<Scene> activeScene_;
     std::vector<std::shared_ptr<SceneSource>> sources_;
     std::vector<Ptr<SceneLoad>> loads_;
-    std::vector<Component*> calls_[callLists];   // in order of creation; a destroyed one leaves a hole
+    std::vector<Component*> calls_[callLists];  // in order of creation; a destroyed one leaves a hole
     size_t holes_ = 0;
     std::vector<Ref<Component>> toStart_;
     std::vector<HostedRun> runs_;
@@ -231,11 +249,11 @@ private:
     std::vector<std::function<void()>> queue_;
     double owedStepTime_ = 0;
     bool focused_ = true, paused_ = false, quitAsked_ = false, shuttingDown_ = false;
-    World* outer_ = nullptr;   // the world that was current before this one
+    World* outer_ = nullptr;  // the world that was current before this one
 };
 
-/// Calls a described method by its name, as the phone, clips and delayed calls do. Throws ScriptError when the class has
-/// none, when the arguments don't fit, and for what the method itself throws.
+/// Calls a described method by its name, as the phone, clips and delayed calls do. Throws ScriptError when the class
+/// has none, when the arguments don't fit, and for what the method itself throws.
 Value CallByName(Instance& instance, const std::string& method, const std::vector<Value>& arguments = {});
 /// The same for described fields and properties.
 void SetByName(Instance& instance, const std::string& member, const Value& value);

@@ -9,14 +9,14 @@
 namespace engine {
 
 namespace {
-const char classKey = 0;   // its address marks the tables of classes
+const char classKey = 0;  // its address marks the tables of classes
 
 /// What scripts hold of an instance.
 struct Box {
     static constexpr uint32_t magicNumber = 0x0b0ec7ed;
     uint32_t magic;
-    uint32_t slot, generation;   // 0 for counted instances, which the box keeps alive
-    int held;                    // place in the list of held objects
+    uint32_t slot, generation;  // 0 for counted instances, which the box keeps alive
+    int held;                   // place in the list of held objects
     Instance* instance;
     const Type* type;
 };
@@ -26,9 +26,13 @@ Box* BoxAt(lua_State* L, int index) {
     if (!box || lua_type(L, index) != LUA_TUSERDATA || lua_objlen(L, index) != sizeof(Box)) return nullptr;
     return box->magic == Box::magicNumber ? box : nullptr;
 }
-bool BoxLives(const Box& box) { return !box.slot || IsLive(box.slot, box.generation); }
+bool BoxLives(const Box& box) {
+    return !box.slot || IsLive(box.slot, box.generation);
+}
 
-std::string KeyText(lua_State* L, int index) { return lua_isstring(L, index) ? lua_tostring(L, index) : luaL_typename(L, index); }
+std::string KeyText(lua_State* L, int index) {
+    return lua_isstring(L, index) ? lua_tostring(L, index) : luaL_typename(L, index);
+}
 
 std::string NotThere(const Type& type, std::string_view key) {
     std::vector<std::string> names;
@@ -37,7 +41,9 @@ std::string NotThere(const Type& type, std::string_view key) {
     return Print("{} has no member \"{}\"{}", type.name, key, DidYouMean(key, names));
 }
 
-const char* Article(std::string_view name) { return std::string_view("aeio").find(name[0]) != name.npos ? "an" : "a"; }
+const char* Article(std::string_view name) {
+    return std::string_view("aeio").find(name[0]) != name.npos ? "an" : "a";
+}
 
 /// What lies there, in words that a script's author knows.
 std::string KindAt(lua_State* L, int index) {
@@ -49,14 +55,17 @@ std::string KindAt(lua_State* L, int index) {
 
 void WrongKind(lua_State* L, int index, const char* wanted) {
     if (Box* box = BoxAt(L, index); box && !BoxLives(*box))
-        throw ScriptError(Print("wants {} {}; the {} {}", Article(wanted), wanted, box->type->name, DescribeEnded(box->slot, box->generation)));
+        throw ScriptError(Print("wants {} {}; the {} {}", Article(wanted), wanted, box->type->name,
+                                DescribeEnded(box->slot, box->generation)));
     throw ScriptError(Print("wants {} {}, not {}", Article(wanted), wanted, KindAt(L, index)));
 }
 
 // --- calls from scripts ---------------------------------------------------------------------------------------------
 
 namespace detail {
-static const Bound& BoundOf(lua_State* L) { return *static_cast<const Bound*>(lua_touserdata(L, lua_upvalueindex(1))); }
+static const Bound& BoundOf(lua_State* L) {
+    return *static_cast<const Bound*>(lua_touserdata(L, lua_upvalueindex(1)));
+}
 
 /// For "Class:Function(x)" where "Class.Function(x)" is meant.
 static const char* ColonHint(lua_State* L) {
@@ -72,10 +81,13 @@ static ScriptError UnfitArguments(lua_State* L) {
     return ScriptError(text + ColonHint(L));
 }
 
-void WrongCount(lua_State* L) { throw UnfitArguments(L); }
+void WrongCount(lua_State* L) {
+    throw UnfitArguments(L);
+}
 void WrongArgument(lua_State* L, int number, const std::exception& error) {
     auto* script = dynamic_cast<const ScriptError*>(&error);
-    throw ScriptError(Print("argument {} of {} {}{}", number, BoundOf(L).name, error.what(), ColonHint(L)), script ? script->trace : "");
+    throw ScriptError(Print("argument {} of {} {}{}", number, BoundOf(L).name, error.what(), ColonHint(L)),
+                      script ? script->trace : "");
 }
 
 static int CallOverload(lua_State* L) {
@@ -87,9 +99,10 @@ static int CallOverload(lua_State* L) {
         int first = method->isStatic && method->name != method->owner->name ? 1 : 2;
         int given = top - first + 1;
         if (!method->matches || method->matches(L, first, given)) return method->call(L);
-        if (given >= method->required && (method->parameters < 0 || given <= method->parameters)) only = method, ++fitting;
+        if (given >= method->required && (method->parameters < 0 || given <= method->parameters))
+            only = method, ++fitting;
     }
-    if (fitting == 1) return only->call(L);   // its own message says which argument is wrong
+    if (fitting == 1) return only->call(L);  // its own message says which argument is wrong
     return Guarded(L, [&]() -> int { throw UnfitArguments(L); });
 }
 }  // namespace detail
@@ -101,7 +114,7 @@ static std::map<std::string, std::vector<const Method*>> MethodsByName(const Typ
     std::map<std::string, std::vector<const Method*>> byName;
     for (const Method* method : type.AllMethods()) {
         auto& overloads = byName[method->name];
-        if (!overloads.empty() && overloads[0]->owner != method->owner) overloads.clear();   // the nearer class hides
+        if (!overloads.empty() && overloads[0]->owner != method->owner) overloads.clear();  // the nearer class hides
         overloads.push_back(method);
     }
     return byName;
@@ -110,7 +123,8 @@ static std::map<std::string, std::vector<const Method*>> MethodsByName(const Typ
 /// What the tables of the described classes are made of.
 struct Binder {
     /// Functions of one name and class; made once, for all interpreters.
-    static const detail::Bound* BoundFor(const Type& type, const std::string& name, std::vector<const Method*> overloads) {
+    static const detail::Bound* BoundFor(const Type& type, const std::string& name,
+                                         std::vector<const Method*> overloads) {
         static auto* all = new std::map<std::pair<const Type*, std::string>, detail::Bound>;
         auto& bound = (*all)[{&type, name}];
         if (bound.overloads.empty()) {
@@ -119,13 +133,14 @@ struct Binder {
         }
         return &bound;
     }
-    static void PushFunction(lua_State* L, const Type& type, const std::string& name, std::vector<const Method*> overloads) {
+    static void PushFunction(lua_State* L, const Type& type, const std::string& name,
+                             std::vector<const Method*> overloads) {
         auto* bound = BoundFor(type, name, std::move(overloads));
         lua_pushlightuserdata(L, const_cast<detail::Bound*>(bound));
         lua_pushcclosure(L, bound->overloads.size() == 1 ? bound->overloads[0]->call : &detail::CallOverload, 1);
     }
 
-    static int GetMember(lua_State* L) {   // object, field, key
+    static int GetMember(lua_State* L) {  // object, field, key
         return detail::Guarded(L, [L] {
             auto* field = static_cast<const Field*>(lua_touserdata(L, 2));
             Box* box = BoxAt(L, 1);
@@ -137,7 +152,7 @@ struct Binder {
             return 1;
         });
     }
-    static int SetMember(lua_State* L) {   // object, key, value; upvalue: fields
+    static int SetMember(lua_State* L) {  // object, key, value; upvalue: fields
         return detail::Guarded(L, [L] {
             lua_pushvalue(L, 2);
             lua_rawget(L, lua_upvalueindex(1));
@@ -156,12 +171,13 @@ struct Binder {
     static std::string OfObjects(const Field& field) {
         return Print("{}.{} belongs to the objects, not to the class", field.owner->name, field.name);
     }
-    static int GetStatic(lua_State* L) {   // class, key; upvalue: the type
+    static int GetStatic(lua_State* L) {  // class, key; upvalue: the type
         return detail::Guarded(L, [L] {
             auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
             std::string key = KeyText(L, 2);
             const Field* field = type.FindField(key);
-            if (!field) throw ScriptError(type.isEnum ? Print("{} has no value \"{}\"", type.name, key) : NotThere(type, key));
+            if (!field)
+                throw ScriptError(type.isEnum ? Print("{} has no value \"{}\"", type.name, key) : NotThere(type, key));
             if (!field->isStatic) throw ScriptError(OfObjects(*field));
             field->Push(L, nullptr);
             return 1;
@@ -187,13 +203,15 @@ struct Binder {
                 return 1;
             }
             throw ScriptError(Print("{} can't be made by calling it{}", type.name,
-                                    type.IsA(TypeFor<Object>()) ? ": engine objects are made by their owners (AddComponent, Instantiate)" : ""));
+                                    type.IsA(TypeFor<Object>())
+                                        ? ": engine objects are made by their owners (AddComponent, Instantiate)"
+                                        : ""));
         });
     }
     static int Collect(lua_State* L) {
         Box* box = BoxAt(L, 1);
         if (!box || !box->instance) return 0;
-        if (Interpreter* interpreter = Interpreter::Of(L)) {   // none while it closes
+        if (Interpreter* interpreter = Interpreter::Of(L)) {  // none while it closes
             auto& held = interpreter->held_[size_t(box->held)];
             if (held.instance == box->instance && held.slot == box->slot && held.generation == box->generation) {
                 held = {};
@@ -209,9 +227,12 @@ struct Binder {
         return detail::Guarded(L, [L] {
             Box* box = BoxAt(L, 1);
             if (!box) throw ScriptError("wants an object");
-            if (!BoxLives(*box)) Push(L, Print("{}: {}", box->type->name, DescribeEnded(box->slot, box->generation)));
-            else if (box->slot) Push(L, Print("{}: {}", box->type->name, static_cast<Object*>(box->instance)->Describe()));
-            else Push(L, Print("{}: {}", box->type->name, static_cast<const void*>(box->instance)));
+            if (!BoxLives(*box))
+                Push(L, Print("{}: {}", box->type->name, DescribeEnded(box->slot, box->generation)));
+            else if (box->slot)
+                Push(L, Print("{}: {}", box->type->name, static_cast<Object*>(box->instance)->Describe()));
+            else
+                Push(L, Print("{}: {}", box->type->name, static_cast<const void*>(box->instance)));
             return 1;
         });
     }
@@ -221,8 +242,8 @@ struct Binder {
         auto found = interpreter.classes_.find(&type);
         if (found != interpreter.classes_.end()) return lua_rawgeti(L, LUA_REGISTRYINDEX, found->second);
         lua_newtable(L);
-        lua_newtable(L);   // methods
-        lua_newtable(L);   // fields
+        lua_newtable(L);  // methods
+        lua_newtable(L);  // fields
         for (auto& [name, overloads] : MethodsByName(type)) {
             PushFunction(L, type, name, overloads);
             lua_setfield(L, -3, name.c_str());
@@ -245,7 +266,7 @@ struct Binder {
         lua_pushcfunction(L, &ToText);
         lua_setfield(L, -2, "__tostring");
         lua_pushstring(L, type.name.c_str());
-        lua_setfield(L, -2, "__metatable");   // scripts see the class's name, not the table
+        lua_setfield(L, -2, "__metatable");  // scripts see the class's name, not the table
         lua_pushvalue(L, -1);
         interpreter.classes_[&type] = luaL_ref(L, LUA_REGISTRYINDEX);
     }
@@ -257,7 +278,8 @@ int detail::UnknownName(lua_State* L) {
         for (lua_pushnil(L); lua_next(L, 1); lua_pop(L, 1))
             if (lua_type(L, -2) == LUA_TSTRING) names.push_back(lua_tostring(L, -2));
         std::string key = KeyText(L, 2);
-        throw ScriptError(Print("{} has no \"{}\"{}", lua_tostring(L, lua_upvalueindex(1)), key, DidYouMean(key, names)));
+        throw ScriptError(
+            Print("{} has no \"{}\"{}", lua_tostring(L, lua_upvalueindex(1)), key, DidYouMean(key, names)));
     });
 }
 void detail::PushPath(lua_State* L, std::string_view path) {
@@ -270,7 +292,7 @@ void detail::PushPath(lua_State* L, std::string_view path) {
         if (!lua_istable(L, -1)) {
             lua_pop(L, 1);
             lua_newtable(L);
-            lua_createtable(L, 0, 1);   // a class gets its own in place of this one
+            lua_createtable(L, 0, 1);  // a class gets its own in place of this one
             lua_pushlstring(L, space.data(), space.size());
             lua_pushcclosure(L, &UnknownName, 1);
             lua_setfield(L, -2, "__index");
@@ -292,12 +314,13 @@ void detail::BindClass(lua_State* L, const Type& type) {
         lua_pushnumber(L, lua_Number(value));
         lua_setfield(L, -2, name.c_str());
     }
-    for (auto& [name, overloads] : MethodsByName(type)) {   // methods, too: Class.Method(object)
+    for (auto& [name, overloads] : MethodsByName(type)) {  // methods, too: Class.Method(object)
         Binder::PushFunction(L, type, name, overloads);
         lua_setfield(L, -2, name.c_str());
     }
     lua_newtable(L);
-    for (auto [name, function] : {std::pair<const char*, lua_CFunction>{"__index", &Binder::GetStatic}, {"__newindex", &Binder::SetStatic},
+    for (auto [name, function] : {std::pair<const char*, lua_CFunction>{"__index", &Binder::GetStatic},
+                                  {"__newindex", &Binder::SetStatic},
                                   {"__call", &Binder::Construct}}) {
         if (function == &Binder::Construct && !type.constructors.empty()) {
             std::vector<const Method*> constructors;
@@ -310,10 +333,13 @@ void detail::BindClass(lua_State* L, const Type& type) {
         lua_setfield(L, -2, name);
     }
     lua_pushstring(L, type.name.c_str());
-    lua_pushcclosure(L, [](lua_State* L) {
-        lua_pushvalue(L, lua_upvalueindex(1));
-        return 1;
-    }, 1);
+    lua_pushcclosure(
+        L,
+        [](lua_State* L) {
+            lua_pushvalue(L, lua_upvalueindex(1));
+            return 1;
+        },
+        1);
     lua_setfield(L, -2, "__tostring");
     lua_setmetatable(L, -2);
     lua_pop(L, 1);
@@ -338,8 +364,10 @@ void PushInstance(lua_State* L, const Instance* constant) {
     *box = {Box::magicNumber, object ? object->Slot() : 0, object ? object->Generation() : 0, 0, nullptr, &type};
     Binder::PushMetatable(*interpreter, L, type);
     lua_setmetatable(L, -2);
-    if (object) NameWhenEnded(*object);
-    else static_cast<Counted*>(instance)->Hold();
+    if (object)
+        NameWhenEnded(*object);
+    else
+        static_cast<Counted*>(instance)->Hold();
     box->instance = instance;
     auto& held = interpreter->held_;
     if (interpreter->freeHeld_.empty()) {
@@ -366,11 +394,12 @@ Instance* ReadInstance(lua_State* L, int index, const Type& wanted) {
 Instance* ReadSelf(lua_State* L, const Type& wanted) {
     Box* box = BoxAt(L, 1);
     if (!box || !box->type->IsA(wanted)) {
-        auto* method = static_cast<const detail::Bound*>(lua_touserdata(L, lua_upvalueindex(1)));   // none for fields
-        throw ScriptError(Print("{}wants {} {} before the \":\", not {}", method ? method->name + " " : "", Article(wanted.name), wanted.name,
-                                KindAt(L, 1)));
+        auto* method = static_cast<const detail::Bound*>(lua_touserdata(L, lua_upvalueindex(1)));  // none for fields
+        throw ScriptError(Print("{}wants {} {} before the \":\", not {}", method ? method->name + " " : "",
+                                Article(wanted.name), wanted.name, KindAt(L, 1)));
     }
-    if (!BoxLives(*box)) throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
+    if (!BoxLives(*box))
+        throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
     return box->instance;
 }
 

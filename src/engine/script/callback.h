@@ -8,27 +8,29 @@
 
 /// Functions that somebody else calls later, given by C++ or by a script. Threads: main thread.
 /// Callback: one function. Event: several, called in order of adding; adding and removing during a call is fine.
-/// A script's error is logged with its traceback and gives the empty result; equal when made from the same Lua function.
-/// Example:
+/// A script's error is logged with its traceback and gives the empty result; equal when made from the same Lua
+/// function. Example:
 ///     Callback<void(bool)> onChanged;      // described as a field: toggle.onChanged = function(on) ... end
 ///     Event<vec2> onScrolled;              // list.onScrolled:Add(f)  :Remove(f)  :Call({ x = 0, y = 1 })
 namespace engine {
 
-template <class Signature> class Callback;
-template <class R, class... A> class Callback<R(A...)> {
+template <class Signature>
+class Callback;
+template <class R, class... A>
+class Callback<R(A...)> {
 public:
     Callback() = default;
     Callback(std::nullptr_t) {}
     explicit Callback(LuaFunction script) : script_(std::move(script)) {}
     template <class F>
-        requires(std::is_invocable_r_v<R, F, A...> && !std::is_same_v<std::decay_t<F>, Callback> &&
-                 !std::is_same_v<std::decay_t<F>, LuaFunction>)
-    Callback(F&& function) : function_(std::make_shared<std::function<R(A...)>>(std::forward<F>(function))) {}
+    requires(std::is_invocable_r_v<R, F, A...> && !std::is_same_v<std::decay_t<F>, Callback> &&
+             !std::is_same_v<std::decay_t<F>, LuaFunction>) Callback(F&& function)
+        : function_(std::make_shared<std::function<R(A...)>>(std::forward<F>(function))) {}
 
     /// None, and one whose interpreter has closed, do nothing.
     R operator()(A... arguments) const {
         if (function_) {
-            auto keep = function_;   // it may be replaced while it runs
+            auto keep = function_;  // it may be replaced while it runs
             return (*keep)(std::forward<A>(arguments)...);
         }
         if (!script_) return R();
@@ -46,13 +48,17 @@ private:
     LuaFunction script_;
 };
 
-template <class R, class... A> struct Convert<Callback<R(A...)>> {
+template <class R, class... A>
+struct Convert<Callback<R(A...)>> {
     static const char* Name() { return "function"; }
     // One that C++ gave is seen as true: it is there, but scripts can't call it.
     static void Push(lua_State* L, const Callback<R(A...)>& value) {
-        if (value.Script()) value.Script().Push(L);
-        else if (value) lua_pushboolean(L, true);
-        else lua_pushnil(L);
+        if (value.Script())
+            value.Script().Push(L);
+        else if (value)
+            lua_pushboolean(L, true);
+        else
+            lua_pushnil(L);
     }
     static Callback<R(A...)> Read(lua_State* L, int index) {
         LuaFunction function = Convert<LuaFunction>::Read(L, index);
@@ -65,19 +71,20 @@ template <class R, class... A> struct Convert<Callback<R(A...)>> {
 class EventList : public Counted {
 public:
     virtual void Add(LuaFunction function) = 0;
-    virtual void Remove(LuaFunction function) = 0;   // the one added last among equal ones
+    virtual void Remove(LuaFunction function) = 0;  // the one added last among equal ones
     virtual void RemoveAll() = 0;
     virtual int Count() const = 0;
     /// Calls them with the values from a stack index on, as scripts do it.
     virtual void CallFrom(lua_State* L, int first) = 0;
 };
 
-template <class... A> class Event {
+template <class... A>
+class Event {
 public:
     using Function = Callback<void(A...)>;
 
     Event() = default;
-    Event(const Event&) {}   // a copied component begins without listeners
+    Event(const Event&) {}  // a copied component begins without listeners
     Event& operator=(const Event&) { return *this; }
 
     void Add(Function function) const { List().entries.push_back(std::move(function)); }
@@ -94,7 +101,8 @@ public:
 
 private:
     struct Listeners final : EventList {
-        // While a call is under way, places stay: who is removed leaves an empty one, who is added waits for the next call.
+        // While a call is under way, places stay: who is removed leaves an empty one, who is added waits for the next
+        // call.
         std::vector<Function> entries;
         int calls = 0;
         bool holes = false;
@@ -106,13 +114,16 @@ private:
             holes = true;
         }
         int Count() const override {
-            return int(std::count_if(entries.begin(), entries.end(), [](const Function& entry) { return bool(entry); }));
+            return int(
+                std::count_if(entries.begin(), entries.end(), [](const Function& entry) { return bool(entry); }));
         }
         void CallFrom(lua_State* L, int first) override {
             [&]<size_t... I>(std::index_sequence<I...>) {
-                std::tuple<std::remove_cvref_t<A>...> taken{Convert<std::remove_cvref_t<A>>::Read(L, first + int(I))...};
+                std::tuple<std::remove_cvref_t<A>...> taken{
+                    Convert<std::remove_cvref_t<A>>::Read(L, first + int(I))...};
                 Call(std::get<I>(taken)...);
-            }(std::index_sequence_for<A...>());
+            }
+            (std::index_sequence_for<A...>());
         }
         void Call(A... arguments) {
             struct Under {
@@ -124,7 +135,7 @@ private:
             } under{Ptr<Listeners>(this)};
             ++calls;
             for (size_t i = 0, count = entries.size(); i < count; ++i) {
-                Function function = entries[i];   // the list may grow meanwhile
+                Function function = entries[i];  // the list may grow meanwhile
                 function(arguments...);
             }
         }
@@ -144,7 +155,8 @@ private:
     mutable Ptr<Listeners> list_;
 };
 
-template <class... A> struct Convert<Event<A...>> {
+template <class... A>
+struct Convert<Event<A...>> {
     static const char* Name() { return "engine.Event"; }
     static void Push(lua_State* L, const Event<A...>& value) { PushInstance(L, value.Shared().Get()); }
     static Event<A...> Read(lua_State*, int) {

@@ -37,13 +37,15 @@ float ReadPart(lua_State* L, int index, const char* name, int position, const fl
     return *fallback;
 }
 
-template <class T, int count> const char* const* ConvertParts<T, count>::Parts() {
+template <class T, int count>
+const char* const* ConvertParts<T, count>::Parts() {
     static constexpr const char* vector[] = {"x", "y", "z", "w"};
     static constexpr const char* colour[] = {"r", "g", "b", "a"};
     static constexpr const char* rectangle[] = {"x", "y", "width", "height"};
     return std::is_same_v<T, Color> ? colour : std::is_same_v<T, Rect> ? rectangle : vector;
 }
-template <class T, int count> void ConvertParts<T, count>::Push(lua_State* L, const T& value) {
+template <class T, int count>
+void ConvertParts<T, count>::Push(lua_State* L, const T& value) {
     const float* parts = reinterpret_cast<const float*>(&value);
     lua_createtable(L, 0, count);
     for (int i = 0; i < count; ++i) {
@@ -69,7 +71,8 @@ void Convert<Color>::FromJson(const Json& json, Color& value, References& refere
     }
     if (!good) return references.Complain(json.line, Print("wants a colour like \"#ff8800\", not \"{}\"", text));
     if (text.size() == 7) digits = digits << 8 | 255;
-    value = {float(digits >> 24) / 255, float(digits >> 16 & 255) / 255, float(digits >> 8 & 255) / 255, float(digits & 255) / 255};
+    value = {float(digits >> 24) / 255, float(digits >> 16 & 255) / 255, float(digits >> 8 & 255) / 255,
+             float(digits & 255) / 255};
 }
 
 /// As scripts see it: without a point when it is whole.
@@ -79,8 +82,10 @@ static std::string ShortText(double number) {
 std::string Convert<std::string>::Read(lua_State* L, int index) {
     switch (lua_type(L, index)) {
         case LUA_TNIL:
-        case LUA_TNONE: return {};
-        case LUA_TNUMBER: return ShortText(lua_tonumber(L, index));   // lua_tolstring would turn the caller's number into a text
+        case LUA_TNONE:
+            return {};
+        case LUA_TNUMBER:
+            return ShortText(lua_tonumber(L, index));  // lua_tolstring would turn the caller's number into a text
         case LUA_TSTRING: {
             size_t size;
             const char* text = lua_tolstring(L, index, &size);
@@ -125,7 +130,8 @@ bool EnumFromJson(const Json& json, int64_t& value, const Type* type, References
             if (known == json.Text()) return value = number, true;
             names.push_back(known);
         }
-        references.Complain(json.line, Print("{} has no \"{}\"; it has {}", type->name, json.Text(), Join(names, ", ")));
+        references.Complain(json.line,
+                            Print("{} has no \"{}\"; it has {}", type->name, json.Text(), Join(names, ", ")));
         return false;
     }
     references.Complain(json.line, Print("wants a name or a number, not {}", json.KindName()));
@@ -155,25 +161,36 @@ void ReadRecord(lua_State* L, int index, const Type& type, void* record) {
 }
 
 void Convert<Value>::Push(lua_State* L, const Value& value) {
-    std::visit([L](const auto& held) {
-        using T = std::decay_t<decltype(held)>;
-        if constexpr (std::is_same_v<T, std::monostate>) lua_pushnil(L);
-        else engine::Push(L, held);
-    }, value.any);
+    std::visit(
+        [L](const auto& held) {
+            using T = std::decay_t<decltype(held)>;
+            if constexpr (std::is_same_v<T, std::monostate>)
+                lua_pushnil(L);
+            else
+                engine::Push(L, held);
+        },
+        value.any);
 }
 Value Convert<Value>::Read(lua_State* L, int index) {
     switch (lua_type(L, index)) {
-        case LUA_TBOOLEAN: return bool(lua_toboolean(L, index));
-        case LUA_TNUMBER: return lua_tonumber(L, index);
-        case LUA_TSTRING: return Convert<std::string>::Read(L, index);
-        case LUA_TLIGHTUSERDATA: return Value::Address(lua_touserdata(L, index));
-        case LUA_TFUNCTION: return LuaFunction(L, index);
+        case LUA_TBOOLEAN:
+            return bool(lua_toboolean(L, index));
+        case LUA_TNUMBER:
+            return lua_tonumber(L, index);
+        case LUA_TSTRING:
+            return Convert<std::string>::Read(L, index);
+        case LUA_TLIGHTUSERDATA:
+            return Value::Address(lua_touserdata(L, index));
+        case LUA_TFUNCTION:
+            return LuaFunction(L, index);
         case LUA_TTABLE:
             if (const Type* type = ReadType(L, index)) return type;
             return LuaTable(L, index);
         case LUA_TUSERDATA: {
-            if (HoldsInstance(L, index, TypeFor<Object>())) return static_cast<Object*>(ReadInstance(L, index, TypeFor<Object>()));
-            if (HoldsInstance(L, index, TypeFor<Counted>())) return static_cast<Counted*>(ReadInstance(L, index, TypeFor<Counted>()));
+            if (HoldsInstance(L, index, TypeFor<Object>()))
+                return static_cast<Object*>(ReadInstance(L, index, TypeFor<Object>()));
+            if (HoldsInstance(L, index, TypeFor<Counted>()))
+                return static_cast<Counted*>(ReadInstance(L, index, TypeFor<Counted>()));
             break;
         }
         case boxedInt64Type: {
@@ -185,20 +202,31 @@ Value Convert<Value>::Read(lua_State* L, int index) {
     return {};
 }
 Json Convert<Value>::ToJson(const Value& value, References& references) {
-    return std::visit([&](const auto& held) -> Json {
-        using T = std::decay_t<decltype(held)>;
-        if constexpr (std::is_same_v<T, std::monostate>) return {};
-        else if constexpr (requires { Convert<T>::ToJson(held, references); }) return Convert<T>::ToJson(held, references);
-        else return {};
-    }, value.any);
+    return std::visit(
+        [&](const auto& held) -> Json {
+            using T = std::decay_t<decltype(held)>;
+            if constexpr (std::is_same_v<T, std::monostate>)
+                return {};
+            else if constexpr (requires { Convert<T>::ToJson(held, references); })
+                return Convert<T>::ToJson(held, references);
+            else
+                return {};
+        },
+        value.any);
 }
 void Convert<Value>::FromJson(const Json& json, Value& value, References& references) {
-    if (json.IsNull()) value = {};
-    else if (json.IsBool()) value = json.Bool();
-    else if (json.IsInteger()) value = json.Int();
-    else if (json.IsNumber()) value = json.Number();
-    else if (json.IsText()) value = json.Text();
-    else references.Complain(json.line, "wants a plain value");
+    if (json.IsNull())
+        value = {};
+    else if (json.IsBool())
+        value = json.Bool();
+    else if (json.IsInteger())
+        value = json.Int();
+    else if (json.IsNumber())
+        value = json.Number();
+    else if (json.IsText())
+        value = json.Text();
+    else
+        references.Complain(json.line, "wants a plain value");
 }
 
 double Value::Number(double fallback) const {
@@ -235,7 +263,8 @@ std::string Value::Show() const {
     if (IsTable()) return "table";
     if (IsFunction()) return "function";
     if (auto* type = std::get_if<const Type*>(&any)) return *type ? (*type)->name : "nil";
-    if (auto* object = std::get_if<Ref<Object>>(&any)) return object->Get() ? object->Get()->Describe() : "destroyed object";
+    if (auto* object = std::get_if<Ref<Object>>(&any))
+        return object->Get() ? object->Get()->Describe() : "destroyed object";
     if (Instance* instance = AnyInstance()) return TypeOf(*instance).name;
     return Text("value");
 }

@@ -30,8 +30,10 @@ namespace engine {
 void PushRecord(lua_State* L, const Type& type, const void* record);
 void ReadRecord(lua_State* L, int index, const Type& type, void* record);
 
-/// What no specialisation below serves is a described struct without identity: a table, or a JSON object, of its fields.
-template <class T, class = void> struct Convert {
+/// What no specialisation below serves is a described struct without identity: a table, or a JSON object, of its
+/// fields.
+template <class T, class = void>
+struct Convert {
     static const char* Name() { return TypeFor<T>().name.c_str(); }
     static void Push(lua_State* L, const T& value) { PushRecord(L, TypeFor<T>(), &value); }
     static T Read(lua_State* L, int index) {
@@ -40,7 +42,9 @@ template <class T, class = void> struct Convert {
         return record;
     }
     static bool Matches(lua_State* L, int index) { return lua_istable(L, index); }
-    static Json ToJson(const T& value, References& references) { return FieldsToJson(TypeFor<T>(), &value, references); }
+    static Json ToJson(const T& value, References& references) {
+        return FieldsToJson(TypeFor<T>(), &value, references);
+    }
     static void FromJson(const Json& json, T& value, References& references) {
         FieldsFromJson(TypeFor<T>(), json, &value, references);
     }
@@ -53,40 +57,55 @@ void PushInstance(lua_State* L, const Instance* instance);
 Instance* ReadInstance(lua_State* L, int index, const Type& wanted);
 /// The object a member is used on; throws when it is gone, with its name.
 Instance* ReadSelf(lua_State* L, const Type& wanted);
-bool HoldsInstance(lua_State* L, int index, const Type& wanted);   // nil counts
+bool HoldsInstance(lua_State* L, int index, const Type& wanted);  // nil counts
 void PushType(lua_State* L, const Type* type);
-const Type* ReadType(lua_State* L, int index);   // none when it is no class
+const Type* ReadType(lua_State* L, int index);  // none when it is no class
 [[noreturn]] void WrongKind(lua_State* L, int index, const char* wanted);
 /// Reads component `name` or list element `position` of a vector's table; throws when neither is a number.
 float ReadPart(lua_State* L, int index, const char* name, int position, const float* fallback);
 
-template <class T> void Push(lua_State* L, const T& value) { Convert<std::decay_t<T>>::Push(L, value); }
-template <class T> T Read(lua_State* L, int index) { return Convert<T>::Read(L, index); }
+template <class T>
+void Push(lua_State* L, const T& value) {
+    Convert<std::decay_t<T>>::Push(L, value);
+}
+template <class T>
+T Read(lua_State* L, int index) {
+    return Convert<T>::Read(L, index);
+}
 
-inline int Absolute(lua_State* L, int index) { return index < 0 && index > LUA_REGISTRYINDEX ? lua_gettop(L) + index + 1 : index; }
+inline int Absolute(lua_State* L, int index) {
+    return index < 0 && index > LUA_REGISTRYINDEX ? lua_gettop(L) + index + 1 : index;
+}
 
-template <> struct Convert<bool> {
+template <>
+struct Convert<bool> {
     static const char* Name() { return "boolean"; }
     static void Push(lua_State* L, bool value) { lua_pushboolean(L, value); }
-    static bool Read(lua_State* L, int index) {   // nil is false; "false", 0 and the like would all be true
+    static bool Read(lua_State* L, int index) {  // nil is false; "false", 0 and the like would all be true
         if (!lua_isboolean(L, index) && !lua_isnoneornil(L, index)) WrongKind(L, index, Name());
         return lua_toboolean(L, index);
     }
     static bool Matches(lua_State* L, int index) { return lua_isboolean(L, index); }
     static Json ToJson(bool value, References&) { return value; }
     static void FromJson(const Json& json, bool& value, References& references) {
-        if (json.IsBool() || json.IsNumber()) value = json.IsBool() ? json.Bool() : json.Number() != 0;
-        else references.Complain(json.line, Print("wants true or false, not {}", json.KindName()));
+        if (json.IsBool() || json.IsNumber())
+            value = json.IsBool() ? json.Bool() : json.Number() != 0;
+        else
+            references.Complain(json.line, Print("wants true or false, not {}", json.KindName()));
     }
 };
 
-template <class T> struct Convert<T, std::enable_if_t<std::is_arithmetic_v<T> && !std::is_same_v<T, bool>>> {
+template <class T>
+struct Convert<T, std::enable_if_t<std::is_arithmetic_v<T> && !std::is_same_v<T, bool>>> {
     static constexpr bool wide = sizeof(T) == 8 && std::is_integral_v<T>;
     static const char* Name() { return wide ? "id" : std::is_integral_v<T> ? "integer" : "number"; }
     static void Push(lua_State* L, T value) {
-        if constexpr (wide && std::is_signed_v<T>) PushInt64(L, value);
-        else if constexpr (wide) PushUInt64(L, value);
-        else lua_pushnumber(L, lua_Number(value));
+        if constexpr (wide && std::is_signed_v<T>)
+            PushInt64(L, value);
+        else if constexpr (wide)
+            PushUInt64(L, value);
+        else
+            lua_pushnumber(L, lua_Number(value));
     }
     static T Read(lua_State* L, int index) {
         if constexpr (wide && std::is_signed_v<T>) {
@@ -117,13 +136,17 @@ template <class T> struct Convert<T, std::enable_if_t<std::is_arithmetic_v<T> &&
     static Json ToJson(T value, References&) { return value; }
     static void FromJson(const Json& json, T& value, References& references) {
         if (!json.IsNumber()) return references.Complain(json.line, Print("wants a number, not {}", json.KindName()));
-        if constexpr (std::is_floating_point_v<T>) value = T(json.Number());
-        else if constexpr (std::is_same_v<T, uint64_t>) value = json.UInt(value);
+        if constexpr (std::is_floating_point_v<T>)
+            value = T(json.Number());
+        else if constexpr (std::is_same_v<T, uint64_t>)
+            value = json.UInt(value);
         else {
             int64_t whole = json.Int(int64_t(value));
-            if (whole >= int64_t(std::numeric_limits<T>::min()) && uint64_t(whole < 0 ? 0 : whole) <= uint64_t(std::numeric_limits<T>::max()))
+            if (whole >= int64_t(std::numeric_limits<T>::min()) &&
+                uint64_t(whole < 0 ? 0 : whole) <= uint64_t(std::numeric_limits<T>::max()))
                 value = T(whole);
-            else references.Complain(json.line, Print("{} is out of range", whole));
+            else
+                references.Complain(json.line, Print("{} is out of range", whole));
         }
     }
 };
@@ -132,8 +155,10 @@ int64_t ReadEnum(lua_State* L, int index, const Type* type);
 Json EnumToJson(int64_t value, const Type* type, References&);
 bool EnumFromJson(const Json&, int64_t& value, const Type* type, References&);
 
-template <class T> struct Convert<T, std::enable_if_t<std::is_enum_v<T>>> {
-    static_assert(requires { T{0}; }, "give the enumeration an underlying type: scripts may hand over any number");
+template <class T>
+struct Convert<T, std::enable_if_t<std::is_enum_v<T>>> {
+    static_assert(
+        requires { T{0}; }, "give the enumeration an underlying type: scripts may hand over any number");
     // An enumeration that nobody described travels as a plain number.
     static const Type* Described() { return TypeSlot<T>::type; }
     static const char* Name() { return Described() ? Described()->name.c_str() : "integer"; }
@@ -147,18 +172,22 @@ template <class T> struct Convert<T, std::enable_if_t<std::is_enum_v<T>>> {
     }
 };
 
-template <> struct Convert<std::string> {
+template <>
+struct Convert<std::string> {
     static const char* Name() { return "text"; }
     static void Push(lua_State* L, std::string_view value) { lua_pushlstring(L, value.data(), value.size()); }
-    static std::string Read(lua_State* L, int index);   // numbers and boxed ids as their text; nil as an empty one
+    static std::string Read(lua_State* L, int index);  // numbers and boxed ids as their text; nil as an empty one
     static bool Matches(lua_State* L, int index) { return lua_type(L, index) == LUA_TSTRING; }
     static Json ToJson(const std::string& value, References&) { return value; }
     static void FromJson(const Json& json, std::string& value, References& references) {
-        if (json.IsText() || json.IsNull()) value = json.Text();
-        else references.Complain(json.line, Print("wants a text, not {}", json.KindName()));
+        if (json.IsText() || json.IsNull())
+            value = json.Text();
+        else
+            references.Complain(json.line, Print("wants a text, not {}", json.KindName()));
     }
 };
-template <> struct Convert<std::string_view> {   // only as an argument: lives as long as the call
+template <>
+struct Convert<std::string_view> {  // only as an argument: lives as long as the call
     static const char* Name() { return "text"; }
     static void Push(lua_State* L, std::string_view value) { lua_pushlstring(L, value.data(), value.size()); }
     static std::string_view Read(lua_State* L, int index) {
@@ -170,7 +199,8 @@ template <> struct Convert<std::string_view> {   // only as an argument: lives a
     }
     static bool Matches(lua_State* L, int index) { return lua_type(L, index) == LUA_TSTRING; }
 };
-template <> struct Convert<const char*> {
+template <>
+struct Convert<const char*> {
     static const char* Name() { return "text"; }
     static void Push(lua_State* L, const char* value) { value ? lua_pushstring(L, value) : lua_pushnil(L); }
     static const char* Read(lua_State* L, int index) { return Convert<std::string_view>::Read(L, index).data(); }
@@ -178,7 +208,8 @@ template <> struct Convert<const char*> {
 };
 
 /// Vectors, quaternions, colours and rectangles: tables with named parts.
-template <class T, int count> struct ConvertParts {
+template <class T, int count>
+struct ConvertParts {
     static const char* const* Parts();
     static void Push(lua_State* L, const T& value);
     static T Read(lua_State* L, int index) {
@@ -208,19 +239,36 @@ template <class T, int count> struct ConvertParts {
         for (int i = 0; i < int(json.size()); ++i) parts[i] = json[size_t(i)].Float(parts[i]);
     }
 };
-template <> struct Convert<vec2> : ConvertParts<vec2, 2> { static const char* Name() { return "vector2"; } };
-template <> struct Convert<vec3> : ConvertParts<vec3, 3> { static const char* Name() { return "vector3"; } };
-template <> struct Convert<vec4> : ConvertParts<vec4, 4> { static const char* Name() { return "vector4"; } };
-template <> struct Convert<quat> : ConvertParts<quat, 4> { static const char* Name() { return "rotation"; } };
-template <> struct Convert<Color> : ConvertParts<Color, 4> {
-    static const char* Name() { return "colour"; }
-    static void FromJson(const Json& json, Color& value, References& references);   // also "#rrggbb" and "#rrggbbaa"
+template <>
+struct Convert<vec2> : ConvertParts<vec2, 2> {
+    static const char* Name() { return "vector2"; }
 };
-template <> struct Convert<Rect> : ConvertParts<Rect, 4> { static const char* Name() { return "rectangle"; } };
+template <>
+struct Convert<vec3> : ConvertParts<vec3, 3> {
+    static const char* Name() { return "vector3"; }
+};
+template <>
+struct Convert<vec4> : ConvertParts<vec4, 4> {
+    static const char* Name() { return "vector4"; }
+};
+template <>
+struct Convert<quat> : ConvertParts<quat, 4> {
+    static const char* Name() { return "rotation"; }
+};
+template <>
+struct Convert<Color> : ConvertParts<Color, 4> {
+    static const char* Name() { return "colour"; }
+    static void FromJson(const Json& json, Color& value, References& references);  // also "#rrggbb" and "#rrggbbaa"
+};
+template <>
+struct Convert<Rect> : ConvertParts<Rect, 4> {
+    static const char* Name() { return "rectangle"; }
+};
 
 /// Tables {keys = {{time = 0, value = 1, inTangent = 0, outTangent = 0}, ...}, before = 0, after = 0}; files hold the
 /// short forms of engine/base/curve.h.
-template <> struct Convert<Curve> {
+template <>
+struct Convert<Curve> {
     static const char* Name() { return "engine.Curve"; }
     static void Push(lua_State* L, const Curve& value) { PushRecord(L, TypeFor<Curve>(), &value); }
     static Curve Read(lua_State* L, int index) {
@@ -233,7 +281,8 @@ template <> struct Convert<Curve> {
     static void FromJson(const Json& json, Curve& value, References&) { value = Curve::Read(json); }
 };
 
-template <> struct Convert<Value> {
+template <>
+struct Convert<Value> {
     static const char* Name() { return "any value"; }
     static void Push(lua_State* L, const Value& value);
     static Value Read(lua_State* L, int index);
@@ -242,7 +291,8 @@ template <> struct Convert<Value> {
     static void FromJson(const Json& json, Value& value, References&);
 };
 
-template <> struct Convert<LuaTable> {
+template <>
+struct Convert<LuaTable> {
     static const char* Name() { return "table"; }
     static void Push(lua_State* L, const LuaTable& value) { value.Push(L); }
     static LuaTable Read(lua_State* L, int index) {
@@ -252,7 +302,8 @@ template <> struct Convert<LuaTable> {
     }
     static bool Matches(lua_State* L, int index) { return lua_istable(L, index) || lua_isnil(L, index); }
 };
-template <> struct Convert<LuaFunction> {
+template <>
+struct Convert<LuaFunction> {
     static const char* Name() { return "function"; }
     static void Push(lua_State* L, const LuaFunction& value) { value.Push(L); }
     static LuaFunction Read(lua_State* L, int index) {
@@ -263,7 +314,8 @@ template <> struct Convert<LuaFunction> {
     static bool Matches(lua_State* L, int index) { return lua_isfunction(L, index) || lua_isnil(L, index); }
 };
 
-template <> struct Convert<const Type*> {
+template <>
+struct Convert<const Type*> {
     static const char* Name() { return "class"; }
     static void Push(lua_State* L, const Type* value) { PushType(L, value); }
     static const Type* Read(lua_State* L, int index) {
@@ -274,7 +326,8 @@ template <> struct Convert<const Type*> {
     static bool Matches(lua_State* L, int index) { return ReadType(L, index) != nullptr; }
 };
 
-template <> struct Convert<void*> {
+template <>
+struct Convert<void*> {
     static const char* Name() { return "address"; }
     static void Push(lua_State* L, void* value) { value ? lua_pushlightuserdata(L, value) : lua_pushnil(L); }
     static void* Read(lua_State* L, int index) {
@@ -285,29 +338,37 @@ template <> struct Convert<void*> {
 };
 
 /// Engine objects and counted instances.
-template <class T> struct Convert<T*, std::enable_if_t<std::is_base_of_v<Instance, T>>> {
+template <class T>
+struct Convert<T*, std::enable_if_t<std::is_base_of_v<Instance, T>>> {
     using Plain = std::remove_const_t<T>;
     static const char* Name() { return TypeFor<Plain>().name.c_str(); }
     static void Push(lua_State* L, T* value) { PushInstance(L, value); }
     static T* Read(lua_State* L, int index) { return static_cast<Plain*>(ReadInstance(L, index, TypeFor<Plain>())); }
     static bool Matches(lua_State* L, int index) { return HoldsInstance(L, index, TypeFor<Plain>()); }
     static Json ToJson(T* value, References& references) {
-        if constexpr (std::is_base_of_v<Object, T>) return value ? references.Write(*value) : Json();
-        else return value ? FieldsToJson(TypeOf(*value), value, references) : Json();
+        if constexpr (std::is_base_of_v<Object, T>)
+            return value ? references.Write(*value) : Json();
+        else
+            return value ? FieldsToJson(TypeOf(*value), value, references) : Json();
     }
-    template <class Handle> static void FromJson(const Json& json, Handle& value, References& references) {
+    template <class Handle>
+    static void FromJson(const Json& json, Handle& value, References& references) {
         if constexpr (std::is_base_of_v<Object, T>) {
             bool none = json.IsNull() || (json.IsText() && json.Text().empty());
             value = none ? nullptr : static_cast<T*>(references.Find(json, TypeFor<Plain>()));
-            if (!value && !none) references.Complain(json.line, Print("finds no {} at \"{}\"; left empty", Name(), json.Text()));
+            if (!value && !none)
+                references.Complain(json.line, Print("finds no {} at \"{}\"; left empty", Name(), json.Text()));
         }
     }
     static void Copy(T*& to, T* const& from, const CopyMap& map) {
-        if constexpr (std::is_base_of_v<Object, T>) to = from ? static_cast<T*>(map.Moved(const_cast<Plain*>(from))) : nullptr;
-        else to = from;
+        if constexpr (std::is_base_of_v<Object, T>)
+            to = from ? static_cast<T*>(map.Moved(const_cast<Plain*>(from))) : nullptr;
+        else
+            to = from;
     }
 };
-template <class T> struct Convert<Ref<T>> {
+template <class T>
+struct Convert<Ref<T>> {
     static const char* Name() { return TypeFor<T>().name.c_str(); }
     static void Push(lua_State* L, const Ref<T>& value) { PushInstance(L, value.Get()); }
     static Ref<T> Read(lua_State* L, int index) { return Convert<T*>::Read(L, index); }
@@ -321,7 +382,8 @@ template <class T> struct Convert<Ref<T>> {
         to = object ? static_cast<T*>(map.Moved(object)) : nullptr;
     }
 };
-template <class T> struct Convert<Ptr<T>> {
+template <class T>
+struct Convert<Ptr<T>> {
     static const char* Name() { return TypeFor<T>().name.c_str(); }
     static void Push(lua_State* L, const Ptr<T>& value) { PushInstance(L, value.Get()); }
     static Ptr<T> Read(lua_State* L, int index) { return Convert<T*>::Read(L, index); }
@@ -336,7 +398,8 @@ template <class T> struct Convert<Ptr<T>> {
     }
 };
 
-template <class T> struct Convert<std::vector<T>> {
+template <class T>
+struct Convert<std::vector<T>> {
     static const char* Name() {
         static const std::string name = std::string("list of ") + Convert<T>::Name();
         return name.c_str();
@@ -357,7 +420,10 @@ template <class T> struct Convert<std::vector<T>> {
         list.reserve(count);
         for (size_t i = 1; i <= count; ++i) {
             lua_rawgeti(L, index, int(i));
-            struct Pop { lua_State* L; ~Pop() { lua_pop(L, 1); } } pop{L};
+            struct Pop {
+                lua_State* L;
+                ~Pop() { lua_pop(L, 1); }
+            } pop{L};
             list.push_back(Convert<T>::Read(L, -1));
         }
         return list;
@@ -389,7 +455,8 @@ template <class T> struct Convert<std::vector<T>> {
 };
 
 /// Tables by key; for texts also JSON objects.
-template <class K, class T, class Less> struct Convert<std::map<K, T, Less>> {
+template <class K, class T, class Less>
+struct Convert<std::map<K, T, Less>> {
     using Map = std::map<K, T, Less>;
     static const char* Name() { return "table"; }
     static void Push(lua_State* L, const Map& map) {
@@ -406,9 +473,13 @@ template <class K, class T, class Less> struct Convert<std::map<K, T, Less>> {
         if (!lua_istable(L, index)) WrongKind(L, index, Name());
         index = Absolute(L, index);
         int top = lua_gettop(L);
-        struct Restore { lua_State* L; int top; ~Restore() { lua_settop(L, top); } } restore{L, top};
+        struct Restore {
+            lua_State* L;
+            int top;
+            ~Restore() { lua_settop(L, top); }
+        } restore{L, top};
         for (lua_pushnil(L); lua_next(L, index); lua_settop(L, top + 1)) {
-            lua_pushvalue(L, top + 1);   // reading a key as text may change it in place
+            lua_pushvalue(L, top + 1);  // reading a key as text may change it in place
             map.insert_or_assign(Convert<K>::Read(L, -1), Convert<T>::Read(L, top + 2));
         }
         return map;
@@ -427,18 +498,25 @@ template <class K, class T, class Less> struct Convert<std::map<K, T, Less>> {
     }
 };
 
-template <class T> struct Convert<std::optional<T>> {   // an argument that may be left out
+template <class T>
+struct Convert<std::optional<T>> {  // an argument that may be left out
     static const char* Name() { return Convert<T>::Name(); }
-    static void Push(lua_State* L, const std::optional<T>& value) { value ? Convert<T>::Push(L, *value) : lua_pushnil(L); }
+    static void Push(lua_State* L, const std::optional<T>& value) {
+        value ? Convert<T>::Push(L, *value) : lua_pushnil(L);
+    }
     static std::optional<T> Read(lua_State* L, int index) {
         if (lua_isnoneornil(L, index)) return std::nullopt;
         return Convert<T>::Read(L, index);
     }
     static bool Matches(lua_State* L, int index) { return lua_isnoneornil(L, index) || Convert<T>::Matches(L, index); }
-    static Json ToJson(const std::optional<T>& value, References& r) { return value ? Convert<T>::ToJson(*value, r) : Json(); }
+    static Json ToJson(const std::optional<T>& value, References& r) {
+        return value ? Convert<T>::ToJson(*value, r) : Json();
+    }
     static void FromJson(const Json& json, std::optional<T>& value, References& r) {
-        if (json.IsNull()) value.reset();
-        else Convert<T>::FromJson(json, value ? *value : value.emplace(), r);
+        if (json.IsNull())
+            value.reset();
+        else
+            Convert<T>::FromJson(json, value ? *value : value.emplace(), r);
     }
 };
 
@@ -446,7 +524,8 @@ template <class T> struct Convert<std::optional<T>> {   // an argument that may 
 struct Rest {
     std::vector<Value> values;
 };
-template <> struct Convert<Rest> {
+template <>
+struct Convert<Rest> {
     static const char* Name() { return "..."; }
     static void Push(lua_State* L, const Rest& rest) {
         if (rest.values.size() > 7000 || !lua_checkstack(L, int(rest.values.size()) + 20))
@@ -455,19 +534,25 @@ template <> struct Convert<Rest> {
     }
     static Rest Read(lua_State* L, int index) {
         Rest rest;
-        for (int top = lua_gettop(L), i = Absolute(L, index); i <= top; ++i) rest.values.push_back(engine::Read<Value>(L, i));
+        for (int top = lua_gettop(L), i = Absolute(L, index); i <= top; ++i)
+            rest.values.push_back(engine::Read<Value>(L, i));
         return rest;
     }
     static bool Matches(lua_State*, int) { return true; }
 };
 
 namespace detail {
-template <class T> constexpr int floatCount =
-    std::is_same_v<T, float> ? 1 : std::is_same_v<T, vec2> ? 2 : std::is_same_v<T, vec3> ? 3
-    : std::is_same_v<T, vec4> || std::is_same_v<T, quat> || std::is_same_v<T, Color> || std::is_same_v<T, Rect> ? 4 : 0;
+template <class T>
+constexpr int floatCount =
+    std::is_same_v<T, float>                                                                                    ? 1
+    : std::is_same_v<T, vec2>                                                                                   ? 2
+    : std::is_same_v<T, vec3>                                                                                   ? 3
+    : std::is_same_v<T, vec4> || std::is_same_v<T, quat> || std::is_same_v<T, Color> || std::is_same_v<T, Rect> ? 4
+                                                                                                                : 0;
 }
 
-template <class T> const ValueKind& KindOf() {
+template <class T>
+const ValueKind& KindOf() {
     using C = Convert<T>;
     static constexpr ValueKind kind{
         .name = &C::Name,
@@ -475,23 +560,33 @@ template <class T> const ValueKind& KindOf() {
         .floats = detail::floatCount<T>,
         .construct = [](void* at) { new (at) T(); },
         .destroy = [](void* at) { static_cast<T*>(at)->~T(); },
-        .copy = [](void* to, const void* from, const CopyMap& map) {
-            if constexpr (requires(T& t) { C::Copy(t, t, map); }) C::Copy(*static_cast<T*>(to), *static_cast<const T*>(from), map);
-            else *static_cast<T*>(to) = *static_cast<const T*>(from);
-        },
-        .clear = [](void* value) {
-            if constexpr (requires(T& t) { C::Clear(t); }) C::Clear(*static_cast<T*>(value));
-            else *static_cast<T*>(value) = T();
-        },
+        .copy =
+            [](void* to, const void* from, const CopyMap& map) {
+                if constexpr (requires(T & t) { C::Copy(t, t, map); })
+                    C::Copy(*static_cast<T*>(to), *static_cast<const T*>(from), map);
+                else
+                    *static_cast<T*>(to) = *static_cast<const T*>(from);
+            },
+        .clear =
+            [](void* value) {
+                if constexpr (requires(T & t) { C::Clear(t); })
+                    C::Clear(*static_cast<T*>(value));
+                else
+                    *static_cast<T*>(value) = T();
+            },
         .push = [](lua_State* L, const void* from) { C::Push(L, *static_cast<const T*>(from)); },
         .read = [](lua_State* L, int index, void* to) { *static_cast<T*>(to) = C::Read(L, index); },
         .toJson = [](const void* from, References& references) -> Json {
-            if constexpr (requires(const T& t) { C::ToJson(t, references); }) return C::ToJson(*static_cast<const T*>(from), references);
-            else return Json();
+            if constexpr (requires(const T& t) { C::ToJson(t, references); })
+                return C::ToJson(*static_cast<const T*>(from), references);
+            else
+                return Json();
         },
-        .fromJson = [](const Json& json, void* to, References& references) {
-            if constexpr (requires(T& t) { C::FromJson(json, t, references); }) C::FromJson(json, *static_cast<T*>(to), references);
-        }};
+        .fromJson =
+            [](const Json& json, void* to, References& references) {
+                if constexpr (requires(T & t) { C::FromJson(json, t, references); })
+                    C::FromJson(json, *static_cast<T*>(to), references);
+            }};
     return kind;
 }
 
@@ -502,8 +597,10 @@ inline ScriptCall::ScriptCall(const ScriptRef& home) {
     if (!home.anchor_ || !home.anchor_->interpreter) Refuse(home);
     state_ = home.anchor_->state;
     L = state_->main;
-    if (state_->depth++ || runningState) BeginNested();
-    else top_ = lua_gettop(L);
+    if (state_->depth++ || runningState)
+        BeginNested();
+    else
+        top_ = lua_gettop(L);
 }
 inline ScriptCall::~ScriptCall() {
     lua_settop(L, top_);
@@ -513,50 +610,64 @@ inline void ScriptCall::Run(int arguments, int results) {
     CallScope scope;
     if (lua_pcall(L, arguments, results, handler_)) Fail();
 }
-inline void ScriptCall::PushHome(const ScriptRef& value) { lua_rawgeti(L, LUA_REGISTRYINDEX, value.anchor_->reference); }
+inline void ScriptCall::PushHome(const ScriptRef& value) {
+    lua_rawgeti(L, LUA_REGISTRYINDEX, value.anchor_->reference);
+}
 
-template <class R> struct Results {
+template <class R>
+struct Results {
     static constexpr int count = 1;
     static R Take(lua_State* L) { return Read<R>(L, -1); }
 };
-template <> struct Results<bool> {   // by the scripts' own rule: everything but nil and false is true
+template <>
+struct Results<bool> {  // by the scripts' own rule: everything but nil and false is true
     static constexpr int count = 1;
     static bool Take(lua_State* L) { return lua_toboolean(L, -1); }
 };
-template <> struct Results<void> {
+template <>
+struct Results<void> {
     static constexpr int count = 0;
     static void Take(lua_State*) {}
 };
-template <class... T> struct Results<std::tuple<T...>> {
+template <class... T>
+struct Results<std::tuple<T...>> {
     static constexpr int count = sizeof...(T);
     static std::tuple<T...> Take(lua_State* L) { return Take(L, std::index_sequence_for<T...>()); }
-    template <size_t... I> static std::tuple<T...> Take(lua_State* L, std::index_sequence<I...>) {
+    template <size_t... I>
+    static std::tuple<T...> Take(lua_State* L, std::index_sequence<I...>) {
         int first = lua_gettop(L) - count + 1;
         return std::tuple<T...>{Read<T>(L, first + int(I))...};
     }
 };
-template <> struct Results<Rest> {
+template <>
+struct Results<Rest> {
     static constexpr int count = LUA_MULTRET;
 };
 }  // namespace detail
 
-template <class R, class... A> R LuaFunction::Call(const A&... arguments) const {
+template <class R, class... A>
+R LuaFunction::Call(const A&... arguments) const {
     detail::ScriptCall call(*this);
     call.PushHome(*this);
     if constexpr ((std::is_same_v<A, Rest> || ...)) {
         int base = lua_gettop(call.L);
         (engine::Push(call.L, arguments), ...);
         call.Run(lua_gettop(call.L) - base, detail::Results<R>::count);
-        if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base);
-        else return detail::Results<R>::Take(call.L);
+        if constexpr (std::is_same_v<R, Rest>)
+            return Convert<Rest>::Read(call.L, base);
+        else
+            return detail::Results<R>::Take(call.L);
     }
     int base = std::is_same_v<R, Rest> ? lua_gettop(call.L) - 1 : 0;
     (engine::Push(call.L, arguments), ...);
     call.Run(sizeof...(A), detail::Results<R>::count);
-    if constexpr (std::is_same_v<R, Rest>) return Convert<Rest>::Read(call.L, base + 1);
-    else return detail::Results<R>::Take(call.L);
+    if constexpr (std::is_same_v<R, Rest>)
+        return Convert<Rest>::Read(call.L, base + 1);
+    else
+        return detail::Results<R>::Take(call.L);
 }
-template <class R, class... A> R LuaFunction::CallLogged(const A&... arguments) const {
+template <class R, class... A>
+R LuaFunction::CallLogged(const A&... arguments) const {
     if (!*this) return R();
     try {
         return Call<R>(arguments...);
@@ -570,41 +681,49 @@ namespace detail {
 /// Pushes table[key] onto the call's stack, metamethods included.
 void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key);
 void GetMember(ScriptCall& call, const LuaTable& table, int64_t key);
-void SetMember(ScriptCall& call, const LuaTable& table);   // key and value are on the stack
+void SetMember(ScriptCall& call, const LuaTable& table);  // key and value are on the stack
 }  // namespace detail
 
-template <class T> T LuaTable::Get(std::string_view key, const T& fallback) const {
+template <class T>
+T LuaTable::Get(std::string_view key, const T& fallback) const {
     if (!*this) return fallback;
     detail::ScriptCall call(*this);
     detail::GetMember(call, *this, key);
     return !lua_isnil(call.L, -1) && Convert<T>::Matches(call.L, -1) ? Read<T>(call.L, -1) : fallback;
 }
-template <class T> T LuaTable::Get(int64_t index, const T& fallback) const {
+template <class T>
+T LuaTable::Get(int64_t index, const T& fallback) const {
     if (!*this) return fallback;
     detail::ScriptCall call(*this);
     detail::GetMember(call, *this, index);
     return !lua_isnil(call.L, -1) && Convert<T>::Matches(call.L, -1) ? Read<T>(call.L, -1) : fallback;
 }
-inline std::string LuaTable::Get(std::string_view key, const char* fallback) const { return Get(key, std::string(fallback)); }
-template <class T> void LuaTable::Set(std::string_view key, const T& value) const {
+inline std::string LuaTable::Get(std::string_view key, const char* fallback) const {
+    return Get(key, std::string(fallback));
+}
+template <class T>
+void LuaTable::Set(std::string_view key, const T& value) const {
     detail::ScriptCall call(*this);
     engine::Push(call.L, key);
     engine::Push(call.L, value);
     detail::SetMember(call, *this);
 }
-template <class T> void LuaTable::Set(int64_t index, const T& value) const {
+template <class T>
+void LuaTable::Set(int64_t index, const T& value) const {
     detail::ScriptCall call(*this);
     engine::Push(call.L, index);
     engine::Push(call.L, value);
     detail::SetMember(call, *this);
 }
-template <class T> std::vector<T> LuaTable::List() const {
+template <class T>
+std::vector<T> LuaTable::List() const {
     if (!*this) return {};
     detail::ScriptCall call(*this);
     Push(call.L);
     return Read<std::vector<T>>(call.L, -1);
 }
-template <class F> void LuaTable::ForEach(F&& visit) const {
+template <class F>
+void LuaTable::ForEach(F&& visit) const {
     if (!*this) return;
     detail::ScriptCall call(*this);
     Push(call.L);
@@ -615,7 +734,8 @@ template <class F> void LuaTable::ForEach(F&& visit) const {
         lua_settop(call.L, table + 1);
     }
 }
-template <class R, class... A> R LuaTable::CallMethod(std::string_view name, const A&... arguments) const {
+template <class R, class... A>
+R LuaTable::CallMethod(std::string_view name, const A&... arguments) const {
     detail::ScriptCall call(*this);
     int base = lua_gettop(call.L);
     detail::GetMember(call, *this, name);
@@ -625,7 +745,8 @@ template <class R, class... A> R LuaTable::CallMethod(std::string_view name, con
     call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
     return detail::Results<R>::Take(call.L);
 }
-template <class R, class... A> R LuaTable::CallIfThere(std::string_view name, const A&... arguments) const {
+template <class R, class... A>
+R LuaTable::CallIfThere(std::string_view name, const A&... arguments) const {
     if (!*this) return R();
     {
         detail::ScriptCall call(*this);

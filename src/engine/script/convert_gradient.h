@@ -5,7 +5,8 @@
 /// Gradients as fields. Files hold them as curve.h tells; scripts see a list of {time, r, g, b, a}.
 namespace engine {
 
-template <> struct Convert<Gradient> {
+template <>
+struct Convert<Gradient> {
     static const char* Name() { return "gradient"; }
     static void Push(lua_State* L, const Gradient& value) {
         std::vector<std::vector<float>> list;

@@ -13,7 +13,8 @@
 ///         type.Property<&UIButton::Text, &UIButton::SetText>("text");
 ///         type.Method<&UIButton::SetGray>("SetGray");
 ///         type.Static<&UIButton::Find>("Find");                    // a static function or a static field
-///         type.Constructor<std::string, Value>();                  // Counted classes: scripts call the class to make one
+///         type.Constructor<std::string, Value>();                  // Counted classes: scripts call the class to make
+///         one
 ///     }
 ///     DESCRIBE(Side) { type.Value("LEFT", Side::Left); }           // an enumeration
 ///
@@ -27,31 +28,41 @@ namespace detail {
 
 /// What a bound function's first upvalue points to.
 struct Bound {
-    std::string name;   // "ZQ.AppFacade.RegisterLuaCommand"
+    std::string name;  // "ZQ.AppFacade.RegisterLuaCommand"
     std::vector<const Method*> overloads;
 };
 [[noreturn]] void WrongCount(lua_State* L);
 [[noreturn]] void WrongArgument(lua_State* L, int number, const std::exception& error);
 
-template <class T> constexpr bool isOptional = false;
-template <class T> constexpr bool isOptional<std::optional<T>> = true;
+template <class T>
+constexpr bool isOptional = false;
+template <class T>
+constexpr bool isOptional<std::optional<T>> = true;
 
-template <class F> struct Signature;
-template <class R, class C, class... A> struct Signature<R (C::*)(A...)> {
+template <class F>
+struct Signature;
+template <class R, class C, class... A>
+struct Signature<R (C::*)(A...)> {
     using Result = R;
     using Arguments = std::tuple<A...>;
 };
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) const> : Signature<R (C::*)(A...)> {};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) noexcept> : Signature<R (C::*)(A...)> {};
-template <class R, class C, class... A> struct Signature<R (C::*)(A...) const noexcept> : Signature<R (C::*)(A...)> {};
-template <class R, class... A> struct Signature<R (*)(A...)> {
+template <class R, class C, class... A>
+struct Signature<R (C::*)(A...) const> : Signature<R (C::*)(A...)> {};
+template <class R, class C, class... A>
+struct Signature<R (C::*)(A...) noexcept> : Signature<R (C::*)(A...)> {};
+template <class R, class C, class... A>
+struct Signature<R (C::*)(A...) const noexcept> : Signature<R (C::*)(A...)> {};
+template <class R, class... A>
+struct Signature<R (*)(A...)> {
     using Result = R;
     using Arguments = std::tuple<A...>;
 };
-template <class R, class... A> struct Signature<R (*)(A...) noexcept> : Signature<R (*)(A...)> {};
+template <class R, class... A>
+struct Signature<R (*)(A...) noexcept> : Signature<R (*)(A...)> {};
 
 /// Reads one argument in the form that the function wants it.
-template <class T> struct Argument {
+template <class T>
+struct Argument {
     using Plain = std::remove_cvref_t<T>;
     static constexpr bool instance = std::is_base_of_v<Instance, Plain>;
     using Stored = std::conditional_t<instance, Plain*, Plain>;
@@ -69,19 +80,25 @@ template <class T> struct Argument {
         }
     }
     static decltype(auto) Give(Stored& stored) {
-        if constexpr (instance) return (*stored);
-        else if constexpr (std::is_lvalue_reference_v<T>) return (stored);
-        else return std::move(stored);
+        if constexpr (instance)
+            return (*stored);
+        else if constexpr (std::is_lvalue_reference_v<T>)
+            return (stored);
+        else
+            return std::move(stored);
     }
 };
 
-template <class A> struct ArgumentList;
-template <class... A> struct ArgumentList<std::tuple<A...>> {
+template <class A>
+struct ArgumentList;
+template <class... A>
+struct ArgumentList<std::tuple<A...>> {
     static constexpr int count = sizeof...(A);
     static constexpr bool open = (std::is_same_v<std::remove_cvref_t<A>, Rest> || ...);
     static constexpr int Required() {
         int required = 0, i = 0;
-        ((++i, (isOptional<std::remove_cvref_t<A>> || std::is_same_v<std::remove_cvref_t<A>, Rest>) ? 0 : required = i), ...);
+        ((++i, (isOptional<std::remove_cvref_t<A>> || std::is_same_v<std::remove_cvref_t<A>, Rest>) ? 0 : required = i),
+         ...);
         return required;
     }
     static bool Matches([[maybe_unused]] lua_State* L, [[maybe_unused]] int first, int given) {
@@ -90,26 +107,36 @@ template <class... A> struct ArgumentList<std::tuple<A...>> {
         return (([&] {
                     int index = first + i++;
                     using Plain = std::remove_cvref_t<A>;
-                    if constexpr (std::is_base_of_v<Instance, Plain>) return !lua_isnil(L, index) && Convert<Plain*>::Matches(L, index);
-                    else return Convert<Plain>::Matches(L, index);
-                }()) && ...);
+                    if constexpr (std::is_base_of_v<Instance, Plain>)
+                        return !lua_isnil(L, index) && Convert<Plain*>::Matches(L, index);
+                    else
+                        return Convert<Plain>::Matches(L, index);
+                }()) &&
+                ...);
     }
     static std::string Text() {
         std::string text;
         ((text += text.empty() ? "" : ", ", text += ArgumentName<std::remove_cvref_t<A>>()), ...);
         return text;
     }
-    template <class P> static std::string ArgumentName() {
-        if constexpr (std::is_base_of_v<Instance, P>) return Convert<P*>::Name();
-        else if constexpr (isOptional<P>) return std::string(Convert<P>::Name()) + "?";
-        else return Convert<P>::Name();
+    template <class P>
+    static std::string ArgumentName() {
+        if constexpr (std::is_base_of_v<Instance, P>)
+            return Convert<P*>::Name();
+        else if constexpr (isOptional<P>)
+            return std::string(Convert<P>::Name()) + "?";
+        else
+            return Convert<P>::Name();
     }
 };
 
-template <class T> struct IsTuple : std::false_type {};
-template <class... T> struct IsTuple<std::tuple<T...>> : std::true_type {};
+template <class T>
+struct IsTuple : std::false_type {};
+template <class... T>
+struct IsTuple<std::tuple<T...>> : std::true_type {};
 
-template <class R> int PushResult(lua_State* L, R&& result) {
+template <class R>
+int PushResult(lua_State* L, R&& result) {
     using Plain = std::remove_cvref_t<R>;
     if constexpr (IsTuple<Plain>::value) {
         std::apply([L](const auto&... part) { (engine::Push(L, part), ...); }, result);
@@ -126,15 +153,19 @@ template <class R> int PushResult(lua_State* L, R&& result) {
     }
 }
 
-template <class List> struct Invoker;
-template <class... A> struct Invoker<std::tuple<A...>> {
+template <class List>
+struct Invoker;
+template <class... A>
+struct Invoker<std::tuple<A...>> {
     using Arguments = ArgumentList<std::tuple<A...>>;
-    template <class R, class F> static int Call(lua_State* L, int first, F&& function) {
+    template <class R, class F>
+    static int Call(lua_State* L, int first, F&& function) {
         int given = lua_gettop(L) - first + 1;
         if (given < Arguments::Required() || (!Arguments::open && given > Arguments::count)) WrongCount(L);
         return Call<R>(L, first, function, std::index_sequence_for<A...>());
     }
-    template <class R, class F, size_t... I> static int Call(lua_State* L, int first, F& function, std::index_sequence<I...>) {
+    template <class R, class F, size_t... I>
+    static int Call(lua_State* L, int first, F& function, std::index_sequence<I...>) {
         std::tuple<typename Argument<A>::Stored...> taken{Argument<A>::Take(L, first + int(I), int(I) + 1)...};
         if constexpr (std::is_void_v<R>) {
             function(Argument<A>::Give(std::get<I>(taken))...);
@@ -145,74 +176,93 @@ template <class... A> struct Invoker<std::tuple<A...>> {
     }
 };
 
-template <class Owner, auto function> int CallMethod(lua_State* L) {
+template <class Owner, auto function>
+int CallMethod(lua_State* L) {
     return Guarded(L, [L] {
         using F = decltype(function);
         using S = Signature<F>;
         Owner* self = static_cast<Owner*>(ReadSelf(L, TypeFor<Owner>()));
         if constexpr (std::is_member_function_pointer_v<F>) {
             return Invoker<typename S::Arguments>::template Call<typename S::Result>(
-                L, 2, [self](auto&&... a) -> decltype(auto) { return (self->*function)(std::forward<decltype(a)>(a)...); });
-        } else {   // a free function that takes the object first
+                L, 2,
+                [self](auto&&... a) -> decltype(auto) { return (self->*function)(std::forward<decltype(a)>(a)...); });
+        } else {  // a free function that takes the object first
             return [&]<class First, class... A>(std::type_identity<std::tuple<First, A...>>) {
                 return Invoker<std::tuple<A...>>::template Call<typename S::Result>(
                     L, 2, [self](auto&&... a) -> decltype(auto) {
-                        if constexpr (std::is_pointer_v<First>) return function(self, std::forward<decltype(a)>(a)...);
-                        else return function(*self, std::forward<decltype(a)>(a)...);
+                        if constexpr (std::is_pointer_v<First>)
+                            return function(self, std::forward<decltype(a)>(a)...);
+                        else
+                            return function(*self, std::forward<decltype(a)>(a)...);
                     });
             }(std::type_identity<typename S::Arguments>());
         }
     });
 }
-template <auto function> int CallStatic(lua_State* L) {
+template <auto function>
+int CallStatic(lua_State* L) {
     return Guarded(L, [L] {
         using S = Signature<decltype(function)>;
         return Invoker<typename S::Arguments>::template Call<typename S::Result>(
             L, 1, [](auto&&... a) -> decltype(auto) { return function(std::forward<decltype(a)>(a)...); });
     });
 }
-template <class Owner, class... A> int CallConstructor(lua_State* L) {
+template <class Owner, class... A>
+int CallConstructor(lua_State* L) {
     return Guarded(L, [L] {
         return Invoker<std::tuple<A...>>::template Call<Ptr<Owner>>(
-            L, 2, [](auto&&... a) { return Make<Owner>(std::forward<decltype(a)>(a)...); });   // 1 is the class
+            L, 2, [](auto&&... a) { return Make<Owner>(std::forward<decltype(a)>(a)...); });  // 1 is the class
     });
 }
 
-template <class T> struct WithoutSelf;
-template <class First, class... A> struct WithoutSelf<std::tuple<First, A...>> {
+template <class T>
+struct WithoutSelf;
+template <class First, class... A>
+struct WithoutSelf<std::tuple<First, A...>> {
     using Type = std::tuple<A...>;
 };
 
 /// Distance of a member from what `Field::Address` is given: the Instance inside the object, or the record itself.
-template <class T, class F, class C> ptrdiff_t OffsetOf(F C::*member) {
+template <class T, class F, class C>
+ptrdiff_t OffsetOf(F C::*member) {
     F T::*mine = member;
     ptrdiff_t offset = std::bit_cast<ptrdiff_t>(mine);
     if constexpr (std::is_base_of_v<Instance, T>) {
-        T* probe = reinterpret_cast<T*>(uintptr_t(1) << 20);   // never read: only the distance of its base is taken
+        T* probe = reinterpret_cast<T*>(uintptr_t(1) << 20);  // never read: only the distance of its base is taken
         offset -= reinterpret_cast<char*>(static_cast<Instance*>(probe)) - reinterpret_cast<char*>(probe);
     }
     return offset;
 }
-template <class T> T* OwnerFrom(const void* owner) {
-    if constexpr (std::is_base_of_v<Instance, T>) return static_cast<T*>(static_cast<Instance*>(const_cast<void*>(owner)));
-    else return static_cast<T*>(const_cast<void*>(owner));
+template <class T>
+T* OwnerFrom(const void* owner) {
+    if constexpr (std::is_base_of_v<Instance, T>)
+        return static_cast<T*>(static_cast<Instance*>(const_cast<void*>(owner)));
+    else
+        return static_cast<T*>(const_cast<void*>(owner));
 }
-template <class M> struct MemberType;
-template <class F, class C> struct MemberType<F C::*> { using Type = F; };
+template <class M>
+struct MemberType;
+template <class F, class C>
+struct MemberType<F C::*> {
+    using Type = F;
+};
 }  // namespace detail
 
-template <class T> class Describer {
+template <class T>
+class Describer {
 public:
     explicit Describer(Type& type) : type_(type) {}
 
     void Name(std::string name) { type_.name = std::move(name); }
     void Summary(std::string text) { type_.summary = std::move(text); }
-    template <class B> void Base() {
+    template <class B>
+    void Base() {
         static_assert(std::is_base_of_v<B, T> && !std::is_same_v<B, T>);
         type_.base = &TypeOfBase<B>();
     }
 
-    template <auto member> engine::Field& Field(std::string name) {
+    template <auto member>
+    engine::Field& Field(std::string name) {
         auto& field = Add(std::move(name));
         using F = typename detail::MemberType<decltype(member)>::Type;
         field.kind = &KindOf<std::remove_const_t<F>>();
@@ -221,13 +271,15 @@ public:
         field.saved = true;
         return field;
     }
-    template <auto member> engine::Field& State(std::string name) {
+    template <auto member>
+    engine::Field& State(std::string name) {
         auto& field = Field<member>(std::move(name));
         field.saved = false;
         return field;
     }
     /// A getter with an optional setter: member functions, or free functions that take the object first.
-    template <auto get, auto set = nullptr> engine::Field& Property(std::string name) {
+    template <auto get, auto set = nullptr>
+    engine::Field& Property(std::string name) {
         auto& field = Add(std::move(name));
         using Value = std::remove_cvref_t<decltype(Get<get>(std::declval<T&>()))>;
         if constexpr (std::is_base_of_v<Instance, Value>) {
@@ -237,7 +289,9 @@ public:
             };
         } else {
             // Text that somebody else keeps is copied: the getter's owner may change before the scripts read it.
-            using Kept = std::conditional_t<std::is_same_v<Value, std::string_view> || std::is_same_v<Value, const char*>, std::string, Value>;
+            using Kept =
+                std::conditional_t<std::is_same_v<Value, std::string_view> || std::is_same_v<Value, const char*>,
+                                   std::string, Value>;
             field.kind = &KindOf<Kept>();
             field.get = [](const void* owner, void* to) {
                 *static_cast<Kept*>(to) = Get<get>(*detail::OwnerFrom<T>(owner));
@@ -252,22 +306,27 @@ public:
         return field;
     }
     /// A property that files and copies hold, too.
-    template <auto get, auto set> engine::Field& SavedProperty(std::string name) {
+    template <auto get, auto set>
+    engine::Field& SavedProperty(std::string name) {
         auto& field = Property<get, set>(std::move(name));
         field.saved = true;
         return field;
     }
 
-    template <auto function> engine::Method& Method(std::string name) {
+    template <auto function>
+    engine::Method& Method(std::string name) {
         auto& method = Add(type_.methods, std::move(name));
         using F = decltype(function);
         using All = typename detail::Signature<F>::Arguments;
-        if constexpr (std::is_member_function_pointer_v<F>) Describe<All, typename detail::Signature<F>::Result>(method);
-        else Describe<typename detail::WithoutSelf<All>::Type, typename detail::Signature<F>::Result>(method);
+        if constexpr (std::is_member_function_pointer_v<F>)
+            Describe<All, typename detail::Signature<F>::Result>(method);
+        else
+            Describe<typename detail::WithoutSelf<All>::Type, typename detail::Signature<F>::Result>(method);
         method.call = &detail::CallMethod<T, function>;
         return method;
     }
-    template <auto thing> void Static(std::string name) {
+    template <auto thing>
+    void Static(std::string name) {
         if constexpr (std::is_function_v<std::remove_pointer_t<decltype(thing)>>) {
             auto& method = Add(type_.methods, std::move(name));
             using S = detail::Signature<decltype(thing)>;
@@ -284,7 +343,8 @@ public:
         }
     }
     /// A property of the class itself: functions without an object.
-    template <auto get, auto set = nullptr> engine::Field& StaticProperty(std::string name) {
+    template <auto get, auto set = nullptr>
+    engine::Field& StaticProperty(std::string name) {
         auto& field = Add(std::move(name));
         using Value = std::remove_cvref_t<decltype(get())>;
         field.kind = &KindOf<Value>();
@@ -296,16 +356,19 @@ public:
         return field;
     }
     /// A constant of the class.
-    template <class V> void Constant(std::string name, V value) {
+    template <class V>
+    void Constant(std::string name, V value) {
         static_assert(std::is_same_v<V, int> || std::is_same_v<V, double> || std::is_same_v<V, const char*>);
         using Kept = std::conditional_t<std::is_same_v<V, const char*>, std::string, V>;
         auto& field = Add(std::move(name));
         field.kind = &KindOf<Kept>();
-        field.address = new Kept(value);   // lives as long as the types: to the end
+        field.address = new Kept(value);  // lives as long as the types: to the end
         field.readOnly = field.isStatic = true;
     }
-    template <class... A> void Constructor() {
-        static_assert(std::is_base_of_v<Counted, T>, "scripts make counted instances; objects are made by their owners");
+    template <class... A>
+    void Constructor() {
+        static_assert(std::is_base_of_v<Counted, T>,
+                      "scripts make counted instances; objects are made by their owners");
         auto& method = Add(type_.constructors, type_.name);
         Describe<std::tuple<A...>, T*>(method);
         method.call = &detail::CallConstructor<T, A...>;
@@ -319,23 +382,30 @@ public:
         method.isStatic = isStatic;
         method.signature = [] { return std::string("(...)"); };
     }
-    void Value(std::string name, T value)
-        requires std::is_enum_v<T>
-    {
+    void Value(std::string name, T value) requires std::is_enum_v<T> {
         type_.values.emplace_back(std::move(name), int64_t(value));
     }
 
 private:
-    template <class B> static const Type& TypeOfBase();
-    template <auto get> static decltype(auto) Get(T& owner) {
-        if constexpr (std::is_member_pointer_v<decltype(get)>) return std::invoke(get, owner);
-        else if constexpr (std::is_invocable_v<decltype(get), T*>) return get(&owner);
-        else return get(owner);
+    template <class B>
+    static const Type& TypeOfBase();
+    template <auto get>
+    static decltype(auto) Get(T& owner) {
+        if constexpr (std::is_member_pointer_v<decltype(get)>)
+            return std::invoke(get, owner);
+        else if constexpr (std::is_invocable_v<decltype(get), T*>)
+            return get(&owner);
+        else
+            return get(owner);
     }
-    template <auto set, class V> static void Set(T& owner, const V& value) {
-        if constexpr (std::is_member_pointer_v<decltype(set)>) (owner.*set)(value);
-        else if constexpr (std::is_invocable_v<decltype(set), T*, const V&>) set(&owner, value);
-        else set(owner, value);
+    template <auto set, class V>
+    static void Set(T& owner, const V& value) {
+        if constexpr (std::is_member_pointer_v<decltype(set)>)
+            (owner.*set)(value);
+        else if constexpr (std::is_invocable_v<decltype(set), T*, const V&>)
+            set(&owner, value);
+        else
+            set(owner, value);
     }
     engine::Field& Add(std::string name) {
         type_.fields.push_back(std::make_unique<engine::Field>());
@@ -349,7 +419,8 @@ private:
         list.back()->owner = &type_;
         return *list.back();
     }
-    template <class Arguments, class R> static void Describe(engine::Method& method) {
+    template <class Arguments, class R>
+    static void Describe(engine::Method& method) {
         using List = detail::ArgumentList<Arguments>;
         method.parameters = List::open ? -1 : List::count;
         method.required = List::Required();
@@ -360,7 +431,8 @@ private:
             return text;
         };
     }
-    template <class R> static std::string ResultName() {
+    template <class R>
+    static std::string ResultName() {
         if constexpr (detail::IsTuple<R>::value) {
             std::string text;
             [&]<class... P>(std::type_identity<std::tuple<P...>>) {
@@ -388,7 +460,8 @@ struct Description {
 
 namespace detail {
 Type& SlotType(Type*& slot, const std::type_info& cpp);
-template <class T> void MakeType(Type& type) {
+template <class T>
+void MakeType(Type& type) {
     type.isEnum = std::is_enum_v<T>;
     type.isRecord = !std::is_enum_v<T> && !std::is_base_of_v<Instance, T>;
     if constexpr (std::is_base_of_v<Instance, T>) {
@@ -399,19 +472,21 @@ template <class T> void MakeType(Type& type) {
 }
 }  // namespace detail
 
-template <class T> template <class B> const Type& Describer<T>::TypeOfBase() {
-    return detail::SlotType(TypeSlot<B>::type, typeid(B));   // its own description may still be to come
+template <class T>
+template <class B>
+const Type& Describer<T>::TypeOfBase() {
+    return detail::SlotType(TypeSlot<B>::type, typeid(B));  // its own description may still be to come
 }
 }  // namespace engine
 
 #define DESCRIBE_JOIN2(a, b) a##b
 #define DESCRIBE_JOIN(a, b) DESCRIBE_JOIN2(a, b)
-#define DESCRIBE_NUMBERED(Class, number)                                                                          \
-    static void DESCRIBE_JOIN(Describe_, number)(::engine::Describer<Class> & type);                              \
-    static ::engine::Description DESCRIBE_JOIN(description_, number){                                             \
+#define DESCRIBE_NUMBERED(Class, number)                                                                            \
+    static void DESCRIBE_JOIN(Describe_, number)(::engine::Describer<Class> & type);                                \
+    static ::engine::Description DESCRIBE_JOIN(description_, number){                                               \
         ::engine::TypeSlot<Class>::type, typeid(Class), &::engine::detail::MakeType<Class>, [](::engine::Type& t) { \
-            ::engine::Describer<Class> describer(t);                                                              \
-            DESCRIBE_JOIN(Describe_, number)(describer);                                                          \
-        }};                                                                                                       \
+            ::engine::Describer<Class> describer(t);                                                                \
+            DESCRIBE_JOIN(Describe_, number)(describer);                                                            \
+        }};                                                                                                         \
     static void DESCRIBE_JOIN(Describe_, number)([[maybe_unused]] ::engine::Describer<Class> & type)
 #define DESCRIBE(Class) DESCRIBE_NUMBERED(Class, __COUNTER__)

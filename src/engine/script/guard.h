@@ -4,10 +4,9 @@
 #include "engine/base/object.h"
 #include "engine/script/script_ref.h"
 
-/// How C++ exceptions leave the functions that Lua calls: as script errors, raised after the handler has ended, so that all
-/// destructors run. Scripts' own errors pass through; never write `catch (...)` around calls into Lua without throwing on.
-/// Threads: the state's.
-/// Example:
+/// How C++ exceptions leave the functions that Lua calls: as script errors, raised after the handler has ended, so that
+/// all destructors run. Scripts' own errors pass through; never write `catch (...)` around calls into Lua without
+/// throwing on. Threads: the state's. Example:
 ///     static int ListScripts(lua_State* L) {
 ///         return detail::Guarded(L, [L] { return Push(L, names), 1; });
 ///     }
@@ -25,7 +24,8 @@ struct Inside {
     CallScope scope;
 };
 
-template <class Body> int Guarded(lua_State* L, Body&& body) {
+template <class Body>
+int Guarded(lua_State* L, Body&& body) {
     {
         Inside inside(L);
         try {

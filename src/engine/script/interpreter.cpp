@@ -11,13 +11,15 @@
 namespace engine {
 
 static int Traceback(lua_State* L) {
-    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring")) lua_pushfstring(L, "(error object is a %s value)", luaL_typename(L, 1));
+    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring"))
+        lua_pushfstring(L, "(error object is a %s value)", luaL_typename(L, 1));
     luaL_traceback(L, L, lua_tostring(L, -1), 1);
     return 1;
 }
 
 /// print, engine.warn, engine.error: a line in the client's log, as `print` would put it together.
-template <LogLevel level> static int WriteLine(lua_State* L) {
+template <LogLevel level>
+static int WriteLine(lua_State* L) {
     int count = lua_gettop(L);
     lua_getglobal(L, "tostring");
     lua_pushliteral(L, "");
@@ -42,32 +44,38 @@ static Interpreter& OpenOne(lua_State* L) {
     return *interpreter;
 }
 
-static int ListScripts(lua_State* L) {   // engine.scripts(folder): names for `require`, in order
+static int ListScripts(lua_State* L) {  // engine.scripts(folder): names for `require`, in order
     return detail::Guarded(L, [L] {
         Push(L, OpenOne(L).Scripts(Read<std::string>(L, 1)));
         return 1;
     });
 }
 
-int Interpreter::SearchScript(lua_State* L) {   // name; pushes its function, or a line for the error of `require`
+int Interpreter::SearchScript(lua_State* L) {  // name; pushes its function, or a line for the error of `require`
     return detail::Guarded(L, [L] {
         std::string name = Replace(luaL_checkstring(L, 1), ".", "/"), chunk, text;
         Interpreter& interpreter = OpenOne(L);
-        if (!interpreter.Load(name, chunk, text)) Push(L, Print("\n\tno script \"{}\" in {}", name, Join(interpreter.paths_, ", ")));
-        else if (LoadChunk(L, text, chunk.c_str())) throw ScriptError(lua_tostring(L, -1), " ");   // it names its own place
+        if (!interpreter.Load(name, chunk, text))
+            Push(L, Print("\n\tno script \"{}\" in {}", name, Join(interpreter.paths_, ", ")));
+        else if (LoadChunk(L, text, chunk.c_str()))
+            throw ScriptError(lua_tostring(L, -1), " ");  // it names its own place
         return 1;
     });
 }
 
 #ifdef SANITIZED
-static void* Allocate(void*, void* block, size_t, size_t size) {   // the leak checker sees what only scripts hold
+static void* Allocate(void*, void* block, size_t, size_t size) {  // the leak checker sees what only scripts hold
     if (size) return std::realloc(block, size);
     std::free(block);
     return nullptr;
 }
-static lua_State* NewLuaState() { return lua_newstate(&Allocate, nullptr); }
+static lua_State* NewLuaState() {
+    return lua_newstate(&Allocate, nullptr);
+}
 #else
-static lua_State* NewLuaState() { return luaL_newstate(); }
+static lua_State* NewLuaState() {
+    return luaL_newstate();
+}
 #endif
 
 static void FillRegistry(lua_State* L, Interpreter* interpreter) {
@@ -98,7 +106,8 @@ static void BindClasses(lua_State* L) {
     // Records travel as plain tables; only those with members of the class itself are something to name.
     auto isStatic = [](auto& member) { return member->isStatic; };
     for (const Type* type : AllTypes())
-        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) || std::ranges::any_of(type->fields, isStatic))
+        if (!type->isRecord || std::ranges::any_of(type->methods, isStatic) ||
+            std::ranges::any_of(type->fields, isStatic))
             detail::BindClass(L, *type);
     detail::PushPath(L, "engine");
     const luaL_Reg functions[] = {{"gone", &detail::IsGone},
@@ -155,7 +164,7 @@ static void LimitPackages(lua_State* L, lua_CFunction search) {
     lua_pop(L, 1);
     lua_createtable(L, 2, 0);
     lua_getfield(L, -2, "loaders");
-    lua_rawgeti(L, -1, 1);   // package.preload stays
+    lua_rawgeti(L, -1, 1);  // package.preload stays
     lua_rawseti(L, -3, 1);
     lua_pop(L, 1);
     lua_pushcfunction(L, search);
@@ -172,7 +181,7 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     lua_State* L = call_->main = NewLuaState();
     ENSURE(L, "no memory for an interpreter");
     call_->registry = lua_topointer(L, LUA_REGISTRYINDEX);
-    lua_pushcfunction(L, &Traceback);   // stays at the bottom of the stack
+    lua_pushcfunction(L, &Traceback);  // stays at the bottom of the stack
     FillRegistry(L, this);
     BindClasses(L);
     GuardCompiling(L);
@@ -180,11 +189,13 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     ENSURE(lua_gettop(L) == 1, "{}", lua_gettop(L));
 }
 
-Interpreter::~Interpreter() { Close(); }
+Interpreter::~Interpreter() {
+    Close();
+}
 
 void Interpreter::Close() {
     if (!call_) return;
-    for (auto& [identity, anchor] : anchors_) anchor->interpreter = nullptr;   // their last holder frees them
+    for (auto& [identity, anchor] : anchors_) anchor->interpreter = nullptr;  // their last holder frees them
     anchors_.clear();
     held_.assign(1, Held());
     freeHeld_.clear();
@@ -192,8 +203,10 @@ void Interpreter::Close() {
     lua_pushlightuserdata(call_->main, nullptr);
     lua_rawseti(call_->main, LUA_REGISTRYINDEX, detail::interpreterSlot);
     auto* call = std::exchange(call_, nullptr);
-    if (call->depth) call->closing = true;   // one of its scripts asked for it: the state goes when that has returned
-    else detail::CloseState(call);
+    if (call->depth)
+        call->closing = true;  // one of its scripts asked for it: the state goes when that has returned
+    else
+        detail::CloseState(call);
 }
 
 Interpreter* Interpreter::Of(lua_State* L) {
@@ -264,15 +277,19 @@ Value Interpreter::Find(std::string_view dottedName) {
         for (const std::string& part : Split(dottedName, '.')) {
             if (!table) return {};
             value = table.Get<Value>(part);
-            table = value.IsTable() ? value.Table() : table.Get<LuaTable>(part);   // a class is a table, too
+            table = value.IsTable() ? value.Table() : table.Get<LuaTable>(part);  // a class is a table, too
         }
     } catch (const ScriptError&) {
-        return {};   // classes raise an error for names that they don't have
+        return {};  // classes raise an error for names that they don't have
     }
     return value;
 }
-LuaFunction Interpreter::Function(std::string_view dottedName) { return Find(dottedName).Function(); }
-LuaTable Interpreter::Table(std::string_view dottedName) { return Find(dottedName).Table(); }
+LuaFunction Interpreter::Function(std::string_view dottedName) {
+    return Find(dottedName).Function();
+}
+LuaTable Interpreter::Table(std::string_view dottedName) {
+    return Find(dottedName).Table();
+}
 
 int Interpreter::SweepHeldObjects(int count) {
     int freed = 0;
@@ -287,11 +304,13 @@ int Interpreter::SweepHeldObjects(int count) {
     return freed;
 }
 
-DESCRIBE(Instance) { type.Summary("Whatever scripts can hold."); }
+DESCRIBE(Instance) {
+    type.Summary("Whatever scripts can hold.");
+}
 DESCRIBE(Object) {
     type.Base<Instance>();
     type.Summary("What can be destroyed while others still hold it.");
-    type.Field<&Object::name>("name").saved = false;   // files write it with the object itself
+    type.Field<&Object::name>("name").saved = false;  // files write it with the object itself
     type.Property<&Object::Id>("id");
 }
 DESCRIBE(Counted) {

@@ -60,7 +60,7 @@ public:
 
     /// Objects that scripts hold, with slots for the panels that list them; slot 0 stays empty.
     struct Held {
-        Instance* instance = nullptr;   // none: the slot is free
+        Instance* instance = nullptr;  // none: the slot is free
         uint32_t slot = 0, generation = 0;
     };
     const std::vector<Held>& HeldObjects() const { return held_; }
@@ -72,15 +72,15 @@ private:
     friend class detail::ScriptCall;
     friend void PushInstance(lua_State* L, const Instance* instance);
     friend struct Binder;
-    detail::Anchor* AnchorTop(lua_State* L);   // takes the value on top
+    detail::Anchor* AnchorTop(lua_State* L);  // takes the value on top
     void Drop(detail::Anchor* anchor);
     bool Load(std::string_view name, std::string& chunk, std::string& text);
     static int SearchScript(lua_State* L);
 
-    detail::CallState* call_;   // outlives it while a call is under way
+    detail::CallState* call_;  // outlives it while a call is under way
     std::vector<std::string> paths_;
     std::unordered_map<const void*, detail::Anchor*> anchors_;
-    std::unordered_map<const Type*, int> classes_;   // registry references: metatables of instances
+    std::unordered_map<const Type*, int> classes_;  // registry references: metatables of instances
     std::vector<Held> held_{Held()};
     std::vector<int> freeHeld_;
     size_t sweep_ = 1;

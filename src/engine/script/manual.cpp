@@ -52,14 +52,17 @@ std::string ClassText(const Type& type) {
     std::string text = Print("\n### {}\n", type.name);
     if (!type.summary.empty()) text += type.summary + "\n";
     if (type.base && type.base->base) text += Print("Has all that {} has.\n", type.base->name);
-    if (type.isRecord && std::ranges::any_of(type.fields, [](auto& field) { return !field->isStatic; })) text += "A plain table.\n";
+    if (type.isRecord && std::ranges::any_of(type.fields, [](auto& field) { return !field->isStatic; }))
+        text += "A plain table.\n";
     std::string members;
     for (auto& [name, value] : type.values) members += Print("- `{}` {}\n", name, value);
-    for (auto& method : type.constructors) members += Print("- `{}{}`\n", type.name, method->signature ? method->signature() : "()");
+    for (auto& method : type.constructors)
+        members += Print("- `{}{}`\n", type.name, method->signature ? method->signature() : "()");
     for (auto& field : type.fields)
         if (field->scripts) members += FieldLine(*field);
     for (auto& method : type.methods)
-        members += Print("- `{}{}{}`\n", method->isStatic ? "." : ":", method->name, method->signature ? method->signature() : "()");
+        members += Print("- `{}{}{}`\n", method->isStatic ? "." : ":", method->name,
+                         method->signature ? method->signature() : "()");
     return members.empty() ? text : text + "\n" + members;
 }
 }  // namespace

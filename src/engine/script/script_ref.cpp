@@ -9,14 +9,15 @@ namespace engine {
 
 void LogException(const std::exception& error, std::string_view who) {
     auto* script = dynamic_cast<const ScriptError*>(&error);
-    LogWrite(LogLevel::Exception, who.empty() ? error.what() : Print("{}: {}", who, error.what()), script ? script->trace : "");
+    LogWrite(LogLevel::Exception, who.empty() ? error.what() : Print("{}: {}", who, error.what()),
+             script ? script->trace : "");
 }
 
 // --- calls into scripts ---------------------------------------------------------------------------------------------
 
 namespace detail {
-/// The error that a script raised last and that came back through C++: its stack is gone when the next call into scripts
-/// reports it.
+/// The error that a script raised last and that came back through C++: its stack is gone when the next call into
+/// scripts reports it.
 static thread_local std::string passedText, passedTrace;
 
 void PushError(lua_State* L, const std::exception& error) {
@@ -26,7 +27,8 @@ void PushError(lua_State* L, const std::exception& error) {
         // "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is named.
         lua_Debug frame;
         int level = 1;
-        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0) ++level;
+        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0)
+            ++level;
         luaL_where(L, level);
     } else {
         passedText = error.what(), passedTrace = script->trace;
@@ -35,7 +37,9 @@ void PushError(lua_State* L, const std::exception& error) {
     lua_pushstring(L, error.what());
     lua_concat(L, 2);
 }
-int RaisePushed(lua_State* L) { return lua_error(L); }
+int RaisePushed(lua_State* L) {
+    return lua_error(L);
+}
 
 void CloseState(CallState* state) {
     CallScope scope;
@@ -47,7 +51,8 @@ void ScriptCall::Refuse(const ScriptRef& home) {
     throw ScriptError(home.Closed() ? "the scripts have been closed" : "there is no script function or table");
 }
 void ScriptCall::BeginNested() {
-    if (runningState && runningState != L && lua_topointer(runningState, LUA_REGISTRYINDEX) == state_->registry) L = runningState;
+    if (runningState && runningState != L && lua_topointer(runningState, LUA_REGISTRYINDEX) == state_->registry)
+        L = runningState;
     // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
     if (state_->depth > 200 || !lua_checkstack(L, 64)) {
         --state_->depth;
@@ -74,7 +79,7 @@ void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
     table.Push(L);
     lua_pushlstring(L, key.data(), key.size());
     lua_rawget(L, -2);
-    if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {   // as scripts would see it, errors caught
+    if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {  // as scripts would see it, errors caught
         if (lua_tocfunction(L, -1) == &UnknownName) return lua_pop(L, 1);
         lua_pop(L, 2);
         lua_pushcfunction(L, [](lua_State* L) {
@@ -110,20 +115,24 @@ void SetMember(ScriptCall& call, const LuaTable& table) {
 ScriptRef::ScriptRef(lua_State* L, int index) {
     if (lua_isnoneornil(L, index)) return;
     Interpreter* interpreter = Interpreter::Of(L);
-    if (!interpreter) return;   // closing
+    if (!interpreter) return;  // closing
     lua_pushvalue(L, index);
     anchor_ = interpreter->AnchorTop(L);
 }
 void ScriptRef::Release() {
     if (anchor_ && --anchor_->holders == 0) {
-        if (anchor_->interpreter) anchor_->interpreter->Drop(anchor_);
-        else delete anchor_;
+        if (anchor_->interpreter)
+            anchor_->interpreter->Drop(anchor_);
+        else
+            delete anchor_;
     }
     anchor_ = nullptr;
 }
 void ScriptRef::Push(lua_State* L) const {
-    if (!*this || anchor_->interpreter != Interpreter::Of(L)) lua_pushnil(L);
-    else lua_rawgeti(L, LUA_REGISTRYINDEX, anchor_->reference);
+    if (!*this || anchor_->interpreter != Interpreter::Of(L))
+        lua_pushnil(L);
+    else
+        lua_rawgeti(L, LUA_REGISTRYINDEX, anchor_->reference);
 }
 bool LuaTable::Has(std::string_view key) const {
     if (!*this) return false;

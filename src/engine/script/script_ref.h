@@ -36,9 +36,9 @@ class ScriptCall;
 /// What calls need of an interpreter, in reach of inline code.
 struct CallState {
     lua_State* main = nullptr;
-    const void* registry = nullptr;   // tells whose a thread is
-    int depth = 0;                    // calls into scripts that are under way
-    bool closing = false;             // the last of them closes the state
+    const void* registry = nullptr;  // tells whose a thread is
+    int depth = 0;                   // calls into scripts that are under way
+    bool closing = false;            // the last of them closes the state
 };
 void CloseState(CallState* state);
 /// The interpreter's thread that called into C++ last: calls back into scripts go on there.
@@ -46,10 +46,10 @@ inline constinit thread_local lua_State* runningState = nullptr;
 
 /// Keeps one Lua value alive in one interpreter.
 struct Anchor {
-    Interpreter* interpreter;   // none after it has closed
+    Interpreter* interpreter;  // none after it has closed
     CallState* state;
     int reference;
-    const void* identity;       // address of the table or function: stays its own while anchored
+    const void* identity;  // address of the table or function: stays its own while anchored
     int holders;
 };
 }  // namespace detail
@@ -88,37 +88,47 @@ class LuaFunction : public ScriptRef {
 public:
     using ScriptRef::ScriptRef;
     /// Calls it and reads R from its first result (a std::tuple reads several). Raises ScriptError with a traceback.
-    template <class R = void, class... A> R Call(const A&... arguments) const;
+    template <class R = void, class... A>
+    R Call(const A&... arguments) const;
     /// The same, but an error is logged and gives R().
-    template <class R = void, class... A> R CallLogged(const A&... arguments) const;
+    template <class R = void, class... A>
+    R CallLogged(const A&... arguments) const;
 };
 
 class LuaTable : public ScriptRef {
 public:
     using ScriptRef::ScriptRef;
     /// A value of another kind, like an absent one, gives the fallback. Reads run metamethods, protected.
-    template <class T> T Get(std::string_view key, const T& fallback = T()) const;
-    template <class T> T Get(int64_t index, const T& fallback = T()) const;
+    template <class T>
+    T Get(std::string_view key, const T& fallback = T()) const;
+    template <class T>
+    T Get(int64_t index, const T& fallback = T()) const;
     std::string Get(std::string_view key, const char* fallback) const;
-    template <class T> void Set(std::string_view key, const T& value) const;
-    template <class T> void Set(int64_t index, const T& value) const;
+    template <class T>
+    void Set(std::string_view key, const T& value) const;
+    template <class T>
+    void Set(int64_t index, const T& value) const;
     bool Has(std::string_view key) const;
     /// Elements 1 to n.
     size_t Length() const;
-    template <class T> std::vector<T> List() const;
+    template <class T>
+    std::vector<T> List() const;
     /// `visit(lua_State*, int key, int value)` for every pair, in the interpreter's own order.
-    template <class F> void ForEach(F&& visit) const;
+    template <class F>
+    void ForEach(F&& visit) const;
     /// Calls the function under `name` with the table as its first argument. Raises when there is none.
-    template <class R = void, class... A> R CallMethod(std::string_view name, const A&... arguments) const;
+    template <class R = void, class... A>
+    R CallMethod(std::string_view name, const A&... arguments) const;
     /// The same where the function may be missing: then nothing happens and R() is given.
-    template <class R = void, class... A> R CallIfThere(std::string_view name, const A&... arguments) const;
+    template <class R = void, class... A>
+    R CallIfThere(std::string_view name, const A&... arguments) const;
 };
 
 namespace detail {
 /// One protected call from C++ into a script; restores the stack whatever happens.
 class ScriptCall {
 public:
-    explicit ScriptCall(const ScriptRef& home);   // raises when the interpreter has closed or calls nest too deep
+    explicit ScriptCall(const ScriptRef& home);  // raises when the interpreter has closed or calls nest too deep
     ~ScriptCall();
     ScriptCall(const ScriptCall&) = delete;
     /// Pushes a value of the same interpreter, without asking whose it is.
@@ -133,7 +143,7 @@ private:
     [[noreturn]] void Fail();
     CallState* state_;
     int top_;
-    int handler_ = 1;   // the one at the bottom of the main thread's stack
+    int handler_ = 1;  // the one at the bottom of the main thread's stack
 };
 }  // namespace detail
 }  // namespace engine

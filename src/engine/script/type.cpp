@@ -15,7 +15,7 @@
 namespace engine {
 
 namespace {
-Description* firstDescription = nullptr;   // constant-initialised: descriptions link in before main, in any order
+Description* firstDescription = nullptr;  // constant-initialised: descriptions link in before main, in any order
 bool descriptionsRun = false;
 
 std::string ScriptNameOf(const char* mangled) {
@@ -54,7 +54,7 @@ struct TypeRegistry {
     }
 };
 static TypeRegistry& Registry() {
-    static TypeRegistry* registry = new TypeRegistry;   // outlives statics that hold instances
+    static TypeRegistry* registry = new TypeRegistry;  // outlives statics that hold instances
     return *registry;
 }
 
@@ -95,10 +95,11 @@ const Type& TypeOf(const Instance& instance) {
     RunDescriptions();
     auto& registry = Registry();
     auto [entry, isNew] = registry.byCpp.try_emplace(typeid(instance), nullptr);
-    if (!entry->second) {   // an undescribed class counts as the nearest described one above it
+    if (!entry->second) {  // an undescribed class counts as the nearest described one above it
         const Type* nearest = nullptr;
         for (auto& type : registry.types)
-            if (type->holds && type->holds(&instance) && (!nearest || type->Depth() > nearest->Depth())) nearest = type.get();
+            if (type->holds && type->holds(&instance) && (!nearest || type->Depth() > nearest->Depth()))
+                nearest = type.get();
         ENSURE(nearest, "{} has no described base", typeid(instance).name());
         registry.byCpp[typeid(instance)] = nearest;
         return *(instance.type_ = nearest);
@@ -124,14 +125,16 @@ std::vector<std::string> CheckTypes() {
     for (const Type* type : AllTypes()) {
         if (before && before->name == type->name) faults.push_back(type->name + ": two classes of this name");
         before = type;
-        if (!type->isEnum && !type->isRecord && !type->holds) faults.push_back(type->name + ": a base that nobody describes");
+        if (!type->isEnum && !type->isRecord && !type->holds)
+            faults.push_back(type->name + ": a base that nobody describes");
         std::map<std::string, int> members;
         for (auto& field : type->fields) ++members[field->name];
         for (auto& [name, count] : members)
             if (count > 1) faults.push_back(type->name + "." + name + " is described twice");
         std::map<std::string, std::string> signatures;
         for (auto& method : type->methods) {
-            if (members.count(method->name)) faults.push_back(type->name + "." + method->name + " is a field and a method");
+            if (members.count(method->name))
+                faults.push_back(type->name + "." + method->name + " is a field and a method");
             auto signature = method->name + method->signature();
             if (signatures.count(signature)) faults.push_back(type->name + "." + signature + " is described twice");
             signatures[signature] = "";
@@ -175,10 +178,14 @@ std::string Type::ValueName(int64_t value) const {
     return Print("{}", value);
 }
 
-Json References::Write(const Object& object) { return object.name; }
+Json References::Write(const Object& object) {
+    return object.name;
+}
 void References::Complain(int line, const std::string& text) {
-    if (line) Warn("line {}: {}", line, text);
-    else Warn("{}", text);
+    if (line)
+        Warn("line {}: {}", line, text);
+    else
+        Warn("{}", text);
 }
 
 AnyValue::AnyValue(const ValueKind& kind) : kind_(kind) {
@@ -238,8 +245,9 @@ Json FieldsToJson(const Type& type, const void* owner, References& references) {
 }
 
 void FieldsFromJson(const Type& type, const Json& json, void* owner, References& references) {
-    if (!json.IsObject()) return references.Complain(json.line, Print("{}: wants an object, not {}", type.name, json.KindName()));
-    struct Named : References {   // puts class and member before what a value complains of
+    if (!json.IsObject())
+        return references.Complain(json.line, Print("{}: wants an object, not {}", type.name, json.KindName()));
+    struct Named : References {  // puts class and member before what a value complains of
         References& outer;
         std::string prefix;
         explicit Named(References& outer) : outer(outer) { enumNames = outer.enumNames; }
@@ -252,7 +260,8 @@ void FieldsFromJson(const Type& type, const Json& json, void* owner, References&
             std::vector<std::string> names;
             for (const Field* known : type.AllFields())
                 if (known->saved) names.push_back(known->name);
-            references.Complain(value.line, Print("{} has no field \"{}\"{}; left out", type.name, key, DidYouMean(key, names)));
+            references.Complain(value.line,
+                                Print("{} has no field \"{}\"{}; left out", type.name, key, DidYouMean(key, names)));
             continue;
         }
         named.prefix = Print("{}.{} ", type.name, key);

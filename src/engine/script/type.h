@@ -40,17 +40,17 @@ public:
 
 /// What can be done with a value of one C++ type, whoever holds it. Made by `KindOf<T>()` in convert.h.
 struct ValueKind {
-    const char* (*name)();   // for messages and the manual: "number", "text", "engine.Camera"
+    const char* (*name)();  // for messages and the manual: "number", "text", "engine.Camera"
     size_t size;
-    int floats;              // number of floats it consists of (clips write them one by one), or 0
+    int floats;  // number of floats it consists of (clips write them one by one), or 0
     void (*construct)(void*);
     void (*destroy)(void*);
     void (*copy)(void* to, const void* from, const CopyMap&);
-    void (*clear)(void*);    // back to an empty value; functions that were given are let go
+    void (*clear)(void*);  // back to an empty value; functions that were given are let go
     void (*push)(lua_State*, const void*);
-    void (*read)(lua_State*, int index, void* to);   // throws ScriptError
+    void (*read)(lua_State*, int index, void* to);  // throws ScriptError
     Json (*toJson)(const void*, References&);
-    void (*fromJson)(const Json&, void* to, References&);   // what doesn't fit is complained of and left as it was
+    void (*fromJson)(const Json&, void* to, References&);  // what doesn't fit is complained of and left as it was
 };
 
 /// Room for one value of any kind, empty at first: for who carries one from place to place.
@@ -70,11 +70,11 @@ private:
 struct Field {
     std::string name;
     const ValueKind* kind = nullptr;
-    ptrdiff_t offset = -1;                       // from the owner; -1 for properties
-    void* address = nullptr;                     // of a static field
-    void (*get)(const void* owner, void* to) = nullptr;     // properties; `to` is a constructed value
-    void (*set)(void* owner, const void* from) = nullptr;   // none: read only
-    bool saved = false;        // written to files and copied; otherwise it only lives at run time
+    ptrdiff_t offset = -1;                                 // from the owner; -1 for properties
+    void* address = nullptr;                               // of a static field
+    void (*get)(const void* owner, void* to) = nullptr;    // properties; `to` is a constructed value
+    void (*set)(void* owner, const void* from) = nullptr;  // none: read only
+    bool saved = false;  // written to files and copied; otherwise it only lives at run time
     bool scripts = true;
     bool isStatic = false;
     bool readOnly = false;
@@ -98,39 +98,37 @@ struct Field {
 struct Method {
     std::string name;
     int (*call)(lua_State*) = nullptr;
-    bool (*matches)(lua_State*, int first, int count) = nullptr;   // chooses among overloads
-    std::string (*signature)() = nullptr;                          // "(text, number) -> boolean"
-    int parameters = 0, required = 0;                              // without self; parameters -1: any number
+    bool (*matches)(lua_State*, int first, int count) = nullptr;  // chooses among overloads
+    std::string (*signature)() = nullptr;                         // "(text, number) -> boolean"
+    int parameters = 0, required = 0;                             // without self; parameters -1: any number
     bool isStatic = false;
     const Type* owner = nullptr;
 };
 
 class Type {
 public:
-    std::string name;             // full dotted name: "ZQ.AppFacade", "engine.Camera", "UIButton"
+    std::string name;  // full dotted name: "ZQ.AppFacade", "engine.Camera", "UIButton"
     const Type* base = nullptr;
-    std::vector<std::unique_ptr<Field>> fields;      // its own; inherited ones are found by `FindField`
-    std::vector<std::unique_ptr<Method>> methods;    // several of one name are overloads
+    std::vector<std::unique_ptr<Field>> fields;    // its own; inherited ones are found by `FindField`
+    std::vector<std::unique_ptr<Method>> methods;  // several of one name are overloads
     std::vector<std::unique_ptr<Method>> constructors;
-    std::vector<std::pair<std::string, int64_t>> values;   // of an enumeration
-    Instance* (*make)() = nullptr;                   // none: can't be made by name
-    bool (*holds)(const Instance*) = nullptr;        // whether an instance is one of these
+    std::vector<std::pair<std::string, int64_t>> values;  // of an enumeration
+    Instance* (*make)() = nullptr;                        // none: can't be made by name
+    bool (*holds)(const Instance*) = nullptr;             // whether an instance is one of these
     bool isEnum = false, isRecord = false;
-    std::string summary;                             // a sentence for the manual
+    std::string summary;  // a sentence for the manual
 
-    bool IsA(const Type& other) const {
-        return other.depth_ < ancestors_.size() && ancestors_[other.depth_] == &other;
-    }
+    bool IsA(const Type& other) const { return other.depth_ < ancestors_.size() && ancestors_[other.depth_] == &other; }
     size_t Depth() const { return depth_; }
-    const Field* FindField(std::string_view name) const;             // own first, then inherited
-    std::vector<const Field*> AllFields() const;                     // base first
-    std::vector<const Method*> AllMethods() const;                   // base first
-    std::vector<const Method*> FindMethods(std::string_view name) const;   // overloads of the nearest class that has it
-    std::string ValueName(int64_t value) const;                      // of an enumeration; its number when none has it
+    const Field* FindField(std::string_view name) const;                  // own first, then inherited
+    std::vector<const Field*> AllFields() const;                          // base first
+    std::vector<const Method*> AllMethods() const;                        // base first
+    std::vector<const Method*> FindMethods(std::string_view name) const;  // overloads of the nearest class that has it
+    std::string ValueName(int64_t value) const;  // of an enumeration; its number when none has it
 
 private:
     friend struct TypeRegistry;
-    std::vector<const Type*> ancestors_;   // from the root to itself
+    std::vector<const Type*> ancestors_;  // from the root to itself
     size_t depth_ = 0;
 };
 
@@ -142,13 +140,15 @@ const std::vector<const Type*>& AllTypes();
 /// Faults of the descriptions: members described twice, bases without description. A test keeps it empty.
 std::vector<std::string> CheckTypes();
 
-template <class T> struct TypeSlot {
-    static inline Type* type = nullptr;   // filled when the descriptions run
+template <class T>
+struct TypeSlot {
+    static inline Type* type = nullptr;  // filled when the descriptions run
 };
 void RunDescriptions();
 [[noreturn]] void NotDescribed(const char* mangled);
 
-template <class T> const Type& TypeFor() {
+template <class T>
+const Type& TypeFor() {
     if (!TypeSlot<T>::type) [[unlikely]] {
         RunDescriptions();
         if (!TypeSlot<T>::type) NotDescribed(typeid(T).name());

@@ -23,14 +23,11 @@ public:
     Value() = default;
     Value(std::nullptr_t) {}
     template <class T>
-        requires std::is_same_v<T, bool>
-    Value(T value) : any(value) {}
+    requires std::is_same_v<T, bool> Value(T value) : any(value) {}
     template <class T>
-        requires(std::is_integral_v<T> && !std::is_same_v<T, bool>)
-    Value(T value) : any(int64_t(value)) {}
+    requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Value(T value) : any(int64_t(value)) {}
     template <class T>
-        requires std::is_enum_v<T>
-    Value(T value) : any(int64_t(value)) {}
+    requires std::is_enum_v<T> Value(T value) : any(int64_t(value)) {}
     Value(double value) : any(value) {}
     Value(float value) : any(double(value)) {}
     Value(std::string value) : any(std::move(value)) {}
@@ -43,37 +40,36 @@ public:
     Value(LuaFunction value) : any(std::move(value)) {}
     Value(const Type* value) : any(value) {}
     template <class T>
-        requires std::is_base_of_v<Object, T>
-    Value(T* value) : any(Ref<Object>(value)) {}
+    requires std::is_base_of_v<Object, T> Value(T* value) : any(Ref<Object>(value)) {}
     template <class T>
-        requires std::is_base_of_v<Object, T>
-    Value(const Ref<T>& value) : any(Ref<Object>(value.Get())) {}
+    requires std::is_base_of_v<Object, T> Value(const Ref<T>& value) : any(Ref<Object>(value.Get())) {}
     template <class T>
-        requires std::is_base_of_v<Counted, T>
-    Value(T* value) : any(Ptr<Counted>(value)) {}
+    requires std::is_base_of_v<Counted, T> Value(T* value) : any(Ptr<Counted>(value)) {}
     template <class T>
-        requires std::is_base_of_v<Counted, T>
-    Value(const Ptr<T>& value) : any(Ptr<Counted>(value)) {}
+    requires std::is_base_of_v<Counted, T> Value(const Ptr<T>& value) : any(Ptr<Counted>(value)) {}
     static Value Address(void* address) {
         Value value;
         value.any = address;
         return value;
     }
 
-    bool IsNone() const { return any.index() == 0; }   // a destroyed object is not none, it reads as missing
+    bool IsNone() const { return any.index() == 0; }  // a destroyed object is not none, it reads as missing
     bool IsNumber() const { return any.index() == 2 || any.index() == 3; }
     bool IsText() const { return std::holds_alternative<std::string>(any); }
     bool IsTable() const { return std::holds_alternative<LuaTable>(any); }
     bool IsFunction() const { return std::holds_alternative<LuaFunction>(any); }
 
-    double Number(double fallback = 0) const;          // also from numeric text
-    int64_t Int(int64_t fallback = 0) const;           // cut toward zero
+    double Number(double fallback = 0) const;  // also from numeric text
+    int64_t Int(int64_t fallback = 0) const;   // cut toward zero
     bool Bool(bool fallback = false) const;
-    std::string Text(std::string_view fallback = {}) const;   // numbers in their short form
+    std::string Text(std::string_view fallback = {}) const;  // numbers in their short form
     LuaTable Table() const { return IsTable() ? std::get<LuaTable>(any) : LuaTable(); }
     LuaFunction Function() const { return IsFunction() ? std::get<LuaFunction>(any) : LuaFunction(); }
     /// The object or counted instance it holds, when it lives and is a T; else none.
-    template <class T> T* As() const { return dynamic_cast<T*>(AnyInstance()); }
+    template <class T>
+    T* As() const {
+        return dynamic_cast<T*>(AnyInstance());
+    }
     Instance* AnyInstance() const;
     /// For logs: what the scripts' tostring would show, roughly.
     std::string Show() const;

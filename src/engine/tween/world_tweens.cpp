@@ -6,7 +6,8 @@
 namespace engine {
 
 WorldTweens::WorldTweens(World& world) {
-    world.At(Stage::Clips, [this, &world] { Update(world.clock.delta, world.clock.realDelta); }, 10);
+    world.At(
+        Stage::Clips, [this, &world] { Update(world.clock.delta, world.clock.realDelta); }, 10);
     world.At(
         Stage::AfterFrame, [this, &world] { Update(world.clock.delta, world.clock.realDelta, UpdateTiming::Late); },
         -10);

@@ -15,7 +15,7 @@ public:
     explicit WorldTweens(World& world);
 
     Tween MoveLocal(Transform& place, vec3 to, float seconds);
-    Tween Move(Transform& place, vec3 to, float seconds);   // in the world
+    Tween Move(Transform& place, vec3 to, float seconds);  // in the world
     Tween TurnLocal(Transform& place, vec3 degrees, float seconds, RotateMode mode = RotateMode::Fast);
     Tween Scale(Transform& place, vec3 to, float seconds);
     Tween Resize(RectTransform& rect, vec2 sizeDelta, float seconds);

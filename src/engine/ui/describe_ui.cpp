@@ -190,7 +190,8 @@ DESCRIBE(Text) {
 // --- layout ---------------------------------------------------------------------------------------------------------
 
 /// Scripts call them at any time: which children there are is found out anew.
-template <int axis> static void LayOut(LayoutController& layout) {
+template <int axis>
+static void LayOut(LayoutController& layout) {
     if (auto* element = dynamic_cast<ILayoutElement*>(&layout)) element->InputHorizontal(), element->InputVertical();
     axis == 0 ? layout.SetLayoutHorizontal() : layout.SetLayoutVertical();
 }

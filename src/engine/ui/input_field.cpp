@@ -124,7 +124,8 @@ void InputField::Show() {
         std::vector<float> places;  // before each character, and behind the last one
         places.reserve(shown.size() + 1);
         size_t unit = 0, units = size_t(line.CharacterCount());
-        for (char32_t c : shown) places.push_back(line.Characters()[std::min(unit, units)].x), unit += c > 0xFFFF ? 2 : 1;
+        for (char32_t c : shown)
+            places.push_back(line.Characters()[std::min(unit, units)].x), unit += c > 0xFFFF ? 2 : 1;
         places.push_back(line.Characters()[units].x);
         auto place = [&](int character) { return places[size_t(character)]; };
         float width = settings.size.x - caretWidth;
@@ -239,7 +240,7 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
     } else if (control && key == "v") {
         TypeText(input.Clipboard());
     } else if (key == "escape") {
-        DeactivateInputField();   // what is written stays
+        DeactivateInputField();  // what is written stays
     } else if (key == "return" || key == "keypad enter") {
         if (lineType == LineType::MultiLineNewline) return TypeText("\n");
         onSubmit(GetText());

@@ -80,7 +80,8 @@ void Feed(TouchPhase phase, const Touching& touch) {
     Input::Current().FeedTouch(touch.finger, phase, touch.place);
 }
 
-template <class F> void BindPlayCall(lua_State* L, const char* name, F) {
+template <class F>
+void BindPlayCall(lua_State* L, const char* name, F) {
     lua_pushcfunction(L, [](lua_State* L) {
         return detail::Guarded(L, [L] { return detail::PushResult(L, F()(Read<Rest>(L, 1))); });
     });
@@ -105,12 +106,14 @@ PLAY_CALLS(lua, world) {
         for (bool down : {true, false}) Input::Current().FeedKey(rest.values.at(0).Text(), down);
         return Rest();
     });
-    BindPlayCall(L, "feedText", [](const Rest& rest) { return Input::Current().FeedText(rest.values.at(0).Text()), Rest(); });
+    BindPlayCall(L, "feedText",
+                 [](const Rest& rest) { return Input::Current().FeedText(rest.values.at(0).Text()), Rest(); });
     BindPlayCall(L, "texts", [](const Rest&) {
         std::vector<std::string> all;
         World::Current().EachRoot([&](SceneObject& root) {
             for (Text* text : root.GetComponentsBelow<Text>())
-                if (text->ActiveAndEnabled() && !text->GetText().empty() && text->Place().WorldScale() != vec3(0)) all.push_back(text->GetText());
+                if (text->ActiveAndEnabled() && !text->GetText().empty() && text->Place().WorldScale() != vec3(0))
+                    all.push_back(text->GetText());
             return false;
         });
         Rest result;

@@ -7,8 +7,10 @@ namespace engine {
 bool PolygonArea::Contains(vec2 point) const {
     bool inside = false;
     for (size_t i = 0, j = points.size() - 1; i < points.size(); j = i++) {
-        vec2 a = vec2(Place().PointToWorld(vec3(points[i] + offset, 0))), b = vec2(Place().PointToWorld(vec3(points[j] + offset, 0)));
-        if ((a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x) inside = !inside;
+        vec2 a = vec2(Place().PointToWorld(vec3(points[i] + offset, 0))),
+             b = vec2(Place().PointToWorld(vec3(points[j] + offset, 0)));
+        if ((a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x)
+            inside = !inside;
     }
     return inside;
 }

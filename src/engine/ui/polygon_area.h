@@ -10,7 +10,7 @@ namespace engine {
 
 class PolygonArea : public Component {
 public:
-    std::vector<vec2> points;   // corners in order, in the object's own space
+    std::vector<vec2> points;  // corners in order, in the object's own space
     vec2 offset{0};
     /// A point of the world; its depth doesn't count.
     bool Contains(vec2 worldPoint) const;

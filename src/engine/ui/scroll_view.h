@@ -93,7 +93,7 @@ private:
     void ConnectBars(bool on);
     vec2 pointerStart_{0}, contentStart_{0}, lastPosition_{0};
     Ref<RectTransform> known_;  // whose place that is
-    int dragger_ = -1;  // of several fingers the last one that began
+    int dragger_ = -1;          // of several fingers the last one that began
     bool dragging_ = false, scrolling_ = false, showing_ = false;
     Callback<void(float)> barCalls_[2];
 };

@@ -19,7 +19,7 @@ public:
     using Output = std::function<void(const uint8_t* datagram, size_t size)>;
 
     static constexpr size_t datagramSize = 1200;
-    static constexpr size_t window = 512;   // segments under way, and received but not yet taken
+    static constexpr size_t window = 512;  // segments under way, and received but not yet taken
 
     Kcp(uint32_t conversation, Output output) : conversation(conversation), output(std::move(output)) {}
 
@@ -108,8 +108,10 @@ public:
             const bool first = segment.patience == 0;
             const bool late = !first && !Before(now, segment.sendAgainAt);
             if (!first && !late && segment.overtaken < 2) continue;
-            if (first) segment.patience = patience;
-            else if (late) segment.patience += segment.patience / 2;
+            if (first)
+                segment.patience = patience;
+            else if (late)
+                segment.patience += segment.patience / 2;
             segment.patience = std::min<uint32_t>(segment.patience, 5000);
             segment.overtaken = 0;
             segment.sendAgainAt = now + segment.patience;
@@ -188,10 +190,10 @@ private:
 
     std::deque<Segment> waiting, underWay;
     uint32_t nextNumber = 0, othersWindow = 128, askAt = 0;
-    uint32_t patience = 200, roundTrip = 0, spread = 0;   // ms
+    uint32_t patience = 200, roundTrip = 0, spread = 0;  // ms
 
-    std::vector<std::pair<uint32_t, uint32_t>> acknowledgements;   // number and the sender's time
-    std::map<uint32_t, Part> early;                                // arrived before something that is still missing
+    std::vector<std::pair<uint32_t, uint32_t>> acknowledgements;  // number and the sender's time
+    std::map<uint32_t, Part> early;                               // arrived before something that is still missing
     std::deque<Part> arrived;
     uint32_t nextExpected = 0;
     bool mustTell = false;

@@ -40,7 +40,8 @@ public:
     }
 
     /// Takes over a received packet and passes every payload that is now whole to `deliver`, which takes it over.
-    template <class F> void Receive(uint8_t channel, ENetPacket* packet, F deliver) {
+    template <class F>
+    void Receive(uint8_t channel, ENetPacket* packet, F deliver) {
         if (channel != 1 || !kcp) return deliver(packet);
         kcp->Input(packet->data, packet->dataLength, enet_time_get());
         enet_packet_destroy(packet);

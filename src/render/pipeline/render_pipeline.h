@@ -30,5 +30,5 @@ private:
     void RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index);
     ContextStatus CreateContextStatus(engine::Camera& camera, int index, bool onScreen);
     void SetupPerCameraConstants(engine::Camera& camera, const ContextStatus& status);
-    std::vector<size_t> textureCameras_;                   // of this frame
+    std::vector<size_t> textureCameras_;  // of this frame
 };

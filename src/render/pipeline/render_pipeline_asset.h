@@ -61,8 +61,8 @@ public:
 class ForwardRendererPipeAsset : public KalvoRenderPipelineAsset {};
 
 /// What a world draws with when its content brings no asset: our shaders need a little bias and depth copies that are
-/// exact (half floats are half a metre off at 20 metres), and a software driver a smaller shadow map and formats that it
-/// packs and unpacks quickly.
+/// exact (half floats are half a metre off at 20 metres), and a software driver a smaller shadow map and formats that
+/// it packs and unpacks quickly.
 class DefaultPipelineAsset : public ForwardRendererPipeAsset {
 public:
     DefaultPipelineAsset() {

@@ -16,7 +16,9 @@ void GridAndLoopAdapt::WhenCreated() {
     mScroll = Owner().GetComponentAbove<engine::ScrollView>();
     if (!mScroll || !mScroll->content) return;
     Ref<GridAndLoopAdapt> self = this;
-    mScroll->onValueChanged.Add([self](vec2) { if (self) self->CheckWrapContent(); });
+    mScroll->onValueChanged.Add([self](vec2) {
+        if (self) self->CheckWrapContent();
+    });
     viewPort = mScroll->ViewRect();
     content = mScroll->content;
     startPos = content->LocalPosition();
@@ -65,7 +67,8 @@ SceneObject* GridAndLoopAdapt::NewItem(int index) {
         item = hideItemList.front().object.Get();
         hideItemList.erase(hideItemList.begin());
     }
-    if (!item && customNewChildItem) item = customNewChildItem(index);
+    if (!item && customNewChildItem)
+        item = customNewChildItem(index);
     else if (!item && itemSeed) {
         item = engine::Instantiate(*itemSeed, &content->Owner());
         item->Place().SetRotation(itemSeed->Place().Rotation());
@@ -133,8 +136,10 @@ void GridAndLoopAdapt::ClearChild() {
     auto hidden = std::exchange(hideItemList, {});
     auto dispose = [this](SceneObject* object, int index) {
         if (!object) return;
-        if (onDestroyChildItem) onDestroyChildItem(object, index);
-        else engine::Destroy(object);
+        if (onDestroyChildItem)
+            onDestroyChildItem(object, index);
+        else
+            engine::Destroy(object);
     };
     for (size_t i = items.size(); i-- > 0;)
         dispose(items[i].rect ? &items[i].rect->Owner() : nullptr, topRealIndex + int(i));
@@ -237,17 +242,25 @@ void GridAndLoopAdapt::Cull() {
 
 void GridAndLoopAdapt::SetContentToCurTrail() {
     if (!restrictor) return;
-    if (startCorner == StartCorner::Top) restrictor->SetBottom();
-    else if (startCorner == StartCorner::Left) restrictor->SetRight();
-    else if (startCorner == StartCorner::Right) restrictor->SetLeft();
-    else restrictor->SetTop();
+    if (startCorner == StartCorner::Top)
+        restrictor->SetBottom();
+    else if (startCorner == StartCorner::Left)
+        restrictor->SetRight();
+    else if (startCorner == StartCorner::Right)
+        restrictor->SetLeft();
+    else
+        restrictor->SetTop();
 }
 void GridAndLoopAdapt::SetContentToCurTop() {
     if (!restrictor) return;
-    if (startCorner == StartCorner::Top) restrictor->SetTop();
-    else if (startCorner == StartCorner::Left) restrictor->SetLeft();
-    else if (startCorner == StartCorner::Right) restrictor->SetRight();
-    else restrictor->SetBottom();
+    if (startCorner == StartCorner::Top)
+        restrictor->SetTop();
+    else if (startCorner == StartCorner::Left)
+        restrictor->SetLeft();
+    else if (startCorner == StartCorner::Right)
+        restrictor->SetRight();
+    else
+        restrictor->SetBottom();
 }
 bool GridAndLoopAdapt::CheckScrollInTop() const {
     auto first = std::find_if(mChild.begin(), mChild.end(), [](const Item& item) { return item.inView; });

@@ -13,20 +13,20 @@
 ///     list->InitChildItems();
 class GridAndLoopAdapt : public engine::Component {
 public:
-    enum class StartCorner { Top, Left, Bottom, Right };   // where the first index sits; the list grows away from it
+    enum class StartCorner { Top, Left, Bottom, Right };  // where the first index sits; the list grows away from it
     using CustomNewChildItem = engine::Callback<engine::SceneObject*(int)>;
     using ItemCallback = engine::Callback<void(engine::SceneObject*, int)>;
 
-    CustomNewChildItem customNewChildItem;   // none: copies of the seed
-    ItemCallback onDestroyChildItem;         // none: destroys it
+    CustomNewChildItem customNewChildItem;  // none: copies of the seed
+    ItemCallback onDestroyChildItem;        // none: destroys it
     ItemCallback onUpdateItem, onChildEnterViewPort, onChildExitViewPort;
     engine::Callback<void()> onRefreshComplete;
     StartCorner startCorner = StartCorner::Top;
     bool isLoopMode = false;
     int minIndex = 0, maxIndex = 0;
-    float spacing = 0, cullOffset = 10;      // how far beyond the view items stay
-    int minSize = 10;                        // of an item that has no width or height
-    engine::Ref<engine::SceneObject> itemSeed;   // none: the content's first child
+    float spacing = 0, cullOffset = 10;         // how far beyond the view items stay
+    int minSize = 10;                           // of an item that has no width or height
+    engine::Ref<engine::SceneObject> itemSeed;  // none: the content's first child
 
     int ChildCount() const { return int(mChild.size()); }
     void SetItemSeed(engine::SceneObject* seed);
@@ -55,7 +55,7 @@ private:
     };
     struct Hidden {
         engine::Ref<engine::SceneObject> object;
-        int index;   // shown last
+        int index;  // shown last
     };
     /// From start to end in the way in which the list grows.
     struct Span {
@@ -84,9 +84,9 @@ private:
     engine::Ref<engine::ScrollView> mScroll;
     engine::Ref<engine::RectTransform> viewPort, content;
     engine::Ref<ScrollRestrictor> restrictor;
-    std::vector<Item> mChild;            // in order of data
+    std::vector<Item> mChild;  // in order of data
     std::vector<Hidden> hideItemList;
-    int topRealIndex = 0;                // of the first item
+    int topRealIndex = 0;  // of the first item
     engine::vec3 startPos{0};
-    int fills = 0;                       // tells a pass that a callback has run another one
+    int fills = 0;  // tells a pass that a callback has run another one
 };

@@ -46,8 +46,8 @@ void UIButton::OnPointerDown(PointerEventData& data) {
     eventData = &data;
     if (!IsInteractable()) return;
     isPress = isPointDown = true;
-    isLongPress = false;   // a press decides only about itself
-    if (auto running = std::exchange(longPress, nullptr)) running->Stop();   // a second finger begins anew
+    isLongPress = false;                                                    // a press decides only about itself
+    if (auto running = std::exchange(longPress, nullptr)) running->Stop();  // a second finger begins anew
     if (actionLongPress && Owner().Active()) longPress = StartRoutine(LongPress());
     actionPress();
     if (autoTween && Alive()) PlayTween();
@@ -74,8 +74,10 @@ void UIButton::OnPointerUp(PointerEventData& data) {
     auto& touches = GetWorld().Get<engine::Input>().Touches();
     int clicks = touches.empty() ? data.clickCount : touches.front().tapCount;
     isSingleClick = clicks == 1;
-    if (clicks == 2) actionDoubleClick();
-    else if (clicks >= 3) actionMultiClick(data.clickCount);
+    if (clicks == 2)
+        actionDoubleClick();
+    else if (clicks >= 3)
+        actionMultiClick(data.clickCount);
     actionRelease();
     if (Alive()) PauseTween();
 }
@@ -130,7 +132,7 @@ void UIButton::WhenCreated() {
 }
 void UIButton::WhenDisabled() {
     Selectable::WhenDisabled();
-    isPress = isPointDown = false;   // its release will not reach it
+    isPress = isPointDown = false;  // its release will not reach it
     if (!Dying()) PauseTween();
 }
 void UIButton::WhenDestroyed() {

@@ -19,17 +19,17 @@ class UIButton : public engine::Selectable, public engine::IPointerClick {
 public:
     using Callback = engine::Callback<void()>;
 
-    bool autoTween = true;        // play the tweens below while it is held
+    bool autoTween = true;  // play the tweens below while it is held
     double longPressTime = 1;
-    double clickCd = 0;           // clicks closer than this to the last accepted one are ignored
+    double clickCd = 0;  // clicks closer than this to the last accepted one are ignored
     engine::Ref<engine::Text> btnText;
     engine::Color btnTextColor, btnGrayTextColor{0.7568f, 0.7568f, 0.7647f, 1};
     Callback actionPress, actionRelease, actionClick, actionLongPress, actionDoubleClick, actionExit;
-    engine::Callback<void(int)> actionMultiClick;   // three or more quick clicks, with their number
-    engine::Ptr<engine::PointerEventData> eventData;   // the last one
+    engine::Callback<void(int)> actionMultiClick;     // three or more quick clicks, with their number
+    engine::Ptr<engine::PointerEventData> eventData;  // the last one
 
-    bool isPress = false;         // held, the pointer over it
-    bool isPointDown = false;     // held
+    bool isPress = false;      // held, the pointer over it
+    bool isPointDown = false;  // held
     double prevClickTime = 0, offsetTime = 0.3;
     bool isSingleClick = false, isLongPress = false;
 
@@ -65,7 +65,7 @@ private:
 /// A button that tells its click at once and then passes it on to what lies below.
 class UIRaycastFilterButton : public UIButton {
 public:
-    int level = 2;   // which hit under the pointer gets it, its own one counted
+    int level = 2;  // which hit under the pointer gets it, its own one counted
     void OnPointerUp(engine::PointerEventData& data) override;
     void OnPointerClick(engine::PointerEventData& data) override;
 

@@ -23,7 +23,9 @@ SceneObject* UIDropdown::CreateBlocker(engine::Canvas& rootCanvas) {
     SceneObject* blocker = Dropdown::CreateBlocker(rootCanvas);
     Ref<UIDropdown> self = this;
     if (auto* button = blocker ? blocker->GetComponent<engine::Button>() : nullptr)
-        button->onClick.Add([self] { if (self) self->actionCancel(); });
+        button->onClick.Add([self] {
+            if (self) self->actionCancel();
+        });
     return blocker;
 }
 

@@ -8,9 +8,9 @@
 class UIDropdown : public engine::Dropdown {
 public:
     using Callback = engine::Callback<void()>;
-    engine::Ref<engine::Sprite> defaultImage;   // of options added with AddOption
-    Callback actionClick;                       // opened by a click
-    Callback actionCancel;                      // cancelled, or clicked beside the list
+    engine::Ref<engine::Sprite> defaultImage;  // of options added with AddOption
+    Callback actionClick;                      // opened by a click
+    Callback actionCancel;                     // cancelled, or clicked beside the list
 
     void AddOptionByString(const std::string& str) { engine::Dropdown::AddOption({str, nullptr}); }
     void AddOption(const std::string& str) { engine::Dropdown::AddOption({str, defaultImage}); }
@@ -55,6 +55,6 @@ private:
     void Deselect(const engine::Toggle* entry);
     void TurnOthersOff(const engine::Toggle* chosen);
 
-    std::vector<Group> childMap;   // in order of adding
+    std::vector<Group> childMap;  // in order of adding
     Toggles missionItemList;
 };

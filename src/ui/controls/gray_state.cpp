@@ -10,7 +10,9 @@ void SceneObjectGrayState::SceneObjectColor::Init() {
     grayColor = {0.5f, 0.5f, 0.5f, 1};
     mStart = true;
 }
-void SceneObjectGrayState::SceneObjectColor::Clear() { *this = {}; }
+void SceneObjectGrayState::SceneObjectColor::Clear() {
+    *this = {};
+}
 void SceneObjectGrayState::SceneObjectColor::ChangeColor(bool gray) {
     if (graphic) graphic->SetColor(gray ? grayColor : color);
 }

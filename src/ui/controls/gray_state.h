@@ -13,10 +13,10 @@
 class SceneObjectGrayState : public engine::Component {
 public:
     struct SceneObjectColor {
-        engine::Ref<engine::SceneObject> go;   // none: an empty entry
+        engine::Ref<engine::SceneObject> go;  // none: an empty entry
         engine::Color color{1, 1, 1, 1}, grayColor{0.5f, 0.5f, 0.5f, 1};
         engine::Ref<engine::Graphic> graphic;
-        bool mStart = false;                   // the normal colour has been taken
+        bool mStart = false;  // the normal colour has been taken
 
         void ProcessGraphic(bool gray);
         void ChangeColor(bool gray);

@@ -27,7 +27,9 @@ void RecyclingGrid::Initialize() {
     }
     if (!onScroll) {
         Ref<RecyclingGrid> self = this;
-        onScroll = [self](vec2) { if (self) self->Wrap(); };
+        onScroll = [self](vec2) {
+            if (self) self->Wrap();
+        };
     }
     mScroll->onValueChanged.Remove(onScroll);
     mScroll->onValueChanged.Add(onScroll);
@@ -151,7 +153,8 @@ void GridAndLoop::Wrap() {
             if (!child) continue;
             place = child->LocalPosition();
         }
-        if (!InRange(getRealIndex(place))) child->SetLocalScale(vec3(0));
+        if (!InRange(getRealIndex(place)))
+            child->SetLocalScale(vec3(0));
         else if (cullContent)
             child->SetLocalScale(vec3(place[Axis()] > view.low - cell && place[Axis()] < view.high + cell ? 1 : 0));
     }

@@ -9,26 +9,26 @@
 class RecyclingGrid : public engine::Component {
 public:
     enum class ArrangeType {
-        Horizontal,   // lines are rows; the list grows along y
-        Vertical      // lines are columns; it grows along x
+        Horizontal,  // lines are rows; the list grows along y
+        Vertical     // lines are columns; it grows along x
     };
-    enum class StartConner { UpLeft, UpRight, LowLeft, LowRight };   // where index 0 sits
+    enum class StartConner { UpLeft, UpRight, LowLeft, LowRight };  // where index 0 sits
 
-    engine::Ref<engine::ScrollView> mScroll;   // none: the nearest one above
+    engine::Ref<engine::ScrollView> mScroll;  // none: the nearest one above
     int cell_x = 100, cell_y = 100;
-    bool cullContent = true;                   // hides cells that lie far outside the view, too
-    int minIndex = 0, maxIndex = 0;            // minIndex <= index < maxIndex is shown
+    bool cullContent = true;         // hides cells that lie far outside the view, too
+    int minIndex = 0, maxIndex = 0;  // minIndex <= index < maxIndex is shown
     ArrangeType arrangeType = ArrangeType::Horizontal;
     StartConner startConner = StartConner::UpLeft;
-    bool isLoopMode = false;                   // every index is shown
-    int ConstraintCount = 0;                   // cells in a line
+    bool isLoopMode = false;  // every index is shown
+    int ConstraintCount = 0;  // cells in a line
 
     void SetMinMaxIndex(int min, int max) { minIndex = min, maxIndex = max; }
     int getRealIndex(engine::vec3 localPosition) const;
 
 protected:
     struct View {
-        float low, high, middle;   // along the scroll axis, in the grid's space
+        float low, high, middle;  // along the scroll axis, in the grid's space
     };
     /// Takes the scroll view and listens to it, and gives the grid the pivot of its corner.
     void Initialize();
@@ -44,12 +44,12 @@ protected:
     /// Where a cell belongs now. True when it moves; the grid then reaches as far as it does.
     bool MoveToOtherEnd(engine::vec3& place, engine::vec2 pivot, const View& view);
     void SizeFor(engine::vec3 place, engine::vec2 pivot);
-    engine::vec3 PlaceFor(int realIndex, engine::vec3 first) const;   // of the first cell, if it showed this index
+    engine::vec3 PlaceFor(int realIndex, engine::vec3 first) const;  // of the first cell, if it showed this index
 
-    engine::vec2 mDirect{1};     // the way in which the list grows on each axis
-    float extents = 0;           // half the grid's length along the scroll axis
+    engine::vec2 mDirect{1};  // the way in which the list grows on each axis
+    float extents = 0;        // half the grid's length along the scroll axis
     engine::vec2 startPos{0};
-    bool mHorizontal = false;    // as the scroll view was at the start
+    bool mHorizontal = false;  // as the scroll view was at the start
 
 private:
     engine::Callback<void(engine::vec2)> onScroll;

@@ -28,7 +28,9 @@ void GridAndLoopDynamic::WhenDisabled() {
     making = nullptr;
     onInitializeItem = nullptr;
 }
-void GridAndLoopDynamic::WhenDestroyed() { WhenDisabled(); }
+void GridAndLoopDynamic::WhenDestroyed() {
+    WhenDisabled();
+}
 
 GridAndLoopDynamic::LoopItem GridAndLoopDynamic::TakeRecord() {
     auto& cache = CachedItems();
@@ -63,9 +65,12 @@ void GridAndLoopDynamic::ClearChild() {
     auto records = std::exchange(mChild, {});
     for (auto& record : records) {
         if (!record.transform) continue;
-        if (isCacheItem && !Dying()) CachedItems().push_back(std::move(record));
-        else if (destroyChildItem) destroyChildItem(record.transform.Get());
-        else engine::Destroy(record.transform.Get());
+        if (isCacheItem && !Dying())
+            CachedItems().push_back(std::move(record));
+        else if (destroyChildItem)
+            destroyChildItem(record.transform.Get());
+        else
+            engine::Destroy(record.transform.Get());
     }
 }
 
@@ -76,7 +81,7 @@ SceneObject* GridAndLoopDynamic::MakeItem(int slot) {
 engine::Routine GridAndLoopDynamic::MakeItems() {
     int inLine = std::max(1, ConstraintCount);
     for (int slot = 0; size_t(slot) < mChild.size(); ++slot) {
-        if (slot % inLine == 0) co_await engine::NextFrame();   // a line a frame
+        if (slot % inLine == 0) co_await engine::NextFrame();  // a line a frame
         if (size_t(slot) >= mChild.size()) co_return;
         if (!mChild[size_t(slot)].transform) {
             Ref<SceneObject> object = MakeItem(slot);
@@ -129,14 +134,16 @@ void GridAndLoopDynamic::Wrap() {
     float over = Cell(Axis()) * float(overLine);
     for (size_t i = 0; i < mChild.size(); ++i) {
         if (MoveToOtherEnd(mChild[i].localPosition, mChild[i].pivot, view)) {
-            mChild[i].localScale = vec3(1);   // it may have been hidden where it came from
+            mChild[i].localScale = vec3(1);  // it may have been hidden where it came from
             Update(i, getRealIndex(mChild[i].localPosition));
             if (i >= mChild.size()) return;
         }
         // The item follows when its record is applied again.
         float place = mChild[i].localPosition[Axis()];
-        if (!InRange(getRealIndex(mChild[i].localPosition))) mChild[i].localScale = vec3(0);
-        else if (cullContent) mChild[i].localScale = vec3(place > view.low - over && place < view.high + over ? 1 : 0);
+        if (!InRange(getRealIndex(mChild[i].localPosition)))
+            mChild[i].localScale = vec3(0);
+        else if (cullContent)
+            mChild[i].localScale = vec3(place > view.low - over && place < view.high + over ? 1 : 0);
     }
 }
 void GridAndLoopDynamic::RefreshChildData() {
@@ -155,7 +162,7 @@ void GridAndLoopDynamic::WrapChildPosWithRealIndex(int luaRealIndex) {
     if (mChild.empty() || !rect || !mScroll) return;
     mScroll->StopMovement();
     int index = luaRealIndex - 1, count = int(mChild.size()), axis = Axis(), inLine = std::max(1, ConstraintCount);
-    int lineStart = index - (index % inLine + inLine) % inLine;   // the line that holds it, also on the way back
+    int lineStart = index - (index % inLine + inLine) % inLine;  // the line that holds it, also on the way back
     float target = getRealShouldPos(lineStart)[axis],
           move = target - mChild[size_t((index % count + count) % count)].localPosition[axis];
     vec2 place = rect->AnchoredPosition();

@@ -12,26 +12,26 @@
 class GridAndLoopDynamic : public RecyclingGrid {
 public:
     using OnInitializeItem = engine::Callback<void(engine::SceneObject*, int, int)>;
-    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int)>;   // slot number
+    using CustomNewChildItem = engine::Callback<engine::SceneObject*(int)>;  // slot number
     using DestroyChildItem = engine::Callback<void(engine::SceneObject*)>;
 
     struct LoopItem {
-        engine::Ref<engine::SceneObject> transform;   // none until it was made
+        engine::Ref<engine::SceneObject> transform;  // none until it was made
         engine::Ref<engine::RectTransform> recTransform;
         engine::vec2 anchorMin{0.5f}, anchorMax{0.5f}, pivot{0.5f};
         engine::vec3 localPosition{0}, localScale{1};
-        int wrapIndex = 0, realIndex = 0;             // slot, and the index that it shows
+        int wrapIndex = 0, realIndex = 0;  // slot, and the index that it shows
         bool isLoaded = false;
-        engine::Ref<engine::SceneObject> madeFrom;    // template, or
+        engine::Ref<engine::SceneObject> madeFrom;  // template, or
         CustomNewChildItem madeBy;
     };
 
     OnInitializeItem onInitializeItem;
     CustomNewChildItem customNewChildItem;
     DestroyChildItem destroyChildItem;
-    int overLine = 1;             // lines beyond those that fill the view
-    bool isCacheItem = false;     // the items wait for the next opening instead of being destroyed
-    engine::Ref<engine::SceneObject> firstLoopItem;   // the template; hidden by scale 0
+    int overLine = 1;                                // lines beyond those that fill the view
+    bool isCacheItem = false;                        // the items wait for the next opening instead of being destroyed
+    engine::Ref<engine::SceneObject> firstLoopItem;  // the template; hidden by scale 0
 
     void InitChildItems();
     void ClearChild();
@@ -57,6 +57,6 @@ private:
     void Update(size_t slot, int realIndex);
     LoopItem TakeRecord();
 
-    std::vector<LoopItem> mChild;   // by slot
+    std::vector<LoopItem> mChild;  // by slot
     engine::Ptr<engine::RoutineRun> making;
 };

@@ -19,7 +19,7 @@ void PlayImageGif::EachFrame(float seconds) {
     curTime += seconds;
     if (curTime <= duration) return;
     curTime = 0;
-    if (curNum < 0 || size_t(curNum) >= spriteList.size()) curNum = 0;   // the scripts may have shortened the list
+    if (curNum < 0 || size_t(curNum) >= spriteList.size()) curNum = 0;  // the scripts may have shortened the list
     if (img) img->SetSprite(spriteList[size_t(curNum)].Get());
     curNum = (curNum + 1) % int(spriteList.size());
 }
@@ -28,7 +28,9 @@ DESCRIBE(HotArea) {
     type.Base<engine::Graphic>();
     type.Summary("Catches the pointer without being seen.");
 }
-DESCRIBE(PolygonHotArea) { type.Base<HotArea>(); }
+DESCRIBE(PolygonHotArea) {
+    type.Base<HotArea>();
+}
 DESCRIBE(PlayImageGif) {
     type.Base<engine::Component>();
     type.Summary("Runs through a list of sprites.");

@@ -26,9 +26,9 @@ private:
 /// Shows the sprites of a list one after another, for ever, from when `isOpen` is set.
 class PlayImageGif : public engine::Component {
 public:
-    float duration = 0.1f;   // seconds for each sprite
-    int curNum = 0;          // the next one
-    float curTime = 0;       // since the last change
+    float duration = 0.1f;  // seconds for each sprite
+    int curNum = 0;         // the next one
+    float curTime = 0;      // since the last change
     std::vector<engine::Ref<engine::Sprite>> spriteList;
     bool isOpen = false;
     engine::Ref<engine::Image> img;

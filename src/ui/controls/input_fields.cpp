@@ -29,14 +29,17 @@ bool UIInputField::BEmoji(const std::string& text) const {
 static size_t SameStart(const std::string& a, const std::string& b) {
     size_t same = 0, least = std::min(a.size(), b.size());
     for (size_t step = 4096; step > 0;) {
-        if (same + step <= least && std::memcmp(&a[same], &b[same], step) == 0) same += step;
-        else step /= 2;
+        if (same + step <= least && std::memcmp(&a[same], &b[same], step) == 0)
+            same += step;
+        else
+            step /= 2;
     }
     while (same > 0 && same < a.size() && (a[same] & 0xC0) == 0x80) --same;
     return same;
 }
 char32_t UIInputField::MyValidateInput(const std::string& text, int, char32_t addedChar) {
-    // What was looked through at the last character is clean: a pasted page must not be read once for each of its letters.
+    // What was looked through at the last character is clean: a pasted page must not be read once for each of its
+    // letters.
     size_t same = SameStart(text, clean_);
     std::string rest = text.substr(same);
     engine::AppendCodePoint(rest, addedChar);

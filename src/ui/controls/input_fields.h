@@ -11,7 +11,7 @@ class UIInputField : public engine::InputField {
 public:
     using Callback = engine::Callback<void()>;
     Callback actionSelect, actionDeselect;
-    std::vector<std::string> patterns;   // each of a refused character; two come with the start
+    std::vector<std::string> patterns;  // each of a refused character; two come with the start
 
     float KeyBoardHeight() const { return 0; }
     /// The character to insert, or 0.
@@ -24,7 +24,7 @@ public:
     void WhenDestroyed() override;
 
 private:
-    std::string clean_;   // no pattern matched in it
+    std::string clean_;  // no pattern matched in it
 };
 
 /// The quantity box for splitting a stack: digits only, from 1 to `maxValue`.

@@ -46,7 +46,7 @@ void UILoopScroll::EachFrame(float) {
         MoveContent(way);
         dragOffset += way;
     } else {
-        vec2 back(0);   // what is seen stays where it is
+        vec2 back(0);  // what is seen stays where it is
         for (SceneObject* child : std::vector(content->Owner().Children())) {
             if (!child->ActiveSelf()) continue;
             float past = GetPos(*child), length = GetSize(*child);
@@ -70,7 +70,7 @@ void UILoopScroll::OnBeginDrag(engine::PointerEventData& data) {
     ScrollView::OnBeginDrag(data);
 }
 void UILoopScroll::OnDrag(engine::PointerEventData& data) {
-    if (dragOffset != vec2(0)) {   // the drag goes on from where the content is now
+    if (dragOffset != vec2(0)) {  // the drag goes on from where the content is now
         ScrollView::OnEndDrag(data);
         OnBeginDrag(data);
     }
@@ -88,8 +88,12 @@ static float LoopItemSize(const SceneObject& item, const engine::RectTransform* 
         spacing = group->spacing;
     return size + spacing;
 }
-float UILoopHorizontalScroll::GetSize(const SceneObject& item) const { return LoopItemSize(item, content.Get(), true); }
-float UILoopVerticalScroll::GetSize(const SceneObject& item) const { return LoopItemSize(item, content.Get(), false); }
+float UILoopHorizontalScroll::GetSize(const SceneObject& item) const {
+    return LoopItemSize(item, content.Get(), true);
+}
+float UILoopVerticalScroll::GetSize(const SceneObject& item) const {
+    return LoopItemSize(item, content.Get(), false);
+}
 float UILoopHorizontalScroll::GetPos(const SceneObject& item) const {
     return -item.Place().LocalPosition().x - content->LocalPosition().x;
 }
@@ -113,8 +117,12 @@ DESCRIBE(UILoopScroll) {
     type.Method<&UILoopScroll::SetTemplateItems>("SetTemplateItems");
     type.Method<&UILoopScroll::Init>("Init");
 }
-DESCRIBE(UILoopHorizontalScroll) { type.Base<UILoopScroll>(); }
-DESCRIBE(UILoopVerticalScroll) { type.Base<UILoopScroll>(); }
+DESCRIBE(UILoopHorizontalScroll) {
+    type.Base<UILoopScroll>();
+}
+DESCRIBE(UILoopVerticalScroll) {
+    type.Base<UILoopScroll>();
+}
 DESCRIBE(ScrollItem) {
     type.Base<engine::Component>();
     type.Field<&ScrollItem::element>("element");

@@ -9,11 +9,11 @@
 /// method "OnInitItem".
 class UILoopScroll : public engine::ScrollView {
 public:
-    std::vector<engine::Ref<engine::RectTransform>> templateItems;   // the first one is copied
+    std::vector<engine::Ref<engine::RectTransform>> templateItems;  // the first one is copied
     bool initOnCreate = false;
-    bool init = false;                                               // started
+    bool init = false;  // started
     int itemTypeStart = 0, itemTypeEnd = 0;
-    engine::vec2 dragOffset{0};   // by how much changes at the start have moved the content in this drag
+    engine::vec2 dragOffset{0};  // by how much changes at the start have moved the content in this drag
 
     void SetTemplateItems(engine::RectTransform* item);
     void Init() { init = true; }
@@ -21,7 +21,7 @@ public:
     virtual float GetSize(const engine::SceneObject& item) const = 0;
     virtual float GetDimension(engine::vec2 vector) const = 0;
     virtual engine::vec2 GetVector(float value) const = 0;
-    virtual float GetPos(const engine::SceneObject& item) const = 0;   // how far it has gone past the start
+    virtual float GetPos(const engine::SceneObject& item) const = 0;  // how far it has gone past the start
     virtual int OneOrMinusOne() const = 0;
 
     void OnBeginDrag(engine::PointerEventData& data) override;

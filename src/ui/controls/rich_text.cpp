@@ -22,7 +22,7 @@ using engine::vec3;
 // Texts come from other players: so much of them is drawn, the rest is left out.
 static constexpr int kMostFrames = 64, kMostImages = 256;
 
-static int UnitsOf(std::string_view text) {   // UTF-16, as the text generator counts
+static int UnitsOf(std::string_view text) {  // UTF-16, as the text generator counts
     int units = 0;
     for (size_t i = 0; i < text.size();) units += engine::NextCodePoint(text, i) > 0xFFFF ? 2 : 1;
     return units;
@@ -30,7 +30,8 @@ static int UnitsOf(std::string_view text) {   // UTF-16, as the text generator c
 
 /// Copies the text with every match replaced. `replace(match, units so far)` answers what stands in its place.
 /// Matches end with `closing`: without one in the rest nobody looks there for thousands of tags that were only opened.
-template <class F> static std::string Rewrite(const std::string& text, const Regex& regex, const char* closing, F&& replace) {
+template <class F>
+static std::string Rewrite(const std::string& text, const Regex& regex, const char* closing, F&& replace) {
     Regex::Match match;
     std::string out;
     size_t at = 0;
@@ -71,7 +72,7 @@ std::string RichText::GetOutputText(const std::string& text) {
     });
 
     m_UnderlineInfos.clear();
-    std::vector<std::pair<int, int>> removed;   // markup, as first unit and number, in the text before this pass
+    std::vector<std::pair<int, int>> removed;  // markup, as first unit and number, in the text before this pass
     int gone = 0;
     out = Rewrite(out, underlineRegex, "</uline>", [&](const Regex::Match& match, int units) {
         UnderlineInfo line;
@@ -200,7 +201,7 @@ void RichText::UpdateQuadImage() {
         Sprite* sprite = image->GetSprite();
         if (frames > 1) {
             auto sprites = GetSpritesList(name, frames, atlas);
-            if (mine != rewrites || !Alive()) return;   // a callback changed the text: that call did everything
+            if (mine != rewrites || !Alive()) return;  // a callback changed the text: that call did everything
             sprite = sprites.empty() ? nullptr : sprites.front().Get();
             if (!sprites.empty()) m_ImageSprites[int(number)] = {std::move(sprites), 0};
         } else if (!sprite || sprite->name != name) {
@@ -246,7 +247,7 @@ void RichText::PlaceImages(UiMesh& mesh) {
         }
         m_ImagesCut[placed++] = false;
     }
-    for (; placed < m_ImagesVertexIndex.size(); ++placed) {   // on lines that don't fit any more
+    for (; placed < m_ImagesVertexIndex.size(); ++placed) {  // on lines that don't fit any more
         Image* image = placed < m_ImagesPool.size() ? m_ImagesPool[placed].Get() : nullptr;
         if (!image || image->Place().LocalScale().x == 0) continue;
         image->Place().SetLocalScale(vec3(0));
@@ -261,7 +262,8 @@ void RichText::PlaceImages(UiMesh& mesh) {
 }
 
 /// One box for each line that the piece runs over. `breaks(box, corner)` tells where a new one begins.
-template <class F> void RichText::Measure(const UiMesh& mesh, Piece& piece, bool all, F&& breaks) const {
+template <class F>
+void RichText::Measure(const UiMesh& mesh, Piece& piece, bool all, F&& breaks) const {
     piece.boxes.clear();
     auto vertices = mesh.Vertices();
     auto characters = Generator().Characters();

@@ -23,17 +23,17 @@ class RichText : public engine::Text,
                  public engine::IPointerUp,
                  public engine::IPointerClick {
 public:
-    using Atlas = std::optional<std::string>;   // none: the markup named none
+    using Atlas = std::optional<std::string>;  // none: the markup named none
     using CustomAddAtlas = engine::Callback<void(Atlas)>;
     using CustomGetSprite = engine::Callback<engine::Sprite*(std::string, Atlas)>;
     using CustomClearAtlas = engine::Callback<void(Atlas)>;
 
-    CustomAddAtlas customAddAtlas;       // once for each atlas, before the first sprite is taken from it
+    CustomAddAtlas customAddAtlas;  // once for each atlas, before the first sprite is taken from it
     CustomGetSprite customGetSprite;
-    CustomClearAtlas customClearAtlas;   // for each of them at the end
-    float offsetPosX = 0, offsetPosY = 0;   // of all pictures
-    float textOffsetPosY = 0;               // of the text beside them
-    bool isUseFontSizeHeight = false;       // pictures stand half a font size above the line, whatever their own is
+    CustomClearAtlas customClearAtlas;     // for each of them at the end
+    float offsetPosX = 0, offsetPosY = 0;  // of all pictures
+    float textOffsetPosY = 0;              // of the text beside them
+    bool isUseFontSizeHeight = false;      // pictures stand half a font size above the line, whatever their own is
     engine::Event<std::string> onHrefClick;
 
     std::vector<engine::Image*> GetImagesPool() const;
@@ -53,8 +53,8 @@ protected:
     void FillMesh(engine::UiMesh& mesh) override;
 
 private:
-    struct Piece {   // of the text, with where it lies
-        int startIndex = 0, endIndex = 0;   // vertices: 4 x the first character, 4 x the one behind the last - 1
+    struct Piece {                         // of the text, with where it lies
+        int startIndex = 0, endIndex = 0;  // vertices: 4 x the first character, 4 x the one behind the last - 1
         std::vector<engine::Rect> boxes;
     };
     struct HrefInfo : Piece {
@@ -74,18 +74,19 @@ private:
     engine::Sprite* GetSprite(const std::string& name, const Atlas& atlas);
     std::vector<engine::Ref<engine::Sprite>> GetSpritesList(const std::string& name, int frames, const Atlas& atlas);
     void PlaceImages(engine::UiMesh& mesh);
-    template <class F> void Measure(const engine::UiMesh& mesh, Piece& piece, bool all, F&& breaks) const;
+    template <class F>
+    void Measure(const engine::UiMesh& mesh, Piece& piece, bool all, F&& breaks) const;
     void AddUnderlineQuad(engine::UiMesh& mesh, const engine::UiVertex* sample, engine::vec2 start, engine::vec2 end,
                           const std::optional<glm::u8vec4>& color) const;
 
-    std::vector<engine::Ref<engine::Image>> m_ImagesPool;   // in the order of the text
-    std::vector<int> m_ImagesVertexIndex;                   // the last vertex of each picture's placeholder
-    std::vector<bool> m_ImagesCut;                          // those whose line is not shown
+    std::vector<engine::Ref<engine::Image>> m_ImagesPool;  // in the order of the text
+    std::vector<int> m_ImagesVertexIndex;                  // the last vertex of each picture's placeholder
+    std::vector<bool> m_ImagesCut;                         // those whose line is not shown
     std::map<int, Animation> m_ImageSprites;
     std::vector<HrefInfo> m_HrefInfos;
     std::vector<UnderlineInfo> m_UnderlineInfos;
     std::string m_OutputText;
-    std::vector<Atlas> initFlags;                           // atlases that were announced
+    std::vector<Atlas> initFlags;  // atlases that were announced
     float fTime = 0;
-    int rewrites = 0;                                       // tells whether a callback changed the text meanwhile
+    int rewrites = 0;  // tells whether a callback changed the text meanwhile
 };

@@ -52,7 +52,7 @@ void UIRollText::SetContentFit(bool reset) {
     if (reset) ResetShow();
     if (!text || !scrollRect || text->GetText().empty() || text->GetText() == lastText) return;
     lastText = text->GetText();
-    if (reset) text->SetColor(alphaTextColor);   // until it has its size
+    if (reset) text->SetColor(alphaTextColor);  // until it has its size
     scrollRect->horizontal = dirType == DirType::Horizontal, scrollRect->vertical = dirType == DirType::Vertical;
     if (!contentSizeFitter) return;
     contentSizeFitter->SetEnabled(true);
@@ -61,7 +61,7 @@ void UIRollText::SetContentFit(bool reset) {
     contentSizeFitter->verticalFit =
         scrollRect->vertical ? engine::FitMode::PreferredSize : engine::FitMode::Unconstrained;
     contentSizeFitter->SetDirty();
-    engine::UiSystem::Current().UpdateNow();   // the next step measures it, maybe still in this frame
+    engine::UiSystem::Current().UpdateNow();  // the next step measures it, maybe still in this frame
 }
 void UIRollText::ResetContentFit() {
     if (contentSizeFitter) {
@@ -73,8 +73,10 @@ void UIRollText::ResetContentFit() {
     if (scrollRect) scrollRect->horizontal = scrollRect->vertical = false;
 }
 void UIRollText::SetSidePos(bool isStart) {
-    if (isStart) MoveTo(vec2(0));
-    else MoveTo(dirType == DirType::Horizontal ? vec2(-Overflow(), 0) : vec2(0, Overflow()));
+    if (isStart)
+        MoveTo(vec2(0));
+    else
+        MoveTo(dirType == DirType::Horizontal ? vec2(-Overflow(), 0) : vec2(0, Overflow()));
 }
 
 void UIRollText::EachFrame(float seconds) {
@@ -169,7 +171,9 @@ void UIScrollText::WhenDisabled() {
     isPaused = false, isScrollingLeft = true;
     if (contentRectTransform) contentRectTransform->SetAnchoredPosition(vec2(0));
 }
-void UIScrollText::WhenDestroyed() { engine::Destroy(newGo.Get()); }
+void UIScrollText::WhenDestroyed() {
+    engine::Destroy(newGo.Get());
+}
 
 DESCRIBE(UIRollText::DirType) {
     type.Value("Horizontal", UIRollText::DirType::Horizontal);

@@ -15,10 +15,10 @@ public:
     enum class DirType { Horizontal, Vertical };
     bool isAutoRoll = false;
     DirType dirType = DirType::Horizontal;
-    float speed = 50;            // units a second
-    float delayRollTime = 2;     // seconds at the start
-    float refreshInterval = 2;   // seconds at the end
-    bool isStop = false;         // the panel is hidden
+    float speed = 50;           // units a second
+    float delayRollTime = 2;    // seconds at the start
+    float refreshInterval = 2;  // seconds at the end
+    bool isStop = false;        // the panel is hidden
 
     void SetContentFit(bool reset);
     void ResetContentFit();
@@ -45,19 +45,19 @@ private:
     engine::Ref<engine::Text> text;
     engine::vec2 scrollRectSize{0}, textSize{0}, startContentTextSize{0}, pos{0};
     engine::Color startTextColor, alphaTextColor;
-    std::string lastText;                              // fitted last
-    float curValue = 0;                                // rolled in this pass
+    std::string lastText;  // fitted last
+    float curValue = 0;    // rolled in this pass
     bool isStartDelayRefresh = false, isStartDelayRoll = true;
     float curDelayRefreshTime = 0, curDelayRollTime = 0;
-    bool isAlter = false;                              // the content was moved
+    bool isAlter = false;  // the content was moved
 };
 
 /// Moves a one-line text that is wider than its control to its end and back, in a copy of `go` that lies over it. The
 /// step is the same every frame, however long it is.
 class UIScrollText : public engine::Component {
 public:
-    engine::Ref<engine::SceneObject> go;   // a scroll view with a text at "Viewport/Content/Text"
-    float scrollSpeed = 0.4f;              // units a frame; from `curSpeed`
+    engine::Ref<engine::SceneObject> go;  // a scroll view with a text at "Viewport/Content/Text"
+    float scrollSpeed = 0.4f;             // units a frame; from `curSpeed`
     float pauseTime = 1;
     int curSpeed = 3;
     static constexpr const char* scrollTextName = "common_scroll_text";

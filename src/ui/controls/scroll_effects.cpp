@@ -12,7 +12,9 @@ using engine::SceneObject;
 using engine::vec2;
 using engine::vec3;
 
-static vec2 Towards(vec2 from, vec2 to, float part) { return vec2(engine::Lerp(vec3(from, 0), vec3(to, 0), part)); }
+static vec2 Towards(vec2 from, vec2 to, float part) {
+    return vec2(engine::Lerp(vec3(from, 0), vec3(to, 0), part));
+}
 
 // --- rings ----------------------------------------------------------------------------------------------------------
 
@@ -37,7 +39,7 @@ void AnnularScroll::RecalEndPos() {
     int items =
         int(std::count_if(children.begin(), children.end(), [](SceneObject* child) { return child->ActiveSelf(); }));
     partCount = std::max(0, items - maxElementPerPage);
-    float place = content->AnchoredPosition().y - float(offset) + 50;   // half of an ordinary cell
+    float place = content->AnchoredPosition().y - float(offset) + 50;  // half of an ordinary cell
     int cell = int(std::clamp(place, -1e9f, 1e9f)) / cellHeight;
     endPos = {content->AnchoredPosition().x, float(offset + std::clamp(cell, 0, partCount) * cellHeight)};
 }
@@ -154,7 +156,10 @@ void CenterOnChild::OnBeginDrag(engine::PointerEventData&) {
 void ScrollViewEffect::WhenCreated() {
     scroll = Owner().GetComponentAbove<engine::ScrollView>();
     Ref<ScrollViewEffect> self = this;
-    if (scroll) scroll->onValueChanged.Add([self](vec2) { if (self) self->Adjust(); });
+    if (scroll)
+        scroll->onValueChanged.Add([self](vec2) {
+            if (self) self->Adjust();
+        });
 }
 void ScrollViewEffect::CacheContents() {
     contents.clear();
@@ -233,8 +238,8 @@ DESCRIBE(CenterOnChild) {
     type.Field<&CenterOnChild::stopSpeed>("stopSpeed");
     type.Property<&CenterOnChild::CenteredObject>("centeredObject");
     type.Method<&CenterOnChild::reCenter>("reCenter");
-    type.Method<(void (CenterOnChild::*)(engine::Transform*, bool))&CenterOnChild::CenterOn>("CenterOn");
-    type.Method<(void (CenterOnChild::*)(engine::Transform*, vec3, bool))&CenterOnChild::CenterOn>("CenterOn");
+    type.Method<(void(CenterOnChild::*)(engine::Transform*, bool)) & CenterOnChild::CenterOn>("CenterOn");
+    type.Method<(void(CenterOnChild::*)(engine::Transform*, vec3, bool)) & CenterOnChild::CenterOn>("CenterOn");
     type.Method<&CenterOnChild::OnEndDrag>("OnEndDrag");
     type.Method<&CenterOnChild::OnBeginDrag>("OnBeginDrag");
 }

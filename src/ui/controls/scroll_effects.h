@@ -13,8 +13,8 @@
 class AnnularLayoutGroup : public engine::VerticalLayoutGroup {
 public:
     engine::Curve offsetCurve;
-    float horizOffset = 100;   // at factor 1
-    float height = 100;        // over which the curve runs
+    float horizOffset = 100;  // at factor 1
+    float height = 100;       // over which the curve runs
     float startPosY = 0;
     void SetLayoutHorizontal() override;
 };
@@ -25,8 +25,8 @@ class AnnularScroll : public engine::ScrollView {
 public:
     int maxElementPerPage = 5;
     int cellHeight = 100;
-    int offset = 0;            // of the first cell
-    int smoothness = 10;       // the higher, the faster it glides
+    int offset = 0;       // of the first cell
+    int smoothness = 10;  // the higher, the faster it glides
 
     void RecalEndPos();
     void SetPositionDirectly(engine::vec2 position);
@@ -40,7 +40,7 @@ public:
 private:
     engine::Ref<AnnularLayoutGroup> m_annularLayout;
     bool isDrag = false;
-    int partCount = 0;                   // cells that the content can scroll by
+    int partCount = 0;  // cells that the content can scroll by
     float layoutPreferredHeight = 0;
     engine::vec2 endPos{0};
 };
@@ -52,13 +52,13 @@ class CenterOnChild : public engine::Component, public engine::IEndDrag, public 
 public:
     enum class CenterMode {
         centerOnChild,
-        centerOnItem,         // to the first cell at the view's upper left corner instead
-        centerOnChildDelay    // when the content has become slow
+        centerOnItem,       // to the first cell at the view's upper left corner instead
+        centerOnChildDelay  // when the content has become slow
     };
     using ItemCallback = engine::Callback<void(engine::SceneObject*)>;
-    ItemCallback onCenterCallBack, onCenterFinshed;   // it begins, it has arrived
+    ItemCallback onCenterCallBack, onCenterFinshed;  // it begins, it has arrived
     CenterMode centerMode = CenterMode::centerOnChild;
-    float speed = 10, stopSpeed = 150;                // of the glide; units a second at which the delayed mode picks
+    float speed = 10, stopSpeed = 150;  // of the glide; units a second at which the delayed mode picks
 
     engine::SceneObject* CenteredObject() const { return centeredObject.Get(); }
     void reCenter(bool quickCenter);
@@ -86,7 +86,7 @@ public:
     float leftAalpha = 0, rightAlpha = 0.5f, middleAlpha = 1;
     engine::vec2 leftPos{0, 150}, rightPos{0, -120}, middlePos{0};
     engine::vec3 leftScale{0.8f, 0.8f, 0}, rightScale{0.8f, 0.8f, 0}, middleScale{1};
-    bool hideOther = false;   // switches off the parts that have reached an end
+    bool hideOther = false;  // switches off the parts that have reached an end
 
     /// After items came or went.
     void CacheContents();

@@ -55,18 +55,26 @@ vec3 ScrollRestrictor::CalContentBoundOffset() const {
 
     float dx, dy;
     if (startCorner == StartCorner::Left) {
-        if (big && cMin.x <= vMin.x) dx = cMax.x < vMax.x ? vMax.x - cMax.x : 0;
-        else dx = vMin.x - cMin.x;
+        if (big && cMin.x <= vMin.x)
+            dx = cMax.x < vMax.x ? vMax.x - cMax.x : 0;
+        else
+            dx = vMin.x - cMin.x;
     } else {
-        if (big && cMax.x >= vMax.x) dx = cMin.x > vMin.x ? vMin.x - cMin.x : 0;
-        else dx = vMax.x - cMax.x;
+        if (big && cMax.x >= vMax.x)
+            dx = cMin.x > vMin.x ? vMin.x - cMin.x : 0;
+        else
+            dx = vMax.x - cMax.x;
     }
     if (startCorner == StartCorner::Top) {
-        if (cMax.y < vMax.y || !big) dy = vMax.y - cMax.y;
-        else dy = cMin.y > vMin.y ? vMin.y - cMin.y : 0;
+        if (cMax.y < vMax.y || !big)
+            dy = vMax.y - cMax.y;
+        else
+            dy = cMin.y > vMin.y ? vMin.y - cMin.y : 0;
     } else {
-        if (!big) dy = vMin.y - cMin.y;
-        else dy = cMin.y > vMin.y ? vMin.y - cMin.y : cMax.y < vMax.y ? vMax.y - cMax.y : 0;
+        if (!big)
+            dy = vMin.y - cMin.y;
+        else
+            dy = cMin.y > vMin.y ? vMin.y - cMin.y : cMax.y < vMax.y ? vMax.y - cMax.y : 0;
     }
     return {mScroll->horizontal ? dx : 0, mScroll->vertical ? dy : 0, 0};
 }
@@ -98,10 +106,14 @@ void ScrollRestrictor::SetAlignmentWithDirect(StartCorner direct) {
     if (cMin == vec2(0) && cMax == vec2(0)) return;
     GetLocalRectMinMax(vMin, vMax, *viewPort, content.Get());
     vec3 offset(0);
-    if (direct == StartCorner::Bottom) offset.y = std::max(0.0f, vMin.y - cMin.y);
-    else if (direct == StartCorner::Left) offset.x = std::max(0.0f, vMin.x - cMin.x);
-    else if (direct == StartCorner::Right) offset.x = std::min(0.0f, vMax.x - cMax.x);
-    else offset.y = std::min(0.0f, vMax.y - cMax.y);
+    if (direct == StartCorner::Bottom)
+        offset.y = std::max(0.0f, vMin.y - cMin.y);
+    else if (direct == StartCorner::Left)
+        offset.x = std::max(0.0f, vMin.x - cMin.x);
+    else if (direct == StartCorner::Right)
+        offset.x = std::min(0.0f, vMax.x - cMax.x);
+    else
+        offset.y = std::min(0.0f, vMax.y - cMax.y);
     SetContentPosCoverOffset(offset);
 }
 

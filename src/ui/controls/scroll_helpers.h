@@ -17,7 +17,7 @@ public:
     MoveMentType movementType = MoveMentType::Clamped;
     float ElasticDamp = 0.5f;
     StartCorner startCorner = StartCorner::Top;
-    static constexpr float EPS = 0.001f;   // squared lengths up to it don't count
+    static constexpr float EPS = 0.001f;  // squared lengths up to it don't count
 
     /// Lower left and upper right corner of a rectangle, seen from another one; without one, in the world.
     static void GetLocalRectMinMax(engine::vec2& min, engine::vec2& max, const engine::RectTransform& target,
@@ -47,7 +47,7 @@ private:
     engine::Ref<engine::ScrollView> mScroll;
     engine::Ref<engine::RectTransform> content, viewPort;
     bool mDraing = false;
-    engine::vec2 mVelocity{0};   // of its own movement, units a second
+    engine::vec2 mVelocity{0};  // of its own movement, units a second
 };
 
 /// A scroll view that tells its drags.

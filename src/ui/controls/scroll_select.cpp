@@ -70,7 +70,7 @@ void UIScrollSelect::SetRange(int start, int end, int curValue, int step) {
         text->Owner().SetSiblingIndex(i);
     }
     Rest();
-    CallLater(0.05f, "RefreshItemList");   // when the layout has placed them
+    CallLater(0.05f, "RefreshItemList");  // when the layout has placed them
 }
 int UIScrollSelect::GetCurrentValue() const {
     if (numList.empty()) {
@@ -82,7 +82,9 @@ int UIScrollSelect::GetCurrentValue() const {
 
 // --- turning --------------------------------------------------------------------------------------------------------
 
-void UIScrollSelect::OnBeginDrag(engine::PointerEventData& data) { oldDragPos = data.position; }
+void UIScrollSelect::OnBeginDrag(engine::PointerEventData& data) {
+    oldDragPos = data.position;
+}
 void UIScrollSelect::OnDrag(engine::PointerEventData& data) {
     vec3 place;
     if (!contentRect || numList.empty() || itemHeight <= 0 ||
@@ -111,9 +113,9 @@ void UIScrollSelect::Settle() {
     }
 }
 void UIScrollSelect::Step(bool forward) {
-    engine::UiSystem::Current().UpdateNow();   // the last step may have changed their order in this frame
+    engine::UiSystem::Current().UpdateNow();  // the last step may have changed their order in this frame
     int count = int(numList.size());
-    float slack = itemHeight * 0.25f;          // the margins are whole numbers, half a spacing may not be
+    float slack = itemHeight * 0.25f;  // the margins are whole numbers, half a spacing may not be
     for (int i = 0; i < showNum; ++i) {
         engine::Text* text = textList[size_t(i)].Get();
         if (!text) continue;

@@ -15,10 +15,10 @@ class UIScrollSelect : public engine::Component,
                        public engine::IDrag,
                        public engine::IEndDrag {
 public:
-    engine::Ref<engine::RectTransform> contentRect;   // the column, with a vertical layout group
-    engine::Ref<engine::RectTransform> targetRect;    // the band
-    engine::Ref<engine::Text> itemText;               // the template
-    engine::Curve curve_scale, curve_color;           // what scale and colour lose by the distance from the band
+    engine::Ref<engine::RectTransform> contentRect;  // the column, with a vertical layout group
+    engine::Ref<engine::RectTransform> targetRect;   // the band
+    engine::Ref<engine::Text> itemText;              // the template
+    engine::Curve curve_scale, curve_color;          // what scale and colour lose by the distance from the band
     int itemNum = 10;
     engine::Color selectColor{1, 1, 1, 1}, otherColor{0, 0, 0, 1};
 
@@ -40,8 +40,8 @@ private:
 
     std::vector<engine::Ref<engine::Text>> textList;
     std::vector<int> numList;
-    int selectIndex = 0, startIndex = 0, endIndex = 0;   // places in numList
-    int showNum = 10;                                    // texts in use
+    int selectIndex = 0, startIndex = 0, endIndex = 0;  // places in numList
+    int showNum = 10;                                   // texts in use
     float itemHeight = 0, contentParentHeight = 0, contentSpacing = 0;
     float itemHeight_min = 0, itemHeight_max = 0, conentLimit = 0;
     engine::vec2 oldDragPos{0}, newDragPos{0};

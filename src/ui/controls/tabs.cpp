@@ -57,8 +57,10 @@ void UITab::AddContent(SceneObject* obj) {
 }
 void UITab::OnPointerClick(engine::PointerEventData&) {
     if (!IsInteractable()) return;
-    if (isEnable) Set(true);
-    else actionDisableClick();
+    if (isEnable)
+        Set(true);
+    else
+        actionDisableClick();
 }
 void UITab::WhenEnabled() {
     Selectable::WhenEnabled();
@@ -68,7 +70,9 @@ void UITab::WhenDisabled() {
     UnRegisterTabGroup();
     Selectable::WhenDisabled();
 }
-void UITab::WhenDestroyed() { actionPublic = actionClick = actionSelectedClick = actionDisableClick = nullptr; }
+void UITab::WhenDestroyed() {
+    actionPublic = actionClick = actionSelectedClick = actionDisableClick = nullptr;
+}
 
 // --- groups ---------------------------------------------------------------------------------------------------------
 
@@ -83,7 +87,7 @@ void UITabGroup::NotifyUITabOn(UITab* tab) {
         ZQ::Utility::GameLog::LogError("Tab is not part of ToggleGroup!");
         return;
     }
-    for (auto& member : std::vector(tabList)) {   // callbacks may change the list
+    for (auto& member : std::vector(tabList)) {  // callbacks may change the list
         if (!member || member == tab) continue;
         member->Set(false);
         if (member) member->NotifyObject(false);

@@ -12,8 +12,8 @@
 class UISelectable : public engine::Selectable {
 public:
     using Objects = std::vector<engine::Ref<engine::SceneObject>>;
-    Objects brightObject, darkObject;   // active while on, while off
-    Objects content;                    // the page: full scale while on, none while off
+    Objects brightObject, darkObject;  // active while on, while off
+    Objects content;                   // the page: full scale while on, none while off
     void NotifyObject(bool isOn);
 };
 
@@ -22,12 +22,12 @@ class UITabGroup;
 class UITab : public UISelectable, public engine::IPointerClick {
 public:
     using Callback = engine::Callback<void()>;
-    Callback actionPublic, actionClick;   // turned on, told in this order
-    Callback actionSelectedClick;         // clicked while it is on
-    Callback actionDisableClick;          // clicked while `isEnable` is false
+    Callback actionPublic, actionClick;  // turned on, told in this order
+    Callback actionSelectedClick;        // clicked while it is on
+    Callback actionDisableClick;         // clicked while `isEnable` is false
     engine::Ref<UITabGroup> group;
-    bool isEnable = true;                 // a click may turn it on
-    bool _isOn = false;                   // as authored; `Set` changes it
+    bool isEnable = true;  // a click may turn it on
+    bool _isOn = false;    // as authored; `Set` changes it
 
     bool IsOn() const { return _isOn; }
     void Set(bool value);
@@ -47,7 +47,7 @@ public:
 /// starts without a tab that is on, it turns on the first.
 class UITabGroup : public engine::Component {
 public:
-    std::vector<engine::Ref<UITab>> tabList;   // in order of joining
+    std::vector<engine::Ref<UITab>> tabList;  // in order of joining
     void RegisterTab(UITab* tab);
     void UnRegisterTab(UITab* tab);
     /// Turns the others off.
@@ -58,7 +58,7 @@ public:
 class UIToggle : public UISelectable, public engine::IPointerClick {
 public:
     engine::Callback<void(bool)> actionChange;
-    bool _isOn = false;   // as authored; `Set` changes it
+    bool _isOn = false;  // as authored; `Set` changes it
     bool IsOn() const { return _isOn; }
     void Set(bool value);
 

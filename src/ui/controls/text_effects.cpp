@@ -17,7 +17,7 @@ GradientText::Color32 GradientText::ToBytes(engine::Color color) {
 }
 
 void GradientText::ApplyGradient(std::vector<UiVertex>& vertices, int axis, Color32 low, Color32 high) const {
-    float min = 0, max = 0;   // the pivot always belongs to the range
+    float min = 0, max = 0;  // the pivot always belongs to the range
     for (auto& vertex : vertices)
         min = std::min(min, vertex.position[axis]), max = std::max(max, vertex.position[axis]);
     auto* graphic = Owner().GetComponent<engine::Graphic>();
@@ -31,7 +31,7 @@ void GradientText::ApplyGradient(std::vector<UiVertex>& vertices, int axis, Colo
 }
 void GradientText::ModifyMesh(UiMesh& mesh) {
     if (!ActiveAndEnabled()) return;
-    static std::vector<UiVertex> vertextList;   // one after another: meshes are made on one thread
+    static std::vector<UiVertex> vertextList;  // one after another: meshes are made on one thread
     mesh.ExportTriangles(vertextList);
     if (UseHorizontal) ApplyGradient(vertextList, 0, leftColor, rightColor);
     if (UseVertical) ApplyGradient(vertextList, 1, bottomColor, topColor);

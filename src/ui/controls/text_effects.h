@@ -31,10 +31,10 @@ private:
 /// Lets the graphic vanish corner by corner, a text glyph by glyph. It shows as often as the graphic gets a new mesh.
 class TextBurning : public engine::MeshEffect {
 public:
-    float progress = -0.01f;   // vertex i of n is gone from i / n on
-    float speed = 1;           // progress a second
+    float progress = -0.01f;  // vertex i of n is gone from i / n on
+    float speed = 1;          // progress a second
     bool burning = false;
-    int vertCount = 0;         // of the last mesh
+    int vertCount = 0;  // of the last mesh
     void PlayBurning() { progress = -0.01f, burning = true; }
     void ModifyMesh(engine::UiMesh& mesh) override;
     void EachFrame(float seconds) override;

@@ -34,11 +34,16 @@ void BaseTween::BegainPlay() {
     loopType = _style == TweenPlayType::Yoyo          ? engine::LoopType::Yoyo
                : _style == TweenPlayType::Incremental ? engine::LoopType::Incremental
                                                       : engine::LoopType::Restart;
-    if (_loop) tweener.SetLoops(-1, loopType);
-    else if (_style == TweenPlayType::Yoyo) tweener.SetLoops(2, loopType);
-    else tweener.SetLoops(1, loopType);
+    if (_loop)
+        tweener.SetLoops(-1, loopType);
+    else if (_style == TweenPlayType::Yoyo)
+        tweener.SetLoops(2, loopType);
+    else
+        tweener.SetLoops(1, loopType);
     if (!_loop && _style == TweenPlayType::Reset && !onComplete)
-        tweener.OnComplete([self] { if (self) self->PauseTween(); });
+        tweener.OnComplete([self] {
+            if (self) self->PauseTween();
+        });
 }
 
 void BaseTween::PauseTween() {

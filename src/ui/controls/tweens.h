@@ -16,9 +16,9 @@
 
 enum class TweenPlayType {
     Normal,
-    Yoyo,          // there and back
-    Incremental,   // each pass goes on where the last one ended
-    Reset          // jumps back to the start when it ends, unless `onComplete` is set
+    Yoyo,         // there and back
+    Incremental,  // each pass goes on where the last one ended
+    Reset         // jumps back to the start when it ends, unless `onComplete` is set
 };
 
 class BaseTween : public engine::Component {
@@ -26,14 +26,14 @@ public:
     using Callback = engine::Callback<void()>;
 
     engine::Ease _curve = engine::Ease::Default;
-    bool _loop = false;   // for ever
+    bool _loop = false;  // for ever
     TweenPlayType _style = TweenPlayType::Normal;
-    float _duration = 0.02f, _delay = 0;   // seconds; of one pass, before the first one
-    bool ignoreTimeScale = true;           // false: plays at the time scale that holds when it begins
+    float _duration = 0.02f, _delay = 0;  // seconds; of one pass, before the first one
+    bool ignoreTimeScale = true;          // false: plays at the time scale that holds when it begins
     engine::UpdateTiming _updateType = engine::UpdateTiming::Normal;
     int tweenGroupId = 0;
     bool isEnablePlay = false, isDisableKill = false;
-    bool ignoreAutoTween = false;          // buttons leave it alone
+    bool ignoreAutoTween = false;  // buttons leave it alone
     Callback onStart, onComplete, onKill;
 
     /// Makes and starts the tween.
@@ -62,13 +62,13 @@ protected:
     engine::LoopType loopType = engine::LoopType::Restart;
 
 private:
-    int plays = 0;   // tells which tween a notice is about
+    int plays = 0;  // tells which tween a notice is about
 };
 
 class AlphaTween : public BaseTween {
 public:
     float from = 0, to = 1;
-    engine::Ref<engine::Graphic> target;   // none: its own
+    engine::Ref<engine::Graphic> target;  // none: its own
     void BegainPlay() override;
     void ResetTween() override;
 
@@ -79,8 +79,8 @@ private:
 class CanvasGroupTween : public BaseTween {
 public:
     float from = 0, to = 1;
-    engine::Ref<engine::SceneObject> target;   // none: its own
-    engine::Ref<engine::CanvasGroup> group;    // of the target, added when there is none
+    engine::Ref<engine::SceneObject> target;  // none: its own
+    engine::Ref<engine::CanvasGroup> group;   // of the target, added when there is none
     void BegainPlay() override;
     void ResetTween() override;
     void WhenCreated() override { FindGroup(); }
@@ -91,7 +91,7 @@ private:
 
 class PositionTween : public BaseTween {
 public:
-    engine::vec3 from{0}, to{0};   // local
+    engine::vec3 from{0}, to{0};  // local
     void SetFromPos(float x, float y, float z) { from = {x, y, z}; }
     void SetToPos(float x, float y, float z) { to = {x, y, z}; }
     void BegainPlay() override;
@@ -100,7 +100,7 @@ public:
 
 class RotationTween : public BaseTween {
 public:
-    engine::vec3 from{0}, to{0};   // local Euler angles
+    engine::vec3 from{0}, to{0};  // local Euler angles
     engine::RotateMode rotateMode = engine::RotateMode::Fast;
     void SetFromPos(float x, float y, float z) { from = {x, y, z}; }
     void SetToPos(float x, float y, float z) { to = {x, y, z}; }
@@ -118,7 +118,7 @@ public:
 class ScaleTweenEx : public BaseTween {
 public:
     engine::vec3 from{0}, to{1};
-    engine::Ref<engine::SceneObject> target;   // none: its own
+    engine::Ref<engine::SceneObject> target;  // none: its own
     void SetFromPos(float x, float y, float z) { from = {x, y, z}; }
     void SetToPos(float x, float y, float z) { to = {x, y, z}; }
     void BegainPlay() override;
@@ -128,7 +128,7 @@ public:
 class SizeDeltaTween : public BaseTween {
 public:
     engine::vec2 from{0}, to{0};
-    engine::Ref<engine::RectTransform> target;   // none: its own
+    engine::Ref<engine::RectTransform> target;  // none: its own
     void SetFromPos(float x, float y) { from = {x, y}; }
     void SetToPos(float x, float y) { to = {x, y}; }
     void BegainPlay() override;
@@ -138,7 +138,7 @@ public:
 class ShakeTween : public BaseTween {
 public:
     float strengh = 10;
-    int vibrota = 10;   // swings a second
+    int vibrota = 10;  // swings a second
     void BegainPlay() override;
 };
 
@@ -175,7 +175,7 @@ class TweenGroup : public engine::Component {
 public:
     using Callback = BaseTween::Callback;
     int tweenGroupId = 0;
-    std::vector<engine::Ref<BaseTween>> tweens;   // found when it is empty
+    std::vector<engine::Ref<BaseTween>> tweens;  // found when it is empty
 
     const Callback& OnStart() const { return onStart; }
     /// Told by the member that begins first.

@@ -9,19 +9,21 @@
 namespace ZQ::Panel {
 using engine::Ptr;
 
-Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content, UIAction escAction) {
+Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content,
+                                                   UIAction escAction) {
     auto info = engine::Make<MessageBoxInfo>();
     info->title = title, info->content = content, info->escAction = std::move(escAction);
     return info;
 }
-Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content, const Label& btnLabel,
-                                                   UIAction btnAction, UIAction escAction) {
+Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content,
+                                                   const Label& btnLabel, UIAction btnAction, UIAction escAction) {
     auto info = GetMessageInfo(title, content, std::move(escAction));
     info->btnRActive = true, info->btnRText = btnLabel, info->btnRAction = std::move(btnAction);
     return info;
 }
-Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content, const Label& btnLLabel,
-                                                   UIAction btnLAction, const Label& btnRLabel, UIAction btnRAction, UIAction escAction) {
+Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, const std::string& content,
+                                                   const Label& btnLLabel, UIAction btnLAction, const Label& btnRLabel,
+                                                   UIAction btnRAction, UIAction escAction) {
     auto info = GetMessageInfo(title, content, btnRLabel, std::move(btnRAction), std::move(escAction));
     info->btnLActive = true, info->btnLText = btnLLabel, info->btnLAction = std::move(btnLAction);
     return info;
@@ -36,7 +38,8 @@ static void SetLabel(engine::Text* label, const std::string& text) {
     if (label) label->SetText(text);
 }
 
-template <class T> T* MessageBox::Part(const char* path) const {
+template <class T>
+T* MessageBox::Part(const char* path) const {
     engine::SceneObject* object = Owner().Find(path);
     return object ? object->GetComponent<T>() : nullptr;
 }
@@ -62,8 +65,8 @@ void MessageBox::Run(const UIAction& action) {
     if (auto* ui = AppFacade::uiManager()) ui->CloseUIPanel(this, false);
 }
 
-void MessageBox::ShowButton(UIButton* button, engine::Text* label, bool active, const Label& text, const char* otherwise,
-                            const UIAction& action) {
+void MessageBox::ShowButton(UIButton* button, engine::Text* label, bool active, const Label& text,
+                            const char* otherwise, const UIAction& action) {
     if (!button) return;
     button->Owner().SetActive(active);
     if (!active) return;
@@ -81,9 +84,10 @@ void MessageBox::RefreshUI() {
     SetLabel(contentLabel.Get(), info->content);
     ShowButton(btnL.Get(), btnLLabel.Get(), info->btnLActive, info->btnLText, "BTN_CANCEL", info->btnLAction);
     ShowButton(btnR.Get(), btnRLabel.Get(), info->btnRActive, info->btnRText, "BTN_OK", info->btnRAction);
-    if (escTrigger) escTrigger->actionClick = [me = engine::Ref<MessageBox>(this)] {
-        if (me) me->OnEscape();
-    };
+    if (escTrigger)
+        escTrigger->actionClick = [me = engine::Ref<MessageBox>(this)] {
+            if (me) me->OnEscape();
+        };
     if (info->autoDelayTimes > 0 && Owner().Active()) countDown = StartRoutine(CountDown(info));
 }
 
@@ -102,7 +106,9 @@ engine::Routine MessageBox::CountDown(Ptr<MessageBoxInfo> info) {
     Run(left ? info->btnLAction : info->btnRAction);
 }
 
-void MessageBox::RefreshContenet(const std::string& text) { SetLabel(contentLabel.Get(), text); }
+void MessageBox::RefreshContenet(const std::string& text) {
+    SetLabel(contentLabel.Get(), text);
+}
 
 void MessageBox::SetProgressBarInfo(float value, const std::string& text) {
     if (!progressBar) {
@@ -131,20 +137,27 @@ void MessageBox::OnMessage(Core::IMessage& message) {
 // --- for scripts, which may leave the last actions out --------------------------------------------------------------
 
 using MaybeAction = std::optional<UIAction>;
-static UIAction ActionOrNone(const MaybeAction& action) { return action.value_or(UIAction()); }
-static Ptr<MessageBoxInfo> InfoWithoutButton(const std::string& title, const std::string& content, const MaybeAction& esc) {
+static UIAction ActionOrNone(const MaybeAction& action) {
+    return action.value_or(UIAction());
+}
+static Ptr<MessageBoxInfo> InfoWithoutButton(const std::string& title, const std::string& content,
+                                             const MaybeAction& esc) {
     return MessageBoxInfo::GetMessageInfo(title, content, ActionOrNone(esc));
 }
 static Ptr<MessageBoxInfo> InfoWithButton(const std::string& title, const std::string& content, const Label& label,
                                           const MaybeAction& action, const MaybeAction& esc) {
     return MessageBoxInfo::GetMessageInfo(title, content, label, ActionOrNone(action), ActionOrNone(esc));
 }
-static Ptr<MessageBoxInfo> InfoWithButtons(const std::string& title, const std::string& content, const Label& left, UIAction leftAction,
-                                           const Label& right, UIAction rightAction, const MaybeAction& esc) {
-    return MessageBoxInfo::GetMessageInfo(title, content, left, std::move(leftAction), right, std::move(rightAction), ActionOrNone(esc));
+static Ptr<MessageBoxInfo> InfoWithButtons(const std::string& title, const std::string& content, const Label& left,
+                                           UIAction leftAction, const Label& right, UIAction rightAction,
+                                           const MaybeAction& esc) {
+    return MessageBoxInfo::GetMessageInfo(title, content, left, std::move(leftAction), right, std::move(rightAction),
+                                          ActionOrNone(esc));
 }
-template <auto make> struct BoxFrom;
-template <class... A, Ptr<MessageBoxInfo> (*make)(A...)> struct BoxFrom<make> {
+template <auto make>
+struct BoxFrom;
+template <class... A, Ptr<MessageBoxInfo> (*make)(A...)>
+struct BoxFrom<make> {
     static void Set(MessageBox& box, A... arguments) { box.SetMessageBoxInfo(make(std::forward<A>(arguments)...)); }
     static void Show(Mgr::UIManager& ui, A... arguments) { ui.ShowMessageBox(make(std::forward<A>(arguments)...)); }
 };
@@ -167,7 +180,9 @@ DESCRIBE(MessageBoxInfo) {
     type.Static<&InfoWithButton>("GetMessageInfo");
     type.Static<&InfoWithButtons>("GetMessageInfo");
 }
-static void SetBoxInfo(MessageBox& box, MessageBoxInfo* info) { box.SetMessageBoxInfo(Ptr<MessageBoxInfo>(info)); }
+static void SetBoxInfo(MessageBox& box, MessageBoxInfo* info) {
+    box.SetMessageBoxInfo(Ptr<MessageBoxInfo>(info));
+}
 DESCRIBE(MessageBox) {
     type.Base<Core::UIView>();
     type.Summary("A question to the player.");
@@ -199,7 +214,8 @@ using Panel::Label;
 using Panel::MessageBoxInfo;
 
 void UIManager::ShowMessageBox(Ptr<MessageBoxInfo> info) {
-    ActionAfterOpenPanel fill = [me = engine::Ref<UIManager>(this), info](Core::UIView* view, int openType, const std::string& layer) {
+    ActionAfterOpenPanel fill = [me = engine::Ref<UIManager>(this), info](Core::UIView* view, int openType,
+                                                                          const std::string& layer) {
         if (!me || !view) return;
         engine::Ref<Core::UIView> box = view;
         me->OpenFixedPanel_AfterOpen(view, openType, layer);
@@ -217,24 +233,30 @@ static UIAction AnswerRequest(const Ptr<MessageBoxRequest>& request, bool Messag
         if (auto* ui = AppFacade::uiManager()) ui->CloseUIPanel(box, false);
     };
 }
-Ptr<MessageBoxRequest> UIManager::WaitMessageBox(const std::string& title, const std::string& content, const Label& btnLabel) {
+Ptr<MessageBoxRequest> UIManager::WaitMessageBox(const std::string& title, const std::string& content,
+                                                 const Label& btnLabel) {
     auto request = engine::Make<MessageBoxRequest>();
     ShowMessageBox(MessageBoxInfo::GetMessageInfo(title, content, btnLabel, AnswerRequest(request, nullptr), nullptr));
     return request;
 }
-Ptr<MessageBoxRequest> UIManager::WaitMessageBox(const std::string& title, const std::string& content, const Label& btnLLabel,
-                                                 const Label& btnRLabel) {
+Ptr<MessageBoxRequest> UIManager::WaitMessageBox(const std::string& title, const std::string& content,
+                                                 const Label& btnLLabel, const Label& btnRLabel) {
     auto request = engine::Make<MessageBoxRequest>();
-    ShowMessageBox(MessageBoxInfo::GetMessageInfo(title, content, btnLLabel, AnswerRequest(request, &MessageBoxRequest::isLeftButtonClicked),
-                                                  btnRLabel, AnswerRequest(request, &MessageBoxRequest::isRightButtonClicked), nullptr));
+    ShowMessageBox(MessageBoxInfo::GetMessageInfo(
+        title, content, btnLLabel, AnswerRequest(request, &MessageBoxRequest::isLeftButtonClicked), btnRLabel,
+        AnswerRequest(request, &MessageBoxRequest::isRightButtonClicked), nullptr));
     return request;
 }
 
-static void ShowInfo(UIManager& ui, MessageBoxInfo* info) { ui.ShowMessageBox(info); }
-static Ptr<MessageBoxRequest> WaitForOne(UIManager& ui, const std::string& title, const std::string& content, const Label& label) {
+static void ShowInfo(UIManager& ui, MessageBoxInfo* info) {
+    ui.ShowMessageBox(info);
+}
+static Ptr<MessageBoxRequest> WaitForOne(UIManager& ui, const std::string& title, const std::string& content,
+                                         const Label& label) {
     return ui.WaitMessageBox(title, content, label);
 }
-static Ptr<MessageBoxRequest> WaitForTwo(UIManager& ui, const std::string& title, const std::string& content, const Label& left, const Label& right) {
+static Ptr<MessageBoxRequest> WaitForTwo(UIManager& ui, const std::string& title, const std::string& content,
+                                         const Label& left, const Label& right) {
     return ui.WaitMessageBox(title, content, left, right);
 }
 DESCRIBE(UIManager) {

@@ -16,7 +16,7 @@
 namespace ZQ::Panel {
 
 using UIAction = engine::Callback<void(Core::UIView*)>;
-using Label = std::optional<std::string>;   // none: the launcher's "BTN_CANCEL" or "BTN_OK"
+using Label = std::optional<std::string>;  // none: the launcher's "BTN_CANCEL" or "BTN_OK"
 
 class MessageBoxInfo final : public engine::Counted {
 public:
@@ -28,15 +28,16 @@ public:
     Label btnRText;
     UIAction btnRAction;
     UIAction escAction;
-    int autoDelayTimes = 0;       // seconds that are left of the count-down; 0: none
-    bool autoDelayLeft = false;   // it presses the left button, else the right one
+    int autoDelayTimes = 0;      // seconds that are left of the count-down; 0: none
+    bool autoDelayLeft = false;  // it presses the left button, else the right one
 
-    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content, UIAction escAction);
-    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content, const Label& btnLabel,
-                                                      UIAction btnAction, UIAction escAction);
-    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content, const Label& btnLLabel,
-                                                      UIAction btnLAction, const Label& btnRLabel, UIAction btnRAction,
+    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content,
                                                       UIAction escAction);
+    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content,
+                                                      const Label& btnLabel, UIAction btnAction, UIAction escAction);
+    static engine::Ptr<MessageBoxInfo> GetMessageInfo(const std::string& title, const std::string& content,
+                                                      const Label& btnLLabel, UIAction btnLAction,
+                                                      const Label& btnRLabel, UIAction btnRAction, UIAction escAction);
 };
 
 class MessageBox final : public Core::UIView {
@@ -48,7 +49,8 @@ public:
     engine::Ref<engine::Slider> progressBar;
 
     void SetMessageBoxInfo(engine::Ptr<MessageBoxInfo> info);
-    template <class... A> void SetMessageBoxInfo(const std::string& title, const std::string& content, const A&... rest) {
+    template <class... A>
+    void SetMessageBoxInfo(const std::string& title, const std::string& content, const A&... rest) {
         SetMessageBoxInfo(MessageBoxInfo::GetMessageInfo(title, content, rest...));
     }
     /// Shows the record as it is now, and begins its count-down anew.
@@ -63,8 +65,10 @@ public:
     void WhenCreated() override;
 
 private:
-    template <class T> T* Part(const char* path) const;
-    void ShowButton(UIButton* button, engine::Text* label, bool active, const Label& text, const char* otherwise, const UIAction& action);
+    template <class T>
+    T* Part(const char* path) const;
+    void ShowButton(UIButton* button, engine::Text* label, bool active, const Label& text, const char* otherwise,
+                    const UIAction& action);
     void Run(const UIAction& action);
     engine::Routine CountDown(engine::Ptr<MessageBoxInfo> info);
     engine::Ptr<engine::RoutineRun> countDown;
@@ -74,7 +78,8 @@ private:
 namespace ZQ::Mgr {
 
 /// Done when a button of its box was pressed.
-/// Example: auto box = ui->WaitMessageBox("退出", "真的吗？", "否", "是"); auto wait = asyncManager->StartRequest(box.Get()); co_await wait;
+/// Example: auto box = ui->WaitMessageBox("退出", "真的吗？", "否", "是"); auto wait =
+/// asyncManager->StartRequest(box.Get()); co_await wait;
 class MessageBoxRequest final : public AsyncRequest {
 public:
     bool _isDone = false, isRightButtonClicked = false, isLeftButtonClicked = false;

@@ -29,7 +29,9 @@ void UIManager::CloseUIPanel(View* closed, bool force) {
 void UIManager::HideUIPanel(View* view, bool force) {
     if (view) view->HideUI(force);
 }
-void UIManager::CloseTopPanel() { CloseUIPanel(Top(normalPanelList), false); }
+void UIManager::CloseTopPanel() {
+    CloseUIPanel(Top(normalPanelList), false);
+}
 void UIManager::ShowLastUIPanel() {
     View* top = Top(normalPanelList);
     if (top && !GetUIVisible(top)) top->OnShow();
@@ -49,7 +51,9 @@ void UIManager::CloseAll(Views& list) {
         if (view && view->Owner().name != LOADING_NAME) CloseUIPanel(view, true);
     }
 }
-void UIManager::CloseAllNormalPanel() { CloseAll(normalPanelList); }
+void UIManager::CloseAllNormalPanel() {
+    CloseAll(normalPanelList);
+}
 void UIManager::CloseAllUIPanel() {
     CloseAll(normalPanelList);
     CloseAll(fixedPanelList);
@@ -60,8 +64,10 @@ void UIManager::ClearNotClosePanel() {
     for (auto& [name, place] : std::exchange(openedPanelDic, {})) {
         if (!place) continue;
         // One that is still open leaves the lists, or the back key would call what is gone.
-        if (View* view = place->Owner().GetComponent<View>()) DestroyUIView(view);
-        else Destroy(&place->Owner());
+        if (View* view = place->Owner().GetComponent<View>())
+            DestroyUIView(view);
+        else
+            Destroy(&place->Owner());
     }
 }
 void UIManager::InitNoClosedList(const engine::LuaTable& names) {
@@ -106,13 +112,13 @@ void UIManager::Destroy(SceneObject* object) {
 // --- limit and depth ------------------------------------------------------------------------------------------------
 
 void UIManager::KeepNormalListNumLimit() {
-    Top(normalPanelList);   // leaves only living ones
+    Top(normalPanelList);  // leaves only living ones
     while (int(normalPanelList.size()) > MAX_LIST_NUM) {
         size_t before = normalPanelList.size();
         View* oldest = normalPanelList.front().Get();
         ResetPanelRelation(oldest);
         CloseUIPanel(oldest, false);
-        if (normalPanelList.size() >= before) return;   // its script keeps it
+        if (normalPanelList.size() >= before) return;  // its script keeps it
     }
 }
 

@@ -48,8 +48,9 @@ void UIManager::ForgetName(Names& names, const Views& list, const std::string& n
 static engine::LuaFunction OpenAgain(const std::string& name, int openType, int loadType, const std::string& layer) {
     LuaManager* lua = AppFacade::luaManager();
     if (!lua || !lua->lua()) return {};
-    auto made = lua->DoString("return function(...) local a = { ... } "
-                              "return function() ZQ.AppFacade.uiManager:OpenUIPanel(a[1], a[2], a[3], a[4]) end end");
+    auto made = lua->DoString(
+        "return function(...) local a = { ... } "
+        "return function() ZQ.AppFacade.uiManager:OpenUIPanel(a[1], a[2], a[3], a[4]) end end");
     return made.at(0).Function().Call<engine::LuaFunction>(name, openType, loadType, layer);
 }
 
@@ -67,11 +68,13 @@ void UIManager::OpenUIPanel(const std::string& name, int openType, int loadType,
 }
 
 bool UIManager::CanOpenFixedPanel(const std::string& name) {
-    if (ViewNamed(name2NormalPanel, name)) return GameLog::LogError(Format("normalList contain this panel {0}", name)), false;
+    if (ViewNamed(name2NormalPanel, name))
+        return GameLog::LogError(Format("normalList contain this panel {0}", name)), false;
     return !ViewNamed(name2FixedPanel, name);
 }
 bool UIManager::CanOpenNormalPanel(const std::string& name) {
-    if (ViewNamed(name2FixedPanel, name)) return GameLog::LogError(Format("fixedList contain this panel {0}", name)), false;
+    if (ViewNamed(name2FixedPanel, name))
+        return GameLog::LogError(Format("fixedList contain this panel {0}", name)), false;
     View* top = Top(normalPanelList);
     return !(top && top->Owner().name == name && ViewNamed(name2NormalPanel, name));
 }
@@ -93,20 +96,22 @@ void UIManager::OpenNormalPanel(const std::string& name, int openType, int loadT
         AddNormalPanel(reopened.Get(), openType);
         return reopened->OnShow();
     }
-    ActionAfterOpenPanel enter = [me = Ref<UIManager>(this), last = Ref<View>(Top(normalPanelList))](View* opened, int openType,
-                                                                                                     const std::string& layer) {
+    ActionAfterOpenPanel enter = [me = Ref<UIManager>(this), last = Ref<View>(Top(normalPanelList))](
+                                     View* opened, int openType, const std::string& layer) {
         Ref<View> view = opened;
         if (!me) return;
         // Another one came while this one was loading.
         View* top = Top(me->normalPanelList);
-        if (openType == GameConst::UI_OPEN_HIDE && top && top != last.Get() && me->GetUIVisible(top)) top->HideUI(false);
+        if (openType == GameConst::UI_OPEN_HIDE && top && top != last.Get() && me->GetUIVisible(top))
+            top->HideUI(false);
         if (me) me->OpenNormalPanel_AfterOpen(view.Get(), openType, layer);
     };
     OpenPanel(name, enter, openType, loadType, layer);
 }
 void UIManager::DidNotOpen(int openType) {
     View* top = Top(normalPanelList);
-    if (openType == GameConst::UI_OPEN_HIDE && top && !GetUIVisible(top) && !hidePanel2normalPanel.contains(top)) top->Show();
+    if (openType == GameConst::UI_OPEN_HIDE && top && !GetUIVisible(top) && !hidePanel2normalPanel.contains(top))
+        top->Show();
 }
 
 /// What the open type asks of the last panel.
@@ -120,11 +125,14 @@ void UIManager::MakeRoom(View* reopened, int openType) {
         if (hidden && hidden != keep) CloseUIPanel(hidden.Get(), false);
     }
     if (!top) return;
-    if (openType == GameConst::UI_OPEN_DESTROY) CloseUIPanel(top.Get(), false);
-    else top->HideUI(false);
+    if (openType == GameConst::UI_OPEN_DESTROY)
+        CloseUIPanel(top.Get(), false);
+    else
+        top->HideUI(false);
 }
 
-void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, int openType, int loadType, const std::string& layer) {
+void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, int openType, int loadType,
+                          const std::string& layer) {
     InitLayerParents();
     if (loadType != GameConst::UI_LOAD_SYNC) {
         auto info = engine::Make<UIInfo>();
@@ -137,7 +145,7 @@ void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, 
     InstantiatePanel(object.Get(), name, action, openType, layer);
     if (!object || !std::ranges::count(needNoCloseList, name)) return;
     Ref<engine::RectTransform> before = std::exchange(openedPanelDic[name], object->Rectangle());
-    if (before) Destroy(&before->Owner());   // parked, and now nobody's
+    if (before) Destroy(&before->Owner());  // parked, and now nobody's
 }
 
 void UIManager::OpenQueued() {
@@ -161,12 +169,15 @@ static void LogOpeningTime(const std::string& name, const char* step, double sin
 
 // --- instances ------------------------------------------------------------------------------------------------------
 
-engine::Routine UIManager::OpenPanelIns(std::string name, ActionAfterOpenPanel action, int openType, std::string layer) {
+engine::Routine UIManager::OpenPanelIns(std::string name, ActionAfterOpenPanel action, int openType,
+                                        std::string layer) {
     bool timed = TimesOpening();
     double start = GetWorld().clock.realTime;
     std::string path = GetUIPanelAssetBundleName(name);
-    // One handle for the cache, and one for each instance: closing the first panel must not unload the others' pictures.
-    Ptr<Framework::BaseRequest> request = Framework::ResourceManager::LoadAssetAsync(path, &engine::TypeFor<SceneObject>());
+    // One handle for the cache, and one for each instance: closing the first panel must not unload the others'
+    // pictures.
+    Ptr<Framework::BaseRequest> request =
+        Framework::ResourceManager::LoadAssetAsync(path, &engine::TypeFor<SceneObject>());
     co_await request;
     SceneObject* original = request->sceneObject();
     if (!original) {
@@ -175,7 +186,8 @@ engine::Routine UIManager::OpenPanelIns(std::string name, ActionAfterOpenPanel a
         DidNotOpen(openType);
         co_return;
     }
-    if (!templates_.contains(path)) templates_[path] = {Framework::ResourceManager::LoadAsset(path, &engine::TypeFor<SceneObject>())};
+    if (!templates_.contains(path))
+        templates_[path] = {Framework::ResourceManager::LoadAsset(path, &engine::TypeFor<SceneObject>())};
     if (original->name == msgBoxPanel) original->GetOrAddComponent<Panel::MessageBox>();
     if (timed) LogOpeningTime(name, " load: ", start);
     Ref<SceneObject> object = InsObj(original);
@@ -192,7 +204,8 @@ std::map<std::string, SceneObject*> UIManager::soucreObjDict() const {
 
 /// Makes an object below the root canvas and then lets it stand alone, as it was authored: a panel with a canvas of its
 /// own would be sized like one that fills the screen if it began alone.
-template <class F> SceneObject* UIManager::MakeAside(F&& make) {
+template <class F>
+SceneObject* UIManager::MakeAside(F&& make) {
     engine::Canvas* root = uiRootCanvas();
     Ref<SceneObject> object = make(root ? &root->Place() : nullptr);
     if (object && root && root->Owner().Active()) object->SetParent(nullptr, false);
@@ -212,7 +225,8 @@ SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) 
         mark->state = UICacheMark::UIPoolState::Spawned;
         if (auto* original = pool->second->Original()) object->name = original->name;
     } else {
-        object = MakeAside([&](engine::Transform* home) { return Framework::ResourceManager::Instantiate(key, home, false); });
+        object = MakeAside(
+            [&](engine::Transform* home) { return Framework::ResourceManager::Instantiate(key, home, false); });
     }
     Ref<SceneObject> alive = object;
     if (active) SetActive(object, true);
@@ -221,20 +235,22 @@ SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) 
 SceneObject* UIManager::InsObj(SceneObject* original) {
     if (!original) return nullptr;
     if (!original->ActiveSelf()) original->SetActive(true);
-    return MakeAside([&](engine::Transform* home) { return engine::Instantiate(*original, home ? &home->Owner() : nullptr); });
+    return MakeAside(
+        [&](engine::Transform* home) { return engine::Instantiate(*original, home ? &home->Owner() : nullptr); });
 }
 void UIManager::SetActive(SceneObject* object, bool active) {
     if (object && active && !object->ActiveSelf()) object->SetActive(true);
 }
 
-void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, const ActionAfterOpenPanel& action, int openType,
-                                 const std::string& layer) {
+void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, const ActionAfterOpenPanel& action,
+                                 int openType, const std::string& layer) {
     if (!object) return;
     bool timed = TimesOpening();
     double start = GetWorld().clock.realTime;
     engine::RectTransform* parent = GetLayerParent(layer);
     if (!parent) {
-        GameLog::LogError(TAG, engine::Print("the panel {} can't be opened: UIConst.UI_LAYERS has no layer \"{}\"", name, layer));
+        GameLog::LogError(
+            TAG, engine::Print("the panel {} can't be opened: UIConst.UI_LAYERS has no layer \"{}\"", name, layer));
         Destroy(object);
         return DidNotOpen(openType);
     }
@@ -242,7 +258,8 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
         std::optional<Framework::ProfilerEx::Scope> sample;
         if (timed) sample.emplace("Instantiate and AddChild Panel");
         if (object->name != msgBoxPanel) object->GetOrAddComponent<Core::LuaUIView>();
-        const engine::Type* browser = object->name == "hierarchy_panel" ? Core::Facade::ManagerType("HierarchyPanel") : nullptr;
+        const engine::Type* browser =
+            object->name == "hierarchy_panel" ? Core::Facade::ManagerType("HierarchyPanel") : nullptr;
         if (browser && !object->GetComponent(*browser)) object->AddComponent(*browser);
         object->SetParent(&parent->Owner(), false);
     }
@@ -279,7 +296,9 @@ void UIManager::AddNormalPanel(View* view, int openType) {
     view->Place().SetSiblingIndex(int(name2NormalPanel.size()));
 }
 
-UIManager::View* UIManager::GetNormalListLast() { return Top(normalPanelList); }
+UIManager::View* UIManager::GetNormalListLast() {
+    return Top(normalPanelList);
+}
 int UIManager::GetPanelType(View* view) const {
     if (!view) return GameConst::UI_PANEL_NORMAL;
     return normalPanel2HidePanel.contains(view)   ? GameConst::UI_PANEL_HIDE
@@ -318,7 +337,8 @@ void UIManager::RemoveNormalListPanel(View* panel) {
 
 std::string UIManager::GetUIPanelAssetBundleName(const std::string& name) const {
     ResourcesManager* resources = AppFacade::resManager();
-    return resources && resources->handler ? resources->handler->GetPanelBundleName(name) : Format("GUI/prefabs/{0}.prefab", name);
+    return resources && resources->handler ? resources->handler->GetPanelBundleName(name)
+                                           : Format("GUI/prefabs/{0}.prefab", name);
 }
 std::string UIManager::GetUIPanelAssetBundleName(View* view) const {
     return view ? GetUIPanelAssetBundleName(view->Owner().name) : std::string();
@@ -343,17 +363,24 @@ void UIManager::TellBackKey() {
 
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
-static std::map<engine::Ref<Core::UIView>, engine::Ref<Core::UIView>, UIManager::ById> LivingRelations(UIManager::Relations relations) {
+static std::map<engine::Ref<Core::UIView>, engine::Ref<Core::UIView>, UIManager::ById> LivingRelations(
+    UIManager::Relations relations) {
     std::erase_if(relations, [](auto& relation) { return !relation.first || !relation.second; });
     return relations;
 }
-static UIManager::Relations WhoHidesWhom(UIManager& ui) { return LivingRelations(ui.normalPanel2HidePanel); }
-static UIManager::Relations WhoIsHiddenBy(UIManager& ui) { return LivingRelations(ui.hidePanel2normalPanel); }
-static std::string PanelPathOf(UIManager& ui, const engine::Value& panel) {
-    return panel.IsText() ? ui.GetUIPanelAssetBundleName(panel.Text()) : ui.GetUIPanelAssetBundleName(panel.As<Core::UIView>());
+static UIManager::Relations WhoHidesWhom(UIManager& ui) {
+    return LivingRelations(ui.normalPanel2HidePanel);
 }
-static engine::Ptr<engine::RoutineRun> OpenPanelRoutine(UIManager& ui, const std::string& name, ActionAfterOpenPanel action, int openType,
-                                                       const std::string& layer) {
+static UIManager::Relations WhoIsHiddenBy(UIManager& ui) {
+    return LivingRelations(ui.hidePanel2normalPanel);
+}
+static std::string PanelPathOf(UIManager& ui, const engine::Value& panel) {
+    return panel.IsText() ? ui.GetUIPanelAssetBundleName(panel.Text())
+                          : ui.GetUIPanelAssetBundleName(panel.As<Core::UIView>());
+}
+static engine::Ptr<engine::RoutineRun> OpenPanelRoutine(UIManager& ui, const std::string& name,
+                                                        ActionAfterOpenPanel action, int openType,
+                                                        const std::string& layer) {
     ui.InitLayerParents();
     return ui.StartRoutine(ui.OpenPanelIns(name, std::move(action), openType, layer));
 }

@@ -10,10 +10,10 @@ class UICacheMark final : public engine::Component {
 public:
     enum class UIPoolState { Spawned = 0, Despawned = 1 };
 
-    std::string path;   // the pool's key
+    std::string path;  // the pool's key
     engine::Callback<void()> onDespawn;
     UIPoolState state = UIPoolState::Spawned;
-    bool isActive = true;   // until it is disabled or the game quits
+    bool isActive = true;  // until it is disabled or the game quits
 
     /// The panel goes back.
     void ResetUI();

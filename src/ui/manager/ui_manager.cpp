@@ -22,7 +22,9 @@ using engine::SceneObject;
 using engine::Type;
 
 /// A class that may not be part of the client, by its bare name.
-static const Type* OptionalType(const char* name) { return Core::Facade::ManagerType(name); }
+static const Type* OptionalType(const char* name) {
+    return Core::Facade::ManagerType(name);
+}
 static void SetOptionalStatic(const char* className, const char* member, const engine::Value& value) {
     if (const Type* type = OptionalType(className)) engine::SetStaticByName(type->name, member, value);
 }
@@ -38,7 +40,9 @@ Canvas* UIManager::FindOrMakeCanvas(const char* name, const char* resource) {
         root->KeepAcrossScenes();
     }
     auto* canvas = root->GetComponent<Canvas>();
-    if (!canvas) Core::Notice::Show(engine::Print("resources/{}.prefab holds no canvas, so nothing can be shown; install the client again", resource));
+    if (!canvas)
+        Core::Notice::Show(engine::Print(
+            "resources/{}.prefab holds no canvas, so nothing can be shown; install the client again", resource));
     return canvas;
 }
 
@@ -65,7 +69,9 @@ Canvas* UIManager::ui3DRoot() {
     return _ui3DRoot.Get();
 }
 
-engine::Camera* UIManager::worldCamera() const { return _worldCamera ? _worldCamera.Get() : engine::Camera::Main(); }
+engine::Camera* UIManager::worldCamera() const {
+    return _worldCamera ? _worldCamera.Get() : engine::Camera::Main();
+}
 engine::Camera* UIManager::uiCamera() {
     Canvas* root = uiRootCanvas();
     return root ? root->WorldCamera() : nullptr;
@@ -75,7 +81,9 @@ engine::Light* UIManager::uiLight() {
         if (Canvas* root = uiRootCanvas()) _uiLight = root->Owner().GetComponentBelow<engine::Light>(true);
     return _uiLight.Get();
 }
-bool UIManager::uiLightActive() { return uiLight() && uiLight()->Enabled(); }
+bool UIManager::uiLightActive() {
+    return uiLight() && uiLight()->Enabled();
+}
 void UIManager::SetUILightActive(bool active) {
     if (auto* light = uiLight()) light->SetEnabled(active);
 }
@@ -91,7 +99,9 @@ engine::Component* UIManager::bleedBehavior() {
 
 // --- tools for developers -------------------------------------------------------------------------------------------
 
-void UIManager::InitDebuggerWin() { SetShowLog(Utility::PUtilState::isDebugServer(), 0, false); }
+void UIManager::InitDebuggerWin() {
+    SetShowLog(Utility::PUtilState::isDebugServer(), 0, false);
+}
 void UIManager::SetShowLog(bool isOpen, int, bool) {
     SetOptionalStatic("DebugTool", "visible", isOpen);
     SetOptionalStatic("OutputLogFile", "recordLogFile", isOpen);
@@ -131,7 +141,8 @@ void UIManager::InitLayerParents() {
             int32_t value = 0;
             std::string text = layer.Get<std::string>(place);
             if (!engine::Parse(text, value))
-                throw engine::ScriptError(engine::Print("UIConst.UI_LAYERS: value {} of the layer \"{}\" is no whole number: \"{}\"", place, name, text));
+                throw engine::ScriptError(engine::Print(
+                    "UIConst.UI_LAYERS: value {} of the layer \"{}\" is no whole number: \"{}\"", place, name, text));
             return value;
         };
         number(2);
@@ -228,21 +239,31 @@ void UIManager::EachFrame(float) {
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
 /// Made in the scripts' interpreter at its first use; from then on it is the same table.
-template <int number> static engine::LuaTable KeptTable(UIManager& ui) {
+template <int number>
+static engine::LuaTable KeptTable(UIManager& ui) {
     LuaManager* lua = AppFacade::luaManager();
     engine::LuaTable& table = ui.keptTables[number];
     if (!table && lua && lua->lua()) table = lua->lua()->NewTable();
     return table;
 }
-template <int number> static void SetKeptTable(UIManager& ui, const engine::LuaTable& table) { ui.keptTables[number] = table; }
-static std::vector<std::string> ForwardedNames(UIManager& ui) { return {ui.uiMsgList.begin(), ui.uiMsgList.end()}; }
-static std::string ManagerTag(UIManager&) { return UIManager::TAG; }
+template <int number>
+static void SetKeptTable(UIManager& ui, const engine::LuaTable& table) {
+    ui.keptTables[number] = table;
+}
+static std::vector<std::string> ForwardedNames(UIManager& ui) {
+    return {ui.uiMsgList.begin(), ui.uiMsgList.end()};
+}
+static std::string ManagerTag(UIManager&) {
+    return UIManager::TAG;
+}
 // For run-time patches.
 static void Spare(UIManager&) {}
 static void SpareWithNumber(UIManager&, const std::string&, int) {}
 static void SpareWithTable(UIManager&, const engine::LuaTable&) {}
 
-static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) { return ui.StartRoutine(ui.DelayDestroyLogo()); }
+static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) {
+    return ui.StartRoutine(ui.DelayDestroyLogo());
+}
 
 DESCRIBE(UIManager) {
     type.Base<Core::UIPage>();
@@ -285,7 +306,8 @@ DESCRIBE(UIManager) {
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
     type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
     type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
-    for (const char* name : {"SpareFuncA", "SpareFuncA1", "SpareFuncA2", "SpareFuncA3", "SpareFuncA4", "SpareFuncA5"}) type.Method<&Spare>(name);
+    for (const char* name : {"SpareFuncA", "SpareFuncA1", "SpareFuncA2", "SpareFuncA3", "SpareFuncA4", "SpareFuncA5"})
+        type.Method<&Spare>(name);
     for (const char* name : {"SpareFuncB", "SpareFuncB1", "SpareFuncB2", "SpareFuncB3", "SpareFuncB4", "SpareFuncB5"})
         type.Method<&SpareWithNumber>(name);
     for (const char* name : {"SpareFuncC", "SpareFuncC1", "SpareFuncC2", "SpareFuncC3", "SpareFuncC4", "SpareFuncC5"})

@@ -21,10 +21,11 @@
 ///     ui->OpenUIPanel("bag", GameConst::UI_OPEN_HIDE, GameConst::UI_LOAD_ASYNC, "Common");
 ///     ui->CloseTopPanel();
 ///
-/// A panel is a template "GUI/prefabs/NAME.prefab" whose object bears the panel's name. It lives below the container of a
-/// layer, in one of two lists:
+/// A panel is a template "GUI/prefabs/NAME.prefab" whose object bears the panel's name. It lives below the container of
+/// a layer, in one of two lists:
 ///   fixed panels    stand side by side; while one is open, the top one gets the back key
-///   normal panels   follow one another: a new one leaves the last one open, closes it, or hides it until it closes itself
+///   normal panels   follow one another: a new one leaves the last one open, closes it, or hides it until it closes
+///   itself
 /// Opening: queued or at once → template → instance below its layer → list → OnCreate → OnShow.
 /// Closing: OnDestroyUI → the view's owner calls `DestroyUIView` → parked, given back to its pool, or destroyed.
 /// Views in the lists may be destroyed by anybody at any time; the manager then forgets them.
@@ -47,7 +48,7 @@ using UIAction = engine::Callback<void(Core::UIView*)>;
 /// A panel that waits to be opened.
 class UIInfo final : public engine::Counted {
 public:
-    engine::Ref<engine::SceneObject> templateObject;   // for the scripts, as "template"
+    engine::Ref<engine::SceneObject> templateObject;  // for the scripts, as "template"
     std::string panel;
     ActionAfterOpenPanel actionAfterOpen;
     int openType = 0;
@@ -56,8 +57,10 @@ public:
 
 class UIManager final : public Core::UIPage {
 public:
-    template <class T> using Ref = engine::Ref<T>;
-    template <class T> using Ptr = engine::Ptr<T>;
+    template <class T>
+    using Ref = engine::Ref<T>;
+    template <class T>
+    using Ptr = engine::Ptr<T>;
     using Object = engine::SceneObject;
     using View = Core::UIView;
     using Views = std::vector<Ref<View>>;
@@ -70,13 +73,14 @@ public:
     using Relations = std::map<Ref<View>, Ref<View>, ById>;
 
     static constexpr const char* TAG = "UIManager";
-    static constexpr const char* SPECIAL_NAME = "message_box";     // several of these may be open
-    static constexpr const char* LOADING_NAME = "loading_panel";   // spared when all are closed
+    static constexpr const char* SPECIAL_NAME = "message_box";    // several of these may be open
+    static constexpr const char* LOADING_NAME = "loading_panel";  // spared when all are closed
     static constexpr const char* msgBoxPanel = "MessageBox";
     static constexpr int MAX_LIST_NUM = 4;
     static constexpr const char* overlayPreference = "profilerOverlay";
 
-    // --- roots, cameras, layers: ui_manager.cpp -------------------------------------------------------------------------
+    // --- roots, cameras, layers: ui_manager.cpp
+    // -------------------------------------------------------------------------
     Ref<engine::Canvas> rootCanvas, _ui3DRoot;
     Ref<engine::CanvasScaler> canvasScaler;
     Ref<engine::EventSystem> eventSystem;
@@ -85,13 +89,17 @@ public:
     Ref<engine::Component> _bleedBehavior;
     Ref<engine::Transform> debuggerTrans, profilerOverlay, uiPool;
     std::map<std::string, Ref<engine::RectTransform>> layerParents;
-    std::vector<std::string> msgList{"CHANGE_ORIENTATION_TO_AUTOROTATION", "CHANGE_ORIENTATION_TO_PORTRAIT", "IN_LOADING_PANEL",
-                                     "OUT_LOADING_PANEL", "ENTER_BLEED_MODE", "EXIT_BLEED_MODE"};
-    std::set<std::string> uiMsgList;   // names that also reach the scripts
+    std::vector<std::string> msgList{"CHANGE_ORIENTATION_TO_AUTOROTATION",
+                                     "CHANGE_ORIENTATION_TO_PORTRAIT",
+                                     "IN_LOADING_PANEL",
+                                     "OUT_LOADING_PANEL",
+                                     "ENTER_BLEED_MODE",
+                                     "EXIT_BLEED_MODE"};
+    std::set<std::string> uiMsgList;  // names that also reach the scripts
     /// Those that the loading switch turns off; none: the next call looks for them.
     std::optional<std::vector<Ref<engine::Canvas>>> canvases;
     static inline bool isOpenDebugger = true;
-    engine::LuaTable keptTables[5];   // that only the scripts use
+    engine::LuaTable keptTables[5];  // that only the scripts use
 
     /// Found in the scene, or made from the built-in template; again when it was destroyed.
     engine::Canvas* uiRootCanvas();
@@ -129,13 +137,14 @@ public:
     void WhenCreated() override;
     void EachFrame(float seconds) override;
 
-    // --- opening: panel_opening.cpp -------------------------------------------------------------------------------------
+    // --- opening: panel_opening.cpp
+    // -------------------------------------------------------------------------------------
     std::vector<Ptr<UIInfo>> task_ui_queue;
     int oneFrameOpenUICount = 1, oneFrameOpenUIIndex = 0;
-    Views normalPanelList, fixedPanelList;   // the top one last
+    Views normalPanelList, fixedPanelList;  // the top one last
     std::map<std::string, Ref<View>> name2NormalPanel, name2FixedPanel;
-    Relations normalPanel2HidePanel, hidePanel2normalPanel;   // who hides whom, from both sides
-    std::vector<std::string> needNoCloseList;                 // panels that are parked instead of destroyed
+    Relations normalPanel2HidePanel, hidePanel2normalPanel;  // who hides whom, from both sides
+    std::vector<std::string> needNoCloseList;                // panels that are parked instead of destroyed
     std::map<std::string, Ref<engine::RectTransform>> openedPanelDic;
 
     void OpenUIPanel(const std::string& name, int openType, int loadType, const std::string& layer);
@@ -143,12 +152,14 @@ public:
     void OpenNormalPanel(const std::string& name, int openType, int loadType, const std::string& layer);
     bool CanOpenFixedPanel(const std::string& name);
     bool CanOpenNormalPanel(const std::string& name);
-    void OpenPanel(const std::string& name, ActionAfterOpenPanel action, int openType, int loadType, const std::string& layer);
+    void OpenPanel(const std::string& name, ActionAfterOpenPanel action, int openType, int loadType,
+                   const std::string& layer);
     engine::Routine OpenPanelIns(std::string name, ActionAfterOpenPanel action, int openType, std::string layer);
     Object* Instantiate(const std::string& path, bool batch, bool active);
     Object* InsObj(Object* original);
-    void SetActive(Object* object, bool active);   // never deactivates
-    void InstantiatePanel(Object* object, const std::string& name, const ActionAfterOpenPanel& action, int openType, const std::string& layer);
+    void SetActive(Object* object, bool active);  // never deactivates
+    void InstantiatePanel(Object* object, const std::string& name, const ActionAfterOpenPanel& action, int openType,
+                          const std::string& layer);
     void OpenFixedPanel_AfterOpen(View* view, int openType, const std::string& layer);
     void OpenNormalPanel_AfterOpen(View* view, int openType, const std::string& layer);
     void AddNormalPanel(View* view, int openType);
@@ -159,10 +170,11 @@ public:
     void ResetPanelRelation(View* view);
     void RemoveNormalListPanel(View* panel);
     std::string GetUIPanelAssetBundleName(const std::string& name) const;
-    std::string GetUIPanelAssetBundleName(View* view) const;   // empty for none
+    std::string GetUIPanelAssetBundleName(View* view) const;  // empty for none
     std::string GetUIAtlasAssetBundleName(const std::string& name) const { return GetUIPanelAssetBundleName(name); }
 
-    // --- closing and depth: panel_closing.cpp ---------------------------------------------------------------------------
+    // --- closing and depth: panel_closing.cpp
+    // ---------------------------------------------------------------------------
     int panelDepth = 12000;
 
     void CloseUIPanel(View* view, bool force);
@@ -181,17 +193,20 @@ public:
     void ResetUIPanelDepth();
     void SetFixedPanelDepth(const std::string& name, int depth);
 
-    // --- pools: ui_pools.cpp --------------------------------------------------------------------------------------------
+    // --- pools: ui_pools.cpp
+    // --------------------------------------------------------------------------------------------
     Ref<engine::SpawnPool> uiSpawnPool;
-    std::map<std::string, Ptr<engine::TemplatePool>> dicPath2TemplatePool;   // by lower-case path
+    std::map<std::string, Ptr<engine::TemplatePool>> dicPath2TemplatePool;  // by lower-case path
     std::vector<std::string> newUIPanelJson;
     int maxTemplateCount = 20;
 
     void InitUIPool();
     engine::Routine StartPreloadUI();
-    engine::TemplatePool* NewUITemplatePool(const std::string& path, int preloadAmount, int cullMaxPerPass, int limitAmount);
+    engine::TemplatePool* NewUITemplatePool(const std::string& path, int preloadAmount, int cullMaxPerPass,
+                                            int limitAmount);
     void ClearUIPool();
-    void CacheItem(const std::string& name, Object* original, Ptr<Framework::BaseRequest> handle, int count, int cullMaxPerPass = 20);
+    void CacheItem(const std::string& name, Object* original, Ptr<Framework::BaseRequest> handle, int count,
+                   int cullMaxPerPass = 20);
     Object* SpawnItem(const std::string& name, engine::Transform* parent);
     void DespawnItem(Object* object);
     void LoadNewUIPanelConfig();
@@ -200,20 +215,25 @@ public:
     bool CheckObjectTreeSame(Object* first, Object* second) const;
     void DebugUIPool();
 
-    // --- pictures: ui_pictures.cpp --------------------------------------------------------------------------------------
+    // --- pictures: ui_pictures.cpp
+    // --------------------------------------------------------------------------------------
     std::string bundlePath = "GUI/atlas/", imageBundleFormat = "GUI/images/{0}/{1}.png";
-    using Picture = engine::Component;   // an Image, RawImage or SpriteRenderer
+    using Picture = engine::Component;  // an Image, RawImage or SpriteRenderer
 
     std::string GetAtlasBundlePath(const std::string& atlasName) const { return bundlePath + atlasName; }
     std::string GetImageBundlePath(const std::string& imageName, const std::string& spriteName) const;
     engine::Sprite* GetSprite(const std::string& atlasName, const std::string& spriteName);
-    Ptr<Framework::BaseRequest> GetSpriteReq(const std::string& atlasName, const std::string& spriteName, float cacheTime);
+    Ptr<Framework::BaseRequest> GetSpriteReq(const std::string& atlasName, const std::string& spriteName,
+                                             float cacheTime);
     engine::Sprite* LoadSprite(View* view, const std::string& imageName, const std::string& spriteName);
-    Ptr<Framework::BaseRequest> LoadSpriteReq(View* view, const std::string& imageName, const std::string& spriteName, float cacheTime);
+    Ptr<Framework::BaseRequest> LoadSpriteReq(View* view, const std::string& imageName, const std::string& spriteName,
+                                              float cacheTime);
     void LoadSprite(Picture& target, const std::string& atlasName, const std::string& spriteName, float cacheTime);
-    void LoadSpriteAsync(Picture& target, const std::string& atlasName, const std::string& spriteName, float cacheTime, bool setNativeSize);
+    void LoadSpriteAsync(Picture& target, const std::string& atlasName, const std::string& spriteName, float cacheTime,
+                         bool setNativeSize);
     void LoadImage(Picture& target, const std::string& imageName, const std::string& spriteName, float cacheTime);
-    void LoadImageAsync(Picture& target, const std::string& imageName, const std::string& spriteName, float cacheTime, bool setNativeSize);
+    void LoadImageAsync(Picture& target, const std::string& imageName, const std::string& spriteName, float cacheTime,
+                        bool setNativeSize);
     /// The loader on the picture's object. `setNativeSize` counts with the first request only.
     Framework::AssetLoader* GetLoader(Picture& target, bool setNativeSize);
     /// Colours by rows from the lowest one. Throws when there are fewer than the size needs.
@@ -222,16 +242,18 @@ public:
     Object* LoadUIEffect(View* view, const std::string& assetName);
     Object* LoadUITemplate(View* view, const std::string& bundleName);
 
-    /// Writes the screen to "/Common/ScreenShoot" below the data folder and sends "SCREEN_SHOOT_SUCCESS" with folder, file
-    /// and reason. Names must be plain file names, here and for `GetSpriteReqAndSave`.
+    /// Writes the screen to "/Common/ScreenShoot" below the data folder and sends "SCREEN_SHOOT_SUCCESS" with folder,
+    /// file and reason. Names must be plain file names, here and for `GetSpriteReqAndSave`.
     void ScreenShoot(const std::string& screenShootName, const std::string& reason);
     void SaveScreenShootToLocal(const std::string& picPath, const std::string& picName);
     void LoadPngByIO(const std::string& savePath, engine::RawImage* rawImage);
     void GetSpriteReqAndSave(const std::string& imageName, const std::string& spriteName, engine::RawImage* rawImage);
     /// Posts JSON; the action gets the answer's text, of a failed post, too.
-    void SendPostToToken(const std::string& url, const std::string& sendData, engine::Callback<void(std::string)> action);
+    void SendPostToToken(const std::string& url, const std::string& sendData,
+                         engine::Callback<void(std::string)> action);
 
-    // --- orientation and conversions: ui_screen.cpp ---------------------------------------------------------------------
+    // --- orientation and conversions: ui_screen.cpp
+    // ---------------------------------------------------------------------
     Orientation lastOrientation = Orientation::AutoRotation, desiredOrientation = Orientation::AutoRotation,
                 originOrientation = Orientation::None;
     float lastWorldCameraFov = 0, lastUICameraSize = 0;
@@ -260,10 +282,13 @@ public:
     engine::vec2 WorldPositionToCanvasPosition(float x, float y);
     std::vector<engine::UiHit> RaycastAll(engine::PointerEventData& data);
 
-    // --- message boxes: message_box.cpp ---------------------------------------------------------------------------------
+    // --- message boxes: message_box.cpp
+    // ---------------------------------------------------------------------------------
     void ShowMessageBox(Ptr<Panel::MessageBoxInfo> info);
-    Ptr<MessageBoxRequest> WaitMessageBox(const std::string& title, const std::string& content, const std::optional<std::string>& btnLabel);
-    Ptr<MessageBoxRequest> WaitMessageBox(const std::string& title, const std::string& content, const std::optional<std::string>& btnLLabel,
+    Ptr<MessageBoxRequest> WaitMessageBox(const std::string& title, const std::string& content,
+                                          const std::optional<std::string>& btnLabel);
+    Ptr<MessageBoxRequest> WaitMessageBox(const std::string& title, const std::string& content,
+                                          const std::optional<std::string>& btnLLabel,
                                           const std::optional<std::string>& btnRLabel);
 
     /// Templates that queued opens have loaded, by path.
@@ -272,7 +297,8 @@ public:
 private:
     using Names = std::map<std::string, Ref<View>>;
     engine::Canvas* FindOrMakeCanvas(const char* name, const char* resource);
-    template <class F> Object* MakeAside(F&& make);
+    template <class F>
+    Object* MakeAside(F&& make);
     void OpenQueued();
     void TellBackKey();
     /// Panels whose hider was destroyed without being closed.
@@ -291,7 +317,7 @@ private:
     struct Loaded {
         Ptr<Framework::BaseRequest> request;
     };
-    std::map<std::string, Loaded> templates_;   // by path as asked for
+    std::map<std::string, Loaded> templates_;  // by path as asked for
     bool layersMade_ = false;
 };
 }  // namespace ZQ::Mgr

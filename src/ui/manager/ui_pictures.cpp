@@ -27,8 +27,10 @@ using Utility::GameLog;
 
 // --- sprites --------------------------------------------------------------------------------------------------------
 
-static engine::Ptr<BaseRequest> LoadSpriteAt(const std::string& bundlePath, const std::string& spriteName, float cacheTime) {
-    return ResourceManager::LoadAsset(ResourcesManager::GetSpritePath(bundlePath, spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
+static engine::Ptr<BaseRequest> LoadSpriteAt(const std::string& bundlePath, const std::string& spriteName,
+                                             float cacheTime) {
+    return ResourceManager::LoadAsset(ResourcesManager::GetSpritePath(bundlePath, spriteName),
+                                      &engine::TypeFor<engine::Sprite>(), cacheTime);
 }
 static engine::Sprite* SpriteOf(const engine::Ptr<BaseRequest>& request) {
     return request ? dynamic_cast<engine::Sprite*>(request->asset()) : nullptr;
@@ -40,13 +42,15 @@ std::string UIManager::GetImageBundlePath(const std::string& imageName, const st
 engine::Sprite* UIManager::GetSprite(const std::string& atlasName, const std::string& spriteName) {
     return SpriteOf(LoadSpriteAt(GetAtlasBundlePath(atlasName), spriteName, -1));
 }
-engine::Ptr<BaseRequest> UIManager::GetSpriteReq(const std::string& atlasName, const std::string& spriteName, float cacheTime) {
+engine::Ptr<BaseRequest> UIManager::GetSpriteReq(const std::string& atlasName, const std::string& spriteName,
+                                                 float cacheTime) {
     return LoadSpriteAt(GetAtlasBundlePath(atlasName), spriteName, cacheTime);
 }
 engine::Sprite* UIManager::LoadSprite(View*, const std::string& imageName, const std::string& spriteName) {
     return SpriteOf(LoadSpriteAt(GetImageBundlePath(imageName, spriteName), "", -1));
 }
-engine::Ptr<BaseRequest> UIManager::LoadSpriteReq(View*, const std::string& imageName, const std::string& spriteName, float cacheTime) {
+engine::Ptr<BaseRequest> UIManager::LoadSpriteReq(View*, const std::string& imageName, const std::string& spriteName,
+                                                  float cacheTime) {
     Framework::FunctionProfiler::Scope sample("LoadSpriteReq", spriteName);
     return LoadSpriteAt(GetImageBundlePath(imageName, spriteName), "", cacheTime);
 }
@@ -71,7 +75,8 @@ static bool ShowAsset(engine::Component* target, engine::Object* asset, bool nat
 AssetLoader* UIManager::GetLoader(Picture& target, bool setNativeSize) {
     if (auto* loader = target.Owner().GetComponent<AssetLoader>()) return loader;
     if (!dynamic_cast<Image*>(&target) && !dynamic_cast<RawImage*>(&target) && !dynamic_cast<SpriteRenderer*>(&target))
-        throw engine::ScriptError(target.Describe() + " shows no picture: an Image, a RawImage or a SpriteRenderer does");
+        throw engine::ScriptError(target.Describe() +
+                                  " shows no picture: an Image, a RawImage or a SpriteRenderer does");
     auto* loader = target.Owner().AddComponent<AssetLoader>();
     loader->loadCallback = [picture = Ref<Picture>(&target), setNativeSize](engine::Object* asset) {
         if (picture) ShowAsset(picture.Get(), asset, setNativeSize);
@@ -79,26 +84,36 @@ AssetLoader* UIManager::GetLoader(Picture& target, bool setNativeSize) {
     return loader;
 }
 
-void UIManager::LoadSprite(Picture& target, const std::string& atlasName, const std::string& spriteName, float cacheTime) {
+void UIManager::LoadSprite(Picture& target, const std::string& atlasName, const std::string& spriteName,
+                           float cacheTime) {
     Framework::FunctionProfiler::Scope sample("LoadSprite", spriteName);
-    GetLoader(target, false)->Load(ResourcesManager::GetSpritePath(GetAtlasBundlePath(atlasName), spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
-}
-void UIManager::LoadSpriteAsync(Picture& target, const std::string& atlasName, const std::string& spriteName, float cacheTime, bool setNativeSize) {
-    GetLoader(target, setNativeSize)
-        ->LoadAsync(ResourcesManager::GetSpritePath(GetAtlasBundlePath(atlasName), spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
-}
-void UIManager::LoadImage(Picture& target, const std::string& imageName, const std::string& spriteName, float cacheTime) {
     GetLoader(target, false)
-        ->Load(ResourcesManager::GetSpritePath(GetImageBundlePath(imageName, spriteName), spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
+        ->Load(ResourcesManager::GetSpritePath(GetAtlasBundlePath(atlasName), spriteName),
+               &engine::TypeFor<engine::Sprite>(), cacheTime);
 }
-void UIManager::LoadImageAsync(Picture& target, const std::string& imageName, const std::string& spriteName, float cacheTime, bool setNativeSize) {
+void UIManager::LoadSpriteAsync(Picture& target, const std::string& atlasName, const std::string& spriteName,
+                                float cacheTime, bool setNativeSize) {
     GetLoader(target, setNativeSize)
-        ->LoadAsync(ResourcesManager::GetSpritePath(GetImageBundlePath(imageName, spriteName), spriteName), &engine::TypeFor<engine::Sprite>(), cacheTime);
+        ->LoadAsync(ResourcesManager::GetSpritePath(GetAtlasBundlePath(atlasName), spriteName),
+                    &engine::TypeFor<engine::Sprite>(), cacheTime);
+}
+void UIManager::LoadImage(Picture& target, const std::string& imageName, const std::string& spriteName,
+                          float cacheTime) {
+    GetLoader(target, false)
+        ->Load(ResourcesManager::GetSpritePath(GetImageBundlePath(imageName, spriteName), spriteName),
+               &engine::TypeFor<engine::Sprite>(), cacheTime);
+}
+void UIManager::LoadImageAsync(Picture& target, const std::string& imageName, const std::string& spriteName,
+                               float cacheTime, bool setNativeSize) {
+    GetLoader(target, setNativeSize)
+        ->LoadAsync(ResourcesManager::GetSpritePath(GetImageBundlePath(imageName, spriteName), spriteName),
+                    &engine::TypeFor<engine::Sprite>(), cacheTime);
 }
 
 engine::Sprite* UIManager::TextureFromColorMap(const std::vector<engine::Color>& colors, int width, int height) {
     if (width <= 0 || height <= 0 || int64_t(width) * height > int64_t(colors.size()))
-        throw engine::ScriptError(engine::Print("TextureFromColorMap: {} colours don't fill {} x {} pixels", colors.size(), width, height));
+        throw engine::ScriptError(
+            engine::Print("TextureFromColorMap: {} colours don't fill {} x {} pixels", colors.size(), width, height));
     Texture* texture = Texture::Make(width, height);
     texture->SetFilter(engine::gpu::Filter::Point);
     texture->SetWrap(engine::gpu::Wrap::Clamp);
@@ -129,8 +144,9 @@ engine::SceneObject* UIManager::LoadUITemplate(View* view, const std::string& bu
 
 /// Names come from scripts and servers; they must not lead out of their folder.
 static bool IsPlainName(const std::string& name) {
-    bool plain = !name.empty() && name.find("..") == name.npos &&
-                 std::ranges::none_of(name, [](char c) { return c == '/' || c == '\\' || uint8_t(c) < 32 || c == 127; });
+    bool plain = !name.empty() && name.find("..") == name.npos && std::ranges::none_of(name, [](char c) {
+        return c == '/' || c == '\\' || uint8_t(c) < 32 || c == 127;
+    });
     if (!plain) GameLog::LogError(UIManager::TAG, "a picture can't be written: its name is no plain file name");
     return plain;
 }
@@ -142,7 +158,8 @@ static std::string OpaquePng(engine::image::Picture picture) {
 }
 
 void UIManager::ScreenShoot(const std::string& screenShootName, const std::string& reason) {
-    if (screenShootName.empty() || IsPlainName(screenShootName)) StartRoutine(WriteScreenShoot(screenShootName, reason));
+    if (screenShootName.empty() || IsPlainName(screenShootName))
+        StartRoutine(WriteScreenShoot(screenShootName, reason));
 }
 engine::Routine UIManager::WriteScreenShoot(std::string name, std::string reason) {
     co_await engine::FrameEnd();
@@ -180,13 +197,17 @@ public:
 private:
     engine::Ref<Texture> texture_;
 };
-DESCRIBE(OwnedTexture) { type.Base<engine::Counted>(); }
+DESCRIBE(OwnedTexture) {
+    type.Base<engine::Counted>();
+}
 
 static bool ShowPicture(const std::string& file, RawImage& target) {
     auto bytes = engine::ReadFile(file);
     std::string error = "there is no such file";
     Texture* texture = bytes ? Texture::FromPicture(*bytes, error) : nullptr;
-    if (!texture) return GameLog::LogError(UIManager::TAG, engine::Print("the picture {} can't be shown: {}", file, error)), false;
+    if (!texture)
+        return GameLog::LogError(UIManager::TAG, engine::Print("the picture {} can't be shown: {}", file, error)),
+               false;
     Framework::DisposeOnDestroy::Add(&target.Owner(), engine::Make<OwnedTexture>(texture));
     target.SetTexture(texture);
     return true;
@@ -200,7 +221,7 @@ void UIManager::GetSpriteReqAndSave(const std::string& imageName, const std::str
     std::string file = engine::TheFolders().data + "/Common/BigImgShare/" + spriteName + ".png";
     if (engine::FileExists(file)) {
         if (ShowPicture(file, *rawImage)) return;
-        engine::Delete(file);   // damaged: made again below
+        engine::Delete(file);  // damaged: made again below
     }
     Ptr<BaseRequest> request = LoadSpriteReq(nullptr, imageName, spriteName, -1);
     engine::Sprite* sprite = SpriteOf(request);
@@ -209,14 +230,17 @@ void UIManager::GetSpriteReqAndSave(const std::string& imageName, const std::str
     rawImage->SetTexture(texture);
     Framework::DisposeOnDestroy::Add(&rawImage->Owner(), request);
     // Textures of ours keep their pixels; targets have theirs on the device.
-    auto pixels = texture->IsTarget() ? GetWorld().Get<engine::Graphics>().Device().ReadPixels(texture->Gpu()) : texture->Pixels();
+    auto pixels = texture->IsTarget() ? GetWorld().Get<engine::Graphics>().Device().ReadPixels(texture->Gpu())
+                                      : texture->Pixels();
     auto png = engine::image::Picture{texture->Width(), texture->Height(), pixels}.Png();
-    if (!engine::WriteFile(file, {reinterpret_cast<const char*>(png.data()), png.size()})) GameLog::LogError(TAG, "can't write " + file);
+    if (!engine::WriteFile(file, {reinterpret_cast<const char*>(png.data()), png.size()}))
+        GameLog::LogError(TAG, "can't write " + file);
 }
 
 // --- web ------------------------------------------------------------------------------------------------------------
 
-void UIManager::SendPostToToken(const std::string& url, const std::string& sendData, engine::Callback<void(std::string)> action) {
+void UIManager::SendPostToToken(const std::string& url, const std::string& sendData,
+                                engine::Callback<void(std::string)> action) {
     StartRoutine(Post(url, sendData, std::move(action)));
 }
 engine::Routine UIManager::Post(std::string url, std::string data, engine::Callback<void(std::string)> action) {
@@ -240,30 +264,40 @@ engine::Routine UIManager::Post(std::string url, std::string data, engine::Callb
 using MaybeTime = std::optional<float>;
 using MaybeSize = std::optional<bool>;
 /// (picture, atlas, sprite or icon number, cache time) and (view, image, sprite), whose sprite is given back.
-static engine::Sprite* LoadSpriteFor(UIManager& ui, engine::Component* target, const std::string& from, const std::string& sprite, MaybeTime cache) {
+static engine::Sprite* LoadSpriteFor(UIManager& ui, engine::Component* target, const std::string& from,
+                                     const std::string& sprite, MaybeTime cache) {
     auto* view = dynamic_cast<Core::UIView*>(target);
     if (!target || view) return ui.LoadSprite(view, from, sprite);
     ui.LoadSprite(*target, from, sprite, cache.value_or(-1));
     return nullptr;
 }
-static void LoadSpriteAsyncFor(UIManager& ui, engine::Component& target, const std::string& atlas, const std::string& sprite, MaybeTime cache, MaybeSize size) {
+static void LoadSpriteAsyncFor(UIManager& ui, engine::Component& target, const std::string& atlas,
+                               const std::string& sprite, MaybeTime cache, MaybeSize size) {
     ui.LoadSpriteAsync(target, atlas, sprite, cache.value_or(-1), size.value_or(false));
 }
-static void LoadImageFor(UIManager& ui, engine::Component& target, const std::string& image, const std::string& sprite, MaybeTime cache) {
+static void LoadImageFor(UIManager& ui, engine::Component& target, const std::string& image, const std::string& sprite,
+                         MaybeTime cache) {
     ui.LoadImage(target, image, sprite, cache.value_or(-1));
 }
-static void LoadImageAsyncFor(UIManager& ui, engine::Component& target, const std::string& image, const std::string& sprite, MaybeTime cache, MaybeSize size) {
+static void LoadImageAsyncFor(UIManager& ui, engine::Component& target, const std::string& image,
+                              const std::string& sprite, MaybeTime cache, MaybeSize size) {
     ui.LoadImageAsync(target, image, sprite, cache.value_or(-1), size.value_or(false));
 }
-static engine::Ptr<BaseRequest> SpriteRequest(UIManager& ui, const std::string& atlas, const std::string& sprite, MaybeTime cache) {
+static engine::Ptr<BaseRequest> SpriteRequest(UIManager& ui, const std::string& atlas, const std::string& sprite,
+                                              MaybeTime cache) {
     return ui.GetSpriteReq(atlas, sprite, cache.value_or(-1));
 }
-static engine::Ptr<BaseRequest> ImageRequest(UIManager& ui, Core::UIView* view, const std::string& image, const std::string& sprite, MaybeTime cache) {
+static engine::Ptr<BaseRequest> ImageRequest(UIManager& ui, Core::UIView* view, const std::string& image,
+                                             const std::string& sprite, MaybeTime cache) {
     return ui.LoadSpriteReq(view, image, sprite, cache.value_or(-1));
 }
-static AssetLoader* LoaderFor(UIManager& ui, engine::Component& target, MaybeSize size) { return ui.GetLoader(target, size.value_or(false)); }
+static AssetLoader* LoaderFor(UIManager& ui, engine::Component& target, MaybeSize size) {
+    return ui.GetLoader(target, size.value_or(false));
+}
 static void NoAtlas(UIManager&, const std::string&) {}
-static bool HasSprite(UIManager&, const std::string&, const std::string&) { return true; }
+static bool HasSprite(UIManager&, const std::string&, const std::string&) {
+    return true;
+}
 
 DESCRIBE(UIManager) {
     type.State<&UIManager::bundlePath>("bundlePath");

@@ -59,7 +59,8 @@ static SceneObject* LoadOriginal(const std::string& path, engine::Ptr<BaseReques
     return original;
 }
 
-TemplatePool* UIManager::NewUITemplatePool(const std::string& path, int preloadAmount, int cullMaxPerPass, int limitAmount) {
+TemplatePool* UIManager::NewUITemplatePool(const std::string& path, int preloadAmount, int cullMaxPerPass,
+                                           int limitAmount) {
     std::string key = engine::ToLower(path);
     if (dicPath2TemplatePool.contains(key)) {
         GameLog::LogError(Utility::Format("已经有这个池子了，小傻瓜！  预制体路径：{0}", path), path);
@@ -86,7 +87,8 @@ void UIManager::ClearUIPool() {
     for (auto& [path, pool] : std::exchange(dicPath2TemplatePool, {})) pool->Dispose();
 }
 
-void UIManager::CacheItem(const std::string& name, SceneObject* original, Ptr<BaseRequest> handle, int count, int cullMaxPerPass) {
+void UIManager::CacheItem(const std::string& name, SceneObject* original, Ptr<BaseRequest> handle, int count,
+                          int cullMaxPerPass) {
     if (!original) return GameLog::LogWarning(TAG, "Cache item " + name + " failed!");
     if (!uiSpawnPool) return GameLog::LogWarning(TAG, "Cache item " + name + " failed: InitUIPool comes first");
     original->name = name;
@@ -122,11 +124,13 @@ void UIManager::LoadNewUIPanelConfig() {
         engine::Error("{}", error.what());
     }
 }
-bool UIManager::isUseNewAtlasPath(const std::string& atlasName) const { return std::ranges::count(newUIPanelJson, atlasName) > 0; }
+bool UIManager::isUseNewAtlasPath(const std::string& atlasName) const {
+    return std::ranges::count(newUIPanelJson, atlasName) > 0;
+}
 
 engine::Component* UIManager::AddComponent(const std::string& typeName, SceneObject* object) {
     const engine::Type* type = engine::FindType(typeName);
-    if (!type) type = Core::Facade::ManagerType(typeName);   // without its namespace
+    if (!type) type = Core::Facade::ManagerType(typeName);  // without its namespace
     engine::Component* added = object && type ? object->AddComponent(*type) : nullptr;
     if (!added) GameLog::LogError(TAG, engine::Print("AddComponent: there is no component \"{}\" to add", typeName));
     return added;
@@ -135,40 +139,54 @@ engine::Component* UIManager::AddComponent(const std::string& typeName, SceneObj
 bool UIManager::CheckObjectTreeSame(SceneObject* first, SceneObject* second) const {
     if (!first || !second) return first == second;
     auto &mine = first->Children(), &theirs = second->Children();
-    return first->name == second->name && std::ranges::equal(mine, theirs, [this](auto* a, auto* b) { return CheckObjectTreeSame(a, b); });
+    return first->name == second->name &&
+           std::ranges::equal(mine, theirs, [this](auto* a, auto* b) { return CheckObjectTreeSame(a, b); });
 }
 
 void UIManager::DebugUIPool() {
-    for (const char* line : {"assetPool: 0", "------------------------------", "deactivedPool: 0", "------------------------------"})
+    for (const char* line :
+         {"assetPool: 0", "------------------------------", "deactivedPool: 0", "------------------------------"})
         GameLog::Log(line);
 }
 
 // --- for scripts ----------------------------------------------------------------------------------------------------
 
 // A cache keyed by path that nothing fills any more.
-static std::map<std::string, int> EmptyPool(UIManager&) { return {}; }
+static std::map<std::string, int> EmptyPool(UIManager&) {
+    return {};
+}
 static void FreeNothing(UIManager&) {}
 static void FreeNothingOf(UIManager&, const engine::Value&) {}
-static bool NoNewPath(UIManager&, const std::string&) { return false; }
-static bool NeverSame(UIManager&, SceneObject*, const std::string&) { return false; }
+static bool NoNewPath(UIManager&, const std::string&) {
+    return false;
+}
+static bool NeverSame(UIManager&, SceneObject*, const std::string&) {
+    return false;
+}
 
-static void CacheTemplate(UIManager& ui, const std::string& name, SceneObject* original, int count, std::optional<int> cull) {
+static void CacheTemplate(UIManager& ui, const std::string& name, SceneObject* original, int count,
+                          std::optional<int> cull) {
     ui.CacheItem(name, original, nullptr, count, cull.value_or(20));
 }
-static void CacheTemplateAndHandle(UIManager& ui, const std::string& name, SceneObject* original, BaseRequest* handle, int count, int cull) {
+static void CacheTemplateAndHandle(UIManager& ui, const std::string& name, SceneObject* original, BaseRequest* handle,
+                                   int count, int cull) {
     ui.CacheItem(name, original, handle, count, cull);
 }
-static void CacheLoaded(UIManager& ui, const std::string& name, BaseRequest* handle, int count, std::optional<int> cull) {
+static void CacheLoaded(UIManager& ui, const std::string& name, BaseRequest* handle, int count,
+                        std::optional<int> cull) {
     ui.CacheItem(name, handle ? handle->sceneObject() : nullptr, handle, count, cull.value_or(20));
 }
-static engine::Ptr<engine::RoutineRun> StartPreload(UIManager& ui) { return ui.StartRoutine(ui.StartPreloadUI()); }
+static engine::Ptr<engine::RoutineRun> StartPreload(UIManager& ui) {
+    return ui.StartRoutine(ui.StartPreloadUI());
+}
 
 DESCRIBE(UIManager) {
     type.State<&UIManager::uiSpawnPool>("uiSpawnPool");
     type.State<&UIManager::dicPath2TemplatePool>("dicPath2TemplatePool");
     type.State<&UIManager::newUIPanelJson>("newUIPanelJson");
     type.State<&UIManager::maxTemplateCount>("maxTemplateCount");
-    for (const char* name : {"activedPool", "deactivedPath", "deactivedPool", "assetPool", "weakAssetPool"}) type.Property<&EmptyPool>(name);
+    for (const char* name : {"activedPool", "deactivedPath", "deactivedPool", "assetPool", "weakAssetPool"})
+        type.Property<&EmptyPool>(name);
     type.Method<&UIManager::InitUIPool>("InitUIPool");
     type.Method<&StartPreload>("StartPreloadUI");
     type.Method<&UIManager::NewUITemplatePool>("NewUITemplatePool");
@@ -185,7 +203,8 @@ DESCRIBE(UIManager) {
     type.Method<&UIManager::AddComponent>("AddComponent");
     type.Method<&UIManager::CheckObjectTreeSame>("CheckObjectTreeSame");
     type.Method<&NeverSame>("CheckObjectTreeSame");
-    for (const char* name : {"TryFreeDeactivedPool", "TryFreeActivedPool", "TryFreeAssetPool", "DebugFreeUIPool"}) type.Method<&FreeNothing>(name);
+    for (const char* name : {"TryFreeDeactivedPool", "TryFreeActivedPool", "TryFreeAssetPool", "DebugFreeUIPool"})
+        type.Method<&FreeNothing>(name);
     type.Method<&FreeNothingOf>("DestroyAsset");
     type.Method<&FreeNothingOf>("DestroyList");
     type.Method<&UIManager::DebugUIPool>("DebugUIPool");

@@ -20,11 +20,13 @@ void UIManager::SetScreenOrientation(Orientation orientation) {
     desiredOrientation = orientation;
     bool portrait = orientation == Orientation::Portrait;
     if (portrait) {
-        originOrientation = screen.Held() == Orientation::LandscapeRight ? Orientation::LandscapeRight : Orientation::LandscapeLeft;
+        originOrientation =
+            screen.Held() == Orientation::LandscapeRight ? Orientation::LandscapeRight : Orientation::LandscapeLeft;
     } else if (orientation == Orientation::AutoRotation && originOrientation != Orientation::None) {
         screen.SetOrientation(std::exchange(originOrientation, Orientation::None));
     }
-    if (canvasScaler) canvasScaler->referenceResolution = portrait ? GameConst::DESIGN_PORTRAIT : GameConst::DESIGN_LANDSCAPE;
+    if (canvasScaler)
+        canvasScaler->referenceResolution = portrait ? GameConst::DESIGN_PORTRAIT : GameConst::DESIGN_LANDSCAPE;
     screen.SetOrientation(orientation);
 }
 
@@ -32,16 +34,20 @@ void UIManager::CheckScreenOrientation() {
     Orientation now = engine::Screen::Current().Orientation();
     if ((now != Orientation::LandscapeLeft && now != Orientation::LandscapeRight) || now == lastOrientation) return;
     lastOrientation = now;
-    facade()->SendMessageCommand("ON_ORIENTATION_CHANGED",
-                                 now == Orientation::LandscapeLeft ? GameConst::ORIENTATION_LEFT : GameConst::ORIENTATION_RIGHT);
+    facade()->SendMessageCommand("ON_ORIENTATION_CHANGED", now == Orientation::LandscapeLeft
+                                                               ? GameConst::ORIENTATION_LEFT
+                                                               : GameConst::ORIENTATION_RIGHT);
 }
 
-static bool NearlyEqual(float a, float b) { return std::abs(a - b) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 1e-36f); }
+static bool NearlyEqual(float a, float b) {
+    return std::abs(a - b) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 1e-36f);
+}
 
 void UIManager::UpdateWorldUIScale() {
     Camera *world = worldCamera(), *ui = uiCamera();
     if (!world || !ui) return;
-    if (NearlyEqual(world->fieldOfView, lastWorldCameraFov) && NearlyEqual(ui->orthographicSize, lastUICameraSize)) return;
+    if (NearlyEqual(world->fieldOfView, lastWorldCameraFov) && NearlyEqual(ui->orthographicSize, lastUICameraSize))
+        return;
     engine::Canvas* plates = ui3DRoot();
     if (!plates) return;
     lastWorldCameraFov = world->fieldOfView;
@@ -54,7 +60,8 @@ void UIManager::UpdateWorldUIScale() {
 
 void UIManager::CalculateWorldToUIMatrix() {
     Camera *world = worldCamera(), *ui = uiCamera();
-    if (world && ui) worldToUIMatrix = glm::inverse(ui->Projection() * ui->View()) * (world->Projection() * world->View());
+    if (world && ui)
+        worldToUIMatrix = glm::inverse(ui->Projection() * ui->View()) * (world->Projection() * world->View());
 }
 
 // --- plates above heads ---------------------------------------------------------------------------------------------
@@ -89,7 +96,9 @@ float UIManager::GetWorldPosIsInCameraRightValue(float x, float y, float z) cons
     Camera* camera = worldCamera();
     return camera ? glm::dot(engine::vec3(x, y, z) - camera->Place().Position(), camera->Place().Right()) : 0;
 }
-bool UIManager::CheckScreenPointInRectangle(engine::RectTransform& rect, float x, float y) { return engine::IsInside(rect, {x, y}, uiCamera()); }
+bool UIManager::CheckScreenPointInRectangle(engine::RectTransform& rect, float x, float y) {
+    return engine::IsInside(rect, {x, y}, uiCamera());
+}
 vec2 UIManager::ScreenPointToLocalPoint(engine::RectTransform& rect, float x, float y) {
     vec2 local;
     engine::ScreenToLocal(rect, {x, y}, uiCamera(), local);
@@ -100,8 +109,12 @@ static float PixelsPerCanvasUnit(UIManager& ui) {
     float reference = ui.canvasScaler ? ui.canvasScaler->referenceResolution.x : float(GameConst::DESIGN_LAND_W);
     return float(engine::Screen::Current().Width()) / reference;
 }
-vec2 UIManager::ScenePositionToCanvasPosition(float x, float y) { return vec2(x, y) / PixelsPerCanvasUnit(*this); }
-vec2 UIManager::CanvasPositionToScenePosition(float x, float y) { return vec2(x, y) * PixelsPerCanvasUnit(*this); }
+vec2 UIManager::ScenePositionToCanvasPosition(float x, float y) {
+    return vec2(x, y) / PixelsPerCanvasUnit(*this);
+}
+vec2 UIManager::CanvasPositionToScenePosition(float x, float y) {
+    return vec2(x, y) * PixelsPerCanvasUnit(*this);
+}
 vec2 UIManager::CanvasPositionToWorldPosition(float x, float y) {
     Camera* camera = uiCamera();
     return camera ? vec2(camera->ScreenToWorld({CanvasPositionToScenePosition(x, y), 0})) : vec2(0);
@@ -119,7 +132,8 @@ std::vector<engine::UiHit> UIManager::RaycastAll(engine::PointerEventData& data)
 }
 
 /// Into the caller's list, when there is one, and as the result.
-static std::vector<engine::UiHit> HitsUnder(UIManager& ui, engine::PointerEventData& data, const std::optional<engine::LuaTable>& into) {
+static std::vector<engine::UiHit> HitsUnder(UIManager& ui, engine::PointerEventData& data,
+                                            const std::optional<engine::LuaTable>& into) {
     std::vector<engine::UiHit> hits = ui.RaycastAll(data);
     if (!into || !*into) return hits;
     const engine::LuaTable& list = *into;

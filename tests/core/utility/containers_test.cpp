@@ -5,8 +5,13 @@
 #include "core/utility/speed_string.h"
 
 TEST(SpeedString, NumbersWithinTheCapacity) {
-    for (auto& [value, text] : std::initializer_list<std::pair<int32_t, const char*>>{
-             {0, "0"}, {-7, "-7"}, {10, "10"}, {99, "99"}, {100, "100"}, {INT32_MAX, "2147483647"}, {INT32_MIN, "-2147483648"}}) {
+    for (auto& [value, text] : std::initializer_list<std::pair<int32_t, const char*>>{{0, "0"},
+                                                                                      {-7, "-7"},
+                                                                                      {10, "10"},
+                                                                                      {99, "99"},
+                                                                                      {100, "100"},
+                                                                                      {INT32_MAX, "2147483647"},
+                                                                                      {INT32_MIN, "-2147483648"}}) {
         SpeedString label(11);
         label.Append(value);
         EXPECT_EQ(label.Text(), text);

@@ -39,7 +39,9 @@ public:
 struct WithObject {
     engine::Ref<engine::Object> object;
 };
-DESCRIBE(Loudness) { type.Value("Loud", Loudness::Loud); }
+DESCRIBE(Loudness) {
+    type.Value("Loud", Loudness::Loud);
+}
 DESCRIBE(Channel) {
     type.Field<&Channel::name>("name");
     type.Field<&Channel::volume>("volume");
@@ -64,23 +66,37 @@ DESCRIBE(Hero) {
     type.Field<&Hero::level>("level");
     type.Field<&Hero::friendly>("friendly");
 }
-DESCRIBE(WithObject) { type.Field<&WithObject::object>("object"); }
+DESCRIBE(WithObject) {
+    type.Field<&WithObject::object>("object");
+}
 
 static SoundOptions Filled() {
-    return {.on = false, .count = -7, .player = 9007199254740993, .mark = UINT64_MAX, .exact = 0.1, .title = " <a> & \"b\"\r\n\t中 ",
-            .loudness = Loudness::Loud, .place = {1, -2.5f, 0.1f}, .channels = {{"music", 0.25f}, {"", 0}}, .names = {"", " ", "x"}, .note = ""};
+    return {.on = false,
+            .count = -7,
+            .player = 9007199254740993,
+            .mark = UINT64_MAX,
+            .exact = 0.1,
+            .title = " <a> & \"b\"\r\n\t中 ",
+            .loudness = Loudness::Loud,
+            .place = {1, -2.5f, 0.1f},
+            .channels = {{"music", 0.25f}, {"", 0}},
+            .names = {"", " ", "x"},
+            .note = ""};
 }
 
 TEST(ParseUtil, XmlBringsEveryFieldBack) {
     const std::string text = ParseUtil::ToXML(Filled());
-    EXPECT_TRUE(text.starts_with("<?xml version=\"1.0\" encoding=\"utf-8\"?><SoundOptions><on>false</on><count>-7</count>")) << text;
+    EXPECT_TRUE(
+        text.starts_with("<?xml version=\"1.0\" encoding=\"utf-8\"?><SoundOptions><on>false</on><count>-7</count>"))
+        << text;
     EXPECT_EQ(ParseUtil::LoadFromXML<SoundOptions>(text), Filled()) << text;
     EXPECT_EQ(ParseUtil::LoadFromXML<SoundOptions>(ParseUtil::ToXML(SoundOptions())), SoundOptions());
     SoundOptions wide;
     wide.exact = -INFINITY;
     EXPECT_EQ(ParseUtil::LoadFromXML<SoundOptions>(ParseUtil::ToXML(wide)), wide);
     std::vector<int32_t> numbers{1, 2};
-    EXPECT_EQ(ParseUtil::ToXML(numbers), "<?xml version=\"1.0\" encoding=\"utf-8\"?><ArrayOfint><int>1</int><int>2</int></ArrayOfint>");
+    EXPECT_EQ(ParseUtil::ToXML(numbers),
+              "<?xml version=\"1.0\" encoding=\"utf-8\"?><ArrayOfint><int>1</int><int>2</int></ArrayOfint>");
     EXPECT_EQ(ParseUtil::LoadFromXML<std::vector<int32_t>>(ParseUtil::ToXML(numbers)), numbers);
 
     auto hero = engine::Make<Hero>();
@@ -91,19 +107,25 @@ TEST(ParseUtil, XmlBringsEveryFieldBack) {
 }
 
 TEST(ParseUtil, WrongXmlIsRefused) {
-    for (auto text : {"", "text", "<SoundOptions>", "<Channel/>", "<SoundOptions><count>x</count></SoundOptions>",
-                      "<SoundOptions><count>99999999999</count></SoundOptions>", "<SoundOptions><on>maybe</on></SoundOptions>",
-                      "<SoundOptions><place><x>1</x></place></SoundOptions>", "<SoundOptions><title><b/></title></SoundOptions>"})
+    for (auto text :
+         {"", "text", "<SoundOptions>", "<Channel/>", "<SoundOptions><count>x</count></SoundOptions>",
+          "<SoundOptions><count>99999999999</count></SoundOptions>", "<SoundOptions><on>maybe</on></SoundOptions>",
+          "<SoundOptions><place><x>1</x></place></SoundOptions>", "<SoundOptions><title><b/></title></SoundOptions>"})
         EXPECT_THROW(ParseUtil::LoadFromXML<SoundOptions>(text), XmlError) << text;
-    EXPECT_EQ(ParseUtil::LoadFromXML<SoundOptions>("\xEF\xBB\xBF<SoundOptions xmlns:a='b'> <title>a<![CDATA[<]]></title> <other/></SoundOptions>").title, "a<");
+    EXPECT_EQ(ParseUtil::LoadFromXML<SoundOptions>(
+                  "\xEF\xBB\xBF<SoundOptions xmlns:a='b'> <title>a<![CDATA[<]]></title> <other/></SoundOptions>")
+                  .title,
+              "a<");
     EXPECT_THROW(ParseUtil::ToXML(WithObject()), XmlError);
 }
 
 TEST(ParseUtil, JsonCompactAndPretty) {
     SoundOptions options{.count = 1, .loudness = Loudness::Loud, .channels = {{"a", 0.1f}}};
-    EXPECT_EQ(ParseUtil::ToJson(options, false),
-              R"({"on":true,"count":1,"player":0,"mark":0,"exact":0,"title":"","loudness":5,"place":[0,0,0],"channels":[{"name":"a","volume":0.1}],"names":[],"note":null})");
-    EXPECT_EQ(ParseUtil::ToJson(options.channels, true), "[\n    {\n        \"name\": \"a\",\n        \"volume\": 0.1\n    }\n]");
+    EXPECT_EQ(
+        ParseUtil::ToJson(options, false),
+        R"({"on":true,"count":1,"player":0,"mark":0,"exact":0,"title":"","loudness":5,"place":[0,0,0],"channels":[{"name":"a","volume":0.1}],"names":[],"note":null})");
+    EXPECT_EQ(ParseUtil::ToJson(options.channels, true),
+              "[\n    {\n        \"name\": \"a\",\n        \"volume\": 0.1\n    }\n]");
 }
 
 TEST(PrefsUtil, BooleansObjectsAndDefaults) {
@@ -138,7 +160,14 @@ TEST(PrefsUtil, ScriptsKeepObjects) {
         return prefs.GetObject("hero", Hero, nil).level, prefs.GetObject("nobody", Hero, 5), prefs.GetString("nobody"),
                prefs.GetFloat("nobody", 0.5), parse.ToJson({a = {1, "x", true}}), parse.ToJson(loop), parse.ToJson(hero, false),
                parse.LoadFromXML(parse.ToXML(hero, Hero), Hero).title)");
-    EXPECT_EQ(results, (std::vector<engine::Value>{12.0, 5.0, {}, 0.5, R"({"a":[1,"x",true]})", "[1,null]", R"({"title":"?","level":12,"friendly":null})", "?"}));
+    EXPECT_EQ(results, (std::vector<engine::Value>{12.0,
+                                                   5.0,
+                                                   {},
+                                                   0.5,
+                                                   R"({"a":[1,"x",true]})",
+                                                   "[1,null]",
+                                                   R"({"title":"?","level":12,"friendly":null})",
+                                                   "?"}));
     engine::ThePreferences().DeleteAll();
 }
 

@@ -13,7 +13,8 @@ class PUtilAssets : public Framework::AssetWorld {};
 TEST_F(PUtilAssets, FontsGetTheirListedCharacters) {
     Write("gui/fonts/main.otf", engine::ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").value());
     Write("gui/fonts/bare.otf", engine::ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").value());
-    Write("gui/fonts/main.asset", R"({"type": "ZQ.Utility.FontCharacters", "fontSizeSet": [20, 31, 7], "charactersSet": ["ab", "Z"]})");
+    Write("gui/fonts/main.asset",
+          R"({"type": "ZQ.Utility.FontCharacters", "fontSizeSet": [20, 31, 7], "charactersSet": ["ab", "Z"]})");
     Build();
     PUtil::InitFontTexture("main");
     EXPECT_THAT(lines, testing::IsEmpty());
@@ -50,7 +51,8 @@ TEST_F(PUtilAssets, WordFilterAnswersTheScripts) {
     if (!engine::FindType("FilterHelper")) {
         EXPECT_THROW(lua.DoString("return ZQ.Utility.PUtil.FilterWithChar('abc', '*', 0, nil)"), engine::ScriptError);
     } else {
-        EXPECT_EQ(lua.DoString("local u = ZQ.Utility.PUtil; u.InitSentiveWords({'bad'}); return u.FilterWithChar('a bad one', '*', 0, nil)")[0],
+        EXPECT_EQ(lua.DoString("local u = ZQ.Utility.PUtil; u.InitSentiveWords({'bad'}); return u.FilterWithChar('a "
+                               "bad one', '*', 0, nil)")[0],
                   engine::Value("a *** one"));
     }
     EXPECT_FALSE(PUtil::CheckSensitiveWord("bad"));

@@ -49,7 +49,7 @@ TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
     lua.Globals().Set("t", &New("gone")->Place());
     auto* object = New("o");
     object->Place().SetLocalPosition({1, 2, 3});
-    object->Place().SetLocalEuler({0, 0, 90});   // right is up, up is left
+    object->Place().SetLocalEuler({0, 0, 90});  // right is up, up is left
     lua.Globals().Set("o", &object->Place());
     engine::DestroyNow(world.Find("gone"));
     auto results = lua.DoString(R"(
@@ -59,7 +59,8 @@ TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
         return all(u.GetLocalPositionXYZ, t), all(u.GetLocalScaleXYZ, t), all(u.GetRotationXYZW, t), all(u.GetTransformUpXYZ, nil),
                all(u.GetSizeDeltaXY, nil), all(u.GetInverseTransformDirectionXY, t, 1, 1), all(u.GetLocalPositionXYZ, o),
                (pcall(u.SetLocalScaleXYZ, t, 1, 1, 1)))");
-    EXPECT_EQ(results, (std::vector<engine::Value>{"-10000,0,0", "0,0,0", "0,0,0,0", "0,0,0", "0,0", "-10000,0,0", "1,2,3", false}));
+    EXPECT_EQ(results, (std::vector<engine::Value>{"-10000,0,0", "0,0,0", "0,0,0,0", "0,0,0", "0,0", "-10000,0,0",
+                                                   "1,2,3", false}));
     auto [x, y, z] = PUtil::GetInverseTransformDirectionXY(&object->Place(), 10, 1);
     EXPECT_NEAR(x, 0, 1e-5);
     EXPECT_NEAR(y, 12, 1e-5);
@@ -94,7 +95,9 @@ class Sweeper : public engine::Component {
 public:
     void WhenDestroyed() override { PUtil::DestroyChildren(Owner().Parent()->Place()); }
 };
-DESCRIBE(Sweeper) { type.Base<engine::Component>(); }
+DESCRIBE(Sweeper) {
+    type.Base<engine::Component>();
+}
 
 TEST_F(PUtilObjectsTest, ChildrenAreDestroyedWhileTheyGo) {
     auto* parent = New("parent");
@@ -114,8 +117,17 @@ TEST_F(PUtilObjectsTest, AnchorsKeepTheSize) {
         int type;
         engine::vec2 anchor;
     };
-    for (auto& [type, anchor] : {Case{1, {0, 0.5f}}, {2, {0.5f, 1}}, {3, {1, 0.5f}}, {4, {0.5f, 0}}, {5, {0, 1}}, {6, {1, 1}}, {7, {1, 0}},
-                                 {8, {0, 0}}, {0, {0.5f, 0.5f}}, {9, {0.5f, 0.5f}}, {-1, {0.5f, 0.5f}}}) {
+    for (auto& [type, anchor] : {Case{1, {0, 0.5f}},
+                                 {2, {0.5f, 1}},
+                                 {3, {1, 0.5f}},
+                                 {4, {0.5f, 0}},
+                                 {5, {0, 1}},
+                                 {6, {1, 1}},
+                                 {7, {1, 0}},
+                                 {8, {0, 0}},
+                                 {0, {0.5f, 0.5f}},
+                                 {9, {0.5f, 0.5f}},
+                                 {-1, {0.5f, 0.5f}}}) {
         child->Rectangle()->SetAnchorMin(engine::vec2(0.5f));
         child->Rectangle()->SetAnchorMax(engine::vec2(0.5f));
         child->Rectangle()->SetAnchoredPosition({1, 1});
@@ -124,7 +136,9 @@ TEST_F(PUtilObjectsTest, AnchorsKeepTheSize) {
         EXPECT_EQ(child->Rectangle()->AnchorMin(), anchor) << type;
         EXPECT_EQ(child->Rectangle()->AnchorMax(), anchor) << type;
         EXPECT_EQ(child->Rectangle()->Size(), engine::vec2(30, 40)) << type;
-        EXPECT_EQ(child->Rectangle()->AnchoredPosition(), type >= 0 && type <= 8 ? engine::vec2(7, -8) : engine::vec2(1)) << type;
+        EXPECT_EQ(child->Rectangle()->AnchoredPosition(),
+                  type >= 0 && type <= 8 ? engine::vec2(7, -8) : engine::vec2(1))
+            << type;
     }
     EXPECT_THROW(PUtil::SetAnchorPosition(*New("plain"), FwGame::AnchorType::Left, 1, 2), engine::ScriptError);
 }
@@ -148,10 +162,12 @@ TEST_F(PUtilObjectsTest, PointsSeenByCameras) {
     EXPECT_FALSE(PUtil::InVisualField({0, 0, 4}, nullptr));
     lua.Globals().Set("look", look);
     lua.Globals().Set("ui", ui);
-    EXPECT_EQ(lua.DoString("local u = ZQ.Utility.PUtil; local p = u.WorldToUI({1,0,0,5, 0,1,0,6, 0,0,1,7, 0,0,0,2}, {x=1,y=1,z=1}) "
-                           "return p.x, p.w, u.WorldToUI(look, ui, 0, 0, 4).x, u.InVisualFieldNOGC(0, 0, 4, look), "
-                           "u.WorldToUICalculateAngelNGC(1, 0, 4, 0, 1, 4)"),
-              (std::vector<engine::Value>{6.0, 2.0, 0.0, true, 0.0}));
+    EXPECT_EQ(
+        lua.DoString(
+            "local u = ZQ.Utility.PUtil; local p = u.WorldToUI({1,0,0,5, 0,1,0,6, 0,0,1,7, 0,0,0,2}, {x=1,y=1,z=1}) "
+            "return p.x, p.w, u.WorldToUI(look, ui, 0, 0, 4).x, u.InVisualFieldNOGC(0, 0, 4, look), "
+            "u.WorldToUICalculateAngelNGC(1, 0, 4, 0, 1, 4)"),
+        (std::vector<engine::Value>{6.0, 2.0, 0.0, true, 0.0}));
 }
 
 TEST_F(PUtilObjectsTest, LinesAndArcs) {
@@ -174,14 +190,19 @@ TEST_F(PUtilObjectsTest, TablesAsText) {
     EXPECT_EQ(Dump("{}", 0, true), "[]");
     EXPECT_EQ(Dump("{1, 'a\"b', true}", 0, false), "{1, \"a\"b\", true }");
     EXPECT_EQ(Dump("{1, 2, x = 3.5}", 0, false), "{[1] = 1, [2] = 2, [\"x\"] = 3.5 }");
-    EXPECT_EQ(Dump("{B = 1, a = 2, c = 3, _ = 4, [7] = print}", 0, false), "{[\"_\"] = 4, , [\"a\"] = 2, [\"B\"] = 1, [\"c\"] = 3 }");
-    EXPECT_EQ(Dump("{position = {1, 2, 3}, other = {1, 2}}", 0, true), "{\"other\" : [1, 2 ], \"position\" : [-1, 2, 3 ] }");
+    EXPECT_EQ(Dump("{B = 1, a = 2, c = 3, _ = 4, [7] = print}", 0, false),
+              "{[\"_\"] = 4, , [\"a\"] = 2, [\"B\"] = 1, [\"c\"] = 3 }");
+    EXPECT_EQ(Dump("{position = {1, 2, 3}, other = {1, 2}}", 0, true),
+              "{\"other\" : [1, 2 ], \"position\" : [-1, 2, 3 ] }");
     EXPECT_EQ(Dump("{{x = 1}, 2}", 1, false), "{\n    {[\"x\"] = 1 }, \n    2 \n}");
     EXPECT_EQ(Dump("(function() local t = {1}; t[2] = t; return t end)()", 0, false), "{1, {} }");
     // Thirty friends who all know each other.
     size_t before = std::exchange(PUtil::mostDumpedEntries, 2000);
     EXPECT_LT(Dump("(function() local all = {} for i = 1, 30 do all[i] = {} end "
-                   "for _, a in ipairs(all) do for i, b in ipairs(all) do a[i] = b end end return all end)()", 0, false).size(), 20000u);
+                   "for _, a in ipairs(all) do for i, b in ipairs(all) do a[i] = b end end return all end)()",
+                   0, false)
+                  .size(),
+              20000u);
     PUtil::mostDumpedEntries = before;
 }
 
@@ -212,7 +233,9 @@ DESCRIBE(LiveLight) {
     type.Field<&LiveLight::spare>("spare");
     type.Property<&LiveLight::Title, &LiveLight::SetTitle>("title");
 }
-DESCRIBE(WrongLight) { type.Field<&WrongLight::range>("range"); }
+DESCRIBE(WrongLight) {
+    type.Field<&WrongLight::range>("range");
+}
 
 TEST_F(PUtilObjectsTest, MembersOfTheSameNameAreCopied) {
     auto* light = New("light")->AddComponent<LiveLight>();

@@ -40,7 +40,8 @@ struct PUtilTest : testing::Test {
     }
     void WriteSettingsText(const std::string& plain) {
         const ClientSettings& keys = ClientSettings::Get();
-        engine::WriteFile(engine::TheFolders().package + "/jmcon", *Utils::AESEncrypt_WithIv(plain, keys.aesKey, keys.aesIv));
+        engine::WriteFile(engine::TheFolders().package + "/jmcon",
+                          *Utils::AESEncrypt_WithIv(plain, keys.aesKey, keys.aesIv));
     }
     TemporaryFolder folder;
     engine::Folders before = engine::TheFolders();
@@ -55,10 +56,16 @@ TEST_F(PUtilTest, SettingsTextsOfEveryLength) {
         uint32_t number, rotation;
         bool opened = true;
     };
-    for (auto& [tail, password, number, rotation, opened] : {
-             Case{"7", "", 7, 0}, {"1234", "", 1234, 0}, {"pass7", "pass", 7, 7}, {"pass0996", "pass", 996, 34},
-             {"password9", "password", 9, 9}, {"password37", "password", 37, 0},
-             {"", "", 0, 0, false}, {"12x4", "", 0, 0, false}, {"password-3", "", 0, 0, false}, {"password99999999999", "", 0, 0, false}}) {
+    for (auto& [tail, password, number, rotation, opened] : {Case{"7", "", 7, 0},
+                                                             {"1234", "", 1234, 0},
+                                                             {"pass7", "pass", 7, 7},
+                                                             {"pass0996", "pass", 996, 34},
+                                                             {"password9", "password", 9, 9},
+                                                             {"password37", "password", 37, 0},
+                                                             {"", "", 0, 0, false},
+                                                             {"12x4", "", 0, 0, false},
+                                                             {"password-3", "", 0, 0, false},
+                                                             {"password99999999999", "", 0, 0, false}}) {
         Restart();
         WriteSettingsText(keys + tail);
         PUtil::InitInfo();
@@ -89,7 +96,8 @@ TEST_F(PUtilTest, ADamagedOrMissingSettingsTextCountsAsMissing) {
 }
 
 TEST_F(PUtilTest, TheBuildsOwnKeyOpensTheSettingsText) {
-    auto own = engine::Json::Parse(R"({"settingsFile": {"key": "0123456789abcdef", "vector": "fedcba9876543210"}})", "t");
+    auto own =
+        engine::Json::Parse(R"({"settingsFile": {"key": "0123456789abcdef", "vector": "fedcba9876543210"}})", "t");
     ClientSettings::Set(ClientSettings::Read(own, "t"));
     WriteSettingsText("kkkkkkkkkkkkkkkkvvvvvvvvvvvvvvvvpass7");
     PUtil::InitInfo();
@@ -113,8 +121,13 @@ TEST_F(PUtilTest, DebugToolsFollowTheChannelUnlessToldOtherwise) {
         std::optional<std::string> flag;
         bool debug;
     };
-    for (auto& [channel, state, flag, debug] : {Case{9999, 2, {}, false}, {5, 1, {}, true}, {5, 0, {}, false}, {-1, 7, {}, true},
-                                                {5, -1, "_kelm", true}, {5, -1, "_test_haiwai", true}, {5, -1, "x", false}}) {
+    for (auto& [channel, state, flag, debug] : {Case{9999, 2, {}, false},
+                                                {5, 1, {}, true},
+                                                {5, 0, {}, false},
+                                                {-1, 7, {}, true},
+                                                {5, -1, "_kelm", true},
+                                                {5, -1, "_test_haiwai", true},
+                                                {5, -1, "x", false}}) {
         Restart();
         PUtil::channelId = channel, PUtil::flag = flag;
         if (state >= 0) PUtil::myConfigInfoString = Format("{{\"debugToolState\": {0}, \"waitAndroid\": true}}", state);
@@ -129,8 +142,16 @@ TEST_F(PUtilTest, DebugToolsFollowTheChannelUnlessToldOtherwise) {
 }
 
 TEST_F(PUtilTest, VersionsCompareByNumber) {
-    for (auto& [version, isNew] : std::vector<std::pair<std::string, bool>>{{"1.0.1", true}, {"1.0.0", false}, {"0.9.9", false},
-             {"1.0.0.5", false}, {"1.0.10", true}, {"2.0.0", true}, {"", false}, {"2.0", false}, {"2.x.0", false}, {"2..0", false}}) {
+    for (auto& [version, isNew] : std::vector<std::pair<std::string, bool>>{{"1.0.1", true},
+                                                                            {"1.0.0", false},
+                                                                            {"0.9.9", false},
+                                                                            {"1.0.0.5", false},
+                                                                            {"1.0.10", true},
+                                                                            {"2.0.0", true},
+                                                                            {"", false},
+                                                                            {"2.0", false},
+                                                                            {"2.x.0", false},
+                                                                            {"2..0", false}}) {
         PUtil::apkVersion = version;
         EXPECT_EQ(PUtil::HasNewApk(), isNew) << version;
     }
@@ -139,7 +160,11 @@ TEST_F(PUtilTest, VersionsCompareByNumber) {
 TEST_F(PUtilTest, TheDeviceIsAskedThroughThePhone) {
     engine::World world;
     auto& phone = world.Get<engine::Phone>();
-    phone.Load(engine::Json::Parse(R"({"answers": {"isSimulator": 1}, "model": "Meizu PRO 7 Plus", "platform": "iphone", "version": "3.2"})", "t"), "t");
+    phone.Load(
+        engine::Json::Parse(
+            R"({"answers": {"isSimulator": 1}, "model": "Meizu PRO 7 Plus", "platform": "iphone", "version": "3.2"})",
+            "t"),
+        "t");
     EXPECT_TRUE(PUtil::chickIsInSimulator());
     EXPECT_TRUE(PUtil::chickIsInSimulator());
     EXPECT_EQ(phone.calls.size(), 1u);
@@ -152,7 +177,8 @@ TEST_F(PUtilTest, TheDeviceIsAskedThroughThePhone) {
     EXPECT_FALSE(routine.Step());
     PUtil::GameRestart(5);
     EXPECT_EQ(phone.calls.back().method, "RestartApp");
-    EXPECT_EQ(PUtil::getHandleSuffixStrInIOS("a.b", "png") + PUtil::getHandleSuffixStrInIOS("a.", "png") + PUtil::getHandleSuffixStrInIOS("a", "png"),
+    EXPECT_EQ(PUtil::getHandleSuffixStrInIOS("a.b", "png") + PUtil::getHandleSuffixStrInIOS("a.", "png") +
+                  PUtil::getHandleSuffixStrInIOS("a", "png"),
               "a.ba..pnga.png");
 }
 
@@ -205,9 +231,11 @@ TEST_F(PUtilTest, FilesAndFolders) {
 }
 
 TEST_F(PUtilTest, NamesAndKindsOfPaths) {
-    for (auto& [path, name] : std::vector<std::pair<std::string, std::string>>{{"a\\b\\c.txt", "c"}, {"a/b/c.txt", "a/b/c"}, {"dir.old\\file", "dir"}, {"c", "c"}, {"", ""}})
+    for (auto& [path, name] : std::vector<std::pair<std::string, std::string>>{
+             {"a\\b\\c.txt", "c"}, {"a/b/c.txt", "a/b/c"}, {"dir.old\\file", "dir"}, {"c", "c"}, {"", ""}})
         EXPECT_EQ(PUtil::GetFileName(path), name) << path;
-    for (auto& [path, kind] : std::vector<std::pair<std::string, int>>{{"x/gui/a", 2}, {"x/GUI/a", 0}, {"effect/prefabs/ui/level/a", 2}, {"level/a", 1}, {"a", 0}})
+    for (auto& [path, kind] : std::vector<std::pair<std::string, int>>{
+             {"x/gui/a", 2}, {"x/GUI/a", 0}, {"effect/prefabs/ui/level/a", 2}, {"level/a", 1}, {"a", 0}})
         EXPECT_EQ(PUtil::GetAssetType(path), kind) << path;
 }
 
@@ -223,7 +251,7 @@ TEST_F(PUtilTest, TextCodecs) {
     }
     EXPECT_ANY_THROW(PUtil::SimpleDecodeString(PUtil::SimpleEncodeString(text, "a"), "b"));
     EXPECT_ANY_THROW(PUtil::SimpleDecodeString("no base64!", ""));
-    EXPECT_EQ(PUtil::SimpleDecodeString("eJzLSM3JyQcABiwCFQ==", ""), "hello");   // as another zlib writes it
+    EXPECT_EQ(PUtil::SimpleDecodeString("eJzLSM3JyQcABiwCFQ==", ""), "hello");  // as another zlib writes it
     EXPECT_EQ(PUtil::switch_ForFiles(Utils::Compress("abc")), "abc");
 
     std::string scrambled;

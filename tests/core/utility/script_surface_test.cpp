@@ -1,10 +1,10 @@
+#include "support/script_surface.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <iterator>
 #include <sstream>
-
-#include "support/script_surface.h"
 
 /// What the scripts call by name must be there under exactly these names.
 namespace ZQ::Utility {
@@ -41,14 +41,22 @@ WorldToUICalculateAngel WorldToUICalculateAngelNGC InVisualField InVisualFieldNO
 GetSizeDeltaXY GetTransformUpXYZ GetTransformRightXYZ GetRotationXYZW SetRotationXYZW GetLocalScaleXYZ SetLocalScaleXYZ
 GetInverseTransformDirectionXY UpdateRectTransform AddChild AddChildKeepRectTransformData SetParent DestroyChildren SetObjActive
 SetRecursively SetLayerRecursively SetAnchorPosition QuitGame DrawLine DrawFanShapedLine GetFileName GetFilesRecursion
-GetTestPicAllName GetAssetType CalTextureMemory InitSentiveWords FilterWithChar FilterWithStr CheckSensitiveWord DumpLuaTable)"), IsEmpty());
-    EXPECT_THAT(MissingMembers("ZQ.Utility.PrefsUtil", "SetInt SetBool SetFloat SetString SetObject GetInt GetBool GetFloat GetString GetObject"), IsEmpty());
+GetTestPicAllName GetAssetType CalTextureMemory InitSentiveWords FilterWithChar FilterWithStr CheckSensitiveWord DumpLuaTable)"),
+                IsEmpty());
+    EXPECT_THAT(
+        MissingMembers("ZQ.Utility.PrefsUtil",
+                       "SetInt SetBool SetFloat SetString SetObject GetInt GetBool GetFloat GetString GetObject"),
+        IsEmpty());
     EXPECT_THAT(MissingMembers("ZQ.Utility.ParseUtil", "ToJson ToXML LoadFromXML"), IsEmpty());
-    EXPECT_THAT(MissingMembers("ZQ.Utility.RectTransformEx", R"(GetPivot SetPivot GetSizeDelta SetSizeDelta GetRectSize GetAnchoredPosition
-SetAnchoredPosition GetAnchorMin SetAnchorMin GetAnchorMax SetAnchorMax)"), IsEmpty());
-    EXPECT_THAT(MissingMembers("ZQ.Utility.TransformEx", R"(GetSizeDelta SetSizeDelta GetLocalPosition SetLocalPosition SetLocalRotation
+    EXPECT_THAT(MissingMembers("ZQ.Utility.RectTransformEx",
+                               R"(GetPivot SetPivot GetSizeDelta SetSizeDelta GetRectSize GetAnchoredPosition
+SetAnchoredPosition GetAnchorMin SetAnchorMin GetAnchorMax SetAnchorMax)"),
+                IsEmpty());
+    EXPECT_THAT(MissingMembers("ZQ.Utility.TransformEx",
+                               R"(GetSizeDelta SetSizeDelta GetLocalPosition SetLocalPosition SetLocalRotation
 GetPosition SetPosition GetLocalEulerAngles SetLocalEulerAngles GetEulerAngles SetEulerAngles GetLocalScale SetLocalScale GetLossyScale
-LookAtPos FindRecursive GetChildObject ChangeLayersRecursively ResetValue)"), IsEmpty());
+LookAtPos FindRecursive GetChildObject ChangeLayersRecursively ResetValue)"),
+                IsEmpty());
     EXPECT_THAT(MissingFromList(R"(
 ZQ.Utility.Utils: ActiveSceneName GetMD5 GetFileMD5 Base64ToString ReadXmlFile Compress Decompress DecompressLuaString
     GetMessageLength GetMessageCode AESEncrypt_WithIv AESDecrypt_WithIv AesEncrypt AesDecrypt RsaEncrypt RsaDecrypt

@@ -10,19 +10,25 @@
 
 namespace Framework {
 class Ledger : public ComponentSingleton<Ledger> {};
-DESCRIBE(Ledger) { type.Base<engine::Component>(); }
+DESCRIBE(Ledger) {
+    type.Base<engine::Component>();
+}
 class Clerk : public ::ComponentSingleton<Clerk> {
 public:
     int inits = 0;
     void Init() override { ++inits; }
 };
-DESCRIBE(Clerk) { type.Base<engine::Component>(); }
+DESCRIBE(Clerk) {
+    type.Base<engine::Component>();
+}
 
 struct Singletons : testing::Test {
     engine::World world;
     void ChangeScene() {
         struct Empty : engine::SceneSource {
-            engine::Ptr<engine::SceneRead> Read(const std::string& name) override { return engine::SceneFromText("{}", name); }
+            engine::Ptr<engine::SceneRead> Read(const std::string& name) override {
+                return engine::SceneFromText("{}", name);
+            }
             bool Has(const std::string&) override { return true; }
         };
         world.AddSceneSource(std::make_shared<Empty>());
@@ -124,10 +130,12 @@ TEST_F(Singletons, HelpersOnObjects) {
     data->curve = engine::Curve::Line(0, 1, 2, 5);
     engine::Interpreter lua;
     lua.Globals().Set("data", data);
-    EXPECT_EQ(lua.DoString("local c = data.curve; c.keys[2].value = 9; data.curve = c; return c.keys[2].time")[0], engine::Value(2.0));
+    EXPECT_EQ(lua.DoString("local c = data.curve; c.keys[2].value = 9; data.curve = c; return c.keys[2].time")[0],
+              engine::Value(2.0));
     EXPECT_EQ(data->curve.LastValue(), 9);
     EXPECT_EQ(engine::Instantiate(data->Owner())->GetComponent<ZQ::Utility::AnimationData>()->curve, data->curve);
-    EXPECT_EQ(lua.DoString("local w = ZQ.Utility.CustomWaitUntil(function() return true end, data); local n = 0; w:AddAction(function() n = n + 1 end); "
+    EXPECT_EQ(lua.DoString("local w = ZQ.Utility.CustomWaitUntil(function() return true end, data); local n = 0; "
+                           "w:AddAction(function() n = n + 1 end); "
                            "w:Update() w:Update() return n, w.isDone, w.target == data, w.enumerator.keepWaiting"),
               (std::vector<engine::Value>{1.0, true, true, false}));
 }

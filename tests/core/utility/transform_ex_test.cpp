@@ -57,9 +57,13 @@ TEST_F(TransformExTest, DirectionsOfATarget) {
     auto& self = New("self")->Place();
     auto& target = New("target")->Place();
     self.SetPosition({5, 5, 5});
-    self.SetEuler({0, 90, 0});   // looks along +x, its right is -z
-    for (auto& [way, measures] : std::initializer_list<std::pair<engine::vec3, engine::vec3>>{
-             {{3, 0, 0}, {0, 1, 0}}, {{0, 0, -3}, {1, 0, 0}}, {{0, 3, 0}, {0, 0, 1}}, {{-3, 0, 0}, {0, -1, 0}}, {{2, 0, -2}, {0.5f, 0.5f, 0}}}) {
+    self.SetEuler({0, 90, 0});  // looks along +x, its right is -z
+    for (auto& [way, measures] :
+         std::initializer_list<std::pair<engine::vec3, engine::vec3>>{{{3, 0, 0}, {0, 1, 0}},
+                                                                      {{0, 0, -3}, {1, 0, 0}},
+                                                                      {{0, 3, 0}, {0, 0, 1}},
+                                                                      {{-3, 0, 0}, {0, -1, 0}},
+                                                                      {{2, 0, -2}, {0.5f, 0.5f, 0}}}) {
         target.SetPosition(self.Position() + way);
         engine::vec3 found = ExtendTransform::RelativePosition(self, target);
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(found[i], measures[i], 1e-3) << way.x << way.y << way.z << " " << i;

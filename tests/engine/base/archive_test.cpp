@@ -62,7 +62,7 @@ TEST(Archive, RefusesHostileAndDamagedArchivesBeforeWriting) {
     std::string whole = *ReadFile(path);
     EXPECT_FALSE(zip.OpenMemory(whole.substr(0, whole.size() / 2), "half"));
     EXPECT_TRUE(zip.Error().starts_with("half: ")) << zip.Error();
-    whole[40] ^= 0x55;   // inside the first entry's data
+    whole[40] ^= 0x55;  // inside the first entry's data
     EXPECT_FALSE(zip.OpenMemory(whole, "damaged") && zip.ExtractAll(out));
     EXPECT_FALSE(zip.OpenFile(folder.path + "/none"));
     EXPECT_TRUE(WriteZip(path, {}));

@@ -13,11 +13,14 @@ TEST(Curve, FollowsKeysSlopesAndWraps) {
     EXPECT_EQ(Curve().Evaluate(3), 0);
     EXPECT_EQ(Curve().LastTime(), 0);
     EXPECT_EQ(Curve::Constant(4).Evaluate(-3), 4);
-    Curve ease{{{0, 0}, {2, 1}}};   // flat at both ends
+    Curve ease{{{0, 0}, {2, 1}}};  // flat at both ends
     EXPECT_FLOAT_EQ(ease.Evaluate(0.5f), 0.15625f);
     EXPECT_FLOAT_EQ(ease.Evaluate(1), 0.5f);
 
-    struct Case { CurveWrap wrap; float time, value; };
+    struct Case {
+        CurveWrap wrap;
+        float time, value;
+    };
     Curve line = Curve::Line(1, 10, 3, 30);
     for (auto [wrap, time, value] : {Case{CurveWrap::Clamp, 0, 10},
                                      {CurveWrap::Clamp, 9, 30},
@@ -43,8 +46,8 @@ TEST(Curve, FollowsKeysSlopesAndWraps) {
 }
 
 TEST(Curve, GradientsBlendColourAndAlphaApart) {
-    Gradient gradient = Gradient::Read(
-        Json::Parse(R"({"colors": [[0, 1, 0, 0], [1, 0, 0, 1]], "alphas": [[0.5, 0], [1, 1]]})", ""));
+    Gradient gradient =
+        Gradient::Read(Json::Parse(R"({"colors": [[0, 1, 0, 0], [1, 0, 0, 1]], "alphas": [[0.5, 0], [1, 1]]})", ""));
     EXPECT_EQ(gradient.Evaluate(0.25f), (Color{0.75f, 0, 0.25f, 0}));
     EXPECT_EQ(gradient.Evaluate(0.75f), (Color{0.25f, 0, 0.75f, 0.5f}));
     EXPECT_EQ(gradient.Evaluate(7), (Color{0, 0, 1, 1}));

@@ -33,7 +33,7 @@ TEST(Files, WriteReplacesWholeFilesOnly) {
     EXPECT_FALSE(written);
     EXPECT_FALSE(appended);
     EXPECT_EQ(ReadFile(path), std::string("x\0y", 3));
-    EXPECT_EQ(ListFiles(folder.path), std::vector<std::string>{"a/b/c.txt"});   // nothing is left beside it
+    EXPECT_EQ(ListFiles(folder.path), std::vector<std::string>{"a/b/c.txt"});  // nothing is left beside it
 
     EXPECT_TRUE(AppendFile(path, "z"));
     EXPECT_TRUE(CopyFile(path, folder.path + "/new/copy"));

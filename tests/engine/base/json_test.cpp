@@ -27,7 +27,10 @@ TEST(Json, KeepsOrderLinesAndExactNumbers) {
 }
 
 TEST(Json, SaysWhereAFileIsWrong) {
-    struct Case { const char* text; const char* error; };
+    struct Case {
+        const char* text;
+        const char* error;
+    };
     for (auto [text, error] :
          {Case{"{\"a\": 1,\n \"b\" 2}", "f:2:6: a ':'"}, Case{"[1, 2", "f:1:6: a ','"},
           Case{"", "f:1:1: the text ends"}, Case{"[1]\n]", "f:2:1: nothing may follow"},

@@ -16,7 +16,7 @@ namespace engine {
 
 /// Writes without end, each time the same number everywhere.
 [[noreturn]] static void WriteUntilKilled(const std::string& folder) {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);   // a failed test leaves nobody behind
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test leaves nobody behind
     Preferences store;
     store.Open(folder + "/preferences.json");
     for (int number = store.Int("first") + 1;; ++number) {
@@ -24,7 +24,8 @@ namespace engine {
         for (int i = 0; i < 50; ++i) store.Set(Print("text {}", i), std::string(size_t(number % 997), 'x'));
         store.Set("last", number);
         number % 3 ? store.SaveChanges() : void(store.Save());
-        WriteFile(folder + "/list", Print("{} {} {}", number, std::string(size_t(number % 7) * 20000, '.'), number), number % 5 == 0);
+        WriteFile(folder + "/list", Print("{} {} {}", number, std::string(size_t(number % 7) * 20000, '.'), number),
+                  number % 5 == 0);
     }
 }
 

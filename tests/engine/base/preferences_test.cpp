@@ -22,7 +22,7 @@ TEST(Preferences, OutliveTheProgramWithTheirKinds) {
         store.Set("bytes", std::string_view("\xFF\0\"", 3));
         store.Set("gone", "x");
         store.Set("infinite", infinite);
-        store.SaveChanges();   // as at a frame's end; then the program is killed
+        store.SaveChanges();  // as at a frame's end; then the program is killed
         store.Delete("gone");
         EXPECT_TRUE(store.Save());
         store.Set("late", 1);

@@ -1,6 +1,7 @@
 #include "engine/base/text_map.h"
 
 #include <gtest/gtest.h>
+
 #include <map>
 #include <random>
 
@@ -13,10 +14,15 @@ TEST(TextMap, AnswersAsAnOrderedMapWhateverComesAndGoes) {
     for (int step = 0; step < 20000; ++step) {
         // Short and long names, alike at their beginning or end, one of them empty.
         int number = int(chance() % 300);
-        std::string name = std::string(number % 20, 'a') + (number ? std::to_string(number) : "") + std::string(number % 3 * 8, 'b');
+        std::string name =
+            std::string(number % 20, 'a') + (number ? std::to_string(number) : "") + std::string(number % 3 * 8, 'b');
         switch (chance() % 3) {
-            case 0: map[name] = expected[name] = step; break;
-            case 1: map.Erase(name), expected.erase(name); break;
+            case 0:
+                map[name] = expected[name] = step;
+                break;
+            case 1:
+                map.Erase(name), expected.erase(name);
+                break;
             default: {
                 int* found = map.Find(name);
                 ASSERT_EQ(found != nullptr, expected.contains(name)) << name;

@@ -6,7 +6,9 @@ namespace engine {
 
 TEST(Text, PrintsShortestNumbersAndKeepsMissingValues) {
     EXPECT_EQ(Print("{} {} {} {}", 0.1f, 1.5, true, "a"), "0.1 1.5 true a");
-    EXPECT_EQ(Print("{}", 1, 2), "1" "2");
+    EXPECT_EQ(Print("{}", 1, 2),
+              "1"
+              "2");
     EXPECT_EQ(Print("{} {}", 1), "1 {}");
 }
 

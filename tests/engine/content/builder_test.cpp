@@ -1,6 +1,3 @@
-#include "engine/base/codec.h"
-#include "engine/content/bundle_builder.h"
-
 #include <gmock/gmock.h>
 #include <stb_image_write.h>
 
@@ -8,6 +5,8 @@
 #include <map>
 #include <random>
 
+#include "engine/base/codec.h"
+#include "engine/content/bundle_builder.h"
 #include "engine/content/bundle_file.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/content_files.h"
@@ -27,15 +26,19 @@ std::string PngOf(uint8_t seed) {
     std::string out;
     std::vector<uint8_t> pixels;
     for (int i = 0; i < 32; ++i) pixels.push_back(static_cast<uint8_t>(seed + i * 7));
-    stbi_write_png_to_func([](void* to, void* data, int size) { static_cast<std::string*>(to)->append(static_cast<char*>(data), static_cast<size_t>(size)); },
-                           &out, 4, 2, 4, pixels.data(), 16);
+    stbi_write_png_to_func(
+        [](void* to, void* data, int size) {
+            static_cast<std::string*>(to)->append(static_cast<char*>(data), static_cast<size_t>(size));
+        },
+        &out, 4, 2, 4, pixels.data(), 16);
     return out;
 }
 
 void WriteSampleContent(const TestFolder& folder) {
     folder.Write("in/UI/Icons/Bag.png", PngOf(1));
     folder.Write("in/UI/Icons/Bag.png.json", R"({"border":[1,1,1,1]})");
-    folder.Write("in/UI/panel.prefab", "{\"children\": [\n  {\"sprite\": \"UI/Icons/Bag.png\",\n   \"sound\": \"ui/icons/click.txt\"}]}");
+    folder.Write("in/UI/panel.prefab",
+                 "{\"children\": [\n  {\"sprite\": \"UI/Icons/Bag.png\",\n   \"sound\": \"ui/icons/click.txt\"}]}");
     folder.Write("in/ui/icons/click.txt", "click");
     folder.Write("in/Level/Town/Town.lvl", R"({"roots": ["ui/panel.prefab", "a/b"]})");
     folder.Write("in/menda/Core.patch.bytes", "patch");
@@ -65,8 +68,9 @@ TEST(PackageBuilder, MakesBundlesManifestAndLists) {
     EXPECT_THAT(report.errors, IsEmpty());
     EXPECT_THAT(report.warnings, IsEmpty());
     auto list = ListOf(folder, "out/res_files.json");
-    EXPECT_THAT(NamesOf(list), ElementsAre("bundles", "level/town.bundle", "menda.bundle", "menda/core.patch.bytes.bundle",
-                                           "root.txt.bundle", "ui.bundle", "ui/icons.bundle"));
+    EXPECT_THAT(NamesOf(list),
+                ElementsAre("bundles", "level/town.bundle", "menda.bundle", "menda/core.patch.bytes.bundle",
+                            "root.txt.bundle", "ui.bundle", "ui/icons.bundle"));
     for (auto& [name, file] : list) {
         auto content = folder.Read("out/bundles/" + name);
         EXPECT_EQ(file, (ListedFile{Md5Hex(content), content.size()})) << name;
@@ -87,8 +91,8 @@ TEST(PackageBuilder, MakesBundlesManifestAndLists) {
     for (size_t i = 0; i < 32; ++i) EXPECT_EQ(picture.Pixels()[i], static_cast<uint8_t>(1 + i * 7));
     EXPECT_EQ(icons->Read(*icons->Find("Bag", "sprite"), error).Text(), R"({"border":[1,1,1,1]})");
     auto ui = BundleFile::Open(folder / "out/bundles/ui.bundle", error);
-    EXPECT_THAT(ui->Find("panel", "template")->references,
-                ElementsAre(AssetReference{"ui/icons.bundle", "Bag", ""}, AssetReference{"ui/icons.bundle", "click", ""}));
+    EXPECT_THAT(ui->Find("panel", "template")->references, ElementsAre(AssetReference{"ui/icons.bundle", "Bag", ""},
+                                                                       AssetReference{"ui/icons.bundle", "click", ""}));
 }
 
 TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
@@ -96,7 +100,11 @@ TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
     WriteSampleContent(folder);
     EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 6u);
     auto first = folder.Read("out/res_files.json");
-    struct { std::string what; std::function<void()> change; size_t made, removed; } steps[] = {
+    struct {
+        std::string what;
+        std::function<void()> change;
+        size_t made, removed;
+    } steps[] = {
         {"nothing", [] {}, 0, 0},
         {"same content again", [&] { folder.Write("in/root.txt", "root"); }, 0, 0},
         {"one file", [&] { folder.Write("in/root.txt", "rooT"); }, 1, 0},
@@ -104,7 +112,8 @@ TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
         {"settings gone", [&] { std::filesystem::remove(folder / "in/UI/Icons/Bag.png.json"); }, 1, 0},
         {"a bundle lost", [&] { std::filesystem::remove(folder / "out/bundles/ui.bundle"); }, 1, 0},
         {"an asset that another refers to moves into a bundle of its own",
-         [&] { folder.Write("in/bundles.json", R"({"rules": [{"pattern": "**/click.txt", "bundle": "asset"}]})"); }, 3, 0},
+         [&] { folder.Write("in/bundles.json", R"({"rules": [{"pattern": "**/click.txt", "bundle": "asset"}]})"); }, 3,
+         0},
         {"a folder gone", [&] { std::filesystem::remove_all(folder / "in/menda"); }, 0, 2},
     };
     for (auto& step : steps) {
@@ -141,12 +150,20 @@ TEST(PackageBuilder, EndsWhereAFirstBuildWouldEnd) {
     const char *rounds = std::getenv("CONTENT_BUILD_ROUNDS"), *seed = std::getenv("CONTENT_BUILD_SEED");
     std::mt19937 random(seed ? uint32_t(std::atoi(seed)) : 3);
     auto pick = [&](auto& list) { return list[random() % std::size(list)]; };
-    const std::string names[] = {"a/one.txt", "a/two.txt", "a/one.txt.json", "a/Deep/one.prefab", "b/one.prefab", "b/two.mat", "b/x.png", "b/X.PNG.json",
-                                 "b/slices.json", "c.txt", "c/paint.shader", "c/near.glsl", "a/three.json", "scripts/main.lua", "scripts/ui/bag.lua"};
-    const std::string texts[] = {R"({"x": "a/one.txt"})", R"({"x": "a/two.txt"})", R"({"x": "b/word"})", R"({"x": "a/deep/word", "y": "c/paint.shader"})",
-                                 "{}", R"({"x": [1, 1, 1, 1]})"};
-    const std::string rules[] = {"{}", R"({"rules": [{"pattern": "a/**", "bundle": "a"}]})", R"({"rules": [{"pattern": "a/**", "bundle": "asset"}]})",
-                                 R"({"packages": [["a/**"]]})", R"({"rules": [{"pattern": "**/one.*", "bundle": "none"}], "packages": [["b"], ["a"]]})"};
+    const std::string names[] = {
+        "a/one.txt",      "a/two.txt",   "a/one.txt.json", "a/Deep/one.prefab", "b/one.prefab",
+        "b/two.mat",      "b/x.png",     "b/X.PNG.json",   "b/slices.json",     "c.txt",
+        "c/paint.shader", "c/near.glsl", "a/three.json",   "scripts/main.lua",  "scripts/ui/bag.lua"};
+    const std::string texts[] = {R"({"x": "a/one.txt"})",
+                                 R"({"x": "a/two.txt"})",
+                                 R"({"x": "b/word"})",
+                                 R"({"x": "a/deep/word", "y": "c/paint.shader"})",
+                                 "{}",
+                                 R"({"x": [1, 1, 1, 1]})"};
+    const std::string rules[] = {
+        "{}", R"({"rules": [{"pattern": "a/**", "bundle": "a"}]})",
+        R"({"rules": [{"pattern": "a/**", "bundle": "asset"}]})", R"({"packages": [["a/**"]]})",
+        R"({"rules": [{"pattern": "**/one.*", "bundle": "none"}], "packages": [["b"], ["a"]]})"};
     std::filesystem::file_time_type day{std::chrono::hours(24)};
     TestFolder folder;
     size_t sound = 0;
@@ -156,28 +173,37 @@ TEST(PackageBuilder, EndsWhereAFirstBuildWouldEnd) {
             std::string file = pick(names), other = pick(names), path = folder / ("in/" + file);
             std::error_code code;
             switch (random() % 6) {
-                case 0: std::filesystem::remove(path, code), story += "remove " + file; break;
+                case 0:
+                    std::filesystem::remove(path, code), story += "remove " + file;
+                    break;
                 case 1:
-                    if (std::filesystem::path(file).extension() == std::filesystem::path(other).extension()) std::filesystem::rename(path, folder / ("in/" + other), code);
+                    if (std::filesystem::path(file).extension() == std::filesystem::path(other).extension())
+                        std::filesystem::rename(path, folder / ("in/" + other), code);
                     story += "move " + file + " " + other;
                     break;
-                case 2: folder.Write("in/bundles.json", pick(rules)), story += "rules"; break;
+                case 2:
+                    folder.Write("in/bundles.json", pick(rules)), story += "rules";
+                    break;
                 default:
-                    folder.Write("in/" + file, file.ends_with(".png") ? PngOf(uint8_t(random() % 3)) : file.ends_with(".shader") ? "pass\n#include \"near.glsl\"" : pick(texts));
-                    std::filesystem::last_write_time(path, day);   // as out of an archive
+                    folder.Write("in/" + file, file.ends_with(".png")      ? PngOf(uint8_t(random() % 3))
+                                               : file.ends_with(".shader") ? "pass\n#include \"near.glsl\""
+                                                                           : pick(texts));
+                    std::filesystem::last_write_time(path, day);  // as out of an archive
                     story += "write " + file;
             }
             story += "\n";
         }
         if (random() % 8 == 0) std::filesystem::remove_all(folder / "in/scripts"), story += "no scripts\n";
         std::filesystem::create_directories(folder / "in");
-        auto report = BuildPackage(folder / "in", folder / "out", {.jobs = 1}), first = BuildPackage(folder / "in", folder / "first", {.jobs = 1});
+        auto report = BuildPackage(folder / "in", folder / "out", {.jobs = 1}),
+             first = BuildPackage(folder / "in", folder / "first", {.jobs = 1});
         ASSERT_EQ(report.errors, first.errors) << round << "\n" << story;
         ASSERT_EQ(report.warnings, first.warnings) << round << "\n" << story;
         if (report.errors.empty()) {
             ++sound;
             auto now = PackageOf(folder / "out"), wanted = PackageOf(folder / "first");
-            for (auto& [name, content] : wanted) ASSERT_TRUE(now.count(name) && now[name] == content) << name << " in round " << round << "\n" << story;
+            for (auto& [name, content] : wanted)
+                ASSERT_TRUE(now.count(name) && now[name] == content) << name << " in round " << round << "\n" << story;
             ASSERT_EQ(now.size(), wanted.size()) << round << "\n" << story;
         }
         std::filesystem::remove_all(folder / "first");
@@ -195,13 +221,15 @@ TEST(PackageBuilder, ACutOffBuildAndAFullDiskLeaveNothingWrong) {
     TestFolder other;
     other.Write("in/a/x.txt", "two");
     BuildPackage(other / "in", other / "out");
-    std::filesystem::copy_file(other / "out/bundles/a.bundle", folder / "out/bundles/a.bundle", std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::copy_file(other / "out/bundles/a.bundle", folder / "out/bundles/a.bundle",
+                               std::filesystem::copy_options::overwrite_existing);
     EXPECT_EQ(BuildPackage(folder / "in", folder / "out").made, 1u);
     EXPECT_EQ(PackageOf(folder / "out"), before);
 
     folder.Write("in/a/x.txt", "three");
     std::filesystem::create_symlink("/dev/full", folder / "out/bundles/a.bundle.new");
-    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, ElementsAre(HasSubstr("a.bundle can't be written: No space left")));
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors,
+                ElementsAre(HasSubstr("a.bundle can't be written: No space left")));
     EXPECT_EQ(PackageOf(folder / "out"), before);
     EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, IsEmpty());
     EXPECT_NE(PackageOf(folder / "out"), before);
@@ -209,24 +237,30 @@ TEST(PackageBuilder, ACutOffBuildAndAFullDiskLeaveNothingWrong) {
     for (const char* list : {"out/res_files.json", "out/lua.zip"}) {
         std::filesystem::create_symlink("/dev/full", folder / (std::string(list) + ".new"));
         folder.Write("in/scripts/main.lua", "print(1)");
-        EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, ElementsAre(HasSubstr("can't be written"))) << list;
+        EXPECT_THAT(BuildPackage(folder / "in", folder / "out").errors, ElementsAre(HasSubstr("can't be written")))
+            << list;
     }
 }
 
 TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
-    struct { std::string file, content, error; } cases[] = {
+    struct {
+        std::string file, content, error;
+    } cases[] = {
         {"in/a/x.prefab", "{\n \"a\": 1,\n \"b\" 2}", "a/x.prefab:3: Missing a colon"},
         {"in/a/x.mat", "{\n/* old */}", "a/x.mat:2: a member's name in double quotes is expected here"},
         {"in/a/b:c.txt", "1", "a/b:c.txt: nobody can ask for it"},
         {"in/a/x.png", "no picture", "a/x.png: is no PNG or JPEG picture"},
         {"in/a/x.ttf", "no font", "a/x.ttf: is no font file"},
         {"in/a/x.glb", "glTF....", "a/x.glb: is no sound glTF 2.0 file"},
-        {"in/a/x.anim", R"({"curves": [{"property": "alpha", "keys": [[0, 1], [1, 2, 3]]}]})", "a/x.anim: a key of \"alpha\""},
+        {"in/a/x.anim", R"({"curves": [{"property": "alpha", "keys": [[0, 1], [1, 2, 3]]}]})",
+         "a/x.anim: a key of \"alpha\""},
         {"in/a/Good.txt", "", "a/Good.txt and a/good.txt differ in case only"},
         {"in/a/good.json", "{}", "gives a second text \"good\" to a.bundle, beside a/good.json"},
-        {"in/a/x.shader", "pass\n#include \"none.glsl\"", "a/x.shader:2: no file \"none.glsl\" beside this one or in shader/include/"},
+        {"in/a/x.shader", "pass\n#include \"none.glsl\"",
+         "a/x.shader:2: no file \"none.glsl\" beside this one or in shader/include/"},
         {"in/bundles.json", "{\"rules\": [}", "bundles.json:1: "},
-        {"in/bundles.json", R"({"rules": [{"pattern": "a/*", "bundle": "other/lib"}]})", "puts it into other/lib.bundle, but the client looks for it in none"},
+        {"in/bundles.json", R"({"rules": [{"pattern": "a/*", "bundle": "other/lib"}]})",
+         "puts it into other/lib.bundle, but the client looks for it in none"},
         {"in/a/b/c.txt", "", ""},
     };
     for (auto& one : cases) {
@@ -248,10 +282,12 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
 
     TestFolder folder;
     folder.Write("in/a/bag.txt", "1");
-    folder.Write("in/a/x.prefab", "[\n\"a/bug.txt\", \"a/bag.txt\", \"a:bag\", \"either/or\", \"http://a/b.png\", \"a/{0}.png\"]");
+    folder.Write("in/a/x.prefab",
+                 "[\n\"a/bug.txt\", \"a/bag.txt\", \"a:bag\", \"either/or\", \"http://a/b.png\", \"a/{0}.png\"]");
     folder.Write("in/a/x.psd", "?");
     EXPECT_THAT(BuildPackage(folder / "in", folder / "out").warnings,
-                ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?", HasSubstr("a/x.psd: nothing reads \".psd\" files")));
+                ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?",
+                            HasSubstr("a/x.psd: nothing reads \".psd\" files")));
 }
 
 TEST(PackageBuilder, MakesTheServersTree) {
@@ -291,11 +327,22 @@ TEST(PackageBuilder, MakesTheServersTree) {
 }
 
 TEST(PackageBuilder, PatternsKeepToTheirFolder) {
-    struct { std::string path, pattern; bool fits; } cases[] = {
-        {"ui/a.png", "ui/*.png", true},       {"ui/b/a.png", "ui/*.png", false},    {"ui/b/a.png", "UI/**.png", true},
-        {"ui/b/a.png", "**/a.png", true},     {"a.png", "**a.png", true},           {"ui/b/a.png", "ui/*/a.png", true},
-        {"ui/b/c/a.png", "ui/*/a.png", false}, {"ui/", "ui/**", true},              {"ui", "ui/**", false},
-        {"ui/aab/x", "**/*ab/x", true},       {"ui/ab/c/ab/x", "ui/*b/**/a*/x", true}, {"", "**", true},
+    struct {
+        std::string path, pattern;
+        bool fits;
+    } cases[] = {
+        {"ui/a.png", "ui/*.png", true},
+        {"ui/b/a.png", "ui/*.png", false},
+        {"ui/b/a.png", "UI/**.png", true},
+        {"ui/b/a.png", "**/a.png", true},
+        {"a.png", "**a.png", true},
+        {"ui/b/a.png", "ui/*/a.png", true},
+        {"ui/b/c/a.png", "ui/*/a.png", false},
+        {"ui/", "ui/**", true},
+        {"ui", "ui/**", false},
+        {"ui/aab/x", "**/*ab/x", true},
+        {"ui/ab/c/ab/x", "ui/*b/**/a*/x", true},
+        {"", "**", true},
     };
     for (auto& [path, pattern, fits] : cases) EXPECT_EQ(FitsPattern(path, pattern), fits) << path << " " << pattern;
 }
@@ -337,7 +384,11 @@ TEST(PackageBuilder, ReadsClipsWrittenByHand) {
     EXPECT_TRUE(clip.loop);
     EXPECT_EQ(clip.length, 2);
     EXPECT_EQ(clip.events[0].function, "OnA");
-    auto at = [&](size_t curve, float time, size_t i) { float value[4]; clip.curves[curve].Sample(time, value); return value[i]; };
+    auto at = [&](size_t curve, float time, size_t i) {
+        float value[4];
+        clip.curves[curve].Sample(time, value);
+        return value[i];
+    };
     EXPECT_EQ(at(0, 1, 2), 2);
     EXPECT_EQ(at(0, 0.5f, 0), 1);
     EXPECT_EQ(at(0, 9, 0), 0);

@@ -78,7 +78,8 @@ TEST(BundleFile, GivesBackWhatWasWritten) {
             std::string fault;
             for (int n = 0; n < 5; ++n) {
                 EXPECT_EQ(bundle->Read(*bundle->Find("noise"), fault).Text(), NoiseOf(5000, 2)) << fault;
-                EXPECT_EQ(bundle->Read(*bundle->Find("bag"), fault).Text(), std::string(700'000, 'a') + NoiseOf(300'000, 1));
+                EXPECT_EQ(bundle->Read(*bundle->Find("bag"), fault).Text(),
+                          std::string(700'000, 'a') + NoiseOf(300'000, 1));
             }
         });
     for (auto& reader : readers) reader.join();
@@ -95,7 +96,9 @@ TEST(BundleFile, LongAssetsShowTheirProgressAndCanBeStopped) {
     ReadProgress progress;
     std::atomic<bool> ended = false;
     std::set<uint64_t> seen;
-    std::thread watcher([&] { while (!ended) seen.insert(progress.done); });
+    std::thread watcher([&] {
+        while (!ended) seen.insert(progress.done);
+    });
     EXPECT_EQ(bundle->Read(*bundle->MainAsset(), error, &progress).Text(), content);
     ended = true;
     watcher.join();
@@ -114,8 +117,12 @@ TEST(BundleFile, LongAssetsShowTheirProgressAndCanBeStopped) {
 TEST(BundleFile, SaysWhatIsWrongWithAFile) {
     TestFolder folder;
     auto good = SampleBundle().Finish();
-    auto changed = [&](size_t at, std::string_view bytes) { return std::string(good).replace(at, bytes.size(), bytes); };
-    struct { std::string content, error; } cases[] = {
+    auto changed = [&](size_t at, std::string_view bytes) {
+        return std::string(good).replace(at, bytes.size(), bytes);
+    };
+    struct {
+        std::string content, error;
+    } cases[] = {
         {"PK\x03\x04 somebody else's", "is no bundle"},
         {"", "cut off after 0 bytes"},
         {good.substr(0, 30), "cut off after 30 bytes"},
@@ -153,13 +160,19 @@ TEST(BundleFile, SurvivesLyingHeaders) {
         for (int n = random() % 3; n >= 0; --n) {
             size_t at = 48 + random() % (random() % 4 ? headerSize : good.size() - 48);
             switch (random() % 4) {
-            case 0: bad[at] = static_cast<char>(random()); break;
-            case 1: bad[at] = '\xff'; break;
-            case 2: bad[at] = static_cast<char>(bad[at] + 1); break;
-            default: {
-                uint32_t edges[] = {0, 1, 0x7fffffff, 0x80000000, 0xffffffff, static_cast<uint32_t>(good.size())};
-                if (at + 4 <= bad.size()) std::memcpy(bad.data() + at, &edges[random() % 6], 4);
-            }
+                case 0:
+                    bad[at] = static_cast<char>(random());
+                    break;
+                case 1:
+                    bad[at] = '\xff';
+                    break;
+                case 2:
+                    bad[at] = static_cast<char>(bad[at] + 1);
+                    break;
+                default: {
+                    uint32_t edges[] = {0, 1, 0x7fffffff, 0x80000000, 0xffffffff, static_cast<uint32_t>(good.size())};
+                    if (at + 4 <= bad.size()) std::memcpy(bad.data() + at, &edges[random() % 6], 4);
+                }
             }
         }
         auto sum = static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(bad.data()) + 48, headerSize));

@@ -30,7 +30,9 @@ DESCRIBE(TestMapRecord) {
 }
 
 class TestOtherRecord : public Asset {};
-DESCRIBE(TestOtherRecord) { type.Base<Asset>(); }
+DESCRIBE(TestOtherRecord) {
+    type.Base<Asset>();
+}
 
 class TestShowsPicture : public Component {
 public:
@@ -64,7 +66,8 @@ protected:
         return folder / "package/bundles/";
     }
     void Write(const std::string& name, const std::string& text) { folder.Write("content/" + name, text); }
-    template <class T> void Run(World& world, const Ptr<T>& load) {
+    template <class T>
+    void Run(World& world, const Ptr<T>& load) {
         for (int i = 0; i < 10000 && !load->Done(); ++i) {
             world.Frame(0.01);
             std::this_thread::sleep_for(std::chrono::microseconds(100));
@@ -82,7 +85,7 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     Write("ui/bag.png.json", R"({"border": [1, 2, 3, 4], "filter": "point"})");
     Write("ui/note.txt", "hello");
     Write("ui/frame.png", Picture());
-    Write("ui/slices.json", R"({"frame": [1, 4, 3, 2], "bag": [9, 9, 9, 9]})");   // left, top, right, bottom
+    Write("ui/slices.json", R"({"frame": [1, 4, 3, 2], "bag": [9, 9, 9, 9]})");  // left, top, right, bottom
     Write("ui/town.asset", R"({"type": "engine.TestMapRecord", "width": 7, "ground": "ui/bag.png"})");
     Write("ui/loads.svc", R"({"variants": []})");
     std::string path = Build() + "ui.bundle";
@@ -109,7 +112,8 @@ TEST_F(BundleTest, ReadsKindsByNameAndType) {
     EXPECT_EQ(record->width, 7);
     EXPECT_EQ(record->ground, texture);
     EXPECT_FALSE(bundle->Load<TestOtherRecord>("town"));
-    EXPECT_FALSE(bundle->LoadAsync("town", TypeFor<TestOtherRecord>())->GetAsset()) << "there it is, but of another class";
+    EXPECT_FALSE(bundle->LoadAsync("town", TypeFor<TestOtherRecord>())->GetAsset())
+        << "there it is, but of another class";
     EXPECT_THAT(bundle->LoadAll(TypeFor<ShaderVariants>()), testing::SizeIs(1));
 
     Ref<Texture> kept = texture;
@@ -188,7 +192,8 @@ TEST_F(BundleTest, ScenesAreLoadableWhileTheirBundleIsOpen) {
 
 TEST_F(BundleTest, DamagedAssetsGiveStandInsAndOneWarning) {
     BundleWriter writer;
-    for (const char* kind : {"texture", "mesh", "material", "template", "clip", "data", "font"}) writer.Add("x", "a/x.file", kind, BytesOf("damaged"));
+    for (const char* kind : {"texture", "mesh", "material", "template", "clip", "data", "font"})
+        writer.Add("x", "a/x.file", kind, BytesOf("damaged"));
     std::string error;
     ASSERT_TRUE(writer.Write(folder / "a.bundle", error));
     World world;
@@ -229,13 +234,13 @@ TEST_F(BundleTest, FilesChangeUnderOpenBundles) {
     Bundle* bundle = Bundle::Open(path);
     auto load = bundle->LoadAsync("b", TypeFor<TextAsset>());
     Write("ui/b.txt", "new");
-    Build();   // written beside and renamed
+    Build();  // written beside and renamed
     EXPECT_EQ(static_cast<TextAsset*>(load->GetAsset())->text, "old");
     EXPECT_EQ(bundle->Load<TextAsset>("c")->text, "old");
     Bundle* fresh = Bundle::Open(path);
     EXPECT_EQ(fresh->Load<TextAsset>("b")->text, "new");
     EXPECT_THAT(lines, ElementsAre());
-    std::filesystem::resize_file(path, 100);   // by somebody who doesn't know better
+    std::filesystem::resize_file(path, 100);  // by somebody who doesn't know better
     auto cut = fresh->LoadAsync("a", TypeFor<TextAsset>());
     Run(world, cut);
     EXPECT_EQ(static_cast<TextAsset*>(cut->GetAsset())->text, "");

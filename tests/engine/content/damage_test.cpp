@@ -47,8 +47,9 @@ TEST(DamagedContent, MissingPicturesAreSeen) {
     auto* tree = Bundle::Open(folder / "package/bundles/a.bundle")->Load<Template>("a");
     RemoveLogListener(listener);
     ASSERT_TRUE(tree);
-    EXPECT_EQ(warned, "a/a.prefab:1: a rectangle's size is written as [x, y]; left out\n"
-                      "a/a.prefab:2: there is no engine.Sprite \"a/bag.png\"; a stand-in takes its place\n");
+    EXPECT_EQ(warned,
+              "a/a.prefab:1: a rectangle's size is written as [x, y]; left out\n"
+              "a/a.prefab:2: there is no engine.Sprite \"a/bag.png\"; a stand-in takes its place\n");
     Sprite* sprite = tree->Root()->GetComponent<Image>()->GetSprite();
     ASSERT_TRUE(sprite);
     EXPECT_EQ(sprite->texture->GetPixel(0, 0), (Color{1, 0, 1, 1}));

@@ -46,13 +46,15 @@ TEST_F(DeepContent, LongChainsOfTemplates) {
     std::string error;
     constexpr int count = 5000;
     for (int i = 0; i < count; ++i) {
-        std::string name = std::to_string(i), text = R"({"name": "x", "children": [{"template": "a/)" + std::to_string(i + 1) + R"(.prefab"}]})";
+        std::string name = std::to_string(i),
+                    text = R"({"name": "x", "children": [{"template": "a/)" + std::to_string(i + 1) + R"(.prefab"}]})";
         writer.Add(name, "a/" + name + ".prefab", "template", BytesOf(text));
     }
     ASSERT_TRUE(writer.Write(folder / "a.bundle", error));
     World world;
     EXPECT_TRUE(Bundle::Open(folder / "a.bundle")->Load<Template>("0"));
-    EXPECT_THAT(lines, testing::ElementsAre(testing::HasSubstr("a/64.prefab is the last of 65 assets"), testing::HasSubstr("a/64.prefab")));
+    EXPECT_THAT(lines, testing::ElementsAre(testing::HasSubstr("a/64.prefab is the last of 65 assets"),
+                                            testing::HasSubstr("a/64.prefab")));
 }
 
 TEST_F(DeepContent, LongChainsOfBones) {

@@ -4,8 +4,8 @@
 #include <glm/gtc/quaternion.hpp>
 #include <random>
 
-#include "engine/base/text.h"
 #include "engine/base/bytes.h"
+#include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
 #include "engine/graphics/mesh_data.h"
@@ -19,19 +19,24 @@ namespace {
 class GltfMaker {
 public:
     int Add(std::vector<float> numbers, const char* type) {
-        static const std::map<std::string, size_t> widths{{"SCALAR", 1}, {"VEC2", 2}, {"VEC3", 3}, {"VEC4", 4}, {"MAT4", 16}};
+        static const std::map<std::string, size_t> widths{
+            {"SCALAR", 1}, {"VEC2", 2}, {"VEC3", 3}, {"VEC4", 4}, {"MAT4", 16}};
         std::string bytes(reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
         return Add(bytes, 5126, numbers.size() / widths.at(type), type);
     }
     int AddShorts(std::vector<uint16_t> numbers, const char* type = "SCALAR") {
-        return Add({reinterpret_cast<char*>(numbers.data()), numbers.size() * 2}, 5123, numbers.size() / (type[0] == 'S' ? 1 : 4), type);
+        return Add({reinterpret_cast<char*>(numbers.data()), numbers.size() * 2}, 5123,
+                   numbers.size() / (type[0] == 'S' ? 1 : 4), type);
     }
     ConvertJob Convert(const std::string& rest, const std::string& path = "menda/hero.gltf") {
         ConvertJob job;
         job.path = path;
-        job.bytes = Print(R"({"asset":{"version":"2.0"},"buffers":[{"uri":"data.bin","byteLength":{}}],"bufferViews":[{}],"accessors":[{}],{}})",
-                          data.size(), Join(views, ","), Join(accessors, ","), rest);
-        job.readFile = [this](const std::string& name, std::string& content) { return name == "menda/data.bin" && (content = data, true); };
+        job.bytes = Print(
+            R"({"asset":{"version":"2.0"},"buffers":[{"uri":"data.bin","byteLength":{}}],"bufferViews":[{}],"accessors":[{}],{}})",
+            data.size(), Join(views, ","), Join(accessors, ","), rest);
+        job.readFile = [this](const std::string& name, std::string& content) {
+            return name == "menda/data.bin" && (content = data, true);
+        };
         ConvertGltf(job);
         return job;
     }
@@ -40,7 +45,8 @@ public:
 private:
     int Add(const std::string& bytes, int component, size_t count, const char* type) {
         views.push_back(Print(R"({"buffer":0,"byteOffset":{},"byteLength":{}})", data.size(), bytes.size()));
-        accessors.push_back(Print(R"({"bufferView":{},"componentType":{},"count":{},"type":"{}"})", views.size() - 1, component, count, type));
+        accessors.push_back(Print(R"({"bufferView":{},"componentType":{},"count":{},"type":"{}"})", views.size() - 1,
+                                  component, count, type));
         data += bytes;
         data.resize((data.size() + 3) / 4 * 4);
         return static_cast<int>(accessors.size()) - 1;
@@ -49,7 +55,8 @@ private:
 };
 
 const ConvertedAsset* AssetOf(const ConvertJob& job, std::string_view kind, std::string_view name) {
-    for (auto& asset : job.assets) if (asset.kind == kind && asset.name == name) return &asset;
+    for (auto& asset : job.assets)
+        if (asset.kind == kind && asset.name == name) return &asset;
     return nullptr;
 }
 
@@ -67,7 +74,8 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
     file.Add({0, 0, 1, 1, 0, 1, 0, 1, 1}, "VEC3");
     file.Add({0, 0, 1, 0, 0, 1, 0, 0, 1}, "VEC3");
     file.Add({0, 1, 1, 1, 0, 0}, "VEC2");
-    auto job = file.Convert(R"("meshes":[{"name":"Body","primitives":[{"attributes":{"POSITION":0,"NORMAL":1,"TEXCOORD_0":2},"material":0},
+    auto job = file.Convert(
+        R"("meshes":[{"name":"Body","primitives":[{"attributes":{"POSITION":0,"NORMAL":1,"TEXCOORD_0":2},"material":0},
                                                                        {"attributes":{"POSITION":0},"mode":5}]}],
         "images":[{"uri":"tex/skin%20a.png"}],"textures":[{"source":0}],"materials":[{"name":"Skin","normalTexture":{"index":0}}],
         "nodes":[{"name":"Root","children":[1]},{"name":"Arm","mesh":0,"translation":[1,2,3],"rotation":[0,0.7071068,0,0.7071068]}],"scenes":[{"nodes":[0]}],"scene":0)");
@@ -77,7 +85,8 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
     EXPECT_EQ(mesh.subMeshes[0].material, "hero") << "its only material is named after the file";
     EXPECT_EQ(mesh.boundsMin, glm::vec3(-1, 0, 1));
     for (size_t i = 0; i < mesh.indices.size(); i += 3) {
-        auto a = mesh.positions[mesh.indices[i]], b = mesh.positions[mesh.indices[i + 1]], c = mesh.positions[mesh.indices[i + 2]];
+        auto a = mesh.positions[mesh.indices[i]], b = mesh.positions[mesh.indices[i + 1]],
+             c = mesh.positions[mesh.indices[i + 2]];
         EXPECT_EQ(glm::cross(b - a, c - a), glm::vec3(0, 0, 1)) << "the front shows its corners clockwise";
         EXPECT_EQ(mesh.normals[mesh.indices[i]], glm::vec3(0, 0, 1)) << "the second part's are made";
     }
@@ -87,7 +96,10 @@ TEST(Gltf, AModelThatFacesItsFrontFacesOurs) {
     EXPECT_EQ(glm::cross(mesh.normals[0], glm::vec3(mesh.tangents[0])) * mesh.tangents[0].w, glm::vec3(0, 1, 0));
 
     EXPECT_EQ(job.assets[0].kind, "model");
-    EXPECT_THAT(job.assets[0].bytes, HasSubstr(R"({"name":"Arm","parent":0,"position":[-1.0,2.0,3.0],"rotation":[0.0,-0.707107,0.0,0.707107],"scale":[1.0,1.0,1.0],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
+    EXPECT_THAT(
+        job.assets[0].bytes,
+        HasSubstr(
+            R"({"name":"Arm","parent":0,"position":[-1.0,2.0,3.0],"rotation":[0.0,-0.707107,0.0,0.707107],"scale":[1.0,1.0,1.0],"mesh":"menda/hero.gltf:hero","materials":["menda/hero.gltf:hero",""]})"));
     EXPECT_EQ(AssetOf(job, "material", "hero")->references.at(0).path, "menda/tex/skin a.png");
 }
 
@@ -99,11 +111,12 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
     file.Add({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}, "MAT4");
     file.Add({0, 0, 0, 0, 0, 0, 2, 3, 4}, "VEC3");
     file.AddShorts({0, 1, 2});
-    file.Add({0, 1}, "SCALAR");                                                   // 6: times
-    file.Add({1, 0, 0, 3, 0, 0}, "VEC3");                                         // 7: places
-    file.Add({0, 0, 0, 1, 0, -0.7071068f, 0, -0.7071068f}, "VEC4");              // 8: +90° about y, written with the far sign
-    file.Add({0, 0, 0, 0, 1, 0}, "SCALAR");                                       // 9: a cubic weight
-    auto job = file.Convert(R"("meshes":[{"name":"Body","extras":{"targetNames":["Smile"]},"primitives":[{"indices":5,"targets":[{"POSITION":4}],
+    file.Add({0, 1}, "SCALAR");                                      // 6: times
+    file.Add({1, 0, 0, 3, 0, 0}, "VEC3");                            // 7: places
+    file.Add({0, 0, 0, 1, 0, -0.7071068f, 0, -0.7071068f}, "VEC4");  // 8: +90° about y, written with the far sign
+    file.Add({0, 0, 0, 0, 1, 0}, "SCALAR");                          // 9: a cubic weight
+    auto job = file.Convert(
+        R"("meshes":[{"name":"Body","extras":{"targetNames":["Smile"]},"primitives":[{"indices":5,"targets":[{"POSITION":4}],
             "attributes":{"POSITION":0,"JOINTS_0":1,"WEIGHTS_0":2}}]}],
         "skins":[{"joints":[1,2],"inverseBindMatrices":3}],
         "nodes":[{"name":"Body","mesh":0,"skin":0},{"name":"Hips","children":[2]},{"name":"Spine"}],"scenes":[{"nodes":[0,1]}],
@@ -130,7 +143,10 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
     EXPECT_TRUE(clip.loop);
     EXPECT_EQ(clip.events.at(0).function, "OnHit");
     float v[4];
-    auto at = [&](size_t curve, float time) { clip.curves[curve].Sample(time, v); return v[0]; };
+    auto at = [&](size_t curve, float time) {
+        clip.curves[curve].Sample(time, v);
+        return v[0];
+    };
     EXPECT_EQ(clip.curves[0].path, "Hips/Spine");
     EXPECT_EQ(at(0, 0.25f), -1.5f);
     // A turn to the model's left stays one: from +z, its front, to its left hand, +x there and -x here.
@@ -144,12 +160,17 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
 }
 
 TEST(Gltf, SaysWhatIsWrong) {
-    struct { std::string rest, error; } cases[] = {
-        {R"("meshes":[{"primitives":[{"attributes":{"POSITION":0},"indices":1}]}],"nodes":[{"mesh":0}])", "uses vertex 9 of 3"},
-        {R"("meshes":[{"primitives":[{"attributes":{"POSITION":7}}]}],"nodes":[{"mesh":0}])", "accessor 7 doesn't exist"},
+    struct {
+        std::string rest, error;
+    } cases[] = {
+        {R"("meshes":[{"primitives":[{"attributes":{"POSITION":0},"indices":1}]}],"nodes":[{"mesh":0}])",
+         "uses vertex 9 of 3"},
+        {R"("meshes":[{"primitives":[{"attributes":{"POSITION":7}}]}],"nodes":[{"mesh":0}])",
+         "accessor 7 doesn't exist"},
         {R"("nodes":[{"children":[1]},{"children":[0]}],"scenes":[{"nodes":[0]}])", "has two parents or is its own"},
         {R"("nodes":[{"mesh":3}])", "mesh 3 doesn't exist"},
-        {R"("extensionsRequired":["KHR_draco_mesh_compression"],"extensionsUsed":["KHR_draco_mesh_compression"],"nodes":[])", "export it without"},
+        {R"("extensionsRequired":["KHR_draco_mesh_compression"],"extensionsUsed":["KHR_draco_mesh_compression"],"nodes":[])",
+         "export it without"},
     };
     for (auto& [rest, error] : cases) {
         GltfMaker file;
@@ -159,7 +180,8 @@ TEST(Gltf, SaysWhatIsWrong) {
     }
     GltfMaker elsewhere;
     elsewhere.Add({0}, "SCALAR");
-    EXPECT_THAT(elsewhere.Convert("\"nodes\":[]", "other/hero.gltf").errors, ElementsAre(HasSubstr("File not found : data.bin")));
+    EXPECT_THAT(elsewhere.Convert("\"nodes\":[]", "other/hero.gltf").errors,
+                ElementsAre(HasSubstr("File not found : data.bin")));
 }
 
 TEST(MeshData, DamagedBytesAreRefused) {
@@ -176,12 +198,14 @@ TEST(MeshData, DamagedBytesAreRefused) {
     std::mt19937 random(5);
     for (int round = 0; round < 20000; ++round) {
         auto bad = bytes;
-        for (int n = random() % 3; n >= 0; --n) bad[random() % bad.size()] = static_cast<char>(random() % 3 ? random() : 0xff);
+        for (int n = random() % 3; n >= 0; --n)
+            bad[random() % bad.size()] = static_cast<char>(random() % 3 ? random() : 0xff);
         if (!ReadMesh(BytesOf(bad), read)) continue;
         for (auto& part : read.subMeshes)
             for (auto i = part.firstIndex; i < part.firstIndex + part.indexCount; ++i) {
                 ASSERT_LT(read.indices[i], read.positions.size());
-                ASSERT_TRUE(read.boneWeights.empty() || read.boneWeights[read.indices[i]].bone[0] < read.bindPoses.size());
+                ASSERT_TRUE(read.boneWeights.empty() ||
+                            read.boneWeights[read.indices[i]].bone[0] < read.bindPoses.size());
             }
     }
 }

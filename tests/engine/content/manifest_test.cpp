@@ -19,7 +19,8 @@ std::shared_ptr<const Manifest> ManifestFrom(std::string_view text, std::string&
 }  // namespace
 
 TEST(Manifest, KeepsOrderAndCircles) {
-    auto bytes = WriteManifest({{"b.bundle", {"a.bundle", "missing.bundle", "c.bundle"}}, {"a.bundle", {"b.bundle"}}, {"c.bundle", {}}});
+    auto bytes = WriteManifest(
+        {{"b.bundle", {"a.bundle", "missing.bundle", "c.bundle"}}, {"a.bundle", {"b.bundle"}}, {"c.bundle", {}}});
     TestFolder folder;
     std::string error;
     BundleWriter writer;
@@ -48,10 +49,17 @@ TEST(Manifest, KeepsOrderAndCircles) {
 TEST(BundleIndex, FindsTheNearestFolder) {
     std::string error, deep;
     for (int i = 0; i < 40; ++i) deep += "d" + std::to_string(i) + "/";
-    auto manifest = ManifestFrom(
-        WriteManifest({{"ui.bundle", {}}, {"ui/icons.bundle", {}}, {"ui/icons/sword.png.bundle", {}}, {"x", {}}, {deep + "end.bundle", {}}, {"d0/d1.bundle", {}}}), error);
+    auto manifest = ManifestFrom(WriteManifest({{"ui.bundle", {}},
+                                                {"ui/icons.bundle", {}},
+                                                {"ui/icons/sword.png.bundle", {}},
+                                                {"x", {}},
+                                                {deep + "end.bundle", {}},
+                                                {"d0/d1.bundle", {}}}),
+                                 error);
     BundleIndex index(manifest);
-    struct { std::string path, bundle; } cases[] = {
+    struct {
+        std::string path, bundle;
+    } cases[] = {
         {"UI/Icons/Sword.png", "ui/icons/sword.png.bundle"},
         {"UI/Icons/Shield.png", "ui/icons.bundle"},
         {"ui/icons", "ui/icons.bundle"},

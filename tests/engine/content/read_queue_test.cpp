@@ -19,7 +19,9 @@ struct SlowRead {
         };
     }
 };
-void WaitUntil(std::atomic<bool>& flag) { while (!flag) std::this_thread::yield(); }
+void WaitUntil(std::atomic<bool>& flag) {
+    while (!flag) std::this_thread::yield();
+}
 }  // namespace
 
 TEST(ReadQueue, ReadsArriveWhenCollected) {
@@ -57,7 +59,8 @@ TEST(ReadQueue, DroppedReadsEndAndAreFreedByTheMainThread) {
     std::weak_ptr<int> watch = held;
     ReadQueue queue(1);
     {
-        auto read = queue.Start<int>([work = slow.Work(), held = std::move(held)](int& value, ReadJob& job) mutable { work(value, job); });
+        auto read = queue.Start<int>(
+            [work = slow.Work(), held = std::move(held)](int& value, ReadJob& job) mutable { work(value, job); });
         auto never = queue.Start<int>([](int&, ReadJob&) { ADD_FAILURE() << "a dropped read must not begin"; });
         WaitUntil(slow.begun);
     }

@@ -22,16 +22,19 @@ public:
         if (disabled) std::exchange(disabled, nullptr)(Owner());
     }
 };
-DESCRIBE(SpawnMeddler) { type.Base<Component>(); }
+DESCRIBE(SpawnMeddler) {
+    type.Base<Component>();
+}
 
 TEST(SpawnPool, InstancesMayDoAnythingWhenTheyAreGivenBack) {
     World world;
     auto* pool = world.NewObject("Home")->AddComponent<SpawnPool>();
-    auto* original = Template::FromJson(world, Json::Parse(R"({"name": "Spark", "components": [{"type": "engine.SpawnMeddler"}]})", "test"), "");
+    auto* original = Template::FromJson(
+        world, Json::Parse(R"({"name": "Spark", "components": [{"type": "engine.SpawnMeddler"}]})", "test"), "");
     pool->Add(Make<TemplatePool>("spark", original->Root()));
     Ref<SceneObject> spark = pool->Spawn("spark"), next;
     SpawnMeddler::disabled = [&](SceneObject& me) {
-        next = pool->Spawn("spark");   // an effect's end begins another one
+        next = pool->Spawn("spark");  // an effect's end begins another one
         pool->Despawn(&me);
     };
     pool->Despawn(spark.Get());
@@ -81,7 +84,7 @@ TEST(SpawnPool, PreloadsSpawnsParksAndEnds) {
     sparks->limitInstances = true, sparks->limitAmount = 2;
     SceneObject* second = pool->Spawn("fx/spark");
     EXPECT_FALSE(pool->Spawn("fx/spark"));
-    DestroyNow(second);   // with its level, say
+    DestroyNow(second);  // with its level, say
     EXPECT_TRUE(pool->Spawn("fx/spark"));
 
     pool->ClearUnused();

@@ -24,7 +24,9 @@ std::shared_ptr<HttpTransfer> Wait(std::shared_ptr<HttpTransfer> transfer) {
     EXPECT_TRUE(transfer->IsDone()) << transfer->request.address;
     return transfer;
 }
-std::shared_ptr<HttpTransfer> Get(const std::string& address) { return Wait(Http::Send(HttpRequest(address))); }
+std::shared_ptr<HttpTransfer> Get(const std::string& address) {
+    return Wait(Http::Send(HttpRequest(address)));
+}
 }  // namespace
 
 TEST(Http, FetchesFromServersAndFiles) {
@@ -48,7 +50,7 @@ TEST(Http, FetchesFromServersAndFiles) {
     HttpRequest range(server.Address() + "/res/list.json");
     range.rangeFrom = 1;
     EXPECT_EQ(Wait(Http::Send(range))->Body(), "}");
-    range.address = head.address = "file://" + folder.path + "/res/list.json";   // files answer alike
+    range.address = head.address = "file://" + folder.path + "/res/list.json";  // files answer alike
     EXPECT_EQ(Wait(Http::Send(range))->Body(), "}");
     range.rangeFrom = -1, range.rangeTo = 0;
     EXPECT_EQ(Wait(Http::Send(range))->Body(), "{");
@@ -65,7 +67,11 @@ TEST(Http, TellsTheKindsOfFailureApart) {
     server.Script("/endless", {.status = 302, .headers = {{"Location", "/endless"}}});
     server.Script("/trap", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
     int closed = HttpServer().Port();
-    struct Case { std::string address, error; HttpFault fault; int status; };
+    struct Case {
+        std::string address, error;
+        HttpFault fault;
+        int status;
+    };
     for (auto& [address, error, fault, status] :
          {Case{server.Address() + "/none", "HTTP/1.1 404 Not Found", HttpFault::Status, 404},
           Case{server.Address() + "/500", "HTTP/1.1 500 Internal Server Error", HttpFault::Status, 500},
@@ -129,7 +135,7 @@ TEST(Http, LimitsOfTimeAndAborts) {
         EXPECT_EQ(Wait(transfer)->Fault(), HttpFault::Network);
         EXPECT_THAT(transfer->Error(), HasSubstr("timed out"));
     }
-    EXPECT_EQ(Wait(d)->Error(), "");   // a pause before the answer is no stall
+    EXPECT_EQ(Wait(d)->Error(), "");  // a pause before the answer is no stall
     auto e = Http::Send(HttpRequest(server.Address() + "/stall"));
     while (e->Received() < 100) std::this_thread::yield();
     EXPECT_FLOAT_EQ(e->Progress(), 0.1f);
@@ -154,7 +160,7 @@ TEST(Http, DownloadsResumeWithoutDamage) {
     request.rangeFrom = 200000;
     EXPECT_EQ(Wait(Http::Send(request))->Status(), 206);
     EXPECT_EQ(ReadFile(request.saveTo), data);
-    server.Script("/a", {.noLength = true});   // now it knows no ranges
+    server.Script("/a", {.noLength = true});  // now it knows no ranges
     EXPECT_EQ(Wait(Http::Send(request))->Status(), 200);
     EXPECT_EQ(ReadFile(request.saveTo), data);
     server.Script("/a", {.status = 404});
@@ -168,7 +174,7 @@ TEST(Http, DownloadsResumeWithoutDamage) {
 
 // A server whose certificate nobody vouches for.
 TEST(Http, RefusesUnknownCertificates) {
-    std::signal(SIGPIPE, SIG_IGN);   // the client hangs up on this server
+    std::signal(SIGPIPE, SIG_IGN);  // the client hangs up on this server
     EVP_PKEY* key = EVP_RSA_gen(2048);
     X509* certificate = X509_new();
     X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
@@ -183,7 +189,7 @@ TEST(Http, RefusesUnknownCertificates) {
     ASSERT_EQ(SSL_CTX_use_certificate(context, certificate), 1);
     ASSERT_EQ(SSL_CTX_use_PrivateKey(context, key), 1);
     BIO* listener = BIO_new_accept("127.0.0.1:0");
-    ASSERT_EQ(BIO_do_accept(listener), 1);   // the first call only binds
+    ASSERT_EQ(BIO_do_accept(listener), 1);  // the first call only binds
     sockaddr_in address{};
     socklen_t size = sizeof address;
     getsockname(int(BIO_get_fd(listener, nullptr)), reinterpret_cast<sockaddr*>(&address), &size);
@@ -221,8 +227,10 @@ TEST(Http, RunsManyAtOnceAndCallsBack) {
         request.done = [&, i](HttpTransfer& transfer) {
             EXPECT_EQ(transfer.Body(), "x");
             EXPECT_EQ(std::this_thread::get_id() == here, i % 2 == 0);
-            if (i % 2) ++beside;
-            else ++collected;
+            if (i % 2)
+                ++beside;
+            else
+                ++collected;
             if (i == 7 || i == 8) throw std::runtime_error("a faulty caller");
         };
         Http::Send(request);

@@ -25,7 +25,8 @@ DESCRIBE(SdkListener) {
 }
 
 TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {
-    for (auto [channel, login, logout] : {std::tuple{"3", "ZuvologinSuccess", "OnSDKLogout"}, {"4", "BraskLoginSuccess", "OnBraskSDKLogout"},
+    for (auto [channel, login, logout] : {std::tuple{"3", "ZuvologinSuccess", "OnSDKLogout"},
+                                          {"4", "BraskLoginSuccess", "OnBraskSDKLogout"},
                                           {"12", "QrxLoginSuccess", "OnSDKLogout"}}) {
         World world;
         Phone& phone = world.Get<Phone>();
@@ -36,7 +37,7 @@ TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {
         phone.Call("SDKLogout");
         world.Frame(0.1);
         RemoveLogListener(id);
-        ASSERT_EQ(warnings.size(), 2u);   // each call finds nobody, and the phone says which it was
+        ASSERT_EQ(warnings.size(), 2u);  // each call finds nobody, and the phone says which it was
         EXPECT_NE(warnings[0].find(login), std::string::npos) << warnings[0];
         EXPECT_NE(warnings[1].find(logout), std::string::npos) << warnings[1];
     }
@@ -51,13 +52,28 @@ TEST(PhoneTest, EveryCallHasItsUsualAnswer) {
         std::vector<Value> arguments;
         Value answer;
     };
-    for (auto& [method, arguments, answer] : std::vector<Case>{
-             {"onGetPlatFormID", {}, "3"}, {"onGetPlatChannelID", {}, "1"}, {"getIsSDKInit", {}, false}, {"onGetModelInfo", {}, "linux-phone"},
-             {"onGetScreenWidth", {}, "1334"}, {"onGetScreenHeight", {}, "750"}, {"onGetIpInfo", {}, "127.0.0.1"}, {"getNotchSize", {}, 0},
-             {"getBatteryLevel", {}, 57}, {"getWifiLevel", {5}, 4}, {"getNetLevel", {3}, 2}, {"getNetWorkType", {}, 1},
-             {"getOperatorName", {}, "loopback"}, {"TryGetBrightness", {}, 128}, {"TrySetBrightness", {40}, true}, {"getScreenBrightness", {}, 40},
-             {"getSystemVersion", {}, "12"}, {"isSimulator", {}, 0}, {"startGpsLocate", {1000, 5}, true}, {"isGpsEnabled", {}, true},
-             {"isLocatePermissionAccess", {}, true}, {"checkVrakPermissions", {}, 1}}) {
+    for (auto& [method, arguments, answer] : std::vector<Case>{{"onGetPlatFormID", {}, "3"},
+                                                               {"onGetPlatChannelID", {}, "1"},
+                                                               {"getIsSDKInit", {}, false},
+                                                               {"onGetModelInfo", {}, "linux-phone"},
+                                                               {"onGetScreenWidth", {}, "1334"},
+                                                               {"onGetScreenHeight", {}, "750"},
+                                                               {"onGetIpInfo", {}, "127.0.0.1"},
+                                                               {"getNotchSize", {}, 0},
+                                                               {"getBatteryLevel", {}, 57},
+                                                               {"getWifiLevel", {5}, 4},
+                                                               {"getNetLevel", {3}, 2},
+                                                               {"getNetWorkType", {}, 1},
+                                                               {"getOperatorName", {}, "loopback"},
+                                                               {"TryGetBrightness", {}, 128},
+                                                               {"TrySetBrightness", {40}, true},
+                                                               {"getScreenBrightness", {}, 40},
+                                                               {"getSystemVersion", {}, "12"},
+                                                               {"isSimulator", {}, 0},
+                                                               {"startGpsLocate", {1000, 5}, true},
+                                                               {"isGpsEnabled", {}, true},
+                                                               {"isLocatePermissionAccess", {}, true},
+                                                               {"checkVrakPermissions", {}, 1}}) {
         EXPECT_EQ(phone.Call(method, arguments), answer) << method;
     }
     std::string id = phone.Call("onGetIMEIInfo").Text();
@@ -69,13 +85,15 @@ TEST(PhoneTest, EveryCallHasItsUsualAnswer) {
     // The rest answers nothing; what a phone would show stands in the log, but no login token does.
     std::string log;
     int listener = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
-    for (const char* method : {"setAppScreenBrightness", "InitAddObserverNetWorkChange", "stopGpsLocate", "setGpsLocateType", "initSDK",
-                               "SDKAccountSwitch", "SDKPay", "playerExit", "onGetVRAKPermissions", "openGPS"})
+    for (const char* method :
+         {"setAppScreenBrightness", "InitAddObserverNetWorkChange", "stopGpsLocate", "setGpsLocateType", "initSDK",
+          "SDKAccountSwitch", "SDKPay", "playerExit", "onGetVRAKPermissions", "openGPS"})
         phone.Call(method);
     phone.Call("OpenInnerUrl", {"http://shop/?token=secret"});
     RemoveLogListener(listener);
-    EXPECT_EQ(log, "onGetVRAKPermissions: a real phone would do this now\nopenGPS: a real phone would do this now\n"
-                   "OpenInnerUrl http://shop/: a real phone would do this now\n");
+    EXPECT_EQ(log,
+              "onGetVRAKPermissions: a real phone would do this now\nopenGPS: a real phone would do this now\n"
+              "OpenInnerUrl http://shop/: a real phone would do this now\n");
 }
 
 TEST(PhoneTest, AFileWithMistakesAnswersWhatItCan) {
@@ -85,12 +103,15 @@ TEST(PhoneTest, AFileWithMistakesAnswersWhatItCan) {
     int listener = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
     phone.Load(Json::Parse(R"({"answer": {}, "reachability": "moble",
         "answers": {"getNotchSize": 40, "onGetPlatFromID": "4"},
-        "later": {"SDKLogin": {"method": "logFail"}, "onLogn": {}}})", "p"), "p.json");
+        "later": {"SDKLogin": {"method": "logFail"}, "onLogn": {}}})",
+                           "p"),
+               "p.json");
     phone.Load(Json::Parse("[]", "q"), "q.json");
     RemoveLogListener(listener);
     EXPECT_EQ(log,
               "p.json:1: a phone file has no \"answer\" (did you mean \"answers\"?); left out\n"
-              "p.json:2: the game never asks the phone for \"onGetPlatFromID\" (did you mean \"onGetPlatFormID\"?); left out\n"
+              "p.json:2: the game never asks the phone for \"onGetPlatFromID\" (did you mean \"onGetPlatFormID\"?); "
+              "left out\n"
               "p.json:3: the phone never calls \"logFail\" (did you mean \"loginFail\"?); left out\n"
               "p.json:3: the game never asks the phone for \"onLogn\" (did you mean \"onLogin\"?); left out\n"
               "p.json:1: no reachability \"moble\" (did you mean \"mobile\"?); left out\n"
@@ -115,13 +136,17 @@ TEST(PhoneTest, AnswersLaterAndReachesOnlyListedNames) {
     auto* listener = world.NewObject("GameManager")->AddComponent<SdkListener>();
     EXPECT_FALSE(phone.Call("getIsSDKInit").Bool(true));
     phone.Call("initSDK");
-    EXPECT_TRUE(listener->heard.empty());   // never inside the call
+    EXPECT_TRUE(listener->heard.empty());  // never inside the call
     phone.Receive("loginSuccess", "data");
     phone.Receive("Secret");
     world.Frame(0.1);
     EXPECT_EQ(listener->heard, (std::vector<std::string>{"init", "data"}));
     EXPECT_THROW(phone.Call("formatDisk"), PhoneError);
-    phone.Load(Json::Parse(R"({"answers": {"onGetPlatFormID": "13"}, "later": {"onLogin": {"method": "loginSuccess", "text": "x", "after": 1}}})", "p"), "p");
+    phone.Load(
+        Json::Parse(
+            R"({"answers": {"onGetPlatFormID": "13"}, "later": {"onLogin": {"method": "loginSuccess", "text": "x", "after": 1}}})",
+            "p"),
+        "p");
     EXPECT_EQ(phone.Call("onGetPlatFormID").Text(), "13");
     phone.Call("onLogin");
     world.Frame(0.5);

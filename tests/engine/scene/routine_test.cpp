@@ -16,7 +16,9 @@ public:
     std::function<void()> onFrame;
     void EachFrame(float) override { onFrame ? onFrame() : void(); }
 };
-DESCRIBE(RoutineHost) { type.Base<Component>(); }
+DESCRIBE(RoutineHost) {
+    type.Base<Component>();
+}
 
 static std::vector<std::string> steps;
 
@@ -57,7 +59,7 @@ TEST_F(RoutineTest, AnInnerOneBeginsAtOnceAndAFinishedOneCostsNoFrame) {
     auto run = host->StartRoutine(outer(finished));
     EXPECT_THAT(Steps(), ElementsAre("in0"));
     EXPECT_THAT(After(), ElementsAre("in1"));
-    EXPECT_THAT(After(), ElementsAre("after", "at once"));   // in the step in which the inner one ends
+    EXPECT_THAT(After(), ElementsAre("after", "at once"));  // in the step in which the inner one ends
     EXPECT_TRUE(run->Done());
 }
 
@@ -79,7 +81,7 @@ TEST_F(RoutineTest, WaitsForOperationsOfTheEngine) {
     host->StartRoutine(WaitFor("loaded", operation));
     EXPECT_THAT(After(), IsEmpty());
     host->onFrame = [&] { operation->done = true; };
-    EXPECT_THAT(After(), ElementsAre("loaded"));   // the first frame in which it is done
+    EXPECT_THAT(After(), ElementsAre("loaded"));  // the first frame in which it is done
 }
 
 TEST_F(RoutineTest, EachKindOfWaitHasItsClock) {
@@ -104,15 +106,16 @@ TEST_F(RoutineTest, EachKindOfWaitHasItsClock) {
         steps.push_back("end");
     };
     world.At(Stage::Draw, [] { steps.push_back("draw"); });
-    host->StartRoutine(until()), host->StartRoutine(game(0.05f)), host->StartRoutine(real(0.05)), host->StartRoutine(moments());
-    world.clock.timeScale = 0;   // game time and fixed steps stand still
+    host->StartRoutine(until()), host->StartRoutine(game(0.05f)), host->StartRoutine(real(0.05)),
+        host->StartRoutine(moments());
+    world.clock.timeScale = 0;  // game time and fixed steps stand still
     EXPECT_THAT(After(0.03), ElementsAre("draw"));
     EXPECT_THAT(After(0.03), ElementsAre("real", "draw"));
     world.clock.timeScale = 1;
-    EXPECT_THAT(After(0.03), ElementsAre("step", "until", "draw", "end"));   // asked at the start and once a frame
+    EXPECT_THAT(After(0.03), ElementsAre("step", "until", "draw", "end"));  // asked at the start and once a frame
     EXPECT_THAT(After(0.03), ElementsAre("game", "draw"));
     host->StartRoutine(game(0));
-    EXPECT_THAT(Steps(), IsEmpty());   // one frame at least
+    EXPECT_THAT(Steps(), IsEmpty());  // one frame at least
     EXPECT_THAT(After(0), ElementsAre("game", "draw"));
 }
 
@@ -127,7 +130,7 @@ TEST_F(RoutineTest, AllWaitsAreJudgedBeforeAnyGoesOn) {
     host->StartRoutine(finish(operation));
     host->StartRoutine(WaitFor("later", operation));
     EXPECT_THAT(After(), ElementsAre("finished"));
-    EXPECT_THAT(After(), ElementsAre("earlier", "later"));   // the order of starting doesn't matter
+    EXPECT_THAT(After(), ElementsAre("earlier", "later"));  // the order of starting doesn't matter
 }
 
 TEST_F(RoutineTest, SteppedByHandToItsEndItIsOverForItsHost) {
@@ -146,7 +149,7 @@ TEST_F(RoutineTest, SteppedByHandToItsEndItIsOverForItsHost) {
     EXPECT_THAT(After(), ElementsAre("begin"));
     FinishNow(inner.Shared());
     EXPECT_THAT(Steps(), ElementsAre("in0", "in1", "end"));
-    EXPECT_THAT(After(), ElementsAre("outer"));   // whatever it had waited for
+    EXPECT_THAT(After(), ElementsAre("outer"));  // whatever it had waited for
     EXPECT_TRUE(run->Done());
 
     auto whole = host->StartRoutine(slow());
@@ -167,12 +170,12 @@ TEST_F(RoutineTest, AStoppedOneGoesOnWhereItWas) {
     run->Stop();
     EXPECT_THAT(After(), ElementsAre("in0"));
     run = host->StartRoutine(routine);
-    EXPECT_THAT(Steps(), ElementsAre("in1"));   // inside the inner one
+    EXPECT_THAT(Steps(), ElementsAre("in1"));  // inside the inner one
     After();
     run->Stop();
     run = host->StartRoutine(routine);
-    EXPECT_THAT(Steps(), ElementsAre("after"));   // its wait is forgotten
-    EXPECT_TRUE(host->StartRoutine(routine)->Done());   // one that has ended ends at once
+    EXPECT_THAT(Steps(), ElementsAre("after"));        // its wait is forgotten
+    EXPECT_TRUE(host->StartRoutine(routine)->Done());  // one that has ended ends at once
     EXPECT_THAT(Steps(), IsEmpty());
 }
 
@@ -182,7 +185,7 @@ TEST_F(RoutineTest, ItMayStopItselfAndLoseItsLastHandle) {
         co_await NextFrame();
         run->Stop();
         run = nullptr;
-        steps.push_back(text);   // its arguments are there up to the next wait
+        steps.push_back(text);  // its arguments are there up to the next wait
         co_await NextFrame();
         steps.push_back("never");
     };
@@ -201,7 +204,7 @@ TEST_F(RoutineTest, ItMayStopItselfAndLoseItsLastHandle) {
     EXPECT_THAT(After(), ElementsAre("destroyed"));
     EXPECT_THAT(After(), IsEmpty());
 
-    static Routine alone;   // without a host
+    static Routine alone;  // without a host
     static auto drops = [](std::string text) -> Routine {
         alone = Routine();
         steps.push_back(text);
@@ -218,8 +221,8 @@ TEST_F(RoutineTest, ItEndsWithItsComponentAndWithTheObjectsActivity) {
     other->StartRoutine(Count("other", 9));
     other->SetEnabled(false);
     Steps();
-    EXPECT_THAT(After(), ElementsAre("host1", "other1"));   // only the object's activity counts
-    host->onFrame = [&] { DestroyNow(std::exchange(other, nullptr)); };   // right before routines go on
+    EXPECT_THAT(After(), ElementsAre("host1", "other1"));                // only the object's activity counts
+    host->onFrame = [&] { DestroyNow(std::exchange(other, nullptr)); };  // right before routines go on
     EXPECT_THAT(After(), ElementsAre("host2"));
     host->Owner().SetActive(false);
     host->Owner().SetActive(true);
@@ -250,7 +253,7 @@ TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     host->StartRoutine(asking(late));
     host->StartRoutine(Count("other", 9));
     Steps();
-    late = true;   // now its host asks, and the frame goes on for everybody else
+    late = true;  // now its host asks, and the frame goes on for everybody else
     EXPECT_THAT(After(), ElementsAre("a routine ended: unanswered", "other1"));
     EXPECT_THAT(After(), ElementsAre("other2"));
 

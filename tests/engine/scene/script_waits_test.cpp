@@ -92,7 +92,7 @@ TEST_F(ScriptTimeTest, TheScriptsOwnCoroutinesWaitToo) {
         say(tostring(select('#', coroutine.resume(co, 'a')))))");
     EXPECT_THAT(Heard(), ElementsAre("a", "1"));
     world.Frame(0.01);
-    world.Frame(0.01);   // now it waits for the script itself
+    world.Frame(0.01);  // now it waits for the script itself
     EXPECT_THAT(Heard(), ElementsAre("frame"));
     lua.DoString("coroutine.resume(co, 'by hand')");
     world.Frame(0.01);
@@ -123,13 +123,14 @@ TEST_F(ScriptTimeTest, MistakesAreNamed) {
     lua.DoString("engine.start(function() engine.wait() local nothing = nil nothing.x = 1 end)");
     world.Frame(0.01);
     EXPECT_THAT(logged, HasSubstr("attempt to index local 'nothing'"));
-    EXPECT_THAT(logged, HasSubstr("in function <"));   // where it was
+    EXPECT_THAT(logged, HasSubstr("in function <"));  // where it was
 }
 
 TEST_F(ScriptTimeTest, EverythingEndsWithTheHostOrTheInterpreter) {
     Interpreter other;
     Open(other);
-    for (Interpreter* which : {&lua, &other}) which->DoString("engine.start(function() while true do engine.wait() say 'x' end end)");
+    for (Interpreter* which : {&lua, &other})
+        which->DoString("engine.start(function() while true do engine.wait() say 'x' end end)");
     world.Frame(0.01);
     EXPECT_EQ(Heard().size(), 1u);
     EXPECT_EQ(Heard(other).size(), 1u);

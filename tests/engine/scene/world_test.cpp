@@ -18,7 +18,7 @@ public:
     std::string text;
     Ref<SceneObject> partner;
     Ref<Witness> friendly;
-    int frames = 0;   // run-time only
+    int frames = 0;  // run-time only
     std::function<void(Witness&)> onFrame;
     void Say(const char* what) { heard.push_back(Owner().name + " " + what); }
     void WhenCreated() override { Say("created"); }
@@ -42,7 +42,9 @@ DESCRIBE(Witness) {
 struct WorldTest : testing::Test {
     WorldTest() { heard.clear(); }
     World world;
-    Witness* Add(const std::string& name, SceneObject* parent = nullptr) { return world.NewObject(name, parent)->AddComponent<Witness>(); }
+    Witness* Add(const std::string& name, SceneObject* parent = nullptr) {
+        return world.NewObject(name, parent)->AddComponent<Witness>();
+    }
     std::vector<std::string> Heard() { return std::exchange(heard, {}); }
 };
 
@@ -77,7 +79,7 @@ TEST_F(WorldTest, ComponentsMayDoAnythingInsideTheirFrame) {
         Add("new")->onFrame = [](Witness& made) { EXPECT_GT(made.GetWorld().clock.frame, 1); };
         me.text = "still there";
         DestroyNow(&me.Owner());
-        EXPECT_EQ(me.text, "still there");   // its memory outlives the call
+        EXPECT_EQ(me.text, "still there");  // its memory outlives the call
         throw std::runtime_error("and fails");
     };
     world.Frame(0.01);
@@ -88,7 +90,9 @@ TEST_F(WorldTest, ComponentsMayDoAnythingInsideTheirFrame) {
 
 struct TextScenes : SceneSource {
     std::map<std::string, std::string> texts;
-    Ptr<SceneRead> Read(const std::string& name) override { return Has(name) ? SceneFromText(texts[ToLower(name)], name) : nullptr; }
+    Ptr<SceneRead> Read(const std::string& name) override {
+        return Has(name) ? SceneFromText(texts[ToLower(name)], name) : nullptr;
+    }
     bool Has(const std::string& name) override { return texts.count(ToLower(name)) > 0; }
 };
 
@@ -98,11 +102,15 @@ public:
     static inline std::function<void(SceneObject&)> act;
     void WhenEnabled() override { act(Owner()); }
 };
-DESCRIBE(Restless) { type.Base<Component>(); }
+DESCRIBE(Restless) {
+    type.Base<Component>();
+}
 TEST_F(WorldTest, WhoLeavesItsPlaceWhileATreeWakesHidesNobody) {
     for (auto act : std::vector<std::function<void(SceneObject&)>>{
-             [](SceneObject& object) { DestroyNow(&object); }, [](SceneObject& object) { DestroyNow(object.GetComponent<Restless>()); },
-             [](SceneObject& object) { object.SetParent(nullptr); }, [](SceneObject& object) { object.SetSiblingIndex(99); }}) {
+             [](SceneObject& object) { DestroyNow(&object); },
+             [](SceneObject& object) { DestroyNow(object.GetComponent<Restless>()); },
+             [](SceneObject& object) { object.SetParent(nullptr); },
+             [](SceneObject& object) { object.SetSiblingIndex(99); }}) {
         Restless::act = act;
         SceneObject* top = world.NewObject("top");
         top->SetActive(false);
@@ -115,7 +123,8 @@ TEST_F(WorldTest, WhoLeavesItsPlaceWhileATreeWakesHidesNobody) {
         Heard();
         top->SetActive(true);
         std::string all = Join(Heard(), ", ");
-        for (const char* name : {"a e", "b e", "c e", "top enabled"}) EXPECT_THAT(all, HasSubstr(name));   // enabled or ended
+        for (const char* name : {"a e", "b e", "c e", "top enabled"})
+            EXPECT_THAT(all, HasSubstr(name));  // enabled or ended
         DestroyNow(top);
     }
 }
@@ -143,7 +152,9 @@ public:
     void WhenPaused(bool) override { Called("paused"); }
     void WhenQuitting() override { Called("quitting"); }
 };
-DESCRIBE(Wrecker) { type.Base<Component>(); }
+DESCRIBE(Wrecker) {
+    type.Base<Component>();
+}
 TEST_F(WorldTest, AnyCallMayDestroyAnything) {
     const std::pair<const char*, std::function<Object*(Wrecker&)>> targets[] = {
         {"itself", [](Wrecker& me) { return &me; }},
@@ -152,7 +163,8 @@ TEST_F(WorldTest, AnyCallMayDestroyAnything) {
         {"its parent", [](Wrecker& me) { return me.Owner().Parent(); }},
         {"the next child", [](Wrecker& me) { return me.Owner().Parent()->Find("after"); }},
         {"the child before", [](Wrecker& me) { return me.Owner().Parent()->Find("before"); }}};
-    for (const char* call : {"created", "enabled", "started", "frame", "late", "step", "disabled", "destroyed", "ended", "focused", "paused", "quitting"}) {
+    for (const char* call : {"created", "enabled", "started", "frame", "late", "step", "disabled", "destroyed", "ended",
+                             "focused", "paused", "quitting"}) {
         for (auto& [name, target] : targets) {
             for (bool now : {false, true}) {
                 SCOPED_TRACE(Print("{} destroys {}{}", call, name, now ? " at once" : ""));
@@ -178,7 +190,7 @@ TEST_F(WorldTest, AnyCallMayDestroyAnything) {
                     inner.Frame(0.02);
                 }
                 EXPECT_EQ(frames, 3);
-                EXPECT_EQ(Wrecker::when, "");   // it was called
+                EXPECT_EQ(Wrecker::when, "");  // it was called
                 auto all = Heard();
                 for (const char* ended : {"bystander ended", "before ended", "wrecked ended", "after ended"})
                     EXPECT_EQ(std::count(all.begin(), all.end(), ended), 1) << ended;
@@ -196,7 +208,9 @@ public:
         return next;
     }
 };
-DESCRIBE(Phoenix) { type.Base<Component>(); }
+DESCRIBE(Phoenix) {
+    type.Base<Component>();
+}
 TEST_F(WorldTest, WhoAlwaysComesBackHoldsUpNoSceneAndNoEnd) {
     auto scenes = std::make_shared<TextScenes>();
     scenes->texts["one"] = R"({"objects": [{"name": "there"}]})";
@@ -208,7 +222,7 @@ TEST_F(WorldTest, WhoAlwaysComesBackHoldsUpNoSceneAndNoEnd) {
     world.Frame(0.01);
     EXPECT_TRUE(load->Done());
     EXPECT_EQ(world.Find("phoenix"), nullptr);
-    Add("awake");   // the others' calls run as always
+    Add("awake");  // the others' calls run as always
     EXPECT_THAT(Heard(), testing::Contains("awake created"));
     size_t before = LiveObjectCount();
     {
@@ -225,7 +239,9 @@ public:
     void EachFrame(float) override { heard.push_back("frame"), Destroy(GetWorld().Find("marked")); }
     void EachLateFrame(float) override { heard.push_back("late"); }
 };
-DESCRIBE(Ticker) { type.Base<Component>(); }
+DESCRIBE(Ticker) {
+    type.Base<Component>();
+}
 static Routine Moments() {
     co_await NextFrame();
     heard.push_back("routine");
@@ -234,9 +250,12 @@ static Routine Moments() {
 }
 TEST_F(WorldTest, TheFrameKeepsItsOrder) {
     const std::pair<Stage, const char*> stages[] = {
-        {Stage::Draw, "draw"}, {Stage::Layout, "layout"}, {Stage::AfterFrame, "after"}, {Stage::NavigationWrite, "agents write"},
-        {Stage::Animators, "animators"}, {Stage::NavigationPropose, "agents propose"}, {Stage::Clips, "clips"}, {Stage::Pointer, "pointer"},
-        {Stage::Physics, "physics"}, {Stage::Arrivals, "arrivals"}, {Stage::Input, "input"}};
+        {Stage::Draw, "draw"},           {Stage::Layout, "layout"},
+        {Stage::AfterFrame, "after"},    {Stage::NavigationWrite, "agents write"},
+        {Stage::Animators, "animators"}, {Stage::NavigationPropose, "agents propose"},
+        {Stage::Clips, "clips"},         {Stage::Pointer, "pointer"},
+        {Stage::Physics, "physics"},     {Stage::Arrivals, "arrivals"},
+        {Stage::Input, "input"}};
     for (auto [stage, name] : stages) world.At(stage, [name = std::string(name)] { heard.push_back(name); });
     Add("marked");
     SceneObject* holder = world.NewObject("holder");
@@ -246,9 +265,10 @@ TEST_F(WorldTest, TheFrameKeepsItsOrder) {
     world.Queue([] { heard.push_back("queued"); });
     Heard();
     world.Frame(0.02);
-    EXPECT_THAT(Heard(), ElementsAre("input", "arrivals", "queued", "marked started", "start", "step", "physics", "pointer", "clips",
-                                     "agents propose", "frame", "routine", "delayed", "animators", "late", "agents write", "after",
-                                     "marked dies", "marked destroyed", "marked ended", "layout", "draw", "end routine"));
+    EXPECT_THAT(Heard(), ElementsAre("input", "arrivals", "queued", "marked started", "start", "step", "physics",
+                                     "pointer", "clips", "agents propose", "frame", "routine", "delayed", "animators",
+                                     "late", "agents write", "after", "marked dies", "marked destroyed", "marked ended",
+                                     "layout", "draw", "end routine"));
 }
 
 TEST_F(WorldTest, NobodysFailureStopsTheFrame) {
@@ -268,7 +288,7 @@ TEST_F(WorldTest, NobodysFailureStopsTheFrame) {
     EXPECT_TRUE(load->Done());
     EXPECT_NE(world.Find("there"), nullptr);
     EXPECT_THAT(log, testing::Each(HasSubstr("broken")));
-    EXPECT_EQ(log.size(), 4u);   // the delayed call went with the old scene
+    EXPECT_EQ(log.size(), 4u);  // the delayed call went with the old scene
     RemoveLogListener(id);
 }
 
@@ -295,7 +315,8 @@ TEST_F(WorldTest, CopiesPointIntoThemselves) {
 
 TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     auto scenes = std::make_shared<TextScenes>();
-    scenes->texts["one"] = R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Witness"}]}]})";
+    scenes->texts["one"] =
+        R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Witness"}]}]})";
     scenes->texts["two"] = R"({"name": "Two", "objects": [{"name": "new", "position": [1, 2, 3],
         "components": [{"type": "engine.Witness", "text": "hi", "partner": "/new/kid#2", "friendly": "kid"}],
         "children": [{"name": "kid", "components": [{"type": "engine.Witness"}]}, {"name": "kid"}]}]})";
@@ -310,7 +331,8 @@ TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     EXPECT_TRUE(load->Done());
     auto all = Heard();
     all.resize(6);
-    EXPECT_THAT(all, ElementsAre("old dies", "old destroyed", "old ended", "new created", "new enabled", "kid created"));
+    EXPECT_THAT(all,
+                ElementsAre("old dies", "old destroyed", "old ended", "new created", "new enabled", "kid created"));
     auto* made = world.Find("new")->GetComponent<Witness>();
     EXPECT_EQ(made->partner, made->Owner().Children()[1]);
     EXPECT_EQ(&made->friendly->Owner(), made->Owner().Children()[0]);
@@ -329,7 +351,7 @@ TEST_F(WorldTest, ScenesReplaceEachOtherInOrder) {
     EXPECT_EQ(world.Scenes().size(), 1u);
     EXPECT_EQ(world.LoadScene("three")->Done(), false);
     world.Frame(0.01);
-    EXPECT_NE(world.Find("new"), nullptr);   // a missing scene leaves the old one
+    EXPECT_NE(world.Find("new"), nullptr);  // a missing scene leaves the old one
 }
 
 TEST_F(WorldTest, SurvivorsStaySoWithoutAParent) {
@@ -338,7 +360,7 @@ TEST_F(WorldTest, SurvivorsStaySoWithoutAParent) {
     world.AddSceneSource(scenes);
     SceneObject* kept = world.NewObject("kept");
     kept->KeepAcrossScenes();
-    kept->Place().SetParent(nullptr);   // as scripts do to be sure
+    kept->Place().SetParent(nullptr);  // as scripts do to be sure
     world.LoadScene("one");
     world.Frame(0.01);
     EXPECT_EQ(world.Find("kept"), kept);
@@ -351,10 +373,13 @@ public:
         GetWorld().LoadScene("two")->StepByHand();
     }
 };
-DESCRIBE(Reloads) { type.Base<Component>(); }
+DESCRIBE(Reloads) {
+    type.Base<Component>();
+}
 TEST_F(WorldTest, AScenesEndMayLoadAnother) {
     auto scenes = std::make_shared<TextScenes>();
-    scenes->texts["one"] = R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Reloads"}]}]})";
+    scenes->texts["one"] =
+        R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Reloads"}]}]})";
     scenes->texts["two"] = R"({"name": "Two", "objects": [{"name": "new"}]})";
     world.AddSceneSource(scenes);
     world.LoadScene("one");
@@ -368,7 +393,8 @@ TEST_F(WorldTest, AScenesEndMayLoadAnother) {
 
 TEST_F(WorldTest, AListenerMayLoadAnotherSceneAtOnce) {
     auto scenes = std::make_shared<TextScenes>();
-    scenes->texts["one"] = R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Witness"}]}]})";
+    scenes->texts["one"] =
+        R"({"name": "One", "objects": [{"name": "old", "components": [{"type": "engine.Witness"}]}]})";
     scenes->texts["two"] = R"({"name": "Two", "objects": [{"name": "new"}]})";
     world.AddSceneSource(scenes);
     world.activeSceneChanged.Add([&](Scene* scene) {
@@ -378,7 +404,7 @@ TEST_F(WorldTest, AListenerMayLoadAnotherSceneAtOnce) {
     auto load = world.LoadScene("one");
     world.Frame(0.01);
     EXPECT_TRUE(load->Done());
-    EXPECT_THAT(Heard(), ElementsAre("Two loaded"));   // nothing was made for the first one, which nobody would destroy
+    EXPECT_THAT(Heard(), ElementsAre("Two loaded"));  // nothing was made for the first one, which nobody would destroy
     EXPECT_NE(world.Find("new"), nullptr);
     EXPECT_EQ(world.Scenes().size(), 1u);
 }
@@ -386,18 +412,29 @@ TEST_F(WorldTest, AListenerMayLoadAnotherSceneAtOnce) {
 TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     std::string log;
     int id = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
-    auto json = Json::Parse("{\"name\": \"x\", \"activ\": false,\n\"components\": [{\"type\": \"engine.Witnes\"},\n{\"type\": \"Witness\", \"txt\": 1, \"text\": 5,\n\"partner\": \"../nobody\"}], \"children\": [3]}", "t");
+    auto json = Json::Parse(
+        "{\"name\": \"x\", \"activ\": false,\n\"components\": [{\"type\": \"engine.Witnes\"},\n{\"type\": \"Witness\", "
+        "\"txt\": 1, \"text\": 5,\n\"partner\": \"../nobody\"}], \"children\": [3]}",
+        "t");
     Template* made = Template::FromJson(world, json, "props/lamp.prefab");
     RemoveLogListener(id);
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:1: an object has no \"activ\" (did you mean \"active\"?); left out"));
-    EXPECT_THAT(log, HasSubstr("props/lamp.prefab:2: no component type \"engine.Witnes\" (did you mean \"engine.Witness\"?); left out"));
+    EXPECT_THAT(
+        log,
+        HasSubstr(
+            "props/lamp.prefab:2: no component type \"engine.Witnes\" (did you mean \"engine.Witness\"?); left out"));
     EXPECT_THAT(log, HasSubstr("props/lamp.prefab:3: engine.Witness has no field \"txt\" (did you mean \"text\"?)"));
-    EXPECT_THAT(log, HasSubstr("props/lamp.prefab:4: engine.Witness.partner finds no engine.SceneObject at \"../nobody\""));
+    EXPECT_THAT(log,
+                HasSubstr("props/lamp.prefab:4: engine.Witness.partner finds no engine.SceneObject at \"../nobody\""));
     EXPECT_EQ(made->Root()->Components().size(), 2u);
     log.clear();
     id = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
-    DestroyNow(Template::FromJson(world, Json::Parse(R"({"name": 3, "active": 1, "position": [1, "x", 2], "rotation": {}, "scale": "big", "layer": 99,
-        "rect": {"anchr": [0, 0], "pivot": 1}, "children": {"name": "no list"}})", "t"), "t"));
+    DestroyNow(Template::FromJson(
+        world,
+        Json::Parse(R"({"name": 3, "active": 1, "position": [1, "x", 2], "rotation": {}, "scale": "big", "layer": 99,
+        "rect": {"anchr": [0, 0], "pivot": 1}, "children": {"name": "no list"}})",
+                    "t"),
+        "t"));
     RemoveLogListener(id);
     EXPECT_EQ(log,
               "t:1: an object's name is written as a text; left out\n"
@@ -406,10 +443,11 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
               "t:1: an object's rotation is written as [x, y, z] in degrees; left out\n"
               "t:1: an object's scale is written as [x, y, z] or one number; left out\n"
               "t:1: there is no layer 99; left out\n"
-              "t:2: a rectangle has no \"anchr\"; it has anchorMin, anchorMax, anchor, pivot, position, size, offsetMin, offsetMax, depth, stretch\n"
+              "t:2: a rectangle has no \"anchr\"; it has anchorMin, anchorMax, anchor, pivot, position, size, "
+              "offsetMin, offsetMax, depth, stretch\n"
               "t:2: a rectangle's pivot is written as [x, y]; left out\n"
               "t:2: an object's children is written as a list; left out\n");
-    EXPECT_TRUE(Heard().empty());   // a prototype runs no calls
+    EXPECT_TRUE(Heard().empty());  // a prototype runs no calls
     Instantiate(*made->Root());
     EXPECT_THAT(Heard(), ElementsAre("x created", "x enabled"));
     // Scripts that take the original for a copy are told so; it must not go from under who holds the template.
@@ -427,7 +465,7 @@ TEST_F(WorldTest, TransformsFollowTheirParents) {
     parent->Place().SetEuler({0, 90, 0});
     parent->Place().SetPosition({10, 0, 0});
     child->Place().SetLocalPosition({0, 0, 1});
-    EXPECT_TRUE(Near(child->Place().Position(), {11, 0, 0}));   // +90 degrees turn +z to +x
+    EXPECT_TRUE(Near(child->Place().Position(), {11, 0, 0}));  // +90 degrees turn +z to +x
     child->Place().ClearChanged();
     parent->Place().SetLocalScale(vec3(2));
     EXPECT_TRUE(child->Place().Changed());

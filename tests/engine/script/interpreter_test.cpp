@@ -56,8 +56,12 @@ public:
     static inline int alive = 0;
 };
 
-DESCRIBE(Mood) { type.Value("Calm", Mood::Calm), type.Value("Angry", Mood::Angry); }
-DESCRIBE(Hit) { type.Field<&Hit::damage>("damage"), type.Field<&Hit::from>("from"); }
+DESCRIBE(Mood) {
+    type.Value("Calm", Mood::Calm), type.Value("Angry", Mood::Angry);
+}
+DESCRIBE(Hit) {
+    type.Field<&Hit::damage>("damage"), type.Field<&Hit::from>("from");
+}
 DESCRIBE(Creature) {
     type.Base<Object>();
     type.Field<&Creature::speed>("speed");
@@ -158,7 +162,7 @@ TEST_F(Gate, MistakesAreNamed) {
              {"engine.Wolf()", "can't be made by calling it"},
              {"return engine.Mood.Sad", "no value \"Sad\""}})
         EXPECT_THAT(Error(script), HasSubstr(part)) << script;
-    EXPECT_EQ(lua_gettop(lua.State()), 1);   // nothing is left lying about
+    EXPECT_EQ(lua_gettop(lua.State()), 1);  // nothing is left lying about
     EXPECT_TRUE(lua.Find("engine.Wlof").IsNone());
     EXPECT_TRUE(lua.Find("engine.Wolf.kingdon").IsNone());
 }
@@ -166,20 +170,23 @@ TEST_F(Gate, MistakesAreNamed) {
 TEST_F(Gate, AnErrorKeepsItsStackThroughTheClient) {
     Creature creature;
     Let("c", &creature);
-    lua.DoString("function deepest() local nothing\n return nothing.x end\n"
-                 "function middle()\n c:Ask(deepest) end\n"
-                 "function outer()\n\n c:Ask(middle) end");
+    lua.DoString(
+        "function deepest() local nothing\n return nothing.x end\n"
+        "function middle()\n c:Ask(deepest) end\n"
+        "function outer()\n\n c:Ask(middle) end");
     try {
         lua.DoString("outer()");
         FAIL();
     } catch (const ScriptError& error) {
         EXPECT_STREQ(error.what(), "LuaState:2: attempt to index local 'nothing' (a nil value)");
-        for (const char* part : {"LuaState:2: in function", "LuaState:4: in function", "LuaState:7: in function", "LuaState:1: in main chunk"})
+        for (const char* part : {"LuaState:2: in function", "LuaState:4: in function", "LuaState:7: in function",
+                                 "LuaState:1: in main chunk"})
             EXPECT_THAT(error.trace, HasSubstr(part));
     }
     EXPECT_EQ(lua_gettop(lua.State()), 1);
     // A script that handles it gets the text alone, and the next error has a stack of its own.
-    EXPECT_EQ(Run("local good, text = pcall(outer) return text").Text(), "LuaState:2: attempt to index local 'nothing' (a nil value)");
+    EXPECT_EQ(Run("local good, text = pcall(outer) return text").Text(),
+              "LuaState:2: attempt to index local 'nothing' (a nil value)");
     try {
         lua.DoString("error('another')");
     } catch (const ScriptError& error) {
@@ -193,7 +200,7 @@ TEST_F(Gate, AnAddressUsedAgainIsSomethingNew) {
     Let("old", wolf);
     wolf->~Wolf();
     auto* letter = ::new (memory) Letter("hi", {});
-    letter->Hold();   // never freed: it lies here
+    letter->Hold();  // never freed: it lies here
     Let("new", letter);
     EXPECT_EQ(Run("return new.text").Text(), "hi");
     EXPECT_TRUE(Run("return engine.gone(old) and not engine.gone(new)").Bool());
@@ -208,7 +215,7 @@ TEST_F(Gate, DestroyedObjectsAnswerClearly) {
     SetFrameForReports(902);
     DestroyNow(wolf);
     FreeEnded();
-    std::vector<std::unique_ptr<Wolf>> others;   // one of them takes the slot
+    std::vector<std::unique_ptr<Wolf>> others;  // one of them takes the slot
     for (int i = 0; i < 3; ++i) others.push_back(std::make_unique<Wolf>());
     EXPECT_THAT(Error("return wolf.speed"), HasSubstr("\"boss\""));
     EXPECT_THAT(Error("wolf:Add(1)"), HasSubstr("was destroyed in frame 902"));
@@ -221,8 +228,10 @@ TEST_F(Gate, DestroyedObjectsAnswerClearly) {
 }
 
 TEST_F(Gate, TablesThatRefuseToBeReadAreAnError) {
-    Run("odd = setmetatable({}, {__index = function(_, key) if key == 'from' then return 'me' end error('no ' .. key) end})");
-    for (auto read : std::vector<std::function<void()>>{[&] { lua.Globals().Get<vec3>("odd"); }, [&] { lua.Globals().Get<Hit>("odd"); }}) {
+    Run("odd = setmetatable({}, {__index = function(_, key) if key == 'from' then return 'me' end error('no ' .. key) "
+        "end})");
+    for (auto read : std::vector<std::function<void()>>{[&] { lua.Globals().Get<vec3>("odd"); },
+                                                        [&] { lua.Globals().Get<Hit>("odd"); }}) {
         try {
             read();
             ADD_FAILURE();
@@ -251,7 +260,7 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
         "c.onHit = nil c.onCall:Remove(g) end collectgarbage() collectgarbage()");
     EXPECT_TRUE(Run("return next(seen) == nil").Bool());
     Run("c.onHit = function() error('ouch') end");
-    EXPECT_EQ(creature.onHit(1), 0);   // logged
+    EXPECT_EQ(creature.onHit(1), 0);  // logged
     auto kept = creature.onHit;
     lua.Close();
     EXPECT_EQ(kept(1), 0);
@@ -268,17 +277,20 @@ TEST_F(Gate, EventsMayChangeWhileTheyAreCalled) {
         c.onCall:Add(second)
         c.onCall:Add(third))");
     creature.onCall("");
-    EXPECT_EQ(Run("return heard .. c.onCall:Count()").Text(), "123");   // 3 left, and 4 waits for the next call
+    EXPECT_EQ(Run("return heard .. c.onCall:Count()").Text(), "123");  // 3 left, and 4 waits for the next call
     creature.onCall("");
     EXPECT_EQ(Run("return heard").Text(), "12124");
-    Run("heard = '' c.onCall:RemoveAll() c.onCall:Add(function() heard = heard .. 'a' c.onCall:RemoveAll() c.onCall:Call('') end)");
+    Run("heard = '' c.onCall:RemoveAll() c.onCall:Add(function() heard = heard .. 'a' c.onCall:RemoveAll() "
+        "c.onCall:Call('') end)");
     creature.onCall("");
     EXPECT_EQ(Run("return heard .. c.onCall:Count()").Text(), "a0");
 }
 
 TEST_F(Gate, ByteCodeIsRefusedEverywhere) {
-    for (const char* script : {"local f = assert(load(string.dump(function() end)))", "assert(loadstring(string.dump(function() end), 'x', 'b'))",
-                               "local given assert(load(function() if not given then given = true return string.dump(function() end) end end))"})
+    for (const char* script : {"local f = assert(load(string.dump(function() end)))",
+                               "assert(loadstring(string.dump(function() end), 'x', 'b'))",
+                               "local given assert(load(function() if not given then given = true return "
+                               "string.dump(function() end) end end))"})
         EXPECT_THAT(Error(script), HasSubstr("attempt to load chunk with wrong mode")) << script;
     EXPECT_EQ(Run("local f = load('return x', 'name', 't', {x = 7}) return f()").Number(), 7);
     EXPECT_EQ(Run("return loadstring('return 8')()").Number(), 8);
@@ -287,7 +299,7 @@ TEST_F(Gate, ByteCodeIsRefusedEverywhere) {
 }
 
 TEST_F(Gate, ScriptsReachMemoryThroughTheirBindingsOnly) {
-    lua.Globals().Set("id", int64_t(1) << 60);   // made of a C type
+    lua.Globals().Set("id", int64_t(1) << 60);  // made of a C type
     EXPECT_THAT(Error("require('ffi')"), HasSubstr("no script \"ffi\""));
     EXPECT_TRUE(Run("return package.loaded.ffi == nil and package.loadlib == nil and id > 5").Bool());
 }
@@ -382,11 +394,16 @@ TEST_F(Gate, RecordsReadAndWriteJson) {
         explicit Listening(std::vector<std::string>& list) : list(list) {}
         void Complain(int line, const std::string& text) override { list.push_back(Print("{}: {}", line, text)); }
     } listening(complaints);
-    FieldsFromJson(TypeOf(wolf), Json::Parse("{\"speed\": 2,\n\"place\": [1, 2, 3], \"mood\": \"Angry\",\n\"theeth\": 7, \"teeth\": true}", "test"), static_cast<Instance*>(&wolf), listening);
+    FieldsFromJson(
+        TypeOf(wolf),
+        Json::Parse("{\"speed\": 2,\n\"place\": [1, 2, 3], \"mood\": \"Angry\",\n\"theeth\": 7, \"teeth\": true}",
+                    "test"),
+        static_cast<Instance*>(&wolf), listening);
     EXPECT_EQ(wolf.speed, 2);
     EXPECT_EQ(wolf.mood, Mood::Angry);
-    EXPECT_THAT(complaints, testing::ElementsAre("3: engine.Wolf has no field \"theeth\" (did you mean \"teeth\"?); left out",
-                                                 "3: engine.Wolf.teeth wants a number, not true or false"));
+    EXPECT_THAT(complaints,
+                testing::ElementsAre("3: engine.Wolf has no field \"theeth\" (did you mean \"teeth\"?); left out",
+                                     "3: engine.Wolf.teeth wants a number, not true or false"));
     EXPECT_EQ(FieldsToJson(TypeOf(wolf), static_cast<Instance*>(&wolf), references)["place"].Compact(), "[1,2,3]");
     Wolf copy;
     CopyFields(TypeOf(wolf), static_cast<Instance*>(&copy), static_cast<Instance*>(&wolf), CopyMap());
@@ -406,5 +423,7 @@ TEST_F(Gate, ClassesWithoutInstancesAreReached) {
     EXPECT_EQ(Weather::rain, 4);
 }
 
-TEST(Types, DescriptionsAreSound) { EXPECT_THAT(CheckTypes(), testing::IsEmpty()); }
+TEST(Types, DescriptionsAreSound) {
+    EXPECT_THAT(CheckTypes(), testing::IsEmpty());
+}
 }  // namespace engine

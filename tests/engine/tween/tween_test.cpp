@@ -387,8 +387,9 @@ TEST(Ease, CurvesStartEndAndMirror) {
 TEST(WorldTweensTest, WhoseTransformIsGoneIsLeftAlone) {
     World world;
     auto& tweens = world.Get<WorldTweens>();
-    const std::function<void(Tween&)> orders[] = {[](Tween& t) { t.Complete(); }, [](Tween& t) { t.Kill(true); }, [](Tween& t) { t.Rewind(); },
-                                                  [](Tween& t) { t.Goto(0.5f); }, [&](Tween&) { world.Frame(0.1); }};
+    const std::function<void(Tween&)> orders[] = {[](Tween& t) { t.Complete(); }, [](Tween& t) { t.Kill(true); },
+                                                  [](Tween& t) { t.Rewind(); }, [](Tween& t) { t.Goto(0.5f); },
+                                                  [&](Tween&) { world.Frame(0.1); }};
     for (auto& order : orders) {
         SceneObject* object = world.NewObject("lamp");
         Tween alone = tweens.MoveLocal(object->Place(), {1, 0, 0}, 1);

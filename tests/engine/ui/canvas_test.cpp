@@ -165,7 +165,7 @@ TEST_F(CanvasTest, ALongCanvasLeavesTheOthersOnTheScreen) {
     SceneObject* above = world.NewObject("Long", nullptr, true);
     above->AddComponent<Canvas>()->SetSortingOrder(1);
     for (int i = 0; i < 2100; ++i) Picture("green", {300, 100, 100, 100}, {0, 1, 0, 1}, above);
-    Frame();   // the very first with it
+    Frame();  // the very first with it
     EXPECT_EQ(Screen().At(150, 150), red);
     EXPECT_EQ(Screen().At(350, 150), green);
 }

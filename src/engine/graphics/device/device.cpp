@@ -15,35 +15,58 @@ struct FormatFacts {
     bool depth, stencil, floating;
 };
 constexpr FormatFacts kFormatFacts[] = {
-    {"None", 0, false, false, false},
-    {"R8", 1, false, false, false},       {"RG8", 2, false, false, false},      {"RGBA8", 4, false, false, false},
-    {"SRGB8_A8", 4, false, false, false}, {"RGB565", 2, false, false, false},   {"RGB10_A2", 4, false, false, false},
-    {"R16", 2, false, false, false},      {"R16F", 2, false, false, true},      {"RG16F", 4, false, false, true},
-    {"RGBA16F", 8, false, false, true},   {"R11G11B10F", 4, false, false, true}, {"R32F", 4, false, false, true},
-    {"RGBA32F", 16, false, false, true},  {"D16", 2, true, false, false},       {"D24", 4, true, false, false},
-    {"D32F", 4, true, false, true},       {"D24S8", 4, true, true, false},      {"D32FS8", 8, true, true, true},
+    {"None", 0, false, false, false},     {"R8", 1, false, false, false},       {"RG8", 2, false, false, false},
+    {"RGBA8", 4, false, false, false},    {"SRGB8_A8", 4, false, false, false}, {"RGB565", 2, false, false, false},
+    {"RGB10_A2", 4, false, false, false}, {"R16", 2, false, false, false},      {"R16F", 2, false, false, true},
+    {"RG16F", 4, false, false, true},     {"RGBA16F", 8, false, false, true},   {"R11G11B10F", 4, false, false, true},
+    {"R32F", 4, false, false, true},      {"RGBA32F", 16, false, false, true},  {"D16", 2, true, false, false},
+    {"D24", 4, true, false, false},       {"D32F", 4, true, false, true},       {"D24S8", 4, true, true, false},
+    {"D32FS8", 8, true, true, true},
 };
 }  // namespace
 
-const char* NameOf(Format format) { return kFormatFacts[size_t(format)].name; }
-bool IsDepth(Format format) { return kFormatFacts[size_t(format)].depth; }
-bool HasStencil(Format format) { return kFormatFacts[size_t(format)].stencil; }
-bool IsFloat(Format format) { return kFormatFacts[size_t(format)].floating; }
-uint32_t PixelSize(Format format) { return kFormatFacts[size_t(format)].size; }
+const char* NameOf(Format format) {
+    return kFormatFacts[size_t(format)].name;
+}
+bool IsDepth(Format format) {
+    return kFormatFacts[size_t(format)].depth;
+}
+bool HasStencil(Format format) {
+    return kFormatFacts[size_t(format)].stencil;
+}
+bool IsFloat(Format format) {
+    return kFormatFacts[size_t(format)].floating;
+}
+uint32_t PixelSize(Format format) {
+    return kFormatFacts[size_t(format)].size;
+}
 
 uint32_t SizeOf(UniformType type) {
     switch (type) {
-        case UniformType::Float: case UniformType::Int: case UniformType::UInt: return 4;
-        case UniformType::Vec2: case UniformType::IVec2: return 8;
-        case UniformType::Vec3: case UniformType::IVec3: return 12;
-        case UniformType::Vec4: case UniformType::IVec4: return 16;
-        case UniformType::Mat3: return 36;
-        case UniformType::Mat4: return 64;
-        default: return 0;
+        case UniformType::Float:
+        case UniformType::Int:
+        case UniformType::UInt:
+            return 4;
+        case UniformType::Vec2:
+        case UniformType::IVec2:
+            return 8;
+        case UniformType::Vec3:
+        case UniformType::IVec3:
+            return 12;
+        case UniformType::Vec4:
+        case UniformType::IVec4:
+            return 16;
+        case UniformType::Mat3:
+            return 36;
+        case UniformType::Mat4:
+            return 64;
+        default:
+            return 0;
     }
 }
 
-template <class IdType, class Desc> IdType Device::Table<IdType, Desc>::Add(Desc desc) {
+template <class IdType, class Desc>
+IdType Device::Table<IdType, Desc>::Add(Desc desc) {
     uint32_t index;
     if (!free.empty()) {
         index = free.back();
@@ -60,7 +83,8 @@ template <class IdType, class Desc> IdType Device::Table<IdType, Desc>::Add(Desc
     return {(slot.generation << 20) | (index + 1)};
 }
 
-template <class IdType, class Desc> bool Device::Table<IdType, Desc>::Remove(IdType id) {
+template <class IdType, class Desc>
+bool Device::Table<IdType, Desc>::Remove(IdType id) {
     if (!Find(id)) return false;
     auto& slot = slots[IndexOf(id.value)];
     slot.alive = false;
@@ -93,7 +117,8 @@ bool Device::Renderable(Format format) {
     auto& known = renderable[size_t(format)];
     if (known < 0) {
         known = format != Format::None && DoRenderable(format);
-        if (!known && format != Format::None) Error("Error!,Current Platform DO NOT support RenderTextureFormat: {} !", NameOf(format));
+        if (!known && format != Format::None)
+            Error("Error!,Current Platform DO NOT support RenderTextureFormat: {} !", NameOf(format));
     }
     return known > 0;
 }
@@ -117,8 +142,8 @@ BufferId Device::CreateBuffer(BufferDesc desc, const void* data) {
 void Device::UpdateBuffer(BufferId buffer, size_t offset, const void* data, size_t size) {
     auto* desc = buffers.Find(buffer);
     if (!desc || size == 0) return;
-    ENSURE(offset <= desc->size && size <= desc->size - offset, "{} bytes at {} of buffer \"{}\" ({} bytes)", size, offset,
-           desc->name, desc->size);
+    ENSURE(offset <= desc->size && size <= desc->size - offset, "{} bytes at {} of buffer \"{}\" ({} bytes)", size,
+           offset, desc->name, desc->size);
     counters.uploaded += size;
     DoUpdate(buffer, offset, data, size);
 }
@@ -130,7 +155,8 @@ std::vector<uint8_t> Device::ReadBuffer(BufferId buffer) {
 TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
     int32_t most = abilities.maxTextureSize;
     if (desc.width < 1 || desc.height < 1 || desc.layers < 1 || desc.width > most || desc.height > most ||
-        desc.layers > 2048 || desc.format == Format::None || (desc.kind == TextureKind::Cube && desc.width != desc.height)) {
+        desc.layers > 2048 || desc.format == Format::None ||
+        (desc.kind == TextureKind::Cube && desc.width != desc.height)) {
         Complain(Print("no texture \"{}\" of {} x {} x {}, {}; the driver takes up to {} a side", desc.name, desc.width,
                        desc.height, desc.layers, NameOf(desc.format), most));
         return {};
@@ -142,8 +168,8 @@ TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
     desc.samples = ClampSamples(desc.samples);
     auto id = textures.Add(desc);
     if (!DoCreate(id, desc, pixels)) {
-        Complain(Print("the driver has no room for the texture \"{}\" ({} x {} x {}, {})", desc.name, desc.width, desc.height,
-                       desc.layers, NameOf(desc.format)));
+        Complain(Print("the driver has no room for the texture \"{}\" ({} x {} x {}, {})", desc.name, desc.width,
+                       desc.height, desc.layers, NameOf(desc.format)));
         textures.Remove(id);
         return {};
     }
@@ -157,10 +183,11 @@ void Device::UpdateTexture(TextureId texture, const TextureRegion& region, const
     TextureRegion part = region;
     int32_t width = std::max(1, desc->width >> part.level), height = std::max(1, desc->height >> part.level);
     if (part.rect == Rect{}) part.rect = {0, 0, width, height};
-    ENSURE(part.level >= 0 && part.level < desc->levels && part.rect.x >= 0 && part.rect.y >= 0 && part.rect.width >= 0 &&
-               part.rect.height >= 0 && part.rect.x + part.rect.width <= width && part.rect.y + part.rect.height <= height,
-           "part {},{} {} x {} of texture \"{}\" ({} x {})", part.rect.x, part.rect.y, part.rect.width, part.rect.height,
-           desc->name, width, height);
+    ENSURE(part.level >= 0 && part.level < desc->levels && part.rect.x >= 0 && part.rect.y >= 0 &&
+               part.rect.width >= 0 && part.rect.height >= 0 && part.rect.x + part.rect.width <= width &&
+               part.rect.y + part.rect.height <= height,
+           "part {},{} {} x {} of texture \"{}\" ({} x {})", part.rect.x, part.rect.y, part.rect.width,
+           part.rect.height, desc->name, width, height);
     if (part.rect.width == 0 || part.rect.height == 0) return;
     counters.uploaded += size_t(part.rect.width) * part.rect.height * PixelSize(desc->format);
     DoUpdate(texture, part, pixels);
@@ -244,9 +271,15 @@ ProgramId Device::CreateProgram(ProgramSource source, std::string& errors) {
     return id;
 }
 
-const TextureDesc* Device::Describe(TextureId texture) const { return textures.Find(texture); }
-const BufferDesc* Device::Describe(BufferId buffer) const { return buffers.Find(buffer); }
-const GeometryDesc* Device::Describe(GeometryId geometry) const { return geometries.Find(geometry); }
+const TextureDesc* Device::Describe(TextureId texture) const {
+    return textures.Find(texture);
+}
+const BufferDesc* Device::Describe(BufferId buffer) const {
+    return buffers.Find(buffer);
+}
+const GeometryDesc* Device::Describe(GeometryId geometry) const {
+    return geometries.Find(geometry);
+}
 const ProgramInfo* Device::Describe(ProgramId id) const {
     auto* entry = programs.Find(id);
     return entry ? &entry->info : nullptr;
@@ -385,7 +418,8 @@ void Device::SetImage(int32_t slot, TextureId texture, int32_t level) {
     if (auto* desc = textures.Find(texture)) {
         constexpr Format kinds[] = {Format::RGBA8, Format::R32F, Format::RGBA16F, Format::RGBA32F};
         if (std::find(std::begin(kinds), std::end(kinds), desc->format) == std::end(kinds)) {
-            Complain(Print("\"{}\" is {}, which compute programs can't write; make it RGBA8", desc->name, NameOf(desc->format)));
+            Complain(Print("\"{}\" is {}, which compute programs can't write; make it RGBA8", desc->name,
+                           NameOf(desc->format)));
             texture = {};
         }
     } else {
@@ -411,14 +445,15 @@ void Device::Draw(const DrawCall& wanted) {
             auto* order = buffers.Find(shape->indices);
             size_t there = order ? order->size / (shape->wideIndices ? 4 : 2) : 0;
             if (call.first > there || call.count > there - call.first) {
-                Complain(Print("a draw of \"{}\" wants {} indices from {} on, of {}; the rest is left out", shape->name, call.count,
-                               call.first, there));
+                Complain(Print("a draw of \"{}\" wants {} indices from {} on, of {}; the rest is left out", shape->name,
+                               call.count, call.first, there));
                 if (call.first >= there) return;
                 call.count = uint32_t(there - call.first);
             }
         }
     }
-    if (programs.Find(program)->compute) return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
+    if (programs.Find(program)->compute)
+        return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
     counters.draws++;
     counters.instances += call.instances;
     if (call.topology == Topology::Triangles) counters.triangles += uint64_t(call.count / 3) * call.instances;
@@ -430,17 +465,21 @@ void Device::DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset
     auto* desc = buffers.Find(arguments);
     if (!program || !shape || !desc || (!target.color && !target.depth)) return;
     if (offset % 4 != 0 || offset > desc->size || desc->size - offset < sizeof(IndirectDraw) || !shape->indices) {
-        return Complain(Print("no indirect draw of \"{}\" by the {} bytes of \"{}\" from {} on; it takes a geometry with indices and {} bytes",
-                              shape->name, desc->size, desc->name, offset, sizeof(IndirectDraw)));
+        return Complain(
+            Print("no indirect draw of \"{}\" by the {} bytes of \"{}\" from {} on; it takes a geometry with indices "
+                  "and {} bytes",
+                  shape->name, desc->size, desc->name, offset, sizeof(IndirectDraw)));
     }
-    if (programs.Find(program)->compute) return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
+    if (programs.Find(program)->compute)
+        return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
     counters.draws++;
     DoDrawIndirect(geometry, arguments, offset, topology);
 }
 
 void Device::Dispatch(uint32_t x, uint32_t y, uint32_t z) {
     if (!program || x == 0 || y == 0 || z == 0) return;
-    if (!programs.Find(program)->compute) return Complain(Print("\"{}\" draws and can't compute", programs.Find(program)->name));
+    if (!programs.Find(program)->compute)
+        return Complain(Print("\"{}\" draws and can't compute", programs.Find(program)->name));
     counters.dispatches++;
     DoDispatch(x, y, z);
 }

@@ -42,8 +42,8 @@ public:
     void UpdateBuffer(BufferId buffer, size_t offset, const void* data, size_t size);
     std::vector<uint8_t> ReadBuffer(BufferId buffer);
 
-    /// `pixels` fills level 0, layer after layer (of a cube: its six faces); the other levels are made from it. They are
-    /// made anew, too, when a texture is read after its level 0 was drawn into.
+    /// `pixels` fills level 0, layer after layer (of a cube: its six faces); the other levels are made from it. They
+    /// are made anew, too, when a texture is read after its level 0 was drawn into.
     TextureId CreateTexture(TextureDesc desc, const void* pixels = nullptr);
     void UpdateTexture(TextureId texture, const TextureRegion& region, const void* pixels);
     void MakeMipmaps(TextureId texture);
@@ -59,14 +59,14 @@ public:
     /// On an error the result is empty and `errors` holds the compiler's words, with the line numbers of the source.
     ProgramId CreateProgram(ProgramSource source, std::string& errors);
 
-    const TextureDesc* Describe(TextureId texture) const;       // null when it is gone; valid until the next creation
+    const TextureDesc* Describe(TextureId texture) const;  // null when it is gone; valid until the next creation
     const BufferDesc* Describe(BufferId buffer) const;
     const GeometryDesc* Describe(GeometryId geometry) const;
     const ProgramInfo* Describe(ProgramId program) const;
     void Rename(TextureId texture, std::string name);
     void Destroy(BufferId buffer);
     void Destroy(TextureId texture);
-    void Destroy(GeometryId geometry);                           // its buffers stay
+    void Destroy(GeometryId geometry);  // its buffers stay
     void Destroy(ProgramId program);
     size_t LiveTextures() const { return textures.live; }
 
@@ -101,12 +101,15 @@ public:
     void SetImage(int32_t slot, TextureId texture, int32_t level = 0);
 
     void Draw(const DrawCall& call);
-    void DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset = 0, Topology topology = Topology::Triangles);
+    void DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset = 0,
+                      Topology topology = Topology::Triangles);
     /// Runs the bound compute program; later commands see what it wrote.
     void Dispatch(uint32_t x, uint32_t y, uint32_t z);
 
-    /// Copies with scaling, no shader and no blending. An empty rectangle is the whole texture. Colour or depth, as both have it.
-    void Blit(TextureId from, TextureId to, const Rect& fromRect = {}, const Rect& toRect = {}, Filter filter = Filter::Bilinear);
+    /// Copies with scaling, no shader and no blending. An empty rectangle is the whole texture. Colour or depth, as
+    /// both have it.
+    void Blit(TextureId from, TextureId to, const Rect& fromRect = {}, const Rect& toRect = {},
+              Filter filter = Filter::Bilinear);
 
     /// A remark in traces and driver tools.
     virtual void Mark(std::string_view text) {}
@@ -129,7 +132,8 @@ public:
 protected:
     Device() = default;
 
-    template <class IdType, class Desc> struct Table {
+    template <class IdType, class Desc>
+    struct Table {
         struct Slot {
             Desc desc;
             uint32_t generation = 1;
@@ -142,7 +146,8 @@ protected:
         bool Remove(IdType id);
         const Desc* Find(IdType id) const {
             uint32_t index = IndexOf(id.value);
-            if (!id || index >= slots.size() || !slots[index].alive || slots[index].generation != id.value >> 20) return nullptr;
+            if (!id || index >= slots.size() || !slots[index].alive || slots[index].generation != id.value >> 20)
+                return nullptr;
             return &slots[index].desc;
         }
         Desc* Find(IdType id) { return const_cast<Desc*>(std::as_const(*this).Find(id)); }
@@ -228,7 +233,7 @@ struct WindowOptions {
     int32_t width = 1280, height = 720;
     bool resizable = true;
     bool visible = true;
-    bool waitForScreen = true;           // present in step with the display
+    bool waitForScreen = true;  // present in step with the display
 };
 /// The same in an SDL window of its own, which closes with the device. Events are left to whoever reads SDL's queue.
 std::unique_ptr<Device> CreateWindowDevice(const WindowOptions& options);

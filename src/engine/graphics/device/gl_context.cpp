@@ -1,6 +1,6 @@
 #include "engine/graphics/device/gl_context.h"
 
-#define EGL_NO_X11   // its header would turn None and Always into macros
+#define EGL_NO_X11  // its header would turn None and Always into macros
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <SDL.h>
@@ -17,7 +17,8 @@ public:
         display = eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, nullptr, nullptr);
         if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return false;
         eglBindAPI(EGL_OPENGL_ES_API);
-        const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 2, EGL_CONTEXT_OPENGL_DEBUG, EGL_TRUE, EGL_NONE};
+        const EGLint wanted[] = {
+            EGL_CONTEXT_MAJOR_VERSION, 3, EGL_CONTEXT_MINOR_VERSION, 2, EGL_CONTEXT_OPENGL_DEBUG, EGL_TRUE, EGL_NONE};
         context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
         return context != EGL_NO_CONTEXT && eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
     }
@@ -82,7 +83,8 @@ private:
 std::unique_ptr<GlContext> GlContext::Headless() {
     auto context = std::make_unique<SurfacelessContext>();
     if (context->Open()) return context;
-    Error("graphics: EGL gives no OpenGL ES 3.2 context without a screen (error {}); install Mesa's drivers", eglGetError());
+    Error("graphics: EGL gives no OpenGL ES 3.2 context without a screen (error {}); install Mesa's drivers",
+          eglGetError());
     return nullptr;
 }
 

@@ -40,7 +40,9 @@ constexpr GlFormat kGlFormats[] = {
     {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8},
     {GL_DEPTH32F_STENCIL8, GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV},
 };
-const GlFormat& GlOf(Format format) { return kGlFormats[size_t(format)]; }
+const GlFormat& GlOf(Format format) {
+    return kGlFormats[size_t(format)];
+}
 
 GLenum GlOf(TextureKind kind) {
     constexpr GLenum targets[] = {GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D};
@@ -51,8 +53,16 @@ GLenum GlOf(Topology topology) {
     return modes[size_t(topology)];
 }
 GLenum GlOf(Blend blend) {
-    constexpr GLenum factors[] = {GL_ZERO, GL_ONE, GL_DST_COLOR, GL_SRC_COLOR, GL_ONE_MINUS_DST_COLOR, GL_SRC_ALPHA,
-                                  GL_ONE_MINUS_SRC_COLOR, GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA, GL_SRC_ALPHA_SATURATE,
+    constexpr GLenum factors[] = {GL_ZERO,
+                                  GL_ONE,
+                                  GL_DST_COLOR,
+                                  GL_SRC_COLOR,
+                                  GL_ONE_MINUS_DST_COLOR,
+                                  GL_SRC_ALPHA,
+                                  GL_ONE_MINUS_SRC_COLOR,
+                                  GL_DST_ALPHA,
+                                  GL_ONE_MINUS_DST_ALPHA,
+                                  GL_SRC_ALPHA_SATURATE,
                                   GL_ONE_MINUS_SRC_ALPHA};
     return factors[std::min<size_t>(size_t(blend), 10)];
 }
@@ -61,7 +71,8 @@ GLenum GlOf(BlendOp op) {
     return ops[std::min<size_t>(size_t(op), 4)];
 }
 GLenum GlOf(Compare compare) {
-    constexpr GLenum functions[] = {GL_ALWAYS, GL_NEVER, GL_LESS, GL_EQUAL, GL_LEQUAL, GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
+    constexpr GLenum functions[] = {GL_ALWAYS,  GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
+                                    GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
     return functions[std::min<size_t>(size_t(compare), 8)];
 }
 GLenum GlOf(StencilOp op) {
@@ -151,7 +162,7 @@ public:
 protected:
     struct GlTexture {
         GLuint name = 0;
-        GLuint samples = 0;       // render buffer that is drawn into when there are several samples
+        GLuint samples = 0;  // render buffer that is drawn into when there are several samples
         GLenum target = 0;
         bool leveled = false;     // a colour texture with smaller levels
         bool unresolved = false;  // drawn into since `name` got its samples
@@ -162,19 +173,22 @@ protected:
         bool indexed = false, wide = false;
     };
 
-    template <class T, class IdType> static T& At(std::vector<T>& list, IdType id) {
+    template <class T, class IdType>
+    static T& At(std::vector<T>& list, IdType id) {
         size_t index = IndexOf(id.value);
         if (list.size() <= index) list.resize(index + 1);
         return list[index];
     }
 
-    static void GL_APIENTRY Complaint(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text, const void* user) {
+    static void GL_APIENTRY Complaint(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text,
+                                      const void* user) {
         // A shader's errors go back to whoever asked for the program.
         if (type != GL_DEBUG_TYPE_ERROR || source == GL_DEBUG_SOURCE_SHADER_COMPILER) return;
         auto* device = static_cast<GlDevice*>(const_cast<void*>(user));
         if (device->trying) return;
         device->counters.errors++;
-        if (device->counters.errors <= 20) Error("graphics driver: {}", std::string_view(text, length < 0 ? std::strlen(text) : size_t(length)));
+        if (device->counters.errors <= 20)
+            Error("graphics driver: {}", std::string_view(text, length < 0 ? std::strlen(text) : size_t(length)));
     }
 
     // Buffers ------------------------------------------------------------------------------------------------------
@@ -188,7 +202,8 @@ protected:
         glBindBuffer(kUploadPoint, name);
         ClearErrors();
         trying = true;
-        glBufferData(kUploadPoint, GLsizeiptr(std::max<size_t>(desc.size, 4)), data, desc.dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+        glBufferData(kUploadPoint, GLsizeiptr(std::max<size_t>(desc.size, 4)), data,
+                     desc.dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
         trying = false;
         if (glGetError() != GL_OUT_OF_MEMORY) return true;
         DoDestroy(id);
@@ -199,8 +214,10 @@ protected:
         glBindBuffer(kUploadPoint, At(glBuffers, id));
         // A full rewrite gets new memory, so that draws under way keep the old contents without a wait.
         auto& desc = *buffers.Find(id);
-        if (offset == 0 && size == desc.size) glBufferData(kUploadPoint, GLsizeiptr(size), data, GL_DYNAMIC_DRAW);
-        else glBufferSubData(kUploadPoint, GLintptr(offset), GLsizeiptr(size), data);
+        if (offset == 0 && size == desc.size)
+            glBufferData(kUploadPoint, GLsizeiptr(size), data, GL_DYNAMIC_DRAW);
+        else
+            glBufferSubData(kUploadPoint, GLintptr(offset), GLsizeiptr(size), data);
     }
     std::vector<uint8_t> DoRead(BufferId id) override {
         std::vector<uint8_t> bytes(buffers.Find(id)->size);
@@ -282,10 +299,11 @@ protected:
         if (desc.kind == TextureKind::Flat) {
             glTexSubImage2D(GL_TEXTURE_2D, region.level, r.x, r.y, r.width, r.height, gl.format, gl.type, pixels);
         } else if (desc.kind == TextureKind::Cube) {
-            glTexSubImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(region.layer), region.level, r.x, r.y, r.width, r.height,
-                            gl.format, gl.type, pixels);
+            glTexSubImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(region.layer), region.level, r.x, r.y, r.width,
+                            r.height, gl.format, gl.type, pixels);
         } else {
-            glTexSubImage3D(texture.target, region.level, r.x, r.y, region.layer, r.width, r.height, 1, gl.format, gl.type, pixels);
+            glTexSubImage3D(texture.target, region.level, r.x, r.y, region.layer, r.width, r.height, 1, gl.format,
+                            gl.type, pixels);
         }
     }
     void DoMipmaps(TextureId id) override {
@@ -301,8 +319,9 @@ protected:
         bool smooth = desc.filter != Filter::Point && (!IsDepth(desc.format) || desc.compare);
         GLint shrink = smooth ? GL_LINEAR : GL_NEAREST;
         if (desc.levels > 1) {
-            shrink = !smooth ? GL_NEAREST_MIPMAP_NEAREST
-                     : desc.filter == Filter::Trilinear ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR_MIPMAP_NEAREST;
+            shrink = !smooth                            ? GL_NEAREST_MIPMAP_NEAREST
+                     : desc.filter == Filter::Trilinear ? GL_LINEAR_MIPMAP_LINEAR
+                                                        : GL_LINEAR_MIPMAP_NEAREST;
         }
         glTexParameteri(texture.target, GL_TEXTURE_MIN_FILTER, shrink);
         glTexParameteri(texture.target, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
@@ -311,7 +330,8 @@ protected:
             glTexParameteri(texture.target, side, wraps[size_t(desc.wrap)]);
         }
         if (IsDepth(desc.format)) {
-            glTexParameteri(texture.target, GL_TEXTURE_COMPARE_MODE, desc.compare ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
+            glTexParameteri(texture.target, GL_TEXTURE_COMPARE_MODE,
+                            desc.compare ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
             glTexParameteri(texture.target, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
         }
     }
@@ -320,8 +340,10 @@ protected:
         auto& r = region.rect;
         glBindFramebuffer(GL_READ_FRAMEBUFFER, Frame({id, {}, region.level, region.layer}, false));
         if (glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) return false;
-        if (bytes) glReadPixels(r.x, r.y, r.width, r.height, GL_RGBA, GL_UNSIGNED_BYTE, bytes);
-        else glReadPixels(r.x, r.y, r.width, r.height, GL_RGBA, GL_FLOAT, floats);
+        if (bytes)
+            glReadPixels(r.x, r.y, r.width, r.height, GL_RGBA, GL_UNSIGNED_BYTE, bytes);
+        else
+            glReadPixels(r.x, r.y, r.width, r.height, GL_RGBA, GL_FLOAT, floats);
         return true;
     }
 
@@ -329,21 +351,28 @@ protected:
 
     /// A frame buffer for these textures; `samples` picks the buffers with several samples where there are some.
     GLuint Frame(const Target& target, bool samples) {
-        auto& frame = frames[{target.color.value, target.depth.value, target.level * 2 + (samples ? 1 : 0), target.layer}];
+        auto& frame =
+            frames[{target.color.value, target.depth.value, target.level * 2 + (samples ? 1 : 0), target.layer}];
         if (frame) return frame;
         glGenFramebuffers(1, &frame);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
         auto attach = [&](TextureId id, GLenum point, int32_t level, int32_t layer) {
             auto& texture = At(glTextures, id);
-            if (samples && texture.samples && level == 0) glFramebufferRenderbuffer(GL_READ_FRAMEBUFFER, point, GL_RENDERBUFFER, texture.samples);
-            else if (texture.target == GL_TEXTURE_2D) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_2D, texture.name, level);
-            else if (texture.target == GL_TEXTURE_CUBE_MAP) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(layer), texture.name, level);
-            else glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, point, texture.name, level, layer);
+            if (samples && texture.samples && level == 0)
+                glFramebufferRenderbuffer(GL_READ_FRAMEBUFFER, point, GL_RENDERBUFFER, texture.samples);
+            else if (texture.target == GL_TEXTURE_2D)
+                glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_2D, texture.name, level);
+            else if (texture.target == GL_TEXTURE_CUBE_MAP)
+                glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(layer),
+                                       texture.name, level);
+            else
+                glFramebufferTextureLayer(GL_READ_FRAMEBUFFER, point, texture.name, level, layer);
         };
         if (target.color) attach(target.color, GL_COLOR_ATTACHMENT0, target.level, target.layer);
         if (target.depth) {
             bool stencil = HasStencil(textures.Find(target.depth)->format);
-            attach(target.depth, stencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT, 0, target.color ? 0 : target.layer);
+            attach(target.depth, stencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT, 0,
+                   target.color ? 0 : target.layer);
         }
         GLenum out = target.color ? GL_COLOR_ATTACHMENT0 : GL_NONE;
         BindDrawFrame(frame);
@@ -374,7 +403,7 @@ protected:
             if (!id) continue;
             auto& texture = At(glTextures, id);
             if (id == bound.color && bound.level > 0) {
-                texture.oldLevels = false;   // whoever draws them himself keeps them
+                texture.oldLevels = false;  // whoever draws them himself keeps them
                 continue;
             }
             texture.unresolved = texture.samples != 0;
@@ -403,16 +432,19 @@ protected:
         bool depth = IsDepth(desc.format);
         Target target = depth ? Target{{}, id} : Target{id, {}};
         GLuint from = Frame(target, true), to = Frame(target, false);
-        BlitFrames(from, to, {0, 0, desc.width, desc.height}, {0, 0, desc.width, desc.height}, Mask(desc.format), GL_NEAREST);
+        BlitFrames(from, to, {0, 0, desc.width, desc.height}, {0, 0, desc.width, desc.height}, Mask(desc.format),
+                   GL_NEAREST);
     }
     static GLbitfield Mask(Format format) {
-        return !IsDepth(format) ? GL_COLOR_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | (HasStencil(format) ? GL_STENCIL_BUFFER_BIT : 0u);
+        return !IsDepth(format) ? GL_COLOR_BUFFER_BIT
+                                : GL_DEPTH_BUFFER_BIT | (HasStencil(format) ? GL_STENCIL_BUFFER_BIT : 0u);
     }
     void BlitFrames(GLuint from, GLuint to, const Rect& a, const Rect& b, GLbitfield mask, GLenum filter) {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
         BindDrawFrame(to);
         if (scissorOn) glDisable(GL_SCISSOR_TEST);
-        glBlitFramebuffer(a.x, a.y, a.x + a.width, a.y + a.height, b.x, b.y, b.x + b.width, b.y + b.height, mask, filter);
+        glBlitFramebuffer(a.x, a.y, a.x + a.width, a.y + a.height, b.x, b.y, b.x + b.width, b.y + b.height, mask,
+                          filter);
         if (scissorOn) glEnable(GL_SCISSOR_TEST);
     }
 
@@ -425,9 +457,12 @@ protected:
         glTexStorage2D(GL_TEXTURE_2D, 1, GlOf(format).internal, 4, 4);
         glGenFramebuffers(1, &frame);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
-        GLenum point = HasStencil(format) ? GL_DEPTH_STENCIL_ATTACHMENT : IsDepth(format) ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0;
+        GLenum point = HasStencil(format) ? GL_DEPTH_STENCIL_ATTACHMENT
+                       : IsDepth(format)  ? GL_DEPTH_ATTACHMENT
+                                          : GL_COLOR_ATTACHMENT0;
         glFramebufferTexture2D(GL_READ_FRAMEBUFFER, point, GL_TEXTURE_2D, texture, 0);
-        bool good = glGetError() == GL_NO_ERROR && glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+        bool good =
+            glGetError() == GL_NO_ERROR && glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
         glDeleteFramebuffers(1, &frame);
         glDeleteTextures(1, &texture);
         trying = false;
@@ -512,7 +547,8 @@ protected:
         }
         if (changed(&S::stencil)) {
             auto& t = s.stencil;
-            bool idle = (t.compare == Compare::Always || t.compare == Compare::Off) && t.pass == StencilOp::Keep && t.depthFail == StencilOp::Keep;
+            bool idle = (t.compare == Compare::Always || t.compare == Compare::Off) && t.pass == StencilOp::Keep &&
+                        t.depthFail == StencilOp::Keep;
             Switch(GL_STENCIL_TEST, !idle);
             glStencilFunc(GlOf(t.compare), t.reference, t.readMask);
             glStencilMask(t.writeMask);
@@ -588,7 +624,7 @@ protected:
             GLsizei length = 0;
             glGetActiveUniform(program, GLuint(i), sizeof name, &length, &uniform.count, &type, name);
             uniform.location = glGetUniformLocation(program, name);
-            if (uniform.location < 0) continue;   // lives in a block
+            if (uniform.location < 0) continue;  // lives in a block
             uniform.name.assign(name, size_t(length));
             if (uniform.name.ends_with("[0]")) uniform.name.resize(uniform.name.size() - 3);
             Classify(type, uniform);
@@ -598,7 +634,7 @@ protected:
                 for (int32_t k = 0; k < uniform.count; k++) unitList.push_back(unit++);
                 glUniform1iv(uniform.location, uniform.count, unitList.data());
             }
-            if (unit > 31) {   // the last one is ours
+            if (unit > 31) {  // the last one is ours
                 errors += Print("linking:\nmore than 31 pictures; \"{}\" is one too many\n", uniform.name);
                 glUseProgram(currentProgram);
                 DoDestroy(id);
@@ -630,25 +666,64 @@ protected:
             uniform.compare = compare;
         };
         switch (type) {
-            case GL_FLOAT: uniform.type = UniformType::Float; break;
-            case GL_FLOAT_VEC2: uniform.type = UniformType::Vec2; break;
-            case GL_FLOAT_VEC3: uniform.type = UniformType::Vec3; break;
-            case GL_FLOAT_VEC4: uniform.type = UniformType::Vec4; break;
-            case GL_INT: case GL_BOOL: uniform.type = UniformType::Int; break;
-            case GL_INT_VEC2: uniform.type = UniformType::IVec2; break;
-            case GL_INT_VEC3: uniform.type = UniformType::IVec3; break;
-            case GL_INT_VEC4: uniform.type = UniformType::IVec4; break;
-            case GL_UNSIGNED_INT: uniform.type = UniformType::UInt; break;
-            case GL_FLOAT_MAT3: uniform.type = UniformType::Mat3; break;
-            case GL_FLOAT_MAT4: uniform.type = UniformType::Mat4; break;
-            case GL_SAMPLER_2D: sampler(TextureKind::Flat); break;
-            case GL_SAMPLER_2D_SHADOW: sampler(TextureKind::Flat, true); break;
-            case GL_SAMPLER_2D_ARRAY: sampler(TextureKind::Array); break;
-            case GL_SAMPLER_2D_ARRAY_SHADOW: sampler(TextureKind::Array, true); break;
-            case GL_SAMPLER_CUBE: sampler(TextureKind::Cube); break;
-            case GL_SAMPLER_3D: sampler(TextureKind::Volume); break;
-            case GL_IMAGE_2D: uniform.type = UniformType::Image; break;
-            default: uniform.type = UniformType::Other; break;
+            case GL_FLOAT:
+                uniform.type = UniformType::Float;
+                break;
+            case GL_FLOAT_VEC2:
+                uniform.type = UniformType::Vec2;
+                break;
+            case GL_FLOAT_VEC3:
+                uniform.type = UniformType::Vec3;
+                break;
+            case GL_FLOAT_VEC4:
+                uniform.type = UniformType::Vec4;
+                break;
+            case GL_INT:
+            case GL_BOOL:
+                uniform.type = UniformType::Int;
+                break;
+            case GL_INT_VEC2:
+                uniform.type = UniformType::IVec2;
+                break;
+            case GL_INT_VEC3:
+                uniform.type = UniformType::IVec3;
+                break;
+            case GL_INT_VEC4:
+                uniform.type = UniformType::IVec4;
+                break;
+            case GL_UNSIGNED_INT:
+                uniform.type = UniformType::UInt;
+                break;
+            case GL_FLOAT_MAT3:
+                uniform.type = UniformType::Mat3;
+                break;
+            case GL_FLOAT_MAT4:
+                uniform.type = UniformType::Mat4;
+                break;
+            case GL_SAMPLER_2D:
+                sampler(TextureKind::Flat);
+                break;
+            case GL_SAMPLER_2D_SHADOW:
+                sampler(TextureKind::Flat, true);
+                break;
+            case GL_SAMPLER_2D_ARRAY:
+                sampler(TextureKind::Array);
+                break;
+            case GL_SAMPLER_2D_ARRAY_SHADOW:
+                sampler(TextureKind::Array, true);
+                break;
+            case GL_SAMPLER_CUBE:
+                sampler(TextureKind::Cube);
+                break;
+            case GL_SAMPLER_3D:
+                sampler(TextureKind::Volume);
+                break;
+            case GL_IMAGE_2D:
+                uniform.type = UniformType::Image;
+                break;
+            default:
+                uniform.type = UniformType::Other;
+                break;
         }
     }
     void DoDestroy(ProgramId id) override {
@@ -666,18 +741,41 @@ protected:
         auto* f = static_cast<const GLfloat*>(data);
         auto* i = static_cast<const GLint*>(data);
         switch (u.type) {
-            case UniformType::Float: glProgramUniform1fv(p, u.location, count, f); break;
-            case UniformType::Vec2: glProgramUniform2fv(p, u.location, count, f); break;
-            case UniformType::Vec3: glProgramUniform3fv(p, u.location, count, f); break;
-            case UniformType::Vec4: glProgramUniform4fv(p, u.location, count, f); break;
-            case UniformType::Int: glProgramUniform1iv(p, u.location, count, i); break;
-            case UniformType::IVec2: glProgramUniform2iv(p, u.location, count, i); break;
-            case UniformType::IVec3: glProgramUniform3iv(p, u.location, count, i); break;
-            case UniformType::IVec4: glProgramUniform4iv(p, u.location, count, i); break;
-            case UniformType::UInt: glProgramUniform1uiv(p, u.location, count, static_cast<const GLuint*>(data)); break;
-            case UniformType::Mat3: glProgramUniformMatrix3fv(p, u.location, count, GL_FALSE, f); break;
-            case UniformType::Mat4: glProgramUniformMatrix4fv(p, u.location, count, GL_FALSE, f); break;
-            default: break;
+            case UniformType::Float:
+                glProgramUniform1fv(p, u.location, count, f);
+                break;
+            case UniformType::Vec2:
+                glProgramUniform2fv(p, u.location, count, f);
+                break;
+            case UniformType::Vec3:
+                glProgramUniform3fv(p, u.location, count, f);
+                break;
+            case UniformType::Vec4:
+                glProgramUniform4fv(p, u.location, count, f);
+                break;
+            case UniformType::Int:
+                glProgramUniform1iv(p, u.location, count, i);
+                break;
+            case UniformType::IVec2:
+                glProgramUniform2iv(p, u.location, count, i);
+                break;
+            case UniformType::IVec3:
+                glProgramUniform3iv(p, u.location, count, i);
+                break;
+            case UniformType::IVec4:
+                glProgramUniform4iv(p, u.location, count, i);
+                break;
+            case UniformType::UInt:
+                glProgramUniform1uiv(p, u.location, count, static_cast<const GLuint*>(data));
+                break;
+            case UniformType::Mat3:
+                glProgramUniformMatrix3fv(p, u.location, count, GL_FALSE, f);
+                break;
+            case UniformType::Mat4:
+                glProgramUniformMatrix4fv(p, u.location, count, GL_FALSE, f);
+                break;
+            default:
+                break;
         }
     }
 
@@ -687,7 +785,8 @@ protected:
         unitTextures[size_t(unit)] = id;
         glActiveTexture(GL_TEXTURE0 + GLenum(unit));
         if (!id) {
-            for (auto kind : {GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D}) glBindTexture(kind, 0);
+            for (auto kind : {GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D})
+                glBindTexture(kind, 0);
             return;
         }
         auto& texture = At(glTextures, id);
@@ -704,7 +803,8 @@ protected:
         Resolve(id);
         if (images.size() <= size_t(slot)) images.resize(size_t(slot) + 1);
         images[size_t(slot)] = level == 0 ? id : TextureId();
-        glBindImageTexture(GLuint(slot), At(glTextures, id).name, level, GL_TRUE, 0, GL_READ_WRITE, GlOf(textures.Find(id)->format).internal);
+        glBindImageTexture(GLuint(slot), At(glTextures, id).name, level, GL_TRUE, 0, GL_READ_WRITE,
+                           GlOf(textures.Find(id)->format).internal);
     }
 
     bool DoCreate(GeometryId id, const GeometryDesc& desc) override {
@@ -727,8 +827,10 @@ protected:
                                       {GL_UNSIGNED_SHORT, false, true}, {GL_UNSIGNED_SHORT, true, false},
                                       {GL_UNSIGNED_INT, false, true}};
             auto& kind = kinds[size_t(a.scalar)];
-            if (kind.whole) glVertexAttribIPointer(place, a.count, kind.type, stride, offset);
-            else glVertexAttribPointer(place, a.count, kind.type, kind.normal, stride, offset);
+            if (kind.whole)
+                glVertexAttribIPointer(place, a.count, kind.type, stride, offset);
+            else
+                glVertexAttribPointer(place, a.count, kind.type, kind.normal, stride, offset);
             glVertexAttribDivisor(place, stream.perInstance ? 1 : 0);
             glEnableVertexAttribArray(place);
         }
@@ -764,19 +866,22 @@ protected:
         auto& geometry = At(glGeometries, call.geometry);
         UseGeometry(geometry.name);
         if (!geometry.indexed) {
-            glDrawArraysInstanced(GlOf(call.topology), GLint(call.first) + call.baseVertex, GLsizei(call.count), GLsizei(call.instances));
+            glDrawArraysInstanced(GlOf(call.topology), GLint(call.first) + call.baseVertex, GLsizei(call.count),
+                                  GLsizei(call.instances));
             return;
         }
         auto* offset = reinterpret_cast<const void*>(uintptr_t(call.first) * (geometry.wide ? 4 : 2));
-        glDrawElementsInstancedBaseVertex(GlOf(call.topology), GLsizei(call.count), geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
-                                          offset, GLsizei(call.instances), call.baseVertex);
+        glDrawElementsInstancedBaseVertex(GlOf(call.topology), GLsizei(call.count),
+                                          geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT, offset,
+                                          GLsizei(call.instances), call.baseVertex);
     }
     void DoDrawIndirect(GeometryId id, BufferId arguments, size_t offset, Topology topology) override {
         if (!Ready()) return;
         auto& geometry = At(glGeometries, id);
         UseGeometry(geometry.name);
         glBindBuffer(GL_DRAW_INDIRECT_BUFFER, At(glBuffers, arguments));
-        glDrawElementsIndirect(GlOf(topology), geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(offset));
+        glDrawElementsIndirect(GlOf(topology), geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
+                               reinterpret_cast<const void*>(offset));
     }
     void DoDispatch(uint32_t x, uint32_t y, uint32_t z) override {
         SettleUnits(false);
@@ -793,8 +898,9 @@ protected:
         auto& destination = *textures.Find(to);
         if (IsDepth(source.format)) {
             if (source.format != destination.format || At(glTextures, to).samples) {
-                Complain(Print("no depth copy from \"{}\" ({}) to \"{}\" ({}): formats must be the same, without samples", source.name,
-                               NameOf(source.format), destination.name, NameOf(destination.format)));
+                Complain(
+                    Print("no depth copy from \"{}\" ({}) to \"{}\" ({}): formats must be the same, without samples",
+                          source.name, NameOf(source.format), destination.name, NameOf(destination.format)));
                 return;
             }
             BlitFrames(Frame({{}, from}, false), Frame({{}, to}, false), a, b, Mask(source.format), GL_NEAREST);
@@ -802,13 +908,15 @@ protected:
             CopyByShader(from, source, Frame({to, {}}, true), a, b, false);
             At(glTextures, to).unresolved = unsettled = true;
         } else {
-            BlitFrames(Frame({from, {}}, false), Frame({to, {}}, false), a, b, GL_COLOR_BUFFER_BIT, filter == Filter::Point ? GL_NEAREST : GL_LINEAR);
+            BlitFrames(Frame({from, {}}, false), Frame({to, {}}, false), a, b, GL_COLOR_BUFFER_BIT,
+                       filter == Filter::Point ? GL_NEAREST : GL_LINEAR);
         }
         if (At(glTextures, to).leveled) At(glTextures, to).oldLevels = unsettled = true;
     }
 
     /// Draws a part of a texture into a frame buffer and leaves every binding as it was.
-    void CopyByShader(TextureId from, const TextureDesc& desc, GLuint frame, const Rect& a, const Rect& b, bool encode) {
+    void CopyByShader(TextureId from, const TextureDesc& desc, GLuint frame, const Rect& a, const Rect& b,
+                      bool encode) {
         Resolve(from);
         if (!copyProgram) {
             std::string errors;
@@ -825,8 +933,8 @@ protected:
         glViewport(b.x, b.y, b.width, b.height);
         glUseProgram(copyProgram);
         float width = float(desc.width), height = float(desc.height);
-        glUniform4f(glGetUniformLocation(copyProgram, "part"), float(a.x) / width, float(a.y) / height, float(a.width) / width,
-                    float(a.height) / height);
+        glUniform4f(glGetUniformLocation(copyProgram, "part"), float(a.x) / width, float(a.y) / height,
+                    float(a.width) / width, float(a.height) / height);
         glUniform1i(glGetUniformLocation(copyProgram, "encode"), encode);
         glUniform1i(glGetUniformLocation(copyProgram, "source"), 31);
         BindForWork(At(glTextures, from));
@@ -839,24 +947,25 @@ protected:
     }
 
     static void ClearErrors() {
-        for (int i = 0; i < 16 && glGetError() != GL_NO_ERROR; i++) {}
+        for (int i = 0; i < 16 && glGetError() != GL_NO_ERROR; i++) {
+        }
     }
 
 private:
-    std::unique_ptr<GlContext> context;   // first in, last out: everything below needs it
+    std::unique_ptr<GlContext> context;  // first in, last out: everything below needs it
     std::vector<GLuint> glBuffers, glPrograms;
     std::vector<GlTexture> glTextures;
     std::vector<GlGeometry> glGeometries;
     std::map<std::tuple<uint32_t, uint32_t, int32_t, int32_t>, GLuint> frames;
     std::array<TextureId, 32> unitTextures{};
-    std::vector<TextureId> images;        // that a compute program may have written
+    std::vector<TextureId> images;  // that a compute program may have written
     Target bound;
     RenderState shown;
     Rect area;
     GLuint drawFrame = 0, boundFrame = 0, currentProgram = 0, currentGeometry = 0, emptyGeometry = 0, copyProgram = 0;
     bool scissorOn = false, checked = false, complete = false;
-    bool trying = false;                  // a refusal is an answer, no error
-    bool unsettled = false;               // some texture was drawn into that has samples or smaller levels
+    bool trying = false;     // a refusal is an answer, no error
+    bool unsettled = false;  // some texture was drawn into that has samples or smaller levels
 };
 
 std::unique_ptr<Device> MakeGlDevice(std::unique_ptr<GlContext> context) {
@@ -865,6 +974,10 @@ std::unique_ptr<Device> MakeGlDevice(std::unique_ptr<GlContext> context) {
 }
 }  // namespace
 
-std::unique_ptr<Device> CreateHeadlessDevice() { return MakeGlDevice(GlContext::Headless()); }
-std::unique_ptr<Device> CreateWindowDevice(const WindowOptions& options) { return MakeGlDevice(GlContext::InWindow(options)); }
+std::unique_ptr<Device> CreateHeadlessDevice() {
+    return MakeGlDevice(GlContext::Headless());
+}
+std::unique_ptr<Device> CreateWindowDevice(const WindowOptions& options) {
+    return MakeGlDevice(GlContext::InWindow(options));
+}
 }  // namespace engine::gpu

@@ -23,10 +23,12 @@ std::vector<uint8_t> Picture::Png() const {
     if (pixels.empty()) return {};
     size_t row = size_t(width) * 4;
     std::vector<uint8_t> turned(pixels.size()), out;
-    for (int32_t y = 0; y < height; y++) std::memcpy(&turned[size_t(height - 1 - y) * row], &pixels[size_t(y) * row], row);
+    for (int32_t y = 0; y < height; y++)
+        std::memcpy(&turned[size_t(height - 1 - y) * row], &pixels[size_t(y) * row], row);
     auto write = [](void* to, void* data, int size) {
         auto* bytes = static_cast<const uint8_t*>(data);
-        static_cast<std::vector<uint8_t>*>(to)->insert(static_cast<std::vector<uint8_t>*>(to)->end(), bytes, bytes + size);
+        static_cast<std::vector<uint8_t>*>(to)->insert(static_cast<std::vector<uint8_t>*>(to)->end(), bytes,
+                                                       bytes + size);
     };
     stbi_write_png_to_func(write, &out, width, height, 4, turned.data(), int(row));
     return out;
@@ -46,7 +48,8 @@ Picture Decode(std::span<const uint8_t> bytes, std::string& error) {
     Picture picture;
     int channels = 0;
     // 16,384 a side is what textures take; the header is read first, so that a false size costs no memory.
-    if (bytes.size() > INT32_MAX || !stbi_info_from_memory(bytes.data(), int(bytes.size()), &picture.width, &picture.height, &channels)) {
+    if (bytes.size() > INT32_MAX ||
+        !stbi_info_from_memory(bytes.data(), int(bytes.size()), &picture.width, &picture.height, &channels)) {
         error = "not a picture (PNG, JPEG, TGA and BMP are read)";
         return {};
     }
@@ -78,10 +81,12 @@ Picture Load(const std::string& file) {
     return picture;
 }
 
-Difference CompareTo(const Picture& wanted, const Picture& there, int32_t tolerance, int32_t allowed, const std::string& report) {
+Difference CompareTo(const Picture& wanted, const Picture& there, int32_t tolerance, int32_t allowed,
+                     const std::string& report) {
     Difference result;
     if (wanted.width != there.width || wanted.height != there.height || wanted.pixels.size() != there.pixels.size()) {
-        result.text = Print("wanted {} x {} pixels, there are {} x {}", wanted.width, wanted.height, there.width, there.height);
+        result.text =
+            Print("wanted {} x {} pixels, there are {} x {}", wanted.width, wanted.height, there.width, there.height);
         return result;
     }
     Picture sheet{wanted.width * 3, wanted.height, std::vector<uint8_t>(wanted.pixels.size() * 3, 255)};
@@ -104,7 +109,8 @@ Difference CompareTo(const Picture& wanted, const Picture& there, int32_t tolera
             mark[1] = uint8_t(std::max(0, 200 - apart * 4));
             mark[2] = 0;
             if (result.differing++ == 0) {
-                first = Print("first at {},{}: wanted {} {} {} {}, there is {} {} {} {}", x, y, a[0], a[1], a[2], a[3], b[0], b[1], b[2], b[3]);
+                first = Print("first at {},{}: wanted {} {} {} {}, there is {} {} {} {}", x, y, a[0], a[1], a[2], a[3],
+                              b[0], b[1], b[2], b[3]);
             }
         }
     }

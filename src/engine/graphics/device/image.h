@@ -13,7 +13,7 @@ namespace engine::image {
 struct Picture {
     int32_t width = 0;
     int32_t height = 0;
-    std::vector<uint8_t> pixels;   // red, green, blue, alpha
+    std::vector<uint8_t> pixels;  // red, green, blue, alpha
 
     bool empty() const { return pixels.empty(); }
     /// From the bottom left corner; outside it is all 0.
@@ -30,12 +30,12 @@ Picture Load(const std::string& file);
 
 struct Difference {
     bool same = false;
-    int32_t differing = 0;         // pixels with a channel further apart than the tolerance
-    int32_t largest = 0;           // of any channel
-    std::string text;              // for a failed test
+    int32_t differing = 0;  // pixels with a channel further apart than the tolerance
+    int32_t largest = 0;    // of any channel
+    std::string text;       // for a failed test
 };
-/// `allowed` pixels may differ by more than `tolerance`, for edges. On a failure writes `report` (when it is named): the
-/// wanted picture, the one there is, and their difference in strong colours, side by side.
+/// `allowed` pixels may differ by more than `tolerance`, for edges. On a failure writes `report` (when it is named):
+/// the wanted picture, the one there is, and their difference in strong colours, side by side.
 Difference CompareTo(const Picture& wanted, const Picture& there, int32_t tolerance = 2, int32_t allowed = 0,
                      const std::string& report = {});
 }  // namespace engine::image

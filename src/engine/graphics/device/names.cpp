@@ -9,11 +9,11 @@ namespace engine::gpu {
 namespace {
 struct NameTable {
     std::shared_mutex guard;
-    std::deque<std::string> texts{""};   // stays in place while it grows
+    std::deque<std::string> texts{""};  // stays in place while it grows
     std::unordered_map<std::string_view, uint32_t> numbers;
 };
 NameTable& AllNames() {
-    static auto* table = new NameTable;   // static objects may still look names up at the program's end
+    static auto* table = new NameTable;  // static objects may still look names up at the program's end
     return *table;
 }
 }  // namespace
@@ -59,8 +59,10 @@ void KeywordSet::Set(Name keyword, bool on) {
         bits.resize(word + 1);
     }
     uint64_t bit = uint64_t(1) << (keyword.number() % 64);
-    if (on) bits[word] |= bit;
-    else bits[word] &= ~bit;
+    if (on)
+        bits[word] |= bit;
+    else
+        bits[word] &= ~bit;
 }
 
 std::vector<Name> KeywordSet::All() const {

@@ -62,7 +62,8 @@ const PropertyTable::Entry* FirstWith(Tables tables, Name name, const PropertyTa
 }
 }  // namespace
 
-// Program --------------------------------------------------------------------------------------------------------------
+// Program
+// --------------------------------------------------------------------------------------------------------------
 
 Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), standIn(magenta) {
     auto* info = owner.device.Describe(program);
@@ -82,13 +83,15 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
     }
     sent.resize(size);
     work.resize(most);
-    for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld), {"obj_LightmapST", &objectValues.lightmapST},
+    for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld),
+                               {"obj_LightmapST", &objectValues.lightmapST},
                                {"obj_Probe", &objectValues.probe},
                                {"obj_OcclusionProbe", &objectValues.occlusion},
                                {"obj_LightIndices", &objectValues.lightIndices}}) {
         for (size_t i = 0; i < slots.size(); i++) {
             auto type = slots[i].uniform.type;
-            if (slots[i].name == Name{name} && (type <= UniformType::Vec4 || type == UniformType::Mat4)) *place = int32_t(i);
+            if (slots[i].name == Name{name} && (type <= UniformType::Vec4 || type == UniformType::Mat4))
+                *place = int32_t(i);
         }
     }
     for (auto& slot : slots) {
@@ -155,7 +158,8 @@ void Program::Fill(Tables tables) {
     }
     static constexpr float kNothing[16] = {};
     for (auto& slot : slots) {
-        if (slot.ofObject || slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) continue;
+        if (slot.ofObject || slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image)
+            continue;
         const PropertyTable* table = nullptr;
         auto* entry = FirstWith(tables, slot.name, table);
         if (entry && entry->width) {
@@ -193,13 +197,15 @@ void Program::Bind(Slot& slot) {
     auto& target = device.CurrentTarget();
     if (desc && desc->kind != slot.uniform.kind) {
         static const char* const kinds[] = {"a flat picture", "an array", "a cube", "a volume"};
-        device.Complain(Print("\"{}\" is {}, but the shader wants {} at {}; white stands in", desc->name, kinds[size_t(desc->kind)],
-                              kinds[size_t(slot.uniform.kind)], slot.name.text()));
+        device.Complain(Print("\"{}\" is {}, but the shader wants {} at {}; white stands in", desc->name,
+                              kinds[size_t(desc->kind)], kinds[size_t(slot.uniform.kind)], slot.name.text()));
     }
     bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
                 (!slot.uniform.compare || IsDepth(desc->format));
-    if (!fits) texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
-    else if (IsDepth(desc->format)) device.SetCompare(texture, slot.uniform.compare);
+    if (!fits)
+        texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
+    else if (IsDepth(desc->format))
+        device.SetCompare(texture, slot.uniform.compare);
     device.SetTexture(slot.uniform.unit, texture);
 }
 
@@ -251,14 +257,18 @@ bool Program::Set(Name name, const float* values, size_t count) {
     return false;
 }
 
-// Shader ---------------------------------------------------------------------------------------------------------------
+// Shader
+// ---------------------------------------------------------------------------------------------------------------
 
 Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std::move(file)), standIn(magenta) {
     using K = ShaderProperty::Kind;
     for (auto& p : source.properties) {
-        if (p.kind == K::Color) values.SetColor(p.name, p.value);
-        else if (p.kind == K::Vector) values.SetVector(p.name, p.value);
-        else if (p.kind != K::Texture) values.SetFloat(p.name, p.value.x);
+        if (p.kind == K::Color)
+            values.SetColor(p.name, p.value);
+        else if (p.kind == K::Vector)
+            values.SetVector(p.name, p.value);
+        else if (p.kind != K::Texture)
+            values.SetFloat(p.name, p.value.x);
         else {
             values.SetTexture(p.name, owner.Plain(p.textureKind, p.texture));
             values.SetVector(Name{p.name.text() + "_ST"}, {1, 1, 0, 0});
@@ -286,7 +296,8 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     auto& device = owner.device;
     if (!pass.compute.empty()) {
         auto id = device.CreateProgram({title, "", "", header + pass.compute.text}, errors);
-        if (!id && !warned) warned = true, Warn("shader \"{}\" does nothing:\n{}", title, ExplainErrors(source, errors));
+        if (!id && !warned)
+            warned = true, Warn("shader \"{}\" does nothing:\n{}", title, ExplainErrors(source, errors));
         broken = !id;
         return id;
     }
@@ -301,8 +312,12 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     std::string ignored;
     title += " (magenta)";
     id = device.CreateProgram({title, header + pass.vertex.text, std::string(kHeader) + kMagentaFragment, ""}, ignored);
-    bool fullScreen = pass.vertex.text.find("FullScreen(") != std::string::npos && pass.vertex.text.find("aPosition;") == std::string::npos;
-    if (!id) id = device.CreateProgram({title, std::string(kHeader) + (fullScreen ? kFullScreenVertex : kMagentaVertex), std::string(kHeader) + kMagentaFragment, ""}, ignored);
+    bool fullScreen = pass.vertex.text.find("FullScreen(") != std::string::npos &&
+                      pass.vertex.text.find("aPosition;") == std::string::npos;
+    if (!id)
+        id = device.CreateProgram({title, std::string(kHeader) + (fullScreen ? kFullScreenVertex : kMagentaVertex),
+                                   std::string(kHeader) + kMagentaFragment, ""},
+                                  ignored);
     return id;
 }
 
@@ -330,9 +345,9 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
 
 bool Shader::HasOpenState(int32_t index) const {
     auto& p = source.passes[size_t(index)];
-    for (auto* number : {&p.source, &p.target, &p.sourceAlpha, &p.targetAlpha, &p.op, &p.opAlpha, &p.depth, &p.write, &p.cull, &p.mask,
-                         &p.slopeBias, &p.depthBias, &p.stencilCompare, &p.stencilReference, &p.stencilRead, &p.stencilWrite,
-                         &p.stencilPass, &p.stencilFail, &p.stencilDepthFail}) {
+    for (auto* number : {&p.source, &p.target, &p.sourceAlpha, &p.targetAlpha, &p.op, &p.opAlpha, &p.depth, &p.write,
+                         &p.cull, &p.mask, &p.slopeBias, &p.depthBias, &p.stencilCompare, &p.stencilReference,
+                         &p.stencilRead, &p.stencilWrite, &p.stencilPass, &p.stencilFail, &p.stencilDepthFail}) {
         if (number->property) return true;
     }
     return false;
@@ -347,7 +362,9 @@ RenderState Shader::State(int32_t index, Tables tables) const {
         return entry && entry->width ? *table->Values(*entry) : values.GetFloat(n.property);
     };
     // Scripts set these numbers: what is out of range is brought into it.
-    auto whole = [&](const StateNumber& n, int most) { return uint8_t(std::clamp(int(std::lround(std::clamp(real(n), -1000.f, 1000.f))), 0, most)); };
+    auto whole = [&](const StateNumber& n, int most) {
+        return uint8_t(std::clamp(int(std::lround(std::clamp(real(n), -1000.f, 1000.f))), 0, most));
+    };
     RenderState s;
     s.source = Blend(whole(p.source, 10));
     s.target = Blend(whole(p.target, 10));
@@ -361,14 +378,21 @@ RenderState Shader::State(int32_t index, Tables tables) const {
     s.colorMask = whole(p.mask, 15);
     s.slopeBias = real(p.slopeBias);
     s.depthBias = real(p.depthBias);
-    s.stencil = {Compare(whole(p.stencilCompare, 8)), whole(p.stencilReference, 255), whole(p.stencilRead, 255), whole(p.stencilWrite, 255),
-                 StencilOp(whole(p.stencilPass, 7)), StencilOp(whole(p.stencilFail, 7)), StencilOp(whole(p.stencilDepthFail, 7))};
+    s.stencil = {Compare(whole(p.stencilCompare, 8)),
+                 whole(p.stencilReference, 255),
+                 whole(p.stencilRead, 255),
+                 whole(p.stencilWrite, 255),
+                 StencilOp(whole(p.stencilPass, 7)),
+                 StencilOp(whole(p.stencilFail, 7)),
+                 StencilOp(whole(p.stencilDepthFail, 7))};
     return s;
 }
 
-// Shaders --------------------------------------------------------------------------------------------------------------
+// Shaders
+// --------------------------------------------------------------------------------------------------------------
 
-Shaders::Shaders(Device& d, TextReader r, std::string folder) : device(d), reader(std::move(r)), includeFolder(std::move(folder)) {
+Shaders::Shaders(Device& d, TextReader r, std::string folder)
+    : device(d), reader(std::move(r)), includeFolder(std::move(folder)) {
     standIn.reset(new Shader(*this, MagentaFile(), true));
 }
 
@@ -382,13 +406,16 @@ Shaders::~Shaders() {
     device.Destroy(nothing);
 }
 
-Shader* Shaders::Add(const std::string& text, const std::string& path) { return Add(text, path, reader, includeFolder); }
-Shader* Shaders::Add(const std::string& text, const std::string& path, const TextReader& files, const std::string& includes) {
+Shader* Shaders::Add(const std::string& text, const std::string& path) {
+    return Add(text, path, reader, includeFolder);
+}
+Shader* Shaders::Add(const std::string& text, const std::string& path, const TextReader& files,
+                     const std::string& includes) {
     auto reading = ReadShader(text, path, files, includes);
     bool usable = !reading.shader.passes.empty();
     if (!reading.faults.empty()) {
-        Warn("shader \"{}\"{}:\n{}", reading.shader.name.empty() ? path : reading.shader.name, usable ? "" : " is drawn in magenta",
-             Join(reading.faults, "\n"));
+        Warn("shader \"{}\"{}:\n{}", reading.shader.name.empty() ? path : reading.shader.name,
+             usable ? "" : " is drawn in magenta", Join(reading.faults, "\n"));
     }
     if (!usable) {
         auto file = MagentaFile();
@@ -412,7 +439,8 @@ Shader* Shaders::AddFile(const std::string& path) {
 size_t Shaders::AddFolder(const std::string& folder) {
     std::vector<std::string> files;
     std::error_code error;
-    for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != std::filesystem::end(i); i.increment(error)) {
+    for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != std::filesystem::end(i);
+         i.increment(error)) {
         if (i->path().extension() == ".shader") files.push_back(i->path().generic_string());
     }
     if (error) Warn("shaders in {}: {}", folder, error.message());
@@ -435,9 +463,13 @@ std::vector<std::string> Shaders::Names() const {
 TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare) {
     auto found = plain.find(std::tuple<TextureKind, std::string_view, bool>(kind, color, compare));
     if (found != plain.end()) return found->second;
-    uint32_t pixel = color == "black" ? 0xFF000000 : color == "grey" ? 0xFF808080 : color == "normal" ? 0xFFFF8080 : 0xFFFFFFFF;
+    uint32_t pixel = color == "black"    ? 0xFF000000
+                     : color == "grey"   ? 0xFF808080
+                     : color == "normal" ? 0xFFFF8080
+                                         : 0xFFFFFFFF;
     const uint32_t pixels[6] = {pixel, pixel, pixel, pixel, pixel, pixel};
-    TextureDesc desc{.kind = kind, .format = compare ? Format::D24 : Format::RGBA8, .compare = compare, .name = std::string(color)};
+    TextureDesc desc{
+        .kind = kind, .format = compare ? Format::D24 : Format::RGBA8, .compare = compare, .name = std::string(color)};
     auto texture = device.CreateTexture(desc, pixels);
     plain.emplace(std::tuple(kind, std::string(color), compare), texture);
     return texture;

@@ -12,12 +12,11 @@
 /// Compiled shaders: variants made when they are first asked for and kept, and values that flow into them by name.
 ///
 /// Values come from tables in order, the first that has a name wins: a renderer's own block, its material, the shader's
-/// defaults, the globals. So a declared property never sees a global. Uniforms whose names start with "obj_" belong to the
-/// drawn object and are set with `Program::Set`. "NAME_TexelSize" (1/w, 1/h, w, h) and "NAME_ST" (1, 1, 0, 0) of a texture
-/// fill themselves when nobody sets them.
-/// A shader that doesn't compile draws in magenta and gives one warning with file and line.
-/// Lifetimes: `Shaders` owns all; it must go before its device. Pointers to shaders and programs hold as long as it does.
-/// Threads: the device's.
+/// defaults, the globals. So a declared property never sees a global. Uniforms whose names start with "obj_" belong to
+/// the drawn object and are set with `Program::Set`. "NAME_TexelSize" (1/w, 1/h, w, h) and "NAME_ST" (1, 1, 0, 0) of a
+/// texture fill themselves when nobody sets them. A shader that doesn't compile draws in magenta and gives one warning
+/// with file and line. Lifetimes: `Shaders` owns all; it must go before its device. Pointers to shaders and programs
+/// hold as long as it does. Threads: the device's.
 ///
 ///     gpu::Shaders shaders(*device);
 ///     shaders.AddFolder("content/shader");
@@ -29,7 +28,7 @@
 namespace engine::gpu {
 
 class Shaders;
-using Tables = std::initializer_list<const PropertyTable*>;   // null entries are passed over
+using Tables = std::initializer_list<const PropertyTable*>;  // null entries are passed over
 
 class Program {
 public:
@@ -43,7 +42,8 @@ public:
     bool Set(Name name, const glm::vec4& value) { return Set(name, &value.x, 4); }
     bool Reads(Name name) const;
 
-    /// For who draws thousands of objects: places of the values that each of them sets; -1 where the program reads none.
+    /// For who draws thousands of objects: places of the values that each of them sets; -1 where the program reads
+    /// none.
     struct ObjectValues {
         int32_t toWorld = -1, lightmapST = -1, probe = -1, occlusion = -1, lightIndices = -1;
     };
@@ -56,10 +56,10 @@ private:
     struct Slot {
         Name name;
         Uniform uniform;
-        uint32_t start = 0, size = 0;     // last value sent, in `sent`
-        bool known = false;               // `sent` holds it
+        uint32_t start = 0, size = 0;  // last value sent, in `sent`
+        bool known = false;            // `sent` holds it
         bool ofObject = false;
-        int32_t texelsOf = -1;            // slot of the texture that this describes
+        int32_t texelsOf = -1;  // slot of the texture that this describes
         TextureId texture;
     };
     Program(Shaders& owner, ProgramId program, bool standIn);
@@ -83,7 +83,9 @@ private:
 /// brings no matrices: its shader places the instances from buffers of its own.
 enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2, kIndirect = 4 };
 /// Beside the kind: how many lights but the main one shine on the object, 0 to 4; shaders that light see ENG_LIGHTS.
-constexpr uint8_t LightsOnObject(int32_t count) { return uint8_t(count << 4); }
+constexpr uint8_t LightsOnObject(int32_t count) {
+    return uint8_t(count << 4);
+}
 
 class Shader {
 public:
@@ -113,7 +115,8 @@ private:
 
 class Shaders {
 public:
-    explicit Shaders(Device& device, TextReader reader = ReadFromDisk(), std::string includeFolder = "content/shader/include");
+    explicit Shaders(Device& device, TextReader reader = ReadFromDisk(),
+                     std::string includeFolder = "content/shader/include");
     ~Shaders();
 
     /// Reads one shader; its faults are logged. A later one of the same name takes the earlier one's place.

@@ -8,8 +8,12 @@
 
 namespace engine::gpu {
 
-float SrgbToLinear(float v) { return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f); }
-float LinearToSrgb(float v) { return v <= 0.0031308f ? v * 12.92f : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f; }
+float SrgbToLinear(float v) {
+    return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
+}
+float LinearToSrgb(float v) {
+    return v <= 0.0031308f ? v * 12.92f : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f;
+}
 
 void PropertyTable::Touch() {
     static std::atomic<uint64_t> last{0};
@@ -55,8 +59,10 @@ PropertyTable::Entry& PropertyTable::Reserve(Name name, Kind kind, size_t room) 
         if (entry->kind != Kind::None && wasId == isId) room = std::bit_ceil(room);
         entry->start = uint32_t(isId ? ids.size() : data.size());
         entry->room = uint32_t(room);
-        if (isId) ids.resize(ids.size() + room);
-        else data.resize(data.size() + room);
+        if (isId)
+            ids.resize(ids.size() + room);
+        else
+            data.resize(data.size() + room);
     }
     entry->kind = kind;
     return *entry;
@@ -78,7 +84,8 @@ void PropertyTable::Put(Name name, Kind kind, uint8_t width, const float* values
 
 void PropertyTable::SetColor(Name name, const glm::vec4& value) {
     if (!name) return;
-    if (auto* old = Find(name); old && old->kind == Kind::Color && std::memcmp(&data[old->start], &value.x, 16) == 0) return;
+    if (auto* old = Find(name); old && old->kind == Kind::Color && std::memcmp(&data[old->start], &value.x, 16) == 0)
+        return;
     auto& entry = Reserve(name, Kind::Color, 8);
     entry.width = 4;
     entry.count = 1;
@@ -169,9 +176,12 @@ void PropertyTable::Take(const PropertyTable& other, Name name) {
 }
 void PropertyTable::Take(const PropertyTable& other, const Entry& e) {
     auto* numbers = e.width ? &other.data[e.start] : nullptr;
-    if (e.kind == Kind::Color) SetColor(e.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
-    else if (e.kind == Kind::Texture || e.kind == Kind::Buffer) PutId(e.name, e.kind, other.ids[e.start]);
-    else if (e.kind != Kind::None) Put(e.name, e.kind, e.width, numbers, e.count);
+    if (e.kind == Kind::Color)
+        SetColor(e.name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+    else if (e.kind == Kind::Texture || e.kind == Kind::Buffer)
+        PutId(e.name, e.kind, other.ids[e.start]);
+    else if (e.kind != Kind::None)
+        Put(e.name, e.kind, e.width, numbers, e.count);
 }
 
 void PropertyTable::KeepInstances(size_t whole, size_t first, size_t count) {

@@ -22,7 +22,9 @@ public:
     /// An sRGB colour; shaders get it linear. Its parts may lie above 1.
     void SetColor(Name name, const glm::vec4& value);
     void SetMatrix(Name name, const glm::mat4& value) { Put(name, Kind::Matrix, 16, &value[0].x, 1); }
-    void SetFloats(Name name, std::span<const float> values) { Put(name, Kind::Float, 1, values.data(), values.size()); }
+    void SetFloats(Name name, std::span<const float> values) {
+        Put(name, Kind::Float, 1, values.data(), values.size());
+    }
     void SetVectors(Name name, std::span<const glm::vec4> values) {
         Put(name, Kind::Vector, 4, values.empty() ? nullptr : &values[0].x, values.size());
     }
@@ -35,7 +37,7 @@ public:
 
     bool Has(Name name) const { return Find(name); }
     float GetFloat(Name name, float missing = 0) const;
-    glm::vec4 GetVector(Name name, const glm::vec4& missing = {}) const;   // of a colour: as it was set
+    glm::vec4 GetVector(Name name, const glm::vec4& missing = {}) const;  // of a colour: as it was set
     glm::mat4 GetMatrix(Name name) const;
     TextureId GetTexture(Name name) const;
     BufferId GetBuffer(Name name) const;
@@ -50,7 +52,7 @@ public:
     void Take(const PropertyTable& other, Name name);
     /// Of arrays with `whole` elements, which are those of instances, `count` stay, from `first` on.
     void KeepInstances(size_t whole, size_t first, size_t count);
-    std::vector<Name> Names() const;      // in the order of their first setting
+    std::vector<Name> Names() const;  // in the order of their first setting
     bool empty() const { return entries.empty(); }
 
     /// Changes with every change; two tables with the same stamp have the same values.
@@ -59,12 +61,15 @@ public:
     struct Entry {
         Name name;
         Kind kind = Kind::None;
-        uint8_t width = 0;                // numbers of one element
-        uint32_t count = 0;               // elements
-        uint32_t start = 0, room = 0;     // in `data`
+        uint8_t width = 0;             // numbers of one element
+        uint32_t count = 0;            // elements
+        uint32_t start = 0, room = 0;  // in `data`
     };
     const Entry* Find(Name name) const;
-    Kind KindOf(Name name) const { auto* e = Find(name); return e ? e->kind : Kind::None; }
+    Kind KindOf(Name name) const {
+        auto* e = Find(name);
+        return e ? e->kind : Kind::None;
+    }
     /// What the shader gets (a colour is linear here).
     const float* Values(const Entry& entry) const { return &data[entry.start + (entry.kind == Kind::Color ? 4 : 0)]; }
 
@@ -77,7 +82,7 @@ private:
     void Index();
 
     std::vector<Entry> entries;
-    std::vector<uint32_t> index;          // open addressing, entry + 1; a power of two, at most half full
+    std::vector<uint32_t> index;  // open addressing, entry + 1; a power of two, at most half full
     std::vector<float> data;
     std::vector<uint32_t> ids;
     uint64_t version = 0;

@@ -7,11 +7,14 @@
 
 namespace engine::gpu {
 
-template <class... T> void RecordingDevice::Write(std::string_view format, const T&... parts) {
+template <class... T>
+void RecordingDevice::Write(std::string_view format, const T&... parts) {
     if (recording) lines.push_back(Print(format, parts...));
 }
 
-static std::string RecordedRect(const Rect& r) { return Print("{},{} {}x{}", r.x, r.y, r.width, r.height); }
+static std::string RecordedRect(const Rect& r) {
+    return Print("{},{} {}x{}", r.x, r.y, r.width, r.height);
+}
 
 RecordingDevice::RecordingDevice(bool record) : recording(record) {
     abilities.name = "recording";
@@ -19,9 +22,14 @@ RecordingDevice::RecordingDevice(bool record) : recording(record) {
     abilities.maxSamples = 4;
     abilities.maxUniformBlock = 65536;
 }
-RecordingDevice::~RecordingDevice() { recording = false; DestroyAll(); }
+RecordingDevice::~RecordingDevice() {
+    recording = false;
+    DestroyAll();
+}
 
-std::string RecordingDevice::Trace() const { return Join(lines, "\n"); }
+std::string RecordingDevice::Trace() const {
+    return Join(lines, "\n");
+}
 
 std::string RecordingDevice::NameOfTexture(TextureId id) const {
     auto* desc = textures.Find(id);
@@ -32,21 +40,32 @@ std::string RecordingDevice::NameOfProgram() const {
     return entry ? entry->name : "none";
 }
 
-void RecordingDevice::Mark(std::string_view text) { Write("-- {}", text); }
-void RecordingDevice::Present(TextureId screen) { Write("present {}", NameOfTexture(screen)); }
+void RecordingDevice::Mark(std::string_view text) {
+    Write("-- {}", text);
+}
+void RecordingDevice::Present(TextureId screen) {
+    Write("present {}", NameOfTexture(screen));
+}
 
-bool RecordingDevice::DoCreate(BufferId, const BufferDesc&, const void*) { return true; }
-bool RecordingDevice::DoCreate(TextureId id, const TextureDesc& d, const void*) {
-    if (recording) Write("new texture {} {}x{} {}{}", NameOfTexture(id), d.width, d.height, NameOf(d.format), d.samples > 1 ? Print(" samples {}", d.samples) : "");
+bool RecordingDevice::DoCreate(BufferId, const BufferDesc&, const void*) {
     return true;
 }
-bool RecordingDevice::DoCreate(GeometryId, const GeometryDesc&) { return true; }
+bool RecordingDevice::DoCreate(TextureId id, const TextureDesc& d, const void*) {
+    if (recording)
+        Write("new texture {} {}x{} {}{}", NameOfTexture(id), d.width, d.height, NameOf(d.format),
+              d.samples > 1 ? Print(" samples {}", d.samples) : "");
+    return true;
+}
+bool RecordingDevice::DoCreate(GeometryId, const GeometryDesc&) {
+    return true;
+}
 
 /// No compiler here: the declarations are read as they stand, those of switched-off branches too.
 bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramInfo& info, std::string&) {
     static const std::pair<const char*, UniformType> types[] = {
-        {"float", UniformType::Float}, {"vec2", UniformType::Vec2}, {"vec3", UniformType::Vec3}, {"vec4", UniformType::Vec4},
-        {"int", UniformType::Int}, {"bool", UniformType::Int}, {"mat3", UniformType::Mat3}, {"mat4", UniformType::Mat4}};
+        {"float", UniformType::Float}, {"vec2", UniformType::Vec2}, {"vec3", UniformType::Vec3},
+        {"vec4", UniformType::Vec4},   {"int", UniformType::Int},   {"bool", UniformType::Int},
+        {"mat3", UniformType::Mat3},   {"mat4", UniformType::Mat4}};
     int32_t location = 0, unit = 0;
     for (auto* text : {&source.vertex, &source.fragment, &source.compute}) {
         for (auto& whole : Split(*text, '\n')) {
@@ -62,7 +81,9 @@ bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramIn
                 if (!Parse(size, uniform.count)) uniform.count = 128;
                 uniform.name.resize(bracket);
             }
-            if (std::any_of(info.uniforms.begin(), info.uniforms.end(), [&](auto& known) { return known.name == uniform.name; })) continue;
+            if (std::any_of(info.uniforms.begin(), info.uniforms.end(),
+                            [&](auto& known) { return known.name == uniform.name; }))
+                continue;
             uniform.type = UniformType::Other;
             for (auto& [name, type] : types) {
                 if (words[0] == name) uniform.type = type;
@@ -70,8 +91,10 @@ bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramIn
             if (words[0].starts_with("sampler")) {
                 uniform.type = UniformType::Sampler;
                 uniform.compare = words[0].ends_with("Shadow");
-                uniform.kind = words[0].starts_with("samplerCube") ? TextureKind::Cube : words[0].starts_with("sampler3D") ? TextureKind::Volume
-                               : words[0].starts_with("sampler2DArray") ? TextureKind::Array : TextureKind::Flat;
+                uniform.kind = words[0].starts_with("samplerCube")      ? TextureKind::Cube
+                               : words[0].starts_with("sampler3D")      ? TextureKind::Volume
+                               : words[0].starts_with("sampler2DArray") ? TextureKind::Array
+                                                                        : TextureKind::Flat;
                 uniform.unit = std::min(unit++, 30);
             }
             uniform.location = location++;
@@ -81,17 +104,23 @@ bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramIn
     return true;
 }
 void RecordingDevice::DoDestroy(BufferId) {}
-void RecordingDevice::DoDestroy(TextureId id) { if (recording) Write("free texture {}", NameOfTexture(id)); }
+void RecordingDevice::DoDestroy(TextureId id) {
+    if (recording) Write("free texture {}", NameOfTexture(id));
+}
 void RecordingDevice::DoDestroy(GeometryId) {}
 void RecordingDevice::DoDestroy(ProgramId) {}
 void RecordingDevice::DoUpdate(BufferId id, size_t offset, const void*, size_t size) {
     if (values) Write("update buffer {} {} bytes at {}", buffers.Find(id)->name, size, offset);
 }
-std::vector<uint8_t> RecordingDevice::DoRead(BufferId id) { return std::vector<uint8_t>(buffers.Find(id)->size); }
+std::vector<uint8_t> RecordingDevice::DoRead(BufferId id) {
+    return std::vector<uint8_t>(buffers.Find(id)->size);
+}
 void RecordingDevice::DoUpdate(TextureId id, const TextureRegion& region, const void*) {
     if (values) Write("update texture {} {}", NameOfTexture(id), RecordedRect(region.rect));
 }
-void RecordingDevice::DoMipmaps(TextureId id) { if (recording) Write("mipmaps {}", NameOfTexture(id)); }
+void RecordingDevice::DoMipmaps(TextureId id) {
+    if (recording) Write("mipmaps {}", NameOfTexture(id));
+}
 void RecordingDevice::DoSampling(TextureId id, const TextureDesc& desc) {
     if (values) Write("sampling {} compare {}", NameOfTexture(id), desc.compare);
 }
@@ -101,7 +130,9 @@ bool RecordingDevice::DoRead(TextureId id, const TextureRegion& region, uint8_t*
     if (floats) std::memset(floats, 0, count * 4);
     return true;
 }
-bool RecordingDevice::DoRenderable(Format format) { return std::find(missing.begin(), missing.end(), format) == missing.end(); }
+bool RecordingDevice::DoRenderable(Format format) {
+    return std::find(missing.begin(), missing.end(), format) == missing.end();
+}
 
 void RecordingDevice::DoTarget(const Target& t) {
     if (!recording) return;
@@ -111,8 +142,12 @@ void RecordingDevice::DoTarget(const Target& t) {
     if (t.layer) line += Print(" layer {}", t.layer);
     lines.push_back(std::move(line));
 }
-void RecordingDevice::DoViewport(const Rect& rect) { if (recording) Write("viewport {}", RecordedRect(rect)); }
-void RecordingDevice::DoScissor(const Rect* rect) { if (recording) Write("scissor {}", rect ? RecordedRect(*rect) : "off"); }
+void RecordingDevice::DoViewport(const Rect& rect) {
+    if (recording) Write("viewport {}", RecordedRect(rect));
+}
+void RecordingDevice::DoScissor(const Rect* rect) {
+    if (recording) Write("scissor {}", rect ? RecordedRect(*rect) : "off");
+}
 void RecordingDevice::DoClear(const std::array<float, 4>* color, const float* depth, uint8_t stencil) {
     if (!recording) return;
     std::string line = "clear";
@@ -120,30 +155,45 @@ void RecordingDevice::DoClear(const std::array<float, 4>* color, const float* de
     if (depth) line += Print(" depth {} stencil {}", *depth, stencil);
     lines.push_back(std::move(line));
 }
-void RecordingDevice::DoDiscard(TextureId id) { if (recording) Write("discard {}", NameOfTexture(id)); }
+void RecordingDevice::DoDiscard(TextureId id) {
+    if (recording) Write("discard {}", NameOfTexture(id));
+}
 void RecordingDevice::DoState(const RenderState& s, const RenderState*) {
     if (!recording) return;
     auto line = Print("state blend {} {} depth {} write {} cull {}", s.source, s.target, s.depth, s.depthWrite, s.cull);
     if (s.colorMask != 15) line += Print(" mask {}", s.colorMask);
-    if (s.stencil != StencilState{}) line += Print(" stencil compare {} reference {} pass {}", s.stencil.compare, s.stencil.reference, s.stencil.pass);
+    if (s.stencil != StencilState{})
+        line +=
+            Print(" stencil compare {} reference {} pass {}", s.stencil.compare, s.stencil.reference, s.stencil.pass);
     lines.push_back(std::move(line));
 }
-void RecordingDevice::DoFrontFace(bool inverted) { Write("invert culling {}", inverted); }
-void RecordingDevice::DoProgram(ProgramId) {}   // a draw names it
+void RecordingDevice::DoFrontFace(bool inverted) {
+    Write("invert culling {}", inverted);
+}
+void RecordingDevice::DoProgram(ProgramId) {}  // a draw names it
 void RecordingDevice::DoUniform(ProgramId id, const Uniform& uniform, const void* data, int32_t count) {
     if (!values || !recording) return;
     auto line = Print("set {}", uniform.name);
     uint32_t parts = std::min<uint32_t>(SizeOf(uniform.type) / 4 * uint32_t(count), 16);
     for (uint32_t i = 0; i < parts; i++) {
         bool whole = uniform.type >= UniformType::Int && uniform.type <= UniformType::UInt;
-        line += whole ? Print(" {}", static_cast<const int32_t*>(data)[i]) : Print(" {}", static_cast<const float*>(data)[i]);
+        line += whole ? Print(" {}", static_cast<const int32_t*>(data)[i])
+                      : Print(" {}", static_cast<const float*>(data)[i]);
     }
     lines.push_back(std::move(line));
 }
-void RecordingDevice::DoTexture(int32_t unit, TextureId id) { if (values) Write("texture {} in {}", NameOfTexture(id), unit); }
-void RecordingDevice::DoUniformBuffer(int32_t slot, BufferId id, size_t, size_t) { if (values) Write("uniform buffer {} in {}", buffers.Find(id)->name, slot); }
-void RecordingDevice::DoStorageBuffer(int32_t slot, BufferId id) { if (values) Write("storage buffer {} in {}", buffers.Find(id)->name, slot); }
-void RecordingDevice::DoImage(int32_t slot, TextureId id, int32_t) { if (values) Write("image {} in {}", NameOfTexture(id), slot); }
+void RecordingDevice::DoTexture(int32_t unit, TextureId id) {
+    if (values) Write("texture {} in {}", NameOfTexture(id), unit);
+}
+void RecordingDevice::DoUniformBuffer(int32_t slot, BufferId id, size_t, size_t) {
+    if (values) Write("uniform buffer {} in {}", buffers.Find(id)->name, slot);
+}
+void RecordingDevice::DoStorageBuffer(int32_t slot, BufferId id) {
+    if (values) Write("storage buffer {} in {}", buffers.Find(id)->name, slot);
+}
+void RecordingDevice::DoImage(int32_t slot, TextureId id, int32_t) {
+    if (values) Write("image {} in {}", NameOfTexture(id), slot);
+}
 void RecordingDevice::DoDraw(const DrawCall& c) {
     if (!recording) return;
     auto* shape = geometries.Find(c.geometry);
@@ -154,9 +204,12 @@ void RecordingDevice::DoDraw(const DrawCall& c) {
     lines.push_back(std::move(line));
 }
 void RecordingDevice::DoDrawIndirect(GeometryId geometry, BufferId arguments, size_t offset, Topology) {
-    Write("draw \"{}\" {} indirect {} at {}", NameOfProgram(), geometries.Find(geometry)->name, buffers.Find(arguments)->name, offset);
+    Write("draw \"{}\" {} indirect {} at {}", NameOfProgram(), geometries.Find(geometry)->name,
+          buffers.Find(arguments)->name, offset);
 }
-void RecordingDevice::DoDispatch(uint32_t x, uint32_t y, uint32_t z) { Write("dispatch \"{}\" {} {} {}", NameOfProgram(), x, y, z); }
+void RecordingDevice::DoDispatch(uint32_t x, uint32_t y, uint32_t z) {
+    Write("dispatch \"{}\" {} {} {}", NameOfProgram(), x, y, z);
+}
 void RecordingDevice::DoBlit(TextureId from, TextureId to, const Rect& a, const Rect& b, Filter) {
     if (!recording) return;
     auto line = Print("blit {} to {}", NameOfTexture(from), NameOfTexture(to));

@@ -65,7 +65,8 @@ protected:
     void DoBlit(TextureId from, TextureId to, const Rect& fromRect, const Rect& toRect, Filter filter) override;
 
 private:
-    template <class... T> void Write(std::string_view format, const T&... parts);
+    template <class... T>
+    void Write(std::string_view format, const T&... parts);
     std::string NameOfTexture(TextureId id) const;
     std::string NameOfProgram() const;
 

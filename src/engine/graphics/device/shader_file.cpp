@@ -38,16 +38,24 @@ struct Word {
     const char* text;
     float number;
 };
-constexpr Word kBlends[] = {{"zero", 0}, {"one", 1}, {"targetcolor", 2}, {"sourcecolor", 3}, {"oneminustargetcolor", 4},
-                            {"sourcealpha", 5}, {"oneminussourcecolor", 6}, {"targetalpha", 7}, {"oneminustargetalpha", 8},
-                            {"sourcealphasaturate", 9}, {"oneminussourcealpha", 10}};
+constexpr Word kBlends[] = {{"zero", 0},
+                            {"one", 1},
+                            {"targetcolor", 2},
+                            {"sourcecolor", 3},
+                            {"oneminustargetcolor", 4},
+                            {"sourcealpha", 5},
+                            {"oneminussourcecolor", 6},
+                            {"targetalpha", 7},
+                            {"oneminustargetalpha", 8},
+                            {"sourcealphasaturate", 9},
+                            {"oneminussourcealpha", 10}};
 constexpr Word kBlendOps[] = {{"add", 0}, {"subtract", 1}, {"reversesubtract", 2}, {"min", 3}, {"max", 4}};
-constexpr Word kCompares[] = {{"off", 0}, {"never", 1}, {"less", 2}, {"equal", 3}, {"lessequal", 4}, {"greater", 5},
-                              {"notequal", 6}, {"greaterequal", 7}, {"always", 8}};
+constexpr Word kCompares[] = {{"off", 0},     {"never", 1},    {"less", 2},         {"equal", 3}, {"lessequal", 4},
+                              {"greater", 5}, {"notequal", 6}, {"greaterequal", 7}, {"always", 8}};
 constexpr Word kSwitches[] = {{"off", 0}, {"on", 1}};
 constexpr Word kCulls[] = {{"off", 0}, {"front", 1}, {"back", 2}};
-constexpr Word kStencilOps[] = {{"keep", 0}, {"zero", 1}, {"replace", 2}, {"incrementclamp", 3}, {"decrementclamp", 4},
-                                {"invert", 5}, {"incrementwrap", 6}, {"decrementwrap", 7}};
+constexpr Word kStencilOps[] = {{"keep", 0},           {"zero", 1},   {"replace", 2},       {"incrementclamp", 3},
+                                {"decrementclamp", 4}, {"invert", 5}, {"incrementwrap", 6}, {"decrementwrap", 7}};
 
 std::string FolderOf(const std::string& path) {
     size_t slash = path.rfind('/');
@@ -56,7 +64,8 @@ std::string FolderOf(const std::string& path) {
 
 class ShaderReader {
 public:
-    ShaderReader(const std::string& path, const TextReader& read, const std::string& includes) : reader(read), includeFolder(includes) {
+    ShaderReader(const std::string& path, const TextReader& read, const std::string& includes)
+        : reader(read), includeFolder(includes) {
         shader.path = path;
         shader.files.push_back(path);
         if (!includeFolder.empty() && includeFolder.back() != '/') includeFolder += '/';
@@ -72,7 +81,9 @@ public:
         if (shader.name.empty()) FaultAt({}, "no line: shader \"NAME\"");
         std::erase_if(shader.passes, [&](const ShaderPass& pass) {
             bool whole = !pass.compute.empty() || (!pass.vertex.empty() && !pass.fragment.empty());
-            if (!whole) FaultAt({pass.file, pass.line}, "the pass needs a vertex and a fragment section, or a compute one; left out");
+            if (!whole)
+                FaultAt({pass.file, pass.line},
+                        "the pass needs a vertex and a fragment section, or a compute one; left out");
             return !whole;
         });
         for (auto& pass : shader.passes) {
@@ -88,7 +99,8 @@ private:
         uint32_t file, line;
     };
     void FaultAt(Origin where, const std::string& text) {
-        faults.push_back(where.line ? Print("{}:{}: {}", shader.files[where.file], where.line, text) : Print("{}: {}", shader.path, text));
+        faults.push_back(where.line ? Print("{}:{}: {}", shader.files[where.file], where.line, text)
+                                    : Print("{}: {}", shader.path, text));
     }
     void Fault(const std::string& text) { FaultAt(origins[std::min(at, origins.size() - 1)], text); }
 
@@ -122,7 +134,8 @@ private:
         return text;
     }
 
-    template <size_t N> void Number(StateNumber& to, const Words& words, size_t i, const Word (&known)[N]) {
+    template <size_t N>
+    void Number(StateNumber& to, const Words& words, size_t i, const Word (&known)[N]) {
         if (i >= words.size()) return Fault(Print("\"{}\" needs a value", words[0]));
         auto& word = words[i];
         if (word.size() > 2 && word.front() == '[' && word.back() == ']') {
@@ -160,7 +173,8 @@ private:
         } else if (head == "keywords") {
             auto& list = pass ? pass->keywords : shader.keywords;
             for (size_t i = 1; i < w.size(); i++) {
-                if (pass && w[i] != "none" && std::find(shader.keywords.begin(), shader.keywords.end(), Name{w[i]}) == shader.keywords.end()) {
+                if (pass && w[i] != "none" &&
+                    std::find(shader.keywords.begin(), shader.keywords.end(), Name{w[i]}) == shader.keywords.end()) {
                     Fault(Print("the shader does not declare the keyword {}", w[i]));
                 } else {
                     list.emplace_back(w[i]);
@@ -177,7 +191,9 @@ private:
             shader.passes.back().line = origins[at].line;
             shader.passes.back().file = origins[at].file;
         } else if (!pass) {
-            Fault(Print("\"{}\" is not known here; known are shader, property, tag, queue, keywords, instancing, shared, pass", head));
+            Fault(Print(
+                "\"{}\" is not known here; known are shader, property, tag, queue, keywords, instancing, shared, pass",
+                head));
             if (head == "vertex" || head == "fragment" || head == "compute") Section();
         } else if (head == "vertex") {
             pass->vertex = Code(Section(), "ENG_VERTEX");
@@ -216,7 +232,8 @@ private:
         } else if (head == "mask") {
             if (w.size() > 1 && w[1].find_first_not_of("rgba") == std::string::npos) {
                 pass.mask = {0};
-                for (char c : w[1]) pass.mask.number = float(int(pass.mask.number) | (c == 'r' ? 1 : c == 'g' ? 2 : c == 'b' ? 4 : 8));
+                for (char c : w[1])
+                    pass.mask.number = float(int(pass.mask.number) | (c == 'r' ? 1 : c == 'g' ? 2 : c == 'b' ? 4 : 8));
             } else {
                 Number(pass.mask, w, 1, kSwitches);
             }
@@ -225,17 +242,26 @@ private:
             Number(pass.depthBias, w, 2, kSwitches);
         } else if (head == "stencil") {
             auto what = w.size() > 1 ? w[1] : "";
-            if (what == "compare") Number(pass.stencilCompare, w, 2, kCompares);
-            else if (what == "reference") Number(pass.stencilReference, w, 2, kSwitches);
-            else if (what == "read") Number(pass.stencilRead, w, 2, kSwitches);
-            else if (what == "write") Number(pass.stencilWrite, w, 2, kSwitches);
-            else if (what == "pass") Number(pass.stencilPass, w, 2, kStencilOps);
-            else if (what == "fail") Number(pass.stencilFail, w, 2, kStencilOps);
-            else if (what == "depthfail") Number(pass.stencilDepthFail, w, 2, kStencilOps);
-            else Fault("stencil takes compare, reference, read, write, pass, fail or depthfail");
+            if (what == "compare")
+                Number(pass.stencilCompare, w, 2, kCompares);
+            else if (what == "reference")
+                Number(pass.stencilReference, w, 2, kSwitches);
+            else if (what == "read")
+                Number(pass.stencilRead, w, 2, kSwitches);
+            else if (what == "write")
+                Number(pass.stencilWrite, w, 2, kSwitches);
+            else if (what == "pass")
+                Number(pass.stencilPass, w, 2, kStencilOps);
+            else if (what == "fail")
+                Number(pass.stencilFail, w, 2, kStencilOps);
+            else if (what == "depthfail")
+                Number(pass.stencilDepthFail, w, 2, kStencilOps);
+            else
+                Fault("stencil takes compare, reference, read, write, pass, fail or depthfail");
         } else {
-            static const std::vector<std::string> known{"blend", "blendop", "depth", "write", "cull", "mask", "bias", "stencil",
-                                                        "keywords", "vertex", "fragment", "compute", "pass", "shared"};
+            static const std::vector<std::string> known{"blend",    "blendop", "depth",   "write",    "cull",
+                                                        "mask",     "bias",    "stencil", "keywords", "vertex",
+                                                        "fragment", "compute", "pass",    "shared"};
             Fault(Print("\"{}\" is not known in a pass{}", head, DidYouMean(head, known)));
         }
     }
@@ -264,14 +290,19 @@ private:
             for (int i = 0; i < 4; i++) number(size_t(3 + i), p.value[i]);
         } else if (kind == "texture" || kind == "cube" || kind == "array" || kind == "volume") {
             p.kind = K::Texture;
-            p.textureKind = kind == "cube" ? TextureKind::Cube : kind == "array" ? TextureKind::Array : kind == "volume" ? TextureKind::Volume : TextureKind::Flat;
+            p.textureKind = kind == "cube"     ? TextureKind::Cube
+                            : kind == "array"  ? TextureKind::Array
+                            : kind == "volume" ? TextureKind::Volume
+                                               : TextureKind::Flat;
             p.texture = w.size() > 3 ? w[3] : "white";
             if (p.texture != "white" && p.texture != "black" && p.texture != "grey" && p.texture != "normal") {
                 Fault(Print("a texture starts as white, black, grey or normal, not \"{}\"", p.texture));
                 p.texture = "white";
             }
         } else {
-            return Fault(Print("no kind of property \"{}\"; there are float, int, range, color, vector, texture, cube, array, volume", kind));
+            return Fault(Print(
+                "no kind of property \"{}\"; there are float, int, range, color, vector, texture, cube, array, volume",
+                kind));
         }
         if (shader.Property(p.name)) return Fault(Print("the property {} is declared twice", w[1]));
         shader.properties.push_back(std::move(p));
@@ -303,7 +334,8 @@ private:
         return code;
     }
 
-    void Paste(std::string& out, const std::vector<std::string>& text, Origin first, std::set<std::string>& taken, int depth) {
+    void Paste(std::string& out, const std::vector<std::string>& text, Origin first, std::set<std::string>& taken,
+               int depth) {
         if (text.empty()) return;
         out += Print("#line {} {}\n", first.line, first.file);
         for (uint32_t i = 0; i < text.size(); i++) {
@@ -333,7 +365,7 @@ private:
     const TextReader& reader;
     std::string includeFolder;
     std::vector<std::string> lines;
-    std::vector<Origin> origins;          // of each line
+    std::vector<Origin> origins;  // of each line
     size_t at = 0;
     int splices = 0;
     Text shared;
@@ -371,7 +403,8 @@ int32_t ShaderFile::FindPass(Name tag) const {
     return -1;
 }
 
-ShaderReading ReadShader(const std::string& text, const std::string& path, const TextReader& reader, const std::string& includeFolder) {
+ShaderReading ReadShader(const std::string& text, const std::string& path, const TextReader& reader,
+                         const std::string& includeFolder) {
     return ShaderReader(path, reader, includeFolder).Read(text);
 }
 
@@ -381,10 +414,12 @@ std::string ExplainErrors(const ShaderFile& shader, const std::string& compilerT
         // "FILE:LINE(COLUMN): words"
         size_t colon = line.find(':'), bracket = line.find('(');
         int32_t file = 0, number = 0;
-        if (colon != std::string::npos && bracket != std::string::npos && colon < bracket && Parse(line.substr(0, colon), file) &&
-            Parse(line.substr(colon + 1, bracket - colon - 1), number) && file >= 0 && size_t(file) < shader.files.size()) {
+        if (colon != std::string::npos && bracket != std::string::npos && colon < bracket &&
+            Parse(line.substr(0, colon), file) && Parse(line.substr(colon + 1, bracket - colon - 1), number) &&
+            file >= 0 && size_t(file) < shader.files.size()) {
             size_t rest = line.find(": ", bracket);
-            out.push_back(Print("{}:{}: {}", shader.files[size_t(file)], number, rest == std::string::npos ? line.substr(bracket) : line.substr(rest + 2)));
+            out.push_back(Print("{}:{}: {}", shader.files[size_t(file)], number,
+                                rest == std::string::npos ? line.substr(bracket) : line.substr(rest + 2)));
         } else if (!Trim(line).empty()) {
             out.push_back(line);
         }

@@ -38,8 +38,8 @@
 ///     end
 ///
 /// `#include "name"` between these lines puts in the lines of another file: properties or passes that shaders share.
-/// `//` starts a remark. Code is GLSL ES 3.20 without the #version line; `#include "name"` looks beside the file, then in
-/// the include folder, and takes each file once a stage. A pass with one `compute` section is a compute program.
+/// `//` starts a remark. Code is GLSL ES 3.20 without the #version line; `#include "name"` looks beside the file, then
+/// in the include folder, and takes each file once a stage. A pass with one `compute` section is a compute program.
 namespace engine::gpu {
 
 /// Answers a file's text, or nothing. Paths are as the shader's own path is written.
@@ -51,9 +51,9 @@ struct ShaderProperty {
     Name name;
     Kind kind = Kind::Float;
     TextureKind textureKind = TextureKind::Flat;
-    float least = 0, most = 0;            // of a range
-    glm::vec4 value{};                    // default
-    std::string texture;                  // default: "white", "black", "grey" or "normal"
+    float least = 0, most = 0;  // of a range
+    glm::vec4 value{};          // default
+    std::string texture;        // default: "white", "black", "grey" or "normal"
 };
 
 /// A number of the fixed state, or the float property that holds it.
@@ -63,13 +63,13 @@ struct StateNumber {
 };
 
 struct ShaderCode {
-    std::string text;                     // with #line directives that name the file by its index
+    std::string text;  // with #line directives that name the file by its index
     bool empty() const { return text.empty(); }
 };
 
 struct ShaderPass {
     Name tag;
-    uint32_t file = 0, line = 0;          // where it starts
+    uint32_t file = 0, line = 0;  // where it starts
     StateNumber source{1}, target{0}, sourceAlpha{1}, targetAlpha{0}, op, opAlpha;
     StateNumber depth{4}, write{1}, cull{2}, mask{15}, slopeBias, depthBias;
     StateNumber stencilCompare{8}, stencilReference, stencilRead{255}, stencilWrite{255};
@@ -86,8 +86,8 @@ struct ShaderFile {
     int32_t queue = 2000;
     std::vector<Name> keywords;
     bool instancing = false;
-    std::vector<ShaderPass> passes;       // in index order
-    std::vector<std::string> files;       // this file and what it includes
+    std::vector<ShaderPass> passes;  // in index order
+    std::vector<std::string> files;  // this file and what it includes
 
     const ShaderProperty* Property(Name name) const;
     Name Tag(Name name) const;
@@ -100,7 +100,8 @@ struct ShaderReading {
     ShaderFile shader;
     std::vector<std::string> faults;
 };
-ShaderReading ReadShader(const std::string& text, const std::string& path, const TextReader& reader, const std::string& includeFolder);
+ShaderReading ReadShader(const std::string& text, const std::string& path, const TextReader& reader,
+                         const std::string& includeFolder);
 
 /// Puts the file's name and line in front of what a compiler said: "3:12(5): error" -> "fog.glsl:12: error".
 std::string ExplainErrors(const ShaderFile& shader, const std::string& compilerText);

@@ -11,8 +11,9 @@ TargetPool::~TargetPool() {
 }
 
 static bool SameButForName(const TextureDesc& a, const TextureDesc& b) {
-    return a.width == b.width && a.height == b.height && a.layers == b.layers && a.kind == b.kind && a.format == b.format &&
-           a.levels == b.levels && a.samples == b.samples && a.filter == b.filter && a.wrap == b.wrap && a.compare == b.compare;
+    return a.width == b.width && a.height == b.height && a.layers == b.layers && a.kind == b.kind &&
+           a.format == b.format && a.levels == b.levels && a.samples == b.samples && a.filter == b.filter &&
+           a.wrap == b.wrap && a.compare == b.compare;
 }
 
 TextureId TargetPool::Get(const TextureDesc& wanted) {
@@ -23,7 +24,8 @@ TextureId TargetPool::Get(const TextureDesc& wanted) {
         // The last user may have changed how it is sampled.
         device.SetSampling(entry.texture, wanted.filter, wanted.wrap);
         device.SetCompare(entry.texture, wanted.compare);
-        if (auto* desc = device.Describe(entry.texture); desc && desc->name != wanted.name) device.Rename(entry.texture, wanted.name);
+        if (auto* desc = device.Describe(entry.texture); desc && desc->name != wanted.name)
+            device.Rename(entry.texture, wanted.name);
         return entry.texture;
     }
     auto texture = device.CreateTexture(wanted);
@@ -51,7 +53,8 @@ void TargetPool::EndFrame() {
         }
         if (++entry.idle > kKeepFrames) device.Destroy(entry.texture);
     }
-    std::erase_if(entries, [&](const Entry& entry) { return entry.idle > kKeepFrames || !device.Describe(entry.texture); });
+    std::erase_if(entries,
+                  [&](const Entry& entry) { return entry.idle > kKeepFrames || !device.Describe(entry.texture); });
 }
 
 size_t TargetPool::taken() const {

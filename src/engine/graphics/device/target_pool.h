@@ -5,9 +5,9 @@
 #include "engine/graphics/device/device.h"
 
 /// Temporary targets of a frame, reused by everything that needs the same size, format, samples and sampling.
-/// `EndFrame` takes back whatever was not released and logs it as a leak, once a name; textures that nobody took for some
-/// frames are destroyed. A target that was released and taken again has undefined contents.
-/// Example: auto half = pool.Get({.width = 320, .height = 180, .format = gpu::Format::R8, .name = "ssaoRt"});
+/// `EndFrame` takes back whatever was not released and logs it as a leak, once a name; textures that nobody took for
+/// some frames are destroyed. A target that was released and taken again has undefined contents. Example: auto half =
+/// pool.Get({.width = 320, .height = 180, .format = gpu::Format::R8, .name = "ssaoRt"});
 namespace engine::gpu {
 
 class TargetPool {
@@ -27,9 +27,9 @@ public:
 private:
     struct Entry {
         TextureId texture;
-        TextureDesc desc;                 // as first asked for
+        TextureDesc desc;  // as first asked for
         bool taken = false;
-        int32_t idle = 0;                 // frames since the last use
+        int32_t idle = 0;  // frames since the last use
     };
     Device& device;
     std::vector<Entry> entries;

@@ -11,7 +11,8 @@
 namespace engine::gpu {
 
 /// Names a resource of one device. A destroyed resource's id reads as missing for ever; 0 is "none".
-template <class Tag> struct Id {
+template <class Tag>
+struct Id {
     uint32_t value = 0;
     explicit operator bool() const { return value != 0; }
     auto operator<=>(const Id&) const = default;
@@ -23,9 +24,24 @@ using ProgramId = Id<struct ProgramTag>;
 
 enum class Format : uint8_t {
     None,
-    R8, RG8, RGBA8, SRGB8_A8, RGB565, RGB10_A2, R16,
-    R16F, RG16F, RGBA16F, R11G11B10F, R32F, RGBA32F,
-    D16, D24, D32F, D24S8, D32FS8,
+    R8,
+    RG8,
+    RGBA8,
+    SRGB8_A8,
+    RGB565,
+    RGB10_A2,
+    R16,
+    R16F,
+    RG16F,
+    RGBA16F,
+    R11G11B10F,
+    R32F,
+    RGBA32F,
+    D16,
+    D24,
+    D32F,
+    D24S8,
+    D32FS8,
 };
 const char* NameOf(Format format);
 bool IsDepth(Format format);
@@ -41,15 +57,15 @@ enum class Wrap : uint8_t { Repeat, Clamp, Mirror };
 struct TextureDesc {
     int32_t width = 1;
     int32_t height = 1;
-    int32_t layers = 1;               // of an array or a volume; a cube has six of its own
+    int32_t layers = 1;  // of an array or a volume; a cube has six of its own
     TextureKind kind = TextureKind::Flat;
     Format format = Format::RGBA8;
-    int32_t levels = 1;               // 0: the whole chain of mipmaps
-    int32_t samples = 1;              // above 1: a target only; resolved when it is next read
+    int32_t levels = 1;   // 0: the whole chain of mipmaps
+    int32_t samples = 1;  // above 1: a target only; resolved when it is next read
     Filter filter = Filter::Bilinear;
     Wrap wrap = Wrap::Clamp;
-    bool compare = false;             // depth formats: a shader reads the result of "reference <= depth"
-    std::string name;                 // for traces and messages
+    bool compare = false;  // depth formats: a shader reads the result of "reference <= depth"
+    std::string name;      // for traces and messages
     bool operator==(const TextureDesc&) const = default;
 };
 
@@ -60,7 +76,7 @@ struct Rect {
 };
 struct TextureRegion {
     Rect rect;
-    int32_t layer = 0;                // the face of a cube: +x, -x, +y, -y, +z, -z
+    int32_t layer = 0;  // the face of a cube: +x, -x, +y, -y, +z, -z
     int32_t level = 0;
 };
 
@@ -68,19 +84,32 @@ enum class BufferKind : uint8_t { Vertex, Index, Uniform, Storage, Indirect };
 struct BufferDesc {
     BufferKind kind = BufferKind::Vertex;
     size_t size = 0;
-    bool dynamic = false;             // rewritten often
+    bool dynamic = false;  // rewritten often
     std::string name;
 };
 
 /// Where vertex data arrive in every shader; `include/engine.glsl` declares the same numbers.
-enum class Semantic : uint8_t { Position, Normal, Tangent, Color, Uv0, Uv1, Uv2, Uv3, BoneIndices, BoneWeights, Custom0, Custom1 };
-enum class Scalar : uint8_t { Float, Half, Byte, ByteNormal, Short, ShortNormal, UInt };   // Byte and Short are unsigned
+enum class Semantic : uint8_t {
+    Position,
+    Normal,
+    Tangent,
+    Color,
+    Uv0,
+    Uv1,
+    Uv2,
+    Uv3,
+    BoneIndices,
+    BoneWeights,
+    Custom0,
+    Custom1
+};
+enum class Scalar : uint8_t { Float, Half, Byte, ByteNormal, Short, ShortNormal, UInt };  // Byte and Short are unsigned
 struct Attribute {
     Semantic semantic = Semantic::Position;
     uint8_t count = 3;
     Scalar scalar = Scalar::Float;
     uint16_t offset = 0;
-    uint8_t stream = 0;               // index into GeometryDesc::streams
+    uint8_t stream = 0;  // index into GeometryDesc::streams
 };
 struct Stream {
     BufferId buffer;
@@ -88,16 +117,16 @@ struct Stream {
     bool perInstance = false;
 };
 struct GeometryDesc {
-    std::vector<Attribute> attributes;   // missing ones read as 0, 0, 0, 1; a missing colour as white
+    std::vector<Attribute> attributes;  // missing ones read as 0, 0, 0, 1; a missing colour as white
     std::vector<Stream> streams;
-    BufferId indices;                    // none: vertices are drawn in order
-    bool wideIndices = false;            // 32 bits instead of 16
+    BufferId indices;          // none: vertices are drawn in order
+    bool wideIndices = false;  // 32 bits instead of 16
     std::string name;
 };
 
 enum class Topology : uint8_t { Triangles, TriangleStrip, Lines, LineStrip, Points };
 struct DrawCall {
-    GeometryId geometry;                 // none: the shader makes its vertices from gl_VertexID
+    GeometryId geometry;  // none: the shader makes its vertices from gl_VertexID
     uint32_t first = 0;
     uint32_t count = 0;
     int32_t baseVertex = 0;
@@ -112,12 +141,30 @@ struct IndirectDraw {
 };
 
 enum class Blend : uint8_t {
-    Zero = 0, One = 1, TargetColor = 2, SourceColor = 3, OneMinusTargetColor = 4, SourceAlpha = 5,
-    OneMinusSourceColor = 6, TargetAlpha = 7, OneMinusTargetAlpha = 8, SourceAlphaSaturate = 9, OneMinusSourceAlpha = 10,
+    Zero = 0,
+    One = 1,
+    TargetColor = 2,
+    SourceColor = 3,
+    OneMinusTargetColor = 4,
+    SourceAlpha = 5,
+    OneMinusSourceColor = 6,
+    TargetAlpha = 7,
+    OneMinusTargetAlpha = 8,
+    SourceAlphaSaturate = 9,
+    OneMinusSourceAlpha = 10,
 };
 enum class BlendOp : uint8_t { Add, Subtract, ReverseSubtract, Min, Max };
 enum class Compare : uint8_t { Off, Never, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always };
-enum class StencilOp : uint8_t { Keep, Zero, Replace, IncrementClamp, DecrementClamp, Invert, IncrementWrap, DecrementWrap };
+enum class StencilOp : uint8_t {
+    Keep,
+    Zero,
+    Replace,
+    IncrementClamp,
+    DecrementClamp,
+    Invert,
+    IncrementWrap,
+    DecrementWrap
+};
 enum class Cull : uint8_t { Off, Front, Back };
 
 struct StencilState {
@@ -138,23 +185,38 @@ struct RenderState {
     Compare depth = Compare::LessEqual;  // Off and Always both pass; depth is still written when `depthWrite` is on
     bool depthWrite = true;
     Cull cull = Cull::Back;
-    uint8_t colorMask = 15;              // red 1, green 2, blue 4, alpha 8
+    uint8_t colorMask = 15;  // red 1, green 2, blue 4, alpha 8
     float slopeBias = 0, depthBias = 0;
     StencilState stencil;
     void SetBlend(Blend from, Blend to) { source = sourceAlpha = from, target = targetAlpha = to; }
     bool operator==(const RenderState&) const = default;
 };
 
-enum class UniformType : uint8_t { Float, Vec2, Vec3, Vec4, Int, IVec2, IVec3, IVec4, UInt, Mat3, Mat4, Sampler, Image, Other };
-uint32_t SizeOf(UniformType type);       // bytes of one element; a sampler has none
+enum class UniformType : uint8_t {
+    Float,
+    Vec2,
+    Vec3,
+    Vec4,
+    Int,
+    IVec2,
+    IVec3,
+    IVec4,
+    UInt,
+    Mat3,
+    Mat4,
+    Sampler,
+    Image,
+    Other
+};
+uint32_t SizeOf(UniformType type);  // bytes of one element; a sampler has none
 struct Uniform {
-    std::string name;                    // of an array without "[0]"
+    std::string name;  // of an array without "[0]"
     UniformType type = UniformType::Float;
     int32_t location = -1;
     int32_t count = 1;
-    int32_t unit = -1;                   // samplers and images: where they read, fixed at link time
+    int32_t unit = -1;  // samplers and images: where they read, fixed at link time
     TextureKind kind = TextureKind::Flat;
-    bool compare = false;                // a shadow sampler
+    bool compare = false;  // a shadow sampler
 };
 struct Block {
     std::string name;
@@ -167,15 +229,15 @@ struct ProgramInfo {
     std::vector<Block> blocks;
 };
 struct ProgramSource {
-    std::string name;                    // for traces and messages
+    std::string name;  // for traces and messages
     std::string vertex, fragment;
-    std::string compute;                 // alone
+    std::string compute;  // alone
 };
 
 struct Target {
     TextureId color;
     TextureId depth;
-    int32_t level = 0;                   // of the colour texture
+    int32_t level = 0;  // of the colour texture
     int32_t layer = 0;
     bool operator==(const Target&) const = default;
 };
@@ -192,7 +254,7 @@ struct Capabilities {
 struct Counters {
     uint64_t draws = 0, instances = 0, triangles = 0, dispatches = 0, clears = 0, blits = 0;
     uint64_t programs = 0, states = 0, textures = 0, targets = 0, uniforms = 0;
-    uint64_t uploaded = 0;               // bytes
-    uint64_t errors = 0;                 // complaints of the driver
+    uint64_t uploaded = 0;  // bytes
+    uint64_t errors = 0;    // complaints of the driver
 };
 }  // namespace engine::gpu

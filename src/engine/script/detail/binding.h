@@ -16,7 +16,7 @@ void BindClass(lua_State* L, const Type& type);
 /// Pushes the table under a dotted name, making what is missing on the way.
 void PushPath(lua_State* L, std::string_view path);
 /// The __index of the tables that hold the classes of a namespace: a misspelt class would be a silent nil.
-int UnknownName(lua_State* L);   // table, key; upvalue: the namespace
+int UnknownName(lua_State* L);  // table, key; upvalue: the namespace
 /// engine.gone(object): user data never equal nil, so scripts ask.
 int IsGone(lua_State* L);
 }  // namespace detail

@@ -24,7 +24,7 @@ struct UiVertex {
     glm::vec2 uv{0};
 };
 
-class UiMesh : public Counted {   // scripts may hold one, too
+class UiMesh : public Counted {  // scripts may hold one, too
 public:
     int Count() const { return int(vertices.size()); }
     /// An index outside gives a default vertex and writes nothing.

@@ -5,7 +5,8 @@
 
 namespace engine::gpu {
 
-/// Every shader that we ship compiles: each pass without keywords, with each one alone, with all, instanced and skinned.
+/// Every shader that we ship compiles: each pass without keywords, with each one alone, with all, instanced and
+/// skinned.
 TEST(ContentShaders, AllVariantsCompile) {
     std::string warnings;
     int listener = AddLogListener([&](const LogLine& line) {
@@ -31,10 +32,13 @@ TEST(ContentShaders, AllVariantsCompile) {
                 }
                 sets.push_back(all);
                 for (auto& set : sets) EXPECT_FALSE(shader->Get(pass, set, {}).IsStandIn()) << name << " pass " << pass;
-                EXPECT_FALSE(shader->Get(pass, all, {}, LightsOnObject(4)).IsStandIn()) << name << " pass " << pass << " with lights";
+                EXPECT_FALSE(shader->Get(pass, all, {}, LightsOnObject(4)).IsStandIn())
+                    << name << " pass " << pass << " with lights";
                 if (!passes[size_t(pass)].compute.empty() || !shader->file().instancing) continue;
-                EXPECT_FALSE(shader->Get(pass, all, {}, kInstanced).IsStandIn()) << name << " pass " << pass << " instanced";
-                EXPECT_FALSE(shader->Get(pass, {}, {}, kIndirect).IsStandIn()) << name << " pass " << pass << " indirect";
+                EXPECT_FALSE(shader->Get(pass, all, {}, kInstanced).IsStandIn())
+                    << name << " pass " << pass << " instanced";
+                EXPECT_FALSE(shader->Get(pass, {}, {}, kIndirect).IsStandIn())
+                    << name << " pass " << pass << " indirect";
                 EXPECT_FALSE(shader->Get(pass, {}, {}, kSkinned).IsStandIn()) << name << " pass " << pass << " skinned";
             }
         }

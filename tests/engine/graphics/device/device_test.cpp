@@ -45,7 +45,10 @@ protected:
         const uint16_t indices[] = {0, 1, 2, 0, 2, 3};
         auto vertices = device->CreateBuffer({BufferKind::Vertex, sizeof corners}, corners);
         auto order = device->CreateBuffer({BufferKind::Index, sizeof indices}, indices);
-        quad = device->CreateGeometry({{{Semantic::Position, 3, Scalar::Float, 0}, {Semantic::Uv0, 2, Scalar::Float, 12}}, {{vertices, 20}}, order});
+        quad =
+            device->CreateGeometry({{{Semantic::Position, 3, Scalar::Float, 0}, {Semantic::Uv0, 2, Scalar::Float, 12}},
+                                    {{vertices, 20}},
+                                    order});
         program = Make(kVertex, kFragment);
         device->SetTarget({screen, depth});
         device->ClearAll({0, 0, 0, 1});
@@ -90,7 +93,7 @@ protected:
 };
 
 TEST_F(DeviceTest, DrawsATexturedRectangleTheRightWayUp) {
-    const uint32_t pixels[] = {0xFF0000FF, 0xFF00FF00, 0xFFFF0000, 0xFFFFFFFF};   // red, green below; blue, white above
+    const uint32_t pixels[] = {0xFF0000FF, 0xFF00FF00, 0xFFFF0000, 0xFFFFFFFF};  // red, green below; blue, white above
     texture = device->CreateTexture({.width = 2, .height = 2, .filter = Filter::Point}, pixels);
     device->SetState({});
     Rectangle(0.25f, 0.25f, 0.5f, 0.5f, {1, 1, 1, 1});
@@ -130,7 +133,8 @@ TEST_F(DeviceTest, BlendsByTheStoredNumbers) {
         device->SetState(state);
         Rectangle(0, 0, 1, 1, {1, 0, 0, 0.5f}, -1);
         auto there = Shot().At(5, 5);
-        for (size_t i = 0; i < 4; i++) EXPECT_NEAR(there[i], c.wanted[i], 1) << int(c.source) << " " << int(c.target) << " channel " << i;
+        for (size_t i = 0; i < 4; i++)
+            EXPECT_NEAR(there[i], c.wanted[i], 1) << int(c.source) << " " << int(c.target) << " channel " << i;
     }
 }
 
@@ -142,7 +146,7 @@ TEST_F(DeviceTest, DepthKeepsWhatIsNearer) {
     state.depth = Compare::Greater;
     state.depthWrite = false;
     device->SetState(state);
-    Rectangle(0, 0.5f, 1, 0.5f, {0, 0, 1, 1}, 0.25f);   // only where something nearer is
+    Rectangle(0, 0.5f, 1, 0.5f, {0, 0, 1, 1}, 0.25f);  // only where something nearer is
     auto shot = Shot();
     EXPECT_EQ(shot.At(2, 2), (Rgba{255, 0, 0, 255}));
     EXPECT_EQ(shot.At(16, 2), (Rgba{255, 0, 0, 255}));
@@ -178,7 +182,7 @@ TEST_F(DeviceTest, SrgbTargetsEncodeAndTexturesDecode) {
     device->SetTarget({encoded});
     device->SetState({});
     Rectangle(0, 0, 1, 1, {0.2140411f, 1, 0, 1});
-    EXPECT_NEAR(Shot(encoded).At(3, 3)[0], 128, 1);        // half grey on a screen is a fifth of the light
+    EXPECT_NEAR(Shot(encoded).At(3, 3)[0], 128, 1);  // half grey on a screen is a fifth of the light
     device->SetTarget({screen, depth});
     texture = encoded;
     Rectangle(0, 0, 1, 1, {1, 1, 1, 1});
@@ -200,11 +204,12 @@ TEST_F(DeviceTest, FrontFacesRunClockwise) {
 }
 
 TEST_F(DeviceTest, DepthTextureAnswersComparisons) {
-    auto map = device->CreateTexture({.width = 16, .height = 16, .format = Format::D16, .filter = Filter::Point, .compare = true, .name = "map"});
+    auto map = device->CreateTexture(
+        {.width = 16, .height = 16, .format = Format::D16, .filter = Filter::Point, .compare = true, .name = "map"});
     device->SetTarget({{}, map});
     device->ClearDepth();
     device->SetState({});
-    Rectangle(0, 0, 0.5f, 1, {1, 1, 1, 1}, 0);             // a wall at depth 0.5 on the left
+    Rectangle(0, 0, 0.5f, 1, {1, 1, 1, 1}, 0);  // a wall at depth 0.5 on the left
     auto lookup = Make(kVertex, R"(#version 320 es
 precision highp float;
 precision highp sampler2DShadow;
@@ -234,7 +239,7 @@ TEST_F(DeviceTest, SamplesAreResolvedWhenRead) {
     device->SetTarget({smooth, smoothDepth});
     device->ClearAll({0, 0, 0, 1});
     device->SetState({});
-    Rectangle(0, 0, 0.53125f, 1, {1, 1, 1, 1});            // ends in the middle of pixel 8
+    Rectangle(0, 0, 0.53125f, 1, {1, 1, 1, 1});  // ends in the middle of pixel 8
     EXPECT_NEAR(Shot(smooth).At(8, 8)[0], 128, 2);
     // Read by a draw, after it changed again.
     device->ClearAll({0, 1, 0, 1});
@@ -306,7 +311,8 @@ layout(std430, binding = 1) buffer Arguments { uint count; uint instances; uint 
 void main() {
     imageStore(result, ivec2(gl_GlobalInvocationID.xy), vec4(vec2(gl_GlobalInvocationID.xy) / 8.0, 1.0, 1.0));
     count = 6u; instances = 1u; first = 0u; base = 0;
-})"}, errors);
+})"},
+                                         errors);
     ASSERT_TRUE(compute) << errors;
     auto picture = device->CreateTexture({.width = 8, .height = 8, .filter = Filter::Point});
     auto arguments = device->CreateBuffer({BufferKind::Indirect, sizeof(IndirectDraw), true, "arguments"});
@@ -318,7 +324,7 @@ void main() {
     EXPECT_EQ(device->ReadBuffer(arguments)[0], 6);
     device->SetState({});
     texture = picture;
-    Rectangle(0, 0, 0, 0, {1, 1, 1, 1});                   // sets all up, draws nothing
+    Rectangle(0, 0, 0, 0, {1, 1, 1, 1});  // sets all up, draws nothing
     Set(program, "place", {2, 2, -1, -1});
     device->DrawIndirect(quad, arguments);
     EXPECT_EQ(Shot().At(17, 1), (Rgba{128, 0, 255, 255}));
@@ -354,15 +360,16 @@ TEST_F(DeviceTest, DestroyedResourcesAreHarmless) {
     device->Destroy(quad);
     device->ResetCounters();
     device->Draw({.geometry = quad, .count = 6});
-    device->Destroy(screen);                               // while it is the target
+    device->Destroy(screen);  // while it is the target
     device->Draw({.count = 3});
     EXPECT_EQ(device->counters.draws, 0u);
     screen = next;
 }
 
 TEST_F(DeviceTest, KnowsItsFormats) {
-    for (auto format : {Format::R8, Format::RGBA8, Format::SRGB8_A8, Format::RGB565, Format::RGB10_A2, Format::R16, Format::R16F,
-                        Format::R11G11B10F, Format::R32F, Format::RGBA16F, Format::D16, Format::D24, Format::D32F, Format::D24S8, Format::D32FS8}) {
+    for (auto format : {Format::R8, Format::RGBA8, Format::SRGB8_A8, Format::RGB565, Format::RGB10_A2, Format::R16,
+                        Format::R16F, Format::R11G11B10F, Format::R32F, Format::RGBA16F, Format::D16, Format::D24,
+                        Format::D32F, Format::D24S8, Format::D32FS8}) {
         EXPECT_TRUE(device->Renderable(format)) << NameOf(format);
     }
     // Every colour format gives back what was cleared into it.
@@ -376,7 +383,8 @@ TEST_F(DeviceTest, KnowsItsFormats) {
     }
     EXPECT_EQ(device->ClampSamples(3), 2);
     EXPECT_FALSE(device->CreateTexture({.width = 1 << 20, .height = 1 << 20}));
-    EXPECT_FALSE(device->CreateTexture({.width = 16384, .height = 16384, .layers = 64, .kind = TextureKind::Array, .format = Format::RGBA32F}))
+    EXPECT_FALSE(device->CreateTexture(
+        {.width = 16384, .height = 16384, .layers = 64, .kind = TextureKind::Array, .format = Format::RGBA32F}))
         << "68 GB";
     // Cube faces, array layers and mipmaps hold what they were given.
     const uint32_t faces[6] = {0xFF000001, 0xFF000002, 0xFF000003, 0xFF000004, 0xFF000005, 0xFF000006};

@@ -1,8 +1,7 @@
-#include "engine/graphics/device/recording_device.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/base/log.h"
+#include "engine/graphics/device/recording_device.h"
 #include "engine/graphics/device/target_pool.h"
 
 namespace engine::gpu {
@@ -11,7 +10,8 @@ TEST(RecordingDevice, WritesWhatADriverWouldGet) {
     RecordingDevice device;
     auto atlas = device.CreateTexture({.width = 64, .height = 64, .format = Format::D16, .name = "atlas"});
     std::string errors;
-    auto program = device.CreateProgram({"Blit pass", "", "uniform sampler2D _BlitTex;\nuniform highp vec4 _Color[3];\n"}, errors);
+    auto program =
+        device.CreateProgram({"Blit pass", "", "uniform sampler2D _BlitTex;\nuniform highp vec4 _Color[3];\n"}, errors);
     ASSERT_EQ(device.Describe(program)->uniforms.size(), 2u);
     EXPECT_EQ(device.Describe(program)->uniforms[1].count, 3);
     device.Clear();
@@ -27,7 +27,8 @@ TEST(RecordingDevice, WritesWhatADriverWouldGet) {
     device.Draw({.count = 3, .instances = 2});
     device.DisableScissor();
     EXPECT_EQ(device.Trace(),
-              "-- shadows\ntarget none depth atlas\nviewport 0,0 64x64\nclear depth 1 stencil 0\nviewport 0,0 32x64\nscissor 4,4 24x56\n"
+              "-- shadows\ntarget none depth atlas\nviewport 0,0 64x64\nclear depth 1 stencil 0\nviewport 0,0 "
+              "32x64\nscissor 4,4 24x56\n"
               "state blend 1 0 depth 4 write true cull 2\ndraw \"Blit pass\" vertices 3 instances 2\nscissor off");
 }
 

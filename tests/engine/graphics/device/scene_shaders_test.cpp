@@ -12,8 +12,8 @@
 
 namespace engine::gpu {
 
-/// A small scene drawn straight on the device: ground, two boxes, a sun with one shadow map, sky. What the shaders we ship
-/// are for is judged by relations between pixels. KEEP_PICTURES=folder saves the pictures.
+/// A small scene drawn straight on the device: ground, two boxes, a sun with one shadow map, sky. What the shaders we
+/// ship are for is judged by relations between pixels. KEEP_PICTURES=folder saves the pictures.
 class SceneShaders : public testing::Test {
 protected:
     static constexpr int kWidth = 320, kHeight = 180, kMap = 512;
@@ -29,10 +29,14 @@ protected:
         ASSERT_TRUE(device);
         shaders = std::make_unique<Shaders>(*device);
         ASSERT_GT(shaders->AddFolder("content/shader"), 0u);
-        color = device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::R11G11B10F, .name = "color"});
-        depth = device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::D24S8, .filter = Filter::Point, .name = "depth"});
-        screen = device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::SRGB8_A8, .name = "screen"});
-        map = device->CreateTexture({.width = kMap, .height = kMap, .format = Format::D16, .compare = true, .name = "map"});
+        color =
+            device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::R11G11B10F, .name = "color"});
+        depth = device->CreateTexture(
+            {.width = kWidth, .height = kHeight, .format = Format::D24S8, .filter = Filter::Point, .name = "depth"});
+        screen =
+            device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::SRGB8_A8, .name = "screen"});
+        map = device->CreateTexture(
+            {.width = kMap, .height = kMap, .format = Format::D16, .compare = true, .name = "map"});
         MakeShapes();
 
         mat4 camera = glm::inverse(glm::translate(mat4(1), vec3(0, 3.2f, -6)) * glm::mat4_cast(FromEuler({22, 0, 0})));
@@ -43,7 +47,8 @@ protected:
         globals.SetVector("_MainLightColor", {1, 0.95f, 0.85f, 1});
         globals.SetVector("_MainLightShadowParams", {0.9f, 1, 0, 0});
         globals.SetVector("_GlossyEnvironmentColor", {0.3f, 0.35f, 0.4f, 1});
-        lightView = FlipZ(glm::inverse(glm::translate(mat4(1), towardsSun * 12.f) * glm::mat4_cast(LookRotation(-towardsSun))));
+        lightView =
+            FlipZ(glm::inverse(glm::translate(mat4(1), towardsSun * 12.f) * glm::mat4_cast(LookRotation(-towardsSun))));
         lightProjection = glm::ortho(-8.f, 8.f, -8.f, 8.f, 0.1f, 30.f);
         keywords.Set("_MAIN_LIGHT_SHADOWS", true);
         keywords.Set("_SHADOWS_SOFT", true);
@@ -76,20 +81,25 @@ protected:
         std::vector<Vertex> vertices;
         std::vector<uint16_t> indices;
         auto face = [&](vec3 normal, vec3 up, float half) {
-            vec3 right = glm::cross(up, -normal);   // of someone who looks at the face
+            vec3 right = glm::cross(up, -normal);  // of someone who looks at the face
             uint16_t first = uint16_t(vertices.size());
             for (auto [x, y] : {std::pair{-1.f, -1.f}, {-1.f, 1.f}, {1.f, 1.f}, {1.f, -1.f}}) {
                 vertices.push_back({(normal + right * x + up * y) * half, normal, vec2(x, y) * 0.5f + 0.5f});
             }
             for (int i : {0, 1, 2, 0, 2, 3}) indices.push_back(uint16_t(first + i));
         };
-        for (auto normal : {vec3(1, 0, 0), vec3(-1, 0, 0), vec3(0, 0, 1), vec3(0, 0, -1)}) face(normal, {0, 1, 0}, 0.5f);
+        for (auto normal : {vec3(1, 0, 0), vec3(-1, 0, 0), vec3(0, 0, 1), vec3(0, 0, -1)})
+            face(normal, {0, 1, 0}, 0.5f);
         face({0, 1, 0}, {0, 0, 1}, 0.5f);
         face({0, -1, 0}, {0, 0, 1}, 0.5f);
-        auto vertexBuffer = device->CreateBuffer({BufferKind::Vertex, vertices.size() * sizeof(Vertex)}, vertices.data());
+        auto vertexBuffer =
+            device->CreateBuffer({BufferKind::Vertex, vertices.size() * sizeof(Vertex)}, vertices.data());
         auto indexBuffer = device->CreateBuffer({BufferKind::Index, indices.size() * 2}, indices.data());
-        box = device->CreateGeometry({{{Semantic::Position, 3, Scalar::Float, 0}, {Semantic::Normal, 3, Scalar::Float, 12}, {Semantic::Uv0, 2, Scalar::Float, 24}},
-                                      {{vertexBuffer, sizeof(Vertex)}}, indexBuffer});
+        box = device->CreateGeometry({{{Semantic::Position, 3, Scalar::Float, 0},
+                                       {Semantic::Normal, 3, Scalar::Float, 12},
+                                       {Semantic::Uv0, 2, Scalar::Float, 24}},
+                                      {{vertexBuffer, sizeof(Vertex)}},
+                                      indexBuffer});
     }
 
     void Draw(const char* shaderName, const char* tag, mat4 place, vec4 tint, const PropertyTable* extra = nullptr) {
@@ -126,7 +136,8 @@ protected:
         float texel = 2 / lightProjection[0][0] / kMap;
         globals.SetVector("_ShadowBias", {texel * -2.5f, texel * -2.5f, 0, 0});
         Boxes("Kalvo/Standard/SimplePBR", "ShadowCaster");
-        mat4 toTexture = glm::translate(mat4(1), vec3(0.5f)) * glm::scale(mat4(1), vec3(0.5f)) * lightProjection * lightView;
+        mat4 toTexture =
+            glm::translate(mat4(1), vec3(0.5f)) * glm::scale(mat4(1), vec3(0.5f)) * lightProjection * lightView;
         const std::vector<mat4> matrices{toTexture, mat4(0), mat4(0), mat4(0), mat4(0)};
         globals.SetMatrices("_MainLightWorldToShadow", matrices);
         globals.SetVector("_CascadeShadowSplitSpheres0", {0, 0, 0, 10});
@@ -153,7 +164,8 @@ protected:
         device->SetState(shader->State(pass, tables));
         device->Draw({.count = 3});
     }
-    void Blit(const char* name, int32_t pass, TextureId from, TextureId to, const PropertyTable* extra = nullptr, const KeywordSet& more = {}) {
+    void Blit(const char* name, int32_t pass, TextureId from, TextureId to, const PropertyTable* extra = nullptr,
+              const KeywordSet& more = {}) {
         globals.SetTexture("_BlitTex", from);
         device->SetTarget({to});
         FullScreen(name, pass, extra, more);
@@ -174,7 +186,8 @@ protected:
     /// The pixel where a point of the world appears.
     std::array<uint8_t, 4> Pixel(const image::Picture& picture, vec3 world) {
         vec4 clip = globals.GetMatrix("eng_ViewProjection") * vec4(world, 1);
-        return picture.At(int((clip.x / clip.w * 0.5f + 0.5f) * kWidth), int((clip.y / clip.w * 0.5f + 0.5f) * kHeight));
+        return picture.At(int((clip.x / clip.w * 0.5f + 0.5f) * kWidth),
+                          int((clip.y / clip.w * 0.5f + 0.5f) * kHeight));
     }
 };
 
@@ -182,7 +195,7 @@ TEST_F(SceneShaders, SunShadowsAndSky) {
     DrawScene();
     auto picture = Show("scene");
     auto open = Pixel(picture, {-3, 0, -1});
-    auto shaded = Pixel(picture, {0.1f, 0, 1.9f});         // behind the red box, seen from the sun
+    auto shaded = Pixel(picture, {0.1f, 0, 1.9f});  // behind the red box, seen from the sun
     EXPECT_GT(Sum(open), Sum(shaded) * 13 / 10);
     auto red = Pixel(picture, {-1.2f, 2, 1});
     EXPECT_GT(red[0], red[2] + 40);
@@ -224,7 +237,8 @@ TEST_F(SceneShaders, GlassFiguresAndTheirLooks) {
     }
     // Behind the red box a figure shows through.
     DrawScene();
-    Draw("SRP/Charactor/PBR_XRay", "UniversalForward", At({-1.6f, 0.8f, 3.5f}, {0.8f, 1.6f, 0.8f}), {0.3f, 0.8f, 0.3f, 1});
+    Draw("SRP/Charactor/PBR_XRay", "UniversalForward", At({-1.6f, 0.8f, 3.5f}, {0.8f, 1.6f, 0.8f}),
+         {0.3f, 0.8f, 0.3f, 1});
     auto behind = Pixel(Show("xray"), {-1.6f, 0.8f, 3.1f});
     EXPECT_GT(behind[2], red[2] + 20);
 }
@@ -249,7 +263,8 @@ TEST_F(SceneShaders, GradingIsNeutralUntilItIsAskedFor) {
     auto line = device->CreateTexture({.width = 128, .height = 1, .format = Format::R16F}, straight.data());
     auto flat = device->CreateTexture({.width = 128, .height = 1, .format = Format::R16F}, half.data());
     for (auto name : {"_CurveMaster", "_CurveRed", "_CurveGreen", "_CurveBlue"}) builder.SetTexture(name, line);
-    for (auto name : {"_CurveHueVsHue", "_CurveHueVsSat", "_CurveSatVsSat", "_CurveLumVsSat"}) builder.SetTexture(name, flat);
+    for (auto name : {"_CurveHueVsHue", "_CurveHueVsSat", "_CurveSatVsSat", "_CurveLumVsSat"})
+        builder.SetTexture(name, flat);
 
     globals.SetTexture("_InternalLut", lut);
     globals.SetVector("_LutScaleOffset", {1.f / 1024, 1.f / 32, 31, 1});
@@ -279,14 +294,19 @@ TEST_F(SceneShaders, BloomOcclusionAndCloudsChangeThePicture) {
     globals.SetTexture("_CameraDepthTexture", depthCopy);
 
     // Occlusion, by both methods: darker where the box meets the ground, unchanged in the open.
-    auto ao = Temporary(kWidth, kHeight, Format::R8), blurred = Temporary(kWidth, kHeight, Format::R8), result = Temporary(kWidth, kHeight, Format::R11G11B10F);
+    auto ao = Temporary(kWidth, kHeight, Format::R8), blurred = Temporary(kWidth, kHeight, Format::R8),
+         result = Temporary(kWidth, kHeight, Format::R11G11B10F);
     std::vector<vec4> kernel;
     uint32_t seed = 7;
     auto random = [&] { return float((seed = seed * 1664525u + 1013904223u) >> 8) / float(1 << 24); };
-    for (int i = 0; i < 32; i++) kernel.push_back(glm::normalize(vec4(random() * 2 - 1, random() * 2 - 1, random(), 1)) * (0.01f + 0.99f * float(i * i) / 1024));
+    for (int i = 0; i < 32; i++)
+        kernel.push_back(glm::normalize(vec4(random() * 2 - 1, random() * 2 - 1, random(), 1)) *
+                         (0.01f + 0.99f * float(i * i) / 1024));
     uint32_t noisePixels[16];
     for (auto& pixel : noisePixels) pixel = 0xFF000000 | uint32_t(random() * 65535);
-    globals.SetTexture("_NoiseTex", device->CreateTexture({.width = 4, .height = 4, .filter = Filter::Point, .wrap = Wrap::Repeat}, noisePixels));
+    globals.SetTexture(
+        "_NoiseTex",
+        device->CreateTexture({.width = 4, .height = 4, .filter = Filter::Point, .wrap = Wrap::Repeat}, noisePixels));
     globals.SetFloat("Width", kWidth);
     globals.SetFloat("Height", kHeight);
     globals.SetMatrix("_InverseProjectionMatrix", globals.GetMatrix("eng_InverseProjection"));
@@ -315,7 +335,9 @@ TEST_F(SceneShaders, BloomOcclusionAndCloudsChangeThePicture) {
 
     // Clouds: a texture of black and white halves darkens the ground, not the sky.
     const uint32_t halves[2] = {0xFF000000, 0xFFFFFFFF};
-    globals.SetTexture("_CloudTex", device->CreateTexture({.width = 2, .height = 1, .filter = Filter::Point, .wrap = Wrap::Repeat}, halves));
+    globals.SetTexture(
+        "_CloudTex",
+        device->CreateTexture({.width = 2, .height = 1, .filter = Filter::Point, .wrap = Wrap::Repeat}, halves));
     globals.SetVector("_CloudFactor", {0, 0, 0.1f, 0.1f});
     globals.SetFloat("_CloudShadowIntensity", 1);
     globals.SetVector("_ShadowColor", {0.3f, 0.3f, 0.4f, 1});
@@ -323,7 +345,7 @@ TEST_F(SceneShaders, BloomOcclusionAndCloudsChangeThePicture) {
     const vec2 corners[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
     for (int i = 0; i < 4; i++) {
         vec4 ray = toWorld * vec4(corners[i].x * u, corners[i].y * t, -1, 0);
-        for (int k = 0; k < 3; k++) rays[k][i] = ray[k];   // row i
+        for (int k = 0; k < 3; k++) rays[k][i] = ray[k];  // row i
     }
     globals.SetMatrix("_FrustumCornersRay", rays);
     Blit("Kalvo/Standard/CloudShadow", 0, color, ao);
@@ -405,7 +427,8 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
     auto before = Show("props before");
     device->SetTarget({color, depth});
     PropertyTable block;
-    auto draw = [&](const char* name, uint8_t kind, uint32_t instances, const std::vector<mat4>& matrices, const mat4& place = mat4(1)) {
+    auto draw = [&](const char* name, uint8_t kind, uint32_t instances, const std::vector<mat4>& matrices,
+                    const mat4& place = mat4(1)) {
         auto* shader = shaders->Find(name);
         ASSERT_TRUE(shader) << name;
         Tables tables{&block, &shader->defaults(), &globals};
@@ -413,7 +436,8 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
         if (kind & kInstanced) {
             auto all = matrices;
             all.resize(Shaders::kMostInstances);
-            device->SetUniformBuffer(0, device->CreateBuffer({BufferKind::Uniform, all.size() * sizeof(mat4), false, "places"}, all.data()));
+            device->SetUniformBuffer(
+                0, device->CreateBuffer({BufferKind::Uniform, all.size() * sizeof(mat4), false, "places"}, all.data()));
         }
         program.Use(tables);
         program.Set("obj_ObjectToWorld", place);
@@ -427,7 +451,8 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
     draw("Kalvo/Standard/SimplePBR", kInstanced, 3, row);
 
     // The swarm: place, turn and alpha by instance; the third one is invisible.
-    std::vector<vec4> places{{0, 0, 0, 0}, {0.9f, 0, 0, 0}, {1.8f, 0, 0, 0}}, turns{{1, 0, 0, 0}, {0.9239f, 0, 0, 0.3827f}, {1, 0, 0, 0}};
+    std::vector<vec4> places{{0, 0, 0, 0}, {0.9f, 0, 0, 0}, {1.8f, 0, 0, 0}},
+        turns{{1, 0, 0, 0}, {0.9239f, 0, 0, 0.3827f}, {1, 0, 0, 0}};
     std::vector<float> alphas{1, 1, 0};
     block.Clear();
     block.SetVectors("_Pos", places);
@@ -446,7 +471,8 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
     for (int i = 0; i < 4; i++) meadow.push_back(At({2.5f + 0.4f * float(i), 0.2f, -2}, vec3(1)));
     draw("KTVM/Scene/Grass_4", kInstanced, 4, meadow);
     std::vector<vec4> points;
-    for (int i = 0; i < 3; i++) points.insert(points.end(), {{2.5f + 0.4f * float(i), 0.2f, -1, 0.5f}, {0.9f, 0.8f, 0.1f, 1}, {0, 0, 0.2f, 0}});
+    for (int i = 0; i < 3; i++)
+        points.insert(points.end(), {{2.5f + 0.4f * float(i), 0.2f, -1, 0.5f}, {0.9f, 0.8f, 0.1f, 1}, {0, 0, 0.2f, 0}});
     points.resize(12);
     const IndirectDraw arguments{36, 4, 0, 0, 0};
     auto pointBuffer = device->CreateBuffer({BufferKind::Storage, points.size() * 16}, points.data());
@@ -498,7 +524,7 @@ TEST_F(SceneShaders, PanelsAreCutByTheirMasks) {
         program.Use(tables);
         program.Set("obj_ObjectToWorld", At(place, size));
         device->SetState(shader->State(0, tables));
-        device->Draw({.geometry = box, .first = 18, .count = 6});   // the face towards the camera
+        device->Draw({.geometry = box, .first = 18, .count = 6});  // the face towards the camera
     };
     PropertyTable mask, inside, glyphs;
     mask.SetFloat("_Stencil", 1);
@@ -508,9 +534,11 @@ TEST_F(SceneShaders, PanelsAreCutByTheirMasks) {
     inside.SetFloat("_StencilComp", 3);
     inside.SetColor("_Color", {0.5f, 0.8f, 0.1f, 1});
     const uint8_t coverage[4] = {255, 0, 0, 255};
-    glyphs.SetTexture("_MainTex", device->CreateTexture({.width = 2, .height = 2, .format = Format::R8, .filter = Filter::Point}, coverage));
+    glyphs.SetTexture(
+        "_MainTex",
+        device->CreateTexture({.width = 2, .height = 2, .format = Format::R8, .filter = Filter::Point}, coverage));
     rectangle("UI/Default", {160, 90, 0}, {100, 100, 1}, mask);
-    rectangle("UI/Default", {220, 90, 0}, {100, 40, 1}, inside);     // half of it lies outside
+    rectangle("UI/Default", {220, 90, 0}, {100, 40, 1}, inside);  // half of it lies outside
     rectangle("SRP/Effect/SimpleParticle", {100, 90, 0}, {60, 20, 1}, inside);
     rectangle("Unlit/Text", {160, 120, 0}, {20, 20, 1}, glyphs);
     auto picture = Show("panel");

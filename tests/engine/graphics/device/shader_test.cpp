@@ -25,10 +25,13 @@ protected:
 
     void SetUp() override {
         ASSERT_TRUE(device);
-        shaders = std::make_unique<Shaders>(*device, [this](const std::string& path) -> std::optional<std::string> {
-            auto found = files.find(path);
-            return found == files.end() ? std::nullopt : std::optional(found->second);
-        }, "include");
+        shaders = std::make_unique<Shaders>(
+            *device,
+            [this](const std::string& path) -> std::optional<std::string> {
+                auto found = files.find(path);
+                return found == files.end() ? std::nullopt : std::optional(found->second);
+            },
+            "include");
         screen = device->CreateTexture({.width = 4, .height = 4});
         device->SetTarget({screen});
     }
@@ -93,11 +96,13 @@ TEST_F(ShaderTest, ValuesComeFromTheFirstTableThatHasThem) {
     EXPECT_EQ(shader->file().Tag("RenderType").text(), "Opaque");
     EXPECT_EQ(shader->file().FindPass("Main"), 0);
     PropertyTable block, material, globals;
-    auto draw = [&](const KeywordSet& keywords = {}) { return Color(shader, {&block, &material, &shader->defaults(), &globals}, keywords); };
+    auto draw = [&](const KeywordSet& keywords = {}) {
+        return Color(shader, {&block, &material, &shader->defaults(), &globals}, keywords);
+    };
 
-    globals.SetFloat("_Value", 1);                       // declared: the default hides the global
+    globals.SetFloat("_Value", 1);  // declared: the default hides the global
     EXPECT_EQ(draw(), (Four{0, 0, 0, 128}));
-    material.SetColor("_Color", {0.5f, 1, 0, 1});        // picked in sRGB, used linear
+    material.SetColor("_Color", {0.5f, 1, 0, 1});  // picked in sRGB, used linear
     EXPECT_EQ(draw(), (Four{55, 255, 0, 128}));
     block.SetFloat("_Value", 0);
     EXPECT_EQ(draw(), (Four{55, 255, 0, 0}));
@@ -105,13 +110,13 @@ TEST_F(ShaderTest, ValuesComeFromTheFirstTableThatHasThem) {
     EXPECT_EQ(draw(), (Four{55, 255, 0, 128}));
     KeywordSet keywords;
     keywords.Set("BLUE", true);
-    keywords.Set("UNHEARD_OF", true);                    // not declared: no variant of its own
+    keywords.Set("UNHEARD_OF", true);  // not declared: no variant of its own
     globals.SetVector("_Global", {1, 0, 0, 0});
     EXPECT_EQ(draw(keywords), (Four{55, 255, 255, 128}));
     EXPECT_EQ(shader->compiled(), 2u);
     material.SetFloat("_Mask", 1);
     EXPECT_EQ(draw(keywords), (Four{55, 0, 0, 0}));
-    material.SetFloat("_Cull", 99);                      // scripts may set anything
+    material.SetFloat("_Cull", 99);  // scripts may set anything
     EXPECT_EQ(shader->State(0, {&material}).cull, Cull::Back);
 
     // Warm: nothing is sent when nothing changed.
@@ -172,7 +177,7 @@ TEST_F(ShaderTest, FaultsOfTheFileAreNamed) {
         auto* shader = shaders->Add(c.text, "x.shader");
         EXPECT_NE(warnings.text.find(c.fault), std::string::npos) << c.text << "\ngave\n" << warnings.text;
         ASSERT_TRUE(shader);
-        EXPECT_FALSE(shader->file().passes.empty());     // something can always be drawn
+        EXPECT_FALSE(shader->file().passes.empty());  // something can always be drawn
     }
     // Files that include each other end.
     files["a.part"] = "#include \"a.part\"\n";
@@ -200,13 +205,14 @@ uniform vec4 _Main_TexelSize;
 uniform sampler2D _Other;
 out vec4 color;
 void main() { color = vec4(texture(_Main, vec2(0.5)).r, _Main_TexelSize.z / 10.0, texture(_Other, vec2(0.5)).r, 1.0); }
-end)", "t.shader");
+end)",
+                                "t.shader");
     PropertyTable material;
     EXPECT_EQ(Color(shader, {&material, &shader->defaults()}), (Four{128, 26, 255, 255}));
     const uint32_t black[4] = {};
     auto picture = device->CreateTexture({.width = 4, .height = 1}, black);
     material.SetTexture("_Main", picture);
-    material.SetTexture("_Other", screen);               // the target itself is never read
+    material.SetTexture("_Other", screen);  // the target itself is never read
     EXPECT_EQ(Color(shader, {&material, &shader->defaults()}), (Four{0, 102, 255, 255}));
     device->Destroy(picture);
     EXPECT_EQ(Color(shader, {&material, &shader->defaults()})[2], 255);
@@ -229,8 +235,8 @@ TEST(PropertyTable, KeepsShapesAndStamps) {
     b.SetVectors("_List", list);
     EXPECT_NE(b.stamp(), stamp);
     EXPECT_EQ(a.GetVectors("_List").size(), 2u);
-    EXPECT_EQ(a.GetVector("_Tint").x, 0.5f);             // as it was set
-    b.SetTexture("_One", {7});                           // a name may change its kind
+    EXPECT_EQ(a.GetVector("_Tint").x, 0.5f);  // as it was set
+    b.SetTexture("_One", {7});                // a name may change its kind
     EXPECT_EQ(b.GetFloat("_One", 9), 9);
     b.Remove("_List");
     EXPECT_FALSE(b.Has("_List"));

@@ -30,7 +30,7 @@ TEST(WindowDevice, ShowsTheScreenTexture) {
         glReadPixels(56, 16, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, right);
         EXPECT_EQ(left[0], 255);
         EXPECT_EQ(left[1], 0);
-        EXPECT_NEAR(right[0], 128, 2);                     // encoded once, not twice
+        EXPECT_NEAR(right[0], 128, 2);  // encoded once, not twice
         EXPECT_EQ(right[1], 255);
     }
     // The picture's own target and state are as they were.
