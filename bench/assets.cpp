@@ -30,12 +30,8 @@ public:
 };
 DESCRIBE(BenchPart) {
     type.Base<Component>();
-    type.Field<&BenchPart::speed>("speed");
-    type.Field<&BenchPart::kind>("kind");
-    type.Field<&BenchPart::label>("label");
-    type.Field<&BenchPart::way>("way");
-    type.Field<&BenchPart::target>("target");
-    type.Field<&BenchPart::picture>("picture");
+    type.Fields<&BenchPart::speed, &BenchPart::kind, &BenchPart::label, &BenchPart::way, &BenchPart::target,
+                &BenchPart::picture>();
 }
 
 using Watch = std::chrono::steady_clock;
@@ -63,8 +59,8 @@ static SceneObject* BuildByHand(World& world, Sprite* picture) {
     Transform* root = nullptr;
     auto object = [&](SceneObject* parent) {
         SceneObject* made = world.NewObject("Part " + std::to_string(number), parent);
-        if (!root) root = &made->Place();
-        made->Place().SetLocalPosition(vec3(float(number), 1, 2));
+        if (!root) root = &made->GetTransform();
+        made->GetTransform().SetLocalPosition(vec3(float(number), 1, 2));
         for (int i = 0; i < 2; ++i) {
             auto* part = made->AddComponent<BenchPart>();
             part->speed = 1.5f, part->kind = number, part->label = "label", part->way = vec3(1, 2, 3),

@@ -45,7 +45,7 @@ struct Crowd {
         for (int i = 0; i < count; ++i) {
             auto* renderer = world.NewObject("box")->AddComponent<MeshRenderer>();
             float depth = 10 + float(i % 97);
-            renderer->Place().SetPosition(
+            renderer->GetTransform().SetPosition(
                 {(float(i % 31) / 31 - 0.5f) * depth, (float(i % 17) / 17 - 0.5f) * depth * 0.6f, depth});
             renderer->SetMesh(meshes[size_t(i) % 20]);
             renderer->SetSharedMaterial(materials[size_t(i) * 7 % 50]);

@@ -22,9 +22,8 @@ public:
 };
 DESCRIBE(Thing) {
     type.Base<Object>();
-    type.Method<&Thing::Add>("Add");
-    type.Method<&Thing::Say>("Say");
-    type.Field<&Thing::sum>("sum");
+    type.Methods<&Thing::Add, &Thing::Say>();
+    type.Fields<&Thing::sum>();
 }
 
 /// What a careful hand would write: count, class, liveness, kind of the argument.

@@ -197,8 +197,8 @@ void AssetLoader::WhenEnded() {
 
 DESCRIBE(AssetTask) {
     type.Base<BaseTask>();
-    type.State<&AssetTask::cacheTime>("cacheTime");
-    type.Property<&AssetTask::asset>("asset");
+    type.States<&AssetTask::cacheTime>();
+    type.Properties<&AssetTask::asset>();
 }
 static std::vector<Ptr<AssetTask>> ListAssetTasks() {
     std::vector<Ptr<AssetTask>> list;
@@ -207,24 +207,15 @@ static std::vector<Ptr<AssetTask>> ListAssetTasks() {
 }
 DESCRIBE(AssetMananger) {
     type.StaticProperty<&ListAssetTasks>("taskes");
-    type.Static<&AssetMananger::shortCacheTime>("shortCacheTime");
-    type.Static<&AssetMananger::longCacheTime>("longCacheTime");
-    type.Static<&AssetMananger::updateCacheInterval>("updateCacheInterval");
-    type.Static<&AssetMananger::Load>("Load");
-    type.Static<&AssetMananger::FindTask>("FindTask");
-    type.Static<&AssetMananger::Update>("Update");
-    type.Static<&AssetMananger::ClearMemory>("ClearMemory");
-    type.Static<&AssetMananger::ForceClearAllAssetTask>("ForceClearAllAssetTask");
-    type.Static<&AssetMananger::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");
+    type.Statics<&AssetMananger::shortCacheTime, &AssetMananger::longCacheTime, &AssetMananger::updateCacheInterval,
+                 &AssetMananger::Load, &AssetMananger::FindTask, &AssetMananger::Update, &AssetMananger::ClearMemory,
+                 &AssetMananger::ForceClearAllAssetTask, &AssetMananger::ForceClearAllWhiteOutsideAssetTask>();
 }
 DESCRIBE(AssetLoader) {
     type.Base<engine::Component>();
-    type.State<&AssetLoader::loadCallback>("loadCallback");
+    type.States<&AssetLoader::loadCallback>();
     type.State<&AssetLoader::request>("request").readOnly = true;
     type.State<&AssetLoader::loadingRequest>("loadingRequest").readOnly = true;
-    type.Method<&AssetLoader::Load>("Load");
-    type.Method<&AssetLoader::LoadAsync>("LoadAsync");
-    type.Method<&AssetLoader::StopLoad>("StopLoad");
-    type.Method<&AssetLoader::Unload>("Unload");
+    type.Methods<&AssetLoader::Load, &AssetLoader::LoadAsync, &AssetLoader::StopLoad, &AssetLoader::Unload>();
 }
 }  // namespace Framework

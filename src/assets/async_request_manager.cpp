@@ -115,25 +115,17 @@ void AsyncRequestManager::EachFrame(float) {
 DESCRIBE(AsyncRequest) {
     type.Base<engine::Counted>();
     type.Summary("Work that finishes later.");
-    type.Property<&AsyncRequest::isDone>("isDone");
-    type.Property<&AsyncRequest::progress>("progress");
-    type.Property<&AsyncRequest::error>("error");
-    type.Property<&AsyncRequest::enumerator>("enumerator");
-    type.Method<&AsyncRequest::Start>("Start");
-    type.Method<&AsyncRequest::Update>("Update");
-    type.Method<&AsyncRequest::AddAction>("AddAction");
-    type.Method<&AsyncRequest::SetAction>("SetAction");
+    type.Properties<&AsyncRequest::isDone, &AsyncRequest::progress, &AsyncRequest::error, &AsyncRequest::enumerator>();
+    type.Methods<&AsyncRequest::Start, &AsyncRequest::Update, &AsyncRequest::AddAction, &AsyncRequest::SetAction>();
 }
 DESCRIBE(AsyncRequestEnumerator) {
     type.Base<engine::Steppable>();
-    type.Property<&AsyncRequestEnumerator::keepWaiting>("keepWaiting");
+    type.Properties<&AsyncRequestEnumerator::keepWaiting>();
 }
 DESCRIBE(AsyncRequestManager) {
     type.Base<Core::UIPage>();
     type.Summary("Steps all started requests once a frame.");
-    type.Method<&AsyncRequestManager::HoldRequest>("HoldRequest");
-    type.Method<&AsyncRequestManager::HoldWait>("HoldWait");
-    type.Method<&AsyncRequestManager::StartRequest>("StartRequest");
-    type.Method<&AsyncRequestManager::StartRequestCompatibility>("StartRequestCompatibility");
+    type.Methods<&AsyncRequestManager::HoldRequest, &AsyncRequestManager::HoldWait, &AsyncRequestManager::StartRequest,
+                 &AsyncRequestManager::StartRequestCompatibility>();
 }
 }  // namespace ZQ::Mgr

@@ -242,23 +242,17 @@ static std::tuple<std::string, std::string> FindBundleName(const std::string& pa
 }
 DESCRIBE(BundleTask) {
     type.Base<BaseTask>();
-    type.Static<&BundleTask::loadFromFileAsync>("loadFromFileAsync");
-    type.Property<&BundleTask::bundle>("bundle");
+    type.Statics<&BundleTask::loadFromFileAsync>();
+    type.Properties<&BundleTask::bundle>();
 }
 DESCRIBE(BundleManager) {
-    type.Static<&BundleManager::updateCacheInterval>("updateCacheInterval");
+    type.Statics<&BundleManager::updateCacheInterval>();
     type.StaticProperty<&BundleManager::Taskes>("taskes");
-    type.Static<&BundleManager::LoadManifest>("LoadManifest");
-    type.Static<&BundleManager::UnloadManifests>("UnloadManifests");
-    type.Static<&BundleManager::LoadFromFile>("LoadFromFile");
-    type.Static<&BundleManager::LoadFromFileAsync>("LoadFromFileAsync");
-    type.Static<&BundleManager::GetBundlePathForLoadFromFile>("GetBundlePathForLoadFromFile");
-    type.Static<&BundleManager::Update>("Update");
+    type.Statics<&BundleManager::LoadManifest, &BundleManager::UnloadManifests, &BundleManager::LoadFromFile,
+                 &BundleManager::LoadFromFileAsync, &BundleManager::GetBundlePathForLoadFromFile,
+                 &BundleManager::Update>();
     type.Static<&FindBundleName>("FindBundle");
-    type.Static<&BundleManager::Load>("Load");
-    type.Static<&BundleManager::FindTask>("FindTask");
-    type.Static<&BundleManager::ClearMemory>("ClearMemory");
-    type.Static<&BundleManager::ForceClearAllBundleTask>("ForceClearAllBundleTask");
-    type.Static<&BundleManager::ForceClearAllWhiteOutsideBundleTask>("ForceClearAllWhiteOutsideBundleTask");
+    type.Statics<&BundleManager::Load, &BundleManager::FindTask, &BundleManager::ClearMemory,
+                 &BundleManager::ForceClearAllBundleTask, &BundleManager::ForceClearAllWhiteOutsideBundleTask>();
 }
 }  // namespace Framework

@@ -278,13 +278,9 @@ DESCRIBE(BundleRequest) {
     type.Base<AsyncRequest>();
     type.Constructor<std::string>();
     type.Constructor<std::string, bool>();
-    type.Property<&BundleRequest::path>("path");
-    type.Property<&BundleRequest::state>("state");
-    type.Property<&BundleRequest::assetBundle>("assetBundle");
-    type.Method<&BundleRequest::AddDependence>("AddDependence");
-    type.Method<&BundleRequest::AddDependencies>("AddDependencies");
-    type.Method<&BundleRequest::RemoveDependence>("RemoveDependence");
-    type.Static<&BundleRequest::CreateEmptyRequest>("CreateEmptyRequest");
+    type.Properties<&BundleRequest::path, &BundleRequest::state, &BundleRequest::assetBundle>();
+    type.Methods<&BundleRequest::AddDependence, &BundleRequest::AddDependencies, &BundleRequest::RemoveDependence>();
+    type.Statics<&BundleRequest::CreateEmptyRequest>();
 }
 DESCRIBE(AssetRequest::RequestState) {
     type.Name("ZQ.Mgr.AssetRequest.RequestState");
@@ -296,12 +292,9 @@ DESCRIBE(AssetRequest) {
     type.Base<AsyncRequest>();
     type.Constructor<Ptr<BundleRequest>, std::string>();
     type.Constructor<Ptr<BundleRequest>, const engine::Type*, std::string>();
-    type.Property<&AssetRequest::bundleRequest>("bundleRequest");
-    type.Property<&AssetRequest::assetBundleRequest>("assetBundleRequest");
-    type.Property<&AssetRequest::asset>("asset");
-    type.Property<&AssetRequest::state>("state");
-    type.Property<&AssetRequest::type>("type");
-    type.Static<&AssetRequest::GetEmptyAssetRequest>("GetEmptyAssetRequest");
+    type.Properties<&AssetRequest::bundleRequest, &AssetRequest::assetBundleRequest, &AssetRequest::asset,
+                    &AssetRequest::state, &AssetRequest::type>();
+    type.Statics<&AssetRequest::GetEmptyAssetRequest>();
 }
 DESCRIBE(VariantsCollectionsRequest) {
     type.Base<AssetRequest>();
@@ -310,7 +303,7 @@ DESCRIBE(VariantsCollectionsRequest) {
 DESCRIBE(LevelRequest) {
     type.Base<AssetRequest>();
     type.Constructor<Ptr<BundleRequest>, std::string, bool>();
-    type.Property<&LevelRequest::asyncOperation>("asyncOperation");
-    type.Static<&LevelRequest::CreateEmptyRequest>("CreateEmptyRequest");
+    type.Properties<&LevelRequest::asyncOperation>();
+    type.Statics<&LevelRequest::CreateEmptyRequest>();
 }
 }  // namespace ZQ::Mgr

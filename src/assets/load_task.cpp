@@ -169,35 +169,19 @@ DESCRIBE(BaseTask) {
     type.Base<engine::Counted>();
     type.State<&BaseTask::path>("path").readOnly = true;
     type.State<&BaseTask::refCount>("refCount").readOnly = true;
-    type.Property<&BaseTask::progress>("progress");
-    type.Property<&BaseTask::isDone>("isDone");
-    type.Property<&BaseTask::isError>("isError");
-    type.Property<&BaseTask::isLoading>("isLoading");
-    type.Property<&BaseTask::error>("error");
+    type.Properties<&BaseTask::progress, &BaseTask::isDone, &BaseTask::isError, &BaseTask::isLoading,
+                    &BaseTask::error>();
     type.State<&BaseTask::res>("res").readOnly = true;
-    type.Method<&BaseTask::Retain>("Retain");
-    type.Method<&BaseTask::Release>("Release");
-    type.Method<&BaseTask::WaitForLoad>("WaitForLoad");
-    type.Method<&BaseTask::StopLoad>("StopLoad");
-    type.Method<&BaseTask::ForceClear>("ForceClear");
+    type.Methods<&BaseTask::Retain, &BaseTask::Release, &BaseTask::WaitForLoad, &BaseTask::StopLoad,
+                 &BaseTask::ForceClear>();
 }
 DESCRIBE(BaseRequest) {
     type.Base<engine::Steppable>();
     type.Summary("A hold on something that is loaded or on its way.");
-    type.Property<&BaseRequest::path>("path");
-    type.Property<&BaseRequest::progress>("progress");
-    type.Property<&BaseRequest::isLoading>("isLoading");
-    type.Property<&BaseRequest::isDone>("isDone");
-    type.Property<&BaseRequest::isError>("isError");
-    type.Property<&BaseRequest::error>("error");
-    type.Property<&BaseRequest::disposed>("disposed");
-    type.Property<&BaseRequest::res>("res");
-    type.Property<&BaseRequest::asset>("asset");
-    type.Property<&BaseRequest::sceneObject>("sceneObject");
-    type.Method<&BaseRequest::AddAction>("AddAction");
-    type.Method<&BaseRequest::Start>("Start");
-    type.Method<&BaseRequest::WaitForLoad>("WaitForLoad");
-    type.Method<&BaseRequest::Dispose>("Dispose");
+    type.Properties<&BaseRequest::path, &BaseRequest::progress, &BaseRequest::isLoading, &BaseRequest::isDone,
+                    &BaseRequest::isError, &BaseRequest::error, &BaseRequest::disposed, &BaseRequest::res,
+                    &BaseRequest::asset, &BaseRequest::sceneObject>();
+    type.Methods<&BaseRequest::AddAction, &BaseRequest::Start, &BaseRequest::WaitForLoad, &BaseRequest::Dispose>();
 }
 DESCRIBE(WaitAll) {
     type.Base<engine::Steppable>();
@@ -205,6 +189,6 @@ DESCRIBE(WaitAll) {
 }
 DESCRIBE(DisposeOnDestroy) {
     type.Base<engine::Component>();
-    type.Static<&DisposeOnDestroy::Add>("Add");
+    type.Statics<&DisposeOnDestroy::Add>();
 }
 }  // namespace Framework

@@ -289,42 +289,29 @@ DESCRIBE(LoadSceneMode) {
 }
 DESCRIBE(ResourceManager) {
     type.Summary("The entry to the loader of assets, instances and scenes.");
-    type.Static<&ResourceManager::bundleExt>("bundleExt");
-    type.Static<&ResourceManager::maxInstantiatePerFrame>("maxInstantiatePerFrame");
-    type.Static<&ResourceManager::quitting>("quitting");
-    type.Static<&ResourceManager::updatePoolInterval>("updatePoolInterval");
-    type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>(
-        "defaultAssetCacheTime");
+    type.Statics<&ResourceManager::bundleExt, &ResourceManager::maxInstantiatePerFrame, &ResourceManager::quitting,
+                 &ResourceManager::updatePoolInterval>();
+    type.StaticProperty<&ResourceManager::defaultAssetCacheTime, &ResourceManager::SetDefaultAssetCacheTime>();
     type.StaticProperty<&ResourceManager::isAssetLoading>("isAssetLoading");
     type.StaticProperty<&ResourceManager::defaultPool>("defaultPool");
     type.StaticProperty<&PoolsByName>("pools");
     type.StaticProperty<&ResourceManager::editorMode>("editorMode");
     type.StaticProperty<&ResourceManager::loadBundleInEditor>("loadBundleInEditor");
-    type.Static<&ResourceManager::hostComponent>("hostComponent");
-    type.Static<&ResourceManager::getBundlePathFunc>("getBundlePathFunc");
-    type.Static<&ResourceManager::Init>("Init");
-    type.Static<&ResourceManager::Update>("Update");
-    type.Static<&ResourceManager::UpdatePools>("UpdatePools");
-    type.Static<&ResourceManager::BundleNotExist>("BundleNotExist");
-    type.Static<&ResourceManager::ClearMemory>("ClearMemory");
-    type.Static<&ResourceManager::ForceClearAll>("ForceClearAll");
-    type.Static<&ResourceManager::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");
-    type.Static<&ResourceManager::ForceClearAllWhiteOutsideBundleTask>("ForceClearAllWhiteOutsideBundleTask");
-    type.Static<&ResourceManager::LoadBundle>("LoadBundle");
-    type.Static<&ResourceManager::LoadBundleAsync>("LoadBundleAsync");
+    type.Statics<&ResourceManager::hostComponent, &ResourceManager::getBundlePathFunc, &ResourceManager::Init,
+                 &ResourceManager::Update, &ResourceManager::UpdatePools, &ResourceManager::BundleNotExist,
+                 &ResourceManager::ClearMemory, &ResourceManager::ForceClearAll,
+                 &ResourceManager::ForceClearAllWhiteOutsideAssetTask,
+                 &ResourceManager::ForceClearAllWhiteOutsideBundleTask, &ResourceManager::LoadBundle,
+                 &ResourceManager::LoadBundleAsync>();
     type.Static<&LoadAssetFor>("LoadAsset");
     type.Static<&LoadAssetAsyncFor>("LoadAssetAsync");
     type.Static<&InstantiatePlaced>("Instantiate");
     type.Static<&InstantiateBelow>("Instantiate");
     type.Static<&InstantiateAsyncPlaced>("InstantiateAsync");
     type.Static<&InstantiateAsyncBelow>("InstantiateAsync");
-    type.Static<&ResourceManager::Recycle>("Recycle");
-    type.Static<&ResourceManager::DestroyInstance>("DestroyInstance");
+    type.Statics<&ResourceManager::Recycle, &ResourceManager::DestroyInstance>();
     type.Static<&CreatePoolFor>("CreatePool");
-    type.Static<&ResourceManager::GetPool>("GetPool");
-    type.Static<&ResourceManager::DestroyPool>("DestroyPool");
-    type.Static<&ResourceManager::ClearPools>("ClearPools");
-    type.Static<&ResourceManager::LoadScene>("LoadScene");
-    type.Static<&ResourceManager::LoadSceneAsync>("LoadSceneAsync");
+    type.Statics<&ResourceManager::GetPool, &ResourceManager::DestroyPool, &ResourceManager::ClearPools,
+                 &ResourceManager::LoadScene, &ResourceManager::LoadSceneAsync>();
 }
 }  // namespace Framework

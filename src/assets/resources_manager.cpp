@@ -207,7 +207,7 @@ engine::SceneObject* ResourcesManager::SpawnObject(const std::string& assetName,
             pool->Add(engine::Make<engine::TemplatePool>(assetPath, original, request));
     }
     engine::SceneObject* instance = pool->Spawn(assetPath);
-    if (instance) instance->Place().SetLocalScale(engine::vec3(1));
+    if (instance) instance->GetTransform().SetLocalScale(engine::vec3(1));
     return instance;
 }
 void ResourcesManager::DespawnObject(engine::SceneObject* instance) {
@@ -240,17 +240,12 @@ static Ptr<BaseRequest> LoadAssetAsyncOf(ResourcesManager& manager, const std::s
 }
 DESCRIBE(IResourcesManagerHandler) {
     type.Base<engine::Counted>();
-    type.Property<&IResourcesManagerHandler::resourcesRoot>("resourcesRoot");
-    type.Property<&IResourcesManagerHandler::tempResourcesRoot>("tempResourcesRoot");
-    type.Property<&IResourcesManagerHandler::bundleFileExt>("bundleFileExt");
-    type.Property<&IResourcesManagerHandler::bundleManifast>("bundleManifast");
-    type.Property<&IResourcesManagerHandler::patchedBundleRoot>("patchedBundleRoot");
-    type.Property<&IResourcesManagerHandler::exBundleRoot>("exBundleRoot");
-    type.Method<&IResourcesManagerHandler::GetLevelBundleName>("GetLevelBundleName");
-    type.Method<&IResourcesManagerHandler::GetPanelBundleName>("GetPanelBundleName");
-    type.Method<&IResourcesManagerHandler::GetUIAtlasBundleName>("GetUIAtlasBundleName");
-    type.Method<&IResourcesManagerHandler::GetResourcesAssetPath>("GetResourcesAssetPath");
-    type.Method<&IResourcesManagerHandler::GetTempResourcesAssetPath>("GetTempResourcesAssetPath");
+    type.Properties<&IResourcesManagerHandler::resourcesRoot, &IResourcesManagerHandler::tempResourcesRoot,
+                    &IResourcesManagerHandler::bundleFileExt, &IResourcesManagerHandler::bundleManifast,
+                    &IResourcesManagerHandler::patchedBundleRoot, &IResourcesManagerHandler::exBundleRoot>();
+    type.Methods<&IResourcesManagerHandler::GetLevelBundleName, &IResourcesManagerHandler::GetPanelBundleName,
+                 &IResourcesManagerHandler::GetUIAtlasBundleName, &IResourcesManagerHandler::GetResourcesAssetPath,
+                 &IResourcesManagerHandler::GetTempResourcesAssetPath>();
 }
 static std::tuple<std::string, bool> GetBundlePathOf(ResourcesManagerHandler& handler, const std::string& name) {
     auto [path, downloaded] = handler.GetBundlePath(name);
@@ -269,26 +264,18 @@ void ResourcesManager::DebugFree() {
 DESCRIBE(ResourcesManager) {
     type.Base<Core::UIPage>();
     type.Summary("Assets, sprites, scenes and spawned instances for managers, views and scripts.");
-    type.State<&ResourcesManager::handler>("handler");
-    type.Property<&ResourcesManager::isAssetLoading>("isAssetLoading");
-    type.Method<&ResourcesManager::InitResourcesManager>("InitResourcesManager");
-    type.Method<&ResourcesManager::GetBundlePath>("GetBundlePath");
+    type.States<&ResourcesManager::handler>();
+    type.Properties<&ResourcesManager::isAssetLoading>();
+    type.Methods<&ResourcesManager::InitResourcesManager, &ResourcesManager::GetBundlePath>();
     type.Method<&LoadAssetOf>("LoadAsset");
     type.Method<&LoadAssetAsyncOf>("LoadAssetAsync");
-    type.Method<&ResourcesManager::LoadBundleAsync>("LoadBundleAsync");
-    type.Static<&ResourcesManager::GetSpritePath>("GetSpritePath");
-    type.Method<&ResourcesManager::LoadSprite>("LoadSprite");
-    type.Method<&ResourcesManager::LoadSpriteReq>("LoadSpriteReq");
-    type.Method<&ResourcesManager::LoadSVC>("LoadSVC");
-    type.Method<&ResourcesManager::LoadLevel>("LoadLevel");
-    type.Method<&ResourcesManager::UnloadLevel>("UnloadLevel");
-    type.Method<&ResourcesManager::PreLoadLevelAssets>("PreLoadLevelAssets");
-    type.Method<&ResourcesManager::SetSceneEnabled>("SetSceneEnabled");
-    type.Method<&ResourcesManager::DisposeOnChangeScene>("DisposeOnChangeScene");
-    type.Static<&ResourcesManager::SpawnObject>("SpawnObject");
-    type.Static<&ResourcesManager::DespawnObject>("DespawnObject");
-    type.Method<&ResourcesManager::CheckDownloadEx>("CheckDownloadEx");
-    type.Method<&ResourcesManager::DebugFree>("DebugFree");
-    type.Method<&ResourcesManager::DebugPrintCache>("DebugPrintCache");
+    type.Methods<&ResourcesManager::LoadBundleAsync>();
+    type.Statics<&ResourcesManager::GetSpritePath>();
+    type.Methods<&ResourcesManager::LoadSprite, &ResourcesManager::LoadSpriteReq, &ResourcesManager::LoadSVC,
+                 &ResourcesManager::LoadLevel, &ResourcesManager::UnloadLevel, &ResourcesManager::PreLoadLevelAssets,
+                 &ResourcesManager::SetSceneEnabled, &ResourcesManager::DisposeOnChangeScene>();
+    type.Statics<&ResourcesManager::SpawnObject, &ResourcesManager::DespawnObject>();
+    type.Methods<&ResourcesManager::CheckDownloadEx, &ResourcesManager::DebugFree,
+                 &ResourcesManager::DebugPrintCache>();
 }
 }  // namespace ZQ::Mgr

@@ -115,12 +115,12 @@ SceneObject* InstantiateTask1::InstantiateTemplate(const SceneObject& original) 
     Transform* above = parent.Get();
     if (!above || !worldPositionStays || original.Rectangle())
         return engine::Instantiate(original, above ? &above->Owner() : nullptr);
-    SceneObject* made =
-        engine::Instantiate(original, original.Place().Position(), original.Place().Rotation(), &above->Owner());
-    vec3 scale = above->WorldScale(), own = original.Place().WorldScale();
+    SceneObject* made = engine::Instantiate(original, original.GetTransform().Position(),
+                                            original.GetTransform().Rotation(), &above->Owner());
+    vec3 scale = above->WorldScale(), own = original.GetTransform().WorldScale();
     for (int i = 0; i < 3; ++i)
         if (scale[i] != 0) own[i] /= scale[i];
-    made->Place().SetLocalScale(own);
+    made->GetTransform().SetLocalScale(own);
     return made;
 }
 SceneObject* InstantiateTask2::InstantiateTemplate(const SceneObject& original) {
@@ -139,10 +139,10 @@ Transform* SceneObjectPool::root() {
         if (m_DisableMode == DisableMode::Disable)
             object->SetActive(false);
         else if (m_DisableMode == DisableMode::Position)
-            object->Place().SetLocalPosition(INVALID_POSITION);
+            object->GetTransform().SetLocalPosition(INVALID_POSITION);
         else
-            object->Place().SetLocalScale(vec3(0));
-        m_Root = &object->Place();
+            object->GetTransform().SetLocalScale(vec3(0));
+        m_Root = &object->GetTransform();
     }
     return m_Root.Get();
 }
@@ -224,8 +224,8 @@ Ptr<BaseRequest> SceneObjectPool::Peek(const std::string& path, vec3 position, c
                                        Transform* parent) {
     auto request = Peek(path, parent, false);
     if (SceneObject* object = request ? request->sceneObject() : nullptr) {
-        object->Place().SetLocalPosition(position);
-        object->Place().SetLocalRotation(rotation);
+        object->GetTransform().SetLocalPosition(position);
+        object->GetTransform().SetLocalRotation(rotation);
     }
     return request;
 }
@@ -269,18 +269,18 @@ void SceneObjectPool::Disable(SceneObject& object) {
     if (m_DisableMode == DisableMode::Disable)
         object.SetActive(false);
     else if (m_DisableMode == DisableMode::Position)
-        object.Place().SetLocalPosition(INVALID_POSITION);
+        object.GetTransform().SetLocalPosition(INVALID_POSITION);
     else
-        object.Place().SetLocalScale(vec3(0));
+        object.GetTransform().SetLocalScale(vec3(0));
 }
 void SceneObjectPool::Enable(SceneObject& object) {
     if (!m_RootName.empty()) return;  // it shows when it leaves the root
     if (m_DisableMode == DisableMode::Disable)
         object.SetActive(true);
     else if (m_DisableMode == DisableMode::Position)
-        object.Place().SetLocalPosition(vec3(0));
+        object.GetTransform().SetLocalPosition(vec3(0));
     else
-        object.Place().SetLocalScale(vec3(1));
+        object.GetTransform().SetLocalScale(vec3(1));
     ChangeModelMaterialRenderParams(object);
 }
 
@@ -348,8 +348,8 @@ DESCRIBE(SceneObjectPool::DisableMode) {
 DESCRIBE(SceneObjectPool) {
     type.Base<engine::Counted>();
     type.Summary("Instances of templates, parked and handed out again.");
-    type.State<&SceneObjectPool::cacheTime>("cacheTime");
-    type.Property<&SceneObjectPool::root>("root");
+    type.States<&SceneObjectPool::cacheTime>();
+    type.Properties<&SceneObjectPool::root>();
     type.Property<&SceneObjectPool::ParkedCount>("parkedCount");
     type.Method<&InstantiateUnder>("Instantiate");
     type.Method<&InstantiateAt>("Instantiate");
@@ -359,8 +359,7 @@ DESCRIBE(SceneObjectPool) {
     type.Method<(void(SceneObjectPool::*)(SceneObject*)) & SceneObjectPool::Recycle>("Recycle");
     type.Method<(void(SceneObjectPool::*)(float)) & SceneObjectPool::Clear>("Clear");
     type.Method<(void(SceneObjectPool::*)()) & SceneObjectPool::Clear>("Clear");
-    type.Static<&SceneObjectPool::FindRequest>("FindRequest");
-    type.Method<&SceneObjectPool::Dispose>("Dispose");
-    type.Method<&SceneObjectPool::Update>("Update");
+    type.Statics<&SceneObjectPool::FindRequest>();
+    type.Methods<&SceneObjectPool::Dispose, &SceneObjectPool::Update>();
 }
 }  // namespace Framework

@@ -63,7 +63,7 @@ public:
 class InstantiateTask2 final : public InstantiateTask {
 public:
     engine::vec3 position{0};
-    engine::quat rotation = engine::noTurn;
+    engine::quat rotation = engine::identity;
     Ref<engine::Transform> parent;
     engine::SceneObject* InstantiateTemplate(const engine::SceneObject& original) override;
 };

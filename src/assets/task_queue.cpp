@@ -117,7 +117,7 @@ TemplateLoadTask::TemplateLoadTask(std::string bundlePath, std::string assetName
       pool(from ? std::move(from) : Framework::ResourceManager::defaultPool()) {}
 void TemplateLoadTask::Run() {
     request =
-        pool->InstantiateAsync(_bundlePath, Framework::SceneObjectPool::INVALID_POSITION, engine::noTurn, nullptr);
+        pool->InstantiateAsync(_bundlePath, Framework::SceneObjectPool::INVALID_POSITION, engine::identity, nullptr);
 }
 bool TemplateLoadTask::Update() {
     if (request && !request->isDone()) return false;
@@ -126,7 +126,7 @@ bool TemplateLoadTask::Update() {
         return true;
     }
     _modelObj = request->sceneObject();
-    if (auto* made = _modelObj.Get()) made->Place().SetLocalPosition(engine::vec3(0));
+    if (auto* made = _modelObj.Get()) made->GetTransform().SetLocalPosition(engine::vec3(0));
     return true;
 }
 void TemplateLoadTask::Destroy() {
@@ -155,12 +155,11 @@ DESCRIBE(TaskBody) {
 DESCRIBE(TaskQueuedScheduler) {
     type.Base<Core::UIPage>();
     type.Summary("A queue of load tasks on a scene object.");
-    type.Field<&TaskQueuedScheduler::maxTaskCount>("maxTaskCount");
+    type.Fields<&TaskQueuedScheduler::maxTaskCount>();
     type.Method<&PushTaskFor>("PushTask");
     type.Method<&PushActionFor>("PushAction");
-    type.Method<&TaskQueuedScheduler::StopAllTask>("StopAllTask");
-    type.Method<&TaskQueuedScheduler::IsAllTaskFinished>("IsAllTaskFinished");
-    type.Method<&TaskQueuedScheduler::GetTaskCount>("GetTaskCount");
+    type.Methods<&TaskQueuedScheduler::StopAllTask, &TaskQueuedScheduler::IsAllTaskFinished,
+                 &TaskQueuedScheduler::GetTaskCount>();
 }
 DESCRIBE(TaskQueuedSchedulerManager) {
     type.Base<engine::Component>();
@@ -169,14 +168,14 @@ DESCRIBE(AssetLoadTask) {
     type.Base<ITaskBody>();
     type.Constructor<std::string, Framework::AssetLoader*>();
     type.Constructor<std::string, engine::SceneObject*>();
-    type.Property<&AssetLoadTask::bundlePath, &AssetLoadTask::SetBundlePath>("bundlePath");
-    type.Property<&AssetLoadTask::asset>("asset");
+    type.Property<&AssetLoadTask::bundlePath, &AssetLoadTask::SetBundlePath>();
+    type.Properties<&AssetLoadTask::asset>();
 }
 DESCRIBE(TemplateLoadTask) {
     type.Base<TaskBody>();
     type.Constructor<std::string, std::string, Ptr<Framework::SceneObjectPool>>();
-    type.Property<&TemplateLoadTask::assetName, &TemplateLoadTask::SetAssetName>("assetName");
-    type.Property<&TemplateLoadTask::bundlePath, &TemplateLoadTask::SetBundlePath>("bundlePath");
-    type.Property<&TemplateLoadTask::modelObj>("modelObj");
+    type.Property<&TemplateLoadTask::assetName, &TemplateLoadTask::SetAssetName>();
+    type.Property<&TemplateLoadTask::bundlePath, &TemplateLoadTask::SetBundlePath>();
+    type.Properties<&TemplateLoadTask::modelObj>();
 }
 }  // namespace ZQ::FwGame

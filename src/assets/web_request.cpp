@@ -119,18 +119,14 @@ DESCRIBE(BuildInFileLoader::RequestState) {
 DESCRIBE(WebRequest) {
     type.Base<AsyncRequest>();
     type.Constructor<std::string, float>();
-    type.Property<&WebRequest::state>("state");
-    type.Property<&WebRequest::text>("text");
-    type.Property<&WebRequest::data>("data");
-    type.Method<&WebRequest::Dispose>("Dispose");
+    type.Properties<&WebRequest::state, &WebRequest::text, &WebRequest::data>();
+    type.Methods<&WebRequest::Dispose>();
 }
 DESCRIBE(BuildInFileLoader) {
     type.Base<AsyncRequest>();
     type.Constructor<std::string>();
-    type.Property<&BuildInFileLoader::path>("path");
-    type.Property<&BuildInFileLoader::state>("state");
-    type.Property<&BuildInFileLoader::text>("text");
-    type.Property<&BuildInFileLoader::data>("data");
-    type.Method<&BuildInFileLoader::Dispose>("Dispose");
+    type.Properties<&BuildInFileLoader::path, &BuildInFileLoader::state, &BuildInFileLoader::text,
+                    &BuildInFileLoader::data>();
+    type.Methods<&BuildInFileLoader::Dispose>();
 }
 }  // namespace ZQ::Mgr

@@ -129,9 +129,7 @@ static void SetAppFacade(AppFacade* facade) {
 DESCRIBE(FrameworkFacade) {
     type.Base<Core::Facade>();
     type.Summary("Scene changes and the framework's managers.");
-    type.Method<&FrameworkFacade::StartUp>("StartUp");
-    type.Method<&FrameworkFacade::EnterScene>("EnterScene");
-    type.Method<&FrameworkFacade::ChangeScene>("ChangeScene");
+    type.Methods<&FrameworkFacade::StartUp, &FrameworkFacade::EnterScene, &FrameworkFacade::ChangeScene>();
     type.StaticProperty<&ManagerForScripts<"AsyncRequestManager">>("asyncManager");
     type.StaticProperty<&ManagerForScripts<"NetworkManager">>("netManager");
     type.StaticProperty<&ManagerForScripts<"InputManager">>("inputManager");
@@ -144,8 +142,8 @@ DESCRIBE(FrameworkFacade) {
 DESCRIBE(AppFacade) {
     type.Base<FrameworkFacade>();
     type.Summary("The application's facade: ZQ.AppFacade.instance.");
-    type.StaticProperty<&AppFacade::instance, &SetAppFacade>("instance");
-    type.Method<&AppFacade::RegisterLuaCommand>("RegisterLuaCommand");
+    type.StaticProperty<&AppFacade::instance, &SetAppFacade>();
+    type.Methods<&AppFacade::RegisterLuaCommand>();
     type.Method<&CallLuaFor>("CallLua");
     type.StaticProperty<&ManagerForScripts<"LuaManager">>("luaManager");
     type.StaticProperty<&ManagerForScripts<"ResourcesManager">>("resManager");

@@ -10,6 +10,25 @@ namespace ZQ::Core {
 using engine::Counted;
 using engine::Ptr;
 
+MessageTable::MessageTable(const MessageTable& base, std::initializer_list<Row> rows) : rows_(rows) {
+    for (auto& row : base.rows_)
+        if (std::none_of(rows_.begin(), rows_.end(), [&](auto& own) { return own.name == row.name; }))
+            rows_.push_back(row);
+}
+std::vector<std::string> MessageTable::Names() const {
+    std::vector<std::string> names;
+    for (auto& row : rows_) names.push_back(row.name);
+    return names;
+}
+bool MessageTable::Serve(IView& view, IMessage& message) const {
+    for (auto& row : rows_) {
+        if (row.name != message.name()) continue;
+        row.call(view, message);
+        return true;
+    }
+    return false;
+}
+
 Controller& Controller::instance() {
     static auto* only = new Controller;  // listeners leave it while the program's other statics go
     return *only;

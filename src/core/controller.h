@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+#include <initializer_list>
 #include <mutex>
 #include <set>
 #include <string>
@@ -31,6 +33,33 @@ public:
     /// The names to subscribe.
     virtual std::vector<std::string> messages() = 0;
     virtual void OnMessage(IMessage& message) = 0;
+};
+
+/// What a class listens to: each name once, with the member that serves it. A derived class names its base's table.
+///     static const MessageTable table{{"ON_BAG_OPEN", &BagView::OnBagOpen}, {"ON_BAG_CLOSE", &BagView::OnBagClose}};
+class MessageTable {
+public:
+    struct Row {
+        template <class T>
+        Row(const char* name, void (T::*serve)(IMessage&))
+            : name(name), call([serve](IView& view, IMessage& message) { (static_cast<T&>(view).*serve)(message); }) {}
+        /// For members that don't look into the message.
+        template <class T>
+        Row(const char* name, void (T::*serve)())
+            : name(name), call([serve](IView& view, IMessage&) { (static_cast<T&>(view).*serve)(); }) {}
+        std::string name;
+        std::function<void(IView&, IMessage&)> call;
+    };
+    MessageTable() = default;
+    MessageTable(std::initializer_list<Row> rows) : rows_(rows) {}
+    MessageTable(const MessageTable& base, std::initializer_list<Row> rows);
+
+    std::vector<std::string> Names() const;
+    /// Calls the member that serves the message's name; false when none does.
+    bool Serve(IView& view, IMessage& message) const;
+
+private:
+    std::vector<Row> rows_;
 };
 
 class IController {

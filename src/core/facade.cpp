@@ -159,25 +159,23 @@ static void ReplaceFacade(Facade* facade) {
 DESCRIBE(Facade) {
     type.Base<Counted>();
     type.Summary("Sends messages and keeps the managers.");
-    type.StaticProperty<&Facade::instance, &ReplaceFacade>("instance");
-    type.Property<&Facade::gameManager>("gameManager");
-    type.Method<&Facade::RegisterCommand>("RegisterCommand");
-    type.Method<&Facade::RemoveCommand>("RemoveCommand");
-    type.Method<&Facade::HasCommand>("HasCommand");
+    type.StaticProperty<&Facade::instance, &ReplaceFacade>();
+    type.Properties<&Facade::gameManager>();
+    type.Methods<&Facade::RegisterCommand, &Facade::RemoveCommand, &Facade::HasCommand>();
     type.Method<&SendFor>("SendMessageCommand");
     type.Method<&SendRawFor>("SendMessageCommand");
     type.Method<&LuaSendFor>("LuaSendMessageCommand");
     type.Method<&AddManagerFor>("AddManager");
-    type.Method<&Facade::RemoveManager>("RemoveManager");
+    type.Methods<&Facade::RemoveManager>();
     type.Method<&GetManagerFor>("GetManager");
 }
 
 DESCRIBE(IMessage) {
     type.Base<Counted>();
-    type.Property<&IMessage::name>("name");
-    type.Property<&IMessage::body, &IMessage::SetBody>("body");
-    type.Property<&IMessage::handled, &IMessage::SetHandled>("handled");
-    type.Property<&IMessage::callFromLua, &IMessage::SetCallFromLua>("callFromLua");
+    type.Properties<&IMessage::name>();
+    type.Property<&IMessage::body, &IMessage::SetBody>();
+    type.Property<&IMessage::handled, &IMessage::SetHandled>();
+    type.Property<&IMessage::callFromLua, &IMessage::SetCallFromLua>();
 }
 DESCRIBE(Message) {
     type.Base<IMessage>();
@@ -186,9 +184,9 @@ DESCRIBE(Message) {
     type.Constructor<std::string, Value>();
     type.Constructor<std::string, int, int, void*>();
     type.Constructor<std::string, Value, bool, void*, int, int>();
-    type.Property<&Message::pbody, &Message::SetPbody>("pbody");
-    type.Property<&Message::bodySize, &Message::SetBodySize>("bodySize");
-    type.Property<&Message::cmdId, &Message::SetCmdId>("cmdId");
+    type.Property<&Message::pbody, &Message::SetPbody>();
+    type.Property<&Message::bodySize, &Message::SetBodySize>();
+    type.Property<&Message::cmdId, &Message::SetCmdId>();
 }
 DESCRIBE(ICommand) {
     type.Base<Counted>();

@@ -78,9 +78,7 @@ void FrameCounter::Renew() {
 DESCRIBE(FrameCounter) {
     type.Base<engine::Component>();
     type.Summary("Frames per second, memory and the device's data in the corner of the screen.");
-    type.Field<&FrameCounter::warningLevel>("warningLevel");
-    type.Field<&FrameCounter::criticalLevel>("criticalLevel");
-    type.Field<&FrameCounter::showDevice>("showDevice");
+    type.Fields<&FrameCounter::warningLevel, &FrameCounter::criticalLevel, &FrameCounter::showDevice>();
     type.Property<&FrameCounter::FramesPerSecond>("framesPerSecond");
     type.Property<&FrameCounter::Text>("text");
 }

@@ -13,13 +13,11 @@ DESCRIBE(GameConst) {
     type.Constant("LANDSCAPE_25D_FAR", GameConst::LANDSCAPE_25D_FAR);
     type.Constant("DESIGN_LAND_W", GameConst::DESIGN_LAND_W);
     type.Constant("DESIGN_LAND_H", GameConst::DESIGN_LAND_H);
-    type.Static<&GameConst::DESIGN_LANDSCAPE>("DESIGN_LANDSCAPE");
-    type.Static<&GameConst::DESIGN_PORTRAIT>("DESIGN_PORTRAIT");
+    type.Statics<&GameConst::DESIGN_LANDSCAPE, &GameConst::DESIGN_PORTRAIT>();
     type.Constant("ORIENTATION_LEFT", GameConst::ORIENTATION_LEFT);
     type.Constant("ORIENTATION_RIGHT", GameConst::ORIENTATION_RIGHT);
     type.Constant("SCREEN_BRIGHTNESS", GameConst::SCREEN_BRIGHTNESS);
-    type.Static<&GameConst::originScreenWidth>("originScreenWidth");
-    type.Static<&GameConst::originScreenHeight>("originScreenHeight");
+    type.Statics<&GameConst::originScreenWidth, &GameConst::originScreenHeight>();
     type.Constant("ROOT_CANVAS_TEMPLATE", GameConst::ROOT_CANVAS_TEMPLATE);
     type.Constant("ROOT_CANVAS_OBJ_NAME", GameConst::ROOT_CANVAS_OBJ_NAME);
     type.Constant("ROOT_3D_CANVAS_TEMPLATE", GameConst::ROOT_3D_CANVAS_TEMPLATE);
@@ -78,18 +76,10 @@ DESCRIBE(GameConst) {
     type.Constant("ASSET_TYPE_OTHER", GameConst::ASSET_TYPE_OTHER);
     type.Constant("ASSET_TYPE_LEVEL", GameConst::ASSET_TYPE_LEVEL);
     type.Constant("ASSET_TYPE_UI", GameConst::ASSET_TYPE_UI);
-    type.Static<&GameConst::LOG_UPLOAD_URL>("LOG_UPLOAD_URL");
-    type.Static<&GameConst::charactorShader>("charactorShader");
-    type.Static<&GameConst::_Cull>("_Cull");
-    type.Static<&GameConst::_SrcBlend>("_SrcBlend");
-    type.Static<&GameConst::_DstBlend>("_DstBlend");
-    type.Static<&GameConst::_StencilComp>("_StencilComp");
-    type.Static<&GameConst::_Stencil>("_Stencil");
-    type.Static<&GameConst::_StencilWriteMask>("_StencilWriteMask");
-    type.Static<&GameConst::_StencilReadMask>("_StencilReadMask");
-    type.Static<&GameConst::_LightIntensity>("_LightIntensity");
-    type.Static<&GameConst::LANGUAGES>("LANGUAGES");
-    type.Static<&GameConst::tmpFlag>("tmpFlag");
+    type.Statics<&GameConst::LOG_UPLOAD_URL, &GameConst::charactorShader, &GameConst::_Cull, &GameConst::_SrcBlend,
+                 &GameConst::_DstBlend, &GameConst::_StencilComp, &GameConst::_Stencil, &GameConst::_StencilWriteMask,
+                 &GameConst::_StencilReadMask, &GameConst::_LightIntensity, &GameConst::LANGUAGES,
+                 &GameConst::tmpFlag>();
 }
 DESCRIBE(LayerDefine) {
     type.Summary("Layers of scene objects.");

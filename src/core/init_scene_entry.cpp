@@ -194,11 +194,9 @@ void InitSceneEntry::WhenDestroyed() {
 DESCRIBE(InitSceneEntry) {
     type.Base<Core::UIPage>();
     type.Summary("The launch, from the managers to the login scene.");
-    type.Method<&InitSceneEntry::StartAfterSDKInit>("StartAfterSDKInit");
-    type.Static<&InitSceneEntry::DealIphoneStr>("DealIphoneStr");
-    type.State<&InitSceneEntry::isFirstEnter>("isFirstEnter");
-    type.State<&InitSceneEntry::isSupport>("isSupport");
-    type.State<&InitSceneEntry::curProgress>("curProgress");
-    type.State<&InitSceneEntry::totalProgress>("totalProgress");
+    type.Methods<&InitSceneEntry::StartAfterSDKInit>();
+    type.Statics<&InitSceneEntry::DealIphoneStr>();
+    type.States<&InitSceneEntry::isFirstEnter, &InitSceneEntry::isSupport, &InitSceneEntry::curProgress,
+                &InitSceneEntry::totalProgress>();
 }
 }  // namespace ZQ::SceneEntry

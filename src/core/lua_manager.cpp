@@ -163,23 +163,18 @@ static int OpenPbUnsafeForScripts(lua_State* L) {
 DESCRIBE(LuaManager) {
     type.Base<Core::UIPage>();
     type.Summary("The host of the scripts.");
-    type.Method<&LuaManager::InitStart>("InitStart");
-    type.Method<&LuaManager::AddSearchPath>("AddSearchPath");
-    type.Method<&LuaManager::DoFile>("DoFile");
-    type.Method<&LuaManager::DoString>("DoString");
+    type.Methods<&LuaManager::InitStart, &LuaManager::AddSearchPath, &LuaManager::DoFile, &LuaManager::DoString>();
     type.Method<&GetFunctionFor>("GetFunction");
     type.Method<&CallFunctionFor>("CallFunction");
     type.Method<&GetTableFor>("GetLuaTable");
-    type.Method<&LuaManager::LuaGC>("LuaGC");
-    type.Method<&LuaManager::Close>("Close");
+    type.Methods<&LuaManager::LuaGC, &LuaManager::Close>();
     type.Raw("luaopen_pb_unsafe", &OpenPbUnsafeForScripts, true);
-    type.State<&LuaManager::collectDetroyedObjectsPerFrame>("collectDetroyedObjectsPerFrame");
+    type.States<&LuaManager::collectDetroyedObjectsPerFrame>();
 }
 DESCRIBE(LuaResManager) {
     type.Base<Core::UIPage>();
-    type.Static<&LuaResManager::initialized>("initialized");
-    type.Method<&LuaResManager::SignLuaScriptAsInited>("SignLuaScriptAsInited");
-    type.Method<&LuaResManager::LuaScriptDestroyed>("LuaScriptDestroyed");
+    type.Statics<&LuaResManager::initialized>();
+    type.Methods<&LuaResManager::SignLuaScriptAsInited, &LuaResManager::LuaScriptDestroyed>();
 }
 }  // namespace ZQ::Mgr
 

@@ -100,10 +100,9 @@ std::map<std::string, std::map<std::string, int32_t>> Counter::counts;
 
 DESCRIBE(StringPool) {
     type.Summary("Texts as small numbers, for operations that scripts call in every frame.");
-    type.Static<&StringPool::ToID>("ToID");
-    type.Static<&StringPool::Get>("Get");
+    type.Statics<&StringPool::ToID, &StringPool::Get>();
 }
 DESCRIBE(Counter) {
-    type.Static<&Counter::counts>("counts");
+    type.Statics<&Counter::counts>();
 }
 }  // namespace Framework

@@ -122,6 +122,5 @@ engine::Routine SplashVideo::playMovice() {
 DESCRIBE(SplashVideo) {
     type.Base<engine::Component>();
     type.Summary("The splash screen.");
-    type.Method<&SplashVideo::AndroidNotifyStartWait>("AndroidNotifyStartWait");
-    type.Method<&SplashVideo::AndroidNotifyEndWait>("AndroidNotifyEndWait");
+    type.Methods<&SplashVideo::AndroidNotifyStartWait, &SplashVideo::AndroidNotifyEndWait>();
 }

@@ -28,7 +28,7 @@ void StartUp::WhenCreated() {
 
 DESCRIBE(StartUp) {
     type.Base<engine::Component>();
-    type.Static<&StartUp::instance>("instance");
+    type.Statics<&StartUp::instance>();
 }
 }  // namespace ZQ::Core
 
@@ -105,8 +105,7 @@ void GlobalGenerator::WhenDestroyed() {
 
 DESCRIBE(GlobalGenerator) {
     type.Base<Core::StartUp>();
-    type.Static<&GlobalGenerator::mapData>("mapData");
-    type.Static<&GlobalGenerator::mapCfgMgr>("mapCfgMgr");
+    type.Statics<&GlobalGenerator::mapData, &GlobalGenerator::mapCfgMgr>();
 }
 }  // namespace ZQ
 
@@ -131,11 +130,7 @@ void Init::WhenCreated() {
 DESCRIBE(Init) {
     type.Base<engine::Component>();
     type.Summary("Starts the game from a scene; one in each scene file.");
-    type.Field<&Init::mapData>("mapData");
-    type.Field<&Init::IsDissolve>("IsDissolve");
-    type.Field<&Init::dissolve>("dissolve");
-    type.Field<&Init::dissolveSpeed>("dissolveSpeed");
-    type.Field<&Init::edgeWidth>("edgeWidth");
+    type.Fields<&Init::mapData, &Init::IsDissolve, &Init::dissolve, &Init::dissolveSpeed, &Init::edgeWidth>();
 }
 }  // namespace ZQ::Utility
 
@@ -151,7 +146,6 @@ void DynamicScene::UnloadDnamicScene(const std::string&) {
 
 DESCRIBE(DynamicScene) {
     type.Base<engine::Component>();
-    type.State<&DynamicScene::goName>("goName");
-    type.Method<&DynamicScene::DnamicScene>("DnamicScene");
-    type.Method<&DynamicScene::UnloadDnamicScene>("UnloadDnamicScene");
+    type.States<&DynamicScene::goName>();
+    type.Methods<&DynamicScene::DnamicScene, &DynamicScene::UnloadDnamicScene>();
 }

@@ -14,6 +14,14 @@ static void UnsubscribePage(IView& view) {
     if (!names.empty()) Controller::instance().RemoveViewCommand(view, names);
 }
 
+static const MessageTable noMessages;
+const MessageTable& UIPage::Handlers() const {
+    return noMessages;
+}
+const MessageTable& Page_opt::Handlers() const {
+    return noMessages;
+}
+
 void UIPage::WhenCreated() {
     SubscribePage(*this);
 }
@@ -36,13 +44,11 @@ Page_opt::~Page_opt() {
 DESCRIBE(UIPage) {
     type.Base<engine::Component>();
     type.Summary("A component that receives messages.");
-    type.Property<&UIPage::facade>("facade");
-    type.Property<&UIPage::messages>("messages");
-    type.Method<&UIPage::OnMessage>("OnMessage");
+    type.Properties<&UIPage::facade, &UIPage::messages>();
+    type.Methods<&UIPage::OnMessage>();
 }
 DESCRIBE(Page_opt) {
     type.Base<engine::Counted>();
-    type.State<&Page_opt::transform>("transform");
-    type.State<&Page_opt::sceneObject>("sceneObject");
+    type.States<&Page_opt::transform, &Page_opt::sceneObject>();
 }
 }  // namespace ZQ::Core

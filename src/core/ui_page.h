@@ -5,8 +5,10 @@
 /// The bases through which objects receive messages.
 ///
 ///     class BagView : public ZQ::Core::UIPage {
-///         std::vector<std::string> messages() override { return {"ON_BAG_OPEN", "ON_BAG_CLOSE"}; }
-///         void OnMessage(ZQ::Core::IMessage& message) override { if (message.name() == "ON_BAG_OPEN") ... }
+///         const ZQ::Core::MessageTable& Handlers() const override {
+///             static const ZQ::Core::MessageTable table{{"ON_BAG_OPEN", &BagView::OnBagOpen}};
+///             return table;
+///         }
 ///         void WhenCreated() override { UIPage::WhenCreated(); ... }      // the base subscribes
 ///         void WhenDestroyed() override { ...; UIPage::WhenDestroyed(); } // and unsubscribes
 ///     };
@@ -18,8 +20,10 @@ namespace ZQ::Core {
 class UIPage : public engine::Component, public IView {
 public:
     Facade* facade() const override { return Facade::instance(); }
-    std::vector<std::string> messages() override { return {}; }
-    void OnMessage(IMessage& message) override {}
+    virtual const MessageTable& Handlers() const;
+    /// The names of the table, and the member that it has for the message: to be overridden only where names change.
+    std::vector<std::string> messages() override { return Handlers().Names(); }
+    void OnMessage(IMessage& message) override { Handlers().Serve(*this, message); }
 
     void WhenCreated() override;
     void WhenDestroyed() override;
@@ -36,8 +40,10 @@ public:
     engine::Ref<engine::SceneObject> sceneObject;
 
     Facade* facade() const override { return Facade::instance(); }
-    std::vector<std::string> messages() override { return {}; }
-    void OnMessage(IMessage& message) override {}
+    virtual const MessageTable& Handlers() const;
+    /// The names of the table, and the member that it has for the message: to be overridden only where names change.
+    std::vector<std::string> messages() override { return Handlers().Names(); }
+    void OnMessage(IMessage& message) override { Handlers().Serve(*this, message); }
 
     virtual void WhenCreated();
     virtual void WhenDestroyed();

@@ -11,14 +11,14 @@ void UIView::OnDestroyUI(bool) {
     Facade::AskManager("UIManager", "DestroyUIView", {this});
 }
 void UIView::HideUI(bool) {
-    Place().SetLocalScale(engine::vec3(0));
+    GetTransform().SetLocalScale(engine::vec3(0));
 }
 void UIView::Show() {
-    Place().SetLocalScale(engine::vec3(1));
+    GetTransform().SetLocalScale(engine::vec3(1));
     OnShow();
 }
 void UIView::Hide() {
-    Place().SetLocalScale(engine::vec3(0));
+    GetTransform().SetLocalScale(engine::vec3(0));
     OnHide();
 }
 
@@ -74,15 +74,8 @@ void LuaUIView::ClearDelegates(engine::Component* control) {
 DESCRIBE(UIView) {
     type.Base<UIPage>();
     type.Summary("A panel.");
-    type.Method<&UIView::Show>("Show");
-    type.Method<&UIView::Hide>("Hide");
-    type.Method<&UIView::OnCreate>("OnCreate");
-    type.Method<&UIView::OnShow>("OnShow");
-    type.Method<&UIView::OnHide>("OnHide");
-    type.Method<&UIView::OnClose>("OnClose");
-    type.Method<&UIView::OnEscape>("OnEscape");
-    type.Method<&UIView::OnDestroyUI>("OnDestroyUI");
-    type.Method<&UIView::HideUI>("HideUI");
+    type.Methods<&UIView::Show, &UIView::Hide, &UIView::OnCreate, &UIView::OnShow, &UIView::OnHide, &UIView::OnClose,
+                 &UIView::OnEscape, &UIView::OnDestroyUI, &UIView::HideUI>();
 }
 DESCRIBE(LuaUIView) {
     type.Base<UIView>();

@@ -61,10 +61,8 @@ DESCRIBE(NetworkManager) {
     type.Summary("The connection to the game server.");
     type.Method<&ConnectFromScript>("ConnectServer");
     type.Method<&SendFromScript>("SendPackedDataReliable");
-    type.Method<&NetworkManager::ClosePeer>("ClosePeer");
-    type.Method<&NetworkManager::SetAesPriviteKey>("SetAesPriviteKey");
-    type.Method<&NetworkManager::SetKcpEnable>("SetKcpEnable");
-    type.Method<&NetworkManager::GetNetworkDelay>("GetNetworkDelay");
+    type.Methods<&NetworkManager::ClosePeer, &NetworkManager::SetAesPriviteKey, &NetworkManager::SetKcpEnable,
+                 &NetworkManager::GetNetworkDelay>();
     type.Property<&UsingTcp, &SetUsingTcp>("usingTCP");
 }
 

@@ -25,7 +25,7 @@ DESCRIBE(ChatRecord) {
     COLUMN(id), COLUMN(mygbId), COLUMN(gbId), COLUMN(channelType), COLUMN(channelID), COLUMN(rolename), COLUMN(school);
     COLUMN(headFrame), COLUMN(text), COLUMN(voiceText), COLUMN(time), COLUMN(vip), COLUMN(level), COLUMN(serverId);
     COLUMN(careerLevel), COLUMN(topLevel), COLUMN(hunterLevel), COLUMN(warGodBlessId);
-    type.Method<&ChatRecord::ToString>("ToString");
+    type.Methods<&ChatRecord::ToString>();
 }
 #undef COLUMN
 

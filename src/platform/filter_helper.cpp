@@ -142,9 +142,7 @@ DESCRIBE(FilterHelper) {
     type.Base<engine::Counted>();
     type.Summary("Masks forbidden words.");
     type.StaticProperty<&FilterHelper::Instance>("Instance");
-    type.Method<&FilterHelper::InitDictionary>("InitDictionary");
-    type.Method<&FilterHelper::FilterWithChar>("FilterWithChar");
-    type.Method<&FilterHelper::FilterWithStr>("FilterWithStr");
+    type.Methods<&FilterHelper::InitDictionary, &FilterHelper::FilterWithChar, &FilterHelper::FilterWithStr>();
 }
 
 }  // namespace ZQ::Utility

@@ -1,11 +1,14 @@
 #include "platform/game_manager.h"
 
+#include <cmath>
+
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
 #include "engine/scene/world.h"
@@ -143,26 +146,41 @@ void GameManager::AddObserverNetWorkChangeCallBack() {
 
 // --- messages -------------------------------------------------------------------------------------------------------
 
-void GameManager::OnMessage(Core::IMessage& message) {
-    const std::string& name = message.name();
-    const Value& body = message.body();
-    if (name == "onGetServerTime") {
-        timeOffsetBuffer.Input(body.Table().Get<double>(1));
-        timeOffset = timeOffsetBuffer.Output();
-    } else if (name == "resetServerTime") {
-        GameLog::Log("Server Time Reset");
-        timeOffsetBuffer.Reset();
-    } else if (name == "CHANGE_SETTING_SHOW_COLLIDER") {
-        TellIfThere(this, "ShowColliderInScene", {gameSetting().Get("showCollider", false)});
-    } else if (name == "enableLogUpload") {
-        engine::SetStaticByName(logFile, "recordLogFile", body.Bool());
-        engine::CallStaticByName(logFile, "TempToCurrent");
-    } else if (name == "OUTPUT_LOG_FILE") {
-        bool on = body.Bool();
-        GameLog::LogError(Format("isOutput---{0}", on));
-        engine::SetStaticByName(logFile, "recordLogFile", on);
-        GameLog::InitLog(on, on, "");
+const Core::MessageTable& GameManager::Handlers() const {
+    static const Core::MessageTable table{
+        {"onGetServerTime", &GameManager::OnServerTime},
+        {"resetServerTime", &GameManager::OnResetServerTime},
+        {"CHANGE_SETTING_SHOW_COLLIDER", &GameManager::OnShowCollider},
+        {"enableLogUpload", &GameManager::OnEnableLogUpload},
+        {"OUTPUT_LOG_FILE", &GameManager::OnOutputLogFile},
+    };
+    return table;
+}
+void GameManager::OnServerTime(Core::IMessage& message) {
+    engine::Value time = message.body().Table().Get<engine::Value>(1);
+    if (!time.IsNumber() || !std::isfinite(time.Number())) {
+        engine::Warn("onGetServerTime has no time: send a table whose first element is the server's time in seconds");
+        return;
     }
+    timeOffsetBuffer.Input(time.Number());
+    timeOffset = timeOffsetBuffer.Output();
+}
+void GameManager::OnResetServerTime() {
+    GameLog::Log("Server Time Reset");
+    timeOffsetBuffer.Reset();
+}
+void GameManager::OnShowCollider() {
+    TellIfThere(this, "ShowColliderInScene", {gameSetting().Get("showCollider", false)});
+}
+void GameManager::OnEnableLogUpload(Core::IMessage& message) {
+    engine::SetStaticByName(logFile, "recordLogFile", message.body().Bool());
+    engine::CallStaticByName(logFile, "TempToCurrent");
+}
+void GameManager::OnOutputLogFile(Core::IMessage& message) {
+    bool on = message.body().Bool();
+    GameLog::LogError(Format("isOutput---{0}", on));
+    engine::SetStaticByName(logFile, "recordLogFile", on);
+    GameLog::InitLog(on, on, "");
 }
 
 // --- settings and clock ---------------------------------------------------------------------------------------------
@@ -273,8 +291,7 @@ void GameManager::PerformanceTest() {
 DESCRIBE(GameManager) {
     type.Base<Core::UIPage>();
     type.Summary("Stands between the game and the phone: clock, fog, launch, SDKs.");
-    type.Static<&GameManager::errorReportUrl>("errorReportUrl");
-    type.Static<&GameManager::isCodeEncrypt>("isCodeEncrypt");
+    type.Statics<&GameManager::errorReportUrl, &GameManager::isCodeEncrypt>();
     type.Constant("VRAK_JV", GameManager::VRAK_JV);
     type.Constant("VRAK_KP", GameManager::VRAK_KP);
     type.Constant("AREAID_JV", GameManager::AREAID_JV);
@@ -287,14 +304,13 @@ DESCRIBE(GameManager) {
         STATE(isFocus);
     STATE(waitForSeconds), STATE(camera), STATE(screenScale), STATE(_platform), STATE(_loginname), STATE(_rolenum);
     STATE(_serverid), STATE(_channelId);
-    type.Property<&GameManager::gameConfig>("gameConfig");
-    type.Property<&GameManager::gameSetting>("gameSetting");
+    type.Properties<&GameManager::gameConfig, &GameManager::gameSetting>();
 
     METHOD(GameTime), METHOD(CloseLoading), METHOD(InitPlatformInfo), METHOD(UpLoadPlayerInfo), METHOD(CheckUpdateRes);
     METHOD(AddObserverNetWorkChangeCallBack), METHOD(UpdateFPS), METHOD(UpdateFogSetting), METHOD(RegisterPlayerInfo);
     METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest),
         METHOD(OnApplicationFocus);
-    type.Static<&GameManager::ResetPlatformInfo>("ResetPlatformInfo");
+    type.Statics<&GameManager::ResetPlatformInfo>();
 }
 #undef STATE
 #undef METHOD

@@ -94,7 +94,7 @@ public:
     void OnApplicationQuit();
 
     std::vector<std::string> messages() override { return msgList; }
-    void OnMessage(Core::IMessage& message) override;
+    const Core::MessageTable& Handlers() const override;
     void WhenCreated() override;
     void EachFrame(float seconds) override;
     void WhenFocused(bool focused) override { OnApplicationFocus(focused); }
@@ -103,6 +103,11 @@ public:
     void WhenDestroyed() override;
 
 private:
+    void OnServerTime(Core::IMessage& message);
+    void OnResetServerTime();
+    void OnShowCollider();
+    void OnEnableLogUpload(Core::IMessage& message);
+    void OnOutputLogFile(Core::IMessage& message);
     void InitScreenScale();
     void UpdateReachability();
     void StopSubPackages();

@@ -69,13 +69,10 @@ void PerformanceManager::WhenFocused(bool focused) {
 DESCRIBE(PerformanceManager) {
     type.Base<Core::UIPage>();
     type.Summary("Watches over the frame rate.");
-    type.Method<&PerformanceManager::NextInstanceId>("NextInstanceId");
-    type.Method<&PerformanceManager::StartFrameCapture>("StartFrameCapture");
-    type.Method<&PerformanceManager::StopFrameCapture>("StopFrameCapture");
-    type.Method<&PerformanceManager::ResetFrameCapture>("ResetFrameCapture");
-    type.Method<&PerformanceManager::StopAllFrameCapture>("StopAllFrameCapture");
-    type.Method<&PerformanceManager::ResetAllFrameCapture>("ResetAllFrameCapture");
-    type.Property<&PerformanceManager::systemMemorySize>("systemMemorySize");
+    type.Methods<&PerformanceManager::NextInstanceId, &PerformanceManager::StartFrameCapture,
+                 &PerformanceManager::StopFrameCapture, &PerformanceManager::ResetFrameCapture,
+                 &PerformanceManager::StopAllFrameCapture, &PerformanceManager::ResetAllFrameCapture>();
+    type.Properties<&PerformanceManager::systemMemorySize>();
 }
 
 }  // namespace ZQ::Mgr

@@ -251,13 +251,8 @@ void PhoneBridge::InitIosSDKChannelID(const std::string& data) {
 
 #define BRIDGE(name) type.Method<&GameManager::name>(#name)
 DESCRIBE(GameManager) {
-    type.Static<&GameManager::platFormID>("platFormID");
-    type.Static<&GameManager::platChannelID>("platChannelID");
-    type.Static<&GameManager::uid>("uid");
-    type.Static<&GameManager::openId>("openId");
-    type.State<&GameManager::mobileName>("mobileName");
-    type.State<&GameManager::mobileIMEI>("mobileIMEI");
-    type.State<&GameManager::isClickZUVO>("isClickZUVO");
+    type.Statics<&GameManager::platFormID, &GameManager::platChannelID, &GameManager::uid, &GameManager::openId>();
+    type.States<&GameManager::mobileName, &GameManager::mobileIMEI, &GameManager::isClickZUVO>();
 
     BRIDGE(getModeInfo), BRIDGE(getIMEIInfo), BRIDGE(getCpuType), BRIDGE(getScreenWidth), BRIDGE(getScreenHeight);
     BRIDGE(GetAvailMemory), BRIDGE(getIPInfo), BRIDGE(getAndroidPlatFromID), BRIDGE(getAndroidPlatChannelID);

@@ -156,12 +156,12 @@ MOBILE_BLOOM(DisplayMode, int32_t, displayMode, 5)
 DESCRIBE(QualitySettingsHelper) {
     type.Summary("The graphics options of the settings screens.");
     KNOB(MainCameraDepthMode);
-    type.Static<&QualitySettingsHelper::CheckBloom>("CheckBloom");
+    type.Statics<&QualitySettingsHelper::CheckBloom>();
     KNOB(BloomHighQuality), KNOB(BloomAddMode), KNOB(BloomHDRMode), KNOB(BloomBlurIterations);
-    type.Static<&QualitySettingsHelper::CheckOcean>("CheckOcean");
+    type.Statics<&QualitySettingsHelper::CheckOcean>();
     KNOB(OceanBlendMode), KNOB(OceanShaderMode), KNOB(OceanReflectQuality), KNOB(OceanEnabled);
     KNOB(ShaderLOD1Distance), KNOB(ShaderLOD2Distance), KNOB(ShadowReciveDistance);
-    type.Static<&QualitySettingsHelper::CheckMobileBloom>("CheckMobileBloom");
+    type.Statics<&QualitySettingsHelper::CheckMobileBloom>();
     KNOB(MBloomDefaultThreshold), KNOB(MBloomDefaultIntensity), KNOB(MBloomEffectThreshold),
         KNOB(MBloomEffectIntensity);
     KNOB(MBloomBgThreshold), KNOB(MBloomBgIntensity), KNOB(MBloomCharThreshold), KNOB(MBloomCharIntensity);
@@ -178,7 +178,7 @@ DESCRIBE(QualityLevel) {
 }
 DESCRIBE(RenderQuality) {
     type.Summary("The render quality for everybody.");
-    type.Static<&RenderQuality::GlobalQualityLevel>("GlobalQualityLevel");
+    type.Statics<&RenderQuality::GlobalQualityLevel>();
 }
 
 }  // namespace ZQ::Utility

@@ -408,19 +408,12 @@ DESCRIBE(SQliteManager) {
     type.Summary("The chat history, and tables of other records.");
     type.Constructor<>();
     type.Method<&ExecuteSqlFor>("ExecuteSql");
-    type.Method<&SQliteManager::CreateTable>("CreateTable");
-    type.Method<&SQliteManager::DropTable>("DropTable");
-    type.Method<&SQliteManager::Insert>("Insert");
-    type.Method<&SQliteManager::InsertOrReplace>("InsertOrReplace");
-    type.Method<&SQliteManager::InsertAll>("InsertAll");
-    type.Method<&SQliteManager::Delete>("Delete");
-    type.Method<&SQliteManager::DeleteAll>("DeleteAll");
+    type.Methods<&SQliteManager::CreateTable, &SQliteManager::DropTable, &SQliteManager::Insert,
+                 &SQliteManager::InsertOrReplace, &SQliteManager::InsertAll, &SQliteManager::Delete,
+                 &SQliteManager::DeleteAll>();
     type.Method<&UpdateFor>("Update");
-    type.Method<&SQliteManager::UpdateAll>("UpdateAll");
-    type.Method<&SQliteManager::Find>("Find");
-    type.Method<&SQliteManager::FindAllChatRecord>("FindAllChatRecord");
-    type.Method<&SQliteManager::FindRecordsByGbIdOrChannelID>("FindRecordsByGbIdOrChannelID");
-    type.Method<&SQliteManager::CheckChatRecordLimit>("CheckChatRecordLimit");
+    type.Methods<&SQliteManager::UpdateAll, &SQliteManager::Find, &SQliteManager::FindAllChatRecord,
+                 &SQliteManager::FindRecordsByGbIdOrChannelID, &SQliteManager::CheckChatRecordLimit>();
 }
 
 }  // namespace ZQ::Mgr

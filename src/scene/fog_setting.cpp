@@ -49,10 +49,6 @@ FogSetting FogSetting::Lerp(const FogSetting& a, const FogSetting& b, float t) {
 }
 
 DESCRIBE(FogSetting) {
-    type.Field<&FogSetting::active>("active");
-    type.Field<&FogSetting::fogColor>("fogColor");
-    type.Field<&FogSetting::fogMode>("fogMode");
-    type.Field<&FogSetting::startDist>("startDist");
-    type.Field<&FogSetting::endDist>("endDist");
-    type.Field<&FogSetting::density>("density");
+    type.Fields<&FogSetting::active, &FogSetting::fogColor, &FogSetting::fogMode, &FogSetting::startDist,
+                &FogSetting::endDist, &FogSetting::density>();
 }

@@ -10,10 +10,7 @@ std::vector<OceanGrid*> Ocean::Grids() const {
 DESCRIBE(Bloom) {
     type.Base<engine::Component>();
     type.Summary("Settings of a camera's bloom.");
-    type.Field<&Bloom::quality>("quality");
-    type.Field<&Bloom::screenBlendMode>("screenBlendMode");
-    type.Field<&Bloom::hdr>("hdr");
-    type.Field<&Bloom::bloomBlurIterations>("bloomBlurIterations");
+    type.Fields<&Bloom::quality, &Bloom::screenBlendMode, &Bloom::hdr, &Bloom::bloomBlurIterations>();
 }
 #define FIELD(name) type.Field<&MobileBloom::name>(#name)
 DESCRIBE(MobileBloom) {
@@ -28,11 +25,10 @@ DESCRIBE(MobileBloom) {
 DESCRIBE(Ocean) {
     type.Base<engine::Component>();
     type.Summary("Settings of a scene's sea.");
-    type.Field<&Ocean::environmentBlendMode>("environmentBlendMode");
+    type.Fields<&Ocean::environmentBlendMode>();
 }
 DESCRIBE(OceanGrid) {
     type.Base<engine::Component>();
     type.Summary("Settings of a piece of the sea.");
-    type.Field<&OceanGrid::waveShaderMode>("waveShaderMode");
-    type.Field<&OceanGrid::reflectionQuality>("reflectionQuality");
+    type.Fields<&OceanGrid::waveShaderMode, &OceanGrid::reflectionQuality>();
 }

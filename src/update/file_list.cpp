@@ -93,8 +93,7 @@ engine::Json FileList::ToJson() const {
 }
 
 DESCRIBE(ResFilesInfo) {
-    type.Field<&ResFilesInfo::md5>("md5");
-    type.Field<&ResFilesInfo::size>("size");
+    type.Fields<&ResFilesInfo::md5, &ResFilesInfo::size>();
 }
 }  // namespace ZQ::Mgr
 

@@ -15,24 +15,12 @@ DESCRIBE(PatchUpdateType) {
     type.Value("Force", PatchUpdateType::Force);
 }
 DESCRIBE(ResPatchInfo) {
-    type.Field<&ResPatchInfo::buildJob>("buildJob");
-    type.Field<&ResPatchInfo::buildVer>("buildVer");
-    type.Field<&ResPatchInfo::size>("size");
-    type.Field<&ResPatchInfo::md5>("md5");
-    type.Field<&ResPatchInfo::resVer>("resVer");
-    type.Field<&ResPatchInfo::restempVer>("restempVer");
-    type.Field<&ResPatchInfo::buildResTemp>("buildResTemp");
-    type.Field<&ResPatchInfo::patchType>("patchType");
-    type.Field<&ResPatchInfo::updateType>("updateType");
+    type.Fields<&ResPatchInfo::buildJob, &ResPatchInfo::buildVer, &ResPatchInfo::size, &ResPatchInfo::md5,
+                &ResPatchInfo::resVer, &ResPatchInfo::restempVer, &ResPatchInfo::buildResTemp, &ResPatchInfo::patchType,
+                &ResPatchInfo::updateType>();
 }
 DESCRIBE(ResVersion) {
-    type.Field<&ResVersion::buildJob>("buildJob");
-    type.Field<&ResVersion::buildVer>("buildVer");
-    type.Field<&ResVersion::resVer>("resVer");
-    type.Field<&ResVersion::restempVer>("restempVer");
-    type.Field<&ResVersion::buildResTemp>("buildResTemp");
-    type.Field<&ResVersion::patchList>("patchList");
-    type.Field<&ResVersion::patchFiles>("patchFiles");
-    type.Field<&ResVersion::exFiles>("exFiles");
+    type.Fields<&ResVersion::buildJob, &ResVersion::buildVer, &ResVersion::resVer, &ResVersion::restempVer,
+                &ResVersion::buildResTemp, &ResVersion::patchList, &ResVersion::patchFiles, &ResVersion::exFiles>();
 }
 }  // namespace ZQ::Mgr

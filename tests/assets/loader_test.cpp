@@ -323,21 +323,21 @@ TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
     std::vector<size_t> counts;
     world->Frame(0.02);
     for (int i = 0; i < 50; ++i)
-        requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place()));
+        requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab", &home->GetTransform()));
     counts.push_back(home->Children().size());
     for (int i = 0; i < 5; ++i) {
         world->Frame(0.02);
         counts.push_back(home->Children().size());
     }
     EXPECT_THAT(counts, ElementsAre(10, 20, 30, 40, 50, 50));
-    auto held = ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place());
+    auto held = ResourceManager::InstantiateAsync("fx/spark.prefab", &home->GetTransform());
     for (int i = 0; i < 9; ++i) requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab"));
     requests.push_back(ResourceManager::InstantiateAsync("fx/spark.prefab"));
     EXPECT_FALSE(requests.back()->isDone());
     requests.back()->WaitForLoad();
     EXPECT_TRUE(requests.back()->sceneObject()) << "who waits inside a call isn't held back";
     EXPECT_EQ(held->sceneObject()->name, "Spark");
-    EXPECT_EQ(held->sceneObject()->Place().LocalPosition(), engine::vec3(1, 2, 3));
+    EXPECT_EQ(held->sceneObject()->GetTransform().LocalPosition(), engine::vec3(1, 2, 3));
 
     auto& pool = *ResourceManager::defaultPool();
     requests.push_back(held);
@@ -345,7 +345,7 @@ TEST_F(AssetWorld, FiftyInstancesAppearOverFiveFramesAndAllGoAgain) {
     ResourceManager::Recycle(held->sceneObject());  // twice
     EXPECT_EQ(pool.ParkedCount(), requests.size());
     EXPECT_EQ(home->Children().size(), 0u);
-    auto again = ResourceManager::InstantiateAsync("fx/spark.prefab", &home->Place());
+    auto again = ResourceManager::InstantiateAsync("fx/spark.prefab", &home->GetTransform());
     EXPECT_EQ(again, held) << "the latest, with its first request";
     EXPECT_TRUE(again->sceneObject()->Active());
     EXPECT_EQ(again->task()->refCount, 1);
@@ -374,13 +374,13 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
     EXPECT_THAT(lines, ElementsAre(HasSubstr("Moving")));
     Ref<SceneObject> spark = moving->Instantiate("fx/spark.prefab", nullptr, false);
     moving->Recycle(spark.Get());
-    EXPECT_EQ(spark->Place().LocalPosition(), SceneObjectPool::INVALID_POSITION);
+    EXPECT_EQ(spark->GetTransform().LocalPosition(), SceneObjectPool::INVALID_POSITION);
     EXPECT_EQ(moving->Instantiate("fx/spark.prefab", nullptr, false), spark.Get());
-    EXPECT_EQ(spark->Place().LocalPosition(), engine::vec3(0));
+    EXPECT_EQ(spark->GetTransform().LocalPosition(), engine::vec3(0));
 
     // Parts are kept apart from the whole.
     SceneObject* glow =
-        moving->Instantiate("fx/spark.prefab:Glow", engine::vec3(1, 2, 3), engine::noTurn, &spark->Place());
+        moving->Instantiate("fx/spark.prefab:Glow", engine::vec3(1, 2, 3), engine::identity, &spark->GetTransform());
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->name, "Glow");
     moving->Recycle(glow);
@@ -390,11 +390,11 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
 
     // Placed within the parent, whether new or used before.
     auto* away = world->NewObject("Away");
-    away->Place().SetLocalPosition({10, 0, 0});
+    away->GetTransform().SetLocalPosition({10, 0, 0});
     for (int i = 0; i < 2; ++i) {
         SceneObject* placed =
-            moving->Instantiate("fx/dot.prefab", engine::vec3(1, 2, 3), engine::noTurn, &away->Place());
-        EXPECT_EQ(placed->Place().LocalPosition(), engine::vec3(1, 2, 3));
+            moving->Instantiate("fx/dot.prefab", engine::vec3(1, 2, 3), engine::identity, &away->GetTransform());
+        EXPECT_EQ(placed->GetTransform().LocalPosition(), engine::vec3(1, 2, 3));
         moving->Recycle(placed);
     }
     // One that died in the pool is passed over; one that may not be kept is destroyed.

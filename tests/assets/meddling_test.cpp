@@ -104,13 +104,13 @@ TEST_F(Meddling, PoolsHandNothingOutTwice) {
 
     // One that carries another request before its own is still the same instance with the same request.
     Meddler::created = [](SceneObject& me) { DisposeOnDestroy::Add(&me, ResourceManager::LoadAsset(spark)); };
-    auto carries = pool.InstantiateAsync(spark, &second->Place(), false);
+    auto carries = pool.InstantiateAsync(spark, &second->GetTransform(), false);
     EXPECT_EQ(carries->sceneObject(), first);
-    auto fresh = pool.InstantiateAsync(spark, &second->Place(), false);
+    auto fresh = pool.InstantiateAsync(spark, &second->GetTransform(), false);
     ASSERT_TRUE(fresh->isDone());
     pool.Recycle(fresh);
     EXPECT_EQ(second->Children().size(), 1u);
-    EXPECT_EQ(pool.InstantiateAsync(spark, &second->Place(), false), fresh);
+    EXPECT_EQ(pool.InstantiateAsync(spark, &second->GetTransform(), false), fresh);
     EXPECT_EQ(second->Children().size(), 2u);
 }
 

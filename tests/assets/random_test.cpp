@@ -71,7 +71,7 @@ TEST_F(AssetWorld, RandomUseLeavesNothingBehind) {
                     break;
                 case 6:
                 case 7:
-                    held.push_back(pool.InstantiateAsync(pick(paths), engine::vec3(1), engine::noTurn, nullptr));
+                    held.push_back(pool.InstantiateAsync(pick(paths), engine::vec3(1), engine::identity, nullptr));
                     break;
                 case 8:
                 case 9:

@@ -167,7 +167,7 @@ TEST_F(ResourcesTest, SpawnsAndSpritesByPath) {
     EXPECT_FALSE(manager->LoadSprite("ui", "hat"));
     SceneObject* spark = ResourcesManager::SpawnObject("Spark", "fx/spark.prefab");
     ASSERT_TRUE(spark);
-    EXPECT_EQ(spark->Place().LocalScale(), engine::vec3(1));
+    EXPECT_EQ(spark->GetTransform().LocalScale(), engine::vec3(1));
     ResourcesManager::DespawnObject(spark);
     EXPECT_EQ(ResourcesManager::SpawnObject("Spark", "fx/spark.prefab"), spark);
     Framework::ResourceManager::ForceClearAll();  // as scripts do between scenes
@@ -264,7 +264,7 @@ TEST_F(ResourcesTest, LoadTasksHoldWhatTheyLoaded) {
         std::this_thread::sleep_for(std::chrono::microseconds(100));
     }
     ASSERT_TRUE(model->modelObj());
-    EXPECT_EQ(model->modelObj()->Place().LocalPosition(), engine::vec3(0));
+    EXPECT_EQ(model->modelObj()->GetTransform().LocalPosition(), engine::vec3(0));
     EXPECT_TRUE(text->asset());
     EXPECT_FALSE(broken->modelObj());
     EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("asset not exist")));

@@ -239,9 +239,9 @@ TEST_F(LuaHost, PanelsAndScenesReachTheirAdapters) {
 
     auto* plain = game.world.NewObject("plain")->AddComponent<Core::UIView>();
     plain->Hide();
-    EXPECT_EQ(plain->Place().LocalScale(), engine::vec3(0));
+    EXPECT_EQ(plain->GetTransform().LocalScale(), engine::vec3(0));
     plain->Show();
-    EXPECT_EQ(plain->Place().LocalScale(), engine::vec3(1));
+    EXPECT_EQ(plain->GetTransform().LocalScale(), engine::vec3(1));
 }
 
 TEST_F(LuaHost, DestroyedPanelsControlsLetGoOfScriptFunctions) {

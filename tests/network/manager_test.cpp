@@ -12,7 +12,7 @@ struct PacketBytes {
     static std::string At(void* address, int size) { return {static_cast<const char*>(address), size_t(size)}; }
 };
 DESCRIBE(PacketBytes) {
-    type.Static<&PacketBytes::At>("At");
+    type.Statics<&PacketBytes::At>();
 }
 
 TEST(NetworkManager, ScriptsConnectTalkAndHearOfTheEnd) {

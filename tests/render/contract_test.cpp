@@ -17,7 +17,7 @@ protected:
     Camera* camera = AddCamera("camera");
     Light* sun = AddSun();
     Contract() {
-        camera->Place().SetPosition({0, 1, -5});
+        camera->GetTransform().SetPosition({0, 1, -5});
         camera->nearPlane = 0.5f, camera->farPlane = 50;
     }
     image::Picture Look(const std::string& name) {
@@ -45,7 +45,7 @@ TEST_F(Contract, EveryValueReachesTheShaders) {
     auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
     lamp->type = LightType::Spot, lamp->spotAngle = 60, lamp->innerSpotAngle = 40, lamp->occlusionChannel = 2;
     lamp->color = {0, 1, 0, 1};
-    lamp->Place().SetPosition({1, 2, 3});
+    lamp->GetTransform().SetPosition({1, 2, 3});
     auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
     caster->near = 0, caster->far = 10;
 
@@ -59,7 +59,7 @@ TEST_F(Contract, EveryValueReachesTheShaders) {
     vec3 glossy = settings.AmbientProbe()[0] * 0.5f;
     vec4 shade = ColorUtils::SrgbToLinear(
         {settings.subtractiveShadowColor.r, settings.subtractiveShadowColor.g, settings.subtractiveShadowColor.b, 1});
-    vec3 towards = -sun->Place().Forward();
+    vec3 towards = -sun->GetTransform().Forward();
     auto part = [](float x) { return std::sin(x); };
     float k = 1 / (std::cos(glm::radians(20.0f)) - std::cos(glm::radians(30.0f)));
     const std::vector<Value> values{
@@ -163,7 +163,7 @@ TEST_F(Contract, EachKeywordShows) {
     settings.lightmaps.push_back({Plain({0.5f, 0.2f, 0.1f, 1}), nullptr, Plain({0, 0, 0, 0})});
     Add("wall", Square(), Paint({0.5f, 0.5f, 0.5f, 1}), {0, 1, 0.1f}, vec3(3));
     auto* box = Add("box", Box(), nullptr, {0, 1, 0}, vec3(2));
-    box->Place().SetEuler({0, 30, 0});
+    box->GetTransform().SetEuler({0, 30, 0});
     auto& globals = graphics.globals;
     auto on = [&](const char* keyword) { graphics.keywords.Set(keyword, true); };
     struct Case {
@@ -269,7 +269,7 @@ TEST_F(Contract, FullScreenShadersShow) {
         Texture::MakeTarget({.width = 160, .height = 90, .format = gpu::Format::SRGB8_A8, .name = "picture"});
     auto* result = Texture::MakeTarget({.width = 160, .height = 90, .format = gpu::Format::SRGB8_A8, .name = "result"});
     camera->target = picture;
-    Add("box", Box(), Paint({1, 0.9f, 0.8f, 1}), {0.4f, 1, 0}, vec3(1.6f))->Place().SetEuler({0, 20, 30});
+    Add("box", Box(), Paint({1, 0.9f, 0.8f, 1}), {0.4f, 1, 0}, vec3(1.6f))->GetTransform().SetEuler({0, 20, 30});
     Add("floor", Box(), Paint({0.2f, 0.4f, 0.3f, 1}), {0, -0.5f, 0}, {20, 1, 20});
     auto* white = Plain({1, 1, 1, 1});
     auto* black = Plain({0, 0, 0, 1});

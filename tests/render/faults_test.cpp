@@ -106,7 +106,7 @@ TEST_F(Faults, ThePictureBeginsBlackWhoeverComesFirst) {
     auto* box = Add("box", Box(), Paint({1, 1, 1, 1}), {-1, 0, 3});
     int at = 80 - 31;
     EXPECT_EQ(Sum(Shoot(), at, 45), 765);
-    box->Place().SetPosition({1, 0, 3});
+    box->GetTransform().SetPosition({1, 0, 3});
     auto moved = Shoot();
     EXPECT_EQ(Sum(moved, at, 45), 0) << "left from the frame before";
     EXPECT_EQ(Sum(moved, 80 + 31, 45), 765);
@@ -167,7 +167,7 @@ TEST_F(Faults, APictureKeepsItsColoursThroughCamerasOfOtherSizes) {
 
 /// Any number of splits gives about the same picture.
 TEST_F(Faults, ShadowsWithAnyNumberOfSplits) {
-    AddCamera("camera")->Place().SetPosition({0, 2, -5});
+    AddCamera("camera")->GetTransform().SetPosition({0, 2, -5});
     AddSun({0.9f, -0.7f, 0.5f});
     auto* stone = Paint({0.8f, 0.8f, 0.8f, 1}, -1, "Kalvo/Standard/SimplePBR");
     Add("floor", Box(), stone, {0, -0.5f, 8}, {40, 1, 40});
@@ -212,7 +212,7 @@ TEST_F(Faults, ShadowKeywordsFollowTheCameras) {
 TEST_F(Faults, OcclusionTakesAsManySamplesAsThereIsRoomFor) {
     auto* camera = AddCamera("camera");
     camera->Owner().AddComponent<CameraPostProcess>();
-    camera->Place().SetPosition({0, 2, -5});
+    camera->GetTransform().SetPosition({0, 2, -5});
     Add("floor", Box(), Paint({0.8f, 0.8f, 0.8f, 1}), {0, -0.5f, 0}, {20, 1, 20});
     Add("box", Box(), Paint({0.8f, 0.8f, 0.8f, 1}), {0, 0.5f, 0});
     auto without = Shoot();
@@ -369,7 +369,7 @@ TEST_F(Faults, DepthsAreReadInTheirPlaceAtEveryScale) {
     auto* deep = Add("deep", Square(), Paint({0, 0, 0, 1}), {10, -14, 0}, vec3(20));
     auto* veil = Add("veil", Square(), nullptr, {0, -4.9f, 0}, vec3(8));
     for (Component* one : std::initializer_list<Component*>{camera, shallow, deep, veil})
-        one->Place().SetEuler({90, 0, 0});
+        one->GetTransform().SetEuler({90, 0, 0});
     for (auto* shader : {"SRP/Effect/Standard", "KTVM/Scene/Water"}) {
         veil->SetSharedMaterial(Material::Make(shader));
         veil->SharedMaterial()->EnableKeyword("SOFT_EDGE");
@@ -457,8 +457,8 @@ TEST(FaultsAtTheEnd, BuffersAreTakenBack) {
 TEST_F(Faults, EveryPassShows) {
     graphics.SetSize(240, 135);
     auto* camera = AddCamera("camera", CameraClear::Skybox);
-    camera->Place().SetPosition({0, 2, -5});
-    camera->Place().SetEuler({15, 0, 0});
+    camera->GetTransform().SetPosition({0, 2, -5});
+    camera->GetTransform().SetEuler({15, 0, 0});
     camera->farPlane = 60;
     camera->Owner().AddComponent<CameraPostProcess>();
     auto* sun = AddSun();
@@ -497,11 +497,11 @@ TEST_F(Faults, EveryPassShows) {
     bool changed = false;
     auto change = [&] {
         changed = !changed;
-        sun->Place().SetForward(changed ? vec3(-0.5f, -1, 0.3f) : vec3(0.4f, -1, 0.4f));
+        sun->GetTransform().SetForward(changed ? vec3(-0.5f, -1, 0.3f) : vec3(0.4f, -1, 0.4f));
         vec3 way = changed ? vec3(-0.6f, -1, -0.2f) : vec3(0.6f, -1, 0.5f);
-        caster->Place().SetForward(way), caster->Place().SetPosition(way * -5.0f);
+        caster->GetTransform().SetForward(way), caster->GetTransform().SetPosition(way * -5.0f);
         plain->gain = {1, 1, 1, changed ? 0.4f : -0.3f};
-        heat->Place().SetPosition({changed ? 0.0f : 0.5f, 1.6f, 0});
+        heat->GetTransform().SetPosition({changed ? 0.0f : 0.5f, 1.6f, 0});
     };
     struct Nothing : ScriptablePass {
         void Excute(RenderContext&, ContextStatus&) override {}

@@ -113,9 +113,9 @@ TEST_F(OverTime, EdgesGetSmoothAndStayWhereTheyAre) {
     for (int i = 0; i < 12; ++i) {
         auto* bar =
             Add("bar", Box(), Paint({0.95f, 0.95f, 0.9f, 1}), {float(i) * 0.6f - 3.3f, 0, 6}, {0.08f, 5, 0.08f});
-        bar->Place().SetEuler({0, 0, float(i) * 3 - 14});
+        bar->GetTransform().SetEuler({0, 0, float(i) * 3 - 14});
     }
-    Add("box", Box(), Paint({0.9f, 0.3f, 0.1f, 1}), {0.4f, 0.2f, 4})->Place().SetEuler({20, 30, 10});
+    Add("box", Box(), Paint({0.9f, 0.3f, 0.1f, 1}), {0.4f, 0.2f, 4})->GetTransform().SetEuler({20, 30, 10});
     auto rough = Shoot("taa_off");
     Start();
     for (int i = 0; i < 40; ++i) Shoot();
@@ -127,7 +127,7 @@ TEST_F(OverTime, NothingIsLeftBehindWhatMoves) {
     auto* box = Add("box", Box(), Paint({1, 0.3f, 0.1f, 1}), {-2, 0, 5}, vec3(1));
     Start();
     for (int i = 0; i < 30; ++i) {
-        box->Place().SetPosition({float(i) * 0.14f - 2, 0, 5});
+        box->GetTransform().SetPosition({float(i) * 0.14f - 2, 0, 5});
         Shoot();
     }
     auto moving = Shoot("taa_moving_box");
@@ -137,7 +137,7 @@ TEST_F(OverTime, NothingIsLeftBehindWhatMoves) {
     for (int i = 0; i < 30; ++i)
         Add("bar", Box(), Paint({0.9f, 0.9f, 0.8f, 1}), {float(i) * 0.6f - 6, 0, 8}, {0.3f, 5, 0.1f});
     for (int i = 0; i < 20; ++i) {
-        camera->Place().SetEuler({0, float(i) * 0.7f, 0});
+        camera->GetTransform().SetEuler({0, float(i) * 0.7f, 0});
         Shoot();
     }
     auto turned = Shoot("taa_turning");
@@ -236,8 +236,8 @@ TEST_F(ImageEffects, FiguresOnPanelsGlow) {
 
 TEST_F(ImageEffects, GrassLiesDownBehindAWalker) {
     graphics.SetSize(640, 360);
-    camera->Place().SetPosition({15, 2.6f, 8.5f});
-    camera->Place().SetEuler({28, 0, 0});
+    camera->GetTransform().SetPosition({15, 2.6f, 8.5f});
+    camera->GetTransform().SetEuler({28, 0, 0});
     Add("ground", Box(), Paint({0.25f, 0.2f, 0.1f, 1}), {15, -0.5f, 15}, {30, 1, 30});
     MeshData data;
     AddFace(data, {0, 0, -1}, 0);

@@ -52,7 +52,7 @@ TEST_F(RenderTest, LevelsBringTheirLightAndSky) {
     EXPECT_EQ(settings.fogEnd, 5) << "what an object set while it was made stays";
     EXPECT_EQ(world.Find("Lights/Lamp")->GetComponent<Light>()->type, LightType::Point);
 
-    Transform& camera = world.Find("Camera")->Place();
+    Transform& camera = world.Find("Camera")->GetTransform();
     vec3 ways[] = {{0, 90, 0}, {0, 270, 0}, {270, 0, 0}, {90, 0, 0}, {0, 0, 0}, {0, 180, 0}};
     for (size_t side = 0; side < 6; ++side) {
         camera.SetLocalEuler(ways[side]);

@@ -11,7 +11,7 @@ protected:
     Looks() {
         graphics.SetSize(160, 90);
         AddSun();
-        camera->Place().SetPosition({0, 1, -5});
+        camera->GetTransform().SetPosition({0, 1, -5});
         camera->background = {0, 0, 0, 1};
         camera->farPlane = 60;
     }
@@ -196,9 +196,9 @@ TEST_F(Looks, SkinsBendAndChangeTheirShape) {
     auto* skin = world.NewObject("skin")->AddComponent<SkinnedMeshRenderer>();
     skin->SetMesh(Mesh::Make("skin", data));
     skin->SetSharedMaterial(Paint(kWhite));
-    skin->Place().SetPosition({0, 1, 0});
+    skin->GetTransform().SetPosition({0, 1, 0});
     for (int i = 0; i < 2; ++i) {
-        skin->bones.push_back(&world.NewObject("bone")->Place());
+        skin->bones.push_back(&world.NewObject("bone")->GetTransform());
         skin->bones[size_t(i)]->SetPosition({i ? 1.0f : 0.0f, 1, 0});
     }
     auto bent = Look("skin");

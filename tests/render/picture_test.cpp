@@ -53,19 +53,19 @@ TEST_F(Pictures, AYardByDayAndNight) {
     asset->cascadesCount = 2;
     asset->defaultDepthTargetFormat = gpu::Format::R32F;
     auto* camera = AddCamera("camera", CameraClear::Skybox);
-    camera->Place().SetPosition({0, 2.2f, -6});
-    camera->Place().SetEuler({12, 0, 0});
+    camera->GetTransform().SetPosition({0, 2.2f, -6});
+    camera->GetTransform().SetEuler({12, 0, 0});
     camera->farPlane = 60;
     camera->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
     auto* sun = AddSun({0.6f, -0.8f, 0.3f});
     world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
     auto lit = [](Color color, const char* shader = "Kalvo/Standard/SimplePBR") { return Paint(color, -1, shader); };
     Add("ground", Box(), lit({0.6f, 0.65f, 0.5f, 1}), {0, -0.5f, 10}, {60, 1, 40});
-    Add("box", Box(), lit({0.8f, 0.3f, 0.2f, 1}), {-1.6f, 0.7f, 0}, vec3(1.4f))->Place().SetEuler({0, 30, 0});
+    Add("box", Box(), lit({0.8f, 0.3f, 0.2f, 1}), {-1.6f, 0.7f, 0}, vec3(1.4f))->GetTransform().SetEuler({0, 30, 0});
     Add("figure", Box(), lit({0.9f, 0.8f, 0.3f, 1}, "SRP/Charactor/PBR"), {0.2f, 0.6f, -1}, {0.5f, 1.2f, 0.5f});
     auto* glass = Material::Make("Kalvo/Standard/Glass");
     glass->SetFloat("_Refraction", 0.06f);
-    Add("glass", Box(), glass, {1.8f, 0.8f, -1}, vec3(1.2f))->Place().SetEuler({20, 40, 0});
+    Add("glass", Box(), glass, {1.8f, 0.8f, -1}, vec3(1.2f))->GetTransform().SetEuler({20, 40, 0});
     Add("far", Box(), lit({0.3f, 0.4f, 0.7f, 1}), {2.5f, 1.5f, 6}, vec3(3));
     Expect("yard_day", Shoot());
 
@@ -78,8 +78,8 @@ TEST_F(Pictures, AYardByDayAndNight) {
         auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
         lamp->type = kind, lamp->range = 6, lamp->intensity = 5, lamp->color = {1, 0.75f, 0.4f, 1};
         lamp->spotAngle = 70, lamp->innerSpotAngle = 40;
-        lamp->Place().SetPosition({x, 2.4f, -1});
-        lamp->Place().SetEuler({90, 0, 0});
+        lamp->GetTransform().SetPosition({x, 2.4f, -1});
+        lamp->GetTransform().SetEuler({90, 0, 0});
     }
     Expect("yard_night", Shoot());
     EXPECT_THAT(lines, testing::IsEmpty());

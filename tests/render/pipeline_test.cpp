@@ -98,7 +98,7 @@ TEST_F(Pipeline, TheFirstCameraOnTheScreenFindsNothingOnIt) {
     AddCamera("camera", CameraClear::Depth);
     auto* square = Add("square", Square(), Paint({0, 1, 0, 1}), {0, 0, 3});
     EXPECT_THAT(Shoot().At(80, 45), ElementsAre(0, 255, 0, 255));
-    square->Place().SetPosition({2, 0, 3});
+    square->GetTransform().SetPosition({2, 0, 3});
     EXPECT_EQ(Shoot().At(80, 45)[1], 0) << "nothing of the last frame";
 }
 

@@ -17,17 +17,17 @@ protected:
         profile->bloomEnable = profile->distortionEnable = false;
         asset->effectSetting = profile;
         camera = AddCamera("camera", CameraClear::Skybox);
-        camera->Place().SetPosition({0, 2, -5});
-        camera->Place().SetEuler({15, 0, 0});
+        camera->GetTransform().SetPosition({0, 2, -5});
+        camera->GetTransform().SetEuler({15, 0, 0});
         camera->farPlane = 60;
         camera->Owner().AddComponent<CameraPostProcess>();
         world.Get<RenderSettings>().skybox = Material::Make("Sky/Gradient");
         auto* wall = Paint({0.8f, 0.8f, 0.75f, 1}, -1, "Kalvo/Standard/SimplePBR");
         Add("floor", Box(), wall, {0, -0.5f, 0}, {20, 1, 20});
         Add("red", Box(), Paint({0.9f, 0.2f, 0.1f, 1}, -1, "Kalvo/Standard/SimplePBR"), {-0.8f, 0.7f, 0}, vec3(1.4f))
-            ->Place()
+            ->GetTransform()
             .SetEuler({0, 30, 0});
-        Add("white", Box(), wall, {1.2f, 0.5f, -0.5f})->Place().SetEuler({0, -20, 0});
+        Add("white", Box(), wall, {1.2f, 0.5f, -0.5f})->GetTransform().SetEuler({0, -20, 0});
     }
     static int Brightness(const image::Picture& picture) {
         int64_t sum = 0;
@@ -132,8 +132,8 @@ TEST_F(Effects, FiguresHaveASharpShadowOfTheirOwn) {
         auto before = Shoot();
         auto* caster = world.NewObject("caster")->AddComponent<CharacterShadowCaster>();
         caster->size = 3, caster->far = 12;
-        caster->Place().SetForward({-0.6f, -1, -0.2f});  // not the sun's way, so that it shows
-        caster->Place().SetPosition(vec3(0.6f, 1, 0.2f) * 5.0f);
+        caster->GetTransform().SetForward({-0.6f, -1, -0.2f});  // not the sun's way, so that it shows
+        caster->GetTransform().SetPosition(vec3(0.6f, 1, 0.2f) * 5.0f);
         EXPECT_GT(image::CompareTo(before, Shoot(), 8).differing, 100);
         caster->Owner().SetActive(false);
         EXPECT_TRUE(image::CompareTo(before, Shoot(), 1).same);
@@ -152,7 +152,7 @@ TEST_F(Effects, EveryKindOfShadowMapShows) {
         rendering.DropPipeline();
         return Shoot();
     };
-    sun->Place().SetForward({0.8f, -0.6f, -0.4f});  // long shadows
+    sun->GetTransform().SetForward({0.8f, -0.6f, -0.4f});  // long shadows
     asset->mainLightShadowEnable = false;
     auto bright = lit();
     asset->mainLightShadowEnable = true;
@@ -180,7 +180,7 @@ TEST_F(Effects, LampsAreLimitedForEachObject) {
     for (float x : {-1.0f, 0.0f, 1.0f}) {
         auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
         lamp->type = LightType::Point, lamp->range = 4;
-        lamp->Place().SetPosition({x, 1.2f, -2});
+        lamp->GetTransform().SetPosition({x, 1.2f, -2});
     }
     auto brightness = [&](LightRenderingMode mode, int limit) {
         asset->additionalLightsRenderingMode = mode, asset->additionalLightsPerObjectLimit = limit;
@@ -202,7 +202,7 @@ TEST_F(Effects, ALampStandsInForTheSun) {
     auto dark = Shoot();
     auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
     lamp->type = LightType::Point, lamp->range = 3, lamp->intensity = 4;
-    lamp->Place().SetPosition({0.3f, 1, -2});
+    lamp->GetTransform().SetPosition({0.3f, 1, -2});
     auto lit = Shoot();
     sun->SetEnabled(true), sun->intensity = 0;  // now the lamp is one of the others
     EXPECT_GT(image::CompareTo(dark, lit, 8).differing, 300);
@@ -213,7 +213,7 @@ TEST_F(Effects, ALampStandsInForTheSun) {
 /// What is behind glass and heat is bent; glass needs the camera's copy of it.
 TEST_F(Effects, GlassAndHeatBendWhatIsBehindThem) {
     auto* glass = Material::Make("Kalvo/Standard/Glass");
-    Add("glass", Box(), glass, {0, 1, -2.5f}, vec3(0.8f))->Place().SetEuler({0, 30, 20});
+    Add("glass", Box(), glass, {0, 1, -2.5f}, vec3(0.8f))->GetTransform().SetEuler({0, 30, 20});
     camera->Owner().GetComponent<CameraPostProcess>()->needColorCopy = true;
     auto clear = Shoot();
     glass->SetFloat("_Refraction", 0.1f);
@@ -388,8 +388,8 @@ TEST_F(Effects, SoftEdgesAtHalfTheSize) {
 TEST_F(Effects, DiagonalEdgesAreSmoothedAtTheHighestQuality) {
     camera->cullingMask = 1 << 9;
     camera->clear = CameraClear::SolidColor;
-    camera->Place().SetEuler({});
-    Add("square", Square(), Paint({1, 1, 1, 1}), {0, 2, 0}, vec3(2), 9)->Place().SetEuler({0, 0, 45});
+    camera->GetTransform().SetEuler({});
+    Add("square", Square(), Paint({1, 1, 1, 1}), {0, 2, 0}, vec3(2), 9)->GetTransform().SetEuler({0, 0, 45});
     profile->aaSetting = AASetting::SMAA;
     auto between = [&](AntialiasingQuality quality) {
         profile->antialiasingQuality = quality;
@@ -407,13 +407,13 @@ TEST_F(Effects, LampsLightWhatIsAroundThem) {
     auto dark = Shoot();
     auto* lamp = world.NewObject("lamp")->AddComponent<Light>();
     lamp->type = LightType::Point, lamp->range = 4, lamp->intensity = 4, lamp->color = {0, 1, 0, 1};
-    lamp->Place().SetPosition({0.3f, 1, -2});
+    lamp->GetTransform().SetPosition({0.3f, 1, -2});
     auto lit = Shoot();
     EXPECT_GT(Brightness(lit), Brightness(dark));
     auto differing = image::CompareTo(dark, lit, 4).differing;
     EXPECT_GT(differing, 500);
     lamp->type = LightType::Spot, lamp->spotAngle = 40, lamp->innerSpotAngle = 30;
-    lamp->Place().SetEuler({90, 0, 0});
+    lamp->GetTransform().SetEuler({90, 0, 0});
     EXPECT_LT(image::CompareTo(dark, Shoot(), 4).differing, differing / 2) << "a cone lights less than a ball";
     lamp->range = 0;
     EXPECT_TRUE(image::CompareTo(dark, Shoot(), 1).same);

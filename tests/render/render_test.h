@@ -58,7 +58,7 @@ protected:
     }
     Light* AddSun(vec3 forward = {0.4f, -1, 0.4f}) {
         auto* light = world.NewObject("Sun")->AddComponent<Light>();
-        light->Place().SetForward(forward);
+        light->GetTransform().SetForward(forward);
         light->shadows = LightShadows::Soft;
         return light;
     }
@@ -98,8 +98,8 @@ protected:
         auto* renderer = world.NewObject(name)->AddComponent<MeshRenderer>();
         renderer->SetMesh(mesh);
         renderer->SetSharedMaterial(material);
-        renderer->Place().SetPosition(position);
-        renderer->Place().SetLocalScale(scale);
+        renderer->GetTransform().SetPosition(position);
+        renderer->GetTransform().SetLocalScale(scale);
         renderer->Owner().SetLayer(layer);
         return renderer;
     }

@@ -44,7 +44,7 @@ struct TownSquare {
             }
         }
         sun = world.NewObject("Sun", root)->AddComponent<Light>();
-        sun->Place().SetForward({0.55f, -0.7f, 0.45f});
+        sun->GetTransform().SetForward({0.55f, -0.7f, 0.45f});
         sun->color = {1, 0.95f, 0.84f, 1};
         sun->intensity = 1.1f;
         sun->shadows = LightShadows::Soft;
@@ -56,15 +56,15 @@ struct TownSquare {
         camera = world.NewObject("Camera", root)->AddComponent<Camera>();
         camera->Owner().tag = "MainCamera";
         camera->farPlane = 400;
-        camera->Place().SetPosition({3, 6.5f, -17});
-        camera->Place().LookAt({0, 2, 2});
+        camera->GetTransform().SetPosition({3, 6.5f, -17});
+        camera->GetTransform().LookAt({0, 2, 2});
     }
 
     SceneObject* Put(const std::string& model, vec3 position, float yaw = 0, float scale = 1) {
         auto* found = static_cast<Template*>(world.findAsset(model, TypeFor<Template>()));
         if (!found) return nullptr;
         SceneObject* made = Instantiate(*found->Root(), position, FromEuler({0, yaw, 0}), root);
-        made->Place().SetLocalScale(vec3(scale));
+        made->GetTransform().SetLocalScale(vec3(scale));
         return made;
     }
 
@@ -94,8 +94,8 @@ struct TownScene {
         hero = town.Put("models/people/1_101.glb", {1.2f, 0, -9.5f}, 200);
         town.Pose(*hero, "models/people/1_101.glb:run", 0.2f);
         town.Put("models/town/glass_pane.glb", {-1.2f, 0, -9.8f}, 10);
-        town.camera->Place().SetPosition({1, 2.6f, -14});
-        town.camera->Place().LookAt({0, 1.6f, -4});
+        town.camera->GetTransform().SetPosition({1, 2.6f, -14});
+        town.camera->GetTransform().LookAt({0, 1.6f, -4});
         town.camera->cullingMask = ~(1 << 5);
         auto* plain = new PostProcessingAsset;
         plain->bloomEnable = plain->distortionEnable = false;
@@ -109,7 +109,7 @@ struct TownScene {
         canvas->SetWorldCamera(ui);
         root->AddComponent<CanvasScaler>()->referenceResolution = {480, 270};
         ui->Owner().SetParent(root);
-        ui->Place().SetPosition({0, 0, -5});
+        ui->GetTransform().SetPosition({0, 0, -5});
         auto add = [&](const char* name, Rect place, Color color) {
             SceneObject* object = world.NewObject(name, root, true);
             RectTransform& rect = *object->Rectangle();

@@ -57,7 +57,7 @@ struct AdaptListTest : InterfaceTest {
         bool horizontal = scroll->horizontal,
              back = list->startCorner == Corner::Top || list->startCorner == Corner::Right;
         for (SceneObject* row : scroll->content->Owner().Children()) {
-            if (!row->ActiveSelf() || row->Place().LocalScale().x == 0) continue;
+            if (!row->ActiveSelf() || row->GetTransform().LocalScale().x == 0) continue;
             vec2 min, max;
             ScrollRestrictor::GetLocalRectMinMax(min, max, *row->Rectangle(), nullptr);
             float low = horizontal ? min.x : min.y, high = horizontal ? max.x : max.y;

@@ -85,11 +85,11 @@ TEST_F(ButtonTest, LeavingEndsALongPressAndADragEndsInSilence) {
     auto* bounce = button->Owner().AddComponent<ScaleTween>();
     bounce->_duration = 0.1f;
     Touch(TouchPhase::Began, on), Wait(0.3);
-    EXPECT_FLOAT_EQ(button->Place().LocalScale().x, 1.1f);
+    EXPECT_FLOAT_EQ(button->GetTransform().LocalScale().x, 1.1f);
     Touch(TouchPhase::Moved, on + vec2(0, 40));
     Touch(TouchPhase::Ended, on + vec2(0, 40));
     EXPECT_THAT(Told(), ElementsAre("press"));
-    EXPECT_FLOAT_EQ(button->Place().LocalScale().x, 1);
+    EXPECT_FLOAT_EQ(button->GetTransform().LocalScale().x, 1);
     EXPECT_FALSE(button->isPress);
     scroll->content->SetAnchoredPosition({200, 400});
     scroll->StopMovement();
@@ -103,7 +103,7 @@ TEST_F(ButtonTest, LeavingEndsALongPressAndADragEndsInSilence) {
     EXPECT_TRUE(button->isPointDown);
     world.SetFocused(false);
     EXPECT_FALSE(button->isPointDown);
-    EXPECT_FLOAT_EQ(button->Place().LocalScale().x, 1);
+    EXPECT_FLOAT_EQ(button->GetTransform().LocalScale().x, 1);
 }
 
 TEST_F(ButtonTest, DisabledOnesAreGreyAndSilent) {
@@ -139,7 +139,7 @@ TEST_F(ButtonTest, DisabledOnesAreGreyAndSilent) {
     Wait(1.5), Touch(TouchPhase::Ended, on);
     EXPECT_THAT(Told(), ElementsAre("press"));
     EXPECT_FALSE(button->isPress || button->isPointDown);
-    EXPECT_FLOAT_EQ(button->Place().LocalScale().x, 1);
+    EXPECT_FLOAT_EQ(button->GetTransform().LocalScale().x, 1);
 
     button->SetState(true);
     button->ReleasePoint();

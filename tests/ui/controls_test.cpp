@@ -255,7 +255,7 @@ TEST_F(PanelTest, WorksFromATemplateFile) {
     )");
     Frame(), Frame();
     Save("panel_bag");
-    auto at = [&](const char* path) { return vec2(panel->Find(path)->Place().Position()); };
+    auto at = [&](const char* path) { return vec2(panel->Find(path)->GetTransform().Position()); };
     Tap(at("drop")), Tap(at("sound"));
     Touch(TouchPhase::Began, at("buy"));
     for (int i = 0; i < 8; ++i) Frame();
@@ -264,7 +264,7 @@ TEST_F(PanelTest, WorksFromATemplateFile) {
     Touch(TouchPhase::Ended, at("buy"));
     RichText* talk = panel->Find("talk/text")->GetComponent<RichText>();
     size_t sword = talk->Generator().Text().find(u'剑');
-    Tap(vec2(talk->Place().PointToWorld(talk->Generator().Vertices()[sword * 4].position + vec3(5, -5, 0))));
+    Tap(vec2(talk->GetTransform().PointToWorld(talk->Generator().Vertices()[sword * 4].position + vec3(5, -5, 0))));
     RemoveLogListener(listener);
     EXPECT_THAT(complaints, testing::IsEmpty());
     EXPECT_THAT(lua.Globals().Get<LuaTable>("told").List<std::string>(),

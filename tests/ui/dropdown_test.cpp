@@ -15,7 +15,7 @@ struct DropdownTest : InterfaceTest {
         return entry;
     }
     static float Arrow(Toggle* group) {
-        return std::round(group->Owner().Find("DropdownArrow")->Place().LocalEuler().z);
+        return std::round(group->Owner().Find("DropdownArrow")->GetTransform().LocalEuler().z);
     }
 };
 

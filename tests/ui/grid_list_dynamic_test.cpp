@@ -53,7 +53,7 @@ struct DynamicGridTest : InterfaceTest {
         vec2 point = vec2(100, 50) + corner * 450.0f + fromStart * (vec2(1) - corner * 2.0f);
         for (SceneObject* item : grid->Owner().Children()) {
             vec2 local(item->Rectangle()->PointToLocal(vec3(point, 0)));
-            if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 45 && std::abs(local.y) <= 45)
+            if (item->GetTransform().LocalScale().x == 1 && std::abs(local.x) <= 45 && std::abs(local.y) <= 45)
                 return shown[item];
         }
         return -1;

@@ -58,7 +58,7 @@ struct GridListTest : InterfaceTest {
                 bool found = false;
                 for (SceneObject* item : grid->Owner().Children()) {
                     vec2 local(item->Rectangle()->PointToLocal({x, y, 0}));
-                    if (item->Place().LocalScale().x == 1 && std::abs(local.x) <= 25 && std::abs(local.y) <= 25)
+                    if (item->GetTransform().LocalScale().x == 1 && std::abs(local.x) <= 25 && std::abs(local.y) <= 25)
                         found |= shown[item->name] == index;
                 }
                 if (!found) gaps.push_back(Print("{} at {}, {}", index, x, y));
@@ -114,7 +114,7 @@ TEST_F(GridListTest, RowsMoveDownWhenTheViewHasPassedThem) {
     grid->maxIndex = 10, told.clear();
     grid->RefreshChildData();
     EXPECT_THAT(told, ElementsAre(9, 3, 4, 5, 6, 7, 8));
-    EXPECT_EQ(grid->Owner().Find("item 1")->Place().LocalScale(), vec3(0));
+    EXPECT_EQ(grid->Owner().Find("item 1")->GetTransform().LocalScale(), vec3(0));
     EXPECT_EQ(content->SizeDelta(), vec2(150, 500));
 }
 
@@ -127,7 +127,7 @@ TEST_F(GridListTest, JumpsKeepTheColumns) {
         grid->WrapChildPosWithRealIndex(index);
         EXPECT_THAT(Gaps(3), IsEmpty()) << index;
         for (SceneObject* item : grid->Owner().Children()) {
-            float x = item->Place().LocalPosition().x;
+            float x = item->GetTransform().LocalPosition().x;
             EXPECT_TRUE(x == 25 || x == 75 || x == 125) << index << ": " << x;
         }
     }
@@ -149,5 +149,5 @@ TEST_F(GridListTest, WithoutARangeNothingIsShown) {
     EXPECT_THAT(told, IsEmpty());
     EXPECT_EQ(grid->minIndex, 0);
     EXPECT_EQ(grid->ConstraintCount, 1);
-    for (SceneObject* item : grid->Owner().Children()) EXPECT_EQ(item->Place().LocalScale(), vec3(0));
+    for (SceneObject* item : grid->Owner().Children()) EXPECT_EQ(item->GetTransform().LocalScale(), vec3(0));
 }

@@ -60,10 +60,10 @@ TEST_F(LoopScrollTest, ItemsComeAndGoAtBothEnds) {
         move(700);
         Frame(), Frame();
         std::string before = names();
-        vec3 place = content.Owner().Children().back()->Place().Position();
+        vec3 place = content.Owner().Children().back()->GetTransform().Position();
         Frame();
         EXPECT_EQ(content.Owner().Children().front()->name, "b") << before;
-        EXPECT_TRUE(Near(content.Owner().Children().back()->Place().Position(), place)) << horizontal;
+        EXPECT_TRUE(Near(content.Owner().Children().back()->GetTransform().Position(), place)) << horizontal;
         // Far before the start: a new one is put there.
         move(-350), Frame(), Frame();
         EXPECT_NE(content.Owner().Children().front()->name, "b");

@@ -54,7 +54,7 @@ struct RichTextTest : InterfaceTest {
         for (Image* image : text->GetImagesPool()) {
             vec2 size = image->Rectangle().Size();
             images.push_back(
-                image->Place().LocalScale().x == 0
+                image->GetTransform().LocalScale().x == 0
                     ? "hidden"
                     : Print("{} {}x{}", image->GetSprite() ? image->GetSprite()->name : "none", size.x, size.y));
         }
@@ -66,7 +66,7 @@ struct RichTextTest : InterfaceTest {
         size_t i = laid.find(ToUtf16(character));
         auto vertices = text->Generator().Vertices();
         vec3 middle = (vertices[i * 4].position + vertices[i * 4 + 2].position) * 0.5f;
-        return vec2(text->Place().PointToWorld(middle));
+        return vec2(text->GetTransform().PointToWorld(middle));
     }
     std::string Click(const std::string& character) {
         clicks.clear();
@@ -86,7 +86,7 @@ TEST_F(RichTextTest, PicturesStandOnTheirPlaceholders) {
     EXPECT_THAT(atlases, ElementsAre("+emoji", "+-", "+atlas"));
     // Between its neighbours in the line.
     Image* first = text->GetImagesPool()[0];
-    vec2 place(first->Place().Position());
+    vec2 place(first->GetTransform().Position());
     EXPECT_GT(place.x - 22.5f, On("a").x);
     EXPECT_LT(place.x + 22.5f, On("b").x);
 

@@ -69,7 +69,7 @@ TEST_F(ScrollEffectsTest, TheNearestChildComesToTheCentre) {
     EXPECT_THAT(told, ElementsAre("to 2"));
     for (int i = 0; i < 100; ++i) Frame();
     EXPECT_THAT(told, ElementsAre("to 2", "at 2"));
-    EXPECT_NEAR(content->Children()[2]->Place().Position().x, 150, 0.1f);
+    EXPECT_NEAR(content->Children()[2]->GetTransform().Position().x, 150, 0.1f);
     told.clear();
 
     center->centerMode = CenterOnChild::CenterMode::centerOnItem;
@@ -78,7 +78,7 @@ TEST_F(ScrollEffectsTest, TheNearestChildComesToTheCentre) {
     center->reCenter(true);
     EXPECT_THAT(told, ElementsAre("to 1", "at 1"));
     EXPECT_EQ(changes, 1);
-    EXPECT_NEAR(content->Children()[1]->Place().Position().x, 50, 0.1f);
+    EXPECT_NEAR(content->Children()[1]->GetTransform().Position().x, 50, 0.1f);
     told.clear();
 
     // In the delayed mode the content runs out first.
@@ -112,8 +112,8 @@ TEST_F(ScrollEffectsTest, CarouselsFadeTowardsTheirSides) {
     EXPECT_FLOAT_EQ(alpha(0), 0.5f);
     EXPECT_FLOAT_EQ(alpha(1), 1);
     EXPECT_FLOAT_EQ(alpha(2), 0.75f);
-    EXPECT_EQ(parts[0]->Place().LocalPosition(), vec3(0, 75, 0));
-    EXPECT_TRUE(Near(parts[2]->Place().LocalScale(), {0.9f, 0.9f, 0.5f}));
+    EXPECT_EQ(parts[0]->GetTransform().LocalPosition(), vec3(0, 75, 0));
+    EXPECT_TRUE(Near(parts[2]->GetTransform().LocalScale(), {0.9f, 0.9f, 0.5f}));
     content->Rectangle()->SetAnchoredPosition(content->Rectangle()->AnchoredPosition() - vec2(150, 0));
     Frame();
     EXPECT_FALSE(parts[0]->ActiveSelf());
@@ -126,8 +126,8 @@ TEST_F(ScrollEffectsTest, CarouselsFadeTowardsTheirSides) {
     auto* fade = group->Owner().AddComponent<AdjustCanvasAlphaByScale>();
     fade->target = scaled, fade->proportionCurve = Curve::Line(0, 0, 1, 1);
     Frame();
-    scaled->Place().SetLocalScale(vec3(0.5f)), Frame();
+    scaled->GetTransform().SetLocalScale(vec3(0.5f)), Frame();
     EXPECT_FLOAT_EQ(group->Alpha(), 0.5f);
-    scaled->Place().SetLocalScale(vec3(0.505f)), Frame();
+    scaled->GetTransform().SetLocalScale(vec3(0.505f)), Frame();
     EXPECT_FLOAT_EQ(group->Alpha(), 0.5f);
 }

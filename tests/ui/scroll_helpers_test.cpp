@@ -36,8 +36,8 @@ struct ScrollHelpersTest : InterfaceTest {
 TEST_F(ScrollHelpersTest, ShownChildrenAreTheContent) {
     Build({100, 100, 400});
     auto& children = content->Owner().Children();
-    children[1]->SetActive(false);                // counts
-    children[2]->Place().SetLocalScale(vec3(0));  // does not
+    children[1]->SetActive(false);                       // counts
+    children[2]->GetTransform().SetLocalScale(vec3(0));  // does not
     content->SetAnchoredPosition(content->AnchoredPosition() + vec2(0, -70));
     Frame();
     EXPECT_FLOAT_EQ(Top(), 0) << "small ones go to the start edge";
@@ -47,7 +47,7 @@ TEST_F(ScrollHelpersTest, ShownChildrenAreTheContent) {
     restrictor->startCorner = ScrollRestrictor::StartCorner::Bottom;
     Frame();
     EXPECT_FLOAT_EQ(Top(), -300);
-    children[2]->Place().SetLocalScale(vec3(1));  // 600 in all: large
+    children[2]->GetTransform().SetLocalScale(vec3(1));  // 600 in all: large
     restrictor->startCorner = ScrollRestrictor::StartCorner::Top;
     Frame();
     restrictor->SetBottom();
@@ -55,7 +55,7 @@ TEST_F(ScrollHelpersTest, ShownChildrenAreTheContent) {
     restrictor->SetTop();
     EXPECT_FLOAT_EQ(Top(), 0);
 
-    for (SceneObject* child : children) child->Place().SetLocalScale(vec3(0));
+    for (SceneObject* child : children) child->GetTransform().SetLocalScale(vec3(0));
     content->SetAnchoredPosition(content->AnchoredPosition() + vec2(0, 40));
     vec3 before = content->LocalPosition();
     restrictor->SetTop();

@@ -37,7 +37,7 @@ struct TabsTest : InterfaceTest {
     std::vector<std::string> Told() { return std::exchange(told, {}); }
     std::string Pages() {
         std::string shown;
-        for (SceneObject* object : page) shown += object->Place().LocalScale().x == 0 ? '-' : '+';
+        for (SceneObject* object : page) shown += object->GetTransform().LocalScale().x == 0 ? '-' : '+';
         return shown;
     }
     void Click(int i) { Tap({100.0f * float(i) + 45, 25}); }
@@ -64,7 +64,7 @@ TEST_F(TabsTest, OneTabIsOn) {
     SceneObject* extra = Box("extra", {0, 0, 10, 10});
     tab[0]->AddContent(extra), tab[0]->AddContent(extra), tab[0]->AddContent(nullptr);
     EXPECT_EQ(tab[0]->content.size(), 2u);
-    EXPECT_EQ(extra->Place().LocalScale(), vec3(0));
+    EXPECT_EQ(extra->GetTransform().LocalScale(), vec3(0));
     EXPECT_TRUE(extra->ActiveSelf());
 
     // On an inactive object a tab turns on by itself.

@@ -17,7 +17,7 @@ struct TweensTest : InterfaceTest {
     void Seconds(float seconds) {
         for (int i = 0; i < int(seconds * 4 + 0.5f); ++i) Frame(0.25);
     }
-    static float Reach(const BaseTween& tween) { return std::round(tween.Place().LocalPosition().x); }
+    static float Reach(const BaseTween& tween) { return std::round(tween.GetTransform().LocalPosition().x); }
 };
 
 TEST_F(TweensTest, StylesDecideWhereTheTargetGoes) {
@@ -147,26 +147,26 @@ TEST_F(TweensTest, EachKindMovesItsOwnValue) {
     Frame(0.25);
     EXPECT_FLOAT_EQ(image->Alpha(), 0.5f);
     EXPECT_FLOAT_EQ(group->group->Alpha(), 0.5f);
-    EXPECT_FLOAT_EQ(object.Place().LocalScale().y, 2);
+    EXPECT_FLOAT_EQ(object.GetTransform().LocalScale().y, 2);
     EXPECT_EQ(object.Rectangle()->SizeDelta(), vec2(15, 20));
-    EXPECT_NEAR(object.Place().LocalEuler().z, 45, 0.01f);
+    EXPECT_NEAR(object.GetTransform().LocalEuler().z, 45, 0.01f);
     EXPECT_TRUE(alpha->target);
 
     auto* shake = add(Box("shaken", {100, 100, 1, 1})->AddComponent<ShakeTween>());
-    vec3 home = shake->Place().LocalPosition();
+    vec3 home = shake->GetTransform().LocalPosition();
     shake->Play();
     Frame(0.1);
-    EXPECT_NE(shake->Place().LocalPosition(), home);
+    EXPECT_NE(shake->GetTransform().LocalPosition(), home);
     Frame(0.3), Frame(0.3);
-    EXPECT_TRUE(Near(shake->Place().LocalPosition(), home));
+    EXPECT_TRUE(Near(shake->GetTransform().LocalPosition(), home));
 
     auto* move = add(Box("moved", {100, 100, 1, 1})->AddComponent<MoveTween>());
     move->_add = {0, 50, 0};
-    home = move->Place().LocalPosition();
+    home = move->GetTransform().LocalPosition();
     move->Play(), Frame(0.3), Frame(0.3);
-    EXPECT_TRUE(Near(move->Place().LocalPosition(), home + vec3(0, 50, 0)));
+    EXPECT_TRUE(Near(move->GetTransform().LocalPosition(), home + vec3(0, 50, 0)));
     move->BackTween(), Frame(0.3), Frame(0.3);
-    EXPECT_TRUE(Near(move->Place().LocalPosition(), home));
+    EXPECT_TRUE(Near(move->GetTransform().LocalPosition(), home));
 }
 
 TEST_F(TweensTest, MoveBetweenObjectsBeginsLaterWhateverStopsIt) {
@@ -175,9 +175,9 @@ TEST_F(TweensTest, MoveBetweenObjectsBeginsLaterWhateverStopsIt) {
     move->target = flying, move->from = Box("from", {100, 100, 10, 10}), move->to = Box("to", {300, 100, 10, 10});
     move->_duration = 0.5f, move->_curve = Ease::Linear;
     move->Play();
-    EXPECT_EQ(flying->Place().Position(), move->from->Place().Position());
+    EXPECT_EQ(flying->GetTransform().Position(), move->from->GetTransform().Position());
     EXPECT_FALSE(move->Running());
     move->Kill();
     for (int i = 0; i < 9; ++i) Frame(0.1);
-    EXPECT_EQ(flying->Place().Position(), move->to->Place().Position());
+    EXPECT_EQ(flying->GetTransform().Position(), move->to->GetTransform().Position());
 }

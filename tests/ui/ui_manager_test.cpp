@@ -130,12 +130,12 @@ TEST_F(UIManagerTest, NeverClosedPanelsAreParked) {
     Open("A"), Open("B");
     SceneObject* a = &View("A")->Owner();
     ui->CloseUIPanel(View("A"), false);
-    EXPECT_EQ(a->Place().LocalPosition(), engine::vec3(-10000, 0, 0));
+    EXPECT_EQ(a->GetTransform().LocalPosition(), engine::vec3(-10000, 0, 0));
     EXPECT_TRUE(a->Active());
     Told();
     Open("A", 3);
     EXPECT_EQ(Told(), "+A !A");
-    EXPECT_EQ(a->Place().LocalPosition(), engine::vec3(0));
+    EXPECT_EQ(a->GetTransform().LocalPosition(), engine::vec3(0));
     EXPECT_EQ(&ui->GetNormalListLast()->Owner(), a);
     Open("A", 3);  // on top already: it must not hide itself
     EXPECT_EQ(ui->normalPanel2HidePanel.at(View("A")), View("B"));
@@ -256,7 +256,8 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     EXPECT_EQ(Told(), "ON_ORIENTATION_CHANGED=1");
 
     ASSERT_TRUE(ui->uiRootCanvas());
-    EXPECT_TRUE(ui->uiCamera()->Place().IsChildOf(&ui->uiRootCanvas()->Place())) << "a copy names its own camera";
+    EXPECT_TRUE(ui->uiCamera()->GetTransform().IsChildOf(&ui->uiRootCanvas()->GetTransform()))
+        << "a copy names its own camera";
     send("CHANGE_ORIENTATION_TO_PORTRAIT");
     EXPECT_EQ(ui->originOrientation, O::LandscapeRight);
     EXPECT_EQ(ui->canvasScaler->referenceResolution, engine::vec2(750, 1334));
@@ -270,10 +271,10 @@ TEST_F(UIManagerTest, OrientationAndConversions) {
     // The world's plates keep their size on the screen; a point ahead of the camera lands in the middle.
     auto* camera = game.world.NewObject("Camera")->AddComponent<engine::Camera>();
     camera->Owner().tag = "MainCamera";
-    camera->Place().SetPosition({5, 1, 0});
+    camera->GetTransform().SetPosition({5, 1, 0});
     game.Frames(1);
-    float scale = ui->uiRootCanvas()->Place().LocalScale().z;
-    EXPECT_NEAR(ui->ui3DRoot()->Place().LocalScale().x, scale * std::tan(0.5235988f) / 5, 1e-7f);
+    float scale = ui->uiRootCanvas()->GetTransform().LocalScale().z;
+    EXPECT_NEAR(ui->ui3DRoot()->GetTransform().LocalScale().x, scale * std::tan(0.5235988f) / 5, 1e-7f);
     engine::vec4 ahead = Utility::PUtilProjection::WorldToUI(ui->worldToUIMatrix, {5, 1, 10});
     EXPECT_NEAR(ahead.w, 10, 0.01f);
     EXPECT_NEAR(ahead.x / ahead.w, 0, 1e-4f);

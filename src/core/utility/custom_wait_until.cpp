@@ -28,16 +28,12 @@ DESCRIBE(CustomWaitUntil) {
     type.Base<engine::Counted>();
     type.Summary("A condition to wait for, with an action that runs once when it holds.");
     type.Constructor<engine::Callback<bool()>, std::optional<engine::Value>>();
-    type.Property<&CustomWaitUntil::isDone>("isDone");
-    type.Property<&CustomWaitUntil::target>("target");
-    type.Property<&CustomWaitUntil::enumerator>("enumerator");
-    type.Method<&CustomWaitUntil::AddAction>("AddAction");
-    type.Method<&CustomWaitUntil::Start>("Start");
-    type.Method<&CustomWaitUntil::Update>("Update");
+    type.Properties<&CustomWaitUntil::isDone, &CustomWaitUntil::target, &CustomWaitUntil::enumerator>();
+    type.Methods<&CustomWaitUntil::AddAction, &CustomWaitUntil::Start, &CustomWaitUntil::Update>();
 }
 DESCRIBE(CustomWaitUntilEnumerator) {
     type.Base<engine::Steppable>();
-    type.Property<&CustomWaitUntilEnumerator::keepWaiting>("keepWaiting");
+    type.Properties<&CustomWaitUntilEnumerator::keepWaiting>();
 }
 
 }  // namespace ZQ::Utility

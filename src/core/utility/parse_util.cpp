@@ -255,10 +255,7 @@ static engine::Value ObjectPreference(std::string_view key, const engine::Type* 
 }
 DESCRIBE(PrefsUtil) {
     type.Summary("Small settings that outlive the program.");
-    type.Static<&PrefsUtil::SetInt>("SetInt");
-    type.Static<&PrefsUtil::SetBool>("SetBool");
-    type.Static<&PrefsUtil::SetFloat>("SetFloat");
-    type.Static<&PrefsUtil::SetString>("SetString");
+    type.Statics<&PrefsUtil::SetInt, &PrefsUtil::SetBool, &PrefsUtil::SetFloat, &PrefsUtil::SetString>();
     type.Static<&SetObjectPreference>("SetObject");
     type.Static<&IntPreference>("GetInt");
     type.Static<&BoolPreference>("GetBool");

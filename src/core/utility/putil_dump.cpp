@@ -110,7 +110,7 @@ void PUtilDump::CopyMembers(const engine::Type& from, const void* source, const 
 }
 
 DESCRIBE(PUtil) {
-    type.Static<&PUtil::DumpLuaTable>("DumpLuaTable");
+    type.Statics<&PUtil::DumpLuaTable>();
 }
 
 }  // namespace ZQ::Utility

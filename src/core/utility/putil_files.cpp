@@ -149,21 +149,12 @@ static engine::LuaTable AppendFiles(const std::string& pathname, engine::LuaTabl
 }
 
 DESCRIBE(PUtil) {
-    type.Static<&PUtil::GetLuaRootPath>("GetLuaRootPath");
-    type.Static<&PUtil::CheckFileExit>("CheckFileExit");
-    type.Static<&PUtil::CheckDirectory>("CheckDirectory");
-    type.Static<&PUtil::GetExactPathName>("GetExactPathName");
-    type.Static<&PUtil::LoadStringFromFile>("LoadStringFromFile");
-    type.Static<&PUtil::SaveBytesToFile>("SaveBytesToFile");
-    type.Static<&PUtil::SaveStringToFile>("SaveStringToFile");
-    type.Static<&PUtil::AppendStringToFile>("AppendStringToFile");
-    type.Static<&PUtil::GetFileSize>("GetFileSize");
-    type.Static<&PUtil::ChangePath>("ChangePath");
-    type.Static<&PUtil::RestorePath>("RestorePath");
-    type.Static<&PUtil::GetFileName>("GetFileName");
+    type.Statics<&PUtil::GetLuaRootPath, &PUtil::CheckFileExit, &PUtil::CheckDirectory, &PUtil::GetExactPathName,
+                 &PUtil::LoadStringFromFile, &PUtil::SaveBytesToFile, &PUtil::SaveStringToFile,
+                 &PUtil::AppendStringToFile, &PUtil::GetFileSize, &PUtil::ChangePath, &PUtil::RestorePath,
+                 &PUtil::GetFileName>();
     type.Static<&AppendFiles>("GetFilesRecursion");
-    type.Static<&PUtil::GetTestPicAllName>("GetTestPicAllName");
-    type.Static<&PUtil::GetAssetType>("GetAssetType");
+    type.Statics<&PUtil::GetTestPicAllName, &PUtil::GetAssetType>();
 }
 
 }  // namespace ZQ::Utility

@@ -31,11 +31,10 @@ void PUtilFonts::InitFontTexture(const std::string& fontName) {
 
 DESCRIBE(FontCharacters) {
     type.Base<engine::Asset>();
-    type.Field<&FontCharacters::fontSizeSet>("fontSizeSet");
-    type.Field<&FontCharacters::charactersSet>("charactersSet");
+    type.Fields<&FontCharacters::fontSizeSet, &FontCharacters::charactersSet>();
 }
 DESCRIBE(PUtil) {
-    type.Static<&PUtil::InitFontTexture>("InitFontTexture");
+    type.Statics<&PUtil::InitFontTexture>();
 }
 
 }  // namespace ZQ::Utility

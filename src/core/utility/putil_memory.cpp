@@ -39,13 +39,9 @@ void PUtilMemory::ForceClearAllWhiteOutsideBundleTask(const engine::LuaTable& wh
 }
 
 DESCRIBE(PUtil) {
-    type.Static<&PUtil::ClearMemory>("ClearMemory");
-    type.Static<&PUtil::ForceClearAll>("ForceClearAll");
-    type.Static<&PUtil::ForceUnloadUnusedAssetsAndGC>("ForceUnloadUnusedAssetsAndGC");
-    type.Static<&PUtil::ForceLuaGC>("ForceLuaGC");
-    type.Static<&PUtil::ForceClearAllWhiteOutsideAssetTask>("ForceClearAllWhiteOutsideAssetTask");
-    type.Static<&PUtil::ForceClearAllWhiteOutsideBundleTask>("ForceClearAllWhiteOutsideBundleTask");
-    type.Static<&PUtil::ClearPreviewAnimation>("ClearPreviewAnimation");
+    type.Statics<&PUtil::ClearMemory, &PUtil::ForceClearAll, &PUtil::ForceUnloadUnusedAssetsAndGC, &PUtil::ForceLuaGC,
+                 &PUtil::ForceClearAllWhiteOutsideAssetTask, &PUtil::ForceClearAllWhiteOutsideBundleTask,
+                 &PUtil::ClearPreviewAnimation>();
 }
 
 }  // namespace ZQ::Utility

@@ -17,13 +17,13 @@ engine::Transform* PUtilObjects::FindChildByName(engine::Transform* parent, cons
     if (!parent || name.empty()) return nullptr;
     if (engine::Transform* found = parent->Find(name)) return found;
     for (engine::SceneObject* child : parent->Owner().Children())
-        if (engine::Transform* found = FindChildByName(&child->Place(), name)) return found;
+        if (engine::Transform* found = FindChildByName(&child->GetTransform(), name)) return found;
     return nullptr;
 }
 
 void PUtilObjects::GetChildrenDict(engine::Transform& parent, Children& dict) {
     parent.Owner().Walk([&](engine::SceneObject& object) {
-        dict[object.name] = &object.Place();
+        dict[object.name] = &object.GetTransform();
         return false;
     });
 }
@@ -102,7 +102,7 @@ void PUtilObjects::UpdateRectTransform(engine::SceneObject& source, engine::Scen
 engine::SceneObject* PUtilObjects::AddChild(engine::SceneObject* parent, const engine::SceneObject& prefab) {
     if (!parent) return nullptr;
     engine::SceneObject* made = engine::Instantiate(prefab, parent);
-    TransformEx::ResetValue(made->Place());
+    TransformEx::ResetValue(made->GetTransform());
     return made;
 }
 engine::SceneObject* PUtilObjects::AddChildKeepRectTransformData(engine::SceneObject* parent,
@@ -113,7 +113,7 @@ engine::SceneObject* PUtilObjects::AddChildKeepRectTransformData(engine::SceneOb
 }
 engine::SceneObject* PUtilObjects::SetParent(engine::SceneObject& parent, engine::SceneObject& object) {
     object.SetParent(&parent, false);
-    TransformEx::ResetValue(object.Place());
+    TransformEx::ResetValue(object.GetTransform());
     return &object;
 }
 
@@ -150,7 +150,7 @@ void PUtilObjects::SetAnchorPosition(engine::SceneObject& target, FwGame::Anchor
 }
 
 void PUtilObjects::SetVisible(engine::SceneObject* target, bool isVisible) {
-    if (target) target->Place().SetLocalScale(engine::vec3(isVisible ? 1 : 0));
+    if (target) target->GetTransform().SetLocalScale(engine::vec3(isVisible ? 1 : 0));
 }
 void PUtilObjects::SetVisible(engine::Component* target, bool isVisible) {
     if (target) SetVisible(&target->Owner(), isVisible);
@@ -186,31 +186,15 @@ DESCRIBE(FwGame::AnchorType) {
     type.Value("LeftBottom", LeftBottom);
 }
 DESCRIBE(PUtil) {
-    type.Static<&PUtil::FindByName>("FindByName");
-    type.Static<&PUtil::FindChildByName>("FindChildByName");
+    type.Statics<&PUtil::FindByName, &PUtil::FindChildByName>();
     type.Static<&FillChildren>("GetChildrenDict");
-    type.Static<&PUtil::FindChildNoGC>("FindChildNoGC");
-    type.Static<&PUtil::FindComponent>("FindComponent");
-    type.Static<&PUtil::FindComponentNoGC>("FindComponentNoGC");
-    type.Static<&PUtil::GetComponentByType>("GetComponentByType");
-    type.Static<&PUtil::GetLocalPositionXYZ>("GetLocalPositionXYZ");
-    type.Static<&PUtil::SetLocalPositionXYZ>("SetLocalPositionXYZ");
-    type.Static<&PUtil::GetSizeDeltaXY>("GetSizeDeltaXY");
-    type.Static<&PUtil::GetTransformUpXYZ>("GetTransformUpXYZ");
-    type.Static<&PUtil::GetTransformRightXYZ>("GetTransformRightXYZ");
-    type.Static<&PUtil::GetRotationXYZW>("GetRotationXYZW");
-    type.Static<&PUtil::SetRotationXYZW>("SetRotationXYZW");
-    type.Static<&PUtil::GetLocalScaleXYZ>("GetLocalScaleXYZ");
-    type.Static<&PUtil::SetLocalScaleXYZ>("SetLocalScaleXYZ");
-    type.Static<&PUtil::GetInverseTransformDirectionXY>("GetInverseTransformDirectionXY");
-    type.Static<&PUtil::UpdateRectTransform>("UpdateRectTransform");
-    type.Static<&PUtil::AddChild>("AddChild");
-    type.Static<&PUtil::AddChildKeepRectTransformData>("AddChildKeepRectTransformData");
-    type.Static<&PUtil::SetParent>("SetParent");
-    type.Static<&PUtil::DestroyChildren>("DestroyChildren");
-    type.Static<&PUtil::SetObjActive>("SetObjActive");
-    type.Static<&PUtil::SetRecursively>("SetRecursively");
-    type.Static<&PUtil::SetLayerRecursively>("SetLayerRecursively");
+    type.Statics<&PUtil::FindChildNoGC, &PUtil::FindComponent, &PUtil::FindComponentNoGC, &PUtil::GetComponentByType,
+                 &PUtil::GetLocalPositionXYZ, &PUtil::SetLocalPositionXYZ, &PUtil::GetSizeDeltaXY,
+                 &PUtil::GetTransformUpXYZ, &PUtil::GetTransformRightXYZ, &PUtil::GetRotationXYZW,
+                 &PUtil::SetRotationXYZW, &PUtil::GetLocalScaleXYZ, &PUtil::SetLocalScaleXYZ,
+                 &PUtil::GetInverseTransformDirectionXY, &PUtil::UpdateRectTransform, &PUtil::AddChild,
+                 &PUtil::AddChildKeepRectTransformData, &PUtil::SetParent, &PUtil::DestroyChildren,
+                 &PUtil::SetObjActive, &PUtil::SetRecursively, &PUtil::SetLayerRecursively>();
     type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, engine::vec2)) & PUtil::SetAnchorPosition>(
         "SetAnchorPosition");
     type.Static<(void (*)(engine::SceneObject&, FwGame::AnchorType, float, float)) & PUtil::SetAnchorPosition>(
@@ -219,7 +203,7 @@ DESCRIBE(PUtil) {
     type.Static<(void (*)(engine::Component*, bool)) & PUtil::SetVisible>("SetVisible");
     type.Static<(void (*)(engine::SceneObject*, bool)) & PUtil::SetActive>("SetActive");
     type.Static<(void (*)(engine::Component*, bool)) & PUtil::SetActive>("SetActive");
-    type.Static<&PUtil::QuitGame>("QuitGame");
+    type.Statics<&PUtil::QuitGame>();
 }
 
 }  // namespace ZQ::Utility

@@ -102,11 +102,8 @@ DESCRIBE(PUtil) {
     type.Static<(engine::vec4(*)(Look, Look, float, float, float)) & PUtil::WorldToUI>("WorldToUI");
     type.Static<&AngleBetween>("WorldToUICalculateAngel");
     type.Static<&AngleBetweenNumbers>("WorldToUICalculateAngelNGC");
-    type.Static<&PUtil::InVisualField>("InVisualField");
-    type.Static<&PUtil::InVisualFieldNOGC>("InVisualFieldNOGC");
-    type.Static<&PUtil::DrawLine>("DrawLine");
-    type.Static<&PUtil::DrawFanShapedLine>("DrawFanShapedLine");
-    type.Static<&PUtil::CalTextureMemory>("CalTextureMemory");
+    type.Statics<&PUtil::InVisualField, &PUtil::InVisualFieldNOGC, &PUtil::DrawLine, &PUtil::DrawFanShapedLine,
+                 &PUtil::CalTextureMemory>();
 }
 
 }  // namespace ZQ::Utility

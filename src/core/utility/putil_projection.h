@@ -6,7 +6,7 @@
 
 /// From the world into the space of the interface's camera, lines, and sizes of pictures.
 /// Threads: main thread.
-/// Example: vec4 p = PUtil::WorldToUI(world, ui, hero->Place().Position()); place.Set(p.x / p.w, p.y / p.w);
+/// Example: vec4 p = PUtil::WorldToUI(world, ui, hero->GetTransform().Position()); place.Set(p.x / p.w, p.y / p.w);
 namespace engine {
 class Camera;
 class LineRenderer;

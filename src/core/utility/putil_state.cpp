@@ -171,7 +171,7 @@ std::string PUtilState::getHandleSuffixStrInIOS(const std::string& value, const 
 DESCRIBE(MyConfig) {
     type.Base<engine::Counted>();
     type.Constructor<>();
-    type.Field<&MyConfig::debugToolState>("debugToolState");
+    type.Fields<&MyConfig::debugToolState>();
 }
 DESCRIBE(CommonCfg) {
     type.Base<engine::Counted>();

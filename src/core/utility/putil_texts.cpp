@@ -93,16 +93,11 @@ DESCRIBE(PUtil) {
     type.Static<&AskWordFilter<initDictionary>>("InitSentiveWords");
     type.Static<&AskWordFilter<filterWithChar>>("FilterWithChar");
     type.Static<&AskWordFilter<filterWithStr>>("FilterWithStr");
-    type.Static<&PUtil::CheckSensitiveWord>("CheckSensitiveWord");
+    type.Statics<&PUtil::CheckSensitiveWord>();
     type.Static<&FormatValues>("Format");
     type.Static<&JoinValues>("StringBuilder");
-    type.Static<&PUtil::UrlEncode>("UrlEncode");
-    type.Static<&PUtil::Guid>("Guid");
-    type.Static<&PUtil::SimpleEncodeString>("SimpleEncodeString");
-    type.Static<&PUtil::SimpleDecodeString>("SimpleDecodeString");
-    type.Static<&PUtil::checkData>("checkData");
-    type.Static<&PUtil::AesDecryptString_ForFiles>("AesDecryptString_ForFiles");
-    type.Static<&PUtil::switch_ForFiles>("switch_ForFiles");
+    type.Statics<&PUtil::UrlEncode, &PUtil::Guid, &PUtil::SimpleEncodeString, &PUtil::SimpleDecodeString,
+                 &PUtil::checkData, &PUtil::AesDecryptString_ForFiles, &PUtil::switch_ForFiles>();
 }
 
 }  // namespace ZQ::Utility

@@ -14,7 +14,7 @@ DESCRIBE(DisableInPlayMode) {
 }
 DESCRIBE(AnimationData) {
     type.Base<engine::Component>();
-    type.Field<&AnimationData::curve>("curve");
+    type.Fields<&AnimationData::curve>();
 }
 
 }  // namespace ZQ::Utility

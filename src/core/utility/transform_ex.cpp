@@ -53,9 +53,9 @@ engine::Transform* TransformEx::FindRecursive(engine::Transform* root, std::stri
     if (!root) return nullptr;
     engine::Transform* found = nullptr;
     for (engine::SceneObject* child : root->Owner().Children()) {
-        if (child->name == name) return &child->Place();
+        if (child->name == name) return &child->GetTransform();
         if (found) break;
-        found = FindRecursive(&child->Place(), name);
+        found = FindRecursive(&child->GetTransform(), name);
     }
     return found;
 }
@@ -67,39 +67,20 @@ engine::SceneObject* TransformEx::GetChildObject(engine::SceneObject& object, st
 }
 
 DESCRIBE(RectTransformEx) {
-    type.Static<&RectTransformEx::GetPivot>("GetPivot");
-    type.Static<&RectTransformEx::SetPivot>("SetPivot");
-    type.Static<&RectTransformEx::GetSizeDelta>("GetSizeDelta");
-    type.Static<&RectTransformEx::SetSizeDelta>("SetSizeDelta");
-    type.Static<&RectTransformEx::GetRectSize>("GetRectSize");
-    type.Static<&RectTransformEx::GetAnchoredPosition>("GetAnchoredPosition");
-    type.Static<&RectTransformEx::SetAnchoredPosition>("SetAnchoredPosition");
-    type.Static<&RectTransformEx::GetAnchorMin>("GetAnchorMin");
-    type.Static<&RectTransformEx::SetAnchorMin>("SetAnchorMin");
-    type.Static<&RectTransformEx::GetAnchorMax>("GetAnchorMax");
-    type.Static<&RectTransformEx::SetAnchorMax>("SetAnchorMax");
+    type.Statics<&RectTransformEx::GetPivot, &RectTransformEx::SetPivot, &RectTransformEx::GetSizeDelta,
+                 &RectTransformEx::SetSizeDelta, &RectTransformEx::GetRectSize, &RectTransformEx::GetAnchoredPosition,
+                 &RectTransformEx::SetAnchoredPosition, &RectTransformEx::GetAnchorMin, &RectTransformEx::SetAnchorMin,
+                 &RectTransformEx::GetAnchorMax, &RectTransformEx::SetAnchorMax>();
 }
 DESCRIBE(TransformEx) {
-    type.Static<&TransformEx::GetSizeDelta>("GetSizeDelta");
-    type.Static<&TransformEx::SetSizeDelta>("SetSizeDelta");
-    type.Static<&TransformEx::GetLocalPosition>("GetLocalPosition");
-    type.Static<&TransformEx::SetLocalPosition>("SetLocalPosition");
-    type.Static<&TransformEx::SetLocalRotation>("SetLocalRotation");
-    type.Static<&TransformEx::GetPosition>("GetPosition");
-    type.Static<&TransformEx::SetPosition>("SetPosition");
-    type.Static<&TransformEx::GetLocalEulerAngles>("GetLocalEulerAngles");
-    type.Static<&TransformEx::SetLocalEulerAngles>("SetLocalEulerAngles");
-    type.Static<&TransformEx::GetEulerAngles>("GetEulerAngles");
-    type.Static<&TransformEx::SetEulerAngles>("SetEulerAngles");
-    type.Static<&TransformEx::GetLocalScale>("GetLocalScale");
+    type.Statics<&TransformEx::GetSizeDelta, &TransformEx::SetSizeDelta, &TransformEx::GetLocalPosition,
+                 &TransformEx::SetLocalPosition, &TransformEx::SetLocalRotation, &TransformEx::GetPosition,
+                 &TransformEx::SetPosition, &TransformEx::GetLocalEulerAngles, &TransformEx::SetLocalEulerAngles,
+                 &TransformEx::GetEulerAngles, &TransformEx::SetEulerAngles, &TransformEx::GetLocalScale>();
     type.Static<(void (*)(engine::Transform&, float, float, float)) & TransformEx::SetLocalScale>("SetLocalScale");
     type.Static<(void (*)(engine::Transform&, float)) & TransformEx::SetLocalScale>("SetLocalScale");
-    type.Static<&TransformEx::GetLossyScale>("GetLossyScale");
-    type.Static<&TransformEx::LookAtPos>("LookAtPos");
-    type.Static<&TransformEx::FindRecursive>("FindRecursive");
-    type.Static<&TransformEx::GetChildObject>("GetChildObject");
-    type.Static<&TransformEx::ChangeLayersRecursively>("ChangeLayersRecursively");
-    type.Static<&TransformEx::ResetValue>("ResetValue");
+    type.Statics<&TransformEx::GetLossyScale, &TransformEx::LookAtPos, &TransformEx::FindRecursive,
+                 &TransformEx::GetChildObject, &TransformEx::ChangeLayersRecursively, &TransformEx::ResetValue>();
 }
 
 }  // namespace ZQ::Utility
@@ -123,7 +104,7 @@ engine::Object* TransformEx::Find(engine::Transform* parent, const std::string& 
 
 engine::Transform* TransformEx::FindByName(engine::Transform& parent, std::string_view name) {
     engine::Transform* found = nullptr;
-    parent.Owner().Walk([&](engine::SceneObject& one) { return one.name == name && (found = &one.Place()); });
+    parent.Owner().Walk([&](engine::SceneObject& one) { return one.name == name && (found = &one.GetTransform()); });
     return found;
 }
 

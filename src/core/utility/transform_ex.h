@@ -70,7 +70,7 @@ public:
     /// At the parent's place, unturned and unscaled.
     static void ResetValue(engine::Transform& trans) {
         trans.SetLocalPosition(engine::vec3(0));
-        trans.SetLocalRotation(engine::noTurn);
+        trans.SetLocalRotation(engine::identity);
         trans.SetLocalScale(engine::vec3(1));
     }
     template <class T>

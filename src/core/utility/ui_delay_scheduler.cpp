@@ -19,7 +19,6 @@ engine::Routine UIDelayScheduler::CoDelayRun(engine::Callback<void()> a, float d
 DESCRIBE(UIDelayScheduler) {
     type.Base<engine::Component>();
     type.Summary("Runs or destroys something after some seconds.");
-    type.Static<&UIDelayScheduler::instance>("instance");
-    type.Method<&UIDelayScheduler::DelayDestroy>("DelayDestroy");
-    type.Method<&UIDelayScheduler::DelayRun>("DelayRun");
+    type.Statics<&UIDelayScheduler::instance>();
+    type.Methods<&UIDelayScheduler::DelayDestroy, &UIDelayScheduler::DelayRun>();
 }

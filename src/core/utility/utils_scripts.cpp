@@ -65,22 +65,13 @@ static std::string RsaEncryptFrom(std::string_view bytes, std::string_view publi
 
 DESCRIBE(Utils) {
     type.Summary("Digests, compression, ciphers and XML. Byte arrays are strings.");
-    type.Static<&Utils::ActiveSceneName>("ActiveSceneName");
-    type.Static<&Utils::GetMD5>("GetMD5");
-    type.Static<&Utils::GetFileMD5>("GetFileMD5");
-    type.Static<&Utils::Base64ToString>("Base64ToString");
-    type.Static<&Utils::ReadXmlFile>("ReadXmlFile");
-    type.Static<&Utils::Compress>("Compress");
+    type.Statics<&Utils::ActiveSceneName, &Utils::GetMD5, &Utils::GetFileMD5, &Utils::Base64ToString,
+                 &Utils::ReadXmlFile, &Utils::Compress>();
     type.Static<&DecompressBytes>("Decompress");
-    type.Static<&Utils::DecompressLuaString>("DecompressLuaString");
-    type.Static<&Utils::GetMessageLength>("GetMessageLength");
-    type.Static<&Utils::GetMessageCode>("GetMessageCode");
-    type.Static<&Utils::AESEncrypt_WithIv>("AESEncrypt_WithIv");
-    type.Static<&Utils::AESDecrypt_WithIv>("AESDecrypt_WithIv");
-    type.Static<&Utils::AesEncrypt>("AesEncrypt");
-    type.Static<&Utils::AesDecrypt>("AesDecrypt");
+    type.Statics<&Utils::DecompressLuaString, &Utils::GetMessageLength, &Utils::GetMessageCode,
+                 &Utils::AESEncrypt_WithIv, &Utils::AESDecrypt_WithIv, &Utils::AesEncrypt, &Utils::AesDecrypt>();
     type.Static<&RsaEncryptFrom>("RsaEncrypt");
-    type.Static<&Utils::RsaDecrypt>("RsaDecrypt");
+    type.Statics<&Utils::RsaDecrypt>();
 }
 
 }  // namespace ZQ::Utility

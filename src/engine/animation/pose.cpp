@@ -11,7 +11,7 @@ void ShowMoment(SceneObject& figure, const ClipData& clip, float seconds) {
         if (!target) continue;
         float v[4] = {};
         curve.Sample(seconds, v);
-        Transform& place = target->Place();
+        Transform& place = target->GetTransform();
         if (curve.property == "localPosition")
             place.SetLocalPosition({v[0], v[1], v[2]});
         else if (curve.property == "localRotation")
@@ -27,7 +27,6 @@ void Pose::WhenEnabled() {
 DESCRIBE(Pose) {
     type.Base<Component>();
     type.Summary("Keeps a figure in one moment of a clip.");
-    type.Field<&Pose::clip>("clip");
-    type.Field<&Pose::time>("time");
+    type.Fields<&Pose::clip, &Pose::time>();
 }
 }  // namespace engine

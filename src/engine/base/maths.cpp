@@ -17,7 +17,7 @@ void Bounds::Add(const Bounds& other) {
 bool Bounds::Contains(vec3 p) const {
     return p.x >= min.x && p.y >= min.y && p.z >= min.z && p.x <= max.x && p.y <= max.y && p.z <= max.z;
 }
-bool Bounds::Meets(const Bounds& o) const {
+bool Bounds::Intersects(const Bounds& o) const {
     return min.x <= o.max.x && max.x >= o.min.x && min.y <= o.max.y && max.y >= o.min.y && min.z <= o.max.z &&
            max.z >= o.min.z;
 }
@@ -31,7 +31,7 @@ Bounds Bounds::Moved(const mat4& by) const {
 quat AngleAxis(float degrees, vec3 axis) {
     axis = Normalized(axis);
     float half = degrees * pi / 360;
-    return axis == vec3(0) ? noTurn : quat(std::cos(half), axis * std::sin(half));
+    return axis == vec3(0) ? identity : quat(std::cos(half), axis * std::sin(half));
 }
 
 quat FromEuler(vec3 d) {
@@ -62,7 +62,7 @@ vec3 ToEuler(const quat& turn) {
 
 quat LookRotation(vec3 forward, vec3 up) {
     vec3 z = Normalized(forward);
-    if (z == vec3(0)) return noTurn;
+    if (z == vec3(0)) return identity;
     vec3 x = Normalized(glm::cross(up, z));
     if (x == vec3(0)) x = Normalized(glm::cross(std::abs(z.y) > 0.9f ? vec3(0, 0, -z.y) : vec3(0, 1, 0), z));
     return glm::normalize(glm::quat_cast(glm::mat3(x, glm::cross(z, x), z)));
@@ -70,7 +70,7 @@ quat LookRotation(vec3 forward, vec3 up) {
 
 quat FromTo(vec3 from, vec3 to) {
     from = Normalized(from), to = Normalized(to);
-    if (from == vec3(0) || to == vec3(0)) return noTurn;
+    if (from == vec3(0) || to == vec3(0)) return identity;
     float cosine = glm::dot(from, to);
     if (cosine < -0.999999f) {
         vec3 axis = glm::cross(vec3(1, 0, 0), from);
@@ -106,7 +106,7 @@ vec3 Slerp(vec3 a, vec3 b, float t) {
     t = std::clamp(t, 0.0f, 1.0f);
     float la = glm::length(a), lb = glm::length(b);
     if (la < 1e-5f || lb < 1e-5f) return Lerp(a, b, t);
-    return Slerp(noTurn, FromTo(a, b), t) * (a / la) * Lerp(la, lb, t);
+    return Slerp(identity, FromTo(a, b), t) * (a / la) * Lerp(la, lb, t);
 }
 vec3 Normalized(vec3 v) {
     float length = glm::length(v);
@@ -160,7 +160,7 @@ mat4 Placement(vec3 position, const quat& turn, vec3 scale) {
     glm::mat3 m = glm::mat3_cast(turn);
     return mat4(vec4(m[0] * scale.x, 0), vec4(m[1] * scale.y, 0), vec4(m[2] * scale.z, 0), vec4(position, 1));
 }
-void TakeApart(const mat4& matrix, vec3& position, quat& turn, vec3& scale) {
+void Decompose(const mat4& matrix, vec3& position, quat& turn, vec3& scale) {
     position = vec3(matrix[3]);
     glm::mat3 m(matrix);
     scale = {glm::length(m[0]), glm::length(m[1]), glm::length(m[2])};

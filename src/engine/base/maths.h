@@ -36,12 +36,12 @@ struct Bounds {
     void Add(vec3 point);
     void Add(const Bounds& other);
     bool Contains(vec3 point) const;
-    bool Meets(const Bounds& other) const;
+    bool Intersects(const Bounds& other) const;
     Bounds Moved(const mat4& by) const;
 };
 
 constexpr float pi = 3.14159265358979f;
-constexpr quat noTurn{1, 0, 0, 0};
+constexpr quat identity{1, 0, 0, 0};
 
 quat FromEuler(vec3 degrees);
 vec3 ToEuler(const quat& turn);
@@ -76,7 +76,7 @@ float SmoothDamp(float current, float target, float& velocity, float smoothTime,
 bool Near(vec3 a, vec3 b);
 
 mat4 Placement(vec3 position, const quat& turn, vec3 scale);
-void TakeApart(const mat4& matrix, vec3& position, quat& turn, vec3& scale);
+void Decompose(const mat4& matrix, vec3& position, quat& turn, vec3& scale);
 /// Clip space as in OpenGL (depth -1 to 1); the camera looks along its +z.
 mat4 Perspective(float verticalDegrees, float aspect, float near, float far);
 mat4 Orthographic(float halfHeight, float aspect, float near, float far);

@@ -176,7 +176,7 @@ public:
         else
             holders_.fetch_add(1, std::memory_order_relaxed);
     }
-    void LetGo() const {
+    void Release() const {
         // The only holder needs no locked operation: nobody else can begin to hold it meanwhile.
         if (holders_.load(std::memory_order_acquire) == 1)
             holders_.store(0, std::memory_order_relaxed);
@@ -206,7 +206,7 @@ public:
     template <class U>
     requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
-        if (object_) object_->LetGo();
+        if (object_) object_->Release();
     }
     Ptr& operator=(Ptr other) noexcept {
         std::swap(object_, other.object_);

@@ -188,7 +188,7 @@ struct MissingPictures {  // as long-lived as their world
     Ref<Sprite> sprite;
 };
 }  // namespace
-Object* StandInFor(World& world, const Type& wanted) {
+Object* FallbackFor(World& world, const Type& wanted) {
     if (&wanted == &TypeFor<Sprite>()) return world.Get<MissingPictures>().sprite.Get();
     if (&wanted == &TypeFor<Texture>()) return world.Get<MissingPictures>().texture.Get();
     return nullptr;
@@ -442,6 +442,6 @@ DESCRIBE(ShaderVariants) {
     type.Base<Asset>();
     type.Summary("Shaders to be compiled before a scene appears.");
     type.Property<&ShaderVariants::IsWarmedUp>("isWarmedUp");
-    type.Method<&ShaderVariants::WarmUp>("WarmUp");
+    type.Methods<&ShaderVariants::WarmUp>();
 }
 }  // namespace engine

@@ -80,12 +80,12 @@ struct AssetPreparer {
     AssetPreparer* next;
     static inline AssetPreparer* first = nullptr;
 };
-struct AssetStandIn {
-    AssetStandIn(const char* kind, Asset* (*make)()) : kind(kind), make(make), next(first) { first = this; }
+struct AssetFallback {
+    AssetFallback(const char* kind, Asset* (*make)()) : kind(kind), make(make), next(first) { first = this; }
     const char* kind;
     Asset* (*make)();
-    AssetStandIn* next;
-    static inline AssetStandIn* first = nullptr;
+    AssetFallback* next;
+    static inline AssetFallback* first = nullptr;
 };
 
 /// For preparers of kinds that are JSON.
@@ -113,8 +113,8 @@ void ReadJsonAsset(const AssetRead& read, Json& json);
                                                   [[maybe_unused]] Data & data)
 #define ASSET_PREPARER(kind, Data) ASSET_PREPARER_NUMBERED(kind, Data, __COUNTER__)
 
-#define ASSET_STAND_IN_NUMBERED(kind, Class, number)                                                          \
-    static ::engine::Asset* ASSET_JOIN(MakeStandIn_, number)();                                               \
-    static ::engine::AssetStandIn ASSET_JOIN(assetStandIn_, number){kind, &ASSET_JOIN(MakeStandIn_, number)}; \
-    static ::engine::Asset* ASSET_JOIN(MakeStandIn_, number)()
+#define ASSET_STAND_IN_NUMBERED(kind, Class, number)                                                             \
+    static ::engine::Asset* ASSET_JOIN(MakeFallback_, number)();                                                 \
+    static ::engine::AssetFallback ASSET_JOIN(assetFallback_, number){kind, &ASSET_JOIN(MakeFallback_, number)}; \
+    static ::engine::Asset* ASSET_JOIN(MakeFallback_, number)()
 #define ASSET_STAND_IN(kind, Class) ASSET_STAND_IN_NUMBERED(kind, Class, __COUNTER__)

@@ -68,8 +68,8 @@ Asset* MakeAsset(AssetRead& read, std::string error, const std::string& where) {
     }
     if (!error.empty()) {
         Warn("{} in {}: {}; a stand-in takes its place until the content is built again", read.path, where, error);
-        for (auto* standIn = AssetStandIn::first; standIn && !made; standIn = standIn->next)
-            if (standIn->kind == read.kind) made = standIn->make();
+        for (auto* fallback = AssetFallback::first; fallback && !made; fallback = fallback->next)
+            if (fallback->kind == read.kind) made = fallback->make();
         if (!made && reader->type().make) made = static_cast<Asset*>(reader->type().make());
         if (!made) return nullptr;
         made->path = read.path;
@@ -633,14 +633,13 @@ DESCRIBE(Bundle) {
     type.Summary("An open pack of assets.");
     type.Property<&Bundle::Path>("path");
     type.Property<&Bundle::MainAsset>("mainAsset");
-    type.Static<&Bundle::Open>("Open");
-    type.Static<&Bundle::OpenAsync>("OpenAsync");
+    type.Statics<&Bundle::Open, &Bundle::OpenAsync>();
     type.Method<&Bundle::AssetNames>("GetAllAssetNames");
     type.Method<&Bundle::SceneNames>("GetAllSceneNames");
     type.Method<&LoadFromBundle>("LoadAsset");
     type.Method<&LoadFromBundleAsync>("LoadAssetAsync");
     type.Method<&LoadAllFromBundle>("LoadAllAssets");
-    type.Method<&Bundle::Unload>("Unload");
+    type.Methods<&Bundle::Unload>();
 }
 DESCRIBE(BundleOpening) {
     type.Base<Steppable>();

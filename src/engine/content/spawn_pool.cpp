@@ -80,13 +80,13 @@ SceneObject* TemplatePool::Spawn(SceneObject* parent) {
     if (instance) {
         instance->SetParent(parent, false);
         if (const SceneObject* original = original_.Get(); original && !original->Rectangle()) {
-            const Transform& place = original->Place();
-            instance->Place().SetLocal(place.LocalPosition(), place.LocalRotation(), place.LocalScale());
+            const Transform& place = original->GetTransform();
+            instance->GetTransform().SetLocal(place.LocalPosition(), place.LocalRotation(), place.LocalScale());
         }
     } else if (!(instance = Create(true, parent))) {
         return nullptr;
     }
-    if (owner_ && owner_->matchPoolScale) instance->Place().SetLocalScale(vec3(1));
+    if (owner_ && owner_->matchPoolScale) instance->GetTransform().SetLocalScale(vec3(1));
     spawned_.push_back(instance);
     Ref<SceneObject> alive = instance;
     instance->SetActive(true);
@@ -224,14 +224,9 @@ DESCRIBE(TemplatePool) {
     type.Base<Counted>();
     type.Summary("Instances of one template.");
     type.State<&TemplatePool::name>("name").readOnly = true;
-    type.State<&TemplatePool::preloadAmount>("preloadAmount");
-    type.State<&TemplatePool::preloadFrames>("preloadFrames");
-    type.State<&TemplatePool::limitInstances>("limitInstances");
-    type.State<&TemplatePool::limitAmount>("limitAmount");
-    type.State<&TemplatePool::cullDespawned>("cullDespawned");
-    type.State<&TemplatePool::cullAbove>("cullAbove");
-    type.State<&TemplatePool::cullDelay>("cullDelay");
-    type.State<&TemplatePool::cullMaxPerPass>("cullMaxPerPass");
+    type.States<&TemplatePool::preloadAmount, &TemplatePool::preloadFrames, &TemplatePool::limitInstances,
+                &TemplatePool::limitAmount, &TemplatePool::cullDespawned, &TemplatePool::cullAbove,
+                &TemplatePool::cullDelay, &TemplatePool::cullMaxPerPass>();
     type.Property<&TemplatePool::PreloadingDone>("preloadingDone");
     type.Property<&TemplatePool::Spawned>("spawned");
     type.Property<&TemplatePool::Despawned>("despawned");
@@ -240,15 +235,12 @@ DESCRIBE(TemplatePool) {
 DESCRIBE(SpawnPool) {
     type.Base<Component>();
     type.Summary("Hands out copies of templates and takes them back.");
-    type.Field<&SpawnPool::poolName>("poolName");
-    type.Field<&SpawnPool::matchPoolScale>("matchPoolScale");
+    type.Fields<&SpawnPool::poolName, &SpawnPool::matchPoolScale>();
     type.Property<&SpawnPool::TemplatePools>("templatePools");
-    type.Method<&SpawnPool::Has>("Has");
-    type.Method<&SpawnPool::Add>("Add");
-    type.Method<&SpawnPool::Remove>("Remove");
+    type.Methods<&SpawnPool::Has, &SpawnPool::Add, &SpawnPool::Remove>();
     type.Method<&SpawnByName>("Spawn");
     type.Method<&DespawnInto>("Despawn");
-    type.Method<&SpawnPool::ClearUnused>("ClearUnused");
+    type.Methods<&SpawnPool::ClearUnused>();
     type.Static<&SpawnPool::FindPool>("Find");
 }
 }  // namespace engine

@@ -69,7 +69,7 @@ mat4 Camera::Projection() const {
     return Perspective(std::clamp(fieldOfView, 0.01f, 179.0f), Aspect(), near, std::max(farPlane, near + 0.01f));
 }
 mat4 Camera::View() const {
-    return view_ ? *view_ : ViewMatrix(Place().Position(), Place().Rotation());
+    return view_ ? *view_ : ViewMatrix(GetTransform().Position(), GetTransform().Rotation());
 }
 
 // --- points ----------------------------------------------------------------------------------------------------------
@@ -131,43 +131,22 @@ DESCRIBE(CameraClear) {
     type.Value("Nothing", CameraClear::Nothing);
 }
 DESCRIBE(Ray) {
-    type.Field<&Ray::origin>("origin");
-    type.Field<&Ray::direction>("direction");
+    type.Fields<&Ray::origin, &Ray::direction>();
 }
 DESCRIBE(Camera) {
     type.Base<Component>();
     type.Summary("Looks along its +z and draws what it sees.");
     type.StaticProperty<&Camera::Main>("main");
-    type.Static<&Camera::All>("All");
-    type.Field<&Camera::fieldOfView>("fieldOfView");
-    type.Field<&Camera::orthographic>("orthographic");
-    type.Field<&Camera::orthographicSize>("orthographicSize");
-    type.Field<&Camera::nearPlane>("nearPlane");
-    type.Field<&Camera::farPlane>("farPlane");
-    type.Field<&Camera::viewport>("viewport");
-    type.Field<&Camera::depthTextureMode>("depthTextureMode");
-    type.Field<&Camera::depth>("depth");
-    type.Field<&Camera::clear>("clear");
-    type.Field<&Camera::background>("background");
-    type.Field<&Camera::cullingMask>("cullingMask");
-    type.Field<&Camera::target>("target");
+    type.Statics<&Camera::All>();
+    type.Fields<&Camera::fieldOfView, &Camera::orthographic, &Camera::orthographicSize, &Camera::nearPlane,
+                &Camera::farPlane, &Camera::viewport, &Camera::depthTextureMode, &Camera::depth, &Camera::clear,
+                &Camera::background, &Camera::cullingMask, &Camera::target>();
     type.SavedProperty<&GetCameraDistances, &SetCameraDistances>("layerDistances");
     type.Property<&Camera::Aspect, &Camera::SetAspect>("aspect");
     type.Property<&Camera::PixelRect>("pixelRect");
-    type.Method<&Camera::SetLayerDistance>("SetLayerDistance");
-    type.Method<&Camera::ResetProjection>("ResetProjection");
-    type.Method<&Camera::ResetView>("ResetView");
-    type.Method<&Camera::WorldToViewport>("WorldToViewport");
-    type.Method<&Camera::WorldToScreen>("WorldToScreen");
-    type.Method<&Camera::ViewportToWorld>("ViewportToWorld");
-    type.Method<&Camera::ScreenToWorld>("ScreenToWorld");
-    type.Method<&Camera::ScreenToViewport>("ScreenToViewport");
-    type.Method<&Camera::ViewportToScreen>("ViewportToScreen");
-    type.Method<&Camera::ViewportRay>("ViewportRay");
-    type.Method<&Camera::ScreenRay>("ScreenRay");
-    type.Method<&Camera::Render>("Render");
-    type.State<&Camera::beforeCull>("beforeCull");
-    type.State<&Camera::beforeRender>("beforeRender");
-    type.State<&Camera::afterRender>("afterRender");
+    type.Methods<&Camera::SetLayerDistance, &Camera::ResetProjection, &Camera::ResetView, &Camera::WorldToViewport,
+                 &Camera::WorldToScreen, &Camera::ViewportToWorld, &Camera::ScreenToWorld, &Camera::ScreenToViewport,
+                 &Camera::ViewportToScreen, &Camera::ViewportRay, &Camera::ScreenRay, &Camera::Render>();
+    type.States<&Camera::beforeCull, &Camera::beforeRender, &Camera::afterRender>();
 }
 }  // namespace engine

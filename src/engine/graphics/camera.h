@@ -13,7 +13,7 @@
 /// ahead. Example:
 ///     Camera* camera = world.NewObject("Camera")->AddComponent<Camera>();
 ///     camera->Owner().tag = "MainCamera";
-///     vec3 place = camera->WorldToScreen(hero->Place().Position());   // place.z < 0: behind the camera
+///     vec3 place = camera->WorldToScreen(hero->GetTransform().Position());   // place.z < 0: behind the camera
 namespace engine {
 
 class Graphics;

@@ -42,7 +42,7 @@ Frustum::Frustum(const mat4& m, bool withNear) {
         if (length > 1e-12f) planes_[count_++] = plane / length;
     }
 }
-bool Frustum::Meets(const Bounds& b) const {
+bool Frustum::Intersects(const Bounds& b) const {
     vec3 center = (b.min + b.max) * 0.5f, half = b.max - center;
     for (int i = 0; i < count_; ++i) {
         const vec4& p = planes_[i];
@@ -52,7 +52,7 @@ bool Frustum::Meets(const Bounds& b) const {
     }
     return true;
 }
-bool Frustum::Meets(vec3 center, float radius) const {
+bool Frustum::Intersects(vec3 center, float radius) const {
     for (int i = 0; i < count_; ++i)
         if (glm::dot(vec3(planes_[i]), center) + planes_[i].w < -radius) return false;
     return true;
@@ -107,7 +107,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         if (!(mask >> layer & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
         if (!bounds.IsEmpty()) {
-            if (!frustum.Meets(bounds)) continue;
+            if (!frustum.Intersects(bounds)) continue;
             float most = parameters.layerDistances[size_t(layer)];
             if (most > 0) {  // to the nearest point of the bounds: what is around the camera stays
                 vec3 away = parameters.position - glm::clamp(parameters.position, bounds.min, bounds.max);
@@ -151,7 +151,7 @@ void CullingResults::FillLights(Rendering& rendering) {
         vec4 color = light->FinalColor();
         float strength = std::max({color.r, color.g, color.b});
         if (light->baking == LightBaking::Baked) continue;
-        const mat4& place = light->Place().ToWorld();
+        const mat4& place = light->GetTransform().ToWorld();
         float influence = 1e30f;
         bool local = light->type != LightType::Directional;
         if (local && light->range <= 0) {
@@ -165,12 +165,12 @@ void CullingResults::FillLights(Rendering& rendering) {
             continue;
         }
         if (local) {
-            if (!frustum.Meets(vec3(place[3]), light->range)) continue;
+            if (!frustum.Intersects(vec3(place[3]), light->range)) continue;
             float distance = std::max(glm::distance(vec3(place[3]), parameters.position), 1.0f);
             influence = strength * light->range / distance;
         }
         // The axes without scale, so that "forward" has length 1.
-        mat4 toWorld = Placement(vec3(place[3]), light->Place().Rotation(), vec3(1));
+        mat4 toWorld = Placement(vec3(place[3]), light->GetTransform().Rotation(), vec3(1));
         found_.push_back({{-influence, found_.size()},
                           {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
     }
@@ -296,7 +296,7 @@ bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 rat
     }
     nearest = std::min(nearest, farthest - sphere.w * 2) - std::max(nearPlane, 0.01f);
     vec3 eye = right * x + up * y + forward * nearest;
-    view = ViewMatrix(eye, light.light ? light.light->Place().Rotation() : LookRotation(forward, up));
+    view = ViewMatrix(eye, light.light ? light.light->GetTransform().Rotation() : LookRotation(forward, up));
     projection = Orthographic(sphere.w, 1, 0, farthest - nearest);
     data = {sphere, projection * view};
     return true;

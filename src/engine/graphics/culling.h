@@ -43,8 +43,8 @@ class Frustum {
 public:
     Frustum() = default;
     explicit Frustum(const mat4& viewProjection, bool withNear = true);
-    bool Meets(const Bounds& bounds) const;
-    bool Meets(vec3 center, float radius) const;
+    bool Intersects(const Bounds& bounds) const;
+    bool Intersects(vec3 center, float radius) const;
     /// Whether the box comes in when it is moved along `way`, as its shadow does.
     bool Reached(const Bounds& bounds, vec3 way) const;
 

@@ -41,19 +41,10 @@ DESCRIBE(MixedLighting) {
 DESCRIBE(Light) {
     type.Base<Component>();
     type.Summary("Shines along its +z, or all around.");
-    type.State<&Light::type>("type");
+    type.States<&Light::type>();
     type.Field<&Light::type>("kind");  // in files, where "type" names the component
-    type.Field<&Light::color>("color");
-    type.Field<&Light::intensity>("intensity");
-    type.Field<&Light::range>("range");
-    type.Field<&Light::spotAngle>("spotAngle");
-    type.Field<&Light::innerSpotAngle>("innerSpotAngle");
-    type.Field<&Light::cullingMask>("cullingMask");
-    type.Field<&Light::shadows>("shadows");
-    type.Field<&Light::shadowStrength>("shadowStrength");
-    type.Field<&Light::shadowNearPlane>("shadowNearPlane");
-    type.Field<&Light::baking>("baking");
-    type.Field<&Light::mixedLighting>("mixedLighting");
-    type.Field<&Light::occlusionChannel>("occlusionChannel");
+    type.Fields<&Light::color, &Light::intensity, &Light::range, &Light::spotAngle, &Light::innerSpotAngle,
+                &Light::cullingMask, &Light::shadows, &Light::shadowStrength, &Light::shadowNearPlane, &Light::baking,
+                &Light::mixedLighting, &Light::occlusionChannel>();
 }
 }  // namespace engine

@@ -29,7 +29,7 @@ Bounds LineRenderer::LocalBounds() {
 
 void LineRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     ribbon_.clear();
-    for (vec3 point : points_) ribbon_.push_back({inWorld ? point : Place().PointToWorld(point)});
+    for (vec3 point : points_) ribbon_.push_back({inWorld ? point : GetTransform().PointToWorld(point)});
     AddRibbon(camera, loop, tile, items);
 }
 
@@ -39,9 +39,7 @@ DESCRIBE(LineRenderer) {
     type.SavedProperty<&LineRenderer::Points, &LineRenderer::SetPoints>("points");
     type.Property<&LineRenderer::PointCount, &LineRenderer::SetPointCount>("pointCount");
     type.Method<&LineRenderer::Point>("GetPoint");
-    type.Method<&LineRenderer::SetPoint>("SetPoint");
-    type.Field<&LineRenderer::inWorld>("inWorld");
-    type.Field<&LineRenderer::loop>("loop");
-    type.Field<&LineRenderer::tile>("tile");
+    type.Methods<&LineRenderer::SetPoint>();
+    type.Fields<&LineRenderer::inWorld, &LineRenderer::loop, &LineRenderer::tile>();
 }
 }  // namespace engine

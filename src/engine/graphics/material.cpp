@@ -10,7 +10,7 @@ namespace engine {
 gpu::Shader* Shader::Gpu() const {
     auto& shaders = Graphics::Current().Shaders();
     gpu::Shader* found = shaders.Find(name);
-    return found ? found : shaders.StandIn();
+    return found ? found : shaders.Fallback();
 }
 
 Shader* Shader::Find(const std::string& name) {
@@ -61,7 +61,7 @@ gpu::Shader& Material::GpuShader() const {
     if (!shader_) {
         Warn("{}: there is no shader \"{}\"{}; it is drawn in magenta", Describe(), shaderName_,
              DidYouMean(shaderName_, shaders.Names()));
-        shader_ = shaders.StandIn();
+        shader_ = shaders.Fallback();
     }
     return *shader_;
 }
@@ -165,7 +165,7 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
 
 DESCRIBE(Shader) {
     type.Base<Asset>();
-    type.Static<&Shader::Find>("Find");
+    type.Statics<&Shader::Find>();
 }
 static float GetMaterialFloat(Material& m, const std::string& name) {
     return m.GetFloat(name);
@@ -199,8 +199,8 @@ DESCRIBE(Material) {
     type.Summary("A shader with its values.");
     type.Property<&Material::ShaderName, &Material::SetShader>("shader");
     type.Property<&Material::RenderQueue, &Material::SetRenderQueue>("renderQueue");
-    type.State<&Material::instancing>("instancing");
-    type.Method<&Material::HasProperty>("HasProperty");
+    type.States<&Material::instancing>();
+    type.Methods<&Material::HasProperty>();
     type.Method<&GetMaterialFloat>("GetFloat");
     type.Method<&SetMaterialFloat>("SetFloat");
     type.Method<&GetMaterialVector>("GetVector");
@@ -210,6 +210,6 @@ DESCRIBE(Material) {
     type.Method<&GetMaterialTexture>("GetTexture");
     type.Method<&SetMaterialTexture>("SetTexture");
     type.Method<&SetMaterialKeyword>("SetKeyword");
-    type.Static<&Material::Make>("Make");
+    type.Statics<&Material::Make>();
 }
 }  // namespace engine

@@ -53,7 +53,7 @@ uint32_t RenderContext::UseOf(Material* material) {
     if (use.generation != generation) use.states.clear();
     use.generation = generation;
     use.material = material;
-    gpu::Shader* shader = material ? &material->GpuShader() : graphics_.Shaders().StandIn();
+    gpu::Shader* shader = material ? &material->GpuShader() : graphics_.Shaders().Fallback();
     if (use.shader != shader) {
         use.states.clear();
         auto family = std::find(families_.begin(), families_.end(), shader);
@@ -471,7 +471,7 @@ void RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
     for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
         if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
-        if (bounds.IsEmpty() || !frustum.Meets(bounds)) continue;
+        if (bounds.IsEmpty() || !frustum.Intersects(bounds)) continue;
         // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
         if (directional && !results.frustum.Reached(bounds, light.Forward())) continue;
         AddItemsOf(*renderer, results.parameters.position, casters_.items);
@@ -677,7 +677,7 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
     const SubMesh& part = mesh->Part(c.part);
     Material* material = c.material.Get();
     gpu::Device& device = graphics_.Device();
-    gpu::Shader& shader = material ? material->GpuShader() : *graphics_.Shaders().StandIn();
+    gpu::Shader& shader = material ? material->GpuShader() : *graphics_.Shaders().Fallback();
     static const gpu::PropertyTable none;
     const gpu::PropertyTable& values = material ? material->ReadyValues() : none;
     const gpu::PropertyTable* own = c.extra >= 0 ? buffer.tables_[size_t(c.extra)].get() : nullptr;

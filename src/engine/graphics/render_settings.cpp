@@ -131,9 +131,7 @@ DESCRIBE(FogMode) {
     type.Value("ExponentialSquared", FogMode::ExponentialSquared);
 }
 DESCRIBE(Lightmap) {
-    type.Field<&Lightmap::color>("color");
-    type.Field<&Lightmap::direction>("direction");
-    type.Field<&Lightmap::shadowMask>("shadowMask");
+    type.Fields<&Lightmap::color, &Lightmap::direction, &Lightmap::shadowMask>();
 }
 template <auto member>
 static auto GetRenderSetting() {

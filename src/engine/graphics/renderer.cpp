@@ -96,13 +96,13 @@ void Renderer::SetValues(const PropertyBlock* block) {
 // --- bounds ----------------------------------------------------------------------------------------------------------
 
 const Bounds& Renderer::GetBounds() {
-    uint32_t moves = Place().MoveCount();
+    uint32_t moves = GetTransform().MoveCount();
     if (!stale_ && moves == moves_ && sizes_ == Mesh::resized) return bounds_;
     stale_ = false;
     moves_ = moves, sizes_ = Mesh::resized;
     bool own = !ownBounds_.IsEmpty();
     bounds_ = own ? ownBounds_ : LocalBounds();
-    if (!bounds_.IsEmpty() && (own || !BoundsInWorld())) bounds_ = bounds_.Moved(Place().ToWorld());
+    if (!bounds_.IsEmpty() && (own || !BoundsInWorld())) bounds_ = bounds_.Moved(GetTransform().ToWorld());
     vec3 size = bounds_.Size();
     if (std::isnan(size.x + size.y + size.z)) {
         if (!std::exchange(complained_, true)) Warn("{}: its place or size is no number; it isn't seen", Describe());
@@ -135,7 +135,7 @@ void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<D
         item.first = part.firstIndex, item.count = part.indexCount;
         item.material = i < materials_.size() ? materials_[i].Get() : nullptr;
         item.bones = bones;
-        if (!bones) item.world = Place().ToWorld();
+        if (!bones) item.world = GetTransform().ToWorld();
         if (!item.material && !complained_) {
             complained_ = true;
             Warn("{}: material {} of {} is missing; it is drawn in magenta. Set one in \"materials\"", Describe(),
@@ -156,21 +156,15 @@ static Bounds GetRendererBounds(Renderer& renderer) {
     return renderer.GetBounds();
 }
 DESCRIBE(Bounds) {
-    type.Field<&Bounds::min>("min");
-    type.Field<&Bounds::max>("max");
+    type.Fields<&Bounds::min, &Bounds::max>();
 }
 DESCRIBE(PropertyBlock) {
     type.Base<Counted>();
     type.Summary("Shader values for single renderers, on top of their material's.");
     type.Constructor<>();
-    type.Method<&PropertyBlock::SetFloat>("SetFloat");
-    type.Method<&PropertyBlock::SetVector>("SetVector");
-    type.Method<&PropertyBlock::SetColor>("SetColor");
-    type.Method<&PropertyBlock::SetTexture>("SetTexture");
-    type.Method<&PropertyBlock::GetFloat>("GetFloat");
-    type.Method<&PropertyBlock::GetVector>("GetVector");
-    type.Method<&PropertyBlock::GetColor>("GetColor");
-    type.Method<&PropertyBlock::Clear>("Clear");
+    type.Methods<&PropertyBlock::SetFloat, &PropertyBlock::SetVector, &PropertyBlock::SetColor,
+                 &PropertyBlock::SetTexture, &PropertyBlock::GetFloat, &PropertyBlock::GetVector,
+                 &PropertyBlock::GetColor, &PropertyBlock::Clear>();
 }
 DESCRIBE(Renderer) {
     type.Base<Component>();
@@ -179,18 +173,11 @@ DESCRIBE(Renderer) {
     type.Property<&Renderer::SharedMaterial, &Renderer::SetSharedMaterial>("sharedMaterial");
     type.Property<&GetOwnMaterial, &SetOwnMaterial>("ownMaterial");
     type.Property<&Renderer::OwnMaterials, &Renderer::SetOwnMaterials>("ownMaterials");
-    type.Field<&Renderer::sortingLayer>("sortingLayer");
-    type.Field<&Renderer::sortingOrder>("sortingOrder");
-    type.Field<&Renderer::renderingLayers>("renderingLayers");
-    type.Field<&Renderer::lightmapIndex>("lightmapIndex");
-    type.Field<&Renderer::lightmapScaleOffset>("lightmapScaleOffset");
-    type.Field<&Renderer::castShadows>("castShadows");
-    type.Field<&Renderer::receiveShadows>("receiveShadows");
+    type.Fields<&Renderer::sortingLayer, &Renderer::sortingOrder, &Renderer::renderingLayers, &Renderer::lightmapIndex,
+                &Renderer::lightmapScaleOffset, &Renderer::castShadows, &Renderer::receiveShadows>();
     type.Property<&GetRendererBounds>("bounds");
     type.Property<&Renderer::Visible>("visible");
-    type.State<&Renderer::becameVisible>("becameVisible");
-    type.State<&Renderer::becameInvisible>("becameInvisible");
-    type.Method<&Renderer::SetValues>("SetValues");
-    type.Method<&Renderer::GetValues>("GetValues");
+    type.States<&Renderer::becameVisible, &Renderer::becameInvisible>();
+    type.Methods<&Renderer::SetValues, &Renderer::GetValues>();
 }
 }  // namespace engine

@@ -55,11 +55,7 @@ void RibbonRenderer::AddRibbon(vec3 camera, bool loop, bool tile, std::vector<Dr
 DESCRIBE(RibbonRenderer) {
     type.Base<Renderer>();
     type.Summary("A band through points, facing the camera.");
-    type.Field<&RibbonRenderer::startWidth>("startWidth");
-    type.Field<&RibbonRenderer::endWidth>("endWidth");
-    type.Field<&RibbonRenderer::width>("width");
-    type.Field<&RibbonRenderer::startColor>("startColor");
-    type.Field<&RibbonRenderer::endColor>("endColor");
-    type.Field<&RibbonRenderer::gradient>("gradient");
+    type.Fields<&RibbonRenderer::startWidth, &RibbonRenderer::endWidth, &RibbonRenderer::width,
+                &RibbonRenderer::startColor, &RibbonRenderer::endColor, &RibbonRenderer::gradient>();
 }
 }  // namespace engine

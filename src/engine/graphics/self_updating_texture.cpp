@@ -71,6 +71,6 @@ void SelfUpdatingTexture::Update() {
 DESCRIBE(SelfUpdatingTexture) {
     type.Base<Texture>();
     type.Summary("A texture that its material draws anew from what it showed before.");
-    type.Method<&SelfUpdatingTexture::Update>("Update");
+    type.Methods<&SelfUpdatingTexture::Update>();
 }
 }  // namespace engine

@@ -24,7 +24,7 @@ void SkinnedMeshRenderer::BindBones(SceneObject& root) {
     if (!mesh) return;
     for (const std::string& name : mesh->data.boneNames) {
         SceneObject* bone = root.name == name ? &root : root.FindBelow(name);
-        bones.push_back(bone ? &bone->Place() : nullptr);
+        bones.push_back(bone ? &bone->GetTransform() : nullptr);
     }
 }
 void SkinnedMeshRenderer::WhenEnded() {
@@ -98,7 +98,7 @@ void SkinnedMeshRenderer::UpdatePose() {
     auto heed = [&](uint64_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15u, state ^= state >> 29; };
     heed(mesh->Version());
     Transform* root = rootBone.Get();
-    if (!root) root = &Place();
+    if (!root) root = &GetTransform();
     heed(uint64_t(uintptr_t(root))), heed(root->MoveCount());
     for (const Ref<Transform>& held : bones) {
         Transform* bone = held.Get();
@@ -119,7 +119,7 @@ Bounds SkinnedMeshRenderer::LocalBounds() {
     Mesh* mesh = mesh_.Get();
     BoundsChanged();  // bones move without the renderer's object
     if (!mesh) return Bounds();
-    if (mesh->data.bindPoses.empty()) return mesh->GetBounds().Moved(Place().ToWorld());
+    if (mesh->data.bindPoses.empty()) return mesh->GetBounds().Moved(GetTransform().ToWorld());
     UpdatePose();
     // The rest box, moved by every bone, holds each vertex: they are mixtures of these positions. Bones far from a limb
     // would make it too large, so a bone's box is the part of the mesh that it moves.
@@ -137,7 +137,7 @@ Bounds SkinnedMeshRenderer::LocalBounds() {
     Bounds all = Bounds::Empty();
     for (size_t i = 0; i < pose_.size(); ++i)
         if (!boneBoxes_[i].IsEmpty()) all.Add(boneBoxes_[i].Moved(pose_[i]));
-    return poseBounds_ = all.IsEmpty() ? mesh->GetBounds().Moved(Place().ToWorld()) : all;
+    return poseBounds_ = all.IsEmpty() ? mesh->GetBounds().Moved(GetTransform().ToWorld()) : all;
 }
 
 void SkinnedMeshRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
@@ -159,7 +159,7 @@ void SkinnedMeshRenderer::Bake(Mesh& into) {
         into.data.boneWeights.clear();
     if (!mesh->data.boneWeights.empty() && !mesh->data.bindPoses.empty()) {
         UpdatePose();
-        mat4 toLocal = Place().ToLocal();
+        mat4 toLocal = GetTransform().ToLocal();
         std::vector<mat4> pose = pose_;
         for (mat4& bone : pose) bone = toLocal * bone;
         for (size_t i = 0; i < into.data.positions.size(); ++i) {
@@ -188,13 +188,11 @@ DESCRIBE(SkinnedMeshRenderer) {
     type.Base<Renderer>();
     type.Summary("Shows a mesh that bends with its bones.");
     type.SavedProperty<&SkinnedMeshRenderer::GetMesh, &SkinnedMeshRenderer::SetMesh>("mesh");
-    type.Field<&SkinnedMeshRenderer::bones>("bones");
-    type.Field<&SkinnedMeshRenderer::rootBone>("rootBone");
+    type.Fields<&SkinnedMeshRenderer::bones, &SkinnedMeshRenderer::rootBone>();
     type.Method<&BindToObject>("BindBones");
     type.Method<&BakeInto>("Bake");
     type.Method<&SkinnedMeshRenderer::BlendShape>("GetBlendShape");
-    type.Method<&SkinnedMeshRenderer::SetBlendShape>("SetBlendShape");
-    type.Method<&SkinnedMeshRenderer::FindBlendShape>("FindBlendShape");
+    type.Methods<&SkinnedMeshRenderer::SetBlendShape, &SkinnedMeshRenderer::FindBlendShape>();
     type.Property<&SkinnedMeshRenderer::BlendShapeCount>("blendShapeCount");
 }
 }  // namespace engine

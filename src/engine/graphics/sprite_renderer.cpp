@@ -48,7 +48,7 @@ void SpriteRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
     item.count = 6;
     item.values = &table_;
     item.material = SharedMaterial();
-    item.world = Place().ToWorld();
+    item.world = GetTransform().ToWorld();
     if (!item.material) item.material = GetWorld().Get<Rendering>().SpriteMaterial();
 }
 

@@ -153,9 +153,9 @@ DESCRIBE(Texture) {
     type.Summary("A picture that shaders read.");
     type.Property<&Texture::Width>("width");
     type.Property<&Texture::Height>("height");
-    type.Method<&Texture::GetPixel>("GetPixel");
+    type.Methods<&Texture::GetPixel>();
     type.Method<&SetTexturePixel>("SetPixel");
-    type.Method<&Texture::Apply>("Apply");
+    type.Methods<&Texture::Apply>();
     type.Static<&MakeTextureFor>("Make");
 }
 static Sprite* MakeWholeSprite(Texture* texture) {
@@ -164,11 +164,7 @@ static Sprite* MakeWholeSprite(Texture* texture) {
 DESCRIBE(Sprite) {
     type.Base<Asset>();
     type.Summary("A piece of a texture as the interface shows it.");
-    type.Field<&Sprite::texture>("texture");
-    type.Field<&Sprite::area>("area");
-    type.Field<&Sprite::pivot>("pivot");
-    type.Field<&Sprite::border>("border");
-    type.Field<&Sprite::pixelsPerUnit>("pixelsPerUnit");
+    type.Fields<&Sprite::texture, &Sprite::area, &Sprite::pivot, &Sprite::border, &Sprite::pixelsPerUnit>();
     type.Static<&MakeWholeSprite>("Whole");
 }
 }  // namespace engine

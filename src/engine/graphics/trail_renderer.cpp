@@ -21,7 +21,7 @@ void TrailRenderer::EachLateFrame(float) {
     size_t old = 0;
     while (old < points_.size() && now - points_[old].born >= double(time)) ++old;
     points_.erase(points_.begin(), points_.begin() + long(old));
-    vec3 place = Place().Position();
+    vec3 place = GetTransform().Position();
     if (emitting && time > 0 && (points_.empty() || glm::distance(points_.back().position, place) >= minDistance))
         points_.push_back({place, now});
     BoundsChanged();
@@ -31,13 +31,13 @@ void TrailRenderer::EachLateFrame(float) {
 Bounds TrailRenderer::LocalBounds() {
     Bounds bounds = Bounds::Empty();
     for (const Mark& mark : points_) bounds.Add(mark.position);
-    bounds.Add(Place().Position());
+    bounds.Add(GetTransform().Position());
     return Widened(bounds);
 }
 
 void TrailRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
     ribbon_.clear();
-    if (emitting && !points_.empty()) ribbon_.push_back({Place().Position()});
+    if (emitting && !points_.empty()) ribbon_.push_back({GetTransform().Position()});
     for (size_t i = points_.size(); i-- > 0;) ribbon_.push_back({points_[i].position});
     AddRibbon(camera, false, false, items);
 }
@@ -45,12 +45,10 @@ void TrailRenderer::AddItems(const vec3& camera, std::vector<DrawItem>& items) {
 DESCRIBE(TrailRenderer) {
     type.Base<RibbonRenderer>();
     type.Summary("A band along the way that the object went lately.");
-    type.Field<&TrailRenderer::time>("time");
-    type.Field<&TrailRenderer::minDistance>("minDistance");
-    type.Field<&TrailRenderer::emitting>("emitting");
-    type.Field<&TrailRenderer::autoDestroy>("autoDestroy");
+    type.Fields<&TrailRenderer::time, &TrailRenderer::minDistance, &TrailRenderer::emitting,
+                &TrailRenderer::autoDestroy>();
     type.Property<&TrailRenderer::PointCount>("pointCount");
     type.Method<&TrailRenderer::Point>("GetPoint");
-    type.Method<&TrailRenderer::Clear>("Clear");
+    type.Methods<&TrailRenderer::Clear>();
 }
 }  // namespace engine

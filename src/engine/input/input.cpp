@@ -153,11 +153,7 @@ DESCRIBE(TouchPhase) {
     type.Value("Canceled", TouchPhase::Canceled);
 }
 DESCRIBE(Touch) {
-    type.Field<&Touch::fingerId>("fingerId");
-    type.Field<&Touch::position>("position");
-    type.Field<&Touch::delta>("delta");
-    type.Field<&Touch::phase>("phase");
-    type.Field<&Touch::tapCount>("tapCount");
+    type.Fields<&Touch::fingerId, &Touch::position, &Touch::delta, &Touch::phase, &Touch::tapCount>();
 }
 DESCRIBE(Input) {
     type.Summary("What the player does: fingers, mouse, keys and the device's sensors.");

@@ -84,7 +84,7 @@ public:
     vec3 Acceleration() const { return acceleration_; }
     bool gyroscopeEnabled = false;
     /// No turn while the gyroscope is off.
-    quat Attitude() const { return gyroscopeEnabled ? attitude_ : noTurn; }
+    quat Attitude() const { return gyroscopeEnabled ? attitude_ : identity; }
 
     std::string Clipboard() const { return readClipboard ? readClipboard() : clipboard_; }
     void SetClipboard(const std::string& text);
@@ -131,6 +131,6 @@ private:
     std::string text_, clipboard_;
     std::vector<Typed> typed_;
     vec3 acceleration_{0};
-    quat attitude_ = noTurn;
+    quat attitude_ = identity;
 };
 }  // namespace engine

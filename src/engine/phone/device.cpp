@@ -79,6 +79,6 @@ DESCRIBE(ScriptApplication) {
     type.StaticProperty<&ScriptApplication::DataFolder>("dataFolder");
     type.StaticProperty<&ScriptApplication::CacheFolder>("cacheFolder");
     type.StaticProperty<&ScriptApplication::Reachability>("reachability");
-    type.Static<&ScriptApplication::Quit>("Quit");
+    type.Statics<&ScriptApplication::Quit>();
 }
 }  // namespace engine

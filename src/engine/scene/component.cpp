@@ -77,7 +77,7 @@ void ComponentCalls::TellEnd(Component& c) {
     if (Own(c) & Ended) Guarded(c, &Component::WhenEnded);
 }
 
-Transform& Component::Place() const {
+Transform& Component::GetTransform() const {
     return *owner_->place_;
 }
 World& Component::GetWorld() const {
@@ -133,8 +133,8 @@ void Component::BeDestroyed(bool later) {
     if (!owner_) return End();
     if (owner_->place_ == this) return Warn("{}: an object keeps its transform; destroy the object", Describe());
     if (later) {
-        if (!doomed_) owner_->world_->Doom(this);
-        doomed_ = true;
+        if (!marked_) owner_->world_->MarkForDestruction(this);
+        marked_ = true;
         return;
     }
     dying_ = true;

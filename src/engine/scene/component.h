@@ -32,7 +32,7 @@ public:
     SceneObject& Owner() const { return *owner_; }
     /// None only before it was added; stays readable inside the destruction calls.
     SceneObject* OwnerOrNone() const { return owner_; }
-    Transform& Place() const;
+    Transform& GetTransform() const;
     World& GetWorld() const;
     std::string Describe() const override;
 
@@ -82,8 +82,9 @@ private:
     bool enabled_ = true;  // its own switch
     bool created_ = false, started_ = false;
     bool running_ = false;  // active and enabled, Enabled has been called
-    bool dying_ = false, doomed_ = false;
+    bool dying_ = false, marked_ = false;
     uint16_t calls_ = 0;                // that its class has of its own, see calls.h
-    int places_[4] = {-1, -1, -1, -1};  // in the world's call lists
+    uint8_t rank_ = 0;                  // its class's, see Type::Rank
+    int places_[4] = {-1, -1, -1, -1};  // in the world's call lists of its rank
 };
 }  // namespace engine

@@ -72,8 +72,8 @@ static void DestroyNowFor(Object* object) {
 DESCRIBE(SceneObject) {
     type.Base<Object>();
     type.Summary("A named node of a scene's tree with its components.");
-    type.State<&SceneObject::tag>("tag");
-    type.Property<&SceneObject::Place>("transform");
+    type.States<&SceneObject::tag>();
+    type.Property<&SceneObject::GetTransform>("transform");
     type.Property<&SceneObject::Rectangle>("rectangle");
     type.Property<&SceneObject::Parent>("parent");
     type.Property<&SceneObject::Children>("children");
@@ -81,12 +81,10 @@ DESCRIBE(SceneObject) {
     type.Property<&SceneObject::Active>("active");
     type.Property<&ObjectLayer, &SetPlainLayer>("layer");
     type.Property<&SceneObject::Describe>("path");
-    type.Method<&SceneObject::SetActive>("SetActive");
+    type.Methods<&SceneObject::SetActive>();
     type.Method<&SetObjectLayer>("SetLayer");
     type.Method<&SetObjectParent>("SetParent");
-    type.Method<&SceneObject::Find>("Find");
-    type.Method<&SceneObject::FindBelow>("FindBelow");
-    type.Method<&SceneObject::KeepAcrossScenes>("KeepAcrossScenes");
+    type.Methods<&SceneObject::Find, &SceneObject::FindBelow, &SceneObject::KeepAcrossScenes>();
     type.Method<&AddByType>("AddComponent");
     type.Method<&GetByType>("GetComponent");
     type.Method<&GetBelowByType>("GetComponentBelow");
@@ -109,7 +107,7 @@ DESCRIBE(Component) {
     type.Base<Object>();
     type.Summary("Gives a scene object its behaviour.");
     type.Property<&OwnerFor>("object");
-    type.Property<&Component::Place>("transform");
+    type.Property<&Component::GetTransform>("transform");
     type.Property<&Component::Enabled, &Component::SetEnabled>("enabled");
     type.Property<&Component::ActiveAndEnabled>("activeAndEnabled");
     type.Method<&SiblingByType>("GetComponent");
@@ -145,18 +143,14 @@ DESCRIBE(Transform) {
     type.Property<&Transform::ChildCount>("childCount");
     type.Method<&SetPlaceParent>("SetParent");
     type.Method<&Transform::Child>("GetChild");
-    type.Method<&Transform::Find>("Find");
+    type.Methods<&Transform::Find>();
     type.Method<&Transform::SiblingIndex>("GetSiblingIndex");
-    type.Method<&Transform::SetSiblingIndex>("SetSiblingIndex");
-    type.Method<&Transform::IsChildOf>("IsChildOf");
+    type.Methods<&Transform::SetSiblingIndex, &Transform::IsChildOf>();
     type.Method<&LookAtPoint>("LookAt");
     type.Method<&RotateBy>("Rotate");
     type.Method<&TranslateBy>("Translate");
-    type.Method<&Transform::RotateAround>("RotateAround");
-    type.Method<&Transform::PointToWorld>("PointToWorld");
-    type.Method<&Transform::PointToLocal>("PointToLocal");
-    type.Method<&Transform::DirectionToWorld>("DirectionToWorld");
-    type.Method<&Transform::DirectionToLocal>("DirectionToLocal");
+    type.Methods<&Transform::RotateAround, &Transform::PointToWorld, &Transform::PointToLocal,
+                 &Transform::DirectionToWorld, &Transform::DirectionToLocal>();
 }
 DESCRIBE(RectTransform) {
     type.Base<Transform>();
@@ -170,8 +164,7 @@ DESCRIBE(RectTransform) {
     type.Property<&RectTransform::OffsetMax, &RectTransform::SetOffsetMax>("offsetMax");
     type.Property<&RectTransform::Size, &RectTransform::SetSize>("size");
     type.Property<&RectTransform::Rectangle>("rectangle");
-    type.Method<&RectTransform::SetInsetAndSize>("SetInsetAndSize");
-    type.Method<&RectTransform::Stretch>("Stretch");
+    type.Methods<&RectTransform::SetInsetAndSize, &RectTransform::Stretch>();
 }
 
 DESCRIBE(Asset) {
@@ -199,7 +192,7 @@ DESCRIBE(Steppable) {
 DESCRIBE(SceneLoad) {
     type.Base<Steppable>();
     type.State<&SceneLoad::progress>("progress").readOnly = true;
-    type.State<&SceneLoad::allowed>("allowed");
+    type.States<&SceneLoad::allowed>();
     type.State<&SceneLoad::error>("error").readOnly = true;
 }
 

@@ -89,7 +89,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         mat4 local = parent ? parent->place_->ToLocal() * before : before;
         vec3 position, scale;
         quat turn;
-        TakeApart(local, position, turn, scale);
+        Decompose(local, position, turn, scale);
         place_->SetLocalScale(scale);
         place_->SetRotation(rotation);
         place_->SetLocalPosition(position);
@@ -226,8 +226,8 @@ void SceneObject::Tell(const std::string& method, const std::vector<Value>& argu
 void SceneObject::BeDestroyed(bool later) {
     if (dying_) return;
     if (later && !prototype_ && !world_->ShuttingDown()) {
-        if (!doomed_) world_->Doom(this);
-        doomed_ = true;
+        if (!marked_) world_->MarkForDestruction(this);
+        marked_ = true;
         return;
     }
     CallScope scope;

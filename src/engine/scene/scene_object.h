@@ -22,7 +22,7 @@ public:
     ~SceneObject() override;
     std::string tag;
 
-    Transform& Place() const { return *place_; }
+    Transform& GetTransform() const { return *place_; }
     RectTransform* Rectangle() const { return rectangle_; }  // none outside the interface
     std::string Describe() const override;                   // its path: "Town/Lamps/Lamp (3)"
     World& GetWorld() const { return *world_; }
@@ -146,6 +146,6 @@ private:
     RectTransform* rectangle_ = nullptr;
     int layer_ = 0;
     bool activeSelf_ = true, active_ = false;
-    bool persistent_ = false, prototype_ = false, dying_ = false, doomed_ = false;
+    bool persistent_ = false, prototype_ = false, dying_ = false, marked_ = false;
 };
 }  // namespace engine

@@ -226,7 +226,7 @@ Ptr<FrameEvents> OpenFrameEvents(Interpreter& lua) {
 DESCRIBE(RoutineRun) {
     type.Base<Steppable>();
     type.Summary("A coroutine or routine under way, as engine.start gives it.");
-    type.Method<&RoutineRun::Stop>("Stop");
+    type.Methods<&RoutineRun::Stop>();
 }
 DESCRIBE(ScriptLooper) {
     type.Base<Component>();

@@ -9,7 +9,7 @@
 
 namespace engine {
 /// A picture that nobody overlooks, for one that isn't there; none for other kinds. Defined beside the kinds of asset.
-Object* StandInFor(World& world, const Type& wanted);
+Object* FallbackFor(World& world, const Type& wanted);
 
 /// Makes trees from files and copies; friend of the objects, which run no calls until the whole tree stands.
 class TreeBuilder {
@@ -72,7 +72,7 @@ bool AreNumbers(const Json& json, size_t count) {
 /// Four numbers are a quaternion x, y, z, w, as converters write it.
 quat ReadTurn(const Json& json) {
     quat turn(json[3].Float(1), json[size_t(0)].Float(), json[1].Float(), json[2].Float());
-    return glm::dot(turn, turn) > 0 ? glm::normalize(turn) : noTurn;
+    return glm::dot(turn, turn) > 0 ? glm::normalize(turn) : identity;
 }
 
 /// "name" or, where brothers share a name, "name#2".
@@ -112,10 +112,10 @@ public:
             if (wanted.IsA(TypeFor<SceneObject>())) return root;
             return root ? root->GetComponent(wanted) : nullptr;
         }
-        Object* standIn = !inTree && world_.findAsset ? StandInFor(world_, wanted) : nullptr;
-        if (standIn)
+        Object* fallback = !inTree && world_.findAsset ? FallbackFor(world_, wanted) : nullptr;
+        if (fallback)
             Complain(written.line, Print("there is no {} \"{}\"; a stand-in takes its place", wanted.name, text));
-        return standIn;
+        return fallback;
     }
     void Complain(int line, const std::string& text) override { Warn("{}:{}: {}", path_, line, text); }
 
@@ -354,8 +354,8 @@ static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, c
     SceneObject* copy = TreeBuilder::Copy(original, false);
     TreeBuilder::Place(copy, parent, parent ? nullptr : &original.GetWorld().ActiveScene());
     if (position) {
-        copy->Place().SetRotation(*rotation);
-        copy->Place().SetPosition(*position);
+        copy->GetTransform().SetRotation(*rotation);
+        copy->GetTransform().SetPosition(*position);
     }
     CallScope scope;
     TreeBuilder::Activate(copy);
@@ -449,7 +449,7 @@ Json WriteObject(const SceneObject& object, References& references) {
     if (!object.ActiveSelf()) json.Set("active", false);
     if (!object.tag.empty()) json.Set("tag", object.tag);
     if (object.Layer()) json.Set("layer", object.Layer());
-    const Transform& place = object.Place();
+    const Transform& place = object.GetTransform();
     if (const RectTransform* rect = object.Rectangle()) {
         Json& written = json.Set("rect", Json::Object());
         written.Set("anchorMin", Numbers(rect->AnchorMin()));

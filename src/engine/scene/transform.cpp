@@ -10,7 +10,7 @@ namespace engine {
 
 static Transform* ParentOf(const Transform& place) {
     SceneObject* owner = place.OwnerOrNone();
-    return owner && owner->Parent() ? &owner->Parent()->Place() : nullptr;
+    return owner && owner->Parent() ? &owner->Parent()->GetTransform() : nullptr;
 }
 Transform* Transform::Parent() const {
     return ParentOf(*this);
@@ -20,7 +20,7 @@ void Transform::SpreadMove() {
     ++moves_;
     stale_ = changed_ = true;
     if (SceneObject* owner = OwnerOrNone())
-        for (SceneObject* child : owner->Children()) child->Place().SpreadMove();
+        for (SceneObject* child : owner->Children()) child->GetTransform().SpreadMove();
 }
 static bool OnInterface(const SceneObject* object) {
     return object && (object->Rectangle() || (object->Parent() && object->Parent()->Rectangle()));
@@ -29,13 +29,13 @@ void Transform::Moved() {
     SpreadMove();
     SceneObject* owner = OwnerOrNone();
     if (!OnInterface(owner)) return;
-    for (; owner; owner = owner->Parent()) ++owner->Place().movesBelow_;
+    for (; owner; owner = owner->Parent()) ++owner->GetTransform().movesBelow_;
 }
 void Transform::TreeChanged() {
     SceneObject* owner = OwnerOrNone();
     if (!OnInterface(owner)) return;
     ShapeChanged();
-    for (; owner; owner = owner->Parent()) ++owner->Place().treeChanges_;
+    for (; owner; owner = owner->Parent()) ++owner->GetTransform().treeChanges_;
 }
 void Transform::ShapeChanged() {
     ++shapeChanges_;
@@ -73,7 +73,7 @@ void Transform::SetLocalPosition(vec3 position) {
 void Transform::SetLocalRotation(const quat& rotation) {
     if (rotation == rotation_) return;
     float length = glm::length(rotation);
-    rotation_ = length > 1e-6f ? rotation / length : noTurn;
+    rotation_ = length > 1e-6f ? rotation / length : identity;
     Moved();
 }
 void Transform::SetLocalScale(vec3 scale) {
@@ -139,11 +139,11 @@ int Transform::ChildCount() const {
     return int(Owner().Children().size());
 }
 Transform* Transform::Child(int index) const {
-    return index >= 0 && index < ChildCount() ? &Owner().Children()[size_t(index)]->Place() : nullptr;
+    return index >= 0 && index < ChildCount() ? &Owner().Children()[size_t(index)]->GetTransform() : nullptr;
 }
 Transform* Transform::Find(const std::string& path) const {
     SceneObject* found = Owner().Find(path);
-    return found ? &found->Place() : nullptr;
+    return found ? &found->GetTransform() : nullptr;
 }
 int Transform::SiblingIndex() const {
     return Owner().SiblingIndex();

@@ -84,7 +84,7 @@ protected:
 
 private:
     vec3 position_{0};
-    quat rotation_ = noTurn;
+    quat rotation_ = identity;
     vec3 scale_{1};
     void SpreadMove();
     bool changed_ = true;

@@ -51,10 +51,16 @@ World::~World() {
     currentWorld = outer_;
 }
 
+template <class... A>
+void World::TellAll(void (Component::*call)(A...), A... value) {
+    for (auto& list : calls_[toldCalls])
+        for (size_t i = 0; i < list.size(); ++i)
+            if (Component* component = list[i]) ComponentCalls::Guarded(*component, call, value...);
+}
+
 void World::Shutdown() {
     if (shuttingDown_) return;
-    for (size_t i = 0; i < calls_[toldCalls].size(); ++i)
-        if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, &Component::WhenQuitting);
+    TellAll(&Component::WhenQuitting);
     shuttingDown_ = true;
     do {
         while (!scenes_.empty()) DestroyScene(scenes_.back());
@@ -69,15 +75,19 @@ void World::Shutdown() {
 
 template <int which, void (Component::*call)(float)>
 void World::EachOf(float seconds) {
-    auto& list = calls_[which];
     CallScope scope;
-    for (size_t i = 0, count = list.size(); i < count; ++i) {
-        Component* component = list[i];
-        if (!component || !(component->running_ & component->started_)) continue;
-        try {
-            (component->*call)(seconds);
-        } catch (const std::exception& error) {
-            ComponentCalls::Report(*component, error);
+    size_t counts[ranks];  // what is made meanwhile begins with the next frame
+    for (int rank = 0; rank < ranks; ++rank) counts[rank] = calls_[which][rank].size();
+    for (int rank = 0; rank < ranks; ++rank) {
+        auto& list = calls_[which][rank];
+        for (size_t i = 0; i < counts[rank]; ++i) {
+            Component* component = list[i];
+            if (!component || !(component->running_ & component->started_)) continue;
+            try {
+                (component->*call)(seconds);
+            } catch (const std::exception& error) {
+                ComponentCalls::Report(*component, error);
+            }
         }
     }
 }
@@ -108,13 +118,13 @@ void World::Frame(double seconds) {
     EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::NavigationWrite);
     RunStage(Stage::AfterFrame);
-    DestroyDoomed();
+    DestroyMarked();
     RunStage(Stage::Layout);
     RunStage(Stage::Draw);
     RunStage(Stage::FrameEnd);
     ++clock.frameEnds;
     RunRoutines(Moment::FrameEnd);
-    DestroyDoomed();
+    DestroyMarked();
     CloseHoles();
     FreeEnded();
 }
@@ -234,47 +244,47 @@ void World::Register(Component* component) {
     uint16_t own = ComponentCalls::Own(*component);
     constexpr uint16_t wanted[callLists] = {ComponentCalls::Told, ComponentCalls::EachFrame,
                                             ComponentCalls::EachLateFrame, ComponentCalls::EachFixedStep};
+    component->rank_ = uint8_t(TypeOf(*component).Rank());
     for (int which = 0; which < callLists; ++which) {
         if (!(own & wanted[which])) continue;
-        component->places_[which] = int(calls_[which].size());
-        calls_[which].push_back(component);
+        auto& list = calls_[which][component->rank_];
+        component->places_[which] = int(list.size());
+        list.push_back(component);
     }
 }
 void World::Forget(Component* component) {
     if (!(ComponentCalls::Own(*component) & (ComponentCalls::Regular | ComponentCalls::Told))) return;
     for (int which = 0; which < callLists; ++which) {
         int& place = component->places_[which];
-        if (place >= 0) calls_[which][size_t(place)] = nullptr, ++holes_;
+        if (place >= 0) calls_[which][component->rank_][size_t(place)] = nullptr, ++holes_;
         place = -1;
     }
 }
 void World::CloseHoles() {
     size_t all = 0;
-    for (auto& list : calls_) all += list.size();
+    for (auto& lists : calls_)
+        for (auto& list : lists) all += list.size();
     if (holes_ < 64 || holes_ * 4 < all) return;
     holes_ = 0;
     for (int which = 0; which < callLists; ++which) {
-        auto& list = calls_[which];
-        std::erase(list, nullptr);
-        for (size_t i = 0; i < list.size(); ++i) list[i]->places_[which] = int(i);
+        for (auto& list : calls_[which]) {
+            std::erase(list, nullptr);
+            for (size_t i = 0; i < list.size(); ++i) list[i]->places_[which] = int(i);
+        }
     }
 }
 
-void World::Doom(Object* object) {
-    doomed_.push_back(object);
+void World::MarkForDestruction(Object* object) {
+    marked_.push_back(object);
 }
-void World::DestroyDoomed() {
+void World::DestroyMarked() {
     // With what their calls destroy; but for one that always makes its successor there is the next frame.
-    for (int round = 0; round < 1000 && !doomed_.empty(); ++round) {
-        auto now = std::exchange(doomed_, {});
+    for (int round = 0; round < 1000 && !marked_.empty(); ++round) {
+        auto now = std::exchange(marked_, {});
         for (auto& object : now) DestroyNow(object.Get());
     }
 }
 
-void World::TellAll(void (Component::*call)(bool), bool value) {
-    for (size_t i = 0; i < calls_[toldCalls].size(); ++i)
-        if (Component* component = calls_[toldCalls][i]) ComponentCalls::Guarded(*component, call, value);
-}
 void World::SetFocused(bool focused) {
     if (std::exchange(focused_, focused) != focused) TellAll(&Component::WhenFocused, focused);
 }
@@ -409,7 +419,7 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         }
         if (!load->additive_) {
             while (!scenes_.empty()) DestroyScene(scenes_.back());
-            DestroyDoomed();
+            DestroyMarked();
         }
         Scene* scene = NewScene((*source)["name"].Text(load->name_));
         scene->path = load->name_;

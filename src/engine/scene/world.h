@@ -217,12 +217,13 @@ private:
     void FixedSteps();
     template <int list, void (Component::*call)(float)>
     void EachOf(float seconds);
-    void TellAll(void (Component::*call)(bool), bool value);
+    template <class... A>
+    void TellAll(void (Component::*call)(A...), A... value);
     void RunRoutines(Moment moment);
     void RunDelayed();
-    void DestroyDoomed();
+    void DestroyMarked();
     void CloseHoles();
-    void Doom(Object* object);
+    void MarkForDestruction(Object* object);
     void Register(Component* component);
     void Forget(Component* component);
     void DestroyScene(Scene* scene);
@@ -238,12 +239,13 @@ private:
     Ref<Scene> activeScene_;
     std::vector<std::shared_ptr<SceneSource>> sources_;
     std::vector<Ptr<SceneLoad>> loads_;
-    std::vector<Component*> calls_[callLists];  // in order of creation; a destroyed one leaves a hole
+    static constexpr int ranks = 8;                    // see Type::Rank
+    std::vector<Component*> calls_[callLists][ranks];  // in order of creation; a destroyed one leaves a hole
     size_t holes_ = 0;
     std::vector<Ref<Component>> toStart_;
     std::vector<HostedRun> runs_;
     std::vector<DelayedCall> delayed_;
-    std::vector<Ref<Object>> doomed_;
+    std::vector<Ref<Object>> marked_;
     std::vector<std::function<bool()>> busy_;
     std::mutex queueLock_;
     std::vector<std::function<void()>> queue_;

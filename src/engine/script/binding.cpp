@@ -220,7 +220,7 @@ struct Binder {
         }
         Instance* instance = box->instance;
         box->instance = nullptr;
-        if (!box->slot) static_cast<Counted*>(instance)->LetGo();
+        if (!box->slot) static_cast<Counted*>(instance)->Release();
         return 0;
     }
     static int ToText(lua_State* L) {

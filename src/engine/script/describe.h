@@ -8,11 +8,13 @@
 ///
 ///     DESCRIBE(UIButton) {
 ///         type.Base<Selectable>();
-///         type.Field<&UIButton::longPressTime>("longPressTime");   // saved in files, copied, seen by scripts
-///         type.State<&UIButton::pressed>("pressed");               // seen by scripts, lives at run time only
-///         type.Property<&UIButton::Text, &UIButton::SetText>("text");
-///         type.Method<&UIButton::SetGray>("SetGray");
-///         type.Static<&UIButton::Find>("Find");                    // a static function or a static field
+///         type.Fields<&UIButton::longPressTime, &UIButton::sound>();  // saved in files, copied, seen by scripts
+///         type.States<&UIButton::pressed>();                          // seen by scripts, lives at run time only
+///         type.Methods<&UIButton::SetGray, &UIButton::Press>();
+///         type.Statics<&UIButton::Find>();                            // a static function or a static field
+///         type.Properties<&UIButton::visible>();                      // getters without a setter
+///         type.Property<&UIButton::Text, &UIButton::SetText>("text"); // a name of its own; each of these takes one
+///         type.After<Animator>();                                     // its frame calls come after those of Animators
 ///         type.Constructor<std::string, Value>();                  // Counted classes: scripts call the class to make
 ///         one
 ///     }
@@ -248,6 +250,15 @@ struct MemberType<F C::*> {
 };
 }  // namespace detail
 
+/// "longPressTime" of &UIButton::longPressTime: members are named once.
+template <auto member>
+constexpr std::string_view MemberName() {
+    std::string_view text = __PRETTY_FUNCTION__;
+    text.remove_prefix(text.find("member = ") + 9);
+    text = text.substr(0, text.find_first_of(";])"));  // g++ writes "(& A::x)" for static members
+    return text.substr(text.find_last_of(":& ") + 1);
+}
+
 template <class T>
 class Describer {
 public:
@@ -261,8 +272,36 @@ public:
         type_.base = &TypeOfBase<B>();
     }
 
+    /// The frame calls of this class come after those of class B and its kin, whatever was made first.
+    template <class B>
+    void After() {
+        type_.after.push_back(&TypeOfBase<B>());
+    }
+
+    /// Several members at once, each under its own name.
+    template <auto... members>
+    void Fields() {
+        (Field<members>(), ...);
+    }
+    template <auto... members>
+    void States() {
+        (State<members>(), ...);
+    }
+    template <auto... functions>
+    void Methods() {
+        (Method<functions>(), ...);
+    }
+    template <auto... things>
+    void Statics() {
+        (Static<things>(), ...);
+    }
+    template <auto... getters>
+    void Properties() {
+        (Property<getters>(), ...);
+    }
+
     template <auto member>
-    engine::Field& Field(std::string name) {
+    engine::Field& Field(std::string name = Name<member>()) {
         auto& field = Add(std::move(name));
         using F = typename detail::MemberType<decltype(member)>::Type;
         field.kind = &KindOf<std::remove_const_t<F>>();
@@ -272,14 +311,14 @@ public:
         return field;
     }
     template <auto member>
-    engine::Field& State(std::string name) {
+    engine::Field& State(std::string name = Name<member>()) {
         auto& field = Field<member>(std::move(name));
         field.saved = false;
         return field;
     }
     /// A getter with an optional setter: member functions, or free functions that take the object first.
     template <auto get, auto set = nullptr>
-    engine::Field& Property(std::string name) {
+    engine::Field& Property(std::string name = Name<get>()) {
         auto& field = Add(std::move(name));
         using Value = std::remove_cvref_t<decltype(Get<get>(std::declval<T&>()))>;
         if constexpr (std::is_base_of_v<Instance, Value>) {
@@ -307,14 +346,14 @@ public:
     }
     /// A property that files and copies hold, too.
     template <auto get, auto set>
-    engine::Field& SavedProperty(std::string name) {
+    engine::Field& SavedProperty(std::string name = Name<get>()) {
         auto& field = Property<get, set>(std::move(name));
         field.saved = true;
         return field;
     }
 
     template <auto function>
-    engine::Method& Method(std::string name) {
+    engine::Method& Method(std::string name = Name<function>()) {
         auto& method = Add(type_.methods, std::move(name));
         using F = decltype(function);
         using All = typename detail::Signature<F>::Arguments;
@@ -326,7 +365,7 @@ public:
         return method;
     }
     template <auto thing>
-    void Static(std::string name) {
+    void Static(std::string name = Name<thing>()) {
         if constexpr (std::is_function_v<std::remove_pointer_t<decltype(thing)>>) {
             auto& method = Add(type_.methods, std::move(name));
             using S = detail::Signature<decltype(thing)>;
@@ -344,7 +383,7 @@ public:
     }
     /// A property of the class itself: functions without an object.
     template <auto get, auto set = nullptr>
-    engine::Field& StaticProperty(std::string name) {
+    engine::Field& StaticProperty(std::string name = Name<get>()) {
         auto& field = Add(std::move(name));
         using Value = std::remove_cvref_t<decltype(get())>;
         field.kind = &KindOf<Value>();
@@ -387,6 +426,10 @@ public:
     }
 
 private:
+    template <auto member>
+    static std::string Name() {
+        return std::string(MemberName<member>());
+    }
     template <class B>
     static const Type& TypeOfBase();
     template <auto get>

@@ -7,15 +7,10 @@ DESCRIBE(CurveWrap) {
     type.Value("PingPong", CurveWrap::PingPong);
 }
 DESCRIBE(CurveKey) {
-    type.Field<&CurveKey::time>("time");
-    type.Field<&CurveKey::value>("value");
-    type.Field<&CurveKey::inTangent>("inTangent");
-    type.Field<&CurveKey::outTangent>("outTangent");
+    type.Fields<&CurveKey::time, &CurveKey::value, &CurveKey::inTangent, &CurveKey::outTangent>();
 }
 DESCRIBE(Curve) {
     type.Summary("Values over time, drawn through keys.");
-    type.Field<&Curve::keys>("keys");
-    type.Field<&Curve::before>("before");
-    type.Field<&Curve::after>("after");
+    type.Fields<&Curve::keys, &Curve::before, &Curve::after>();
 }
 }  // namespace engine

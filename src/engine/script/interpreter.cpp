@@ -321,10 +321,7 @@ DESCRIBE(EventList) {
     type.Name("engine.Event");
     type.Base<Counted>();
     type.Summary("Functions that are called when something happens.");
-    type.Method<&EventList::Add>("Add");
-    type.Method<&EventList::Remove>("Remove");
-    type.Method<&EventList::RemoveAll>("RemoveAll");
-    type.Method<&EventList::Count>("Count");
+    type.Methods<&EventList::Add, &EventList::Remove, &EventList::RemoveAll, &EventList::Count>();
     type.Raw("Call", [](lua_State* L) {
         return detail::Guarded(L, [L] {
             static_cast<EventList*>(ReadSelf(L, TypeFor<EventList>()))->CallFrom(L, 2);

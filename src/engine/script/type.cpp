@@ -143,6 +143,16 @@ std::vector<std::string> CheckTypes() {
     return faults;
 }
 
+int Type::Rank() const {
+    if (rank_ >= 0) return rank_;
+    rank_ = 0;  // ends circles
+    int rank = base ? base->Rank() : 0;
+    for (const Type* earlier : after)
+        for (const Type* type : AllTypes())
+            if (type != this && type->IsA(*earlier) && !type->IsA(*this)) rank = std::max(rank, type->Rank() + 1);
+    return rank_ = std::min(rank, 7);
+}
+
 const Field* Type::FindField(std::string_view wanted) const {
     for (const Type* type = this; type; type = type->base)
         for (auto& field : type->fields)

@@ -116,10 +116,13 @@ public:
     Instance* (*make)() = nullptr;                        // none: can't be made by name
     bool (*holds)(const Instance*) = nullptr;             // whether an instance is one of these
     bool isEnum = false, isRecord = false;
-    std::string summary;  // a sentence for the manual
+    std::string summary;             // a sentence for the manual
+    std::vector<const Type*> after;  // classes whose frame calls come before its own
 
     bool IsA(const Type& other) const { return other.depth_ < ancestors_.size() && ancestors_[other.depth_] == &other; }
     size_t Depth() const { return depth_; }
+    /// 0 unless its description says `After`: then one more than the highest of those it comes after, 7 at most.
+    int Rank() const;
     const Field* FindField(std::string_view name) const;                  // own first, then inherited
     std::vector<const Field*> AllFields() const;                          // base first
     std::vector<const Method*> AllMethods() const;                        // base first
@@ -130,6 +133,7 @@ private:
     friend struct TypeRegistry;
     std::vector<const Type*> ancestors_;  // from the root to itself
     size_t depth_ = 0;
+    mutable int rank_ = -1;  // found at first use
 };
 
 const Type& TypeOf(const Instance& instance);

@@ -5,7 +5,7 @@
 /// The tweens that the frame steps, with the ones for transforms ready-made. They move by game time: normal ones before
 /// the per-frame calls, late ones after the late calls, fixed ones with each fixed step.
 /// The ready-made ones end when their transform does.
-/// Example: world.Get<WorldTweens>().MoveLocal(door->Place(), {0, 2, 0}, 0.5f).SetEase(Ease::OutBack);
+/// Example: world.Get<WorldTweens>().MoveLocal(door->GetTransform(), {0, 2, 0}, 0.5f).SetEase(Ease::OutBack);
 namespace engine {
 
 class World;

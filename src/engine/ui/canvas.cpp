@@ -17,7 +17,7 @@ Canvas::~Canvas() = default;
 
 Canvas* Canvas::Root() const {
     if (!OwnerOrNone()) return const_cast<Canvas*>(this);
-    uint32_t moves = Place().MoveCount();
+    uint32_t moves = GetTransform().MoveCount();
     if (rootChanges_ == changes_ && rootMoves_ == moves)
         if (Canvas* known = root_.Get()) return known;
     const Canvas* root = this;
@@ -49,7 +49,7 @@ void Canvas::SetScaleFactor(float factor) {
 void Canvas::SetOverrideSorting(bool on) {
     if (overrideSorting_ == on) return;
     overrideSorting_ = on;
-    if (OwnerOrNone()) Place().TreeChanged();
+    if (OwnerOrNone()) GetTransform().TreeChanged();
 }
 void Canvas::SetSortingOrder(int order) {
     sortingOrder_ = order;
@@ -59,7 +59,7 @@ void Canvas::WhenCreated() {
     UiSystem& system = GetWorld().Get<UiSystem>();
     system.Add(*this);
     if (IsRoot()) system.SizeRoot(*this);
-    Place().TreeChanged();
+    GetTransform().TreeChanged();
 }
 void Canvas::WhenEnded() {
     ++changes_;
@@ -89,7 +89,7 @@ void CanvasGroup::SetAlpha(float alpha) {
 void CanvasGroup::SetInteractable(bool interactable) {
     if (interactable_ == interactable) return;
     interactable_ = interactable;
-    if (OwnerOrNone()) Place().TreeChanged();  // selectables below look again
+    if (OwnerOrNone()) GetTransform().TreeChanged();  // selectables below look again
 }
 void CanvasGroup::SetBlocksRaycasts(bool blocks) {
     if (blocks != blocksRaycasts_) blocksRaycasts_ = blocks, LookChanged(*this);
@@ -98,7 +98,7 @@ void CanvasGroup::SetIgnoreParentGroups(bool ignore) {
     if (ignore != ignoreParentGroups_) ignoreParentGroups_ = ignore, LookChanged(*this);
 }
 void Mask::SetShowGraphic(bool show) {
-    if (show != showGraphic_ && OwnerOrNone()) Place().TreeChanged();
+    if (show != showGraphic_ && OwnerOrNone()) GetTransform().TreeChanged();
     showGraphic_ = show;
 }
 }  // namespace engine

@@ -28,7 +28,7 @@ static vec4 BoundsOf(const mat4& place, const Rect& area) {
 // --- nodes ----------------------------------------------------------------------------------------------------------
 
 void CanvasState::Refresh(std::vector<Ref<Graphic>>& resized) {
-    Transform& place = canvas.Place();
+    Transform& place = canvas.GetTransform();
     float scale = canvas.ScaleFactor();
     if (seenTree != place.TreeChanges()) {
         seenTree = place.TreeChanges();
@@ -61,7 +61,7 @@ void CanvasState::AddNode(SceneObject& object, int parent) {
     node.rectangle = object.Rectangle();
     node.parent = parent;
     node.piece = -1;
-    node.moves = object.Place().MoveCount() - 1;
+    node.moves = object.GetTransform().MoveCount() - 1;
     node.size = vec2(-1);
     for (Component* component : object.Components()) {
         auto* part = dynamic_cast<InterfacePart*>(component);
@@ -106,10 +106,10 @@ void CanvasState::AddNode(SceneObject& object, int parent) {
 
 void CanvasState::PlaceNodes(std::vector<Ref<Graphic>>& resized) {
     if (std::exchange(hiddenChanged, false))
-        for (CanvasNode& node : nodes) node.moves = node.object->Place().MoveCount() - 1;
+        for (CanvasNode& node : nodes) node.moves = node.object->GetTransform().MoveCount() - 1;
     for (size_t i = 0; i < nodes.size(); ++i) {
         CanvasNode& node = nodes[i];
-        Transform& place = node.object->Place();
+        Transform& place = node.object->GetTransform();
         bool moved = false, first = node.size.x < 0;
         if (node.moves != place.MoveCount()) {
             node.moves = place.MoveCount();

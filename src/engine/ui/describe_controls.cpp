@@ -17,11 +17,10 @@ DESCRIBE(ScrollBar::Direction) {
 DESCRIBE(ScrollBar) {
     type.Base<Selectable>();
     type.Summary("Shows and changes how far a scroll view has gone.");
-    type.Field<&ScrollBar::handleRect>("handleRect");
-    type.Field<&ScrollBar::direction>("direction");
+    type.Fields<&ScrollBar::handleRect, &ScrollBar::direction>();
     type.SavedProperty<&ScrollBar::Value, &ScrollBar::SetValue>("value");
     type.SavedProperty<&ScrollBar::Size, &ScrollBar::SetSize>("size");
-    type.State<&ScrollBar::onValueChanged>("onValueChanged");
+    type.States<&ScrollBar::onValueChanged>();
 }
 DESCRIBE(MovementType) {
     type.Value("Unrestricted", MovementType::Unrestricted);
@@ -49,80 +48,59 @@ static void SetVerticalPlace(ScrollView& view, float place) {
 DESCRIBE(ScrollView) {
     type.Base<Component>();
     type.Summary("A window on larger content, moved by drags, the wheel and scroll bars.");
-    type.Field<&ScrollView::content>("content");
-    type.Field<&ScrollView::viewport>("viewport");
-    type.Field<&ScrollView::horizontalScrollbar>("horizontalScrollbar");
-    type.Field<&ScrollView::verticalScrollbar>("verticalScrollbar");
-    type.Field<&ScrollView::horizontal>("horizontal");
-    type.Field<&ScrollView::vertical>("vertical");
-    type.Field<&ScrollView::movementType>("movementType");
-    type.Field<&ScrollView::elasticity>("elasticity");
-    type.Field<&ScrollView::inertia>("inertia");
-    type.Field<&ScrollView::decelerationRate>("decelerationRate");
-    type.Field<&ScrollView::scrollSensitivity>("scrollSensitivity");
-    type.State<&ScrollView::velocity>("velocity");
-    type.State<&ScrollView::onValueChanged>("onValueChanged");
+    type.Fields<&ScrollView::content, &ScrollView::viewport, &ScrollView::horizontalScrollbar,
+                &ScrollView::verticalScrollbar, &ScrollView::horizontal, &ScrollView::vertical,
+                &ScrollView::movementType, &ScrollView::elasticity, &ScrollView::inertia, &ScrollView::decelerationRate,
+                &ScrollView::scrollSensitivity>();
+    type.States<&ScrollView::velocity, &ScrollView::onValueChanged>();
     type.Property<&ScrollPlace, &SetScrollPlace>("normalizedPosition");
     type.Property<&HorizontalPlace, &SetHorizontalPlace>("horizontalNormalizedPosition");
     type.Property<&VerticalPlace, &SetVerticalPlace>("verticalNormalizedPosition");
-    type.Method<&ScrollView::StopMovement>("StopMovement");
-    type.Method<&ScrollView::OnBeginDrag>("OnBeginDrag");
-    type.Method<&ScrollView::OnDrag>("OnDrag");
-    type.Method<&ScrollView::OnEndDrag>("OnEndDrag");
-    type.Method<&ScrollView::OnScroll>("OnScroll");
+    type.Methods<&ScrollView::StopMovement, &ScrollView::OnBeginDrag, &ScrollView::OnDrag, &ScrollView::OnEndDrag,
+                 &ScrollView::OnScroll>();
 }
 
 DESCRIBE(ToggleGroup) {
     type.Base<Component>();
     type.Summary("Lets one of its toggles be on at a time.");
-    type.Field<&ToggleGroup::allowSwitchOff>("allowSwitchOff");
+    type.Fields<&ToggleGroup::allowSwitchOff>();
     type.Property<&ToggleGroup::AnyOn>("anyOn");
-    type.Method<&ToggleGroup::ActiveToggles>("ActiveToggles");
-    type.Method<&ToggleGroup::SetAllOff>("SetAllOff");
+    type.Methods<&ToggleGroup::ActiveToggles, &ToggleGroup::SetAllOff>();
 }
 DESCRIBE(Toggle) {
     type.Base<Selectable>();
     type.Summary("A switch.");
-    type.Field<&Toggle::graphic>("graphic");
+    type.Fields<&Toggle::graphic>();
     type.SavedProperty<&Toggle::Group, &Toggle::SetGroup>("group");
     type.SavedProperty<&Toggle::IsOn, &Toggle::SetOn>("isOn");
-    type.State<&Toggle::onValueChanged>("onValueChanged");
-    type.Method<&Toggle::SetOnSilently>("SetOnSilently");
+    type.States<&Toggle::onValueChanged>();
+    type.Methods<&Toggle::SetOnSilently>();
 }
 DESCRIBE(Slider) {
     type.Base<Selectable>();
     type.Summary("A value between two ends, chosen with a handle.");
-    type.Field<&Slider::fillRect>("fillRect");
-    type.Field<&Slider::handleRect>("handleRect");
-    type.Field<&Slider::direction>("direction");
+    type.Fields<&Slider::fillRect, &Slider::handleRect, &Slider::direction>();
     type.SavedProperty<&Slider::MinValue, &Slider::SetMinValue>("minValue");
     type.SavedProperty<&Slider::MaxValue, &Slider::SetMaxValue>("maxValue");
     type.SavedProperty<&Slider::WholeNumbers, &Slider::SetWholeNumbers>("wholeNumbers");
     type.SavedProperty<&Slider::Value, &Slider::SetValue>("value");
     type.Property<&Slider::NormalizedValue, &Slider::SetNormalizedValue>("normalizedValue");
-    type.State<&Slider::onValueChanged>("onValueChanged");
+    type.States<&Slider::onValueChanged>();
 }
 
 DESCRIBE(DropdownOption) {
-    type.Field<&DropdownOption::text>("text");
-    type.Field<&DropdownOption::image>("image");
+    type.Fields<&DropdownOption::text, &DropdownOption::image>();
 }
 DESCRIBE(Dropdown) {
     type.Base<Selectable>();
     type.Summary("A list that opens on a click and gives one of its options.");
     type.Field<&Dropdown::itemTemplate>("template");
-    type.Field<&Dropdown::captionText>("captionText");
-    type.Field<&Dropdown::captionImage>("captionImage");
-    type.Field<&Dropdown::itemText>("itemText");
-    type.Field<&Dropdown::itemImage>("itemImage");
-    type.Field<&Dropdown::options>("options");
+    type.Fields<&Dropdown::captionText, &Dropdown::captionImage, &Dropdown::itemText, &Dropdown::itemImage,
+                &Dropdown::options>();
     type.SavedProperty<&Dropdown::Value, &Dropdown::SetValue>("value");
-    type.State<&Dropdown::onValueChanged>("onValueChanged");
-    type.Method<&Dropdown::AddOptions>("AddOptions");
-    type.Method<&Dropdown::ClearOptions>("ClearOptions");
-    type.Method<&Dropdown::RefreshShownValue>("RefreshShownValue");
-    type.Method<&Dropdown::Show>("Show");
-    type.Method<&Dropdown::Hide>("Hide");
+    type.States<&Dropdown::onValueChanged>();
+    type.Methods<&Dropdown::AddOptions, &Dropdown::ClearOptions, &Dropdown::RefreshShownValue, &Dropdown::Show,
+                 &Dropdown::Hide>();
 }
 
 DESCRIBE(InputField::LineType) {
@@ -140,25 +118,15 @@ DESCRIBE(InputField::ContentType) {
 DESCRIBE(InputField) {
     type.Base<Selectable>();
     type.Summary("A text that the player writes.");
-    type.Field<&InputField::textComponent>("textComponent");
-    type.Field<&InputField::placeholder>("placeholder");
-    type.Field<&InputField::characterLimit>("characterLimit");
-    type.Field<&InputField::lineType>("lineType");
-    type.Field<&InputField::contentType>("contentType");
-    type.Field<&InputField::readOnly>("readOnly");
-    type.Field<&InputField::caretColor>("caretColor");
-    type.Field<&InputField::selectionColor>("selectionColor");
-    type.Field<&InputField::caretWidth>("caretWidth");
+    type.Fields<&InputField::textComponent, &InputField::placeholder, &InputField::characterLimit,
+                &InputField::lineType, &InputField::contentType, &InputField::readOnly, &InputField::caretColor,
+                &InputField::selectionColor, &InputField::caretWidth>();
     type.SavedProperty<&InputField::GetText, &InputField::SetText>("text");
     type.Property<&InputField::IsFocused>("isFocused");
     type.Property<&InputField::CaretPosition, &InputField::SetCaretPosition>("caretPosition");
     type.Property<&InputField::SelectedText>("selectedText");
-    type.State<&InputField::onValidateInput>("onValidateInput");
-    type.State<&InputField::onValueChanged>("onValueChanged");
-    type.State<&InputField::onEndEdit>("onEndEdit");
-    type.State<&InputField::onSubmit>("onSubmit");
-    type.Method<&InputField::SetSelection>("SetSelection");
-    type.Method<&InputField::ActivateInputField>("ActivateInputField");
-    type.Method<&InputField::DeactivateInputField>("DeactivateInputField");
+    type.States<&InputField::onValidateInput, &InputField::onValueChanged, &InputField::onEndEdit,
+                &InputField::onSubmit>();
+    type.Methods<&InputField::SetSelection, &InputField::ActivateInputField, &InputField::DeactivateInputField>();
 }
 }  // namespace engine

@@ -37,7 +37,7 @@ DESCRIBE(Canvas) {
     type.SavedProperty<&Canvas::OverrideSorting, &Canvas::SetOverrideSorting>("overrideSorting");
     type.SavedProperty<&Canvas::SortingOrder, &Canvas::SetSortingOrder>("sortingOrder");
     type.SavedProperty<&CanvasScaleOf, &Canvas::SetScaleFactor>("scaleFactor");
-    type.Field<&Canvas::planeDistance>("planeDistance");
+    type.Fields<&Canvas::planeDistance>();
     type.Property<&Canvas::IsRoot>("isRoot");
     type.Property<&Canvas::Root>("root");
     type.Static<&UpdateCanvases>("UpdateNow");
@@ -49,10 +49,8 @@ DESCRIBE(ScaleMode) {
 DESCRIBE(CanvasScaler) {
     type.Base<Component>();
     type.Summary("Sizes the outermost canvas with the screen.");
-    type.Field<&CanvasScaler::scaleMode>("scaleMode");
-    type.Field<&CanvasScaler::referenceResolution>("referenceResolution");
-    type.Field<&CanvasScaler::matchWidthOrHeight>("matchWidthOrHeight");
-    type.Field<&CanvasScaler::scaleFactor>("scaleFactor");
+    type.Fields<&CanvasScaler::scaleMode, &CanvasScaler::referenceResolution, &CanvasScaler::matchWidthOrHeight,
+                &CanvasScaler::scaleFactor>();
 }
 DESCRIBE(GraphicRaycaster) {
     type.Base<InterfacePart>();
@@ -82,27 +80,24 @@ DESCRIBE(UiMesh) {
     type.Summary("The triangles of a graphic, as its effects change them.");
     type.Constructor<>();
     type.Property<&UiMesh::Count>("count");
-    type.Method<&UiMesh::Clear>("Clear");
+    type.Methods<&UiMesh::Clear>();
 }
 DESCRIBE(MeshEffect) {
     type.Base<Component>();
-    type.Method<&MeshEffect::ModifyMesh>("ModifyMesh");
+    type.Methods<&MeshEffect::ModifyMesh>();
 }
 DESCRIBE(Graphic) {
     type.Base<InterfacePart>();
     type.Summary("Something that a canvas shows.");
     type.SavedProperty<&Graphic::GetColor, &Graphic::SetColor>("color");
     type.SavedProperty<&Graphic::GivenMaterial, &Graphic::SetMaterial>("material");
-    type.Field<&Graphic::raycastTarget>("raycastTarget");
+    type.Fields<&Graphic::raycastTarget>();
     type.SavedProperty<&Graphic::Maskable, &Graphic::SetMaskable>("maskable");
     type.Property<&Graphic::MainTexture>("mainTexture");
     type.Property<&Graphic::GetCanvas>("canvas");
     type.Property<&Graphic::Rectangle>("rectangle");
-    type.Method<&Graphic::SetAllDirty>("SetAllDirty");
-    type.Method<&Graphic::SetVerticesDirty>("SetVerticesDirty");
-    type.Method<&Graphic::SetMaterialDirty>("SetMaterialDirty");
-    type.Method<&Graphic::SetLayoutDirty>("SetLayoutDirty");
-    type.Method<&Graphic::SetNativeSize>("SetNativeSize");
+    type.Methods<&Graphic::SetAllDirty, &Graphic::SetVerticesDirty, &Graphic::SetMaterialDirty,
+                 &Graphic::SetLayoutDirty, &Graphic::SetNativeSize>();
 }
 DESCRIBE(ImageType) {
     type.Value("Simple", ImageType::Simple);
@@ -197,7 +192,7 @@ static void LayOut(LayoutController& layout) {
 }
 DESCRIBE(LayoutController) {
     type.Base<Component>();
-    type.Method<&LayoutController::SetDirty>("SetDirty");
+    type.Methods<&LayoutController::SetDirty>();
     type.Method<&LayOut<0>>("SetLayoutHorizontal");
     type.Method<&LayOut<1>>("SetLayoutVertical");
 }
@@ -228,10 +223,7 @@ DESCRIBE(LayoutElement) {
     LAYOUT_FIELD(LayoutElement, layoutPriority);
 }
 DESCRIBE(Padding) {
-    type.Field<&Padding::left>("left");
-    type.Field<&Padding::right>("right");
-    type.Field<&Padding::top>("top");
-    type.Field<&Padding::bottom>("bottom");
+    type.Fields<&Padding::left, &Padding::right, &Padding::top, &Padding::bottom>();
 }
 DESCRIBE(LayoutGroup) {
     type.Base<LayoutController>();
@@ -298,37 +290,22 @@ DESCRIBE(SizeFitter) {
 
 DESCRIBE(EventData) {
     type.Base<Counted>();
-    type.State<&EventData::used>("used");
+    type.States<&EventData::used>();
 }
 DESCRIBE(UiHit) {
-    type.Field<&UiHit::object>("object");
-    type.Field<&UiHit::worldPosition>("worldPosition");
-    type.Field<&UiHit::screenPosition>("screenPosition");
-    type.Field<&UiHit::distance>("distance");
-    type.Field<&UiHit::sortingOrder>("sortingOrder");
-    type.Field<&UiHit::depth>("depth");
+    type.Fields<&UiHit::object, &UiHit::worldPosition, &UiHit::screenPosition, &UiHit::distance, &UiHit::sortingOrder,
+                &UiHit::depth>();
 }
 DESCRIBE(PointerEventData) {
     type.Base<EventData>();
     type.Summary("A finger or mouse button from its press to its release.");
     type.Constructor<>();
-    type.State<&PointerEventData::pointerId>("pointerId");
-    type.State<&PointerEventData::button>("button");
-    type.State<&PointerEventData::position>("position");
-    type.State<&PointerEventData::delta>("delta");
-    type.State<&PointerEventData::pressPosition>("pressPosition");
-    type.State<&PointerEventData::scrollDelta>("scrollDelta");
-    type.State<&PointerEventData::clickCount>("clickCount");
-    type.State<&PointerEventData::clickTime>("clickTime");
-    type.State<&PointerEventData::dragging>("dragging");
-    type.State<&PointerEventData::useDragThreshold>("useDragThreshold");
-    type.State<&PointerEventData::eligibleForClick>("eligibleForClick");
-    type.State<&PointerEventData::currentRaycast>("currentRaycast");
-    type.State<&PointerEventData::pressRaycast>("pressRaycast");
-    type.State<&PointerEventData::pointerEnter>("pointerEnter");
-    type.State<&PointerEventData::pointerPress>("pointerPress");
-    type.State<&PointerEventData::rawPointerPress>("rawPointerPress");
-    type.State<&PointerEventData::pointerDrag>("pointerDrag");
+    type.States<&PointerEventData::pointerId, &PointerEventData::button, &PointerEventData::position,
+                &PointerEventData::delta, &PointerEventData::pressPosition, &PointerEventData::scrollDelta,
+                &PointerEventData::clickCount, &PointerEventData::clickTime, &PointerEventData::dragging,
+                &PointerEventData::useDragThreshold, &PointerEventData::eligibleForClick,
+                &PointerEventData::currentRaycast, &PointerEventData::pressRaycast, &PointerEventData::pointerEnter,
+                &PointerEventData::pointerPress, &PointerEventData::rawPointerPress, &PointerEventData::pointerDrag>();
 }
 DESCRIBE(MoveDirection) {
     type.Value("Left", MoveDirection::Left);
@@ -339,8 +316,7 @@ DESCRIBE(MoveDirection) {
 }
 DESCRIBE(AxisEventData) {
     type.Base<EventData>();
-    type.State<&AxisEventData::moveVector>("moveVector");
-    type.State<&AxisEventData::moveDirection>("moveDirection");
+    type.States<&AxisEventData::moveVector, &AxisEventData::moveDirection>();
 }
 DESCRIBE(UiEvent) {
     const char* names[] = {"PointerEnter",  "PointerExit", "PointerDown", "PointerUp",      "PointerClick",
@@ -360,17 +336,13 @@ static bool ExecuteEvent(SceneObject* object, UiEvent kind, EventData& data) {
 DESCRIBE(EventSystem) {
     type.Base<Component>();
     type.Summary("Turns the player's input into events of the interface.");
-    type.Field<&EventSystem::pixelDragThreshold>("pixelDragThreshold");
-    type.Field<&EventSystem::sendNavigationEvents>("sendNavigationEvents");
-    type.Field<&EventSystem::firstSelected>("firstSelected");
+    type.Fields<&EventSystem::pixelDragThreshold, &EventSystem::sendNavigationEvents, &EventSystem::firstSelected>();
     type.Property<&EventSystem::Selected, &EventSystem::SetSelected>("selected");
     type.Method<&HitsOf>("RaycastAll");
-    type.Method<&EventSystem::NewEvent>("NewEvent");
-    type.Method<&EventSystem::IsPointerOverObject>("IsPointerOverObject");
-    type.Method<&EventSystem::SetSelected>("SetSelected");
+    type.Methods<&EventSystem::NewEvent, &EventSystem::IsPointerOverObject, &EventSystem::SetSelected>();
     type.StaticProperty<&EventSystem::Current>("current");
     type.Static<&ExecuteEvent>("Execute");
-    type.Static<&EventSystem::HandlerOf>("HandlerOf");
+    type.Statics<&EventSystem::HandlerOf>();
 }
 
 // --- controls -------------------------------------------------------------------------------------------------------
@@ -381,36 +353,26 @@ DESCRIBE(Transition) {
     type.Value("SpriteSwap", Transition::SpriteSwap);
 }
 DESCRIBE(ColorBlock) {
-    type.Field<&ColorBlock::normalColor>("normalColor");
-    type.Field<&ColorBlock::highlightedColor>("highlightedColor");
-    type.Field<&ColorBlock::pressedColor>("pressedColor");
-    type.Field<&ColorBlock::selectedColor>("selectedColor");
-    type.Field<&ColorBlock::disabledColor>("disabledColor");
-    type.Field<&ColorBlock::strength>("strength");
-    type.Field<&ColorBlock::fadeDuration>("fadeDuration");
+    type.Fields<&ColorBlock::normalColor, &ColorBlock::highlightedColor, &ColorBlock::pressedColor,
+                &ColorBlock::selectedColor, &ColorBlock::disabledColor, &ColorBlock::strength,
+                &ColorBlock::fadeDuration>();
 }
 DESCRIBE(SpriteState) {
-    type.Field<&SpriteState::highlightedSprite>("highlightedSprite");
-    type.Field<&SpriteState::pressedSprite>("pressedSprite");
-    type.Field<&SpriteState::selectedSprite>("selectedSprite");
-    type.Field<&SpriteState::disabledSprite>("disabledSprite");
+    type.Fields<&SpriteState::highlightedSprite, &SpriteState::pressedSprite, &SpriteState::selectedSprite,
+                &SpriteState::disabledSprite>();
 }
 DESCRIBE(Selectable) {
     type.Base<Component>();
     type.Summary("The ground of all controls.");
     type.SavedProperty<&Selectable::Interactable, &Selectable::SetInteractable>("interactable");
-    type.Field<&Selectable::transition>("transition");
-    type.Field<&Selectable::colors>("colors");
-    type.Field<&Selectable::spriteState>("spriteState");
+    type.Fields<&Selectable::transition, &Selectable::colors, &Selectable::spriteState>();
     type.SavedProperty<&Selectable::TargetGraphic, &Selectable::SetTargetGraphic>("targetGraphic");
     type.Property<&Selectable::TargetImage>("image");
-    type.Method<&Selectable::IsInteractable>("IsInteractable");
-    type.Method<&Selectable::Select>("Select");
-    type.Method<&Selectable::FindSelectable>("FindSelectable");
+    type.Methods<&Selectable::IsInteractable, &Selectable::Select, &Selectable::FindSelectable>();
 }
 DESCRIBE(Button) {
     type.Base<Selectable>();
     type.Summary("A control that is clicked.");
-    type.State<&Button::onClick>("onClick");
+    type.States<&Button::onClick>();
 }
 }  // namespace engine

@@ -131,7 +131,7 @@ void EventSystem::WhenEnabled() {
 void EventSystem::WhenDisabled() {
     std::erase(GetWorld().Get<ActiveEventSystems>().all, this);
     if (Dying()) return;
-    for (auto& pointer : std::vector(pointers_)) LetGo(*pointer);
+    for (auto& pointer : std::vector(pointers_)) Cancel(*pointer);
     pointers_.clear();
     SetSelected(nullptr);
 }
@@ -239,7 +239,7 @@ void EventSystem::Release(PointerEventData& data) {
     data.pointerDrag = nullptr;
 }
 
-void EventSystem::LetGo(PointerEventData& data) {
+void EventSystem::Cancel(PointerEventData& data) {
     if (data.pointerPress || data.dragging) {
         data.currentRaycast = {};  // over nothing: no click
         Release(data);
@@ -279,7 +279,7 @@ void EventSystem::Process() {
             Drag(*data);
         }
         if (touch.phase == TouchPhase::Ended) Release(*data), Hover(*data, nullptr);
-        if (touch.phase == TouchPhase::Canceled) LetGo(*data);
+        if (touch.phase == TouchPhase::Canceled) Cancel(*data);
         if (!ActiveAndEnabled()) return;
     }
 

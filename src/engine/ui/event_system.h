@@ -54,7 +54,7 @@ private:
     void Release(PointerEventData& data);
     void Drag(PointerEventData& data);
     void Hover(PointerEventData& data, SceneObject* target);
-    void LetGo(PointerEventData& data);
+    void Cancel(PointerEventData& data);
     void ProcessKeys();
 
     std::vector<Ptr<PointerEventData>> pointers_;

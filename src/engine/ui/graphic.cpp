@@ -35,7 +35,7 @@ void Graphic::SetTint(Color tint, float seconds) {
 void Graphic::SetMaskable(bool maskable) {
     if (maskable_ == maskable) return;
     maskable_ = maskable;
-    if (awake_) Place().TreeChanged();
+    if (awake_) GetTransform().TreeChanged();
 }
 
 RectTransform& RectangleOf(const Component& component) {
@@ -69,7 +69,7 @@ void Graphic::SetMaterialDirty() {
     Graphic::SetVerticesDirty();
 }
 void Graphic::SetLayoutDirty() {
-    if (OwnerOrNone()) Place().ShapeChanged();
+    if (OwnerOrNone()) GetTransform().ShapeChanged();
 }
 
 void Graphic::WhenCreated() {

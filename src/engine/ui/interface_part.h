@@ -14,8 +14,8 @@ class InterfacePart : public Component {
 public:
     enum class Part : uint8_t { Graphic, Canvas, Group, Mask, RectMask, Raycaster };
     Part PartKind() const { return part_; }
-    void WhenEnabled() override { Place().TreeChanged(); }
-    void WhenDisabled() override { Place().TreeChanged(); }
+    void WhenEnabled() override { GetTransform().TreeChanged(); }
+    void WhenDisabled() override { GetTransform().TreeChanged(); }
 
 protected:
     explicit InterfacePart(Part part) : part_(part) {}

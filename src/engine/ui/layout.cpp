@@ -8,7 +8,7 @@
 
 namespace engine {
 
-float WishedSize(const SceneObject& object, int axis, LayoutSize which) {
+float PreferredSize(const SceneObject& object, int axis, LayoutSize which) {
     auto wish = [axis](const ILayoutElement& e, LayoutSize size) {
         switch (size) {
             case LayoutSize::Min:
@@ -93,9 +93,9 @@ void LayoutGroup::SetChildAlongAxis(RectTransform& child, int axis, float positi
 void LinearLayoutGroup::ChildSizes(RectTransform& child, int axis, bool control, bool expand, float& min,
                                    float& preferred, float& flexible) const {
     if (control) {
-        min = WishedSize(child.Owner(), axis, LayoutSize::Min);
-        preferred = WishedSize(child.Owner(), axis, LayoutSize::Preferred);
-        flexible = WishedSize(child.Owner(), axis, LayoutSize::Flexible);
+        min = PreferredSize(child.Owner(), axis, LayoutSize::Min);
+        preferred = PreferredSize(child.Owner(), axis, LayoutSize::Preferred);
+        flexible = PreferredSize(child.Owner(), axis, LayoutSize::Flexible);
     } else {
         min = preferred = child.SizeDelta()[axis];
         // One that is stretched by its anchors is as large as it looks.
@@ -242,7 +242,7 @@ void SizeFitter::Fit(int axis, FitMode mode) {
     RectTransform* rect = Owner().Rectangle();
     if (mode == FitMode::Unconstrained || !rect) return;
     vec2 size = rect->Size();
-    float wished = WishedSize(Owner(), axis, mode == FitMode::MinSize ? LayoutSize::Min : LayoutSize::Preferred);
+    float wished = PreferredSize(Owner(), axis, mode == FitMode::MinSize ? LayoutSize::Min : LayoutSize::Preferred);
     if (size[axis] == wished) return;
     size[axis] = wished;
     rect->SetSize(size);

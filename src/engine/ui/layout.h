@@ -31,7 +31,7 @@ struct ILayoutElement {
 
 /// Sizes wished by an object's enabled components; 0 without any. The preferred size is never below the minimum.
 enum class LayoutSize { Min, Preferred, Flexible };
-float WishedSize(const SceneObject& object, int axis, LayoutSize which);
+float PreferredSize(const SceneObject& object, int axis, LayoutSize which);
 
 /// What places rectangles: groups their children, fitters themselves.
 class LayoutController : public Component {
@@ -39,7 +39,7 @@ public:
     virtual void SetLayoutHorizontal() = 0;
     virtual void SetLayoutVertical() = 0;
     /// After a change of its settings from C++; scripts' changes call it.
-    void SetDirty() { Place().ShapeChanged(); }
+    void SetDirty() { GetTransform().ShapeChanged(); }
     void WhenEnabled() override;
     void WhenDisabled() override;
 
@@ -63,7 +63,7 @@ public:
     float PreferredHeight() const override { return preferredHeight; }
     float FlexibleHeight() const override { return flexibleHeight; }
     int LayoutPriority() const override { return layoutPriority; }
-    void SetDirty() { Place().ShapeChanged(); }
+    void SetDirty() { GetTransform().ShapeChanged(); }
     void WhenEnabled() override { SetDirty(); }
     void WhenDisabled() override { SetDirty(); }
 };

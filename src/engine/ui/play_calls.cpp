@@ -33,7 +33,8 @@ std::string InTheWay(SceneObject& object, vec2 at) {
     ui.RaycastAll(at, hits);
     if (hits.empty() || !hits[0].object) return "nothing there can be touched";
     SceneObject *top = hits[0].object.Get(), *taker = EventSystem::HandlerOf(top, UiEvent::PointerClick);
-    bool mine = top->Place().IsChildOf(&object.Place()) || (taker && object.Place().IsChildOf(&taker->Place()));
+    bool mine = top->GetTransform().IsChildOf(&object.GetTransform()) ||
+                (taker && object.GetTransform().IsChildOf(&taker->GetTransform()));
     return mine ? std::string() : "it is covered by " + top->Describe();
 }
 
@@ -112,7 +113,8 @@ PLAY_CALLS(lua, world) {
         std::vector<std::string> all;
         World::Current().EachRoot([&](SceneObject& root) {
             for (Text* text : root.GetComponentsBelow<Text>())
-                if (text->ActiveAndEnabled() && !text->GetText().empty() && text->Place().WorldScale() != vec3(0))
+                if (text->ActiveAndEnabled() && !text->GetText().empty() &&
+                    text->GetTransform().WorldScale() != vec3(0))
                     all.push_back(text->GetText());
             return false;
         });

@@ -7,8 +7,8 @@ namespace engine {
 bool PolygonArea::Contains(vec2 point) const {
     bool inside = false;
     for (size_t i = 0, j = points.size() - 1; i < points.size(); j = i++) {
-        vec2 a = vec2(Place().PointToWorld(vec3(points[i] + offset, 0))),
-             b = vec2(Place().PointToWorld(vec3(points[j] + offset, 0)));
+        vec2 a = vec2(GetTransform().PointToWorld(vec3(points[i] + offset, 0))),
+             b = vec2(GetTransform().PointToWorld(vec3(points[j] + offset, 0)));
         if ((a.y > point.y) != (b.y > point.y) && point.x < (b.x - a.x) * (point.y - a.y) / (b.y - a.y) + a.x)
             inside = !inside;
     }
@@ -17,7 +17,6 @@ bool PolygonArea::Contains(vec2 point) const {
 DESCRIBE(PolygonArea) {
     type.Base<Component>();
     type.Summary("A flat shape that points are tested against.");
-    type.Field<&PolygonArea::points>("points");
-    type.Field<&PolygonArea::offset>("offset");
+    type.Fields<&PolygonArea::points, &PolygonArea::offset>();
 }
 }  // namespace engine

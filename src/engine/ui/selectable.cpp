@@ -76,7 +76,7 @@ Selectable* Selectable::FindSelectable(vec3 direction) const {
     direction = Normalized(direction);
     auto center = [](const Selectable& s) {
         RectTransform* rect = s.Owner().Rectangle();
-        if (!rect) return s.Place().Position();
+        if (!rect) return s.GetTransform().Position();
         Rect area = rect->Rectangle();
         return rect->PointToWorld({area.x + area.width / 2, area.y + area.height / 2, 0});
     };
@@ -126,7 +126,7 @@ void Selectable::OnDeselect(EventData&) {
 void Selectable::OnMove(AxisEventData& data) {
     constexpr vec3 ways[] = {{-1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, 0}};
     if (data.moveDirection == MoveDirection::None) return;
-    if (Selectable* next = FindSelectable(Place().Rotation() * ways[int(data.moveDirection)])) next->Select();
+    if (Selectable* next = FindSelectable(GetTransform().Rotation() * ways[int(data.moveDirection)])) next->Select();
 }
 
 void Selectable::WhenCreated() {

@@ -107,17 +107,18 @@ void UiSystem::SizeRoot(Canvas& root) {
     vec2 size = screen / root.scaleFactor_;
     if (Camera* camera = root.mode_ == RenderMode::Camera ? root.camera_.Get() : nullptr) {
         // A camera below the canvas moves with it: then only the scale is driven.
-        bool own = camera->Place().IsChildOf(place);
+        bool own = camera->GetTransform().IsChildOf(place);
         float distance = own ? 0 : root.planeDistance;
-        float half = camera->orthographic
-                         ? camera->orthographicSize
-                         : std::tan(camera->fieldOfView * pi / 360) *
-                               (own ? std::abs(camera->Place().LocalPosition().z * place->WorldScale().z) : distance);
+        float half =
+            camera->orthographic
+                ? camera->orthographicSize
+                : std::tan(camera->fieldOfView * pi / 360) *
+                      (own ? std::abs(camera->GetTransform().LocalPosition().z * place->WorldScale().z) : distance);
         float scale = 2 * half / size.y;
         if (place->Size() != size) place->SetSize(size);
         if (place->LocalScale() != vec3(0) && place->LocalScale() != vec3(scale)) place->SetLocalScale(vec3(scale));
         if (!own) {
-            Transform& from = camera->Place();
+            Transform& from = camera->GetTransform();
             vec3 position = from.Position() + from.Forward() * distance;
             if (place->Position() != position) place->SetPosition(position);
             if (place->Rotation() != from.Rotation()) place->SetRotation(from.Rotation());
@@ -237,14 +238,14 @@ void UiSystem::RunLayouts() {
         for (size_t i = 0; i < layouts_.size(); ++i) {
             LayoutController* layout = layouts_[i];
             if (!layout) continue;
-            Transform& place = layout->Place();
+            Transform& place = layout->GetTransform();
             bool due = layout->fresh_ || layout->seenShape_ != place.ShapeChanges();
             if (!due && layout->seenMoves_ != place.MoveCount()) {
                 due = layout->Owner().Rectangle() && layout->Owner().Rectangle()->Size() != layout->seenSize_;
                 layout->seenMoves_ = place.MoveCount();
             }
             if (!due) continue;
-            Component* root = &LayoutRootOf(layout->Owner())->Place();
+            Component* root = &LayoutRootOf(layout->Owner())->GetTransform();
             if (std::find(layoutRoots_.begin(), layoutRoots_.end(), root) == layoutRoots_.end())
                 layoutRoots_.push_back(root);
         }
@@ -263,11 +264,11 @@ void UiSystem::RunLayouts() {
             // What the pass did itself is no reason for another one, unless the layout's own size is new.
             bool inPass = false;
             SceneObject* root = LayoutRootOf(layout->Owner());
-            for (auto& entry : layoutRoots_) inPass |= entry == &root->Place();
+            for (auto& entry : layoutRoots_) inPass |= entry == &root->GetTransform();
             if (!inPass) continue;
             layout->fresh_ = false;
-            layout->seenShape_ = layout->Place().ShapeChanges();
-            layout->seenMoves_ = layout->Place().MoveCount();
+            layout->seenShape_ = layout->GetTransform().ShapeChanges();
+            layout->seenMoves_ = layout->GetTransform().MoveCount();
             if (layout->Owner().Rectangle()) layout->seenSize_ = layout->Owner().Rectangle()->Size();
         }
     }
@@ -334,7 +335,7 @@ void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, 
     gpu::Device& device = world_.Get<Graphics>().Device();
     bool seen = layers >> (canvas.Owner().Layer() & 31) & 1;
     if (seen) state.Upload(*this, device);
-    const mat4& world = canvas.Place().ToWorld();
+    const mat4& world = canvas.GetTransform().ToWorld();
     for (auto& step : state.steps) {
         if (step.nested) {
             Collect(*step.nested, viewProjection, target, layers, group);
@@ -422,7 +423,7 @@ void UiSystem::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& item
         item.layer = element.layer;
         item.sortingOrder = element.order;
         item.queue = 3000;  // one for all, so that texts and images keep their order
-        item.distance = std::max(0.0f, -(camera.View() * vec4(element.canvas->Place().Position(), 1)).z);
+        item.distance = std::max(0.0f, -(camera.View() * vec4(element.canvas->GetTransform().Position(), 1)).z);
         item.world = element.world;
         item.scissor = element.scissor;
         items.push_back(item);
@@ -471,7 +472,7 @@ struct HitSearch {
 static void FindHits(Canvas& canvas, const HitSearch& search) {
     CanvasState& state = canvas.State();
     if (!canvas.Owner().Active() || state.hiddenOutside || state.nodes.empty() || state.nodes[0].hidden) return;
-    mat4 toLocal = canvas.Place().ToLocal();
+    mat4 toLocal = canvas.GetTransform().ToLocal();
     vec3 origin = vec3(toLocal * vec4(search.ray.origin, 1)), way = vec3(toLocal * vec4(search.ray.direction, 0));
     auto* raycaster = canvas.Owner().GetComponent<GraphicRaycaster>();
     bool hit = canvas.Enabled() && (!raycaster || raycaster->Enabled());

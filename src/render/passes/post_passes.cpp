@@ -133,8 +133,8 @@ void CloudShadowPass::Excute(RenderContext& context, ContextStatus& status) {
 
     auto& camera = *renderer->camera;
     float near = std::max(camera.nearPlane, 0.001f), h = near * std::tan(glm::radians(camera.fieldOfView) / 2);
-    vec3 right = camera.Place().Right() * (h * camera.Aspect()), up = camera.Place().Up() * h,
-         ahead = camera.Place().Forward() * near;
+    vec3 right = camera.GetTransform().Right() * (h * camera.Aspect()), up = camera.GetTransform().Up() * h,
+         ahead = camera.GetTransform().Forward() * near;
     float scale = glm::length(ahead + up - right) / near;
     auto ray = [&](vec3 corner) { return vec4(engine::Normalized(corner) * scale, 0); };
     mat4 rows(1);

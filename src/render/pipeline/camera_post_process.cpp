@@ -31,9 +31,7 @@ bool PostProcessManager::GetCameraPostProcess(engine::Camera* camera, CameraPost
 DESCRIBE(CameraPostProcess) {
     type.Base<engine::Component>();
     type.Summary("Gives its camera an effect profile and switches of its own.");
-    type.Field<&CameraPostProcess::profile>("profile");
-    type.Field<&CameraPostProcess::needDepth>("needDepth");
-    type.Field<&CameraPostProcess::needColorCopy>("needColorCopy");
-    type.Field<&CameraPostProcess::disableShadowMap>("disableShadowMap");
-    type.State<&CameraPostProcess::camera>("camera");
+    type.Fields<&CameraPostProcess::profile, &CameraPostProcess::needDepth, &CameraPostProcess::needColorCopy,
+                &CameraPostProcess::disableShadowMap>();
+    type.States<&CameraPostProcess::camera>();
 }

@@ -6,7 +6,7 @@
 #include "engine/script/describe.h"
 
 engine::mat4 CharacterShadowCaster::GetViewMatrice() const {
-    return engine::ViewMatrix(Place().Position(), Place().Rotation());
+    return engine::ViewMatrix(GetTransform().Position(), GetTransform().Rotation());
 }
 engine::mat4 CharacterShadowCaster::GetProjMatrice() const {
     return engine::Orthographic(std::max(size, 0.001f), 1, near, std::max(far, near + 0.001f));
@@ -15,8 +15,6 @@ engine::mat4 CharacterShadowCaster::GetProjMatrice() const {
 DESCRIBE(CharacterShadowCaster) {
     type.Base<engine::Component>();
     type.Summary("Gives the figures in its box a sharp shadow.");
-    type.Field<&CharacterShadowCaster::size>("size");
-    type.Field<&CharacterShadowCaster::near>("near");
-    type.Field<&CharacterShadowCaster::far>("far");
-    type.Method<&CharacterShadowCaster::MakeCurrent>("MakeCurrent");
+    type.Fields<&CharacterShadowCaster::size, &CharacterShadowCaster::near, &CharacterShadowCaster::far>();
+    type.Methods<&CharacterShadowCaster::MakeCurrent>();
 }

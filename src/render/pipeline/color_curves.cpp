@@ -114,19 +114,10 @@ ColorUtils::Three ColorUtils::PrepareSplitToning(vec4 shadows, vec4 highlights, 
 }
 
 DESCRIBE(TextureCurve) {
-    type.Field<&TextureCurve::m_Curve>("m_Curve");
-    type.Field<&TextureCurve::m_ZeroValue>("m_ZeroValue");
-    type.Field<&TextureCurve::m_Loop>("m_Loop");
-    type.Field<&TextureCurve::m_Range>("m_Range");
+    type.Fields<&TextureCurve::m_Curve, &TextureCurve::m_ZeroValue, &TextureCurve::m_Loop, &TextureCurve::m_Range>();
 }
 DESCRIBE(ColorCurves) {
-    type.Field<&ColorCurves::activeFlag>("activeFlag");
-    type.Field<&ColorCurves::master>("master");
-    type.Field<&ColorCurves::red>("red");
-    type.Field<&ColorCurves::green>("green");
-    type.Field<&ColorCurves::blue>("blue");
-    type.Field<&ColorCurves::hueVsHue>("hueVsHue");
-    type.Field<&ColorCurves::hueVsSat>("hueVsSat");
-    type.Field<&ColorCurves::satVsSat>("satVsSat");
-    type.Field<&ColorCurves::lumVsSat>("lumVsSat");
+    type.Fields<&ColorCurves::activeFlag, &ColorCurves::master, &ColorCurves::red, &ColorCurves::green,
+                &ColorCurves::blue, &ColorCurves::hueVsHue, &ColorCurves::hueVsSat, &ColorCurves::satVsSat,
+                &ColorCurves::lumVsSat>();
 }

@@ -145,9 +145,9 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
         for (int i = 0; i < 4; ++i) cmd.SetGlobalVector(offsets[i], {i & 1 ? x : -x, i & 2 ? y : -y, 0, 0});
     }
     if (mixedLightingSetup == MixedLightingSetup::ShadowMask) {
-        vec3 ahead = camera.Place().Forward();
+        vec3 ahead = camera.GetTransform().Forward();
         vec3 center =
-            camera.Place().Position() + engine::Normalized({ahead.x, 0, ahead.z}) * (0.26666f * shadowDistance);
+            camera.GetTransform().Position() + engine::Normalized({ahead.x, 0, ahead.z}) * (0.26666f * shadowDistance);
         cmd.SetGlobalVector(fade, vec4(center, 5 / std::max(shadowDistance, 0.001f)));
     }
     CoreUtils::SetKeyword(cmd, shadows, true);

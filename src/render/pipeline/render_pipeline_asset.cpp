@@ -133,11 +133,10 @@ DESCRIBE(PostProcessingAsset) {
 
 DESCRIBE(KalvoRenderPipelineEditorResources) {
     type.Base<engine::Asset>();
-    type.Field<&KalvoRenderPipelineEditorResources::terrainDetailLitPS>("terrainDetailLitPS");
-    type.Field<&KalvoRenderPipelineEditorResources::terrainDetailGrassPS>("terrainDetailGrassPS");
-    type.Field<&KalvoRenderPipelineEditorResources::terrainDetailGrassBillboardPS>("terrainDetailGrassBillboardPS");
-    type.Field<&KalvoRenderPipelineEditorResources::terrainLit>("terrainLit");
-    type.Field<&KalvoRenderPipelineEditorResources::simpleLit>("simpleLit");
+    type.Fields<&KalvoRenderPipelineEditorResources::terrainDetailLitPS,
+                &KalvoRenderPipelineEditorResources::terrainDetailGrassPS,
+                &KalvoRenderPipelineEditorResources::terrainDetailGrassBillboardPS,
+                &KalvoRenderPipelineEditorResources::terrainLit, &KalvoRenderPipelineEditorResources::simpleLit>();
 }
 DESCRIBE(KalvoRenderPipelineEditorResourcesAsset) {
     type.Base<KalvoRenderPipelineEditorResources>();

@@ -83,7 +83,7 @@ void PerCameraConstants::Update(engine::Camera& camera, const ContextStatus& sta
         toCamera{"eng_WorldToCamera"}, toWorld{"eng_CameraToWorld"};
     float sw = std::max(s * w, 1.0f), sh = std::max(s * h, 1.0f);
     globals.SetVector(scaled, {sw, sh, 1 + 1 / sw, 1 + 1 / sh});
-    globals.SetVector(position, vec4(camera.Place().Position(), 1));
+    globals.SetVector(position, vec4(camera.GetTransform().Position(), 1));
     globals.SetVector(screen, {w, h, 1 + 1 / w, 1 + 1 / h});
     float invN = std::abs(n) < 1e-6f ? 0 : 1 / n, invF = std::abs(f) < 1e-6f ? 0 : 1 / f;
     globals.SetVector(zBuffer, {1 - f * invN, f * invN, (1 - f * invN) * invF, f * invN * invF});

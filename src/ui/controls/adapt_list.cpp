@@ -71,10 +71,10 @@ SceneObject* GridAndLoopAdapt::NewItem(int index) {
         item = customNewChildItem(index);
     else if (!item && itemSeed) {
         item = engine::Instantiate(*itemSeed, &content->Owner());
-        item->Place().SetRotation(itemSeed->Place().Rotation());
+        item->GetTransform().SetRotation(itemSeed->GetTransform().Rotation());
     }
     if (!item || !item->Rectangle()) return nullptr;
-    item->Place().SetLocalScale(vec3(1));
+    item->GetTransform().SetLocalScale(vec3(1));
     return item;
 }
 void GridAndLoopAdapt::Update(size_t place) {
@@ -190,7 +190,7 @@ bool GridAndLoopAdapt::FrontIsFar(float viewStart) const {
 }
 
 void GridAndLoopAdapt::Fill() {
-    vec3 scale = Place().WorldScale();
+    vec3 scale = GetTransform().WorldScale();
     if ((!isLoopMode && minIndex == maxIndex) || scale.x * scale.y * scale.z == 0 || mChild.empty()) return;
     Span view = Measure(*viewPort, content.Get());
     float near = cullOffset + 0.1f;
@@ -286,33 +286,17 @@ DESCRIBE(GridAndLoopAdapt::StartCorner) {
 DESCRIBE(GridAndLoopAdapt) {
     type.Base<engine::Component>();
     type.Summary("A list of unequal items that keeps only those around what is seen.");
-    type.State<&GridAndLoopAdapt::customNewChildItem>("customNewChildItem");
-    type.State<&GridAndLoopAdapt::onDestroyChildItem>("onDestroyChildItem");
-    type.State<&GridAndLoopAdapt::onUpdateItem>("onUpdateItem");
-    type.State<&GridAndLoopAdapt::onChildEnterViewPort>("onChildEnterViewPort");
-    type.State<&GridAndLoopAdapt::onChildExitViewPort>("onChildExitViewPort");
-    type.State<&GridAndLoopAdapt::onRefreshComplete>("onRefreshComplete");
-    type.Field<&GridAndLoopAdapt::startCorner>("startCorner");
-    type.Field<&GridAndLoopAdapt::isLoopMode>("isLoopMode");
-    type.Field<&GridAndLoopAdapt::minIndex>("minIndex");
-    type.Field<&GridAndLoopAdapt::maxIndex>("maxIndex");
-    type.Field<&GridAndLoopAdapt::spacing>("spacing");
-    type.Field<&GridAndLoopAdapt::cullOffset>("cullOffset");
-    type.Field<&GridAndLoopAdapt::minSize>("minSize");
-    type.Field<&GridAndLoopAdapt::itemSeed>("itemSeed");
+    type.States<&GridAndLoopAdapt::customNewChildItem, &GridAndLoopAdapt::onDestroyChildItem,
+                &GridAndLoopAdapt::onUpdateItem, &GridAndLoopAdapt::onChildEnterViewPort,
+                &GridAndLoopAdapt::onChildExitViewPort, &GridAndLoopAdapt::onRefreshComplete>();
+    type.Fields<&GridAndLoopAdapt::startCorner, &GridAndLoopAdapt::isLoopMode, &GridAndLoopAdapt::minIndex,
+                &GridAndLoopAdapt::maxIndex, &GridAndLoopAdapt::spacing, &GridAndLoopAdapt::cullOffset,
+                &GridAndLoopAdapt::minSize, &GridAndLoopAdapt::itemSeed>();
     type.Property<&GridAndLoopAdapt::ChildCount>("childCount");
-    type.Method<&GridAndLoopAdapt::SetItemSeed>("SetItemSeed");
-    type.Method<&GridAndLoopAdapt::InitChildItems>("InitChildItems");
-    type.Method<&GridAndLoopAdapt::ClearChild>("ClearChild");
-    type.Method<&GridAndLoopAdapt::CheckWrapContent>("CheckWrapContent");
-    type.Method<&GridAndLoopAdapt::SetWrapLimit>("SetWrapLimit");
-    type.Method<&GridAndLoopAdapt::ResetTopRealIndex>("ResetTopRealIndex");
-    type.Method<&GridAndLoopAdapt::LocationToRealIndexOnTop>("LocationToRealIndexOnTop");
-    type.Method<&GridAndLoopAdapt::RefreshChildData>("RefreshChildData");
-    type.Method<&GridAndLoopAdapt::Reposition>("Reposition");
-    type.Method<&GridAndLoopAdapt::ResetPosition>("ResetPosition");
-    type.Method<&GridAndLoopAdapt::SetContentToCurTrail>("SetContentToCurTrail");
-    type.Method<&GridAndLoopAdapt::SetContentToCurTop>("SetContentToCurTop");
-    type.Method<&GridAndLoopAdapt::CheckScrollInTop>("CheckScrollInTop");
-    type.Method<&GridAndLoopAdapt::CheckScrollInTrail>("CheckScrollInTrail");
+    type.Methods<&GridAndLoopAdapt::SetItemSeed, &GridAndLoopAdapt::InitChildItems, &GridAndLoopAdapt::ClearChild,
+                 &GridAndLoopAdapt::CheckWrapContent, &GridAndLoopAdapt::SetWrapLimit,
+                 &GridAndLoopAdapt::ResetTopRealIndex, &GridAndLoopAdapt::LocationToRealIndexOnTop,
+                 &GridAndLoopAdapt::RefreshChildData, &GridAndLoopAdapt::Reposition, &GridAndLoopAdapt::ResetPosition,
+                 &GridAndLoopAdapt::SetContentToCurTrail, &GridAndLoopAdapt::SetContentToCurTop,
+                 &GridAndLoopAdapt::CheckScrollInTop, &GridAndLoopAdapt::CheckScrollInTrail>();
 }

@@ -33,7 +33,7 @@ void UIButton::PauseTween() {
     for (BaseTween* tween : Owner().GetComponentsBelow<BaseTween>(true))
         if (tween->Alive() && !tween->ignoreAutoTween) tween->PauseTween();
 }
-void UIButton::LetGo() {
+void UIButton::Release() {
     if (!isPress && !isPointDown) return;
     isPress = isPointDown = false;
     PauseTween();
@@ -69,7 +69,7 @@ void UIButton::OnPointerUp(PointerEventData& data) {
     Selectable::OnPointerUp(data);
     eventData = &data;
     // A button that was disabled or dragged while it was held ends its press all the same, without a word.
-    if (!IsInteractable() || data.dragging) return LetGo();
+    if (!IsInteractable() || data.dragging) return Release();
     isPress = isPointDown = false;
     auto& touches = GetWorld().Get<engine::Input>().Touches();
     int clicks = touches.empty() ? data.clickCount : touches.front().tapCount;
@@ -92,7 +92,7 @@ void UIButton::OnPointerExit(PointerEventData& data) {
 
 void UIButton::WhenFocused(bool focused) {
     Selectable::WhenFocused(focused);
-    if (!focused && IsInteractable() && isPointDown) LetGo();
+    if (!focused && IsInteractable() && isPointDown) Release();
 }
 
 // --- click ----------------------------------------------------------------------------------------------------------
@@ -180,31 +180,18 @@ void UIRaycastFilterButton::OnPointerClick(PointerEventData& data) {
 DESCRIBE(UIButton) {
     type.Base<Selectable>();
     type.Summary("The buttons of the panels.");
-    type.Field<&UIButton::autoTween>("autoTween");
-    type.Field<&UIButton::longPressTime>("longPressTime");
-    type.Field<&UIButton::clickCd>("clickCd");
-    type.Field<&UIButton::btnText>("btnText");
-    type.Field<&UIButton::btnGrayTextColor>("btnGrayTextColor");
+    type.Fields<&UIButton::autoTween, &UIButton::longPressTime, &UIButton::clickCd, &UIButton::btnText,
+                &UIButton::btnGrayTextColor>();
     type.Property<&UIButton::PressSprite, &UIButton::SetPressSprite>("uiBtnPressSprite");
-    type.State<&UIButton::actionPress>("actionPress");
-    type.State<&UIButton::actionRelease>("actionRelease");
-    type.State<&UIButton::actionClick>("actionClick");
-    type.State<&UIButton::actionLongPress>("actionLongPress");
-    type.State<&UIButton::actionDoubleClick>("actionDoubleClick");
-    type.State<&UIButton::actionExit>("actionExit");
-    type.State<&UIButton::actionMultiClick>("actionMultiClick");
-    type.State<&UIButton::eventData>("eventData");
-    type.Method<&UIButton::SetState>("SetState");
-    type.Method<&UIButton::ReleasePoint>("ReleasePoint");
-    type.Method<&UIButton::PlayTween>("PlayTween");
-    type.Method<&UIButton::PauseTween>("PauseTween");
-    type.Method<&UIButton::OnPointerClick>("OnPointerClick");
-    type.Method<&UIButton::OnPointerExit>("OnPointerExit");
-    type.Method<&UIButton::OnPointerDown>("OnPointerDown");
-    type.Method<&UIButton::OnPointerUp>("OnPointerUp");
+    type.States<&UIButton::actionPress, &UIButton::actionRelease, &UIButton::actionClick, &UIButton::actionLongPress,
+                &UIButton::actionDoubleClick, &UIButton::actionExit, &UIButton::actionMultiClick,
+                &UIButton::eventData>();
+    type.Methods<&UIButton::SetState, &UIButton::ReleasePoint, &UIButton::PlayTween, &UIButton::PauseTween,
+                 &UIButton::OnPointerClick, &UIButton::OnPointerExit, &UIButton::OnPointerDown,
+                 &UIButton::OnPointerUp>();
 }
 DESCRIBE(UIRaycastFilterButton) {
     type.Base<UIButton>();
     type.Summary("Tells its click at once and passes it on to what lies below.");
-    type.Field<&UIRaycastFilterButton::level>("level");
+    type.Fields<&UIRaycastFilterButton::level>();
 }

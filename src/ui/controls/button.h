@@ -55,7 +55,7 @@ public:
 private:
     engine::Routine LongPress();
     engine::Routine SingleClick();
-    void LetGo();
+    void Release();
 
     engine::Ptr<engine::RoutineRun> longPress;
     bool mCheckGrayComponentExist = false;

@@ -95,7 +95,7 @@ void UIMissionList::GroupChanged(Toggle& toggle, SceneObject* arrow, bool on) {
         child->SetOn(child == selectedToggle);
         if (child) child->Owner().SetActive(on);
     }
-    if (arrow && arrow->Alive()) arrow->Place().SetLocalEuler({0, 0, on ? 90.0f : -90.0f});
+    if (arrow && arrow->Alive()) arrow->GetTransform().SetLocalEuler({0, 0, on ? 90.0f : -90.0f});
     if (!on) return;
     Toggles groups;
     for (auto& other : childMap) groups.push_back(other.toggle);
@@ -143,23 +143,17 @@ void UIMissionList::Clear() {
 DESCRIBE(UIDropdown) {
     type.Base<engine::Dropdown>();
     type.Summary("A dropdown that scripts fill.");
-    type.Field<&UIDropdown::defaultImage>("defaultImage");
-    type.State<&UIDropdown::actionClick>("actionClick");
-    type.State<&UIDropdown::actionCancel>("actionCancel");
-    type.Method<&UIDropdown::AddOptionByString>("AddOptionByString");
-    type.Method<&UIDropdown::AddOption>("AddOption");
-    type.Method<&UIDropdown::ClearOption>("ClearOption");
-    type.Method<&UIDropdown::GetOptionCount>("GetOptionCount");
+    type.Fields<&UIDropdown::defaultImage>();
+    type.States<&UIDropdown::actionClick, &UIDropdown::actionCancel>();
+    type.Methods<&UIDropdown::AddOptionByString, &UIDropdown::AddOption, &UIDropdown::ClearOption,
+                 &UIDropdown::GetOptionCount>();
 }
 DESCRIBE(UIMissionList) {
     type.Base<engine::ToggleGroup>();
     type.Summary("Missions in a column, some in groups that open and close.");
-    type.Field<&UIMissionList::missionPrefab>("missionPrefab");
-    type.Field<&UIMissionList::missionDropdownPrefab>("missionDropdownPrefab");
-    type.Field<&UIMissionList::subMissionPrefab>("subMissionPrefab");
-    type.State<&UIMissionList::selectedToggle>("selectedToggle");
-    type.Method<&UIMissionList::AddMissionItem>("AddMissionItem");
-    type.Method<&UIMissionList::AddMissionDropdownItem>("AddMissionDropdownItem");
-    type.Method<&UIMissionList::AddSubmissionItem>("AddSubmissionItem");
-    type.Method<&UIMissionList::Clear>("Clear");
+    type.Fields<&UIMissionList::missionPrefab, &UIMissionList::missionDropdownPrefab,
+                &UIMissionList::subMissionPrefab>();
+    type.States<&UIMissionList::selectedToggle>();
+    type.Methods<&UIMissionList::AddMissionItem, &UIMissionList::AddMissionDropdownItem,
+                 &UIMissionList::AddSubmissionItem, &UIMissionList::Clear>();
 }

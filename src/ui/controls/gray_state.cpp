@@ -47,17 +47,11 @@ void SceneObjectGrayState::ProcessChange() {
 
 DESCRIBE(SceneObjectGrayState::SceneObjectColor) {
     using Entry = SceneObjectGrayState::SceneObjectColor;
-    type.Field<&Entry::go>("go");
-    type.Field<&Entry::color>("color");
-    type.Field<&Entry::grayColor>("grayColor");
-    type.Field<&Entry::graphic>("graphic");
-    type.Field<&Entry::mStart>("mStart");
+    type.Fields<&Entry::go, &Entry::color, &Entry::grayColor, &Entry::graphic, &Entry::mStart>();
 }
 DESCRIBE(SceneObjectGrayState) {
     type.Base<engine::Component>();
     type.Summary("Greys the graphics of listed objects out and back.");
-    type.Field<&SceneObjectGrayState::goColorList>("goColorList");
-    type.Field<&SceneObjectGrayState::isGray>("isGray");
-    type.Method<&SceneObjectGrayState::SetGray>("SetGray");
-    type.Method<&SceneObjectGrayState::ProcessChange>("ProcessChange");
+    type.Fields<&SceneObjectGrayState::goColorList, &SceneObjectGrayState::isGray>();
+    type.Methods<&SceneObjectGrayState::SetGray, &SceneObjectGrayState::ProcessChange>();
 }

@@ -135,7 +135,7 @@ void GridAndLoop::RePosition() {
     }
 }
 void GridAndLoop::ResetPosition() {
-    Place().SetLocalPosition(vec3(startPos, 0));
+    GetTransform().SetLocalPosition(vec3(startPos, 0));
     RePosition();
 }
 
@@ -211,28 +211,16 @@ DESCRIBE(RecyclingGrid::StartConner) {
 DESCRIBE(RecyclingGrid) {
     type.Base<engine::Component>();
     type.Summary("A grid of a few cells that presents a list of any length.");
-    type.Field<&RecyclingGrid::mScroll>("mScroll");
-    type.Field<&RecyclingGrid::cell_x>("cell_x");
-    type.Field<&RecyclingGrid::cell_y>("cell_y");
-    type.Field<&RecyclingGrid::cullContent>("cullContent");
-    type.Field<&RecyclingGrid::minIndex>("minIndex");
-    type.Field<&RecyclingGrid::maxIndex>("maxIndex");
-    type.Field<&RecyclingGrid::arrangeType>("arrangeType");
-    type.Field<&RecyclingGrid::startConner>("startConner");
-    type.Field<&RecyclingGrid::isLoopMode>("isLoopMode");
-    type.Field<&RecyclingGrid::ConstraintCount>("ConstraintCount");
-    type.Method<&RecyclingGrid::SetMinMaxIndex>("SetMinMaxIndex");
+    type.Fields<&RecyclingGrid::mScroll, &RecyclingGrid::cell_x, &RecyclingGrid::cell_y, &RecyclingGrid::cullContent,
+                &RecyclingGrid::minIndex, &RecyclingGrid::maxIndex, &RecyclingGrid::arrangeType,
+                &RecyclingGrid::startConner, &RecyclingGrid::isLoopMode, &RecyclingGrid::ConstraintCount>();
+    type.Methods<&RecyclingGrid::SetMinMaxIndex>();
 }
 DESCRIBE(GridAndLoop) {
     type.Base<RecyclingGrid>();
     type.Summary("The grid whose items the scripts make.");
-    type.State<&GridAndLoop::onInitializeItem>("onInitializeItem");
-    type.Method<&GridAndLoop::InitChildItems>("InitChildItems");
-    type.Method<&GridAndLoop::ClearChild>("ClearChild");
-    type.Method<&GridAndLoop::RePosition>("RePosition");
-    type.Method<&GridAndLoop::ResetPosition>("ResetPosition");
-    type.Method<&GridAndLoop::RefreshChildData>("RefreshChildData");
-    type.Method<&GridAndLoop::getRealShouldPos>("getRealShouldPos");
-    type.Method<&GridAndLoop::getIndexWithRealIndex>("getIndexWithRealIndex");
-    type.Method<&GridAndLoop::WrapChildPosWithRealIndex>("WrapChildPosWithRealIndex");
+    type.States<&GridAndLoop::onInitializeItem>();
+    type.Methods<&GridAndLoop::InitChildItems, &GridAndLoop::ClearChild, &GridAndLoop::RePosition,
+                 &GridAndLoop::ResetPosition, &GridAndLoop::RefreshChildData, &GridAndLoop::getRealShouldPos,
+                 &GridAndLoop::getIndexWithRealIndex, &GridAndLoop::WrapChildPosWithRealIndex>();
 }

@@ -56,7 +56,7 @@ void GridAndLoopDynamic::InitChildItems() {
     // More than anybody sees is a slip in the numbers, and would fill the memory.
     int count = int(std::clamp(std::max(1, ConstraintCount) * lines, 0.0, 100000.0));
     for (int i = 0; i < count; ++i) mChild.push_back(TakeRecord());
-    if (firstLoopItem) firstLoopItem->Place().SetLocalScale(vec3(0));
+    if (firstLoopItem) firstLoopItem->GetTransform().SetLocalScale(vec3(0));
     RePosition();
     if (making) making->Stop();
     making = ActiveAndEnabled() && Owner().Active() ? StartRoutine(MakeItems()) : nullptr;
@@ -124,7 +124,7 @@ void GridAndLoopDynamic::RePosition() {
     }
 }
 void GridAndLoopDynamic::ResetPosition() {
-    Place().SetLocalPosition(vec3(startPos, 0));
+    GetTransform().SetLocalPosition(vec3(startPos, 0));
     RePosition();
 }
 
@@ -183,18 +183,11 @@ void GridAndLoopDynamic::WrapChildPosWithRealIndex(int luaRealIndex) {
 DESCRIBE(GridAndLoopDynamic) {
     type.Base<RecyclingGrid>();
     type.Summary("The grid that makes its own items, one line a frame.");
-    type.State<&GridAndLoopDynamic::onInitializeItem>("onInitializeItem");
-    type.State<&GridAndLoopDynamic::customNewChildItem>("customNewChildItem");
-    type.State<&GridAndLoopDynamic::destroyChildItem>("destroyChildItem");
-    type.Field<&GridAndLoopDynamic::overLine>("overLine");
-    type.Field<&GridAndLoopDynamic::isCacheItem>("isCacheItem");
-    type.Field<&GridAndLoopDynamic::firstLoopItem>("firstLoopItem");
-    type.Method<&GridAndLoopDynamic::InitChildItems>("InitChildItems");
-    type.Method<&GridAndLoopDynamic::ClearChild>("ClearChild");
-    type.Method<&GridAndLoopDynamic::RePosition>("RePosition");
-    type.Method<&GridAndLoopDynamic::ResetPosition>("ResetPosition");
-    type.Method<&GridAndLoopDynamic::RefreshChildData>("RefreshChildData");
-    type.Method<&GridAndLoopDynamic::getRealShouldPos>("getRealShouldPos");
-    type.Method<&GridAndLoopDynamic::getIndexWithRealIndex>("getIndexWithRealIndex");
-    type.Method<&GridAndLoopDynamic::WrapChildPosWithRealIndex>("WrapChildPosWithRealIndex");
+    type.States<&GridAndLoopDynamic::onInitializeItem, &GridAndLoopDynamic::customNewChildItem,
+                &GridAndLoopDynamic::destroyChildItem>();
+    type.Fields<&GridAndLoopDynamic::overLine, &GridAndLoopDynamic::isCacheItem, &GridAndLoopDynamic::firstLoopItem>();
+    type.Methods<&GridAndLoopDynamic::InitChildItems, &GridAndLoopDynamic::ClearChild, &GridAndLoopDynamic::RePosition,
+                 &GridAndLoopDynamic::ResetPosition, &GridAndLoopDynamic::RefreshChildData,
+                 &GridAndLoopDynamic::getRealShouldPos, &GridAndLoopDynamic::getIndexWithRealIndex,
+                 &GridAndLoopDynamic::WrapChildPosWithRealIndex>();
 }

@@ -34,10 +34,9 @@ DESCRIBE(PolygonHotArea) {
 DESCRIBE(PlayImageGif) {
     type.Base<engine::Component>();
     type.Summary("Runs through a list of sprites.");
-    type.Field<&PlayImageGif::duration>("duration");
-    type.Field<&PlayImageGif::spriteList>("spriteList");
-    type.State<&PlayImageGif::isOpen>("isOpen");
-    type.Method<&PlayImageGif::addSprite>("addSprite");
+    type.Fields<&PlayImageGif::duration, &PlayImageGif::spriteList>();
+    type.States<&PlayImageGif::isOpen>();
+    type.Methods<&PlayImageGif::addSprite>();
 }
 DESCRIBE(UIFmodEmitter::TriggerType) {
     const char* names[] = {"none", "enable", "disable", "beginDrag", "drag", "endDrag", "down", "up", "click"};
@@ -46,6 +45,5 @@ DESCRIBE(UIFmodEmitter::TriggerType) {
 DESCRIBE(UIFmodEmitter) {
     type.Base<engine::Component>();
     type.Summary("Which sound event belongs to which trigger of a control.");
-    type.Field<&UIFmodEmitter::trigger>("trigger");
-    type.Field<&UIFmodEmitter::Event>("Event");
+    type.Fields<&UIFmodEmitter::trigger, &UIFmodEmitter::Event>();
 }

@@ -100,17 +100,13 @@ void UIItemSplitField::Minus() {
 DESCRIBE(UIInputField) {
     type.Base<engine::InputField>();
     type.Summary("A text box that takes no emoji.");
-    type.State<&UIInputField::actionSelect>("actionSelect");
-    type.State<&UIInputField::actionDeselect>("actionDeselect");
+    type.States<&UIInputField::actionSelect, &UIInputField::actionDeselect>();
     type.Property<&UIInputField::KeyBoardHeight>("keyBoardHeight");
-    type.Method<&UIInputField::MyValidateInput>("MyValidateInput");
-    type.Method<&UIInputField::OnSelect>("OnSelect");
-    type.Method<&UIInputField::OnDeselect>("OnDeselect");
+    type.Methods<&UIInputField::MyValidateInput, &UIInputField::OnSelect, &UIInputField::OnDeselect>();
 }
 DESCRIBE(UIItemSplitField) {
     type.Base<engine::InputField>();
     type.Summary("A quantity from 1 to a largest one.");
-    type.Field<&UIItemSplitField::maxValue>("maxValue");
-    type.Method<&UIItemSplitField::Add>("Add");
-    type.Method<&UIItemSplitField::Minus>("Minus");
+    type.Fields<&UIItemSplitField::maxValue>();
+    type.Methods<&UIItemSplitField::Add, &UIItemSplitField::Minus>();
 }

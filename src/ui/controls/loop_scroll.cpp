@@ -95,10 +95,10 @@ float UILoopVerticalScroll::GetSize(const SceneObject& item) const {
     return LoopItemSize(item, content.Get(), false);
 }
 float UILoopHorizontalScroll::GetPos(const SceneObject& item) const {
-    return -item.Place().LocalPosition().x - content->LocalPosition().x;
+    return -item.GetTransform().LocalPosition().x - content->LocalPosition().x;
 }
 float UILoopVerticalScroll::GetPos(const SceneObject& item) const {
-    return item.Place().LocalPosition().y + content->LocalPosition().y;
+    return item.GetTransform().LocalPosition().y + content->LocalPosition().y;
 }
 
 void ScrollItem::OnInitItem(int idx) {
@@ -112,10 +112,8 @@ void ScrollItem::OnInitItem(int idx) {
 DESCRIBE(UILoopScroll) {
     type.Base<engine::ScrollView>();
     type.Summary("A scroll view that never runs out of content.");
-    type.Field<&UILoopScroll::templateItems>("templateItems");
-    type.Field<&UILoopScroll::initOnCreate>("initOnCreate");
-    type.Method<&UILoopScroll::SetTemplateItems>("SetTemplateItems");
-    type.Method<&UILoopScroll::Init>("Init");
+    type.Fields<&UILoopScroll::templateItems, &UILoopScroll::initOnCreate>();
+    type.Methods<&UILoopScroll::SetTemplateItems, &UILoopScroll::Init>();
 }
 DESCRIBE(UILoopHorizontalScroll) {
     type.Base<UILoopScroll>();
@@ -125,6 +123,6 @@ DESCRIBE(UILoopVerticalScroll) {
 }
 DESCRIBE(ScrollItem) {
     type.Base<engine::Component>();
-    type.Field<&ScrollItem::element>("element");
-    type.Method<&ScrollItem::OnInitItem>("OnInitItem");
+    type.Fields<&ScrollItem::element>();
+    type.Methods<&ScrollItem::OnInitItem>();
 }

@@ -151,7 +151,7 @@ Image* RichText::ImageAt(size_t number) {
     if (m_ImagesPool.size() <= number) {
         engine::SceneObject* object = GetWorld().NewObject("Image", &Owner(), true);
         object->SetLayer(Owner().Layer());
-        object->Place().SetLocal(vec3(0), engine::noTurn, vec3(1));
+        object->GetTransform().SetLocal(vec3(0), engine::identity, vec3(1));
         auto* image = object->AddComponent<Image>();
         image->raycastTarget = false;
         m_ImagesPool.push_back(image);
@@ -211,10 +211,10 @@ void RichText::UpdateQuadImage() {
         if (!image) continue;
         image->SetSprite(sprite);
         image->Rectangle().SetSizeDelta({size * width, size});
-        image->Place().SetLocalScale(vec3(name.empty() ? 0 : 1));
+        image->GetTransform().SetLocalScale(vec3(name.empty() ? 0 : 1));
     }
     for (; number < m_ImagesPool.size(); ++number)
-        if (m_ImagesPool[number]) m_ImagesPool[number]->Place().SetLocalScale(vec3(0));
+        if (m_ImagesPool[number]) m_ImagesPool[number]->GetTransform().SetLocalScale(vec3(0));
 }
 
 void RichText::EachFrame(float seconds) {
@@ -242,15 +242,16 @@ void RichText::PlaceImages(UiMesh& mesh) {
         if (image) {
             vec2 size = image->Rectangle().SizeDelta();
             float up = isUseFontSizeHeight ? float(FontSize()) * 0.5f : size.y * 0.375f;
-            image->Place().SetLocalPosition({corner.x + size.x * 0.5f + offsetPosX, corner.y + up + offsetPosY, 0});
-            if (m_ImagesCut[placed]) image->Place().SetLocalScale(vec3(1));
+            image->GetTransform().SetLocalPosition(
+                {corner.x + size.x * 0.5f + offsetPosX, corner.y + up + offsetPosY, 0});
+            if (m_ImagesCut[placed]) image->GetTransform().SetLocalScale(vec3(1));
         }
         m_ImagesCut[placed++] = false;
     }
     for (; placed < m_ImagesVertexIndex.size(); ++placed) {  // on lines that don't fit any more
         Image* image = placed < m_ImagesPool.size() ? m_ImagesPool[placed].Get() : nullptr;
-        if (!image || image->Place().LocalScale().x == 0) continue;
-        image->Place().SetLocalScale(vec3(0));
+        if (!image || image->GetTransform().LocalScale().x == 0) continue;
+        image->GetTransform().SetLocalScale(vec3(0));
         m_ImagesCut[placed] = true;
     }
     if (textOffsetPosY == 0) return;
@@ -351,16 +352,10 @@ void RichText::WhenDestroyed() {
 DESCRIBE(RichText) {
     type.Base<engine::Text>();
     type.Summary("A text with pictures, links and underlines in it.");
-    type.State<&RichText::customAddAtlas>("customAddAtlas");
-    type.State<&RichText::customGetSprite>("customGetSprite");
-    type.State<&RichText::customClearAtlas>("customClearAtlas");
-    type.Field<&RichText::offsetPosX>("offsetPosX");
-    type.Field<&RichText::offsetPosY>("offsetPosY");
-    type.Field<&RichText::textOffsetPosY>("textOffsetPosY");
-    type.Field<&RichText::isUseFontSizeHeight>("isUseFontSizeHeight");
-    type.State<&RichText::onHrefClick>("onHrefClick");
-    type.Method<&RichText::GetImagesPool>("GetImagesPool");
-    type.Method<&RichText::OnPointerClick>("OnPointerClick");
-    type.Method<&RichText::OnPointerDown>("OnPointerDown");
-    type.Method<&RichText::OnPointerUp>("OnPointerUp");
+    type.States<&RichText::customAddAtlas, &RichText::customGetSprite, &RichText::customClearAtlas>();
+    type.Fields<&RichText::offsetPosX, &RichText::offsetPosY, &RichText::textOffsetPosY,
+                &RichText::isUseFontSizeHeight>();
+    type.States<&RichText::onHrefClick>();
+    type.Methods<&RichText::GetImagesPool, &RichText::OnPointerClick, &RichText::OnPointerDown,
+                 &RichText::OnPointerUp>();
 }

@@ -123,8 +123,8 @@ void UIScrollText::WhenStarted() {
         newGo = engine::Instantiate(*go);
         newGo->SetParent(&Owner());
         newGo->name = scrollTextName;
-        newGo->Place().SetLocalScale(vec3(1));
-        newGo->Place().SetLocalPosition(vec3(0));
+        newGo->GetTransform().SetLocalScale(vec3(1));
+        newGo->GetTransform().SetLocalPosition(vec3(0));
     }
     if (!newGo || !parentText) return;
     if (newGo->Rectangle()) newGo->Rectangle()->Stretch();
@@ -182,25 +182,14 @@ DESCRIBE(UIRollText::DirType) {
 DESCRIBE(UIRollText) {
     type.Base<engine::Component>();
     type.Summary("Rolls a text that doesn't fit through its view.");
-    type.Field<&UIRollText::isAutoRoll>("isAutoRoll");
-    type.Field<&UIRollText::dirType>("dirType");
-    type.Field<&UIRollText::speed>("speed");
-    type.Field<&UIRollText::delayRollTime>("delayRollTime");
-    type.Field<&UIRollText::refreshInterval>("refreshInterval");
-    type.Field<&UIRollText::isStop>("isStop");
-    type.Method<&UIRollText::SetContentFit>("SetContentFit");
-    type.Method<&UIRollText::ResetContentFit>("ResetContentFit");
-    type.Method<&UIRollText::SetSidePos>("SetSidePos");
-    type.Method<&UIRollText::EnableResetParams>("EnableResetParams");
-    type.Method<&UIRollText::DisableResetParams>("DisableResetParams");
-    type.Method<&UIRollText::ResetShow>("ResetShow");
-    type.Method<&UIRollText::OnUILuaShow>("OnUILuaShow");
-    type.Method<&UIRollText::OnUILuaHide>("OnUILuaHide");
+    type.Fields<&UIRollText::isAutoRoll, &UIRollText::dirType, &UIRollText::speed, &UIRollText::delayRollTime,
+                &UIRollText::refreshInterval, &UIRollText::isStop>();
+    type.Methods<&UIRollText::SetContentFit, &UIRollText::ResetContentFit, &UIRollText::SetSidePos,
+                 &UIRollText::EnableResetParams, &UIRollText::DisableResetParams, &UIRollText::ResetShow,
+                 &UIRollText::OnUILuaShow, &UIRollText::OnUILuaHide>();
 }
 DESCRIBE(UIScrollText) {
     type.Base<engine::Component>();
     type.Summary("Moves a text that is too wide to its end and back.");
-    type.Field<&UIScrollText::go>("go");
-    type.Field<&UIScrollText::pauseTime>("pauseTime");
-    type.Field<&UIScrollText::curSpeed>("curSpeed");
+    type.Fields<&UIScrollText::go, &UIScrollText::pauseTime, &UIScrollText::curSpeed>();
 }

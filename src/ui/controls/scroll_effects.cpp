@@ -94,11 +94,11 @@ void CenterOnChild::reCenter(bool quickCenter) {
     float least = 0;
     for (SceneObject* child : content->Owner().Children()) {
         if (!child->Active()) continue;
-        vec2 way = vec2(child->Place().Position() - point);
+        vec2 way = vec2(child->GetTransform().Position() - point);
         float distance = glm::dot(way, way);
         if (!nearest || distance < least) nearest = child, least = distance;
     }
-    if (nearest) CenterOn(&nearest->Place(), point, quickCenter);
+    if (nearest) CenterOn(&nearest->GetTransform(), point, quickCenter);
 }
 void CenterOnChild::CenterOn(engine::Transform* target, bool quickCenter) {
     if (target && scroll && content && scroll->Owner().Rectangle()) CenterOn(target, PickingPoint(), quickCenter);
@@ -175,14 +175,14 @@ void ScrollViewEffect::Adjust() {
     if (half <= 0) return;
     for (auto& group : std::vector(contents)) {
         if (!group) continue;
-        vec3 place = view->PointToLocal(group->Place().Position());
+        vec3 place = view->PointToLocal(group->GetTransform().Position());
         vec2 from(scroll->horizontal ? place.x : 0, scroll->vertical ? place.y : 0);
         float t = 1 - glm::length(from) / half;
         bool left = from.x < 0;
         group->SetAlpha(engine::Lerp(left ? leftAalpha : rightAlpha, middleAlpha, t));
         vec3 scale = engine::Lerp(left ? leftScale : rightScale, middleScale, t);
-        group->Place().SetLocalScale(scale);
-        group->Place().SetLocalPosition(vec3(Towards(left ? leftPos : rightPos, middlePos, t), 0));
+        group->GetTransform().SetLocalScale(scale);
+        group->GetTransform().SetLocalPosition(vec3(Towards(left ? leftPos : rightPos, middlePos, t), 0));
         if (!hideOther) continue;
         bool atEnd = engine::Near(scale, leftScale) || engine::Near(scale, rightScale);
         if (group->Owner().ActiveSelf() == atEnd) group->Owner().SetActive(!atEnd);
@@ -194,11 +194,11 @@ void AdjustCanvasAlphaByScale::WhenStarted() {
     Adjust();
 }
 void AdjustCanvasAlphaByScale::EachFrame(float) {
-    if (target && std::abs(target->Place().LocalScale().x - lastScaleX) > 0.01f) Adjust();
+    if (target && std::abs(target->GetTransform().LocalScale().x - lastScaleX) > 0.01f) Adjust();
 }
 void AdjustCanvasAlphaByScale::Adjust() {
     if (!target || !canvasGroup) return;
-    lastScaleX = target->Place().LocalScale().x;
+    lastScaleX = target->GetTransform().LocalScale().x;
     canvasGroup->SetAlpha(proportionCurve.Evaluate(lastScaleX));
 }
 
@@ -207,21 +207,16 @@ void AdjustCanvasAlphaByScale::Adjust() {
 DESCRIBE(AnnularLayoutGroup) {
     type.Base<engine::VerticalLayoutGroup>();
     type.Summary("A column whose items bend sideways along a curve.");
-    type.Field<&AnnularLayoutGroup::offsetCurve>("offsetCurve");
-    type.Field<&AnnularLayoutGroup::horizOffset>("horizOffset");
-    type.Field<&AnnularLayoutGroup::height>("height");
-    type.Field<&AnnularLayoutGroup::startPosY>("startPosY");
+    type.Fields<&AnnularLayoutGroup::offsetCurve, &AnnularLayoutGroup::horizOffset, &AnnularLayoutGroup::height,
+                &AnnularLayoutGroup::startPosY>();
 }
 DESCRIBE(AnnularScroll) {
     type.Base<engine::ScrollView>();
     type.Summary("A scroll view that settles on whole cells.");
-    type.Field<&AnnularScroll::maxElementPerPage>("maxElementPerPage");
-    type.Field<&AnnularScroll::cellHeight>("cellHeight");
-    type.Field<&AnnularScroll::offset>("offset");
-    type.Field<&AnnularScroll::smoothness>("smoothness");
-    type.Method<&AnnularScroll::RecalEndPos>("RecalEndPos");
-    type.Method<&AnnularScroll::SetPositionDirectly>("SetPositionDirectly");
-    type.Method<&AnnularScroll::SetPositionToEndPosDirectly>("SetPositionToEndPosDirectly");
+    type.Fields<&AnnularScroll::maxElementPerPage, &AnnularScroll::cellHeight, &AnnularScroll::offset,
+                &AnnularScroll::smoothness>();
+    type.Methods<&AnnularScroll::RecalEndPos, &AnnularScroll::SetPositionDirectly,
+                 &AnnularScroll::SetPositionToEndPosDirectly>();
 }
 DESCRIBE(CenterOnChild::CenterMode) {
     type.Value("centerOnChild", CenterOnChild::CenterMode::centerOnChild);
@@ -231,36 +226,25 @@ DESCRIBE(CenterOnChild::CenterMode) {
 DESCRIBE(CenterOnChild) {
     type.Base<engine::Component>();
     type.Summary("Brings the nearest item to the view's centre when a drag ends.");
-    type.State<&CenterOnChild::onCenterCallBack>("onCenterCallBack");
-    type.State<&CenterOnChild::onCenterFinshed>("onCenterFinshed");
-    type.Field<&CenterOnChild::centerMode>("centerMode");
-    type.Field<&CenterOnChild::speed>("speed");
-    type.Field<&CenterOnChild::stopSpeed>("stopSpeed");
+    type.States<&CenterOnChild::onCenterCallBack, &CenterOnChild::onCenterFinshed>();
+    type.Fields<&CenterOnChild::centerMode, &CenterOnChild::speed, &CenterOnChild::stopSpeed>();
     type.Property<&CenterOnChild::CenteredObject>("centeredObject");
-    type.Method<&CenterOnChild::reCenter>("reCenter");
+    type.Methods<&CenterOnChild::reCenter>();
     type.Method<(void(CenterOnChild::*)(engine::Transform*, bool)) & CenterOnChild::CenterOn>("CenterOn");
     type.Method<(void(CenterOnChild::*)(engine::Transform*, vec3, bool)) & CenterOnChild::CenterOn>("CenterOn");
-    type.Method<&CenterOnChild::OnEndDrag>("OnEndDrag");
-    type.Method<&CenterOnChild::OnBeginDrag>("OnBeginDrag");
+    type.Methods<&CenterOnChild::OnEndDrag, &CenterOnChild::OnBeginDrag>();
 }
 DESCRIBE(ScrollViewEffect) {
     type.Base<engine::Component>();
     type.Summary("Fades, shifts and scales items by their distance from the view's centre.");
-    type.Field<&ScrollViewEffect::leftAalpha>("leftAalpha");
-    type.Field<&ScrollViewEffect::rightAlpha>("rightAlpha");
-    type.Field<&ScrollViewEffect::middleAlpha>("middleAlpha");
-    type.Field<&ScrollViewEffect::leftPos>("leftPos");
-    type.Field<&ScrollViewEffect::rightPos>("rightPos");
-    type.Field<&ScrollViewEffect::middlePos>("middlePos");
-    type.Field<&ScrollViewEffect::leftScale>("leftScale");
-    type.Field<&ScrollViewEffect::rightScale>("rightScale");
-    type.Field<&ScrollViewEffect::middleScale>("middleScale");
-    type.Field<&ScrollViewEffect::hideOther>("hideOther");
-    type.Method<&ScrollViewEffect::CacheContents>("CacheContents");
+    type.Fields<&ScrollViewEffect::leftAalpha, &ScrollViewEffect::rightAlpha, &ScrollViewEffect::middleAlpha,
+                &ScrollViewEffect::leftPos, &ScrollViewEffect::rightPos, &ScrollViewEffect::middlePos,
+                &ScrollViewEffect::leftScale, &ScrollViewEffect::rightScale, &ScrollViewEffect::middleScale,
+                &ScrollViewEffect::hideOther>();
+    type.Methods<&ScrollViewEffect::CacheContents>();
 }
 DESCRIBE(AdjustCanvasAlphaByScale) {
     type.Base<engine::Component>();
     type.Summary("Fades its group by another object's scale.");
-    type.Field<&AdjustCanvasAlphaByScale::target>("target");
-    type.Field<&AdjustCanvasAlphaByScale::proportionCurve>("proportionCurve");
+    type.Fields<&AdjustCanvasAlphaByScale::target, &AdjustCanvasAlphaByScale::proportionCurve>();
 }

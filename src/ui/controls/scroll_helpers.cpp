@@ -33,7 +33,7 @@ void ScrollRestrictor::GetContentMinMaxWithInActiveChildren(vec2& localMin, vec2
     bool any = false;
     if (!content) return;
     for (engine::SceneObject* child : content->Owner().Children()) {
-        if (!child->Rectangle() || !engine::Near(child->Place().LocalScale(), vec3(1))) continue;
+        if (!child->Rectangle() || !engine::Near(child->GetTransform().LocalScale(), vec3(1))) continue;
         vec2 low, high;
         GetLocalRectMinMax(low, high, *child->Rectangle(), content.Get());
         vec2 least(std::min(low.x, high.x), std::min(low.y, high.y)),
@@ -191,14 +191,11 @@ DESCRIBE(ScrollRestrictor::StartCorner) {
 DESCRIBE(ScrollRestrictor) {
     type.Base<engine::Component>();
     type.Summary("Holds a scroll view's content by its shown children.");
-    type.Field<&ScrollRestrictor::movementType>("movementType");
-    type.Field<&ScrollRestrictor::ElasticDamp>("ElasticDamp");
-    type.Field<&ScrollRestrictor::startCorner>("startCorner");
+    type.Fields<&ScrollRestrictor::movementType, &ScrollRestrictor::ElasticDamp, &ScrollRestrictor::startCorner>();
 }
 DESCRIBE(ScrollViewDrag) {
     type.Base<engine::ScrollView>();
     type.Summary("A scroll view that tells its drags.");
-    type.State<&ScrollViewDrag::callBackOnBeginDrag>("callBackOnBeginDrag");
-    type.State<&ScrollViewDrag::callBackOnDrag>("callBackOnDrag");
-    type.State<&ScrollViewDrag::callBackOnEndDrag>("callBackOnEndDrag");
+    type.States<&ScrollViewDrag::callBackOnBeginDrag, &ScrollViewDrag::callBackOnDrag,
+                &ScrollViewDrag::callBackOnEndDrag>();
 }

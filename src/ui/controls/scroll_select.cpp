@@ -134,31 +134,22 @@ void UIScrollSelect::RefreshItemList() {
     for (int i = 0; i < showNum && i < int(textList.size()); ++i) {
         engine::Text* text = textList[size_t(i)].Get();
         if (!text) continue;
-        float away = std::abs(targetRect->Parent()->PointToLocal(text->Place().Position()).y -
+        float away = std::abs(targetRect->Parent()->PointToLocal(text->GetTransform().Position()).y -
                               targetRect->LocalPosition().y),
               part = away / contentParentHeight;
         engine::Color color = selectColor;
         if (away >= 0.5f * itemHeight) color = otherColor, color.a = 1 - std::abs(curve_color.Evaluate(part));
         text->SetColor(color);
-        text->Place().SetLocalScale(vec3(1 - std::abs(curve_scale.Evaluate(part))));
+        text->GetTransform().SetLocalScale(vec3(1 - std::abs(curve_scale.Evaluate(part))));
     }
 }
 
 DESCRIBE(UIScrollSelect) {
     type.Base<engine::Component>();
     type.Summary("A number picker like a wheel.");
-    type.Field<&UIScrollSelect::contentRect>("contentRect");
-    type.Field<&UIScrollSelect::targetRect>("targetRect");
-    type.Field<&UIScrollSelect::itemText>("itemText");
-    type.Field<&UIScrollSelect::curve_scale>("curve_scale");
-    type.Field<&UIScrollSelect::curve_color>("curve_color");
-    type.Field<&UIScrollSelect::itemNum>("itemNum");
-    type.Field<&UIScrollSelect::selectColor>("selectColor");
-    type.Field<&UIScrollSelect::otherColor>("otherColor");
-    type.Method<&UIScrollSelect::SetRange>("SetRange");
-    type.Method<&UIScrollSelect::GetCurrentValue>("GetCurrentValue");
-    type.Method<&UIScrollSelect::RefreshItemList>("RefreshItemList");
-    type.Method<&UIScrollSelect::OnBeginDrag>("OnBeginDrag");
-    type.Method<&UIScrollSelect::OnDrag>("OnDrag");
-    type.Method<&UIScrollSelect::OnEndDrag>("OnEndDrag");
+    type.Fields<&UIScrollSelect::contentRect, &UIScrollSelect::targetRect, &UIScrollSelect::itemText,
+                &UIScrollSelect::curve_scale, &UIScrollSelect::curve_color, &UIScrollSelect::itemNum,
+                &UIScrollSelect::selectColor, &UIScrollSelect::otherColor>();
+    type.Methods<&UIScrollSelect::SetRange, &UIScrollSelect::GetCurrentValue, &UIScrollSelect::RefreshItemList,
+                 &UIScrollSelect::OnBeginDrag, &UIScrollSelect::OnDrag, &UIScrollSelect::OnEndDrag>();
 }

@@ -18,9 +18,9 @@ void UISelectable::NotifyObject(bool isOn) {
     show(darkObject, !isOn);
     for (auto& page : Objects(content)) {
         if (!page) continue;
-        bool hidden = page->Place().LocalScale().x == 0;
+        bool hidden = page->GetTransform().LocalScale().x == 0;
         if (isOn && !page->ActiveSelf()) page->SetActive(true);
-        if (page && hidden == isOn) page->Place().SetLocalScale(vec3(isOn ? 1 : 0));
+        if (page && hidden == isOn) page->GetTransform().SetLocalScale(vec3(isOn ? 1 : 0));
     }
 }
 
@@ -124,42 +124,29 @@ void UIToggle::WhenCreated() {
 DESCRIBE(UISelectable) {
     type.Base<engine::Selectable>();
     type.Summary("Shows and hides objects by a state.");
-    type.Field<&UISelectable::brightObject>("brightObject");
-    type.Field<&UISelectable::darkObject>("darkObject");
-    type.Field<&UISelectable::content>("content");
-    type.Method<&UISelectable::NotifyObject>("NotifyObject");
+    type.Fields<&UISelectable::brightObject, &UISelectable::darkObject, &UISelectable::content>();
+    type.Methods<&UISelectable::NotifyObject>();
 }
 DESCRIBE(UITab) {
     type.Base<UISelectable>();
     type.Summary("Switches to its page, and the other tabs of its group off.");
-    type.Field<&UITab::group>("group");
-    type.Field<&UITab::isEnable>("isEnable");
-    type.Field<&UITab::_isOn>("_isOn");
+    type.Fields<&UITab::group, &UITab::isEnable, &UITab::_isOn>();
     type.Property<&UITab::IsOn, &UITab::Set>("isOn");
-    type.State<&UITab::actionClick>("actionClick");
-    type.State<&UITab::actionPublic>("actionPublic");
-    type.State<&UITab::actionSelectedClick>("actionSelectedClick");
-    type.State<&UITab::actionDisableClick>("actionDisableClick");
-    type.Method<&UITab::Set>("Set");
-    type.Method<&UITab::SetGroup>("SetGroup");
-    type.Method<&UITab::RegisterTabGroup>("RegisterTabGroup");
-    type.Method<&UITab::UnRegisterTabGroup>("UnRegisterTabGroup");
-    type.Method<&UITab::AddContent>("AddContent");
-    type.Method<&UITab::ClearContent>("ClearContent");
+    type.States<&UITab::actionClick, &UITab::actionPublic, &UITab::actionSelectedClick, &UITab::actionDisableClick>();
+    type.Methods<&UITab::Set, &UITab::SetGroup, &UITab::RegisterTabGroup, &UITab::UnRegisterTabGroup,
+                 &UITab::AddContent, &UITab::ClearContent>();
 }
 DESCRIBE(UITabGroup) {
     type.Base<engine::Component>();
     type.Summary("Lets one of its tabs be on at a time.");
-    type.State<&UITabGroup::tabList>("tabList");
-    type.Method<&UITabGroup::RegisterTab>("RegisterTab");
-    type.Method<&UITabGroup::UnRegisterTab>("UnRegisterTab");
-    type.Method<&UITabGroup::NotifyUITabOn>("NotifyUITabOn");
+    type.States<&UITabGroup::tabList>();
+    type.Methods<&UITabGroup::RegisterTab, &UITabGroup::UnRegisterTab, &UITabGroup::NotifyUITabOn>();
 }
 DESCRIBE(UIToggle) {
     type.Base<UISelectable>();
     type.Summary("An on/off switch.");
-    type.Field<&UIToggle::_isOn>("_isOn");
+    type.Fields<&UIToggle::_isOn>();
     type.Property<&UIToggle::IsOn, &UIToggle::Set>("isOn");
-    type.State<&UIToggle::actionChange>("actionChange");
-    type.Method<&UIToggle::Set>("Set");
+    type.States<&UIToggle::actionChange>();
+    type.Methods<&UIToggle::Set>();
 }

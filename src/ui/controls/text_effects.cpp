@@ -58,27 +58,19 @@ void TextBurning::ModifyMesh(UiMesh& mesh) {
 }
 
 DESCRIBE(GradientText::Color32) {
-    type.Field<&GradientText::Color32::r>("r");
-    type.Field<&GradientText::Color32::g>("g");
-    type.Field<&GradientText::Color32::b>("b");
-    type.Field<&GradientText::Color32::a>("a");
+    type.Fields<&GradientText::Color32::r, &GradientText::Color32::g, &GradientText::Color32::b,
+                &GradientText::Color32::a>();
 }
 DESCRIBE(GradientText) {
     type.Base<engine::MeshEffect>();
     type.Summary("Colours the graphic beside it from one side to the other.");
-    type.Field<&GradientText::leftColor>("leftColor");
-    type.Field<&GradientText::rightColor>("rightColor");
-    type.Field<&GradientText::topColor>("topColor");
-    type.Field<&GradientText::bottomColor>("bottomColor");
-    type.Field<&GradientText::UseHorizontal>("UseHorizontal");
-    type.Field<&GradientText::UseVertical>("UseVertical");
-    type.Method<&GradientText::SetLeftColor>("SetLeftColor");
-    type.Method<&GradientText::SetRightColor>("SetRightColor");
-    type.Method<&GradientText::SetTopColor>("SetTopColor");
-    type.Method<&GradientText::SetBottomColor>("SetBottomColor");
+    type.Fields<&GradientText::leftColor, &GradientText::rightColor, &GradientText::topColor,
+                &GradientText::bottomColor, &GradientText::UseHorizontal, &GradientText::UseVertical>();
+    type.Methods<&GradientText::SetLeftColor, &GradientText::SetRightColor, &GradientText::SetTopColor,
+                 &GradientText::SetBottomColor>();
 }
 DESCRIBE(TextBurning) {
     type.Base<engine::MeshEffect>();
     type.Summary("Lets the graphic beside it vanish.");
-    type.Field<&TextBurning::speed>("speed");
+    type.Fields<&TextBurning::speed>();
 }

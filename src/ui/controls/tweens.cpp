@@ -114,26 +114,26 @@ void CanvasGroupTween::ResetTween() {
 }
 
 void PositionTween::BegainPlay() {
-    Start(TweensFor(*this).MoveLocal(Place(), to, _duration));
+    Start(TweensFor(*this).MoveLocal(GetTransform(), to, _duration));
     BaseTween::BegainPlay();
 }
 void RotationTween::BegainPlay() {
-    Start(TweensFor(*this).TurnLocal(Place(), to, _duration, rotateMode));
+    Start(TweensFor(*this).TurnLocal(GetTransform(), to, _duration, rotateMode));
     BaseTween::BegainPlay();
 }
 void ScaleTween::BegainPlay() {
-    Start(TweensFor(*this).Scale(Place(), vec3(to), _duration));
+    Start(TweensFor(*this).Scale(GetTransform(), vec3(to), _duration));
     BaseTween::BegainPlay();
 }
 
 void ScaleTweenEx::BegainPlay() {
     if (!target) target = &Owner();
-    Start(TweensFor(*this).Scale(target->Place(), to, _duration));
+    Start(TweensFor(*this).Scale(target->GetTransform(), to, _duration));
     BaseTween::BegainPlay();
 }
 void ScaleTweenEx::ResetTween() {
     if (!target) target = &Owner();
-    target->Place().SetLocalScale(from);
+    target->GetTransform().SetLocalScale(from);
 }
 
 void SizeDeltaTween::BegainPlay() {
@@ -148,7 +148,7 @@ void SizeDeltaTween::ResetTween() {
 }
 
 void ShakeTween::BegainPlay() {
-    Start(TweensFor(*this).ShakeLocal(Place(), _duration, vec3(strengh), vibrota, 90, false, true));
+    Start(TweensFor(*this).ShakeLocal(GetTransform(), _duration, vec3(strengh), vibrota, 90, false, true));
     BaseTween::BegainPlay();
 }
 
@@ -157,34 +157,34 @@ void ShakeTween::BegainPlay() {
 void MoveTween::BegainPlay() {
     if (!moved) ResetPosition(), moved = true;
     movedPos = origin + _add;
-    Start(TweensFor(*this).MoveLocal(Place(), movedPos, _duration));
+    Start(TweensFor(*this).MoveLocal(GetTransform(), movedPos, _duration));
     BaseTween::BegainPlay();
 }
 void MoveTween::ResetTween() {
     if (!moved) ResetPosition();
-    Place().SetLocalPosition(origin);
+    GetTransform().SetLocalPosition(origin);
 }
 void MoveTween::BackTween() {
     if (!moved) return;
-    Start(TweensFor(*this).MoveLocal(Place(), origin, _duration));
+    Start(TweensFor(*this).MoveLocal(GetTransform(), origin, _duration));
     BaseTween::BegainPlay();
     moved = false;
 }
 
 void MovePosition::TakePlaces() {
-    if (from && to) fromPos = from->Place().Position(), toPos = to->Place().Position();
+    if (from && to) fromPos = from->GetTransform().Position(), toPos = to->GetTransform().Position();
 }
 void MovePosition::BegainPlay() {
     if (!target) return;
     TakePlaces();
-    target->Place().SetPosition(fromPos);
+    target->GetTransform().SetPosition(fromPos);
     CallLater(0.1f, [this] { BeginMove(); });
 }
 void MovePosition::BeginMove() {
     if (!target) return;
     TakePlaces();
-    Start(TweensFor(*this).Move(target->Place(), toPos, _duration));
-    target->Place().SetPosition(fromPos);
+    Start(TweensFor(*this).Move(target->GetTransform(), toPos, _duration));
+    target->GetTransform().SetPosition(fromPos);
     BaseTween::BegainPlay();
 }
 
@@ -240,103 +240,65 @@ DESCRIBE(TweenPlayType) {
 DESCRIBE(BaseTween) {
     type.Base<engine::Component>();
     type.Summary("An animation of one value of a control.");
-    type.Field<&BaseTween::_curve>("_curve");
-    type.Field<&BaseTween::_loop>("_loop");
-    type.Field<&BaseTween::_style>("_style");
-    type.Field<&BaseTween::_duration>("_duration");
-    type.Field<&BaseTween::_delay>("_delay");
-    type.Field<&BaseTween::ignoreTimeScale>("ignoreTimeScale");
-    type.Field<&BaseTween::_updateType>("_updateType");
-    type.Field<&BaseTween::tweenGroupId>("tweenGroupId");
-    type.Field<&BaseTween::isEnablePlay>("isEnablePlay");
-    type.Field<&BaseTween::isDisableKill>("isDisableKill");
-    type.Field<&BaseTween::ignoreAutoTween>("ignoreAutoTween");
-    type.State<&BaseTween::onStart>("onStart");
-    type.State<&BaseTween::onComplete>("onComplete");
-    type.State<&BaseTween::onKill>("onKill");
-    type.Method<&BaseTween::Play>("Play");
-    type.Method<&BaseTween::PauseTween>("PauseTween");
-    type.Method<&BaseTween::PlayForwards>("PlayForwards");
-    type.Method<&BaseTween::PlayBackwards>("PlayBackwards");
-    type.Method<&BaseTween::Kill>("Kill");
-    type.Method<&BaseTween::ResetTween>("ResetTween");
+    type.Fields<&BaseTween::_curve, &BaseTween::_loop, &BaseTween::_style, &BaseTween::_duration, &BaseTween::_delay,
+                &BaseTween::ignoreTimeScale, &BaseTween::_updateType, &BaseTween::tweenGroupId,
+                &BaseTween::isEnablePlay, &BaseTween::isDisableKill, &BaseTween::ignoreAutoTween>();
+    type.States<&BaseTween::onStart, &BaseTween::onComplete, &BaseTween::onKill>();
+    type.Methods<&BaseTween::Play, &BaseTween::PauseTween, &BaseTween::PlayForwards, &BaseTween::PlayBackwards,
+                 &BaseTween::Kill, &BaseTween::ResetTween>();
 }
 DESCRIBE(AlphaTween) {
     type.Base<BaseTween>();
-    type.Field<&AlphaTween::from>("from");
-    type.Field<&AlphaTween::to>("to");
-    type.Field<&AlphaTween::target>("target");
+    type.Fields<&AlphaTween::from, &AlphaTween::to, &AlphaTween::target>();
 }
 DESCRIBE(CanvasGroupTween) {
     type.Base<BaseTween>();
-    type.Field<&CanvasGroupTween::from>("from");
-    type.Field<&CanvasGroupTween::to>("to");
-    type.Field<&CanvasGroupTween::target>("target");
-    type.State<&CanvasGroupTween::group>("group");
+    type.Fields<&CanvasGroupTween::from, &CanvasGroupTween::to, &CanvasGroupTween::target>();
+    type.States<&CanvasGroupTween::group>();
 }
 DESCRIBE(PositionTween) {
     type.Base<BaseTween>();
-    type.Field<&PositionTween::from>("from");
-    type.Field<&PositionTween::to>("to");
-    type.Method<&PositionTween::SetFromPos>("SetFromPos");
-    type.Method<&PositionTween::SetToPos>("SetToPos");
+    type.Fields<&PositionTween::from, &PositionTween::to>();
+    type.Methods<&PositionTween::SetFromPos, &PositionTween::SetToPos>();
 }
 DESCRIBE(RotationTween) {
     type.Base<BaseTween>();
-    type.Field<&RotationTween::from>("from");
-    type.Field<&RotationTween::to>("to");
-    type.Field<&RotationTween::rotateMode>("rotateMode");
-    type.Method<&RotationTween::SetFromPos>("SetFromPos");
-    type.Method<&RotationTween::SetToPos>("SetToPos");
+    type.Fields<&RotationTween::from, &RotationTween::to, &RotationTween::rotateMode>();
+    type.Methods<&RotationTween::SetFromPos, &RotationTween::SetToPos>();
 }
 DESCRIBE(ScaleTween) {
     type.Base<BaseTween>();
-    type.Field<&ScaleTween::from>("from");
-    type.Field<&ScaleTween::to>("to");
+    type.Fields<&ScaleTween::from, &ScaleTween::to>();
 }
 DESCRIBE(ScaleTweenEx) {
     type.Base<BaseTween>();
-    type.Field<&ScaleTweenEx::from>("from");
-    type.Field<&ScaleTweenEx::to>("to");
-    type.Field<&ScaleTweenEx::target>("target");
-    type.Method<&ScaleTweenEx::SetFromPos>("SetFromPos");
-    type.Method<&ScaleTweenEx::SetToPos>("SetToPos");
+    type.Fields<&ScaleTweenEx::from, &ScaleTweenEx::to, &ScaleTweenEx::target>();
+    type.Methods<&ScaleTweenEx::SetFromPos, &ScaleTweenEx::SetToPos>();
 }
 DESCRIBE(SizeDeltaTween) {
     type.Base<BaseTween>();
-    type.Field<&SizeDeltaTween::from>("from");
-    type.Field<&SizeDeltaTween::to>("to");
-    type.Field<&SizeDeltaTween::target>("target");
-    type.Method<&SizeDeltaTween::SetFromPos>("SetFromPos");
-    type.Method<&SizeDeltaTween::SetToPos>("SetToPos");
+    type.Fields<&SizeDeltaTween::from, &SizeDeltaTween::to, &SizeDeltaTween::target>();
+    type.Methods<&SizeDeltaTween::SetFromPos, &SizeDeltaTween::SetToPos>();
 }
 DESCRIBE(ShakeTween) {
     type.Base<BaseTween>();
-    type.Field<&ShakeTween::strengh>("strengh");
-    type.Field<&ShakeTween::vibrota>("vibrota");
+    type.Fields<&ShakeTween::strengh, &ShakeTween::vibrota>();
 }
 DESCRIBE(MoveTween) {
     type.Base<BaseTween>();
-    type.Field<&MoveTween::_add>("_add");
-    type.Method<&MoveTween::BackTween>("BackTween");
-    type.Method<&MoveTween::ResetPosition>("ResetPosition");
+    type.Fields<&MoveTween::_add>();
+    type.Methods<&MoveTween::BackTween, &MoveTween::ResetPosition>();
 }
 DESCRIBE(MovePosition) {
     type.Base<BaseTween>();
-    type.Field<&MovePosition::target>("target");
-    type.Field<&MovePosition::from>("from");
-    type.Field<&MovePosition::to>("to");
+    type.Fields<&MovePosition::target, &MovePosition::from, &MovePosition::to>();
 }
 DESCRIBE(TweenGroup) {
     type.Base<engine::Component>();
     type.Summary("Plays the tweens below it that carry its id.");
-    type.Field<&TweenGroup::tweenGroupId>("tweenGroupId");
-    type.Field<&TweenGroup::tweens>("tweens");
+    type.Fields<&TweenGroup::tweenGroupId, &TweenGroup::tweens>();
     type.Property<&TweenGroup::OnStart, &TweenGroup::SetOnStart>("onStart");
     type.Property<&TweenGroup::OnComplete, &TweenGroup::SetOnComplete>("onComplete");
-    type.Method<&TweenGroup::Play>("Play");
-    type.Method<&TweenGroup::PlayForwards>("PlayForwards");
-    type.Method<&TweenGroup::PlayBackwards>("PlayBackwards");
-    type.Method<&TweenGroup::Kill>("Kill");
-    type.Method<&TweenGroup::ResetTween>("ResetTween");
+    type.Methods<&TweenGroup::Play, &TweenGroup::PlayForwards, &TweenGroup::PlayBackwards, &TweenGroup::Kill,
+                 &TweenGroup::ResetTween>();
 }

@@ -95,7 +95,7 @@ public:
     void SetFromPos(float x, float y, float z) { from = {x, y, z}; }
     void SetToPos(float x, float y, float z) { to = {x, y, z}; }
     void BegainPlay() override;
-    void ResetTween() override { Place().SetLocalPosition(from); }
+    void ResetTween() override { GetTransform().SetLocalPosition(from); }
 };
 
 class RotationTween : public BaseTween {
@@ -105,14 +105,14 @@ public:
     void SetFromPos(float x, float y, float z) { from = {x, y, z}; }
     void SetToPos(float x, float y, float z) { to = {x, y, z}; }
     void BegainPlay() override;
-    void ResetTween() override { Place().SetLocalEuler(from); }
+    void ResetTween() override { GetTransform().SetLocalEuler(from); }
 };
 
 class ScaleTween : public BaseTween {
 public:
     float from = 1, to = 1.1f;
     void BegainPlay() override;
-    void ResetTween() override { Place().SetLocalScale(engine::vec3(from)); }
+    void ResetTween() override { GetTransform().SetLocalScale(engine::vec3(from)); }
 };
 
 class ScaleTweenEx : public BaseTween {
@@ -150,7 +150,7 @@ public:
     void ResetTween() override;
     void BackTween();
     /// The place it stands at is where moves begin.
-    void ResetPosition() { origin = Place().LocalPosition(); }
+    void ResetPosition() { origin = GetTransform().LocalPosition(); }
 
 private:
     engine::vec3 origin{0}, movedPos{0};

@@ -165,17 +165,10 @@ struct BoxFrom<make> {
 DESCRIBE(MessageBoxInfo) {
     type.Summary("What a message box shows.");
     type.Constructor<>();
-    type.State<&MessageBoxInfo::title>("title");
-    type.State<&MessageBoxInfo::content>("content");
-    type.State<&MessageBoxInfo::btnLActive>("btnLActive");
-    type.State<&MessageBoxInfo::btnLText>("btnLText");
-    type.State<&MessageBoxInfo::btnLAction>("btnLAction");
-    type.State<&MessageBoxInfo::btnRActive>("btnRActive");
-    type.State<&MessageBoxInfo::btnRText>("btnRText");
-    type.State<&MessageBoxInfo::btnRAction>("btnRAction");
-    type.State<&MessageBoxInfo::escAction>("escAction");
-    type.State<&MessageBoxInfo::autoDelayTimes>("autoDelayTimes");
-    type.State<&MessageBoxInfo::autoDelayLeft>("autoDelayLeft");
+    type.States<&MessageBoxInfo::title, &MessageBoxInfo::content, &MessageBoxInfo::btnLActive,
+                &MessageBoxInfo::btnLText, &MessageBoxInfo::btnLAction, &MessageBoxInfo::btnRActive,
+                &MessageBoxInfo::btnRText, &MessageBoxInfo::btnRAction, &MessageBoxInfo::escAction,
+                &MessageBoxInfo::autoDelayTimes, &MessageBoxInfo::autoDelayLeft>();
     type.Static<&InfoWithoutButton>("GetMessageInfo");
     type.Static<&InfoWithButton>("GetMessageInfo");
     type.Static<&InfoWithButtons>("GetMessageInfo");
@@ -186,25 +179,15 @@ static void SetBoxInfo(MessageBox& box, MessageBoxInfo* info) {
 DESCRIBE(MessageBox) {
     type.Base<Core::UIView>();
     type.Summary("A question to the player.");
-    type.State<&MessageBox::msgBoxInfo>("msgBoxInfo");
-    type.State<&MessageBox::titleLabel>("titleLabel");
-    type.State<&MessageBox::contentLabel>("contentLabel");
-    type.State<&MessageBox::btnGrid>("btnGrid");
-    type.State<&MessageBox::btnL>("btnL");
-    type.State<&MessageBox::btnLLabel>("btnLLabel");
-    type.State<&MessageBox::btnR>("btnR");
-    type.State<&MessageBox::btnRLabel>("btnRLabel");
-    type.State<&MessageBox::escTrigger>("escTrigger");
-    type.State<&MessageBox::progressBar>("progressBar");
-    type.State<&MessageBox::precent>("precent");
+    type.States<&MessageBox::msgBoxInfo, &MessageBox::titleLabel, &MessageBox::contentLabel, &MessageBox::btnGrid,
+                &MessageBox::btnL, &MessageBox::btnLLabel, &MessageBox::btnR, &MessageBox::btnRLabel,
+                &MessageBox::escTrigger, &MessageBox::progressBar, &MessageBox::precent>();
     type.Method<&SetBoxInfo>("SetMessageBoxInfo");
     type.Method<&BoxFrom<&InfoWithoutButton>::Set>("SetMessageBoxInfo");
     type.Method<&BoxFrom<&InfoWithButton>::Set>("SetMessageBoxInfo");
     type.Method<&BoxFrom<&InfoWithButtons>::Set>("SetMessageBoxInfo");
-    type.Method<&MessageBox::RefreshUI>("RefreshUI");
-    type.Method<&MessageBox::RefreshContenet>("RefreshContenet");
-    type.Method<&MessageBox::SetProgressBarInfo>("SetProgressBarInfo");
-    type.Method<&MessageBox::ShowHideBtn>("ShowHideBtn");
+    type.Methods<&MessageBox::RefreshUI, &MessageBox::RefreshContenet, &MessageBox::SetProgressBarInfo,
+                 &MessageBox::ShowHideBtn>();
 }
 }  // namespace ZQ::Panel
 
@@ -270,9 +253,8 @@ DESCRIBE(MessageBoxRequest) {
     type.Base<AsyncRequest>();
     type.Summary("Done when a button of its box was pressed.");
     type.Constructor<>();
-    type.State<&MessageBoxRequest::_isDone>("_isDone");
-    type.State<&MessageBoxRequest::isRightButtonClicked>("isRightButtonClicked");
-    type.State<&MessageBoxRequest::isLeftButtonClicked>("isLeftButtonClicked");
-    type.Method<&MessageBoxRequest::Resume>("Resume");
+    type.States<&MessageBoxRequest::_isDone, &MessageBoxRequest::isRightButtonClicked,
+                &MessageBoxRequest::isLeftButtonClicked>();
+    type.Methods<&MessageBoxRequest::Resume>();
 }
 }  // namespace ZQ::Mgr

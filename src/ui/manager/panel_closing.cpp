@@ -38,7 +38,7 @@ void UIManager::ShowLastUIPanel() {
 }
 bool UIManager::GetUIVisible(View* view) const {
     if (!view) return false;
-    engine::vec3 away = view->Place().LocalScale() - engine::vec3(1);
+    engine::vec3 away = view->GetTransform().LocalScale() - engine::vec3(1);
     return away.x * away.x + away.y * away.y + away.z * away.z < 1e-10f;
 }
 
@@ -153,26 +153,17 @@ void UIManager::SetFixedPanelDepth(const std::string& name, int depth) {
 
 static void KeepItemBundles(UIManager&, Core::UIView*) {}
 DESCRIBE(UIManager) {
-    type.State<&UIManager::panelDepth>("panelDepth");
+    type.States<&UIManager::panelDepth>();
     type.Constant("SPECIAL_NAME", UIManager::SPECIAL_NAME);
     type.Constant("LOADING_NAME", UIManager::LOADING_NAME);
     type.Constant("MAX_LIST_NUM", UIManager::MAX_LIST_NUM);
     type.Constant("msgBoxPanel", UIManager::msgBoxPanel);
-    type.Method<&UIManager::CloseUIPanel>("CloseUIPanel");
-    type.Method<&UIManager::HideUIPanel>("HideUIPanel");
-    type.Method<&UIManager::CloseTopPanel>("CloseTopPanel");
-    type.Method<&UIManager::ShowLastUIPanel>("ShowLastUIPanel");
-    type.Method<&UIManager::GetUIVisible>("GetUIVisible");
-    type.Method<&UIManager::CloseAllNormalPanel>("CloseAllNormalPanel");
-    type.Method<&UIManager::CloseAllUIPanel>("CloseAllUIPanel");
-    type.Method<&UIManager::ClearNotClosePanel>("ClearNotClosePanel");
-    type.Method<&UIManager::InitNoClosedList>("InitNoClosedList");
-    type.Method<&UIManager::DestroyUIView>("DestroyUIView");
-    type.Method<&UIManager::Destroy>("Destroy");
+    type.Methods<&UIManager::CloseUIPanel, &UIManager::HideUIPanel, &UIManager::CloseTopPanel,
+                 &UIManager::ShowLastUIPanel, &UIManager::GetUIVisible, &UIManager::CloseAllNormalPanel,
+                 &UIManager::CloseAllUIPanel, &UIManager::ClearNotClosePanel, &UIManager::InitNoClosedList,
+                 &UIManager::DestroyUIView, &UIManager::Destroy>();
     type.Method<&KeepItemBundles>("UnloadUIItemBundles");
-    type.Method<&UIManager::KeepNormalListNumLimit>("KeepNormalListNumLimit");
-    type.Method<&UIManager::AdjustUIPanelDepth>("AdjustUIPanelDepth");
-    type.Method<&UIManager::ResetUIPanelDepth>("ResetUIPanelDepth");
-    type.Method<&UIManager::SetFixedPanelDepth>("SetFixedPanelDepth");
+    type.Methods<&UIManager::KeepNormalListNumLimit, &UIManager::AdjustUIPanelDepth, &UIManager::ResetUIPanelDepth,
+                 &UIManager::SetFixedPanelDepth>();
 }
 }  // namespace ZQ::Mgr

@@ -207,7 +207,7 @@ std::map<std::string, SceneObject*> UIManager::soucreObjDict() const {
 template <class F>
 SceneObject* UIManager::MakeAside(F&& make) {
     engine::Canvas* root = uiRootCanvas();
-    Ref<SceneObject> object = make(root ? &root->Place() : nullptr);
+    Ref<SceneObject> object = make(root ? &root->GetTransform() : nullptr);
     if (object && root && root->Owner().Active()) object->SetParent(nullptr, false);
     return object.Get();
 }
@@ -218,8 +218,8 @@ SceneObject* UIManager::Instantiate(const std::string& path, bool, bool active) 
     if (pool != dicPath2TemplatePool.end()) {
         object = pool->second->Spawn();
         if (!object) return nullptr;
-        object->Place().SetLocalPosition(engine::vec3(0));
-        object->Place().SetLocalRotation(engine::noTurn);
+        object->GetTransform().SetLocalPosition(engine::vec3(0));
+        object->GetTransform().SetLocalRotation(engine::identity);
         auto* mark = object->GetOrAddComponent<UICacheMark>();
         mark->path = key;
         mark->state = UICacheMark::UIPoolState::Spawned;
@@ -293,7 +293,7 @@ void UIManager::AddNormalPanel(View* view, int openType) {
     Take(normalPanelList, view);
     normalPanelList.push_back(view);
     name2NormalPanel[view->Owner().name] = view;
-    view->Place().SetSiblingIndex(int(name2NormalPanel.size()));
+    view->GetTransform().SetSiblingIndex(int(name2NormalPanel.size()));
 }
 
 UIManager::View* UIManager::GetNormalListLast() {
@@ -390,46 +390,25 @@ DESCRIBE(UIInfo) {
     type.Summary("A panel that waits to be opened.");
     type.Constructor<>();
     type.State<&UIInfo::templateObject>("template");
-    type.State<&UIInfo::panel>("panel");
-    type.State<&UIInfo::actionAfterOpen>("actionAfterOpen");
-    type.State<&UIInfo::openType>("openType");
-    type.State<&UIInfo::layer>("layer");
+    type.States<&UIInfo::panel, &UIInfo::actionAfterOpen, &UIInfo::openType, &UIInfo::layer>();
 }
 DESCRIBE(UIManager) {
-    type.State<&UIManager::task_ui_queue>("task_ui_queue");
-    type.State<&UIManager::oneFrameOpenUICount>("oneFrameOpenUICount");
-    type.State<&UIManager::oneFrameOpenUIIndex>("oneFrameOpenUIIndex");
-    type.State<&UIManager::normalPanelList>("normalPanelList");
-    type.State<&UIManager::fixedPanelList>("fixedPanelList");
-    type.State<&UIManager::name2NormalPanel>("name2NormalPanel");
-    type.State<&UIManager::name2FixedPanel>("name2FixedPanel");
-    type.State<&UIManager::needNoCloseList>("needNoCloseList");
-    type.State<&UIManager::openedPanelDic>("openedPanelDic");
+    type.States<&UIManager::task_ui_queue, &UIManager::oneFrameOpenUICount, &UIManager::oneFrameOpenUIIndex,
+                &UIManager::normalPanelList, &UIManager::fixedPanelList, &UIManager::name2NormalPanel,
+                &UIManager::name2FixedPanel, &UIManager::needNoCloseList, &UIManager::openedPanelDic>();
     type.Property<&WhoHidesWhom>("normalPanel2HidePanel");
     type.Property<&WhoIsHiddenBy>("hidePanel2normalPanel");
-    type.Property<&UIManager::soucreObjDict>("soucreObjDict");
-    type.Method<&UIManager::OpenUIPanel>("OpenUIPanel");
-    type.Method<&UIManager::OpenFixedPanel>("OpenFixedPanel");
-    type.Method<&UIManager::OpenNormalPanel>("OpenNormalPanel");
-    type.Method<&UIManager::CanOpenFixedPanel>("CanOpenFixedPanel");
-    type.Method<&UIManager::CanOpenNormalPanel>("CanOpenNormalPanel");
-    type.Method<&UIManager::OpenPanel>("OpenPanel");
+    type.Properties<&UIManager::soucreObjDict>();
+    type.Methods<&UIManager::OpenUIPanel, &UIManager::OpenFixedPanel, &UIManager::OpenNormalPanel,
+                 &UIManager::CanOpenFixedPanel, &UIManager::CanOpenNormalPanel, &UIManager::OpenPanel>();
     type.Method<&OpenPanelRoutine>("OpenPanelIns");
-    type.Method<&UIManager::Instantiate>("Instantiate");
-    type.Method<&UIManager::InsObj>("InsObj");
-    type.Method<&UIManager::SetActive>("SetActive");
-    type.Method<&UIManager::InstantiatePanel>("InstantiatePanel");
-    type.Method<&UIManager::OpenFixedPanel_AfterOpen>("OpenFixedPanel_AfterOpen");
-    type.Method<&UIManager::OpenNormalPanel_AfterOpen>("OpenNormalPanel_AfterOpen");
-    type.Method<&UIManager::AddNormalPanel>("AddNormalPanel");
-    type.Method<&UIManager::GetNormalListLast>("GetNormalListLast");
-    type.Method<&UIManager::GetNormalList>("GetNormalList");
-    type.Method<&UIManager::GetPanelType>("GetPanelType");
-    type.Method<&UIManager::SetPanelRelation>("SetPanelRelation");
-    type.Method<&UIManager::ResetPanelRelation>("ResetPanelRelation");
-    type.Method<&UIManager::RemoveNormalListPanel>("RemoveNormalListPanel");
+    type.Methods<&UIManager::Instantiate, &UIManager::InsObj, &UIManager::SetActive, &UIManager::InstantiatePanel,
+                 &UIManager::OpenFixedPanel_AfterOpen, &UIManager::OpenNormalPanel_AfterOpen,
+                 &UIManager::AddNormalPanel, &UIManager::GetNormalListLast, &UIManager::GetNormalList,
+                 &UIManager::GetPanelType, &UIManager::SetPanelRelation, &UIManager::ResetPanelRelation,
+                 &UIManager::RemoveNormalListPanel>();
     type.Method<&PanelPathOf>("GetUIPanelAssetBundleName");
-    type.Method<&UIManager::GetUIAtlasAssetBundleName>("GetUIAtlasAssetBundleName");
+    type.Methods<&UIManager::GetUIAtlasAssetBundleName>();
     type.Method<&NoAssetPool>("AddAssetToAssetPool");
 }
 }  // namespace ZQ::Mgr

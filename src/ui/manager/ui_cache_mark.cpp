@@ -23,9 +23,6 @@ DESCRIBE(UICacheMark::UIPoolState) {
 DESCRIBE(UICacheMark) {
     type.Base<engine::Component>();
     type.Summary("Marks a panel that was taken from a pool of the interface.");
-    type.State<&UICacheMark::path>("path");
-    type.State<&UICacheMark::onDespawn>("onDespawn");
-    type.State<&UICacheMark::state>("state");
-    type.State<&UICacheMark::isActive>("isActive");
-    type.Method<&UICacheMark::ResetUI>("ResetUI");
+    type.States<&UICacheMark::path, &UICacheMark::onDespawn, &UICacheMark::state, &UICacheMark::isActive>();
+    type.Methods<&UICacheMark::ResetUI>();
 }

@@ -111,7 +111,7 @@ void UIManager::InitProfilerOverlay() {
     if (!profilerOverlay) {
         SceneObject* overlay = GetWorld().NewObject("ProfilerOverlay");
         overlay->KeepAcrossScenes();
-        profilerOverlay = &overlay->Place();
+        profilerOverlay = &overlay->GetTransform();
     }
     SetProfilerOverlay(Utility::PrefsUtil::GetInt(overlayPreference) == 1);
 }
@@ -149,7 +149,7 @@ void UIManager::InitLayerParents() {
         int order = number(3);
         SceneObject* object = GetWorld().NewObject(name, &root->Owner(), true);
         object->SetLayer(root->Owner().Layer(), true);
-        Utility::TransformEx::ResetValue(object->Place());
+        Utility::TransformEx::ResetValue(object->GetTransform());
         object->Rectangle()->Stretch();
         auto* canvas = object->AddComponent<Canvas>();
         object->AddComponent<engine::GraphicRaycaster>();
@@ -189,27 +189,47 @@ engine::Routine UIManager::DelayDestroyLogo() {
 
 // --- messages -------------------------------------------------------------------------------------------------------
 
+const Core::MessageTable& UIManager::Handlers() const {
+    static const Core::MessageTable table{
+        {"CHANGE_ORIENTATION_TO_AUTOROTATION", &UIManager::OnAutoRotation},
+        {"CHANGE_ORIENTATION_TO_PORTRAIT", &UIManager::OnPortrait},
+        {"IN_LOADING_PANEL", &UIManager::OnAutoRotation},
+        {"OUT_LOADING_PANEL", &UIManager::OnLoadingPanelLeft},
+        {"ENTER_BLEED_MODE", &UIManager::OnEnterBleedMode},
+        {"EXIT_BLEED_MODE", &UIManager::OnExitBleedMode},
+    };
+    return table;
+}
 void UIManager::OnMessage(Core::IMessage& message) {
-    const std::string name = message.name();
-    if (uiMsgList.contains(name) && !message.callFromLua()) {
+    if (uiMsgList.contains(message.name()) && !message.callFromLua()) {
         engine::Ptr<Command::LuaCommand> scripts = engine::Make<Command::LuaCommand>();
         scripts->Execute(message);
     }
-    if (name == "CHANGE_ORIENTATION_TO_AUTOROTATION" || name == "IN_LOADING_PANEL") {
-        SetScreenOrientation(Orientation::AutoRotation);
-    } else if (name == "CHANGE_ORIENTATION_TO_PORTRAIT") {
-        SetScreenOrientation(Orientation::Portrait);
-    } else if (name == "OUT_LOADING_PANEL") {
-        SetScreenOrientation(desiredOrientation);
-    } else if (name == "ENTER_BLEED_MODE" || name == "EXIT_BLEED_MODE") {
-        engine::Component* edge = bleedBehavior();
-        if (!edge) return;
-        bool enter = name == "ENTER_BLEED_MODE";
-        edge->SetEnabled(enter);
-        engine::SetByName(*edge, "autoFadeOut", !enter);
-        engine::SetByName(*edge, "bleedMode", enter);
-        if (enter) engine::SetByName(*edge, "duration", message.body().Table().Get("duration", 10.0f));
-    }
+    UIPage::OnMessage(message);
+}
+void UIManager::OnAutoRotation() {
+    SetScreenOrientation(Orientation::AutoRotation);
+}
+void UIManager::OnPortrait() {
+    SetScreenOrientation(Orientation::Portrait);
+}
+void UIManager::OnLoadingPanelLeft() {
+    SetScreenOrientation(desiredOrientation);
+}
+void UIManager::OnEnterBleedMode(Core::IMessage& message) {
+    SetBleedMode(true);
+    if (engine::Component* edge = bleedBehavior())
+        engine::SetByName(*edge, "duration", message.body().Table().Get("duration", 10.0f));
+}
+void UIManager::OnExitBleedMode() {
+    SetBleedMode(false);
+}
+void UIManager::SetBleedMode(bool on) {
+    engine::Component* edge = bleedBehavior();
+    if (!edge) return;
+    edge->SetEnabled(on);
+    engine::SetByName(*edge, "autoFadeOut", !on);
+    engine::SetByName(*edge, "bleedMode", on);
 }
 void UIManager::RegisterUICommand(const std::vector<std::string>& names) {
     uiMsgList.insert(names.begin(), names.end());
@@ -269,38 +289,22 @@ DESCRIBE(UIManager) {
     type.Base<Core::UIPage>();
     type.Summary("The screen's interface: panels, layers, message boxes, pictures, conversions.");
     type.Property<&ManagerTag>("TAG");
-    type.State<&UIManager::rootCanvas>("rootCanvas");
-    type.State<&UIManager::canvasScaler>("canvasScaler");
-    type.State<&UIManager::eventSystem>("eventSystem");
-    type.State<&UIManager::debuggerTrans>("debuggerTrans");
-    type.State<&UIManager::profilerOverlay>("profilerOverlay");
-    type.State<&UIManager::uiPool>("uiPool");
-    type.State<&UIManager::layerParents>("layerParents");
-    type.State<&UIManager::msgList>("msgList");
-    type.State<&UIManager::canvases>("canvases");
+    type.States<&UIManager::rootCanvas, &UIManager::canvasScaler, &UIManager::eventSystem, &UIManager::debuggerTrans,
+                &UIManager::profilerOverlay, &UIManager::uiPool, &UIManager::layerParents, &UIManager::msgList,
+                &UIManager::canvases>();
     type.Property<&ForwardedNames>("uiMsgList");
-    type.Static<&UIManager::isOpenDebugger>("isOpenDebugger");
-    type.Property<&UIManager::uiRootCanvas>("uiRootCanvas");
-    type.Property<&UIManager::ui3DRoot>("ui3DRoot");
-    type.Property<&UIManager::worldCamera, &UIManager::SetWorldCamera>("worldCamera");
-    type.Property<&UIManager::uiCamera>("uiCamera");
-    type.Property<&UIManager::uiLight>("uiLight");
-    type.Property<&UIManager::uiLightActive, &UIManager::SetUILightActive>("uiLightActive");
-    type.Property<&UIManager::bleedBehavior>("bleedBehavior");
+    type.Statics<&UIManager::isOpenDebugger>();
+    type.Properties<&UIManager::uiRootCanvas, &UIManager::ui3DRoot>();
+    type.Property<&UIManager::worldCamera, &UIManager::SetWorldCamera>();
+    type.Properties<&UIManager::uiCamera, &UIManager::uiLight>();
+    type.Property<&UIManager::uiLightActive, &UIManager::SetUILightActive>();
+    type.Properties<&UIManager::bleedBehavior>();
     type.Method<&StartDestroyLogo>("DelayDestroyLogo");
-    type.Method<&UIManager::InitScaler>("InitScaler");
-    type.Method<&UIManager::InitDebuggerWin>("InitDebuggerWin");
-    type.Method<&UIManager::SetShowLog>("SetShowLog");
-    type.Method<&UIManager::InitProfilerOverlay>("InitProfilerOverlay");
-    type.Method<&UIManager::SetProfilerOverlay>("SetProfilerOverlay");
-    type.Method<&UIManager::GetLayerParent>("GetLayerParent");
-    type.Method<&UIManager::InitLayerParents>("InitLayerParents");
-    type.Method<&UIManager::HideAllUI>("HideAllUI");
-    type.Method<&UIManager::RestoreAllUI>("RestoreAllUI");
-    type.Method<&UIManager::HideChildCanvasInLoading>("HideChildCanvasInLoading");
-    type.Method<&UIManager::ShowChildCanvasAfterLoading>("ShowChildCanvasAfterLoading");
-    type.Method<&UIManager::RegisterUICommand>("RegisterUICommand");
-    type.Method<&UIManager::RemoveUICommand>("RemoveUICommand");
+    type.Methods<&UIManager::InitScaler, &UIManager::InitDebuggerWin, &UIManager::SetShowLog,
+                 &UIManager::InitProfilerOverlay, &UIManager::SetProfilerOverlay, &UIManager::GetLayerParent,
+                 &UIManager::InitLayerParents, &UIManager::HideAllUI, &UIManager::RestoreAllUI,
+                 &UIManager::HideChildCanvasInLoading, &UIManager::ShowChildCanvasAfterLoading,
+                 &UIManager::RegisterUICommand, &UIManager::RemoveUICommand>();
     type.Property<&KeptTable<0>, &SetKeptTable<0>>("dicAtlas2Dic");
     type.Property<&KeptTable<1>, &SetKeptTable<1>>("dicAtlas2Count");
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");

@@ -131,6 +131,7 @@ public:
     engine::Routine DelayDestroyLogo();
 
     std::vector<std::string> messages() override { return msgList; }
+    const Core::MessageTable& Handlers() const override;
     void OnMessage(Core::IMessage& message) override;
     void RegisterUICommand(const std::vector<std::string>& names);
     void RemoveUICommand(const std::vector<std::string>& names);
@@ -295,6 +296,12 @@ public:
     std::map<std::string, Object*> soucreObjDict() const;
 
 private:
+    void OnAutoRotation();
+    void OnPortrait();
+    void OnLoadingPanelLeft();
+    void OnEnterBleedMode(Core::IMessage& message);
+    void OnExitBleedMode();
+    void SetBleedMode(bool on);
     using Names = std::map<std::string, Ref<View>>;
     engine::Canvas* FindOrMakeCanvas(const char* name, const char* resource);
     template <class F>

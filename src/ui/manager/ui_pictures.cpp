@@ -300,11 +300,8 @@ static bool HasSprite(UIManager&, const std::string&, const std::string&) {
 }
 
 DESCRIBE(UIManager) {
-    type.State<&UIManager::bundlePath>("bundlePath");
-    type.State<&UIManager::imageBundleFormat>("imageBundleFormat");
-    type.Method<&UIManager::GetAtlasBundlePath>("GetAtlasBundlePath");
-    type.Method<&UIManager::GetImageBundlePath>("GetImageBundlePath");
-    type.Method<&UIManager::GetSprite>("GetSprite");
+    type.States<&UIManager::bundlePath, &UIManager::imageBundleFormat>();
+    type.Methods<&UIManager::GetAtlasBundlePath, &UIManager::GetImageBundlePath, &UIManager::GetSprite>();
     type.Method<&SpriteRequest>("GetSpriteReq");
     type.Method<&ImageRequest>("LoadSpriteReq");
     type.Method<&LoadSpriteFor>("LoadSprite");
@@ -315,14 +312,8 @@ DESCRIBE(UIManager) {
     type.Method<&NoAtlas>("AddAtlas");
     type.Method<&NoAtlas>("ClearAtlas");
     type.Method<&HasSprite>("ContainsSprite");
-    type.Method<&UIManager::TextureFromColorMap>("TextureFromColorMap");
-    type.Method<&UIManager::LoadUIItem>("LoadUIItem");
-    type.Method<&UIManager::LoadUIEffect>("LoadUIEffect");
-    type.Method<&UIManager::LoadUITemplate>("LoadUITemplate");
-    type.Method<&UIManager::ScreenShoot>("ScreenShoot");
-    type.Method<&UIManager::SaveScreenShootToLocal>("SaveScreenShootToLocal");
-    type.Method<&UIManager::LoadPngByIO>("LoadPngByIO");
-    type.Method<&UIManager::GetSpriteReqAndSave>("GetSpriteReqAndSave");
-    type.Method<&UIManager::SendPostToToken>("SendPostToToken");
+    type.Methods<&UIManager::TextureFromColorMap, &UIManager::LoadUIItem, &UIManager::LoadUIEffect,
+                 &UIManager::LoadUITemplate, &UIManager::ScreenShoot, &UIManager::SaveScreenShootToLocal,
+                 &UIManager::LoadPngByIO, &UIManager::GetSpriteReqAndSave, &UIManager::SendPostToToken>();
 }
 }  // namespace ZQ::Mgr

@@ -25,7 +25,7 @@ void UIManager::InitUIPool() {
         engine::Canvas* root = uiRootCanvas();
         SceneObject* home = root ? root->Owner().Find("UIPool") : nullptr;
         if (!home) return engine::Error("UICanvas has no child \"UIPool\": closed panels stay");
-        uiPool = &home->Place();
+        uiPool = &home->GetTransform();
         uiSpawnPool = home->GetOrAddComponent<engine::SpawnPool>();
         uiSpawnPool->poolName = "UIPool";
         uiSpawnPool->matchPoolScale = true;
@@ -101,9 +101,9 @@ void UIManager::CacheItem(const std::string& name, SceneObject* original, Ptr<Ba
 SceneObject* UIManager::SpawnItem(const std::string& name, engine::Transform* parent) {
     Ref<SceneObject> item = uiSpawnPool ? uiSpawnPool->Spawn(name, parent ? &parent->Owner() : nullptr) : nullptr;
     if (!item) return nullptr;
-    item->Place().SetLocalPosition(engine::vec3(0));
-    item->Place().SetLocalEuler(engine::vec3(0));
-    item->Place().SetLocalScale(engine::vec3(1));
+    item->GetTransform().SetLocalPosition(engine::vec3(0));
+    item->GetTransform().SetLocalEuler(engine::vec3(0));
+    item->GetTransform().SetLocalScale(engine::vec3(1));
     return item.Get();
 }
 void UIManager::DespawnItem(SceneObject* object) {
@@ -181,32 +181,26 @@ static engine::Ptr<engine::RoutineRun> StartPreload(UIManager& ui) {
 }
 
 DESCRIBE(UIManager) {
-    type.State<&UIManager::uiSpawnPool>("uiSpawnPool");
-    type.State<&UIManager::dicPath2TemplatePool>("dicPath2TemplatePool");
-    type.State<&UIManager::newUIPanelJson>("newUIPanelJson");
-    type.State<&UIManager::maxTemplateCount>("maxTemplateCount");
+    type.States<&UIManager::uiSpawnPool, &UIManager::dicPath2TemplatePool, &UIManager::newUIPanelJson,
+                &UIManager::maxTemplateCount>();
     for (const char* name : {"activedPool", "deactivedPath", "deactivedPool", "assetPool", "weakAssetPool"})
         type.Property<&EmptyPool>(name);
-    type.Method<&UIManager::InitUIPool>("InitUIPool");
+    type.Methods<&UIManager::InitUIPool>();
     type.Method<&StartPreload>("StartPreloadUI");
-    type.Method<&UIManager::NewUITemplatePool>("NewUITemplatePool");
-    type.Method<&UIManager::ClearUIPool>("ClearUIPool");
+    type.Methods<&UIManager::NewUITemplatePool, &UIManager::ClearUIPool>();
     type.Method<&CacheTemplate>("CacheItem");
     type.Method<&CacheLoaded>("CacheItem");
     type.Method<&CacheTemplateAndHandle>("CacheItem");
-    type.Method<&UIManager::SpawnItem>("SpawnItem");
-    type.Method<&UIManager::DespawnItem>("DespawnItem");
-    type.Method<&UIManager::LoadNewUIPanelConfig>("LoadNewUIPanelConfig");
-    type.Method<&UIManager::isUseNewAtlasPath>("isUseNewAtlasPath");
+    type.Methods<&UIManager::SpawnItem, &UIManager::DespawnItem, &UIManager::LoadNewUIPanelConfig,
+                 &UIManager::isUseNewAtlasPath>();
     type.Method<&NoNewPath>("isExistNewAtlasPath");
     type.Method<&NoNewPath>("isExistNewImagePath");
-    type.Method<&UIManager::AddComponent>("AddComponent");
-    type.Method<&UIManager::CheckObjectTreeSame>("CheckObjectTreeSame");
+    type.Methods<&UIManager::AddComponent, &UIManager::CheckObjectTreeSame>();
     type.Method<&NeverSame>("CheckObjectTreeSame");
     for (const char* name : {"TryFreeDeactivedPool", "TryFreeActivedPool", "TryFreeAssetPool", "DebugFreeUIPool"})
         type.Method<&FreeNothing>(name);
     type.Method<&FreeNothingOf>("DestroyAsset");
     type.Method<&FreeNothingOf>("DestroyList");
-    type.Method<&UIManager::DebugUIPool>("DebugUIPool");
+    type.Methods<&UIManager::DebugUIPool>();
 }
 }  // namespace ZQ::Mgr

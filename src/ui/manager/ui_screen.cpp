@@ -54,8 +54,8 @@ void UIManager::UpdateWorldUIScale() {
     lastUICameraSize = ui->orthographicSize;
     plates->Owner().SetActive(!hideTopLogo);
     if (hideTopLogo) return;
-    float z = uiRootCanvas()->Place().LocalScale().z, t = std::tan(world->fieldOfView * 0.017453292f * 0.5f);
-    plates->Place().SetLocalScale(engine::vec3(z * t / ui->orthographicSize));
+    float z = uiRootCanvas()->GetTransform().LocalScale().z, t = std::tan(world->fieldOfView * 0.017453292f * 0.5f);
+    plates->GetTransform().SetLocalScale(engine::vec3(z * t / ui->orthographicSize));
 }
 
 void UIManager::CalculateWorldToUIMatrix() {
@@ -70,7 +70,7 @@ void UIManager::HideTopLogo() {
     engine::Canvas* plates = hideTopLogo ? nullptr : ui3DRoot();
     hideTopLogo = true;
     if (!plates) return;
-    cachedTopLogoSize = plates->Place().LocalScale();
+    cachedTopLogoSize = plates->GetTransform().LocalScale();
     plates->Owner().SetActive(false);
 }
 void UIManager::RestoreTopLogo() {
@@ -94,7 +94,8 @@ float UIManager::GetTransformIsInCameraRightValue(engine::Transform* transform) 
 }
 float UIManager::GetWorldPosIsInCameraRightValue(float x, float y, float z) const {
     Camera* camera = worldCamera();
-    return camera ? glm::dot(engine::vec3(x, y, z) - camera->Place().Position(), camera->Place().Right()) : 0;
+    return camera ? glm::dot(engine::vec3(x, y, z) - camera->GetTransform().Position(), camera->GetTransform().Right())
+                  : 0;
 }
 bool UIManager::CheckScreenPointInRectangle(engine::RectTransform& rect, float x, float y) {
     return engine::IsInside(rect, {x, y}, uiCamera());
@@ -152,31 +153,19 @@ static void SetWorldToUINumbers(UIManager& ui, const std::vector<float>& numbers
     for (int i = 0; i < 16; ++i) ui.worldToUIMatrix[i % 4][i / 4] = numbers[size_t(i)];
 }
 DESCRIBE(UIManager) {
-    type.State<&UIManager::lastOrientation>("lastOrientation");
-    type.State<&UIManager::desiredOrientation>("desiredOrientation");
-    type.State<&UIManager::originOrientation>("originOrientation");
-    type.State<&UIManager::lastWorldCameraFov>("lastWorldCameraFov");
-    type.State<&UIManager::lastUICameraSize>("lastUICameraSize");
-    type.State<&UIManager::hideTopLogo>("hideTopLogo");
-    type.State<&UIManager::cachedTopLogoSize>("cachedTopLogoSize");
+    type.States<&UIManager::lastOrientation, &UIManager::desiredOrientation, &UIManager::originOrientation,
+                &UIManager::lastWorldCameraFov, &UIManager::lastUICameraSize, &UIManager::hideTopLogo,
+                &UIManager::cachedTopLogoSize>();
     type.Property<&WorldToUINumbers, &SetWorldToUINumbers>("worldToUIMatrix");
     type.Property<&WorldToUINumbers>("World2UI");
-    type.Property<&UIManager::ScreenAutoRotation>("ScreenAutoRotation");
-    type.Method<&UIManager::SetScreenOrientation>("SetScreenOrientation");
-    type.Method<&UIManager::CheckScreenOrientation>("CheckScreenOrientation");
-    type.Method<&UIManager::UpdateWorldUIScale>("UpdateWorldUIScale");
-    type.Method<&UIManager::CalculateWorldToUIMatrix>("CalculateWorldToUIMatrix");
-    type.Method<&UIManager::HideTopLogo>("HideTopLogo");
-    type.Method<&UIManager::RestoreTopLogo>("RestoreTopLogo");
-    type.Method<&UIManager::ResetTopLogo>("ResetTopLogo");
-    type.Method<&UIManager::GetTransformIsInCameraRightValue>("GetTransformIsInCameraRightValue");
-    type.Method<&UIManager::GetWorldPosIsInCameraRightValue>("GetWorldPosIsInCameraRightValue");
-    type.Method<&UIManager::CheckScreenPointInRectangle>("CheckScreenPointInRectangle");
-    type.Method<&UIManager::ScreenPointToLocalPoint>("ScreenPointToLocalPoint");
-    type.Method<&UIManager::ScenePositionToCanvasPosition>("ScenePositionToCanvasPosition");
-    type.Method<&UIManager::CanvasPositionToScenePosition>("CanvasPositionToScenePosition");
-    type.Method<&UIManager::CanvasPositionToWorldPosition>("CanvasPositionToWorldPosition");
-    type.Method<&UIManager::WorldPositionToCanvasPosition>("WorldPositionToCanvasPosition");
+    type.Properties<&UIManager::ScreenAutoRotation>();
+    type.Methods<&UIManager::SetScreenOrientation, &UIManager::CheckScreenOrientation, &UIManager::UpdateWorldUIScale,
+                 &UIManager::CalculateWorldToUIMatrix, &UIManager::HideTopLogo, &UIManager::RestoreTopLogo,
+                 &UIManager::ResetTopLogo, &UIManager::GetTransformIsInCameraRightValue,
+                 &UIManager::GetWorldPosIsInCameraRightValue, &UIManager::CheckScreenPointInRectangle,
+                 &UIManager::ScreenPointToLocalPoint, &UIManager::ScenePositionToCanvasPosition,
+                 &UIManager::CanvasPositionToScenePosition, &UIManager::CanvasPositionToWorldPosition,
+                 &UIManager::WorldPositionToCanvasPosition>();
     type.Method<&HitsUnder>("RaycastAll");
 }
 }  // namespace ZQ::Mgr

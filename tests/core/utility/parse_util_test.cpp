@@ -43,31 +43,20 @@ DESCRIBE(Loudness) {
     type.Value("Loud", Loudness::Loud);
 }
 DESCRIBE(Channel) {
-    type.Field<&Channel::name>("name");
-    type.Field<&Channel::volume>("volume");
+    type.Fields<&Channel::name, &Channel::volume>();
 }
 DESCRIBE(SoundOptions) {
-    type.Field<&SoundOptions::on>("on");
-    type.Field<&SoundOptions::count>("count");
-    type.Field<&SoundOptions::player>("player");
-    type.Field<&SoundOptions::mark>("mark");
-    type.Field<&SoundOptions::exact>("exact");
-    type.Field<&SoundOptions::title>("title");
-    type.Field<&SoundOptions::loudness>("loudness");
-    type.Field<&SoundOptions::place>("place");
-    type.Field<&SoundOptions::channels>("channels");
-    type.Field<&SoundOptions::names>("names");
-    type.Field<&SoundOptions::note>("note");
+    type.Fields<&SoundOptions::on, &SoundOptions::count, &SoundOptions::player, &SoundOptions::mark,
+                &SoundOptions::exact, &SoundOptions::title, &SoundOptions::loudness, &SoundOptions::place,
+                &SoundOptions::channels, &SoundOptions::names, &SoundOptions::note>();
 }
 DESCRIBE(Hero) {
     type.Base<engine::Counted>();
     type.Constructor<>();
-    type.Field<&Hero::title>("title");
-    type.Field<&Hero::level>("level");
-    type.Field<&Hero::friendly>("friendly");
+    type.Fields<&Hero::title, &Hero::level, &Hero::friendly>();
 }
 DESCRIBE(WithObject) {
-    type.Field<&WithObject::object>("object");
+    type.Fields<&WithObject::object>();
 }
 
 static SoundOptions Filled() {

@@ -28,29 +28,30 @@ TEST_F(PUtilObjectsTest, SearchOrders) {
     auto* first = New("first", a);
     auto* deep = New("b", first);
     auto* b = New("b", a);
-    EXPECT_EQ(PUtil::FindByName(a->Place(), "a"), &a->Place());
-    EXPECT_EQ(PUtil::FindByName(a->Place(), "b"), &deep->Place());
-    EXPECT_EQ(PUtil::FindChildByName(&a->Place(), "b"), &b->Place());
-    EXPECT_EQ(PUtil::FindChildByName(&a->Place(), "first/b"), &deep->Place());
-    EXPECT_EQ(PUtil::FindChildByName(&a->Place(), "a"), nullptr);
-    EXPECT_EQ(PUtil::FindChildByName(&a->Place(), ""), nullptr);
+    EXPECT_EQ(PUtil::FindByName(a->GetTransform(), "a"), &a->GetTransform());
+    EXPECT_EQ(PUtil::FindByName(a->GetTransform(), "b"), &deep->GetTransform());
+    EXPECT_EQ(PUtil::FindChildByName(&a->GetTransform(), "b"), &b->GetTransform());
+    EXPECT_EQ(PUtil::FindChildByName(&a->GetTransform(), "first/b"), &deep->GetTransform());
+    EXPECT_EQ(PUtil::FindChildByName(&a->GetTransform(), "a"), nullptr);
+    EXPECT_EQ(PUtil::FindChildByName(&a->GetTransform(), ""), nullptr);
     EXPECT_EQ(PUtil::FindChildByName(nullptr, "b"), nullptr);
     PUtil::Children children;
-    PUtil::GetChildrenDict(a->Place(), children);
+    PUtil::GetChildrenDict(a->GetTransform(), children);
     EXPECT_EQ(children.size(), 3u);
-    EXPECT_EQ(children["b"], &b->Place());
-    EXPECT_THROW(PUtil::FindComponent(a->Place(), "none", &engine::TypeFor<engine::Transform>()), engine::ScriptError);
+    EXPECT_EQ(children["b"], &b->GetTransform());
+    EXPECT_THROW(PUtil::FindComponent(a->GetTransform(), "none", &engine::TypeFor<engine::Transform>()),
+                 engine::ScriptError);
     lua.Globals().Set("a", a);
     EXPECT_THROW(lua.DoString("a:GetComponent(UIButtn)"), engine::ScriptError);
     EXPECT_THROW(lua.DoString("ZQ.Utility.PUtil.FindComponent(a.transform, 'b', UIButtn)"), engine::ScriptError);
 }
 
 TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
-    lua.Globals().Set("t", &New("gone")->Place());
+    lua.Globals().Set("t", &New("gone")->GetTransform());
     auto* object = New("o");
-    object->Place().SetLocalPosition({1, 2, 3});
-    object->Place().SetLocalEuler({0, 0, 90});  // right is up, up is left
-    lua.Globals().Set("o", &object->Place());
+    object->GetTransform().SetLocalPosition({1, 2, 3});
+    object->GetTransform().SetLocalEuler({0, 0, 90});  // right is up, up is left
+    lua.Globals().Set("o", &object->GetTransform());
     engine::DestroyNow(world.Find("gone"));
     auto results = lua.DoString(R"(
         local u = ZQ.Utility.PUtil
@@ -61,39 +62,39 @@ TEST_F(PUtilObjectsTest, GettersOfMissingTransforms) {
                (pcall(u.SetLocalScaleXYZ, t, 1, 1, 1)))");
     EXPECT_EQ(results, (std::vector<engine::Value>{"-10000,0,0", "0,0,0", "0,0,0,0", "0,0,0", "0,0", "-10000,0,0",
                                                    "1,2,3", false}));
-    auto [x, y, z] = PUtil::GetInverseTransformDirectionXY(&object->Place(), 10, 1);
+    auto [x, y, z] = PUtil::GetInverseTransformDirectionXY(&object->GetTransform(), 10, 1);
     EXPECT_NEAR(x, 0, 1e-5);
     EXPECT_NEAR(y, 12, 1e-5);
 }
 
 TEST_F(PUtilObjectsTest, ChildrenComeAndGo) {
     auto* parent = New("parent");
-    parent->Place().SetPosition({5, 5, 5});
+    parent->GetTransform().SetPosition({5, 5, 5});
     auto* prefab = New("prefab", nullptr, true);
-    prefab->Place().SetLocalPosition({9, 9, 9});
+    prefab->GetTransform().SetLocalPosition({9, 9, 9});
     prefab->Rectangle()->SetSizeDelta({30, 40});
     prefab->Rectangle()->SetAnchorMin({0, 0});
     engine::SceneObject* made = PUtil::AddChildKeepRectTransformData(parent, *prefab);
     EXPECT_EQ(made->Rectangle()->SizeDelta(), engine::vec2(30, 40));
     EXPECT_EQ(made->Rectangle()->AnchorMin(), engine::vec2(0));
-    EXPECT_EQ(PUtil::AddChild(parent, *prefab)->Place().LocalPosition(), engine::vec3(0));
+    EXPECT_EQ(PUtil::AddChild(parent, *prefab)->GetTransform().LocalPosition(), engine::vec3(0));
     EXPECT_EQ(PUtil::AddChild(nullptr, *prefab), nullptr);
-    EXPECT_EQ(PUtil::SetParent(*parent, *prefab)->Place().Position(), engine::vec3(5));
+    EXPECT_EQ(PUtil::SetParent(*parent, *prefab)->GetTransform().Position(), engine::vec3(5));
     engine::Ref<engine::SceneObject> held = made;
-    PUtil::DestroyChildren(parent->Place());
+    PUtil::DestroyChildren(parent->GetTransform());
     EXPECT_TRUE(parent->Children().empty());
     EXPECT_TRUE(held);
     world.Frame(0.01);
     EXPECT_FALSE(held);
     PUtil::SetVisible(parent, false);
-    EXPECT_EQ(parent->Place().LocalScale(), engine::vec3(0));
+    EXPECT_EQ(parent->GetTransform().LocalScale(), engine::vec3(0));
     EXPECT_TRUE(parent->Active());
 }
 
 /// Sweeps its surroundings when it goes.
 class Sweeper : public engine::Component {
 public:
-    void WhenDestroyed() override { PUtil::DestroyChildren(Owner().Parent()->Place()); }
+    void WhenDestroyed() override { PUtil::DestroyChildren(Owner().Parent()->GetTransform()); }
 };
 DESCRIBE(Sweeper) {
     type.Base<engine::Component>();
@@ -223,18 +224,15 @@ struct WrongLight {
     int32_t range = 5;
 };
 DESCRIBE(StoredLight) {
-    type.Field<&StoredLight::range>("range");
-    type.Field<&StoredLight::title>("title");
-    type.Field<&StoredLight::extra>("extra");
+    type.Fields<&StoredLight::range, &StoredLight::title, &StoredLight::extra>();
 }
 DESCRIBE(LiveLight) {
     type.Base<engine::Component>();
-    type.Field<&LiveLight::range>("range");
-    type.Field<&LiveLight::spare>("spare");
+    type.Fields<&LiveLight::range, &LiveLight::spare>();
     type.Property<&LiveLight::Title, &LiveLight::SetTitle>("title");
 }
 DESCRIBE(WrongLight) {
-    type.Field<&WrongLight::range>("range");
+    type.Fields<&WrongLight::range>();
 }
 
 TEST_F(PUtilObjectsTest, MembersOfTheSameNameAreCopied) {

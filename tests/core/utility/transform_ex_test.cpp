@@ -19,20 +19,20 @@ TEST_F(TransformExTest, TheNextSiblingWinsOverADeeperMatch) {
     auto* b = New("b", a);
     auto* deep = New("x", b);
     auto* c = New("x", a);
-    EXPECT_EQ(TransformEx::FindRecursive(&a->Place(), "x"), &c->Place());
+    EXPECT_EQ(TransformEx::FindRecursive(&a->GetTransform(), "x"), &c->GetTransform());
     c->name = "c";
     New("x", c);
     auto* d = New("x", a);
-    EXPECT_EQ(TransformEx::FindRecursive(&a->Place(), "x"), &deep->Place());
-    EXPECT_EQ(TransformEx::FindRecursive(&d->Place(), "x"), nullptr);
+    EXPECT_EQ(TransformEx::FindRecursive(&a->GetTransform(), "x"), &deep->GetTransform());
+    EXPECT_EQ(TransformEx::FindRecursive(&d->GetTransform(), "x"), nullptr);
     EXPECT_EQ(TransformEx::FindRecursive(nullptr, "x"), nullptr);
-    EXPECT_EQ(Framework::TransformEx::FindByName(d->Place(), "x"), &d->Place());
-    EXPECT_EQ(Framework::TransformEx::FindByName(a->Place(), "x"), &deep->Place());
+    EXPECT_EQ(Framework::TransformEx::FindByName(d->GetTransform(), "x"), &d->GetTransform());
+    EXPECT_EQ(Framework::TransformEx::FindByName(a->GetTransform(), "x"), &deep->GetTransform());
 
     b->SetActive(false), c->SetActive(false);
     EXPECT_EQ(TransformEx::GetChildObject(*a, "x"), d);
     EXPECT_EQ(TransformEx::GetChildObject(*a, "a"), a);
-    TransformEx::ChangeLayersRecursively(a->Place(), 9);
+    TransformEx::ChangeLayersRecursively(a->GetTransform(), 9);
     EXPECT_EQ(deep->Layer(), 9);
 }
 
@@ -41,21 +41,21 @@ TEST_F(TransformExTest, PathsAndLookUps) {
     auto* b = New("B", a);
     auto* c = New("C", b);
     using Framework::TransformEx;
-    EXPECT_EQ(TransformEx::GetPath(&a->Place(), nullptr), "");
-    EXPECT_EQ(TransformEx::GetPath(&c->Place(), &a->Place()), "B/C");
-    EXPECT_EQ(TransformEx::GetPath(&c->Place(), nullptr), "A/B/C");
-    EXPECT_EQ(TransformEx::GetPath(&c->Place(), &c->Place()), "");
-    EXPECT_EQ(TransformEx::Find<engine::Transform>(&a->Place(), ""), &a->Place());
-    EXPECT_EQ(TransformEx::Find<engine::SceneObject>(&a->Place(), "B/C"), c);
-    EXPECT_EQ(TransformEx::Find<engine::RectTransform>(&a->Place(), "B/C"), nullptr);
-    EXPECT_EQ(TransformEx::Find<engine::SceneObject>(&a->Place(), "C"), nullptr);
-    EXPECT_TRUE(TransformEx::IsOrIsChildOf(c->Place(), a->Place()));
-    EXPECT_FALSE(TransformEx::IsOrIsChildOf(a->Place(), c->Place()));
+    EXPECT_EQ(TransformEx::GetPath(&a->GetTransform(), nullptr), "");
+    EXPECT_EQ(TransformEx::GetPath(&c->GetTransform(), &a->GetTransform()), "B/C");
+    EXPECT_EQ(TransformEx::GetPath(&c->GetTransform(), nullptr), "A/B/C");
+    EXPECT_EQ(TransformEx::GetPath(&c->GetTransform(), &c->GetTransform()), "");
+    EXPECT_EQ(TransformEx::Find<engine::Transform>(&a->GetTransform(), ""), &a->GetTransform());
+    EXPECT_EQ(TransformEx::Find<engine::SceneObject>(&a->GetTransform(), "B/C"), c);
+    EXPECT_EQ(TransformEx::Find<engine::RectTransform>(&a->GetTransform(), "B/C"), nullptr);
+    EXPECT_EQ(TransformEx::Find<engine::SceneObject>(&a->GetTransform(), "C"), nullptr);
+    EXPECT_TRUE(TransformEx::IsOrIsChildOf(c->GetTransform(), a->GetTransform()));
+    EXPECT_FALSE(TransformEx::IsOrIsChildOf(a->GetTransform(), c->GetTransform()));
 }
 
 TEST_F(TransformExTest, DirectionsOfATarget) {
-    auto& self = New("self")->Place();
-    auto& target = New("target")->Place();
+    auto& self = New("self")->GetTransform();
+    auto& target = New("target")->GetTransform();
     self.SetPosition({5, 5, 5});
     self.SetEuler({0, 90, 0});  // looks along +x, its right is -z
     for (auto& [way, measures] :
@@ -76,7 +76,7 @@ TEST_F(TransformExTest, DirectionsOfATarget) {
 TEST_F(TransformExTest, ScriptsReadAndWritePlainNumbers) {
     auto* object = New("o");
     engine::Interpreter lua;
-    lua.Globals().Set("t", &object->Place());
+    lua.Globals().Set("t", &object->GetTransform());
     lua.Globals().Set("r", New("r", nullptr, true)->Rectangle());
     auto results = lua.DoString(R"(
         local ex, rect = ZQ.Utility.TransformEx, ZQ.Utility.RectTransformEx

@@ -19,10 +19,10 @@ TEST(Pose, PutsTheFigureIntoItsMomentWhenItIsShown) {
     figure->SetActive(false);
     auto* pose = figure->AddComponent<Pose>();
     pose->clip = clip, pose->time = 0.5f;
-    EXPECT_EQ(arm->Place().LocalPosition(), vec3(0));
+    EXPECT_EQ(arm->GetTransform().LocalPosition(), vec3(0));
     figure->SetActive(true);
-    EXPECT_EQ(arm->Place().LocalPosition(), vec3(1, 0, 0));
-    EXPECT_NEAR(arm->Place().LocalEuler().y, 180, 0.01f);
-    EXPECT_EQ(figure->Place().LocalScale(), vec3(2));
+    EXPECT_EQ(arm->GetTransform().LocalPosition(), vec3(1, 0, 0));
+    EXPECT_NEAR(arm->GetTransform().LocalEuler().y, 180, 0.01f);
+    EXPECT_EQ(figure->GetTransform().LocalScale(), vec3(2));
 }
 }  // namespace engine

@@ -25,8 +25,7 @@ public:
 };
 DESCRIBE(TestMapRecord) {
     type.Base<Asset>();
-    type.Field<&TestMapRecord::width>("width");
-    type.Field<&TestMapRecord::ground>("ground");
+    type.Fields<&TestMapRecord::width, &TestMapRecord::ground>();
 }
 
 class TestOtherRecord : public Asset {};
@@ -41,8 +40,7 @@ public:
 };
 DESCRIBE(TestShowsPicture) {
     type.Base<Component>();
-    type.Field<&TestShowsPicture::picture>("picture");
-    type.Field<&TestShowsPicture::prefab>("prefab");
+    type.Fields<&TestShowsPicture::picture, &TestShowsPicture::prefab>();
 }
 
 class BundleTest : public testing::Test {
@@ -265,7 +263,7 @@ TEST_F(BundleTest, ModelsAreTemplatesWithTheirTreeAndRenderers) {
     ASSERT_EQ(children.size(), 2u);
     EXPECT_EQ(children[0]->name, "Hips");
     EXPECT_EQ(children[1]->name, "Last");
-    EXPECT_EQ(hero->Root()->Find("Hips/Sword")->Place().LocalPosition(), vec3(-1, 2, 3));
+    EXPECT_EQ(hero->Root()->Find("Hips/Sword")->GetTransform().LocalPosition(), vec3(-1, 2, 3));
     auto* renderer = hero->Root()->Find("Hips/Sword")->GetComponent<MeshRenderer>();
     ASSERT_TRUE(renderer);
     EXPECT_EQ(renderer->GetMesh(), bundle->Load<Mesh>("hero"));

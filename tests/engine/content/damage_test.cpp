@@ -145,7 +145,7 @@ TEST(DamagedContent, NeverStopsTheGame) {
         for (Bundle* bundle : std::vector(world.Get<Bundles>().All()))
             for (Asset* asset : bundle->LoadAll(TypeFor<Asset>()))
                 if (auto* tree = dynamic_cast<Template*>(asset); tree && tree->Root())
-                    Instantiate(*tree->Root(), {0, -0.5f, 3}, noTurn);
+                    Instantiate(*tree->Root(), {0, -0.5f, 3}, identity);
         world.Frame(0.02);
         world.LoadScene("a")->StepByHand();
         world.Frame(0.02);

@@ -72,13 +72,13 @@ TEST(SpawnPool, PreloadsSpawnsParksAndEnds) {
     SceneObject* spark = pool->Spawn("fx/spark", elsewhere);
     EXPECT_TRUE(spark->Active());
     EXPECT_EQ(spark->Parent(), elsewhere);
-    spark->Place().SetLocalPosition(vec3(9));
+    spark->GetTransform().SetLocalPosition(vec3(9));
     pool->Despawn(spark);
     pool->Despawn(spark);
     EXPECT_EQ(spark->Parent(), &pool->Owner());
     EXPECT_EQ(sparks->Despawned().size(), 10u);
     EXPECT_EQ(pool->Spawn("fx/spark"), spark);
-    EXPECT_EQ(spark->Place().LocalPosition(), vec3(1, 2, 3));
+    EXPECT_EQ(spark->GetTransform().LocalPosition(), vec3(1, 2, 3));
     EXPECT_FALSE(pool->Spawn("fx/none"));
 
     sparks->limitInstances = true, sparks->limitAmount = 2;

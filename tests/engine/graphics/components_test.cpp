@@ -24,9 +24,9 @@ TEST(Cameras, PointsGoToTheScreenAndBack) {
     World world;
     world.Get<Graphics>().SetSize(800, 400);
     auto* camera = world.NewObject("Camera")->AddComponent<Camera>();
-    camera->Place().SetPosition({1, 2, 3});
-    camera->Place().SetEuler({10, 90, 0});  // looks along +x, a little down
-    EXPECT_CLOSE(camera->WorldToScreen(camera->Place().Position() + camera->Place().Forward() * 5.0f),
+    camera->GetTransform().SetPosition({1, 2, 3});
+    camera->GetTransform().SetEuler({10, 90, 0});  // looks along +x, a little down
+    EXPECT_CLOSE(camera->WorldToScreen(camera->GetTransform().Position() + camera->GetTransform().Forward() * 5.0f),
                  vec3(400, 200, 5));
     EXPECT_GT(camera->WorldToScreen({9, 5, 3}).y, 200) << "up is up";
     EXPECT_GT(camera->WorldToScreen({9, 2, 1}).x, 400) << "looking along +x, -z lies to the right";
@@ -92,18 +92,18 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     data.normals.assign(3, {0, 0, -1});
     data.indices = {0, 1, 2};
     data.boneNames = {"Hip", "Hand"};
-    data.bindPoses = {mat4(1), Placement({0, -1, 0}, noTurn, vec3(1))};  // the hand rests at y 1
+    data.bindPoses = {mat4(1), Placement({0, -1, 0}, identity, vec3(1))};  // the hand rests at y 1
     data.boneWeights = {{{0}, {1}}, {{1}, {1}}, {{0, 1}, {0.5f, 0.5f}}};
     data.blendShapes = {{"wide", {{0, 0, 0}, {0, 0, 0}, {2, 0, 0}}, {}, {}}};
     auto* hero = world.NewObject("Hero");
     auto* hip = world.NewObject("Hip", hero);
     auto* hand = world.NewObject("Hand", hip);
-    hand->Place().SetLocalPosition({0, 1, 0});
+    hand->GetTransform().SetLocalPosition({0, 1, 0});
     auto* skin = world.NewObject("Skin", hero)->AddComponent<SkinnedMeshRenderer>();
     skin->SetMesh(Mesh::Make("body", data));
     skin->BindBones(*hero);
-    hero->Place().SetPosition({10, 0, 0});
-    hand->Place().SetLocalPosition({0, 5, 0});  // stretched by 4
+    hero->GetTransform().SetPosition({10, 0, 0});
+    hand->GetTransform().SetLocalPosition({0, 5, 0});  // stretched by 4
     Mesh* baked = Mesh::Make("baked");
     skin->Bake(*baked);
     EXPECT_THAT(baked->data.positions, ElementsAre(vec3(0, 0, 0), vec3(0, 6, 0), vec3(1, 4, 0)));

@@ -55,7 +55,7 @@ protected:
         auto* renderer = world.NewObject(mesh->name)->AddComponent<MeshRenderer>();
         renderer->SetMesh(mesh);
         renderer->SetSharedMaterial(material);
-        renderer->Place().SetPosition(position);
+        renderer->GetTransform().SetPosition(position);
         renderer->sortingOrder = order;
         renderer->Owner().SetLayer(layer);
         return renderer;
@@ -188,7 +188,7 @@ TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
     EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 321u) << "each has its own place on the lightmap";
     // Shadows are the same with and without lightmaps.
     auto* light = world.NewObject("sun")->AddComponent<Light>();
-    light->Place().SetEuler({50, 30, 0});
+    light->GetTransform().SetEuler({50, 30, 0});
     Cull();
     mat4 view, projection;
     ShadowSplit split;
@@ -261,7 +261,7 @@ TEST_F(DrawTest, RenderersLearnThatTheyAreSeen) {
     world.Frame(0.02);
     world.Frame(0.02);
     EXPECT_TRUE(renderer->Visible());
-    camera->Place().SetEuler({0, 180, 0});
+    camera->GetTransform().SetEuler({0, 180, 0});
     world.Frame(0.02);
     EXPECT_TRUE(renderer->Visible()) << "the second camera still sees it";
     second->SetEnabled(false);
@@ -323,7 +323,7 @@ TEST_F(DrawTest, LightsAreOrderedAndFoundAroundObjects) {
     auto add = [&](LightType type, vec3 place, float range, float intensity) {
         auto* light = world.NewObject("light")->AddComponent<Light>();
         light->type = type, light->range = range, light->intensity = intensity;
-        light->Place().SetPosition(place);
+        light->GetTransform().SetPosition(place);
         return light;
     };
     auto* weak = add(LightType::Point, {0, 0, 8}, 4, 1);
@@ -347,7 +347,7 @@ TEST_F(DrawTest, LightsAreOrderedAndFoundAroundObjects) {
 
 TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {
     auto* light = world.NewObject("sun")->AddComponent<Light>();
-    light->Place().SetEuler({50, 30, 0});
+    light->GetTransform().SetEuler({50, 30, 0});
     mat4 view, projection;
     ShadowSplit split;
     Cull();
@@ -355,7 +355,7 @@ TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {
         << "nothing throws a shadow";
     Add(MakeMesh("tower"), MakeMaterial(), {0, 30, 10});
     auto compute = [&](vec3 place) {
-        camera->Place().SetPosition(place);
+        camera->GetTransform().SetPosition(place);
         Cull();
         results.parameters.shadowDistance = 30;
         EXPECT_TRUE(results.DirectionalShadow(0, 0, 1, {1, 1, 0}, 1024, 0.2f, view, projection, split));
@@ -376,7 +376,7 @@ TEST_F(DrawTest, ShadowsCoverTheViewAndStayOnTheirTexels) {
 }
 
 TEST_F(DrawTest, EachSplitCoversItsPartOfTheView) {
-    world.NewObject("sun")->AddComponent<Light>()->Place().SetEuler({50, 30, 0});
+    world.NewObject("sun")->AddComponent<Light>()->GetTransform().SetEuler({50, 30, 0});
     Add(MakeMesh("tower"), MakeMaterial(), {0, 3, 10});
     Cull();
     results.parameters.shadowDistance = 50;
@@ -464,7 +464,7 @@ TEST_F(DrawTest, TrailsLinesAndSprites) {
     auto* trail = world.NewObject("comet")->AddComponent<TrailRenderer>();
     trail->time = 0.5f;
     for (int i = 0; i <= 20; ++i) {
-        trail->Place().SetPosition({float(i), 0, 20});
+        trail->GetTransform().SetPosition({float(i), 0, 20});
         world.Frame(0.1);
     }
     EXPECT_EQ(trail->PointCount(), 5) << "half a second of steps";
@@ -485,7 +485,7 @@ TEST_F(DrawTest, TrailsLinesAndSprites) {
 
     auto* sprite = world.NewObject("icon")->AddComponent<SpriteRenderer>();
     sprite->SetSprite(Sprite::Whole(Texture::Make(200, 100)));
-    sprite->Place().SetPosition({0, 0, 5});
+    sprite->GetTransform().SetPosition({0, 0, 5});
     EXPECT_EQ(sprite->GetBounds().Size(), vec3(2, 1, 0));
     EXPECT_THAT(Draws(Sorting::None, {}, "SRPDefaultUnlit"), ElementsAre("sprite"));
 }

@@ -47,7 +47,7 @@ protected:
         graphics.Open(gpu::CreateHeadlessDevice(), size, size);
         device = &graphics.Device();
         camera = world.NewObject("camera")->AddComponent<Camera>();
-        camera->Place().SetPosition({0, 0, -5});
+        camera->GetTransform().SetPosition({0, 0, -5});
         camera->orthographic = true, camera->orthographicSize = 1;
         context = std::make_unique<RenderContext>(world);
         target = device->CreateTexture({.width = size, .height = size, .name = "target"});
@@ -85,7 +85,7 @@ protected:
         auto* renderer = world.NewObject("object")->AddComponent<MeshRenderer>();
         renderer->SetMesh(mesh);
         renderer->SetSharedMaterial(material);
-        renderer->Place().SetPosition(place);
+        renderer->GetTransform().SetPosition(place);
         return renderer;
     }
     void Bind() {
@@ -157,20 +157,20 @@ TEST_F(Pictures, SkinsBendAsTheirBakedMeshesDo) {
         return bent;
     };
     auto rest = expectSame("at rest");
-    high->Place().SetPosition({0.5f, 0, 0});
+    high->GetTransform().SetPosition({0.5f, 0, 0});
     auto bent = expectSame("bent");
     EXPECT_NE(rest, bent);
     skin->SetBlendShape(0, 100);
     EXPECT_NE(bent, expectSame("wider"));
     // Whose bounds are given follows its bones all the same.
     skin->SetLocalBounds({vec3(-9), vec3(9)});
-    high->Place().SetPosition({-0.5f, 0, 0});
+    high->GetTransform().SetPosition({-0.5f, 0, 0});
     EXPECT_NE(bent, expectSame("the other way"));
     // A mirrored figure shows its outside, too.
     skin->SetSharedMaterial(Paint("vec4(1)", "", "", "cull back\n"));
     still->SetEnabled(false), skin->SetEnabled(true);
     for (float side : {1.0f, -1.0f}) {
-        root->Place().SetLocalScale({side, 1, 1});
+        root->GetTransform().SetLocalScale({side, 1, 1});
         Draw();
         EXPECT_EQ(At(0, -0.7f), white) << side;
     }
@@ -209,7 +209,7 @@ TEST_F(Pictures, SpritesLinesAndTrailsLieWhereTheyBelong) {
     trail->startColor = trail->endColor = {1, 0, 0, 1};
     trail->SetSharedMaterial(Paint("keep"));
     for (float x : {-1.0f, 0.0f, 1.0f}) {
-        trail->Place().SetPosition({x, -0.5f, 0});
+        trail->GetTransform().SetPosition({x, -0.5f, 0});
         trail->EachLateFrame(0);
     }
     Draw();
@@ -605,7 +605,7 @@ TEST_F(Pictures, ACameraDrawnOutOfTurnLeavesViewAndTargetAlone) {
     globals.SetVector("_ScreenParams", {1, 2, 3, 4});
     mat4 before = globals.GetMatrix("eng_ViewProjection");
     auto* other = world.NewObject("other")->AddComponent<Camera>();
-    other->Place().SetPosition({9, 9, 9});
+    other->GetTransform().SetPosition({9, 9, 9});
     other->afterRender.Add([&](Camera*) { globals.SetFloat("_Told", 1); });
     other->Render();
     EXPECT_EQ(globals.GetMatrix("eng_ViewProjection"), before);
@@ -652,7 +652,7 @@ TEST_F(Pictures, BrokenThingsShowAStandInAndAreSaidOnce) {
                  d.boneWeights.assign(4, {{60000}, {1}});
              }));
              skin->SetSharedMaterial(paint);
-             skin->bones = {&skin->Place()};
+             skin->bones = {&skin->GetTransform()};
          },
          {"4 weights are for bones beyond the first 1"},
          green},

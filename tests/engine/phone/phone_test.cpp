@@ -19,9 +19,7 @@ public:
 };
 DESCRIBE(SdkListener) {
     type.Base<Component>();
-    type.Method<&SdkListener::OnFunc_SDKInit>("OnFunc_SDKInit");
-    type.Method<&SdkListener::loginSuccess>("loginSuccess");
-    type.Method<&SdkListener::Secret>("Secret");
+    type.Methods<&SdkListener::OnFunc_SDKInit, &SdkListener::loginSuccess, &SdkListener::Secret>();
 }
 
 TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {

@@ -34,9 +34,7 @@ public:
 };
 DESCRIBE(Witness) {
     type.Base<Component>();
-    type.Field<&Witness::text>("text");
-    type.Field<&Witness::partner>("partner");
-    type.Field<&Witness::friendly>("friendly");
+    type.Fields<&Witness::text, &Witness::partner, &Witness::friendly>();
 }
 
 struct WorldTest : testing::Test {
@@ -301,7 +299,7 @@ TEST_F(WorldTest, CopiesPointIntoThemselves) {
     child->friendly = outside;
     child->text = "kept";
     top->frames = 9;
-    top->Owner().Place().SetLocalPosition({1, 2, 3});
+    top->Owner().GetTransform().SetLocalPosition({1, 2, 3});
     SceneObject* copy = Instantiate(top->Owner());
     auto* made = copy->GetComponent<Witness>();
     ASSERT_NE(made->partner, &child->Owner());
@@ -309,7 +307,7 @@ TEST_F(WorldTest, CopiesPointIntoThemselves) {
     EXPECT_EQ(made->friendly->text, "kept");
     EXPECT_EQ(made->friendly->friendly, outside);
     EXPECT_EQ(made->frames, 0);
-    EXPECT_EQ(copy->Place().Position(), vec3(1, 2, 3));
+    EXPECT_EQ(copy->GetTransform().Position(), vec3(1, 2, 3));
     EXPECT_EQ(copy->name, "top");
 }
 
@@ -360,7 +358,7 @@ TEST_F(WorldTest, SurvivorsStaySoWithoutAParent) {
     world.AddSceneSource(scenes);
     SceneObject* kept = world.NewObject("kept");
     kept->KeepAcrossScenes();
-    kept->Place().SetParent(nullptr);  // as scripts do to be sure
+    kept->GetTransform().SetParent(nullptr);  // as scripts do to be sure
     world.LoadScene("one");
     world.Frame(0.01);
     EXPECT_EQ(world.Find("kept"), kept);
@@ -462,16 +460,16 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
 TEST_F(WorldTest, TransformsFollowTheirParents) {
     SceneObject* parent = world.NewObject("parent");
     SceneObject* child = world.NewObject("child", parent);
-    parent->Place().SetEuler({0, 90, 0});
-    parent->Place().SetPosition({10, 0, 0});
-    child->Place().SetLocalPosition({0, 0, 1});
-    EXPECT_TRUE(Near(child->Place().Position(), {11, 0, 0}));  // +90 degrees turn +z to +x
-    child->Place().ClearChanged();
-    parent->Place().SetLocalScale(vec3(2));
-    EXPECT_TRUE(child->Place().Changed());
+    parent->GetTransform().SetEuler({0, 90, 0});
+    parent->GetTransform().SetPosition({10, 0, 0});
+    child->GetTransform().SetLocalPosition({0, 0, 1});
+    EXPECT_TRUE(Near(child->GetTransform().Position(), {11, 0, 0}));  // +90 degrees turn +z to +x
+    child->GetTransform().ClearChanged();
+    parent->GetTransform().SetLocalScale(vec3(2));
+    EXPECT_TRUE(child->GetTransform().Changed());
     child->SetParent(nullptr);
-    EXPECT_TRUE(Near(child->Place().LocalPosition(), {12, 0, 0}));
-    EXPECT_NEAR(child->Place().LocalEuler().y, 90, 1e-3);
+    EXPECT_TRUE(Near(child->GetTransform().LocalPosition(), {12, 0, 0}));
+    EXPECT_NEAR(child->GetTransform().LocalEuler().y, 90, 1e-3);
     for (vec3 angles : {vec3(10, 20, 30), vec3(350, 180, 0), vec3(45, 300, 190)})
         EXPECT_NEAR(Angle(FromEuler(ToEuler(FromEuler(angles))), FromEuler(angles)), 0, 0.1);
 }

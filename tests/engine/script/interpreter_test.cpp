@@ -60,40 +60,30 @@ DESCRIBE(Mood) {
     type.Value("Calm", Mood::Calm), type.Value("Angry", Mood::Angry);
 }
 DESCRIBE(Hit) {
-    type.Field<&Hit::damage>("damage"), type.Field<&Hit::from>("from");
+    type.Field<&Hit::damage>("damage"), type.Fields<&Hit::from>();
 }
 DESCRIBE(Creature) {
     type.Base<Object>();
-    type.Field<&Creature::speed>("speed");
-    type.Field<&Creature::place>("place");
+    type.Fields<&Creature::speed, &Creature::place>();
     type.Field<&Creature::id>("bigId");
-    type.Field<&Creature::mood>("mood");
-    type.Field<&Creature::friendOf>("friendOf");
-    type.State<&Creature::onHit>("onHit");
-    type.State<&Creature::onCall>("onCall");
+    type.Fields<&Creature::mood, &Creature::friendOf>();
+    type.States<&Creature::onHit, &Creature::onCall>();
     type.Property<&Creature::Name>("title");
-    type.Method<&Creature::Add>("Add");
-    type.Method<&Creature::Parts>("Parts");
-    type.Method<&Creature::Ask>("Ask");
-    type.Method<&Creature::Shout>("Shout");
-    type.Method<&Creature::Howl>("Howl");
-    type.Method<&Creature::Greet>("Greet");
-    type.Method<&Creature::Fail>("Fail");
+    type.Methods<&Creature::Add, &Creature::Parts, &Creature::Ask, &Creature::Shout, &Creature::Howl, &Creature::Greet,
+                 &Creature::Fail>();
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
-    type.Method<&Creature::Strongest>("Strongest");
-    type.Static<&Creature::Count>("Count");
-    type.Static<&Creature::kingdom>("kingdom");
+    type.Methods<&Creature::Strongest>();
+    type.Statics<&Creature::Count, &Creature::kingdom>();
 }
 DESCRIBE(Wolf) {
     type.Base<Creature>();
-    type.Field<&Wolf::teeth>("teeth");
+    type.Fields<&Wolf::teeth>();
 }
 DESCRIBE(Letter) {
     type.Base<Counted>();
     type.Constructor<std::string, Value>();
-    type.Field<&Letter::text>("text");
-    type.Field<&Letter::body>("body");
+    type.Fields<&Letter::text, &Letter::body>();
 }
 
 struct Gate : testing::Test {
@@ -415,8 +405,7 @@ struct Weather {
     static int Twice(int n) { return 2 * n; }
 };
 DESCRIBE(Weather) {
-    type.Static<&Weather::rain>("rain");
-    type.Static<&Weather::Twice>("Twice");
+    type.Statics<&Weather::rain, &Weather::Twice>();
 }
 TEST_F(Gate, ClassesWithoutInstancesAreReached) {
     EXPECT_EQ(lua.DoString("engine.Weather.rain = 4 return engine.Weather.Twice(engine.Weather.rain)")[0], Value(8.0));

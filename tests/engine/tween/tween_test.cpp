@@ -392,9 +392,9 @@ TEST(WorldTweensTest, WhoseTransformIsGoneIsLeftAlone) {
                                                   [&](Tween&) { world.Frame(0.1); }};
     for (auto& order : orders) {
         SceneObject* object = world.NewObject("lamp");
-        Tween alone = tweens.MoveLocal(object->Place(), {1, 0, 0}, 1);
+        Tween alone = tweens.MoveLocal(object->GetTransform(), {1, 0, 0}, 1);
         Sequence sequence = tweens.MakeSequence();
-        sequence.Append(tweens.Scale(object->Place(), {2, 2, 2}, 1));
+        sequence.Append(tweens.Scale(object->GetTransform(), {2, 2, 2}, 1));
         world.Frame(0.1);
         DestroyNow(object);
         order(alone), order(sequence);

@@ -90,14 +90,14 @@ TEST_F(CanvasTest, HitsThroughACameraThatIsItsChild) {
     auto* camera = world.NewObject("Camera", root)->AddComponent<Camera>();
     camera->orthographic = true;
     camera->orthographicSize = 5;
-    camera->Place().SetLocalPosition({0, 0, -100});
+    camera->GetTransform().SetLocalPosition({0, 0, -100});
     canvas->SetMode(RenderMode::Camera);
     canvas->SetWorldCamera(camera);
     root->AddComponent<CanvasScaler>()->referenceResolution = {400, 300};
     Picture("box", {0, 0, 100, 100});
     for (int i = 0; i < 3; ++i) Frame();  // the scale doesn't drift
-    EXPECT_NEAR(root->Place().LocalScale().x, 10.0f / 300, 1e-6f);
-    EXPECT_EQ(root->Place().Position().z, 0);
+    EXPECT_NEAR(root->GetTransform().LocalScale().x, 10.0f / 300, 1e-6f);
+    EXPECT_EQ(root->GetTransform().Position().z, 0);
     EXPECT_THAT(HitsAt({199, 199}), ElementsAre("box"));
     EXPECT_THAT(HitsAt({201, 199}), ElementsAre());
     std::vector<DrawItem> items;
@@ -152,7 +152,7 @@ TEST_F(CanvasTest, OnlyWhatChangedIsMadeAgain) {
     EXPECT_EQ(ui.counters.meshes, before.meshes + 1);
     EXPECT_EQ(ui.counters.patches, before.patches + 1);
     EXPECT_EQ(ui.counters.joins, before.joins);
-    texts[4]->Place().SetLocalPosition(texts[4]->Place().LocalPosition() + vec3(0, 50, 0));
+    texts[4]->GetTransform().SetLocalPosition(texts[4]->GetTransform().LocalPosition() + vec3(0, 50, 0));
     Frame();
     EXPECT_EQ(ui.counters.meshes, before.meshes + 1);
     // All fifty texts share one draw, and so do the pictures.
@@ -216,7 +216,9 @@ TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
 
 /// Puts its child onto its own first vertex, as texts with pictures between the words do.
 struct ChildMover : MeshEffect {
-    void ModifyMesh(UiMesh& mesh) override { Owner().Children()[0]->Place().SetLocalPosition(mesh.Get(0).position); }
+    void ModifyMesh(UiMesh& mesh) override {
+        Owner().Children()[0]->GetTransform().SetLocalPosition(mesh.Get(0).position);
+    }
 };
 DESCRIBE(ChildMover) {
     type.Base<MeshEffect>();
@@ -240,7 +242,7 @@ TEST_F(CanvasTest, CamerasDrawTheirCanvases) {
     camera->orthographic = true;
     camera->clear = CameraClear::SolidColor;
     camera->background = {0, 0, 1, 1};
-    camera->Place().SetLocalPosition({0, 0, -100});
+    camera->GetTransform().SetLocalPosition({0, 0, -100});
     canvas->SetMode(RenderMode::Camera);
     canvas->SetWorldCamera(camera);
     Font* font = ChineseFont();

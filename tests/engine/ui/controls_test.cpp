@@ -139,7 +139,7 @@ TEST_F(ControlsTest, SliderFollowsTheFinger) {
     slider->SetWholeNumbers(true);
     slider->SetValue(4);
     Frame();
-    EXPECT_NEAR(handle->Place().Position().x, 180, 0.01f);
+    EXPECT_NEAR(handle->GetTransform().Position().x, 180, 0.01f);
     Touch(TouchPhase::Began, {202, 110});
     EXPECT_EQ(slider->Value(), 5);
     Touch(TouchPhase::Moved, {262, 500});

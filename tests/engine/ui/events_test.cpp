@@ -91,8 +91,9 @@ TEST_F(EventsTest, WhatCanNotBeHit) {
         std::function<void(bool)> hide;
     } cases[] = {
         {"inactive", [&](bool on) { above->Owner().SetActive(!on); }},
-        {"scale zero", [&](bool on) { above->Place().SetLocalScale(vec3(on ? 0 : 1)); }},
-        {"parent's scale zero", [&](bool on) { above->Owner().Parent()->Place().SetLocalScale(vec3(on ? 0 : 1)); }},
+        {"scale zero", [&](bool on) { above->GetTransform().SetLocalScale(vec3(on ? 0 : 1)); }},
+        {"parent's scale zero",
+         [&](bool on) { above->Owner().Parent()->GetTransform().SetLocalScale(vec3(on ? 0 : 1)); }},
         {"no target", [&](bool on) { above->raycastTarget = !on; }},
         {"its group lets through", [&](bool on) { group->SetBlocksRaycasts(!on); }},
         {"outside a mask",

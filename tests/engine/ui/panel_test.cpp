@@ -128,9 +128,9 @@ TEST_F(PanelTest, APanelFileIsDrawnAndPlayed) {
     Touch(TouchPhase::Began, {400, 300});
     for (int i = 1; i <= 20; ++i) Touch(TouchPhase::Moved, {400, 300 + 10 * float(i)});
     Touch(TouchPhase::Ended, {400, 500});
-    Tap(vec2(side->Find("Name")->Place().Position()));
+    Tap(vec2(side->Find("Name")->GetTransform().Position()));
     input.FeedText("小明的背包");
-    Touch(TouchPhase::Began, vec2(side->Find("Buttons/Use")->Place().Position()));
+    Touch(TouchPhase::Began, vec2(side->Find("Buttons/Use")->GetTransform().Position()));
     for (int i = 0; i < 20; ++i) Frame();
     Frame();
     Save("panel_played");

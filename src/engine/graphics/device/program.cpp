@@ -65,7 +65,7 @@ const PropertyTable::Entry* FirstWith(Tables tables, Name name, const PropertyTa
 // Program
 // --------------------------------------------------------------------------------------------------------------
 
-Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), standIn(magenta) {
+Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), fallback(magenta) {
     auto* info = owner.device.Describe(program);
     if (!info) return;
     uint32_t size = 0, most = 0;
@@ -260,7 +260,7 @@ bool Program::Set(Name name, const float* values, size_t count) {
 // Shader
 // ---------------------------------------------------------------------------------------------------------------
 
-Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std::move(file)), standIn(magenta) {
+Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std::move(file)), fallback(magenta) {
     using K = ShaderProperty::Kind;
     for (auto& p : source.properties) {
         if (p.kind == K::Color)
@@ -336,7 +336,7 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     if (kind >> 4 && !on(lit[0]) && !on(lit[1])) kind &= 15;
     auto& program = programs[{index, variant, kind}];
     if (!program) {
-        bool broken = standIn;
+        bool broken = fallback;
         auto id = Compile(pass, variant, kind, broken);
         program.reset(new Program(owner, id, broken));
     }
@@ -393,7 +393,7 @@ RenderState Shader::State(int32_t index, Tables tables) const {
 
 Shaders::Shaders(Device& d, TextReader r, std::string folder)
     : device(d), reader(std::move(r)), includeFolder(std::move(folder)) {
-    standIn.reset(new Shader(*this, MagentaFile(), true));
+    fallback.reset(new Shader(*this, MagentaFile(), true));
 }
 
 Shaders::~Shaders() {
@@ -401,7 +401,7 @@ Shaders::~Shaders() {
         for (auto& [key, program] : shader.programs) device.Destroy(program->id());
     };
     for (auto& shader : all) drop(*shader);
-    drop(*standIn);
+    drop(*fallback);
     for (auto& [key, texture] : plain) device.Destroy(texture);
     device.Destroy(nothing);
 }

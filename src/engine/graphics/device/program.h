@@ -33,7 +33,7 @@ using Tables = std::initializer_list<const PropertyTable*>;  // null entries are
 class Program {
 public:
     ProgramId id() const { return program; }
-    bool IsStandIn() const { return standIn; }
+    bool IsStandIn() const { return fallback; }
     /// Makes it the current program and sends what changed since it was used last.
     void Use(Tables tables);
     /// For "obj_" values; false when the program doesn't read this one.
@@ -62,14 +62,14 @@ private:
         int32_t texelsOf = -1;  // slot of the texture that this describes
         TextureId texture;
     };
-    Program(Shaders& owner, ProgramId program, bool standIn);
+    Program(Shaders& owner, ProgramId program, bool fallback);
     void Fill(Tables tables);
     void Send(Slot& slot, const float* values, uint32_t width, uint32_t count);
     void Bind(Slot& slot);
 
     Shaders& owner;
     ProgramId program;
-    bool standIn;
+    bool fallback;
     std::vector<Slot> slots;
     ObjectValues objectValues;
     std::vector<std::pair<Name, Block>> blocks;
@@ -99,17 +99,17 @@ public:
     /// Whether `State` depends on the tables.
     bool HasOpenState(int32_t pass) const;
     size_t compiled() const { return programs.size(); }
-    bool IsStandIn() const { return standIn; }
+    bool IsStandIn() const { return fallback; }
 
 private:
     friend class Shaders;
-    Shader(Shaders& owner, ShaderFile file, bool standIn);
+    Shader(Shaders& owner, ShaderFile file, bool fallback);
     ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
 
     Shaders& owner;
     ShaderFile source;
     PropertyTable values;
-    bool standIn = false, warned = false;
+    bool fallback = false, warned = false;
     std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs;
 };
 
@@ -128,7 +128,7 @@ public:
     size_t AddFolder(const std::string& folder);
     Shader* Find(std::string_view name) const;
     /// The magenta shader, for materials whose own is missing.
-    Shader* StandIn() const { return standIn.get(); }
+    Shader* Fallback() const { return fallback.get(); }
     std::vector<std::string> Names() const;
 
     /// Matrices that a draw's uniform buffer holds: of instances in slot 0, of bones in slot 1.
@@ -145,7 +145,7 @@ private:
     std::string includeFolder;
     std::vector<std::unique_ptr<Shader>> all;
     std::map<std::string, Shader*, std::less<>> byName;
-    std::unique_ptr<Shader> standIn;
+    std::unique_ptr<Shader> fallback;
     std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
     BufferId nothing;
 };
