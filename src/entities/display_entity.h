@@ -127,8 +127,8 @@ public:
     void SetEquipVisible(int equipId, bool state);
     /// With its effects.
     void SetModelVisible(bool visible);
-    SceneObject* GetWeaponBoneByEquipId(int equipId, const std::string& weaponBoneName) const;
-    std::vector<SceneObject*> GetPartObjs(int type) const;
+    engine::Transform* GetWeaponBoneByEquipId(int equipId, const std::string& weaponBoneName) const;
+    std::vector<Ref<SceneObject>> GetPartObjs(int type) const;
     void EnableShadow(bool enable);
     void ReceiveShadow(bool enable);
     void EnableXRay(bool enable);
@@ -175,11 +175,11 @@ public:
     void StopEffectById(int64_t id);
     void HideEffect();
     void ShowEffect();
-    SceneObject* GetEffect(int64_t instanceId) const;
-    SceneObject* GetEffectByKey(const std::string& key) const;
+    engine::Transform* GetEffect(int64_t instanceId) const;
+    engine::Transform* GetEffectByKey(const std::string& key) const;
     void UpdateParticlesFlyInfo(int64_t instanceId, const LuaTable& effect);
     void DestroyAllEffect();
-    void DrawCircleSolid(SceneObject* t, vec3 center, float radius, engine::Color color);
+    void DrawCircleSolid(engine::Transform* t, vec3 center, float radius, engine::Color color);
 
     // --- sound; the answers are instance ids ---
     virtual void CreateAudioView();
@@ -199,8 +199,8 @@ public:
     void PlayFootsteps(const std::string& foot);
 
     // --- bones and places ---
-    virtual SceneObject* GetBone(const std::string& boneName) const;
-    virtual SceneObject* GetNearestHitPosition(vec3 pos) const;
+    virtual engine::Transform* GetBone(const std::string& boneName) const;
+    virtual engine::Transform* GetNearestHitPosition(vec3 pos) const;
     vec3 GetNearestHitByPos(Array3 pos) const;
     vec3 GetClientPos() const;
     std::tuple<float, float, float> GetClientPosXYZ() const;
@@ -245,6 +245,7 @@ protected:
 private:
     void BindEffectView(SceneObject* modelRoot);
     bool init = false, clientAnimMove = false;
-    Ref<SceneObject> hpHeadHit, hpHead1, bodyCopy;
+    Ref<engine::Transform> hpHeadHit, hpHead1;
+    Ref<SceneObject> bodyCopy;
 };
 }  // namespace ZQ::Entites

@@ -16,7 +16,7 @@ public:
     Ref<engine::Animator> ani;   // the first one below, once the skeleton is there
 
     /// Where the head is; the agent without one.
-    virtual SceneObject* headNode() const { return positionAgent.Get(); }
+    virtual engine::Transform* headNode() const { return positionAgent ? &positionAgent->GetTransform() : nullptr; }
     virtual void OnCreateEntity(const LuaTable& table);
     /// The scripts hand a living entity a new table.
     virtual void OnInheritEntity(const LuaTable& table);

@@ -24,7 +24,7 @@ public:
     Ref<FwGame::CameraView> cameraView;
     Ref<FwGame::ScreenEffectView> screenEffectView;
     Ref<FwGame::CameraEffectView> cameraEffectView;
-    Ref<SceneObject> cameraTarget;  // what the camera looks at
+    Ref<engine::Transform> cameraTarget;  // what the camera looks at
     Ref<engine::Camera> uiCamera;
     Ref<SceneObject> limitRecta, limitRectb, limitRectc;  // where taps don't reach the ground
     bool forbidCameraAutoRotate = false, flyMoving = false, inCameraCloseShot = false;
@@ -63,7 +63,7 @@ public:
     /// meanwhile.
     void SetCameraShow(Entity* monster, const LuaTable& show);
     void SetLookAtCamera(bool on, float angle, float range);
-    void SetLookAtTarget(SceneObject* target, float angle, float range);
+    void SetLookAtTarget(engine::Transform* target, float angle, float range);
     LuaTable GetCameraPluginData() const { return CallLua<LuaTable>("getCameraPlugin"); }
     void SetCameraPluginData(const LuaTable& data);
     void ColorBlendTo(engine::Texture* lut, float seconds);

@@ -36,18 +36,18 @@ private:
 /// on the component; the entity manager makes a full monster of it.
 class EntityGrassMonster : public EntityMonster {
 public:
-    Ref<SceneObject> cameraTarget, rebornNode, skeletonRoot;
-    std::vector<Ref<SceneObject>> hitBones;
+    Ref<engine::Transform> cameraTarget, rebornNode, skeletonRoot;
+    std::vector<Ref<engine::Transform>> hitBones;
 
     /// What scripts call "OnCreateEntity": the light creation.
     void Bind(const LuaTable& table);
     void OnInheritEntity(const LuaTable& table) override { Bind(table); }
-    void InitBones(SceneObject* root);
+    void InitBones(engine::Transform* root);
     /// Only the component goes.
     void OnDestroyEntity() override;
-    SceneObject* headNode() const override;
-    SceneObject* GetBone(const std::string& name) const override;
-    SceneObject* GetNearestHitPosition(vec3 point) const override;
+    engine::Transform* headNode() const override;
+    engine::Transform* GetBone(const std::string& name) const override;
+    engine::Transform* GetNearestHitPosition(vec3 point) const override;
     bool IsFaceTo(Array3 point) const;
     void SetLayer(int layer);
 
@@ -81,8 +81,8 @@ public:
     void RevertDissolveInvisible() {}
 
 private:
-    Ref<SceneObject> _headNode;
-    std::map<std::string, Ref<SceneObject>, std::less<>> boneTree;
+    Ref<engine::Transform> _headNode;
+    std::map<std::string, Ref<engine::Transform>, std::less<>> boneTree;
 };
 
 /// Where a pack is going. Shows itself only to developers: `zq.configs.clientDebug`.

@@ -48,7 +48,7 @@ public:
     /// Stands where the table says after the scripts have changed the map.
     void OnEnterSpace();
     /// Where it comes back to life: a bone, or the agent without a skeleton.
-    SceneObject* rebornNode() const;
+    engine::Transform* rebornNode() const;
 
 private:
     void onStartTask();

@@ -35,7 +35,7 @@ public:
     float wingBoneDelta = 0;
     std::string flySound, boostFlySound;
 
-    SceneObject* headNode() const override;
+    engine::Transform* headNode() const override;
     void OnCreateEntity(const LuaTable& table) override;
     void InitPositionAgent() override;
     void RefreshTriggerView();
@@ -136,7 +136,7 @@ public:
     void OnStopMountAnimEnd() { CallLua("OnStopMountAnimEnd"); }
     virtual void ChangeFlyState(bool fly);
     virtual void ChangeBoostState(bool boost);
-    void InitWingBone(SceneObject* bone);
+    void InitWingBone(engine::Transform* bone);
 
     // --- swimming and jumping ---
     void CheckSwim(float x, float y, float z);
