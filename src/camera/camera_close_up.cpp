@@ -50,8 +50,10 @@ bool CameraView::SetInNearModeChanging() {
     };
     switch (nearStep) {
         case ToStepOne:
-        case OneToTwo: return true;
-        case StepOne: return out && go(StepTwo);
+        case OneToTwo:
+            return true;
+        case StepOne:
+            return out && go(StepTwo);
         case StepTwo:
             if (!in) return false;
             if (curScaleSpeed < 10) return curScaleSpeed = 0, false;
@@ -105,8 +107,7 @@ void CameraView::OnOutNearMode() {
 }
 
 bool CameraView::ForbidScaleInNearMode() const {
-    return inNearMode &&
-           (nearStep == ToStepOne || nearStep == OneToTwo || (nearStep == StepOne && scaleDirection < 0));
+    return inNearMode && (nearStep == ToStepOne || nearStep == OneToTwo || (nearStep == StepOne && scaleDirection < 0));
 }
 void CameraView::OnForbidTouchChangeMode(Core::IMessage& message) {
     bool forbid = message.body().Bool();

@@ -3,6 +3,7 @@
 #include "core/app_facade.h"
 #include "core/utility/prefs_util.h"
 #include "engine/animation/clip_player.h"
+#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
@@ -63,10 +64,10 @@ void CameraEffectView::EachFrame(float seconds) {
     Shake(seconds);
     auto* player = Entites::EntityMainPlayer::p.Get();
     if (!player) return;
-    if (!playerRoot) playerRoot = player->positionRoot;
-    if (player->positionAgent && player->positionAgent->Changed()) {
+    if (!playerRoot && player->positionRoot) playerRoot = &player->positionRoot->GetTransform();
+    if (player->positionAgent && player->positionAgent->GetTransform().Changed()) {
         moveAtten = 1;
-        player->positionAgent->ClearChanged();
+        player->positionAgent->GetTransform().ClearChanged();
     }
     moveAtten = std::clamp(moveAtten - 2 * seconds, 0.0f, 1.0f);
     auto& globals = engine::Graphics::Current().globals;

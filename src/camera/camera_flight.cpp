@@ -2,8 +2,8 @@
 #include "camera/camera_view.h"
 #include "engine/scene/world.h"
 
-/// The camera behind a flying player: higher, leaning into turns, and wider during a boost. The factors below count once
-/// a frame.
+/// The camera behind a flying player: higher, leaning into turns, and wider during a boost. The factors below count
+/// once a frame.
 namespace ZQ::FwGame {
 using engine::vec3;
 
@@ -53,7 +53,7 @@ void CameraView::UpdateGyroFly(vec3 tilt) {
     auto* player = Player();
     if (!player || !player->IsInGyroFly()) return;
     const auto& p = *player;
-    bool up = tilt.y < p.gyroUpMaxY, down = tilt.y > p.gyroDownMinY;
+    bool up = tilt.y<p.gyroUpMaxY, down = tilt.y> p.gyroDownMinY;
     if (std::abs(tilt.x) <= p.gyroMinX && !up && !down) return;
     float pitch = 0;
     if (up)
@@ -73,8 +73,7 @@ void CameraView::UpdateFlyHeight() {
 }
 void CameraView::UpdateRoll() {
     if (std::abs(targetRotateZ - currentRotateZ) >= 0.01f)
-        currentRotateZ =
-            engine::Lerp(currentRotateZ, targetRotateZ, targetRotateZ == 0 ? flyZStopLerp : flyZStartLerp);
+        currentRotateZ = engine::Lerp(currentRotateZ, targetRotateZ, targetRotateZ == 0 ? flyZStopLerp : flyZStartLerp);
 }
 
 void CameraView::EnterFlyBoostMove() {

@@ -17,8 +17,7 @@ using engine::vec3;
 void CameraView::DragCamera(float dx, float dy) {
     if (isLockedView || isStopCal || timeScaleMode || changeViewMode || forbidDragOnFly) return;
     if (!IsFinite(dx + dy)) return;
-    vec3 euler =
-        engine::ToEuler(targetRotation * engine::FromEuler({dy * pitchSensitivity, dx * yawSensitivity, 0}));
+    vec3 euler = engine::ToEuler(targetRotation * engine::FromEuler({dy * pitchSensitivity, dx * yawSensitivity, 0}));
     targetRotation = engine::FromEuler({HeldPitch(euler.x), euler.y, currentRotateZ});
 }
 void CameraView::OnDragCameraStart() {
@@ -49,7 +48,7 @@ void CameraView::OnDistanceLock(Core::IMessage& message) {
 /// In portrait the device's tilt turns the view; in flight it steers, when the player chose so.
 void CameraView::UpdateTilt() {
     vec3 tilt = engine::Input::Current().Acceleration();
-    if (float a = tilt.x; gameViewMode == Const::GameConst::PORTRAIT && std::abs(a) > accelerationMin) {
+    if (float a = tilt.x; gameViewMode == Const::GameConst::PORTAIT && std::abs(a) > accelerationMin) {
         if (std::abs(a) >= accelerationMax) a = std::copysign(accelerationMax, a);
         DragCamera(a * accelerationSpeed, 0);
     }

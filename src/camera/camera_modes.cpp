@@ -4,6 +4,7 @@
 #include "camera/camera_tools.h"
 #include "camera/camera_view.h"
 #include "core/utility/prefs_util.h"
+#include "engine/base/log.h"
 #include "engine/scene/world.h"
 
 /// The scripts' settings for each way of looking at the player, and the timed change from one to the next.

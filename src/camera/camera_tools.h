@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/game_const.h"
 #include "entities/entity_main_player.h"
 #include "entities/script_fields.h"
 

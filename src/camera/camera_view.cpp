@@ -9,6 +9,7 @@
 #include "core/app_facade.h"
 #include "core/utility/prefs_util.h"
 #include "engine/animation/clip_player.h"
+#include "engine/base/log.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
@@ -166,7 +167,7 @@ static engine::quat WithPitch(const engine::quat& turn, float pitch) {
 }
 
 void CameraView::UpdateFraming() {
-    bool portrait = gameViewMode == Const::GameConst::PORTRAIT;
+    bool portrait = gameViewMode == Const::GameConst::PORTAIT;
     const Utility::CameraData& curves = *cameraData;
     float d = currentDistance;
     if (d > curveDistance) {
@@ -258,7 +259,7 @@ bool CameraView::IsCameraDragging() const {
 }
 
 bool CameraView::KeepsDistance() const {
-    return inNearMode || isLockedView || gameViewMode == Const::GameConst::PORTRAIT ||
+    return inNearMode || isLockedView || gameViewMode == Const::GameConst::PORTAIT ||
            gameViewMode == Const::GameConst::LANDSCAPE_3D;
 }
 float CameraView::currentSavedDistance() {
@@ -441,11 +442,11 @@ DESCRIBE(CameraView) {
                 &Self::minDistance, &Self::maxDistance, &Self::minPitch, &Self::maxPitch, &Self::pitchSensitivity,
                 &Self::yawSensitivity, &Self::positionOffset, &Self::positionOffsetY, &Self::minDistanceMoveCamera,
                 &Self::delaySpeed, &Self::maxRotateAngle, &Self::moveSmoothTime, &Self::closeShotDistance,
-                &Self::maxScaleSpeed, &Self::nearModeScaleDistance, &Self::normalModeScaleDistance,
-                &Self::lookAtSwitch, &Self::disScaleTimeInCVM, &Self::posScaleTimeInCVM,
-                &Self::rotateAngleScaleTimeInCVM, &Self::fovScaleTimeInCVM, &Self::dragDelayTime,
-                &Self::accelerationSpeed, &Self::accelerationMin, &Self::accelerationMax, &Self::flyDelay,
-                &Self::flyBoostDelay, &Self::flyRotateX, &Self::rightPopVec3>();
+                &Self::maxScaleSpeed, &Self::nearModeScaleDistance, &Self::normalModeScaleDistance, &Self::lookAtSwitch,
+                &Self::disScaleTimeInCVM, &Self::posScaleTimeInCVM, &Self::rotateAngleScaleTimeInCVM,
+                &Self::fovScaleTimeInCVM, &Self::dragDelayTime, &Self::accelerationSpeed, &Self::accelerationMin,
+                &Self::accelerationMax, &Self::flyDelay, &Self::flyBoostDelay, &Self::flyRotateX,
+                &Self::rightPopVec3>();
 }
 }  // namespace ZQ::FwGame
 

@@ -225,7 +225,7 @@ public:
     void StopAdjustCameraRot();
 
     // --- roofs between camera and player: camera_occluders.cpp ------------------------------------------------------
-    std::vector<Ref<Object>> collideredObjects;  // hit in this frame
+    std::vector<Ref<Object>> collideredObjects;       // hit in this frame
     bool roofIsHide = false, lastRoofIsHide = false;  // the scripts know the second one
 
     void UseRayToDealMask(float seconds);

@@ -26,7 +26,7 @@ using Utility::Format;
 static engine::World& World() {
     return engine::World::Current();
 }
-static vec3 ToVector(const CutsceneManager::Numbers& numbers) {
+vec3 CutsceneManager::ToVector(const Numbers& numbers) {
     if (numbers.size() < 3) throw engine::ScriptError("a place, a turn or a size has three numbers: {x, y, z}");
     vec3 value(numbers[0], numbers[1], numbers[2]);
     if (!FwGame::IsFinite(value)) throw engine::ScriptError("one of the three numbers is none (0/0)");
@@ -186,8 +186,7 @@ engine::Routine CutsceneManager::LoadMask(int maskType, float time) {
     auto* resources = AppFacade::resManager();
     if (!resources) co_return;
     maskRequest_ = resources->LoadAssetAsync(maskPath);
-    engine::Ptr<engine::Steppable> wait(maskRequest_->enumerator());
-    co_await wait;
+    co_await maskRequest_;
     maskObj = dynamic_cast<Object*>(maskRequest_->asset());
     ShowMask(maskType, time);
 }
@@ -202,9 +201,17 @@ void CutsceneManager::ShowMask(int maskType, float time) {
     float c = maskType == 1 ? 0.02f : 1;
     image->SetColor({c, c, c, 0});
     engine::Ref<Object> shown(mask);
-    engine::FadeAlpha(*image, 1, time * 0.5f).SetLoops(2, engine::LoopType::Yoyo).OnComplete([shown] {
-        if (shown) engine::Destroy(shown.Get());
-    });
+    engine::Ref<engine::Image> fading(image);
+    World()
+        .Get<engine::WorldTweens>()
+        .To<float>([fading] { return fading->Alpha(); }, [fading](float alpha) { fading->SetAlpha(alpha); }, 1,
+                   time * 0.5f)
+        .SetAlive([fading] { return bool(fading); })
+        .SetLoops(2, engine::LoopType::Yoyo)
+        .SetUpdate(engine::UpdateTiming::Normal, true)  // a slow game doesn't stay dark
+        .OnComplete([shown] {
+            if (shown) engine::Destroy(shown.Get());
+        });
 }
 
 void CutsceneManager::ChangeSkyBox(const std::string& path) {
@@ -219,8 +226,8 @@ static void ShowCapture(engine::Texture* picture) {
 }
 void CutsceneManager::CaptureScreen(bool start) {
     if (!start) return void(AppFacade::instance()->SendMessageCommand("CUTSCENE_SHOWCAPTURE"));
-    auto *game = AppFacade::gameManager();
-    auto *host = AppFacade::asyncManager();
+    auto* game = AppFacade::gameManager();
+    auto* host = AppFacade::asyncManager();
     if (game && host) host->StartRoutine(game->CaptureScreen(&ShowCapture));
 }
 

@@ -1,5 +1,6 @@
 #include "render/effects/radial_blur.h"
 
+#include "engine/base/log.h"
 #include "engine/script/describe.h"
 
 namespace GlimoraEffects {

@@ -13,7 +13,7 @@ class ScreenWave final : public ImageEffect {
 public:
     static inline engine::Ref<ScreenWave> Instance;
     engine::Ref<engine::Texture> waveTexture, blurTexture;
-    float timeDuration = 1;                                  // seconds
+    float timeDuration = 1;                                   // seconds
     engine::Curve waveStr = engine::Curve::Line(0, 1, 1, 0);  // strength by seconds
     float wavePower = 0, timeNow = 0;
     engine::Ref<engine::Material> material;

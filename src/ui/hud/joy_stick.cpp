@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/game_const.h"
+#include "engine/base/log.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/scene/world.h"

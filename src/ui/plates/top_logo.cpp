@@ -44,9 +44,7 @@ void TopLogo::FollowTable(const engine::LuaTable& table) {
     TopLogoDepthSort::RegisterTopLogo(this);
 }
 void TopLogo::SetTopLogoHoldPosition(const std::string& boneName) {
-    if (!entity()) return;
-    engine::SceneObject* bone = entity()->GetBone(boneName);
-    holdTransform = bone ? &bone->GetTransform() : nullptr;
+    if (entity()) holdTransform = entity()->GetBone(boneName);
 }
 void TopLogo::Unregister() {
     TopLogoDepthSort::UnregisterTopLogo(this);
