@@ -127,7 +127,7 @@ def light(colour, reach, start, end, strength, place=(0, 1.4, 0.6)):
         "name": "light",
         "position": list(place),
         "components": [
-            {"type": "engine.Light", "kind": "Point", "color": [*rgb, 1], "range": reach * 1.6, "intensity": 0},
+            {"type": "engine.Light", "kind": "Point", "color": [*rgb, 1], "range": round(reach * 1.6, 2), "intensity": 0, "importance": 20},
             {"type": "Framework.CustomPlayLight", "m_Delay": start, "m_LifeTime": round(end - start, 3), "m_Looping": False, "isOpenIntensity": True,
              "valuesIntensity": [[0, 0], [0.12, strength * 3], [1, 0]]},
         ],
@@ -176,7 +176,7 @@ def fire_ball():
             light("ff9a3c", 3, 0, 2, 0.8, (0, 0, 0)),
         ],
     }
-    flight = {"type": "BezierPathCtrl", "flyEffect": "Ball", "bombEffect": "Hit", "flyTime": 0.4, "avgHeight": 0.6, "delayHideFlyEffectTime": 0, "targetPos": [0, 0.6, 5]}
+    flight = {"type": "BezierPathCtrl", "isAutoFly": False, "flyEffect": "Ball", "bombEffect": "Hit", "flyTime": 0.4, "avgHeight": 0.6, "delayHideFlyEffectTime": 0, "targetPos": [0, 0.6, 5]}
     return {"components": [flight], "children": [ball, {"name": "Hit", "active": False, "children": [light("ff9a3c", 4, 0, 0.45, 1, (0, 1, 0)), *fire_hit()]}]}
 
 
@@ -185,10 +185,10 @@ def slash():
     arm = {
         "name": "Arm",
         "position": [0, 1.05, 0],
-        "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.28, "m_LifeTime": 0.2, "m_Looping": False, "isOpenRotation": True, "initRotation": [12, -130, -14],
-                        "valuesRotationY": [[0, 0, 0, 1900], [1, 240, 300, 0]]}],
+        "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.28, "m_LifeTime": 0.2, "m_Looping": False, "isOpenRotation": True, "initRotation": [14, 150, 10],
+                        "valuesRotationY": [[0, 0, 0, -420], [1, -235, -60, 0]]}],
         "children": [
-            {"name": "Base", "position": [0, 0, 0.7]},
+            {"name": "Base", "position": [0, 0, 0.85]},
             {"name": "Tip", "position": [0, 0, 1.75]},
             {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/ribbon_gold.mat",
                                                "MaxFrame": 9, "Granularity": 40}]},
@@ -477,7 +477,7 @@ def materials():
     solid = lambda shade: {"shader": "SRP/Effect/Particle", "values": {"_Soft": 0, "_ShadeColor": shade}}
     all_ = {name: picture(name) for name in ("dot", "spark", "smoke", "puff", "slash", "flame", "petal", "beam")}
     all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
-    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.35, 0.8, 0.3, 1], _Glow=0.35), ribbon_wind=picture("ribbon", _TintColor=[0.55, 0.85, 1.35, 0.9], _Glow=0.35),
+    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.2, 0.62, 0.2, 0.95], _Glow=0.12), ribbon_wind=picture("ribbon", _TintColor=[0.5, 0.78, 1.25, 0.85], _Glow=0.2),
                 ice=solid([0.3, 0.52, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
     for colour, alpha in ALPHA_OF_SCREEN.items():
         rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]

@@ -239,7 +239,6 @@ TEST_F(Controllers, SwarmsFlyIntoOnePoint) {
     swarm->matAlphaOutDatas = {{0, 0.2f, 0, 255, false, true}, {0, 0.1f, 0, 0.5f, true}};
     root->GetTransform().SetEuler({0, 90, 0});
     root->SetActive(true);
-    EXPECT_EQ(root->GetTransform().LocalPosition().y, 2) << "the first rule that fits";
     auto released = [&] {
         return std::count_if(swarm->propertyPos.begin(), swarm->propertyPos.end(),
                              [](auto& p) { return p != engine::vec4(0); });
@@ -249,6 +248,7 @@ TEST_F(Controllers, SwarmsFlyIntoOnePoint) {
         EXPECT_EQ(swarm->propertyPos.size(), 10u);
         EXPECT_EQ(released(), expected);
     }
+    EXPECT_EQ(root->GetTransform().LocalPosition().y, 2) << "the first rule that fits";
     Frames(1, 0.05);
     EXPECT_GT(swarm->propertyAlpha[0], 0.5f);
     Frames(20, 0.05);

@@ -39,8 +39,9 @@ void ParticleSystem::Play() {
     playing_ = emitting_ = true;
     time_ = -std::max(delay, 0.0f);
     owed_ = 0;
-    lastPlace_ = GetTransform().Position();
-    if (!prewarm || !looping) return;
+    fresh_ = true;
+}
+void ParticleSystem::Prewarm() {
     constexpr int kSteps = 20;
     time_ = 0;
     for (int i = 0; i < kSteps; ++i) {
@@ -64,9 +65,13 @@ void ParticleSystem::Emit(int count) {
 }
 
 void ParticleSystem::EmitFor(float seconds) {
-    frameTime_ = seconds;
     toWorld_ = GetTransform().ToWorld();
     vec3 place(toWorld_[3]);
+    if (std::exchange(fresh_, false)) {  // whoever played it has placed it by now
+        lastPlace_ = place;
+        if (prewarm && looping) Prewarm();
+    }
+    frameTime_ = seconds;
     if (emitting_ && seconds > 0) {
         float rest = seconds, round = std::max(duration, 0.01f);
         while (rest > 0 && emitting_) {

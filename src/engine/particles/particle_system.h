@@ -133,6 +133,7 @@ private:
     friend class Particles;
     /// Makes new ones for the next `seconds`; main thread.
     void EmitFor(float seconds);
+    void Prewarm();
     void EmitBursts(float from, float to, float late);
     /// `early`, `late`: how long ago the first and the last of them came.
     void EmitMany(int count, float early, float late);
@@ -152,7 +153,7 @@ private:
 
     ParticleArrays particles_;
     Random random_;
-    bool playing_ = false, emitting_ = false, warned_ = false;
+    bool playing_ = false, emitting_ = false, warned_ = false, fresh_ = true;
     float time_ = 0;       // in its round; below 0 during the delay
     float owed_ = 0;       // parts of a particle
     float frameTime_ = 0;  // scaled, of the frame under way
