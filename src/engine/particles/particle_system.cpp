@@ -308,6 +308,7 @@ void ParticleSystem::Write(std::vector<ParticleInstance>& out, const vec3& camer
         auto step = size_t(t * float(kSteps - 1));
         ParticleInstance& one = *to++;
         vec3 at = vec3(place[0]) * x[i] + vec3(place[1]) * y[i] + vec3(place[2]) * z[i] + vec3(place[3]);
+        if (behind != 0) at += Normalized(vec3(at.x - camera.x, 0, at.z - camera.z)) * behind;
         one.position = at;
         one.size = sizes[i] * sizeTable_[step] * scale;
         one.color = colorTable_[(many ? size_t(chance[i] * (float(kStarts) - 0.01f)) * kSteps : 0) + step];
@@ -376,7 +377,7 @@ DESCRIBE(ParticleSystem) {
                 &ParticleSystem::inWorld>();
     type.Fields<&ParticleSystem::facing, &ParticleSystem::length, &ParticleSystem::stretch, &ParticleSystem::additive,
                 &ParticleSystem::lit, &ParticleSystem::tilesX, &ParticleSystem::tilesY, &ParticleSystem::pictures,
-                &ParticleSystem::mesh, &ParticleSystem::sorted>();
+                &ParticleSystem::mesh, &ParticleSystem::behind, &ParticleSystem::sorted>();
     type.SavedProperty<&ParticleSystem::Colors, &ParticleSystem::SetColors>("colors");
     type.SavedProperty<&ParticleSystem::StartColors, &ParticleSystem::SetStartColors>("startColors");
     type.SavedProperty<&ParticleSystem::Alpha, &ParticleSystem::SetAlpha>("alpha");
