@@ -34,18 +34,21 @@ private:
     struct Particle {
         Ref<Transform> bone;  // none for the thought end
         int parent = -1;
-        float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, length = 0;
+        float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, way = 0;  // from the root
         vec3 now{0}, before{0}, restPosition{0}, endOffset{0};
         quat restRotation = identity;
     };
     void Build();
     void Add(Transform& bone, int parent, float way);
-    void Swing(float seconds);
+    void Rest();
+    void Swing(float seconds);  // on any thread
     void Step(vec3 moved, float scale);
+    void Hold();
+    void Show();
     std::vector<Particle> particles_;
-    float chainLength_ = 0, owed_ = 0, weight_ = 1;
-    vec3 rootBefore_{0}, restGravity_{0};
-    bool built_ = false;
+    float chainLength_ = 0, owed_ = 0;
+    vec3 rootBefore_{0};
+    bool built_ = false, asleep_ = false;
     int place_ = -1;
 };
 }  // namespace engine

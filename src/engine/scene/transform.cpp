@@ -49,6 +49,16 @@ void Transform::SetLocal(vec3 position, const quat& rotation, vec3 scale) {
     Moved();
 }
 
+void Transform::SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld) {
+    position_ = position, rotation_ = rotation, scale_ = scale;
+    toWorld_ = toWorld;
+    stale_ = false;
+    changed_ = true;
+    ++moves_;
+    for (SceneObject* child : Owner().Children())
+        if (Transform& place = child->GetTransform(); !place.posed_) place.SpreadMove();
+}
+
 const mat4& Transform::ToWorld() const {
     if (stale_) {
         mat4 local = Placement(LocalPosition(), rotation_, scale_);

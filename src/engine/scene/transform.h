@@ -19,6 +19,11 @@ public:
     void SetLocalScale(vec3 scale);
     /// All three in one move, for who writes many of them each frame. The rotation has length 1.
     void SetLocal(vec3 position, const quat& rotation, vec3 scale);
+    /// For who moves a whole figure and has the matrices anyway: they have to be right, and every node below that is
+    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if nobody else touches the tree.
+    void SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld);
+    bool Posed() const { return posed_; }
+    void SetPosed(bool posed) { posed_ = posed; }
     vec3 LocalEuler() const { return ToEuler(rotation_); }
     void SetLocalEuler(vec3 degrees) { SetLocalRotation(FromEuler(degrees)); }
 
@@ -87,7 +92,7 @@ private:
     quat rotation_ = identity;
     vec3 scale_{1};
     void SpreadMove();
-    bool changed_ = true;
+    bool changed_ = true, posed_ = false;
     uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
 };
 
