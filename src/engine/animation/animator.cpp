@@ -19,8 +19,12 @@ public:
         stage_ = world.At(Stage::Animators, [this] { Decide(); });
         work_ = world.parallel.Add({.order = ParallelStage::Figures,
                                     .prepare = [this] { return Choose(); },
-                                    .piece = [this](size_t i) { shown_[i]->Pose(); },
-                                    .finish = [this] { PoseHung(); },
+                                    .piece =
+                                        [this](size_t i) {
+                                            MoveNotes::Hold hold(shown_[i]->moved);
+                                            shown_[i]->Pose();
+                                        },
+                                    .finish = [this] { Finish(); },
                                     .microseconds = 2});
     }
     ~AnimatorSystem() { world_.RemoveAt(stage_), world_.parallel.Remove(work_); }
@@ -105,7 +109,8 @@ private:
         return std::ranges::any_of(
             views_, [&](const View& view) { return (view.layers & layer) && view.frustum.Intersects(middle, radius); });
     }
-    void PoseHung() {
+    void Finish() {
+        for (AnimatorState* state : shown_) state->moved.Tell();
         for (AnimatorState* state : hung_) state->toWorld = state->animator.GetTransform().ToWorld(), state->Pose();
     }
 

@@ -68,6 +68,7 @@ struct AnimatorState {
     std::vector<AnimatorNotice> notices;
     vec3 way{0};
     quat wayTurn = identity;
+    MoveNotes moved;  // by `Pose`, for the main thread
     mat4 toWorld{1};  // of the animator's object, taken before the parallel stage
 
 private:

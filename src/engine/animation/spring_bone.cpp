@@ -15,8 +15,15 @@ struct SpringBones {
     explicit SpringBones(World& world) : world(world) {
         work = world.parallel.Add({.order = ParallelStage::SwingingBones,
                                    .prepare = [this] { return Prepare(); },
-                                   .piece = [this](size_t i) { now[i]->Swing(this->world.clock.delta); },
-                                   .finish = [] {},
+                                   .piece =
+                                       [this](size_t i) {
+                                           MoveNotes::Hold hold(now[i]->moved_);
+                                           now[i]->Swing(this->world.clock.delta);
+                                       },
+                                   .finish =
+                                       [this] {
+                                           for (SpringBone* bone : now) bone->moved_.Tell();
+                                       },
                                    .microseconds = 3});
     }
     ~SpringBones() { world.parallel.Remove(work); }

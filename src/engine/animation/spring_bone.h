@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/base/curve.h"
 #include "engine/scene/component.h"
+#include "engine/scene/transform.h"
 
 /// Lets a chain of bones swing after the figure's moves: hair, capes, tails. It runs behind the animators, from the
 /// pose that they gave. Threads: main thread. Example, in a template: {"type": "engine.SpringBone", "damping": 0.2,
@@ -46,6 +47,7 @@ private:
     void Hold();
     void Show();
     std::vector<Particle> particles_;
+    MoveNotes moved_;
     float chainLength_ = 0, owed_ = 0;
     vec3 rootBefore_{0};
     bool built_ = false, asleep_ = false;

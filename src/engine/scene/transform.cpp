@@ -19,8 +19,24 @@ Transform* Transform::Parent() const {
 void Transform::SpreadMove() {
     ++moves_;
     stale_ = changed_ = true;
+    if (watchers_) TellWatchers();
     if (SceneObject* owner = OwnerOrNone())
         for (SceneObject* child : owner->Children()) child->GetTransform().SpreadMove();
+}
+void Transform::TellWatchers() {
+    for (MoveWatcher* watcher = watchers_; watcher; watcher = watcher->nextWatcher_)
+        if (MoveNotes* notes = MoveNotes::held)
+            notes->watchers_.push_back(watcher);
+        else
+            watcher->PlaceMoved();
+}
+void Transform::Watch(MoveWatcher& watcher) {
+    watcher.nextWatcher_ = watchers_;
+    watchers_ = &watcher;
+}
+void Transform::Unwatch(MoveWatcher& watcher) {
+    for (MoveWatcher** place = &watchers_; *place; place = &(*place)->nextWatcher_)
+        if (*place == &watcher) return void(*place = watcher.nextWatcher_);
 }
 static bool OnInterface(const SceneObject* object) {
     return object && (object->Rectangle() || (object->Parent() && object->Parent()->Rectangle()));
@@ -55,6 +71,7 @@ void Transform::SetPose(vec3 position, const quat& rotation, vec3 scale, const m
     stale_ = false;
     changed_ = true;
     ++moves_;
+    if (watchers_) TellWatchers();
     for (SceneObject* child : Owner().Children())
         if (Transform& place = child->GetTransform(); !place.posed_) place.SpreadMove();
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <utility>
 #include <vector>
 
 #include "engine/base/maths.h"
@@ -8,6 +9,42 @@
 /// Left-handed, y up, z forward; Euler angles in degrees, read back in [0, 360).
 /// World values are computed when they are asked for. Threads: main thread.
 namespace engine {
+
+/// Told at once of every move of a transform or of a parent: by the hundred each frame, so it only takes a note.
+class MoveWatcher {
+public:
+    virtual void PlaceMoved() = 0;
+
+protected:
+    ~MoveWatcher() = default;
+
+private:
+    friend class Transform;
+    MoveWatcher* nextWatcher_ = nullptr;
+};
+
+/// Watchers belong to the main thread. Another one that moves transforms keeps them here, to be told afterwards.
+/// Example: { MoveNotes::Hold hold(notes); figure.Pose(); }  ...  notes.Tell();   // on the main thread
+class MoveNotes {
+public:
+    void Tell() {
+        for (MoveWatcher* watcher : std::exchange(watchers_, {})) watcher->PlaceMoved();
+    }
+    class Hold {
+    public:
+        explicit Hold(MoveNotes& notes) : before_(std::exchange(held, &notes)) {}
+        ~Hold() { held = before_; }
+        Hold(const Hold&) = delete;
+
+    private:
+        MoveNotes* before_;
+    };
+
+private:
+    friend class Transform;
+    static inline constinit thread_local MoveNotes* held = nullptr;
+    std::vector<MoveWatcher*> watchers_;
+};
 
 class Transform : public Component {
 public:
@@ -20,7 +57,8 @@ public:
     /// All three in one move, for who writes many of them each frame. The rotation has length 1.
     void SetLocal(vec3 position, const quat& rotation, vec3 scale);
     /// For who moves a whole figure and has the matrices anyway: they have to be right, and every node below that is
-    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if nobody else touches the tree.
+    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if nobody else touches the
+    /// tree.
     void SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld);
     bool Posed() const { return posed_; }
     void SetPosed(bool posed) { posed_ = posed; }
@@ -70,6 +108,9 @@ public:
     void ClearChanged() { changed_ = false; }
     /// Grows with every move of it or of a parent: for several watchers.
     uint32_t MoveCount() const { return moves_; }
+    /// The watcher leaves before it ends. One watches one transform.
+    void Watch(MoveWatcher& watcher);
+    void Unwatch(MoveWatcher& watcher);
 
     /// On the interface, for who keeps something made from a whole tree. They grow on an object and on all above it:
     /// with every move; and when anything came, went, was switched on or off, or changed places among its siblings.
@@ -92,6 +133,8 @@ private:
     quat rotation_ = identity;
     vec3 scale_{1};
     void SpreadMove();
+    void TellWatchers();
+    MoveWatcher* watchers_ = nullptr;
     bool changed_ = true, posed_ = false;
     uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
 };
