@@ -17,9 +17,9 @@ struct Player {
     explicit Player(const char* layers) {
         world.clock.longestDelta = 1;
         animator->SetController(engine::AnimatorController::FromJson(
-            engine::Json::Parse(engine::Print(R"({{"bools": ["moving"], "triggers": ["skill_break", "skill1"],
-                                                  "floats": {{"skillSpeed": 1}}, "layers": [{}]}}   )",
-                                              layers),
+            engine::Json::Parse(R"({"bools": ["moving"], "triggers": ["skill_break", "skill1"],
+                                    "floats": {"skillSpeed": 1}, "layers": [)" +
+                                    std::string(layers) + "]}",
                                 "", engine::JsonRules::Written),
             ""));
         view = object->AddComponent<MonsterAnimatorView>();
