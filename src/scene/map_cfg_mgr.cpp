@@ -301,7 +301,7 @@ DESCRIBE(TerrainDepthPrePass) {
     type.Base<engine::Component>();
     type.Summary("Draws ground meshes ahead of everything else.");
     type.Fields<&TerrainDepthPrePass::depthPrepass, &TerrainDepthPrePass::terrains, &TerrainDepthPrePass::meshs,
-                &TerrainDepthPrePass::mats, &TerrainDepthPrePass::count>();
+                &TerrainDepthPrePass::count>();
     type.Methods<&TerrainDepthPrePass::Init>();
 }
 }  // namespace ZQ
