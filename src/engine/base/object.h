@@ -199,14 +199,14 @@ public:
     Ptr() = default;
     Ptr(std::nullptr_t) {}
     Ptr(T* object) : object_(object) {
-        if (object_) object_->Hold();
+        if (object_) object_->Counted::Hold();
     }
     Ptr(const Ptr& other) : Ptr(other.object_) {}
     Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <class U>
     requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
-        if (object_) object_->Release();
+        if (object_) object_->Counted::Release();  // a class may have a `Release` of its own
     }
     Ptr& operator=(Ptr other) noexcept {
         std::swap(object_, other.object_);
