@@ -1,0 +1,33 @@
+#pragma once
+#include <vector>
+
+#include "core/ui_page.h"
+
+/// A creature on a closed loop of nodes. The time of day says where it is, so every player sees it at the same place.
+namespace ZQ::FwGame {
+
+class TweenPathView : public Core::UIPage {
+public:
+    std::vector<engine::vec3> pathNodes;  // in the world; the last one joins the first
+    float speed = 1, lerpSpeed = 0.03f;   // metres a second; part of a smoothed turn taken each frame
+    float maxChangeAngle = 3;             // from here on turns are smoothed
+
+    void WhenStarted() override;
+    void EachFrame(float seconds) override;
+
+private:
+    void CalcTotalTime();
+    void CalcControlTime();
+    float CalcCurrentTime();
+    float SecondsOfDay() const;
+    engine::vec3 Node(int index) const { return pathNodes[size_t(index) % pathNodes.size()]; }
+    float Segment(int index) const { return timeList[size_t(index) % timeList.size()]; }
+
+    std::vector<float> timeList;  // of each segment
+    float totalTime = 0, currentTime = 0, currentTotalTime = 0;
+    int currentIndex = 0;
+    bool newIndex = false, rotating = false;
+    engine::vec3 controlPoints[4]{};
+    engine::quat targetRot = engine::identity;
+};
+}  // namespace ZQ::FwGame
