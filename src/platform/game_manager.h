@@ -53,8 +53,8 @@ public:
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
     float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
-    engine::Ptr<ResourcesUpdater> resUpdater;
-    engine::Ptr<TargetResourcesUpdater> tarResUpdater;
+    ResourcesUpdater* resUpdater = nullptr;  // the world's
+    TargetResourcesUpdater* tarResUpdater = nullptr;
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;
     engine::Value renderSettings;

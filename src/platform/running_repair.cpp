@@ -5,6 +5,7 @@
 #include "core/utility/format.h"
 #include "core/utility/putil.h"
 #include "core/utility/utils.h"
+#include "engine/base/files.h"
 #include "engine/base/json.h"
 #include "platform/game_manager.h"
 #include "update/patch_request.h"

@@ -4,6 +4,7 @@
 #include "core/utility/putil.h"
 #include "engine/base/files.h"
 #include "engine/graphics/device/image.h"
+#include "engine/scene/world.h"
 #include "update/target_resources_updater.h"
 
 /// The players' own pictures, fetched once and kept in a folder.

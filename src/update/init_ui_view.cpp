@@ -7,6 +7,7 @@
 #include "core/game_const.h"
 #include "core/utility/format.h"
 #include "core/utility/putil_state.h"
+#include "engine/base/log.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/scene/template.h"
@@ -26,7 +27,7 @@ using ZQ::Utility::PUtilState;
 // --- widgets --------------------------------------------------------------------------------------------------------
 
 /// Hidden by its size: what lies in it goes on.
-static void Show(engine::Component* part, bool show) {
+static void SetShown(engine::Component* part, bool show) {
     if (part) part->GetTransform().SetLocalScale(engine::vec3(show ? 1 : 0));
 }
 static void SetText(const engine::Ref<engine::Text>& label, const std::string& text) {
@@ -94,7 +95,7 @@ void InitUIView::OnCreate() {
     for (engine::Component* part : std::initializer_list<engine::Component*>{
              progressBar.Get(), importentMessageLabel.Get(), messageLabel.Get(), precent.Get(), downloadSpeed.Get(),
              downloadTime.Get()})
-        Show(part, false);
+        SetShown(part, false);
     if (auto* game = ZQ::AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 2);
 }
 
@@ -102,11 +103,11 @@ void InitUIView::ShowProgress() {
     if (!PUtilState::isHideProgerssBar)
         for (engine::Component* part : std::initializer_list<engine::Component*>{
                  progressBar.Get(), messageLabel.Get(), precent.Get(), downloadSpeed.Get(), downloadTime.Get()})
-            Show(part, true);
+            SetShown(part, true);
     ScaleImportentMessageLabel(true);
 }
 void InitUIView::ScaleImportentMessageLabel(bool show) {
-    Show(importentMessageLabel.Get(), show);
+    SetShown(importentMessageLabel.Get(), show);
 }
 
 void InitUIView::EachFrame(float seconds) {

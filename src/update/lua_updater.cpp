@@ -10,6 +10,7 @@
 #include "core/utility/format.h"
 #include "core/utility/putil.h"
 #include "core/utility/utils.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"

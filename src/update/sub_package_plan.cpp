@@ -7,6 +7,7 @@
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil.h"
 #include "core/utility/utils.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/phone/phone.h"
 #include "platform/game_manager.h"
