@@ -68,6 +68,15 @@ constexpr int HexDigit(char c) {
                                   : -1;
 }
 
+/// A name that is an argument of a template.
+template <size_t size>
+struct FixedName {
+    constexpr FixedName(const char (&text)[size]) {
+        for (size_t i = 0; i < size; ++i) name[i] = text[i];
+    }
+    char name[size];
+};
+
 /// Whole-text numbers; surrounding white space is allowed, anything else gives false and leaves `value`.
 bool Parse(std::string_view text, int32_t& value);
 bool Parse(std::string_view text, int64_t& value);

@@ -33,9 +33,12 @@ std::string Device::Id() {
     std::string id = ThePreferences().Text("deviceId");
     if (id.empty()) {
         id = HexEncode(RandomBytes(16));
-        ThePreferences().Set("deviceId", id);
+        KeepId(id);
     }
     return id;
+}
+void Device::KeepId(const std::string& id) {
+    ThePreferences().Set("deviceId", id);
 }
 engine::Platform Device::Platform() {
     std::string kind = FromPhoneFile("platform", "android");

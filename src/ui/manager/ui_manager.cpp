@@ -7,6 +7,7 @@
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
@@ -310,11 +311,8 @@ DESCRIBE(UIManager) {
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
     type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
     type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
-    for (const char* name : {"SpareFuncA", "SpareFuncA1", "SpareFuncA2", "SpareFuncA3", "SpareFuncA4", "SpareFuncA5"})
-        type.Method<&Spare>(name);
-    for (const char* name : {"SpareFuncB", "SpareFuncB1", "SpareFuncB2", "SpareFuncB3", "SpareFuncB4", "SpareFuncB5"})
-        type.Method<&SpareWithNumber>(name);
-    for (const char* name : {"SpareFuncC", "SpareFuncC1", "SpareFuncC2", "SpareFuncC3", "SpareFuncC4", "SpareFuncC5"})
-        type.Method<&SpareWithTable>(name);
+    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "A", &Spare);
+    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "B", &SpareWithNumber);
+    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "C", &SpareWithTable);
 }
 }  // namespace ZQ::Mgr
