@@ -19,14 +19,10 @@ public:
     void PlayState(const std::string& state);
     bool IsSkillState() const { return GetState() == ENTITY_STATE::SKILL; }
 
-    void ChangeAnimSpeed(float speed) override;
     void EnterSkillState() override { ChangeState(ENTITY_STATE::SKILL); }
     void OnSkillEnd() override;
-    void OnBreakSkill() override;
     void OnSkillHit(const std::string& extra) { CallLua("onSkillHit", extra); }
-    void StartFrameFreeze() override;
     void StopFrameFreeze();
-    void FrameFreeze(float duration) override;
 
     /// Seconds between the rolls, and the chance of each, for all fighters.
     static void SetSpecialIdle(float interval, float chance) { specialIdleTime = interval, specialIdlePro = chance; }
@@ -54,7 +50,7 @@ public:
 private:
     engine::Routine SpecialIdle();
     bool Dash(vec3 start, vec4& target, float radius);
-    bool Blink(vec3 start, vec4& target, float rayHeight);
+    bool Blink(vec3 start, vec4& target, float rayHeight, bool straight);
     engine::Ptr<engine::RoutineRun> specialIdleCoroutine;
     int flySoundId = 0;
     FlySoundSt flySoundState = FlySoundSt::None;

@@ -35,9 +35,7 @@ public:
     bool autoForword = false;
 
     bool isMainPlayer() const override { return true; }
-    /// The views of its bases, as what they are here.
     FwGame::PlayerMotorView* playerMotorView() const;
-    FwGame::PlayerAudioView* playerAudioView() const;
     FwGame::LookAtView* lookAtView() const;
 
     void OnCreateEntity(const LuaTable& table) override;

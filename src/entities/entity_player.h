@@ -51,9 +51,9 @@ public:
     engine::Transform* rebornNode() const;
 
 private:
-    void onStartTask();
     void UpdateJump(float seconds);
-    void StandUpLayers();
+    void RestoreLayers();
     void MountMoves(bool moving);
+    bool modelBegun_ = false;
 };
 }  // namespace ZQ::Entites

@@ -12,7 +12,6 @@ namespace ZQ::FwGame {
 class AnimatorEventView;
 class AnimatorLoader;
 class AnimatorView;
-class AudioView;
 class CameraEffectView;
 class CameraView;
 class CommonShaderView;
@@ -23,7 +22,6 @@ class LRPaintRangeView;
 class LookAtView;
 class ModelView;
 class MotorView;
-class PlayerAudioView;
 class PlayerMotorView;
 class RagdollView;
 class ScreenEffectView;
