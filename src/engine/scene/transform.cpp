@@ -19,8 +19,17 @@ Transform* Transform::Parent() const {
 void Transform::SpreadMove() {
     ++moves_;
     stale_ = changed_ = true;
+    for (MoveWatcher* watcher = watchers_; watcher; watcher = watcher->nextWatcher_) watcher->PlaceMoved();
     if (SceneObject* owner = OwnerOrNone())
         for (SceneObject* child : owner->Children()) child->GetTransform().SpreadMove();
+}
+void Transform::Watch(MoveWatcher& watcher) {
+    watcher.nextWatcher_ = watchers_;
+    watchers_ = &watcher;
+}
+void Transform::Unwatch(MoveWatcher& watcher) {
+    for (MoveWatcher** place = &watchers_; *place; place = &(*place)->nextWatcher_)
+        if (*place == &watcher) return void(*place = watcher.nextWatcher_);
 }
 static bool OnInterface(const SceneObject* object) {
     return object && (object->Rectangle() || (object->Parent() && object->Parent()->Rectangle()));

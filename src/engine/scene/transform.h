@@ -9,6 +9,19 @@
 /// World values are computed when they are asked for. Threads: main thread.
 namespace engine {
 
+/// Told at once of every move of a transform or of a parent: by the hundred each frame, so it only takes a note.
+class MoveWatcher {
+public:
+    virtual void PlaceMoved() = 0;
+
+protected:
+    ~MoveWatcher() = default;
+
+private:
+    friend class Transform;
+    MoveWatcher* nextWatcher_ = nullptr;
+};
+
 class Transform : public Component {
 public:
     virtual vec3 LocalPosition() const { return position_; }
@@ -65,6 +78,9 @@ public:
     void ClearChanged() { changed_ = false; }
     /// Grows with every move of it or of a parent: for several watchers.
     uint32_t MoveCount() const { return moves_; }
+    /// The watcher leaves before it ends. One watches one transform.
+    void Watch(MoveWatcher& watcher);
+    void Unwatch(MoveWatcher& watcher);
 
     /// On the interface, for who keeps something made from a whole tree. They grow on an object and on all above it:
     /// with every move; and when anything came, went, was switched on or off, or changed places among its siblings.
@@ -87,6 +103,7 @@ private:
     quat rotation_ = identity;
     vec3 scale_{1};
     void SpreadMove();
+    MoveWatcher* watchers_ = nullptr;
     bool changed_ = true;
     uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
 };

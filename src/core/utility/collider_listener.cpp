@@ -1,0 +1,13 @@
+#include "core/utility/collider_listener.h"
+
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+
+DESCRIBE(ColliderListener) {
+    type.Base<engine::Component>();
+    type.Summary("Hands trigger contacts of its object on to whoever sets the actions.");
+    type.States<&ColliderListener::actionTriggerEnter, &ColliderListener::actionTriggerStay,
+                &ColliderListener::actionTriggerExit>();
+}
+}  // namespace ZQ::Utility

@@ -1,0 +1,44 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/content/clip_data.h"
+#include "engine/scene/component.h"
+
+/// What clips have in common, whoever plays them: where their curves write, and whom their events reach.
+namespace engine {
+
+class Transform;
+
+/// What components let clips call. An animation file may come by download: it reaches these operations and no others.
+class ClipEventReceiver {
+public:
+    virtual ~ClipEventReceiver() = default;
+    /// False when it has no such operation: the next component on the object is asked.
+    virtual bool OnClipEvent(const ClipEvent& event) = 0;
+};
+/// Offers an event to the object's components. One that nobody has an operation for is complained of once.
+void SendClipEvent(SceneObject& object, const ClipEvent& event);
+/// Events in [from, to), in order of time; with `ending`, those at the clip's end, too.
+void EventsBetween(const ClipData& clip, double from, double to, bool ending, std::vector<const ClipEvent*>& events);
+
+/// A clip's curves with their targets below one object, looked up once.
+class ClipBinding {
+public:
+    /// What a curve finds nothing for is left out with one warning, which names the nearest there is.
+    void Bind(SceneObject& root, const ClipData& clip);
+    bool Bound(const ClipData& clip) const { return clip_ == &clip; }
+    void Clear() { clip_ = nullptr, targets_.clear(); }
+    void Write(float seconds);
+
+private:
+    struct Target {
+        const ClipCurve* curve;
+        Ref<Object> object;
+        std::function<void(Object&, const float*)> write;
+    };
+    const ClipData* clip_ = nullptr;
+    std::vector<Target> targets_;
+};
+}  // namespace engine
