@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/combat_entity.h"
 
 #include "camera/movement/move_util.h"
@@ -196,5 +197,31 @@ void CombatEntity::EnableGlobalDarkWorld(bool enable) {
 }
 void CombatEntity::ChangeGlobalDardWorldValue(float value) {
     ShaderView::ChangeGlobalDardWorldValue(value);
+}
+
+// --- for scripts: places come and go as lists, and a target that is reached is the caller's own list ----------------
+
+template <auto find, class... A>
+static LuaTable WhereSkillEnds(CombatEntity& entity, Array3 start, const LuaTable& target, A... more) {
+    vec4 end(target.Get(1, 0.0f), target.Get(2, 0.0f), target.Get(3, 0.0f), target.Get(4, 0.0f));
+    bool reached = (entity.*find)(start, end, more...);
+    LuaTable place = reached ? target : target.Home()->NewTable();
+    for (int i = 0; i < 4; ++i) place.Set(i + 1, end[i]);
+    return place;
+}
+
+DESCRIBE(CombatEntity) {
+    using E = CombatEntity;
+    type.Base<MovableEntity>();
+    type.Summary("An entity that fights.");
+    type.State<&E::inCombat>("InCombat");
+    type.Methods<&E::OnEnterCombat, &E::OnLeaveCombat, &E::OnEnterClientCombat, &E::OnLeaveClientCombat,
+                 &E::UpdateEntityDeadState, &E::UpdateEntitySwimState, &E::PlayState, &E::OnSkillHit,
+                 &E::StopFrameFreeze, &E::SetSpecialIdle, &E::OnEnterIdleAnim, &E::OnExitIdleAnim, &E::PlayFlySound,
+                 &E::StopFlySound, &E::PlayRagdollDead, &E::EnableGlobalDarkWorld, &E::ChangeGlobalDardWorldValue>();
+    type.Method<&WhereSkillEnds<&E::GetMoveSkillPos>>("GetMoveSkillPos");
+    type.Method<&WhereSkillEnds<&E::GetMoveSkillPosMinStopMoveDis, float>>("GetMoveSkillPosMinStopMoveDis");
+    type.Method<&WhereSkillEnds<&E::GetInstantMoveSkillPos, float>>("GetInstantMoveSkillPos");
+    type.Method<&WhereSkillEnds<&E::GetInstantMovePosForDropItem, float>>("GetInstantMovePosForDropItem");
 }
 }  // namespace ZQ::Entites

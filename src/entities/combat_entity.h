@@ -25,7 +25,7 @@ public:
     void StopFrameFreeze();
 
     /// Seconds between the rolls, and the chance of each, for all fighters.
-    static void SetSpecialIdle(float interval, float chance) { specialIdleTime = interval, specialIdlePro = chance; }
+    void SetSpecialIdle(float interval, float chance) { specialIdleTime = interval, specialIdlePro = chance; }
     virtual void OnEnterIdleAnim();
     void OnExitIdleAnim();
 
@@ -44,8 +44,9 @@ public:
     virtual bool GetInstantMoveSkillPos(vec3 start, vec4& target, float rayHeight);
     bool GetInstantMovePosForDropItem(vec3 start, vec4& target, float rayHeight);
 
-    static void EnableGlobalDarkWorld(bool enable);
-    static void ChangeGlobalDardWorldValue(float value);
+    /// For everything that is drawn.
+    void EnableGlobalDarkWorld(bool enable);
+    void ChangeGlobalDardWorldValue(float value);
 
 private:
     engine::Routine SpecialIdle();

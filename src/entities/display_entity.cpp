@@ -1,3 +1,4 @@
+#include "core/spare_methods.h"
 #include "entities/display_entity.h"
 
 #include "camera/camera_effect_view.h"
@@ -202,5 +203,65 @@ void DisplayEntity::OnEnterShowPoseState() {
 }
 void DisplayEntity::OnEnterShowSpecialState() {
     AppFacade::instance()->SendMessageCommand("ENTER_SHOW_SPECIAL_STATE");
+}
+
+static void CallLuaByName(DisplayEntity& entity, const std::string& function) {
+    entity.CallLua(function);
+}
+template <class... A>
+using Call = void (DisplayEntity::*)(A...);
+using Text = const std::string&;
+
+DESCRIBE(DisplayEntity) {
+    using E = DisplayEntity;
+    type.Base<Core::UIPage>();
+    type.Summary("What stands in the world: its script table, its place and its views.");
+    type.States<&E::onPlaySteps, &E::onModelLoaded, &E::onSkeletonLoaded, &E::proxy, &E::isShowCameraEffect,
+                &E::animator, &E::lRPaintRangeView, &E::positionAgent, &E::positionRoot, &E::animatorView,
+                &E::skeletonView, &E::animatorEventView>();
+    type.State<&E::id>().readOnly = true;
+    type.State<&E::modelView>().readOnly = true;
+    type.Statics<&E::CHARACTER_CREATE_SKILL_UPDATE>();
+    type.Properties<&E::isMainPlayer, &E::model, &E::equipModelLoader>();
+    type.Method<&CallLuaByName>("CallLua");
+    type.Methods<&E::onLoadedEffect, &E::onDestroyEffect, &E::Init, &E::InitPositionAgent, &E::OnDestroyEntity,
+                 &E::DestroyModelView, &E::DestroyEffectView, &E::refreshEffectView, &E::refreshAnimatorView>();
+    type.Methods<&E::ChangeModel, &E::GetModelID, &E::ChangeEquips, &E::SkillChangeEquipInfo,
+                 &E::SkillChangeEquipSpecialMountPoint, &E::GetEquipWeaponObj, &E::PlayWeaponSkillAnim,
+                 &E::JudgeHaveWeaponAnimator, &E::BreakWeaponSkillAnim, &E::StopWeaponSkillAnim,
+                 &E::SetWeaponAnimTrigger, &E::SetWeaponAnimBool, &E::SetWeaponAnimFloat, &E::SetWeaponAnimInt,
+                 &E::ChangeEquipState, &E::SetEquipVisible, &E::SetModelVisible, &E::GetWeaponBoneByEquipId,
+                 &E::GetPartObjs, &E::EnableShadow, &E::ReceiveShadow, &E::EnableXRay, &E::EnableKeyWord,
+                 &E::AddOtherMat, &E::RemoveOtherMat, &E::ResetModelColor, &E::RestModelColor,
+                 &E::RegisterXiFengCiLeiMesh, &E::SetRendererTypeMask, &E::GetRendererTypeMask>();
+    type.Method<Call<float, float, float, float>(&E::ChangeModelColor)>("ChangeModelColor");
+    type.Method<Call<>(&E::ChangeModelColor)>("ChangeModelColor");
+    type.Methods<&E::PlaySkillAnim, &E::PlayAction, &E::StopSkillAnim, &E::BreakSkillAnim, &E::SetFlyLayerWeight,
+                 &E::SetMountLayerWeight, &E::ChangeAnimSpeed, &E::HasAnimTrigger, &E::StartFrameFreeze,
+                 &E::FrameFreeze>();
+    type.Method<Call<Text, bool>(&E::SetAnimatorTrigger)>("SetAnimatorTrigger");
+    type.Method<Call<int, bool>(&E::SetAnimatorTrigger)>("SetAnimatorTrigger");
+    type.Method<Call<Text, bool>(&E::SetAnimatorTrigger)>("SetAnimTrigger");
+    type.Method<Call<int, bool>(&E::SetAnimatorTrigger)>("SetAnimTrigger");
+    type.Method<Call<Text, bool>(&E::SetAnimatorBool)>("SetAnimatorBool");
+    type.Method<Call<int, bool>(&E::SetAnimatorBool)>("SetAnimatorBool");
+    type.Method<Call<Text, float>(&E::SetAnimatorFloat)>("SetAnimatorFloat");
+    type.Method<Call<int, float>(&E::SetAnimatorFloat)>("SetAnimatorFloat");
+    type.Method<Call<Text, int>(&E::SetAnimatorInt)>("SetAnimatorInt");
+    type.Method<Call<int, int>(&E::SetAnimatorInt)>("SetAnimatorInt");
+    type.Methods<&E::SetEffectRenderLevel, &E::PlayEffect, &E::StopEffect, &E::StopEffectById, &E::HideEffect,
+                 &E::ShowEffect, &E::GetEffect, &E::GetEffectByKey, &E::UpdateParticlesFlyInfo, &E::DestroyAllEffect,
+                 &E::DrawCircleSolid>();
+    type.Methods<&E::PlayAudio, &E::PlayAudioBind, &E::PlayAudioAt, &E::StopPlayerMoving, &E::PlayerWalkAudio,
+                 &E::StopMusic, &E::StoppingInjured, &E::PlayingInjured, &E::PlayLevel, &E::StopAudioById,
+                 &E::PlaySpecifiedAudio, &E::PlayFootsteps>();
+    type.Methods<&E::GetBone, &E::GetNearestHitPosition, &E::GetNearestHitByPos, &E::GetClientPos, &E::GetClientPosXYZ,
+                 &E::GetClientForward, &E::GetCurrentPosition, &E::GetCurrentPositionXYZ, &E::GetBoneOffset,
+                 &E::GetBonePos, &E::GetLocalToWorldOffset, &E::GetHitHeight>();
+    type.Methods<&E::SkillSyncPosition, &E::SkillSyncPosition2, &E::EnterSkillState, &E::StopMove, &E::ResetSpeed,
+                 &E::OnSkillEnd, &E::OnBreakSkill, &E::ClientAnimMove, &E::SetClientAnimMove, &E::StartSkillAnimMove,
+                 &E::StopSkillAnimMove, &E::StartBitten, &E::StopBitten, &E::OnEnterShowPoseState,
+                 &E::OnEnterShowSpecialState>();
+    Core::SpareMethods(type);
 }
 }  // namespace ZQ::Entites

@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/entity.h"
 
 #include "assets/resources_manager.h"
@@ -146,5 +147,15 @@ void Entity::SetAgentLookAt(Array4 point) {
     engine::Transform& agent = positionAgent->GetTransform();
     agent.LookAt({point.x, agent.Position().y, point.z});
     SetServerPosAngle(agent.Euler().y);
+}
+
+DESCRIBE(Entity) {
+    using E = Entity;
+    type.Base<DisplayEntity>();
+    type.Summary("An entity that the game server knows.");
+    type.Properties<&E::headNode>();
+    type.Methods<&E::OnCreateEntity, &E::OnInheritEntity, &E::CallServerFunc, &E::CreateModelView, &E::GetJumpMoveClip,
+                 &E::CreateTriggerView, &E::SetAgentPosition, &E::SetServerPosAngle, &E::SetAgentLookAt>();
+    type.Methods<&E::GetMoveColliderLayer, &E::GetMoveSkillLayer, &E::GetNotMoveWall, &E::GetMapHeightColliderLayer>();
 }
 }  // namespace ZQ::Entites

@@ -40,10 +40,10 @@ public:
     virtual void SetAgentLookAt(Array4 pos);
 
     // --- what its movement is checked against, as layer masks ---
-    static int GetMoveColliderLayer() { return 0x40050411; }
-    static int GetMoveSkillLayer() { return 0x60050411; }
-    static int GetNotMoveWall() { return 0x60000000; }
-    static int GetMapHeightColliderLayer() { return 0x00010411; }
+    int GetMoveColliderLayer() const { return 0x40050411; }
+    int GetMoveSkillLayer() const { return 0x60050411; }
+    int GetNotMoveWall() const { return 0x60000000; }
+    int GetMapHeightColliderLayer() const { return 0x00010411; }
 
 protected:
     void ReadIds();

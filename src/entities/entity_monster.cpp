@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/entity_monster.h"
 
 #include "camera/movement/motor_view.h"
@@ -183,5 +184,24 @@ void EntityMonsterLeader::ShowMarker() {
         }
     }
     if (model) model->SetActive(shown);
+}
+
+DESCRIBE(EntityMonster) {
+    using E = EntityMonster;
+    type.Base<CombatEntity>();
+    type.Summary("A creature with a model of its own.");
+    type.Methods<&E::PlayStone, &E::PlayDissolveInvisible, &E::RevertDissolveInvisible, &E::EnterState, &E::ExitState>();
+}
+DESCRIBE(EntityGrassMonster) {
+    using E = EntityGrassMonster;
+    type.Base<EntityMonster>();
+    type.Summary("A creature that is its own object, without model, states and animator view.");
+    type.States<&E::cameraTarget, &E::rebornNode, &E::skeletonRoot>();
+    type.Method<&E::Bind>("OnCreateEntity");
+    type.Methods<&E::InitBones, &E::IsFaceTo, &E::SetLayer, &E::PlayStone, &E::PlayDissolveInvisible,
+                 &E::RevertDissolveInvisible>();
+}
+DESCRIBE(EntityMonsterLeader) {
+    type.Base<MovableEntity>();
 }
 }  // namespace ZQ::Entites

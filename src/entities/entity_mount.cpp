@@ -1,5 +1,6 @@
 #include "entities/entity_mount.h"
 
+#include "engine/script/describe.h"
 #include "presentation/animator_view.h"
 #include "presentation/model_view.h"
 
@@ -36,5 +37,13 @@ void EntityMount::PlayJumpAnim() {
     SetAnimatorTrigger("jump_end", false);
     SetAnimatorTrigger("jump", true);
     SetJumpState(true);
+}
+
+DESCRIBE(EntityMount) {
+    using E = EntityMount;
+    type.Base<MovableEntity>();
+    type.Summary("What players ride.");
+    type.Method<static_cast<void (E::*)(float)>(&E::StartMoveAnim)>("StartMoveAnim");
+    type.Methods<&E::PlayJumpAnim, &E::SetJumpState>();
 }
 }  // namespace ZQ::Entites

@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/entity_player.h"
 
 #include "camera/movement/motor_view.h"
@@ -191,5 +192,15 @@ void EntityPlayer::ShowUnionIdentification() {
 }
 void EntityPlayer::DestryUnionModel() {
     if (modelView) modelView->DestryUnionModel();
+}
+
+DESCRIBE(EntityPlayer) {
+    using E = EntityPlayer;
+    type.Base<CombatEntity>();
+    type.Summary("A player's character.");
+    type.Properties<&E::rebornNode>();
+    type.Methods<&E::PlayJump, &E::SetJumpState, &E::HangMount, &E::ChangeMountHang, &E::UnHangMount,
+                 &E::BreakLifeSkill, &E::StopLifeSkill, &E::OnLifeSkillAnimEnd, &E::OnLifeSkillGatherSoulAnim,
+                 &E::SetFacialInfo, &E::ShowUnionIdentification, &E::DestryUnionModel, &E::OnEnterSpace>();
 }
 }  // namespace ZQ::Entites

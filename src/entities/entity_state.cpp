@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/entity_state.h"
 
 #include "camera/movement/motor_view.h"
@@ -113,5 +114,12 @@ bool MovableEntity::ChangeState(ENTITY_STATE target) {
     entityState = entered;
     entered->OnEnter();
     return true;
+}
+
+DESCRIBE(ENTITY_STATE) {
+    using enum ENTITY_STATE;
+    type.Value("INIT", INIT), type.Value("IDLE", IDLE), type.Value("LOCKED", LOCKED);
+    type.Value("STICK_MOVE", STICK_MOVE), type.Value("CLICK_MOVE", CLICK_MOVE), type.Value("NAVI_MOVE", NAVI_MOVE);
+    type.Value("SKILL", SKILL), type.Value("CHASE", CHASE), type.Value("DEAD", DEAD), type.Value("NONE", NONE);
 }
 }  // namespace ZQ::Entites

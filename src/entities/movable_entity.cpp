@@ -1,3 +1,4 @@
+#include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 
 #include "camera/camera_view.h"
@@ -225,5 +226,34 @@ void MovableEntity::CloseNavMeshObstacleCarve() {
 }
 engine::NavMeshObstacle* MovableEntity::GetNavMeshObstacle() const {
     return motorView ? motorView->GetNavMeshObstacle() : nullptr;
+}
+
+DESCRIBE(MovableEntity) {
+    using E = MovableEntity;
+    type.Base<Entity>();
+    type.Summary("An entity that walks, rides, flies and swims.");
+    type.States<&E::isSwimming, &E::isSliding, &E::checkHeightOffset, &E::forbidFreeFall, &E::isFly,
+                &E::forwardFlySpeed, &E::verticalFlySpeed, &E::isFlyBoost, &E::wingAnim, &E::flyForbidMove,
+                &E::wingBoneDelta, &E::isFreeFall>();
+    type.State<&E::playerWalk>("PlayerWalk");
+    type.State<&E::motorView>().readOnly = true;
+    type.Methods<&E::ChangeState, &E::MoveLocked, &E::StickMoving, &E::NaviMoving, &E::Chasing, &E::InDeadState,
+                 &E::NaviAgentActive, &E::Moving, &E::RefreshTriggerView>();
+    type.Methods<&E::GetMapHeight, &E::GetPositionHeight, &E::ClientCheckHeight, &E::AdsorbToNavMesh,
+                 &E::OnNaviStopped, &E::NaviTo, &E::CheckCanMoveTo, &E::GetNaviPath, &E::CalculatePath,
+                 &E::CalculatePathByPoint, &E::CalculatePathDis, &E::CalculatePathDisByPoints, &E::Reachable,
+                 &E::GetNearestPoint, &E::InVisualField>();
+    type.Methods<&E::SetCapsuleRadius, &E::SetCapsuleHeight, &E::SetBoxSize, &E::SetNavMeshObstacleSize,
+                 &E::SetNavMeshObstacleCenter, &E::SetNavMeshObstacleEnable, &E::EnableCollider, &E::FaceToTarget,
+                 &E::SetAngularSpeed, &E::IsFaceTo, &E::SetLayer, &E::OpenNavMeshObstacleCarve,
+                 &E::CloseNavMeshObstacleCarve, &E::GetNavMeshObstacle>();
+    type.Methods<&E::ServerMoveTo, &E::NoStateChangeMove, &E::ChaseTo, &E::ForceSyncServerPos, &E::ForceSyncPosition,
+                 &E::ForceSyncPosition2, &E::LockMove, &E::StickInputing, &E::SkillAnimMove, &E::AnimPositionChange,
+                 &E::SetSpeed, &E::SetMoveSpeed, &E::SetRunAnimSpeed, &E::getIsRunning>();
+    type.Method<static_cast<void (E::*)()>(&E::StartMoveAnim)>("StartMoveAnim");
+    type.Methods<&E::StopMoveAnim, &E::StartFlyMove, &E::StopFlyMove, &E::ChangeBoostAnim, &E::ChangeFlyAnimDir,
+                 &E::StartMount, &E::StopMount, &E::PlayStartMountAnim, &E::PlayStopMountAnim, &E::OnStartMountAnimEnd,
+                 &E::OnStopMountAnimEnd, &E::ChangeFlyState, &E::ChangeBoostState, &E::InitWingBone, &E::CheckSwim,
+                 &E::CheckFreeFall, &E::IsJumping, &E::GetJumpHeight, &E::OnJumpEnd, &E::ShowMonsterDeadEffect>();
 }
 }  // namespace ZQ::Entites
