@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/base/json.h"
+#include "engine/base/text.h"
 
 namespace engine {
 namespace {
@@ -125,7 +126,29 @@ Color Gradient::Evaluate(float time) const {
     return {color.r, color.g, color.b, alpha};
 }
 
+/// "ffc850:1.6 f0682a": evenly spread over the time, each with its brightness, which scales the light.
+static Gradient ReadColors(std::string_view text) {
+    Gradient gradient;
+    for (std::string_view word : Split(text, ' ')) {
+        if (word.starts_with('#')) word.remove_prefix(1);
+        if (word.size() < 6) continue;
+        vec3 color;
+        for (int i = 0; i < 3; ++i) {
+            int high = HexDigit(word[size_t(i) * 2]), low = HexDigit(word[size_t(i) * 2 + 1]);
+            color[i] = float(std::max(high, 0) * 16 + std::max(low, 0)) / 255;
+        }
+        double bright = 1;
+        if (word.size() > 7 && word[6] == ':' && Parse(word.substr(7), bright) && bright != 1)
+            color = (color + 0.055f) * float(std::pow(std::max(bright, 0.0), 1 / 2.4)) - 0.055f;  // as sRGB encodes it
+        gradient.colors.push_back({0, color});
+    }
+    for (size_t i = 0; i < gradient.colors.size(); ++i)
+        gradient.colors[i].time = float(i) / float(std::max(gradient.colors.size() - 1, size_t(1)));
+    return gradient;
+}
+
 Gradient Gradient::Read(const Json& json) {
+    if (json.IsText()) return ReadColors(json.Text());
     Gradient gradient;
     if (json.IsArray()) {
         gradient.colors = {{0, {json[0].Float(1), json[1].Float(1), json[2].Float(1)}}};

@@ -58,7 +58,8 @@ public:
 
     Color Evaluate(float time) const;  // held outside the keys
 
-    /// {"colors": [[time, r, g, b], …], "alphas": [[time, a], …], "steps": false}, or one colour [r, g, b, a].
+    /// {"colors": [[time, r, g, b], …], "alphas": [[time, a], …], "steps": false}; one colour [r, g, b, a]; or
+    /// colours evenly spread, "ffc850:1.6 f0682a 8a4a48", where the number behind the colon makes it brighter.
     static Gradient Read(const Json& json);
     Json Write() const;
 };

@@ -33,6 +33,7 @@ struct DrawItem {
     int32_t queue = -1;   // the material's own
     float distance = -1;  // along the camera's view; below 0: of its bounds or its matrix
     gpu::Topology topology = gpu::Topology::Triangles;
+    uint32_t copies = 1;  // of a geometry with streams by instance, whose shader places them
     mat4 world{1};
 
     gpu::Rect scissor;                         // pixels from the lower left corner of `pixels`; without a width: none

@@ -329,7 +329,7 @@ void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& result
         const DrawItem& item = set.items[keys_[k].item];
         const ItemInfo& info = set.info[keys_[k].item];
         const Use& use = uses_[info.use];
-        Batch batch{.item = keys_[k].item, .world = &item.world, .variant = VariantOf(info, settings)};
+        Batch batch{.item = keys_[k].item, .count = item.copies, .world = &item.world, .variant = VariantOf(info, settings)};
         batch.lightCount = lights.On(item, batch.lights);
         bool instancing = use.shader->file().instancing;
         if (item.bones) {
@@ -364,7 +364,7 @@ void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& result
                 k = end - 1;
             }
         }
-        batch.instanced = item.instances || batch.count > 1;
+        batch.instanced = item.instances || batch.count > item.copies;
         batches_.push_back(batch);
     }
 }

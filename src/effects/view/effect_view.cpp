@@ -1,0 +1,409 @@
+#include "effects/view/effect_view.h"
+
+#include <algorithm>
+
+#include "assets/resource_manager.h"
+#include "core/app_facade.h"
+#include "core/game_log.h"
+#include "core/utility/putil.h"
+#include "engine/content/spawn_pool.h"
+#include "engine/graphics/mesh_renderer.h"
+#include "engine/graphics/trail_renderer.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::FwGame {
+using engine::LuaTable;
+using engine::Make;
+using engine::SceneObject;
+using engine::Transform;
+using engine::vec3;
+using Utility::GameLog;
+
+// --- parts -----------------------------------------------------------------------------------------------------------
+
+void EffectLoadTask::Run() {
+    request = pool->InstantiateAsync(_bundlePath, pool->root(), false, -1);
+}
+bool EffectLoadTask::Update() {
+    if (!request || request->disposed()) return true;
+    if (!request->isDone()) return false;
+    if (request->isError()) {
+        GameLog::LogError(
+            request->error() +
+            Utility::PUtil::Format(" assetName={0} bundlePath={1}", {engine::Value(_assetName), engine::Value(_bundlePath)}));
+        return true;
+    }
+    _modelObj = request->sceneObject();
+    if (SceneObject* made = _modelObj.Get()) {
+        made->GetTransform().SetLocalPosition(vec3(0));
+        made->SetActive(false);
+    }
+    return true;
+}
+void EffectLoadTask::Destroy() {
+    if (!std::exchange(isDestroy, true)) TemplateLoadTask::Destroy();
+}
+
+void DelayCloseEffect::WhenCreated() {
+    for (auto* renderer : Owner().GetComponentsBelow<engine::MeshRenderer>(true)) meshRenderers.push_back(renderer);
+}
+void DelayCloseEffect::ShowMeshes(bool shown) {
+    for (auto& renderer : meshRenderers)
+        if (renderer) renderer->Owner().SetActive(shown);
+}
+void DelayCloseEffect::WhenEnabled() {
+    isSetDelay = false;
+    ShowMeshes(true);
+}
+void DelayCloseEffect::CloseMesh() {
+    isSetDelay = true;
+    ShowMeshes(false);
+}
+
+// --- playing ---------------------------------------------------------------------------------------------------------
+
+void EffectView::InitEffect(Transform* root, Transform* position, GetBoneFunc bone, GetWeaponBoneFunc weaponBone) {
+    modelRoot = root;
+    getBone = std::move(bone), getWeaponBone = std::move(weaponBone);
+    modelLoader = root ? root->Owner().GetOrAddComponent<TaskQueuedScheduler>() : nullptr;
+    if (!position && root) position = root->Find("positionRoot");
+    if (!position) position = &GetWorld().NewObject("positionRoot", &Owner())->GetTransform();
+    positionRoot = position;
+}
+
+Transform* EffectView::PlayEffect(const std::string& key, const LuaTable& description, InstanceCall asyncCallBack) {
+    if (Dying()) return nullptr;
+    if (!key.empty() && description.Get("isNoNeedNewCreate", false))
+        for (auto& other : effects)
+            if (other->isPlaying && !other->isScraped && other->key == key) return other->effectTrans.Get();
+
+    auto effect = Make<EffectData>();
+    effect->key = key;
+    effect->luaTable = description;
+    effect->delayTime = description.Get("delay", 0.0f);
+    effect->durationTime = description.Get("duration", 0.0f);
+    effect->effectId = description.Get("instanceId", int64_t(0));
+    effect->isAsync = description.Get("isAsync", false);
+    effect->asyncCallBack = std::move(asyncCallBack);
+    effect->isLoop = effect->durationTime <= 0;
+    effect->defaultSpeed = description.Get("speed", 1.0f);
+    effect->freezeWithAnimator = description.Get("freezeWithAnimator", false);
+    effect->currentSpeed = effect->freezeWithAnimator && isInFrameFreeze ? 0 : effect->defaultSpeed;
+    effects.push_back(effect);
+    if (effect->delayTime != 0) return nullptr;
+    if (effect->isAsync) return PlayEffectInternalAsync(effect), nullptr;
+    PlayEffectInternal(*effect);
+    CallBack(*effect);
+    return effect->effectTrans.Get();
+}
+
+/// Each of the two once, in this order.
+void EffectView::CallBack(EffectData& effect) {
+    if (auto call = std::exchange(effect.asyncCallBack, nullptr)) call(effect.effectTrans.Get());
+    if (auto call = std::exchange(effect.delayAsyncCallBack, nullptr)) call(effect.effectTrans.Get());
+}
+
+void EffectView::SetUp(EffectData& effect, Transform& instance) {
+    effect.mountType = EffectMountType(effect.luaTable.Get("mountType", 0));
+    int layer = engine::FindLayer(effect.mountType == EffectMountType::UICamera ? "UI" : "Default");
+    instance.Owner().SetLayer(layer, true);
+    effect.effectTrans = &instance;
+    UpdateEffectTransform(effect.luaTable, instance, effect.mountType);
+    if (effect.luaTable.Get("trail", false))
+        for (auto* trail : instance.Owner().GetComponentsBelow<engine::TrailRenderer>()) trail->Clear();
+    effect.delayCloseEffect = instance.Owner().GetComponent<DelayCloseEffect>();
+    RunHooks(effect, instance);
+}
+
+void EffectView::PlayEffectInternal(EffectData& effect) {
+    effect.isNewInstance = effect.luaTable.Get("createNewInstance", false);
+    effect.isPlaying = true;
+    Transform* instance = LoadEffect(effect.luaTable);
+    if (!instance) return GameLog::LogWarning("effectTrans is null," + effect.key);
+    if (effect.isNewInstance) {
+        SceneObject* spawned = &instance->Owner();
+        instance = &engine::Instantiate(*spawned)->GetTransform();
+        if (auto* pool = AppFacade::spawnPool()) pool->Despawn(spawned);
+    }
+    SetUp(effect, *instance);
+}
+
+struct NameAndPath {
+    std::string name, path;
+};
+/// "fire_ball" and "effect/prefabs/skill/fire_ball.prefab"; empty, and complained of, when one of the two is missing.
+static NameAndPath Resources(const LuaTable& description) {
+    auto first = [&](const char* better, const char* plain) {
+        std::string text = description.Get(better, "");
+        return text.empty() ? description.Get(plain, "") : text;
+    };
+    NameAndPath found{first("effectEx", "effect"), first("pathEx", "path")};
+    if (found.name.empty() || found.path.empty()) {
+        GameLog::LogError("EffectView", Utility::PUtil::Format("Effect resources data error! {{{0}, {1}}}",
+                                                               {engine::Value(found.name), engine::Value(found.path)}));
+        return {};
+    }
+    found.path = (description.Get("isModel", false) ? "" : "effect/prefabs/") + found.path + ".prefab";
+    return found;
+}
+
+Transform* EffectView::LoadEffect(const LuaTable& description) {
+    auto [name, path] = Resources(description);
+    if (path.empty()) return nullptr;
+    engine::SpawnPool* pool = AppFacade::spawnPool();
+    if (!pool) {
+        GameLog::LogError("EffectView", "no spawn pool yet: effects play after START_UP");
+        return nullptr;
+    }
+    engine::TemplatePool* copies = pool->Find(path);
+    if (!copies || !copies->Original()) {  // a clear of the loader takes the originals along
+        auto request = Framework::ResourceManager::LoadAsset(path, nullptr, -1);
+        SceneObject* original = request->sceneObject();
+        if (!original) {
+            if (!request->res())
+                GameLog::Log("load ab fail:" + path);
+            else
+                GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!",
+                                                         {engine::Value(name), engine::Value(path)}));
+            request->Dispose();
+            return nullptr;
+        }
+        if (copies)
+            copies->Renew(original, request);
+        else
+            pool->Add(Make<engine::TemplatePool>(path, original, request));
+    }
+    SceneObject* instance = pool->Spawn(path);
+    return instance ? &instance->GetTransform() : nullptr;
+}
+
+void EffectView::PlayEffectInternalAsync(const Ptr<EffectData>& effect) {
+    effect->isNewInstance = effect->luaTable.Get("createNewInstance", false);
+    effect->isPlaying = true;
+    auto [name, path] = Resources(effect->luaTable);
+    TaskQueuedScheduler* queue = modelLoader.Get();
+    if (path.empty() || !queue) return;
+    effect->loadTask = Make<EffectLoadTask>(path, name, nullptr);
+    auto wanted = [](ITaskBody* task) {
+        auto* load = dynamic_cast<EffectLoadTask*>(task);
+        return load && !load->isDestroy;
+    };
+    auto loaded = [](ITaskBody& task) {
+        // It was given up while it loaded: what came in the meantime goes back, too.
+        if (static_cast<EffectLoadTask&>(task).isDestroy) task.Destroy();
+    };
+    queue->PushTask(effect->loadTask, wanted, loaded);
+    queue->PushAction([view = Ref<EffectView>(this), effect] {
+        if (view) view->OnInstanceLoaded(*effect);
+    });
+}
+void EffectView::OnInstanceLoaded(EffectData& effect) {
+    if (!effect.loadTask || effect.loadTask->isDestroy || !effect.loadTask->modelObj()) return;
+    SceneObject* instance = effect.loadTask->modelObj();
+    if (effect.isNewInstance) instance = engine::Instantiate(*instance);
+    SetUp(effect, instance->GetTransform());
+    instance->SetActive(true);
+    CallBack(effect);
+}
+
+// --- time ------------------------------------------------------------------------------------------------------------
+
+/// While it lives ended records keep their places in the list.
+struct EffectView::Walk {
+    EffectView& view;
+    explicit Walk(EffectView& view) : view(view) { ++view.walks_; }
+    ~Walk() {
+        if (--view.walks_ == 0) view.RemoveAllPredicate();
+    }
+};
+
+void EffectView::EachFrame(float seconds) {
+    if (!modelRoot || !positionRoot) return;
+    positionRoot->SetPosition(modelRoot->Position());
+    Walk walk(*this);
+    for (size_t i = 0; i < effects.size(); ++i) {
+        Ptr<EffectData> effect = effects[i];
+        if (effect->isScraped) continue;
+        float passed = effect->currentSpeed == 0 ? 0 : seconds;
+        if (effect->isPlaying) {
+            DelayCloseEffect* closing = effect->delayCloseEffect.Get();
+            if (effect->isLoop && !(closing && closing->delayInnoreLoop && closing->IsSetDelay())) continue;
+            effect->durationTime -= passed;
+            if (effect->durationTime <= 0) DestroyEffect(effect, false);
+        } else {
+            effect->delayTime -= passed;
+            if (effect->delayTime > 0) continue;
+            if (effect->isAsync) {
+                PlayEffectInternalAsync(effect);
+            } else {
+                PlayEffectInternal(*effect);
+                CallBack(*effect);
+            }
+        }
+    }
+}
+
+void EffectView::DestroyEffect(const Ptr<EffectData>& effect, bool force) {
+    if (effect->isScraped) return;
+    DelayCloseEffect* closing = effect->delayCloseEffect.Get();
+    if (!force && closing && !closing->IsSetDelay() && closing->delayCloseTime > 0) {
+        effect->durationTime = closing->delayCloseTime;
+        return closing->CloseMesh();
+    }
+    effect->isScraped = true;  // its own end may stop it once more
+    if (Transform* instance = effect->effectTrans.Get()) {
+        SceneObject& object = instance->Owner();
+        if (effect->isNewInstance) {
+            engine::Destroy(&object);
+        } else if (!Dying() || !instance->IsChildOf(&GetTransform())) {  // else it goes with its owner
+            int layer = engine::FindLayer("Default");
+            if (object.Layer() != layer) object.SetLayer(layer, true);
+            if (engine::SpawnPool* pool = effect->loadTask ? nullptr : AppFacade::spawnPool())
+                pool->Despawn(&object, &pool->Owner());
+        }
+        effect->effectTrans = nullptr;
+    }
+    if (auto task = std::exchange(effect->loadTask, nullptr)) task->Destroy();
+    if (onDestroyEffect) onDestroyEffect(effect->key, effect->effectId);
+    effect->luaTable.Release();
+    effect->asyncCallBack = effect->delayAsyncCallBack = nullptr;
+}
+
+void EffectView::StopWhere(const std::function<bool(const EffectData&)>& wanted) {
+    Walk walk(*this);
+    for (size_t i = 0, count = effects.size(); i < count; ++i)  // not those that begin meanwhile
+        if (Ptr<EffectData> effect = effects[i]; !effect->isScraped && wanted(*effect)) DestroyEffect(effect, false);
+}
+void EffectView::StopEffect(const std::string& key) {
+    StopWhere([&](const EffectData& effect) { return effect.key == key; });
+}
+void EffectView::StopEffectById(int64_t id) {
+    StopWhere([&](const EffectData& effect) { return effect.effectId == id; });
+}
+void EffectView::DestroyAllEffect() {
+    Walk walk(*this);
+    for (size_t i = 0, count = effects.size(); i < count; ++i) DestroyEffect(Ptr<EffectData>(effects[i]), true);
+}
+void EffectView::WhenDestroyed() {
+    DestroyAllEffect();
+    UIPage::WhenDestroyed();
+}
+
+/// The last living ones take the places of those that ended.
+void EffectView::RemoveAllPredicate() {
+    size_t front = 0, back = effects.size();
+    while (front < back) {
+        if (!effects[front]->isScraped) {
+            ++front;
+        } else if (effects[--back]->isScraped) {
+            continue;
+        } else {
+            std::swap(effects[front++], effects[back]);
+        }
+    }
+    effects.resize(back);
+}
+
+// --- questions and switches ------------------------------------------------------------------------------------------
+
+static bool OneOf(EffectView::EffectMountType type, unsigned bits) {
+    return unsigned(type) < 32 && bits >> unsigned(type) & 1;
+}
+void EffectView::SetShown(unsigned mountTypes, bool shown) {
+    Walk walk(*this);
+    for (size_t i = 0; i < effects.size(); ++i) {
+        Ptr<EffectData> effect = effects[i];
+        if (effect->isScraped || !OneOf(effect->mountType, mountTypes)) continue;
+        if (Transform* instance = effect->effectTrans.Get())
+            instance->Owner().SetActive(shown);
+        else
+            GameLog::LogWarning("EffectTrans Not Exits:" + effect->key);
+    }
+}
+void EffectView::HideEffect() {
+    SetShown(0x1F0F, false);
+}
+void EffectView::ShowEffect() {
+    SetShown(0x1F0E, true);  // those of type Local stay hidden to their end
+}
+
+Transform* EffectView::GetEffect(int64_t id) const {
+    for (auto& effect : effects)
+        if (!effect->isScraped && effect->effectId == id) return effect->effectTrans.Get();
+    return nullptr;
+}
+Transform* EffectView::GetEffectByKey(const std::string& key) const {
+    for (auto& effect : effects)
+        if (!effect->isScraped && effect->key == key) return effect->effectTrans.Get();
+    return nullptr;
+}
+
+void EffectView::SetEffectRenderLevel(int level) {
+    constexpr int kSparing = 3;
+    if (level == renderLevel) return;
+    if (engine::SpawnPool* pool = AppFacade::spawnPool(); pool && (level == kSparing || renderLevel == kSparing))
+        pool->ClearUnused();
+    renderLevel = level;
+}
+
+bool EffectView::FrameFreeze(float duration) {
+    if (!ActiveAndEnabled()) return true;
+    if (frameFreezeRoutine) frameFreezeRoutine->Stop();
+    frameFreezeRoutine = StartRoutine(FreezeFor(duration));
+    return true;
+}
+engine::Routine EffectView::FreezeFor(float seconds) {
+    StartFrameFreeze();
+    co_await engine::Seconds(seconds);
+    StopFrameFreeze();
+}
+void EffectView::StartFrameFreeze() {
+    isInFrameFreeze = true;
+    for (auto& effect : effects)
+        if (effect->freezeWithAnimator) effect->currentSpeed = 0;
+}
+void EffectView::StopFrameFreeze() {
+    for (auto& effect : effects)
+        if (effect->freezeWithAnimator) effect->currentSpeed = effect->defaultSpeed;
+    isInFrameFreeze = false;
+}
+
+float EffectView::GetShowEffectMaxDurationTime() const {
+    constexpr float kMost = 5;
+    float longest = 0;
+    for (auto& effect : effects) {
+        if (effect->isScraped) continue;
+        if (!effect->isPlaying) return kMost;
+        if (!effect->isLoop) longest = std::max(longest, effect->durationTime);
+    }
+    return std::min(longest, kMost);
+}
+void EffectView::SetShowEffectParentToPositionRoot() {
+    if (!positionRoot) return;
+    auto stay = [root = positionRoot](Transform* instance) {
+        if (!instance || !root) return;
+        instance->SetParent(root.Get());
+        instance->SetLocalScale(vec3(1));
+    };
+    for (auto& effect : effects) {
+        if (effect->isScraped || !effect->isPlaying) continue;
+        if (!effect->effectTrans) {
+            effect->delayAsyncCallBack = stay;
+            return;
+        }
+        stay(effect->effectTrans.Get());
+    }
+}
+
+DESCRIBE(DelayCloseEffect) {
+    type.Name("DelayCloseEffect");
+    type.Base<engine::Component>();
+    type.Fields<&DelayCloseEffect::delayCloseTime, &DelayCloseEffect::delayInnoreLoop>();
+}
+DESCRIBE(EffectView) {
+    type.Base<Core::UIPage>();
+    type.Summary("Plays the named effects of one owner.");
+}
+}  // namespace ZQ::FwGame
