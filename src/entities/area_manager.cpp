@@ -92,7 +92,8 @@ AreaManager::AreaPtr AreaManager::CastAreaLayer(const AreaLayer& layer, vec2 poi
 }
 /// {x = 3, z = 7}, {3, 0, 7}, and the ground's own pairs: {x = 3, y = 7}, {3, 7}.
 static vec2 GroundPoint(const LuaTable& point) {
-    if (int64_t count = int64_t(point.Length())) return {point.Get(1, 0.0f), point.Get(std::min<int64_t>(count, 3), 0.0f)};
+    if (int64_t count = int64_t(point.Length()))
+        return {point.Get(1, 0.0f), point.Get(std::min<int64_t>(count, 3), 0.0f)};
     return {point.Get("x", 0.0f), point.Get(point.Has("z") ? "z" : "y", 0.0f)};
 }
 AreaManager::AreaPtr AreaManager::CastAreaLayerById(int layerId, const LuaTable& point) const {

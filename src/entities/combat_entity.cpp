@@ -1,4 +1,3 @@
-#include "engine/script/describe.h"
 #include "entities/combat_entity.h"
 
 #include "camera/movement/move_util.h"
@@ -6,6 +5,8 @@
 #include "engine/animation/animator.h"
 #include "engine/base/random.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
 #include "presentation/animator_view.h"
 #include "presentation/shader_view.h"
 
@@ -142,7 +143,8 @@ bool CombatEntity::Dash(vec3 at, vec4& target, float radius) {
         bool free = radius > 0 ? MoveUtil::CheckCanSkillMoveTo(this, at, radius, distance, direction)
                                : MoveUtil::CheckCanSkillMoveTo(this, at, distance, direction);
         at = OnGround(at + ahead * distance);
-        if (!free || distance < (radius > 0 ? radius : shortest) || !MoveUtil::CheckDirSlope(direction)) return target = vec4(at, target.w), false;
+        if (!free || distance < (radius > 0 ? radius : shortest) || !MoveUtil::CheckDirSlope(direction))
+            return target = vec4(at, target.w), false;
     }
     target.y = GetPositionHeight(target.x, target.y, target.z);
     return true;

@@ -1,9 +1,9 @@
-#include "core/spare_methods.h"
 #include "entities/display_entity.h"
 
 #include "camera/camera_effect_view.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
+#include "core/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "effects/view/effect_view.h"
 #include "engine/animation/animator.h"

@@ -72,7 +72,7 @@ public:
     Ref<FwGame::AnimatorEventView> animatorEventView;
     Ref<FwGame::EffectView> effectView;
     Ref<engine::Component> audioView;  // a ZQ.FwGame.AudioView, called by name as long as it has no header
-    Ref<FwGame::LRPaintRangeView> lRPaintRangeView;
+    Ref<engine::Component> lRPaintRangeView;
     bool isUIModel = false;
 
     // --- the script table ---

@@ -12,6 +12,7 @@ namespace ZQ::FwGame {
 
 using engine::TheRandom;
 using engine::Transform;
+using engine::vec3;
 static constexpr uint32_t solid = 1u << 0 | 1u << 10;  // what items fall on and bounce off
 static constexpr vec3 up{0, 1, 0};
 
@@ -173,8 +174,8 @@ void DropItemView::UpdateFollowTarget(float seconds) {
     followSpeed = std::min(followSpeed + followAcceleration * seconds, followMaxSpeed);
     Transform& place = GetTransform();
     vec3 way = target->GetTransform().Position() + up - place.Position();
-    place.SetRotation(engine::RotateTowards(place.Rotation(), engine::LookRotation(way, place.Up()),
-                                            maxFollowRotateSpeed * dTime));
+    place.SetRotation(
+        engine::RotateTowards(place.Rotation(), engine::LookRotation(way, place.Up()), maxFollowRotateSpeed * dTime));
     vec3 step = place.Forward() * (followSpeed * seconds);
     bool there = glm::dot(way, way) <= glm::dot(step, step);
     place.SetPosition(place.Position() + (there ? way : step));
@@ -205,9 +206,12 @@ void DropItemView::EachFixedStep(float seconds) {
             dropPhase = DropPhase::FollowTarget;
             followSpeed = floatVerticalSpeed;
             break;
-        case DropPhase::FollowTarget: UpdateFollowTarget(seconds); break;
+        case DropPhase::FollowTarget:
+            UpdateFollowTarget(seconds);
+            break;
         case DropPhase::Init:
-        case DropPhase::Acquire: break;
+        case DropPhase::Acquire:
+            break;
     }
 }
 

@@ -1,4 +1,3 @@
-#include "engine/script/describe.h"
 #include "entities/entity.h"
 
 #include "assets/resources_manager.h"
@@ -9,6 +8,7 @@
 #include "engine/animation/animator.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "presentation/animator_event_view.h"
 #include "presentation/animator_view.h"
 #include "presentation/common_shader_view.h"

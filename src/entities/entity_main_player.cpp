@@ -1,4 +1,3 @@
-#include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 
 #include "camera/camera_effect_view.h"
@@ -13,6 +12,7 @@
 #include "engine/graphics/renderer.h"
 #include "engine/navigation/nav_agent.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "entities/input_manager.h"
 #include "platform/quality_settings.h"
 #include "presentation/common_shader_view.h"

@@ -1,12 +1,13 @@
-#include "engine/script/describe.h"
 #include "entities/entity_monster.h"
 
+#include "assets/resources_manager.h"
 #include "camera/movement/motor_view.h"
 #include "core/app_facade.h"
 #include "core/utility/putil_objects.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "platform/game_manager.h"
 #include "presentation/common_shader_view.h"
 #include "presentation/model_view.h"
@@ -176,21 +177,32 @@ void EntityMonsterLeader::ShowMarker() {
     bool shown = game && ReadField(game->gameConfig(), "clientDebug", false);
     if (!model && shown && positionAgent) {
         model = GetWorld().NewObject(std::to_string(id), positionAgent.Get());
+        auto* resources = AppFacade::resManager();
+        if (resources) green = resources->LoadAsset("Shader/Materials/SimpleGreen.mat");
+        sphere = engine::Mesh::Make("marker", engine::SphereMesh(0.5f));
         for (float ahead : {0.0f, 1.0f}) {  // the small ball shows where it looks
             SceneObject* ball = GetWorld().NewObject("Sphere", model.Get());
             ball->GetTransform().SetLocalPosition({0, 0, ahead});
             ball->GetTransform().SetLocalScale(vec3(ahead > 0 ? 0.6f : 1.0f));
-            ball->AddComponent<engine::MeshRenderer>()->SetMesh(engine::Mesh::Sphere());
+            auto* renderer = ball->AddComponent<engine::MeshRenderer>();
+            renderer->SetMesh(sphere.Get());
+            if (green) renderer->SetSharedMaterial(dynamic_cast<engine::Material*>(green->res()));
         }
     }
     if (model) model->SetActive(shown);
+}
+
+void EntityMonsterLeader::WhenEnded() {
+    engine::Destroy(sphere.Get());
+    MovableEntity::WhenEnded();
 }
 
 DESCRIBE(EntityMonster) {
     using E = EntityMonster;
     type.Base<CombatEntity>();
     type.Summary("A creature with a model of its own.");
-    type.Methods<&E::PlayStone, &E::PlayDissolveInvisible, &E::RevertDissolveInvisible, &E::EnterState, &E::ExitState>();
+    type.Methods<&E::PlayStone, &E::PlayDissolveInvisible, &E::RevertDissolveInvisible, &E::EnterState,
+                 &E::ExitState>();
 }
 DESCRIBE(EntityGrassMonster) {
     using E = EntityGrassMonster;

@@ -1,9 +1,9 @@
-#include "engine/script/describe.h"
 #include "entities/entity_player.h"
 
 #include "camera/movement/motor_view.h"
 #include "camera/movement/move_util.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "entities/entity_mount.h"
 #include "presentation/animator_view.h"
 #include "presentation/common_shader_view.h"

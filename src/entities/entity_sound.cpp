@@ -29,8 +29,7 @@ int DisplayEntity::PlayAudioBind(const std::string& audio, const LuaTable& audio
 }
 int DisplayEntity::PlayAudioAt(const std::string& audio, vec3 at, const LuaTable& audioParams, bool loop, int cd,
                                int triggerId, int soundtype) {
-    return int(
-        Sound("PlayAudioAt", {audio, at.x, at.y, at.z, audioParams, loop, cd, triggerId, soundtype}).Int(-1));
+    return int(Sound("PlayAudioAt", {audio, at.x, at.y, at.z, audioParams, loop, cd, triggerId, soundtype}).Int(-1));
 }
 void DisplayEntity::StopPlayerMoving(const std::string& audio) {
     Sound("PlayerMoving", {audio});

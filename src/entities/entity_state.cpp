@@ -1,8 +1,8 @@
-#include "engine/script/describe.h"
 #include "entities/entity_state.h"
 
 #include "camera/movement/motor_view.h"
 #include "core/app_facade.h"
+#include "engine/script/describe.h"
 #include "entities/combat_entity.h"
 
 namespace ZQ::Entites {
@@ -83,16 +83,26 @@ public:
 
 std::shared_ptr<EntityState> EntityState::createState(ENTITY_STATE state, MovableEntity& owner) {
     switch (state) {
-        case ENTITY_STATE::INIT: return std::make_shared<EntityStateInit>(owner);
-        case ENTITY_STATE::IDLE: return std::make_shared<EntityStateIdle>(owner);
-        case ENTITY_STATE::LOCKED: return std::make_shared<EntityStateLocked>(owner);
-        case ENTITY_STATE::STICK_MOVE: return std::make_shared<EntityStateStickMove>(owner);
-        case ENTITY_STATE::CLICK_MOVE: return std::make_shared<EntityStateClickMove>(owner);
-        case ENTITY_STATE::NAVI_MOVE: return std::make_shared<EntityStateNaviMove>(owner);
-        case ENTITY_STATE::SKILL: return std::make_shared<EntityStateSkill>(owner);
-        case ENTITY_STATE::CHASE: return std::make_shared<EntityStateChase>(owner);
-        case ENTITY_STATE::DEAD: return std::make_shared<EntityStateDead>(owner);
-        case ENTITY_STATE::NONE: break;
+        case ENTITY_STATE::INIT:
+            return std::make_shared<EntityStateInit>(owner);
+        case ENTITY_STATE::IDLE:
+            return std::make_shared<EntityStateIdle>(owner);
+        case ENTITY_STATE::LOCKED:
+            return std::make_shared<EntityStateLocked>(owner);
+        case ENTITY_STATE::STICK_MOVE:
+            return std::make_shared<EntityStateStickMove>(owner);
+        case ENTITY_STATE::CLICK_MOVE:
+            return std::make_shared<EntityStateClickMove>(owner);
+        case ENTITY_STATE::NAVI_MOVE:
+            return std::make_shared<EntityStateNaviMove>(owner);
+        case ENTITY_STATE::SKILL:
+            return std::make_shared<EntityStateSkill>(owner);
+        case ENTITY_STATE::CHASE:
+            return std::make_shared<EntityStateChase>(owner);
+        case ENTITY_STATE::DEAD:
+            return std::make_shared<EntityStateDead>(owner);
+        case ENTITY_STATE::NONE:
+            break;
     }
     return nullptr;
 }

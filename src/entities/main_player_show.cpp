@@ -29,8 +29,8 @@ void EntityMainPlayer::SetCameraShow(Entity* monster, const LuaTable& show) {
     if (!cameraView || !Owner().Active() || !monster || !monster->positionAgent) return;
     EndCameraShow();  // a second one begins from what was before the first
     Transform& camera = cameraView->GetTransform();
-    cameraShow_ = std::make_shared<CameraShow>(
-        CameraShow{cameraView, camera.LocalPosition(), camera.LocalRotation(), {}, {}});
+    cameraShow_ =
+        std::make_shared<CameraShow>(CameraShow{cameraView, camera.LocalPosition(), camera.LocalRotation(), {}, {}});
     cameraView->SetEnabled(false);
     if (auto* ui = AppFacade::uiManager()) ui->HideAllUI();
     SwitchSpringBone(false);

@@ -60,7 +60,7 @@ void EntityMainPlayer::WalkTo(vec3 point, vec3 direction) {
     auto* game = AppFacade::gameManager();
     if (!canClick(point) || !game || !ReadField(game->gameSetting(), "playerMoveByClick", true)) return;
     float height = point.y;
-    MapCfgMgr* map = GlobalGenerator::mapCfgMgr.Get();
+    auto* map = dynamic_cast<MapCfgMgr*>(GlobalGenerator::mapCfgMgr.Get());
     if (map && map->isInit) {  // the ray may have hit below the ground that is walked on: back towards the camera
         for (int i = 0; i < steps; ++i) {
             height = map->GetHeight(point.x, point.y, point.z);

@@ -1,4 +1,3 @@
-#include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 
 #include "camera/camera_view.h"
@@ -11,6 +10,7 @@
 #include "engine/animation/animator.h"
 #include "engine/navigation/nav_agent.h"
 #include "engine/scene/world.h"
+#include "engine/script/describe.h"
 #include "presentation/animator_view.h"
 #include "presentation/skeleton_view.h"
 #include "scene/map_cfg_mgr.h"
@@ -70,7 +70,7 @@ engine::Transform* MovableEntity::headNode() const {
 // --- ground ---------------------------------------------------------------------------------------------------------
 
 float MovableEntity::GetMapHeight(float x, float y, float z) const {
-    MapCfgMgr* map = GlobalGenerator::mapCfgMgr.Get();
+    auto* map = dynamic_cast<MapCfgMgr*>(GlobalGenerator::mapCfgMgr.Get());
     return map ? map->GetHeight(x, y, z) : y;
 }
 
@@ -239,10 +239,10 @@ DESCRIBE(MovableEntity) {
     type.State<&E::motorView>().readOnly = true;
     type.Methods<&E::ChangeState, &E::MoveLocked, &E::StickMoving, &E::NaviMoving, &E::Chasing, &E::InDeadState,
                  &E::NaviAgentActive, &E::Moving, &E::RefreshTriggerView>();
-    type.Methods<&E::GetMapHeight, &E::GetPositionHeight, &E::ClientCheckHeight, &E::AdsorbToNavMesh,
-                 &E::OnNaviStopped, &E::NaviTo, &E::CheckCanMoveTo, &E::GetNaviPath, &E::CalculatePath,
-                 &E::CalculatePathByPoint, &E::CalculatePathDis, &E::CalculatePathDisByPoints, &E::Reachable,
-                 &E::GetNearestPoint, &E::InVisualField>();
+    type.Methods<&E::GetMapHeight, &E::GetPositionHeight, &E::ClientCheckHeight, &E::AdsorbToNavMesh, &E::OnNaviStopped,
+                 &E::NaviTo, &E::CheckCanMoveTo, &E::GetNaviPath, &E::CalculatePath, &E::CalculatePathByPoint,
+                 &E::CalculatePathDis, &E::CalculatePathDisByPoints, &E::Reachable, &E::GetNearestPoint,
+                 &E::InVisualField>();
     type.Methods<&E::SetCapsuleRadius, &E::SetCapsuleHeight, &E::SetBoxSize, &E::SetNavMeshObstacleSize,
                  &E::SetNavMeshObstacleCenter, &E::SetNavMeshObstacleEnable, &E::EnableCollider, &E::FaceToTarget,
                  &E::SetAngularSpeed, &E::IsFaceTo, &E::SetLayer, &E::OpenNavMeshObstacleCarve,

@@ -183,6 +183,16 @@ void MovableEntity::InitWingBone(engine::Transform* bone) {
     if (bone && wingBoneDelta == 0) wingBoneDelta = bone->Position().y - GetClientPos().y;
 }
 
+void MovableEntity::SetJumpState(bool jumping) {
+    if (!animatorView) return;
+    if (!jumping) SetAnimatorTrigger("jump_end", true);
+    animatorView->isJumping = jumping;
+    animatorView->SetDisengageLayer();
+}
+bool MovableEntity::AnimatorJumps() const {
+    return animatorView && animatorView->isJumping;
+}
+
 // --- water ----------------------------------------------------------------------------------------------------------
 
 static constexpr float waterHeight = 0.5f;  // lies within so much of height 0

@@ -5,6 +5,7 @@
 
 #include "core/game_log.h"
 #include "engine/animation/animator.h"
+#include "engine/scene/clock.h"
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
 
@@ -66,8 +67,8 @@ void TweenPathView::EachFrame(float) {
     newIndex = currentTime > Segment(currentIndex);
 
     float u = currentTime / currentTotalTime, m = std::max(1 - u, 0.0f);
-    vec3 next = controlPoints[0] * (m * m * m) + controlPoints[1] * (3 * m * m * u) + controlPoints[2] * (3 * m * u * u) +
-                controlPoints[3] * (u * u * u);
+    vec3 next = controlPoints[0] * (m * m * m) + controlPoints[1] * (3 * m * m * u) +
+                controlPoints[2] * (3 * m * u * u) + controlPoints[3] * (u * u * u);
     Turn(next);
     place.SetPosition(next);
     if (newIndex) currentIndex = (currentIndex + 1) % int(pathNodes.size());

@@ -12,13 +12,13 @@ namespace ZQ::FwGame {
 class AnimatorEventView;
 class AnimatorLoader;
 class AnimatorView;
+class AvatarAnimatorView;
 class CameraEffectView;
 class CameraView;
 class CommonShaderView;
 class DropItemTopLogo;
 class EffectView;
 class EquipModelLoader;
-class LRPaintRangeView;
 class LookAtView;
 class ModelView;
 class MotorView;
