@@ -97,6 +97,7 @@ public:
     const Core::MessageTable& Handlers() const override;
     void OnMessage(Core::IMessage& message) override;
     void EachFrame(float seconds) override;
+    void WhenDisabled() override;
     void WhenDestroyed() override;
 
     // --- view modes and the scripts' settings: camera_modes.cpp -----------------------------------------------------
@@ -134,7 +135,7 @@ public:
     void EnterNearMode();
     void OutNearMode();
     bool SetInNearModeChanging();
-    void UpdateCameraInNearMode();
+    void UpdateCameraInNearMode(float seconds);
     void UpdateNearModeStep();
     void SetChangeToDist(int step);
     void SetNearModeData();
@@ -224,13 +225,11 @@ public:
     void StopAdjustCameraRot();
 
     // --- roofs between camera and player: camera_occluders.cpp ------------------------------------------------------
-    std::vector<Ref<Object>> collideredObjects, bufferOfCollideredObjects;  // hit in this frame, in the one before
-    bool roofIsHide = false, lastRoofIsHide = false, updateObjAlpha = false;
-    float roofAlpha = 0;
-    std::vector<Ref<Object>> needObjList;  // that fade now
+    std::vector<Ref<Object>> collideredObjects;       // hit in this frame
+    bool roofIsHide = false, lastRoofIsHide = false;  // the scripts know the second one
 
-    void UseRayToDealMask();
-    void ResetRoofIsHideValue() { roofIsHide = false; }
+    void UseRayToDealMask(float seconds);
+    void ResetRoofIsHideValue();
 
     // --- shakes: camera_shake.cpp -----------------------------------------------------------------------------------
     Ref<engine::ClipPlayer> shakeAni;
@@ -245,5 +244,77 @@ public:
     void ResumeShake() { forbidShake = false; }
     void SetPlayerBody();
     void SetPlayerEuler();
+
+private:
+    /// A row of the message table for an operation that takes the body's table.
+    template <auto serve>
+    void WithTable(Core::IMessage& message) {
+        (this->*serve)(message.body().Table());
+    }
+    void Ignore() {}
+    void OnBiteStart(Core::IMessage& message);
+    void OnDelay(Core::IMessage& message);
+    void OnDisableCamera() { Owner().SetActive(false); }
+    void OnFreeze();
+    void OnLookAt(Core::IMessage& message);
+    void OnEnterDialog() { isInCloseUpDialog = true; }
+    void OnExitDialog() { isInCloseUpDialog = false; }
+    void OnFlyRotate(Core::IMessage& message);
+    void OnSetPosition(const LuaTable& place);
+    void OnChangeMode(Core::IMessage& message);
+    void OnDistanceLock(Core::IMessage& message);
+    void OnOutNearMode();
+    void OnForbidTouchChangeMode(Core::IMessage& message);
+    void OnForbidPhotoModel(Core::IMessage& message);
+    void OnShake(Core::IMessage& message);
+    void OnShakeStop(Core::IMessage& message);
+
+    // The steps of a frame
+    void Follow(float seconds);
+    void UpdateTilt();
+    void UpdateGyroFly(vec3 tilt);
+    void UpdateFlyHeight();
+    void UpdateDistance(float seconds);
+    void UpdateFraming();
+    void TurnTowardsTarget(float seconds);
+    void UpdateRoll();
+    void Place();
+    void UpdateAutoRotate(float seconds);
+    void UpdateBoostFov();
+    void StopAtWalls();
+    void UpdateTimeScale(float seconds);
+    void UpdateViewMode();
+    void UpdateGyro();
+    void UpdateAdjustRot();
+    void UpdateAdjustFov();
+
+    void ListenToInput(bool listen);
+    void SetLookAtHeight(float height);
+    void JumpToTarget();
+    float HeldPitch(float pitch) const;  // within the limits, -180 to 180
+    bool KeepsDistance() const;
+    void SortPlatesLater(float seconds);
+    void EndTimeScale();
+    float ReadFov(const LuaTable& table, const char* key, float fallback) const;
+    void TurnToTarget(float seconds);
+    void TurnBehindWalker(float seconds);
+    void TurnAlong(vec3 way, float angle, float seconds);
+    engine::Routine RiseInFlight();
+    quat ReadGyro() const;
+    void BeginFovChange(const LuaTable& change);
+    void TurnYaw(float progress);
+    void HideRoof(Object* object);
+    void FadeRoofs(float seconds);
+
+    engine::Callback<void()> dragStarts_, dragEnds_;  // as the input hub knows them
+    engine::Callback<void(engine::vec2)> drags_;
+    engine::Callback<void(float)> zooms_;
+    bool flying_ = false;
+    struct Roof {
+        Ref<Object> object;
+        float alpha = 1;
+        bool hidden = false;
+    };
+    std::vector<Roof> roofs_;  // that aren't whole
 };
 }  // namespace ZQ::FwGame

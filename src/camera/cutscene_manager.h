@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
+#include "assets/load_task.h"
 #include "core/utility/custom_wait_until.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/graphics/camera.h"
@@ -23,14 +24,11 @@
 /// Actors that were prepared (`StartPreLoad`, "isPreLoad") wait far outside the world and are taken over by their id.
 /// What isn't there does nothing: a missing actor, a failed load, an empty name. Threads: main thread.
 namespace ZQ::Entites {
-class DisplayEntity;
 class Entity;
 }  // namespace ZQ::Entites
 namespace ZQ::FwGame {
-class AudioView;
 class CameraEffectView;
 class CameraView;
-class ModelView;
 }  // namespace ZQ::FwGame
 namespace engine {
 class Animator;
@@ -49,7 +47,7 @@ public:
     struct ModelInfo {
         Ref<Object> obj;
         Ref<engine::Animator> anim;
-        Ref<FwGame::AudioView> audio;
+        Ref<engine::Component> audio;
     };
     using Actors = std::map<int, ModelInfo>;
 
@@ -130,5 +128,23 @@ public:
     void RestoreAllNPC(AnyCamera = {}) {}
     void HideLayer(int, AnyCamera = {}) {}
     void ShowLayer(int, AnyCamera = {}) {}
+
+private:
+    struct Request;  // what the scripts' table says of an actor
+    static engine::vec3 ToVector(const Numbers& numbers);
+    void BorrowCamera();
+    void ReturnCamera();
+    static engine::ClipAsset* LoadClip(const std::string& path);
+    static engine::ClipAsset* LoadNamedClip(const char* format, const std::string& name, const char* who);
+    engine::Routine LoadMask(int maskType, float time);
+    void ShowMask(int maskType, float time);
+    Object* Stage() const;  // none, with a warning, while no scene runs
+    Object* RootFor(const Request& request) const;
+    Actors& ActorsFor(const std::string& cutscene, bool isPreLoad);
+    Transform* TakePrepared(const Request& request);
+    ModelInfo* Find(int id);
+
+    engine::vec3 fromPlayer_{0};  // of the camera when it was borrowed
+    engine::Ptr<Framework::BaseRequest> maskRequest_;
 };
 }  // namespace ZQ::Mgr

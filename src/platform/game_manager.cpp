@@ -95,6 +95,14 @@ void GameManager::EachFrame(float seconds) {
     UpdateReachability();
 }
 
+engine::Routine GameManager::CaptureScreen(engine::Callback<void(engine::Texture*)> onScreenCaptured) {
+    co_await engine::FrameEnd();
+    auto& graphics = GetWorld().Get<engine::Graphics>();
+    std::vector<uint8_t> pixels = graphics.ReadScreen();
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+    onScreenCaptured(engine::Texture::FromPixels(graphics.Width(), graphics.Height(), std::move(pixels)));
+}
+
 void GameManager::UpdateFPS() {
     float frame = GetWorld().clock.realDelta;
     gameFps = frame > 1e-6f ? int32_t(1 / frame) : 0;

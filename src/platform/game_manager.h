@@ -81,6 +81,8 @@ public:
     void AddObserverNetWorkChangeCallBack();
 
     // --- the rest ---
+    /// At the end of the frame: the whole screen as a texture, which belongs to the caller.
+    engine::Routine CaptureScreen(engine::Callback<void(engine::Texture*)> onScreenCaptured);
     void UpdateFPS();
     void UpdateFogSetting(const engine::LuaTable& fogSetting);
     void RegisterPlayerInfo(const std::string& playerInfo);

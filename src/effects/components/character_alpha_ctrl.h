@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/graphics/material.h"
+#include "engine/scene/component.h"
 
 /// Makes a figure's materials fit for fading, and fades them out while it is open. When it is disabled they look as
 /// before.

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/graphics/material.h"
+#include "engine/scene/component.h"
 
 /// Remembers a renderer's sorting order and the stencil values that its shaders begin with. An instance that comes out
 /// of its pool gets them back.

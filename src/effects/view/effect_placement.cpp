@@ -32,12 +32,15 @@ void EffectView::UpdateEffectTransform(const LuaTable& description, Transform& i
             if (engine::Camera* camera = CameraView::worldCamera.Get())
                 instance.SetParent(&camera->GetTransform(), false);
             return PlaceInside(description, instance);
-        case EffectMountType::UICamera: return PlaceOnScreen(description, instance);
+        case EffectMountType::UICamera:
+            return PlaceOnScreen(description, instance);
         case EffectMountType::HangWeapon:
         case EffectMountType::HangWeapon_Top:
         case EffectMountType::HangWeapon_Center:
-        case EffectMountType::HangWeapon_Bottom: return PlaceOnWeapon(description, instance, mountType);
-        default: return PlaceOnCharacter(description, instance, mountType);
+        case EffectMountType::HangWeapon_Bottom:
+            return PlaceOnWeapon(description, instance, mountType);
+        default:
+            return PlaceOnCharacter(description, instance, mountType);
     }
 }
 
@@ -68,8 +71,12 @@ void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instan
                 instance.SetRotation(modelRoot->Rotation());
             }
             break;
-        case EffectMountType::FollowPosition: instance.SetParent(positionRoot.Get()); break;
-        case EffectMountType::FollowPositionAndRotation: instance.SetParent(modelRoot.Get()); break;
+        case EffectMountType::FollowPosition:
+            instance.SetParent(positionRoot.Get());
+            break;
+        case EffectMountType::FollowPositionAndRotation:
+            instance.SetParent(modelRoot.Get());
+            break;
         case EffectMountType::FollowBoneHeight:
             instance.SetParent(positionRoot.Get());
             instance.SetLocal({0, instance.LocalPosition().y, 0}, engine::identity, vec3(1));
@@ -81,7 +88,8 @@ void EffectView::PlaceOnCharacter(const LuaTable& description, Transform& instan
                 target && target->positionAgent)
                 instance.SetParent(&target->positionAgent->GetTransform());
             break;
-        default: break;
+        default:
+            break;
     }
     if (description.Get("useModelSize", false)) instance.SetLocalScale(scale);
     if (vec3 rotation = description.Get("rotation", vec3(0)); rotation != vec3(0)) instance.SetLocalEuler(rotation);

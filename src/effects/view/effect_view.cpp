@@ -4,6 +4,7 @@
 
 #include "assets/resource_manager.h"
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/utility/putil.h"
 #include "engine/content/spawn_pool.h"
@@ -14,6 +15,7 @@
 #include "engine/script/describe.h"
 
 namespace ZQ::FwGame {
+using Const::LayerDefine;
 using engine::LuaTable;
 using engine::Make;
 using engine::SceneObject;
@@ -30,9 +32,8 @@ bool EffectLoadTask::Update() {
     if (!request || request->disposed()) return true;
     if (!request->isDone()) return false;
     if (request->isError()) {
-        GameLog::LogError(
-            request->error() +
-            Utility::PUtil::Format(" assetName={0} bundlePath={1}", {engine::Value(_assetName), engine::Value(_bundlePath)}));
+        GameLog::LogError(request->error() +
+                          Utility::PUtil::Format(" assetName={0} bundlePath={1}", _assetName, _bundlePath));
         return true;
     }
     _modelObj = request->sceneObject();
@@ -107,8 +108,8 @@ void EffectView::CallBack(EffectData& effect) {
 
 void EffectView::SetUp(EffectData& effect, Transform& instance) {
     effect.mountType = EffectMountType(effect.luaTable.Get("mountType", 0));
-    int layer = engine::FindLayer(effect.mountType == EffectMountType::UICamera ? "UI" : "Default");
-    instance.Owner().SetLayer(layer, true);
+    bool onScreen = effect.mountType == EffectMountType::UICamera;
+    instance.Owner().SetLayer(onScreen ? LayerDefine::LAYER_UI : LayerDefine::LAYER_DEFAULT, true);
     effect.effectTrans = &instance;
     UpdateEffectTransform(effect.luaTable, instance, effect.mountType);
     if (effect.luaTable.Get("trail", false))
@@ -141,8 +142,8 @@ static NameAndPath Resources(const LuaTable& description) {
     };
     NameAndPath found{first("effectEx", "effect"), first("pathEx", "path")};
     if (found.name.empty() || found.path.empty()) {
-        GameLog::LogError("EffectView", Utility::PUtil::Format("Effect resources data error! {{{0}, {1}}}",
-                                                               {engine::Value(found.name), engine::Value(found.path)}));
+        GameLog::LogError("EffectView",
+                          Utility::PUtil::Format("Effect resources data error! {{{0}, {1}}}", found.name, found.path));
         return {};
     }
     found.path = (description.Get("isModel", false) ? "" : "effect/prefabs/") + found.path + ".prefab";
@@ -165,8 +166,7 @@ Transform* EffectView::LoadEffect(const LuaTable& description) {
             if (!request->res())
                 GameLog::Log("load ab fail:" + path);
             else
-                GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!",
-                                                         {engine::Value(name), engine::Value(path)}));
+                GameLog::LogError(Utility::PUtil::Format("LoadEffect failed {0} path:{1}!", name, path));
             request->Dispose();
             return nullptr;
         }
@@ -258,8 +258,7 @@ void EffectView::DestroyEffect(const Ptr<EffectData>& effect, bool force) {
         if (effect->isNewInstance) {
             engine::Destroy(&object);
         } else if (!Dying() || !instance->IsChildOf(&GetTransform())) {  // else it goes with its owner
-            int layer = engine::FindLayer("Default");
-            if (object.Layer() != layer) object.SetLayer(layer, true);
+            if (object.Layer() != LayerDefine::LAYER_DEFAULT) object.SetLayer(LayerDefine::LAYER_DEFAULT, true);
             if (engine::SpawnPool* pool = effect->loadTask ? nullptr : AppFacade::spawnPool())
                 pool->Despawn(&object, &pool->Owner());
         }

@@ -8,8 +8,9 @@
 #include "engine/base/maths.h"
 
 /// Plays the named effects of one owner: an entity, an actor of a cutscene, or the main player's screen.
-/// Scripts describe an effect by a table; the view makes its instance (at once, or queued with the owner's other loads),
-/// places it, counts its delay and its duration, and gives it back to its pool. docs/effects.md lists the table's keys.
+/// Scripts describe an effect by a table; the view makes its instance (at once, or queued with the owner's other
+/// loads), places it, counts its delay and its duration, and gives it back to its pool. docs/effects.md lists the
+/// table's keys.
 ///
 ///     auto* view = owner->GetOrAddComponent<EffectView>();
 ///     view->InitEffect(&owner->GetTransform(), nullptr, [&](auto& name) { return FindBone(name); }, nullptr);
@@ -75,7 +76,7 @@ public:
         std::string key;
         engine::LuaTable luaTable;
         Ref<engine::Transform> effectTrans;  // none while it is delayed or loads
-        bool isNewInstance = false;                  // a private copy, destroyed at its end
+        bool isNewInstance = false;          // a private copy, destroyed at its end
         bool isPlaying = false;
         bool isScraped = false;  // has ended; leaves the list at the next cleanup
         bool freezeWithAnimator = true;

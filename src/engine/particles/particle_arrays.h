@@ -39,8 +39,8 @@ public:
         Left,  // seconds to live; dead at 0 and below
         Rate,  // 1 / the whole life
         Size,
-        Angle,  // radians
-        Spin,   // radians a second
+        Angle,   // radians
+        Spin,    // radians a second
         Chance,  // 0 to 1, its own for life
         kProperties
     };
@@ -62,8 +62,8 @@ public:
 
 private:
     f4* Fours(Property property) { return rows_.data() + size_t(property) * stride_; }
-    std::vector<f4> rows_;   // one property after the other
-    size_t stride_ = 0;      // fours of a property
+    std::vector<f4> rows_;  // one property after the other
+    size_t stride_ = 0;     // fours of a property
     size_t count_ = 0;
 };
 }  // namespace engine

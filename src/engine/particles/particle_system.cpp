@@ -149,7 +149,8 @@ void ParticleSystem::Begin(vec3& place, vec3& way) {
         return radius * std::pow(random_.Float(inner, 1), 1 / power);
     };
     switch (shape) {
-        case Shape::Point: return;
+        case Shape::Point:
+            return;
         case Shape::Sphere:
             way = random_.OnSphere();
             place = way * inside(3);
@@ -171,7 +172,9 @@ void ParticleSystem::Begin(vec3& place, vec3& way) {
         case Shape::Box:
             place = box * 0.5f * vec3(random_.Float(-1, 1), random_.Float(-1, 1), random_.Float(-1, 1));
             return;
-        case Shape::Line: place = {box.x * random_.Float(-0.5f, 0.5f), 0, 0}; return;
+        case Shape::Line:
+            place = {box.x * random_.Float(-0.5f, 0.5f), 0, 0};
+            return;
         case Shape::Mesh:
             if (Mesh* from = shapeMesh.Get()) BeginOnMesh(*from, nullptr, place, way);
             return;

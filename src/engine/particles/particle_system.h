@@ -51,21 +51,21 @@ public:
     float duration = 1;  // of a round
     bool looping = false;
     float delay = 0;
-    bool prewarm = false;        // begins as if it had played for long
+    bool prewarm = false;  // begins as if it had played for long
     float playbackSpeed = 1;
-    float rate = 0;              // a second
-    float rateByWay = 0;         // a metre that the object moves
+    float rate = 0;       // a second
+    float rateByWay = 0;  // a metre that the object moves
     std::vector<Burst> bursts;
     int maxParticles = 1000;
 
     // --- how they begin ---
     Shape shape = Shape::Point;
     float radius = 0.25f;
-    float thickness = 0;         // of Sphere, Cone and Ring: 0 only at the radius, 1 everywhere inside
-    float angle = 25;            // of Cone: degrees from its axis, which is upright
-    float arc = 360;             // of Ring: degrees, the middle of them ahead
-    float rise = 0;              // of Ring: degrees that their way leans up from the ring's plane
-    vec3 box{1};                 // of Box; of Line only x
+    float thickness = 0;  // of Sphere, Cone and Ring: 0 only at the radius, 1 everywhere inside
+    float angle = 25;     // of Cone: degrees from its axis, which is upright
+    float arc = 360;      // of Ring: degrees, the middle of them ahead
+    float rise = 0;       // of Ring: degrees that their way leans up from the ring's plane
+    vec3 box{1};          // of Box; of Line only x
     Ref<Mesh> shapeMesh;
     Ref<SkinnedMeshRenderer> skin;
     vec2 life{1, 1};
@@ -85,14 +85,14 @@ public:
 
     // --- how they look ---
     Facing facing = Facing::Camera;
-    float length = 1;   // times the size, along the flight or upwards
-    float stretch = 0;  // more length for each metre a second
-    float additive = 0; // 0 covers what is behind, 1 only adds light
-    float lit = 0;      // 1: takes the scene's light, 0 shines by itself
+    float length = 1;    // times the size, along the flight or upwards
+    float stretch = 0;   // more length for each metre a second
+    float additive = 0;  // 0 covers what is behind, 1 only adds light
+    float lit = 0;       // 1: takes the scene's light, 0 shines by itself
     int tilesX = 1, tilesY = 1;
-    float pictures = 1;  // rounds through the tiles in a life; 0: one by chance
-    Ref<Mesh> mesh;      // instead of a picture
-    bool sorted = false; // the farthest first: for smoke that covers
+    float pictures = 1;   // rounds through the tiles in a life; 0: one by chance
+    Ref<Mesh> mesh;       // instead of a picture
+    bool sorted = false;  // the farthest first: for smoke that covers
 
     /// Over life. Brightness above 1 glows.
     const Gradient& Colors() const { return colors_; }

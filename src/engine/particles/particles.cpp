@@ -131,12 +131,14 @@ void Particles::AddItems(Camera& camera, vec2, std::vector<DrawItem>& items) {
     };
     std::sort(shown_.begin(), shown_.end(), [&](const Shown& a, const Shown& b) {
         auto ka = key(a), kb = key(b);
-        return ka != kb ? ka < kb : a.distance != b.distance ? a.distance > b.distance : a.system->place_ < b.system->place_;
+        return ka != kb                   ? ka < kb
+               : a.distance != b.distance ? a.distance > b.distance
+                                          : a.system->place_ < b.system->place_;
     });
     // What throws shadows was asked once more for them.
-    shown_.erase(std::unique(shown_.begin(), shown_.end(),
-                             [](const Shown& a, const Shown& b) { return a.system == b.system; }),
-                 shown_.end());
+    shown_.erase(
+        std::unique(shown_.begin(), shown_.end(), [](const Shown& a, const Shown& b) { return a.system == b.system; }),
+        shown_.end());
     for (size_t from = 0, to; from < shown_.size(); from = to) {
         for (to = from + 1; to < shown_.size() && key(shown_[to]) == key(shown_[from]);) ++to;
         DrawTogether(from, to, eye, items);
@@ -176,8 +178,8 @@ void Particles::DrawTogether(size_t from, size_t to, vec3 eye, std::vector<DrawI
         for (auto& known : buffer.known) device.Destroy(known.geometry);
         buffer.known.clear();
         device.Destroy(buffer.data);
-        buffer.data = device.CreateBuffer(
-            {gpu::BufferKind::Vertex, room * sizeof(ParticleInstance), true, "particles"});
+        buffer.data =
+            device.CreateBuffer({gpu::BufferKind::Vertex, room * sizeof(ParticleInstance), true, "particles"});
         buffer.room = room;
     }
     instances_.resize(buffer.room);

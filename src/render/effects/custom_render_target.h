@@ -1,31 +1,20 @@
 #pragma once
-#include "engine/graphics/camera.h"
+#include "render/effects/image_effect.h"
 
-/// The pictures that the player's camera leaves for effects: `SecColorBuffer` has its last finished one, while anybody
-/// asks for it by `GlobalImageEffectFrameWork::renderToTexute`; the camera itself draws to the screen as ever.
-/// Sizes are those of the screen when it was made. Threads: main thread.
-/// Example: CameraEffectView makes it; ScreenWave and TAA read it.
-class CustomRenderTarget : public engine::Component, public engine::CameraPart {
+/// The player's picture as a texture, for effects that read it: the wave over the screen, edges smoothed over time.
+/// The camera itself draws into the pipeline's targets and to the screen as ever; an effect that needs the picture has
+/// it copied first. Threads: main thread. Example: `CameraEffectView` makes one;  engine::Texture* picture =
+/// CustomRenderTarget::Instance->TakePicture(from);
+class CustomRenderTarget : public ImageEffect {
 public:
     static inline engine::Ref<CustomRenderTarget> Instance;
-    static inline bool useHDR = true;  // read when one is made
-    static inline bool useReverseDepth = false, updateDepthTexture = true;
-    engine::Ref<engine::Camera> mainCamera;
-    engine::Ref<engine::Texture> colorBuffer, depthBuffer, reverseDepthBuffer, secColorBuffer;
+    static inline bool useHDR = true;  // read when the buffer is made
+    engine::Ref<engine::Texture> secColorBuffer;
 
-    engine::Texture* ColorBuffer() const { return colorBuffer.Get(); }
-    engine::Texture* DepthBuffer() const { return depthBuffer.Get(); }
-    engine::Texture* ReverseDepthBuffer() const { return reverseDepthBuffer.Get(); }
-    engine::Texture* SecColorBuffer() const { return secColorBuffer.Get(); }
-    bool UseHDR() const { return useHDR; }
-    void SetUseHDR(bool use) { useHDR = use; }
-    bool UseReverseDepth() const { return useReverseDepth; }
-    bool UpdateDepthTexture() const { return updateDepthTexture; }
-    void SetUpdateDepthTexture(bool update) { updateDepthTexture = update; }
+    /// Copies the picture and gives the copy, as large as the screen is.
+    engine::Texture* TakePicture(TextureId from);
 
-    void WhenCreated() override;
-    void EachFrame(float seconds) override;
+    bool HasEffect() const override { return false; }
+    void WhenCreated() override { Instance = this; }
     void WhenDestroyed() override;
-    bool HasEffect() const override;
-    void ApplyEffect(engine::Camera& camera, engine::gpu::TextureId from, engine::gpu::TextureId to) override;
 };

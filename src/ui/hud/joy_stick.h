@@ -51,7 +51,7 @@ public:
     void OnActionRelease();
 
     void OnPointerDown(engine::PointerEventData& data) override { OnActionPress(data); }
-    void OnPointerUp(engine::PointerEventData&) override;
+    void OnPointerUp(engine::PointerEventData& data) override;
     void OnPointerClick(engine::PointerEventData& data) override;
     void WhenStarted() override;
     void EachFrame(float seconds) override;
@@ -61,31 +61,32 @@ public:
 private:
     static constexpr float heightPercentage = 0.353f, heightPercentage2 = 0.469f, hotAreaRate = 1.643f,
                            hotAreaRate2 = 0.857f;
-    vec2 ScreenToCanvas(vec2 point) const;
+    float PixelsPerUnit() const;
     vec3 CanvasToWorld(vec2 point) const;
     vec2 WorldToCanvas(vec3 point) const;
     vec2 ClampPosition(vec2 point, float radius) const;
-    vec2 FingerPosition() const;
+    bool FindFinger(vec2& place) const;  // false: it is lost
     void SizeHotAreas();
     void ProcessKeys();
     void ProcessStick();
     void Report(vec2 direction);
-    void Tint(engine::Color color);
-    void ShowStick(bool show);
-    engine::Routine WatchShakes();
+    void Look(engine::Color color, engine::Sprite* knob, bool shown);
+    void LetGo();
+    void WatchShakes();
     void ResetShake();
 
     float adjuestStickRange = 60, sqrAdjuestStickRange = 3600;  // how far the knob travels
-    bool isKeyNavigateActive = false, isTouch = false, isInitStickPosition = false, isInputShakeActive_ = false;
+    bool isKeyNavigateActive = false, isTouch = false, isInputShakeActive_ = false;
+    bool isInitStickPosition = false;  // it has jumped to the pressed point
     int fingerId = -1;
-    vec2 pos{0}, centerPoint{0}, naviValue{0};
+    vec2 pos{0}, centerPoint{0};  // that was pressed; the same, held inside the move area
+    vec2 naviValue{0};
     Ref<engine::RectTransform> moveArea, hotArea, hotArea2;
-    vec3 moveAreaPosition{0};
-    vec2 moveAreaSize{0}, sizedFor{0}, originScreen{0};
+    vec2 moveAreaCenter{0}, moveAreaSize{0}, sizedFor{0};
     Ref<engine::CanvasScaler> scaler;
     Ref<engine::Camera> uiCamera;
     double shakeStartTime = 0;
     float shakeAccumulate = 0;
-    vec3 lastDirection{0};
+    vec2 lastDirection{0};
 };
 }  // namespace Glimora::Panel

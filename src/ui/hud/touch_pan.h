@@ -69,7 +69,10 @@ public:
 
 private:
     std::vector<int> fingers_;  // that were pressed on it
+    void CountFingers();
     void PlayTween();
     void Pinch();
+    bool Scrolls() const { return scroll && !isDragItem; }
+    float PixelFactor() const { return useGusturePixelSizeAdjustment ? pixelSizeAdjustment : 1; }
 };
 }  // namespace Glimora::Panel

@@ -8,6 +8,7 @@
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
 #include "ui/manager/ui_manager.h"
+#include "ui/plates/top_logo.h"
 
 namespace ZQ::Mgr {
 using Const::GameConst;
@@ -79,10 +80,7 @@ void UIManager::RestoreTopLogo() {
     ResetTopLogo(0.65f);
 }
 void UIManager::ResetTopLogo(float delay) {
-    const engine::Type* sorter = Core::Facade::ManagerType("TopLogoDepthSort");
-    if (!sorter) return;
-    engine::Value sorting = engine::CallStaticByName(sorter->name, "DelayReSetTopLogo", {delay});
-    if (auto* routine = sorting.As<engine::Steppable>()) StartRoutine(Ptr<engine::Steppable>(routine));
+    StartRoutine(Panel::TopLogoDepthSort::DelayReSetTopLogo(delay));
 }
 
 // --- conversions ----------------------------------------------------------------------------------------------------

@@ -57,8 +57,8 @@ public:
 
 protected:
     Ref<Entity> entity_;
-    void Bind(bool topMost);  // its own places
-    void SetHeight(const engine::LuaTable& table);
+    void TakePlaces(bool topMost);
+    void FollowTable(const engine::LuaTable& table);  // its "trans" and "topLogoOffset"
 };
 
 class AvatarTopLogo : public TopLogo {

@@ -1,0 +1,227 @@
+#include "ui/plates/top_logo.h"
+
+#include <glm/geometric.hpp>
+
+#include "core/app_facade.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "entities/entity_main_player.h"
+#include "entities/entity_monster.h"
+#include "ui/manager/ui_manager.h"
+
+namespace ZQ::Panel {
+using engine::vec3;
+using Entites::EntityMainPlayer;
+
+// --- binding ---------------------------------------------------------------------------------------------------------
+
+Entites::DisplayEntity* TopLogo::entity() const {
+    return entity_.Get();
+}
+void TopLogo::SetEntity(Entity* entity) {
+    entity_ = entity;
+}
+
+void TopLogo::TakePlaces(bool onTop) {
+    topLogoTransform = &GetTransform();
+    scalerTransform = GetTransform().Find("Scaler");
+    topMost = onTop;
+}
+bool TopLogo::Init(Entity* bound, bool onTop) {
+    if (entity() == bound) return false;
+    SetEntity(bound);
+    if (bound) entityTransform = bound->positionAgent ? &bound->positionAgent->GetTransform() : nullptr;
+    TakePlaces(onTop);
+    offset = {0, bound ? bound->GetField("topLogoOffset", 0.0f) : 0, 0};
+    prevPos = vec3(0);
+    TopLogoDepthSort::RegisterTopLogo(this);
+    UpdateToplogoPosition();
+    return true;
+}
+void TopLogo::FollowTable(const engine::LuaTable& table) {
+    entityTransform = ReadField(table, "trans", Ref<Transform>(), this);
+    offset = {0, ReadField(table, "topLogoOffset", 0.0f, this), 0};
+    TopLogoDepthSort::RegisterTopLogo(this);
+}
+void TopLogo::SetTopLogoHoldPosition(const std::string& boneName) {
+    if (entity()) holdTransform = entity()->GetBone(boneName);
+}
+void TopLogo::Unregister() {
+    TopLogoDepthSort::UnregisterTopLogo(this);
+}
+void TopLogo::WhenDestroyed() {
+    prevPos = offset = vec3(0);
+    Unregister();
+    UIPage::WhenDestroyed();
+    SetEntity(nullptr);
+}
+
+// --- placing ---------------------------------------------------------------------------------------------------------
+
+void TopLogo::UpdateToplogoPosition() {
+    if (entityTransform && visible) Update3DToplogoPosition();
+}
+void TopLogo::Update3DToplogoPosition() {
+    auto* player = EntityMainPlayer::p.Get();
+    if (!player || !player->positionAgent) return;
+    if (Transform* anchor = holdTransform ? holdTransform.Get() : entityTransform.Get())
+        topLogoPosition = anchor->Position() + offset;
+    if (!worldCamera) worldCamera = AppFacade::uiManager() ? AppFacade::uiManager()->worldCamera() : nullptr;
+    if (!worldCamera) return;
+    float fromPlayer = glm::distance(topLogoPosition, player->positionAgent->GetTransform().Position());
+    if (fromPlayer <= visibleNear || (!visibleInFar && fromPlayer >= visibleFar)) return Owner().SetActive(false);
+    Transform &camera = worldCamera->GetTransform(), &self = GetTransform();
+    float depth = std::abs(glm::dot(topLogoPosition - camera.Position(), camera.Forward()));
+    Owner().SetActive(true);
+    self.SetPosition(topLogoPosition);
+    self.SetRotation(camera.Rotation());
+    self.SetLocalScale(vec3(depth));
+}
+
+// --- players, monsters and people ------------------------------------------------------------------------------------
+
+Entites::DisplayEntity* AvatarTopLogo::entity() const {
+    return entityAvatar.Get();
+}
+void AvatarTopLogo::SetEntity(Entity* entity) {
+    entityAvatar = dynamic_cast<Entites::EntityPlayer*>(entity);
+}
+void AvatarTopLogo::SetLocalScale() {
+    auto* sorter = entityAvatar && entityAvatar->isMainPlayer() ? TopLogoDepthSort::instance() : nullptr;
+    if (sorter) sorter->MainPlayerLocal = GetTransform().LocalScale();
+}
+void AvatarTopLogo::SetLuaToplogoHeight(const engine::LuaTable& table) {
+    offset = {0, ReadField(table, "topLogoOffset", 0.0f, this), 0};
+    UpdateToplogoPosition();
+}
+
+Entites::DisplayEntity* NpcTopLogo::entity() const {
+    return entityMonster.Get();
+}
+void NpcTopLogo::SetEntity(Entity* entity) {
+    entityMonster = dynamic_cast<Entites::EntityMonster*>(entity);
+}
+bool NpcTopLogo::Init(Entity* entity, bool topMost) {
+    bool bound = TopLogo::Init(entity, topMost);
+    GetTransform().SetLocalScale(modelCameraOne);
+    return bound;
+}
+void NpcTopLogo::SetLocalScale() {
+    auto* sorter = TopLogoDepthSort::instance();
+    if (sorter && sorter->MainPlayerLocal != vec3(0)) GetTransform().SetLocalScale(sorter->MainPlayerLocal);
+}
+
+// --- the sorter ------------------------------------------------------------------------------------------------------
+
+TopLogoDepthSort* TopLogoDepthSort::instance() {
+    if (instance_) return instance_.Get();
+    auto* ui = AppFacade::uiManager();
+    engine::Canvas* root = ui ? ui->ui3DRoot() : nullptr;
+    if (root) instance_ = root->Owner().AddComponent<TopLogoDepthSort>();
+    return instance_.Get();
+}
+void TopLogoDepthSort::RegisterTopLogo(TopLogo* logo) {
+    if (auto* sorter = instance()) sorter->AddTopLogo(logo);
+}
+void TopLogoDepthSort::UnregisterTopLogo(TopLogo* logo) {
+    if (instance_) instance_->RemoveTopLogo(logo);
+}
+void TopLogoDepthSort::AddTopLogo(TopLogo* logo) {
+    if (!logo) return;
+    logo->Owner().SetActive(true);
+    if (std::find(topLogoList.begin(), topLogoList.end(), logo) == topLogoList.end()) topLogoList.push_back(logo);
+}
+void TopLogoDepthSort::RemoveTopLogo(TopLogo* logo) {
+    std::erase(topLogoList, logo);
+}
+engine::Routine TopLogoDepthSort::DelayReSetTopLogo(float) {
+    co_return;
+}
+
+void TopLogoDepthSort::EachLateFrame(float) {
+    if (!EntityMainPlayer::p) return;
+    // An activated plate may take others out of the list.
+    for (size_t i = 0, count = topLogoList.size(); i < std::min(count, topLogoList.size()); ++i)
+        if (topLogoList[i]) topLogoList[i]->UpdateToplogoPosition();
+}
+
+static bool IsTopMost(TopLogo& logo) {
+    return logo.topMost;
+}
+static engine::Ptr<engine::Steppable> DelayForScripts(float delay) {
+    return TopLogoDepthSort::DelayReSetTopLogo(delay).Shared();
+}
+
+DESCRIBE(TopLogo) {
+    using Self = TopLogo;
+    type.Base<Core::UIPage>();
+    type.Summary("A plate above a head.");
+    type.Fields<&Self::offsetExtra, &Self::visibleNear, &Self::truelySightDistance, &Self::visibleFar,
+                &Self::visibleInFar, &Self::visible, &Self::scaleByDistance, &Self::offsetByDistance>();
+    type.States<&Self::offset, &Self::uiCamera, &Self::isTalking, &Self::holdTransform, &Self::topLogoTransform,
+                &Self::scalerTransform, &Self::entityTransform, &Self::prevPos, &Self::topLogoPosition,
+                &Self::onUpdatePosition>();
+    type.Statics<&Self::worldCamera>();
+    type.Property<&Self::entity, &Self::SetEntity>("entity");
+    type.Property<&IsTopMost>("topMost");
+    type.Methods<&Self::Init, &Self::SetLuaProperty, &Self::UpdateToplogoPosition, &Self::Update3DToplogoPosition,
+                 &Self::SetTopLogoHoldPosition, &Self::Unregister>();
+}
+DESCRIBE(AvatarTopLogo) {
+    type.Base<TopLogo>();
+    type.Summary("The plate of a player.");
+    type.States<&AvatarTopLogo::entityAvatar>();
+    type.Methods<&AvatarTopLogo::SetLuaToplogoHeight>();
+}
+DESCRIBE(MonsterTopLogo) {
+    type.Base<TopLogo>();
+    type.Summary("The plate of a monster.");
+}
+DESCRIBE(NpcTopLogo) {
+    type.Base<TopLogo>();
+    type.Summary("The plate of a villager.");
+    type.States<&NpcTopLogo::entityMonster, &NpcTopLogo::modelCameraOne>();
+}
+DESCRIBE(TopLogoDepthSort) {
+    using Self = TopLogoDepthSort;
+    type.Base<Core::UIPage>();
+    type.Summary("Places all plates.");
+    type.StaticProperty<&Self::instance>("instance");
+    type.States<&Self::MainPlayerLocal, &Self::topLogoList>();
+    type.Statics<&Self::RegisterTopLogo, &Self::UnregisterTopLogo, &Self::ReSetTopLogo>();
+    type.Static<&DelayForScripts>("DelayReSetTopLogo");
+    type.Methods<&Self::AddTopLogo, &Self::RemoveTopLogo>();
+}
+}  // namespace ZQ::Panel
+
+// --- actors and dropped things ---------------------------------------------------------------------------------------
+
+bool CutsceneTopLogo::Init(Entity*, bool onTop) {
+    TakePlaces(onTop);
+    return true;
+}
+void CutsceneTopLogo::SetLuaProperty(const engine::LuaTable& table) {
+    FollowTable(table);
+}
+bool DropItemTopLogo::Init(Entity*, bool onTop) {
+    TakePlaces(onTop);
+    return true;
+}
+void DropItemTopLogo::SetLuaProperty(const engine::LuaTable& table) {
+    itemproxy = table;
+    FollowTable(table);
+}
+void DropItemTopLogo::WhenDestroyed() {
+    TopLogo::WhenDestroyed();
+    itemproxy.Release();
+}
+
+DESCRIBE(CutsceneTopLogo) {
+    type.Base<ZQ::Panel::TopLogo>();
+    type.Summary("The plate of an actor in a cutscene.");
+}
+DESCRIBE(DropItemTopLogo) {
+    type.Base<ZQ::Panel::TopLogo>();
+    type.Summary("The plate of a thing that lies on the ground.");
+    type.States<&DropItemTopLogo::itemproxy>();
+}
