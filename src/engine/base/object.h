@@ -206,7 +206,7 @@ public:
     template <class U>
     requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
-        if (object_) object_->Release();
+        if (object_) object_->Counted::Release();  // a class may have a `Release` of its own
     }
     Ptr& operator=(Ptr other) noexcept {
         std::swap(object_, other.object_);
