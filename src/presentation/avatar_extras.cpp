@@ -18,6 +18,7 @@
 #include "presentation/facial_view.h"
 #include "presentation/look_at_view.h"
 #include "presentation/material_loads.h"
+#include "presentation/model_view.h"
 #include "presentation/skeleton_view.h"
 #include "render/render_manager.h"
 

@@ -3,8 +3,6 @@
 #include <cmath>
 
 #include "engine/graphics/mesh.h"
-#include "engine/physics/collider.h"
-#include "engine/physics/physics.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -12,13 +10,7 @@ namespace ZQ::FwGame {
 
 static constexpr float bands = 32;  // of the touch mask
 
-void FacialTouch::WhenStarted() {
-    engine::Transform& place = GetTransform();
-    for (auto* collider : Owner().GetComponentsBelow<engine::MeshCollider>(true))
-        if (engine::Mesh* mesh = collider->GetMesh())
-            centerDict[collider->Owner().name] =
-                place.PointToLocal(collider->GetTransform().PointToWorld(mesh->GetBounds().Center()));
-}
+void FacialTouch::WhenStarted() {}
 
 void FacialTouch::ShowMask(bool on) {
     if (!material) return;
@@ -37,13 +29,7 @@ void FacialTouch::WhenDisabled() {
 }
 
 std::string FacialTouch::RayCast(float x, float y) {
-    if (!castCamera) castCamera = engine::Camera::Main();
-    if (!castCamera) return {};
-    engine::Ray ray = castCamera->ScreenRay({x, y});
-    engine::RaycastHit hit;
-    constexpr float far = 1e5f;
-    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, far, hit, uint32_t(castLayer))) return {};
-    return hit.collider ? hit.collider->Owner().name : std::string();
+    return {};
 }
 
 void FacialTouch::SelectPart(const std::string& key) {

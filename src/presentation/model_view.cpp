@@ -12,6 +12,7 @@
 #include "presentation/avatar_model_loader.h"
 #include "presentation/common_shader_view.h"
 #include "presentation/equip_model_loader.h"
+#include "presentation/facial_touch.h"
 #include "presentation/facial_view.h"
 #include "presentation/look_at_view.h"
 #include "presentation/simple_model_loader.h"
