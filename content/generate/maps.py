@@ -25,6 +25,7 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 SIDE = 256  # metres
 POINTS = SIDE + 1
 STEEPEST = 60  # degrees; steeper ground is a wall
+BED = -0.2  # below the water: deeper, nobody would swim
 FLAT_ENOUGH = 0.14  # how far a cell's corners may lie off a plane where one walks
 
 # Colours of the surface map: what footsteps sound like, and where one swims.
@@ -74,6 +75,13 @@ def curve(points, steps=8):
                 )
             )
     return result + [tuple(points[-1])]
+
+
+def sheet(name, model, material, scale=1, **more):
+    """An object that shows a model's only mesh in a material of ours."""
+    mesh = os.path.basename(model).split(".")[0]
+    show = {"type": "MeshRenderer", "mesh": "%s:%s" % (model, mesh), "materials": [material], "castShadows": False}
+    return {"name": name, "scale": scale, "components": [show, *more.pop("parts", [])], **more}
 
 
 class Land:
@@ -165,6 +173,7 @@ class Land:
                     for k, sign in zip(corners, (-1, 1, 1, -1)):
                         if k not in self.fixed:
                             self.h[k] += sign * part
+            self.h = [max(BED, v) for v in self.h]
             if worst == 0:
                 return
 
@@ -191,6 +200,20 @@ class Land:
         self.objects.append(it)
         self.taken.append((x, z, 0.5))
         return it
+
+    def piece(self, model, x, z, yaw, scale, layer, y, name):
+        """One mesh with its own collider on a layer of its own, as roofs are that fade."""
+        mesh = os.path.basename(model).split(".")[0]
+        self.objects.append(
+            {
+                "name": name,
+                "layer": layer,
+                "position": [round(x, 2), round(y, 2), round(z, 2)],
+                "rotation": [0, round(yaw % 360, 1), 0],
+                "scale": scale,
+                "components": [{"type": "MeshRenderer", "mesh": "%s:%s" % (model, mesh), "materials": ["%s:town" % model]}, {"type": "MeshCollider", "mesh": "%s:%s" % (model, mesh)}],
+            }
+        )
 
     def free(self, x, z, apart):
         if any(to_line(x, z, line)[0] < width / 2 + apart * 0.45 for line, width, _, _ in self.ways):
@@ -258,7 +281,7 @@ class Land:
                     c = P.mix(c, rock, ramp(steep + g * 26, 36, 50))
                 y = self.height(x, z)
                 if y < 0.42:
-                    c = P.mix(P.mix(P.SAND if hasattr(P, "SAND") else P.PAVING, P.TEAL, ramp(-y, -0.02, 0.2) * 0.75), c, ramp(y + g * 0.3, 0.12, 0.42))
+                    c = P.mix(P.mix(P.PAVING, P.TEAL, ramp(-y, -0.02, 0.2) * 0.75), c, ramp(y + g * 0.3, 0.12, 0.42))
                 light = 1 + g * 0.20
                 for k in range(3):
                     data[i * 4 + k] = min(255, max(0, int(c[k] * light * 255 + 0.5)))
@@ -276,14 +299,14 @@ class Land:
                 return surface
         return "stone" if self.slope(x, z) > 42 else "grass"
 
-    def write(self, settings, objects, comment):
+    def write(self, settings, objects, comment, size=1024):
         """NAME.lvl, .asset, .heights, .navmesh, the ground's picture and the surface map, in level/NAME/."""
         folder = os.path.join(HERE, "..", "level", self.name)
         os.makedirs(folder, exist_ok=True)
         path = lambda end: os.path.join(folder, self.name + end)
         with open(path(".heights"), "wb") as file:
             file.write(struct.pack("<4sIIf", b"HGRD", POINTS, POINTS, 1.0) + struct.pack("<%df" % len(self.h), *self.h))
-        size, picture = self.paint()
+        size, picture = self.paint(size)
         drawing.write_png(os.path.join(folder, "ground.png"), size, size, picture)
         with open(os.path.join(folder, "ground.png.json"), "w", encoding="utf-8") as file:
             file.write('{"wrap": "clamp", "mipmaps": true}\n')

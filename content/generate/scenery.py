@@ -46,6 +46,17 @@ def ground():
     return model, None
 
 
+def water():
+    """A sheet as wide as a map; it shows wherever the ground lies below it."""
+    model = Model("water")
+    mesh = model.mesh("water")
+    with mesh.using("water"):
+        points = [(32.0 * x - 128, 0.0, 32.0 * z - 128) for z in range(9) for x in range(9)]
+        faces = [[i, i + 9, i + 10, i + 1] for i in (9 * z + x for z in range(8) for x in range(8))]
+        mesh.shell(points, faces, (1, 1, 1))
+    return model, None
+
+
 def sky():
     """A dome that is seen from inside; v runs from the horizon to the top."""
     model = Model("sky")
@@ -208,6 +219,7 @@ def shrine():
 
 ALL = {
     "ground": ground,
+    "water": water,
     "sky": sky,
     "bridge": bridge,
     "standing_stone": standing_stone,

@@ -1,10 +1,11 @@
 """The valley beside the town: level/valley/. A brook with a bridge, a wood, a hollow full of mist, a village's edge, cliffs
-with two ramps, a cave that leads to a shrine, and a hill where it is always evening. See maps.py; then run it.
+with two ramps, a cave that leads to a shrine, and a hill where it is always evening. See maps.py; then run it. A number paints the ground that many pixels wide, to try things out.
 """
 import math
+import sys
 
 import palette as P
-from maps import Land, curve, ramp, smooth, to_line, towards
+from maps import Land, curve, ramp, sheet, smooth, to_line, towards
 
 BROOK = curve([(44, 172), (62, 146), (92, 124), (124, 104), (156, 101), (186, 104), (204, 94)])
 LAKE = (214, 88, 20)
@@ -25,20 +26,23 @@ def near(x, z, place):
 
 
 def cliff_line(x):
-    return CLIFF + 5 * math.sin(x / 17) + 3 * math.sin(x / 7.3 + 1) * (1 - ramp(abs(x - 154), 14, 24))
+    wild = 7 * math.sin(x / 23 + 0.4) + 3.5 * math.sin(x / 8.7 + 1) + 1.6 * math.sin(x / 3.9)
+    return CLIFF - 0.06 * (128 - x) + wild * (1 - ramp(26 - abs(x - 154), 0, 12))
 
 
 def heights(land):
+    brook = lambda x, z: to_line(x, z, BROOK)[0]
+
     def valley(x, z, _):
-        edge = min(x, z, 256 - x, 256 - z)
-        y = 1.35 + land.noise(x, z) * 1.5 + land.noise(x, z, False) * 0.3
-        y += 1.2 * ramp(abs(x - 128), 40, 100)
-        y = max(0.5, y)
-        # Woods climb to the west; hills close the valley all round, but for the gate in the south.
-        y += 4.5 * ramp(70 - x, 10, 60) * ramp(z, 60, 90)
-        gate = 1 - ramp(abs(x - 128), 7, 16) if z < 60 else 0
-        wall = ramp(34 - edge, 4, 30) * (15 + 8 * land.noise(x, z)) * (1 - gate)
-        return y + max(0, wall)
+        # Hills close the valley all round, here near, there far, but for the gate in the south.
+        round_ = (abs((x - 128) / 128) ** 3.2 + abs((z - 128) / 128) ** 3.2) ** (1 / 3.2)
+        edge = 128 * (1 - round_) + 9 * land.noise(x, z) + 2 * land.noise(x, z, False)
+        far = min(1, brook(x, z) / 46)
+        y = 1.1 + far * (1.2 + 3.4 * max(-0.3, land.noise(x, z))) + land.noise(x, z, False) * 0.35
+        y += 4.5 * ramp(76 - x, 10, 60) * ramp(z, 60, 100)
+        gate = 1 - ramp(abs(x - 128), 8, 26) if z < 60 else 0
+        wall = ramp(30 - edge, 0, 30) * (17 + 13 * land.noise(x, z)) * (1 - gate)
+        return max(0.5, y) + max(0, wall)
 
     land.lift(valley)
 
@@ -47,7 +51,7 @@ def heights(land):
         up = (z - line) / 2.6  # two and a half metres wide: steeper than anybody climbs
         if up <= 0:
             return y
-        top = TOP + land.noise(x, z) * 0.9 + 5.5 * smooth(near(x, z, HILL) * 1.6)
+        top = TOP + land.noise(x, z) * 1.6 + 0.3 * land.noise(x, z, False) + 5.5 * smooth(near(x, z, HILL) * 1.6)
         return y + (max(top, y) - y) * min(1, up)
 
     land.lift(cliffs)
@@ -72,7 +76,7 @@ def heights(land):
     land.lift(places)
 
     def water(x, z, y):
-        d = min(to_line(x, z, BROOK)[0] - 2.6, math.hypot(x - LAKE[0], (z - LAKE[1]) * 1.15) - LAKE[2])
+        d = min(brook(x, z) - 2.6 - 0.9 * land.noise(x, z, False), math.hypot(x - LAKE[0], (z - LAKE[1]) * 1.15) - LAKE[2] - 5 * land.noise(x, z, False))
         if d < 7:
             shore = 0.45 + 0.05 * d
             y += (shore - y) * (1 - ramp(d, 1.5, 7)) if y > shore else 0
@@ -112,7 +116,7 @@ def bridge_and_ramps(land):
         land.keep(x0 - 1, 174, x1 + 1, 196)
 
 
-def scenery(land):
+def scenery(land, wood):
     solid_house = lambda w, d, h: [{"type": "BoxCollider", "size": [w, h, d], "center": [0, h / 2, 0]}]
     town = "models/town/"
     sides = [{"type": "BoxCollider", "size": [0.95, 2.2, 15], "center": [s * 2.55, 1.2, 0]} for s in (-1, 1)]
@@ -137,7 +141,7 @@ def scenery(land):
     for i, (x, z) in enumerate(line[1:-1]):
         ahead = line[i + 2]
         yaw = math.degrees(math.atan2(ahead[0] - x, ahead[1] - z))
-        land.put("models/land/slab_long.glb", x, z, yaw + 90 * 0 + (i * 37 % 30) - 15 + 90, 1.25, name="Roof", y=7.2 + 0.5 * (i % 2), layer=12)
+        land.piece("models/land/slab_long.glb", x, z, yaw + 75 + i * 37 % 30, 1.25, 12, 7.2 + 0.5 * (i % 2), "Roof")
     for x, z, yaw, scale in ((102.5, 183.5, 20, 1.5), (93.5, 183.5, 100, 1.6), (86, 215, 200, 1.3), (76, 208, 20, 1.4)):
         land.put("models/land/slab_tall.glb", x, z, yaw, scale, sink=0.8, solid=(1.6, 4))
     land.put("models/land/shrine.glb", GLADE[0] - 2, GLADE[1] + 3, 150, solid=(0.7, 2))
@@ -155,7 +159,7 @@ def scenery(land):
         size = land.rng.uniform(0.95, 1.75)
         land.put(model, x, z, land.rng.uniform(0, 360), size, sink=0.1, solid=(0.28, 3.5))
 
-    in_wood = lambda x, z: ramp(104 - x, 0, 26) * ramp(z, 72, 90) * ramp(176 - z, 0, 10) * (0.4 + 0.6 * ramp(land.noise(x, z, False), -0.5, 0.2))
+    in_wood = lambda x, z: wood(x, z) * (0.4 + 0.6 * ramp(land.noise(x, z, False), -0.5, 0.2))
     land.scatter([town + "tree_pine.glb"] * 3 + [town + "tree_round.glb"], 210, in_wood, 3.4, tree, 38)
     loose = lambda x, z: 0.05 + 0.6 * ramp(min(x, z, 256 - x, 256 - z), 40, 14) + 0.3 * ramp(near(x, z, VILLAGE), 0, 0.1)
     land.scatter([town + "tree_round.glb", town + "tree_autumn.glb", town + "tree_pine.glb"], 130, loose, 5.5, tree, 40)
@@ -163,13 +167,13 @@ def scenery(land):
     land.scatter([town + "rock_big.glb", town + "rock_small.glb"], 60, lambda x, z: 0.25, 4, rock, 45)
 
 
-def props(land):
+def props(land, wood):
     small = lambda m, x, z: land.prop(m, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 1.5))
     l = "models/land/"
     shore = lambda x, z: 1.0 if land.height(x, z) < 0.5 else 0.0
     land.scatter([l + "reeds.glb"], 130, shore, 1.2, small)
-    land.scatter([l + "mushrooms.glb"], 60, lambda x, z: ramp(100 - x, 0, 20) * ramp(z, 70, 90), 2, small)
-    meadow = lambda x, z: ramp(land.noise(x, z, False), -0.1, 0.4) * (1 - 0.8 * ramp(100 - x, 0, 20))
+    land.scatter([l + "mushrooms.glb"], 60, wood, 2, small)
+    meadow = lambda x, z: ramp(land.noise(x, z, False), -0.1, 0.4) * (1 - 0.8 * wood(x, z))
     land.scatter([l + "flowers_white.glb", l + "flowers_blue.glb", l + "flowers_red.glb"], 420, meadow, 1.0, small)
     land.scatter([l + "tuft.glb"], 900, lambda x, z: 0.7, 0.9, small)
 
@@ -191,13 +195,13 @@ def objects(land):
         {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Sun"}]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/valley/valley.heights"}, {"type": "NavMeshSurface", "mesh": "level/valley/valley.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
-         "children": [{"name": "Surface", "template": "models/land/water.glb", "components": [{"type": "MeshRenderer", "materials": ["level/valley/water.mat"]}]}]},
+         "children": [sheet("Surface", "models/land/water.glb", "level/valley/water.mat")]},
         {"name": "Edge", "layer": 16, "components": [box(128, 1.5, 256, 1)], "children": [
             {"name": "North", "layer": 16, "components": [box(128, 254.5, 256, 1)]}, {"name": "West", "layer": 16, "components": [box(1.5, 128, 1, 256)]}, {"name": "East", "layer": 16, "components": [box(254.5, 128, 1, 256)]}]},
         {"name": "Sky", "components": [{"type": "SkyboxHelper", "staticSkybox": "./Air", "farCloud": "./Far", "nearCloud": "./Near"}], "children": [
-            {"name": "Air", "template": "models/land/sky.glb", "components": [{"type": "MeshRenderer", "materials": ["level/valley/sky_air.mat"], "castShadows": False}]},
-            {"name": "Far", "template": "models/land/sky.glb", "scale": 0.95, "components": [{"type": "MeshRenderer", "materials": ["level/valley/sky_far.mat"], "castShadows": False}, {"type": "SkyboxRotate", "rotateSpeed": 0.15}]},
-            {"name": "Near", "template": "models/land/sky.glb", "scale": 0.9, "components": [{"type": "MeshRenderer", "materials": ["level/valley/sky_near.mat"], "castShadows": False}, {"type": "SkyboxRotate", "rotateSpeed": 0.4}]},
+            sheet("Air", "models/land/sky.glb", "level/valley/sky_air.mat"),
+            sheet("Far", "models/land/sky.glb", "level/valley/sky_far.mat", 0.95, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.15}]),
+            sheet("Near", "models/land/sky.glb", "level/valley/sky_near.mat", 0.9, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.4}]),
         ]},
         {"name": "Places", "children": [
             area("Mist", HOLLOW, 24, {"type": "FogUnit", "fadeTime": 3, "setting": {"active": True, "fogColor": [0.83, 0.9, 0.86, 1], "fogMode": 1, "startDist": 2, "endDist": 48}}),
@@ -227,17 +231,18 @@ SETTINGS = {
 
 if __name__ == "__main__":
     land = Land("valley", 21)
+    wood = lambda x, z: ramp(108 - x + 26 * land.noise(x, z, False), 0, 22) * ramp(z + 20 * land.noise(x, z), 66, 92) * ramp(178 - z, 0, 14)
     heights(land)
     ways(land)
     bridge_and_ramps(land)
     land.relax()
     land.patches += [
-        (lambda x, z: 0.75 * ramp(106 - x, 0, 24) * ramp(z, 70, 90) * ramp(180 - z, 0, 10), P.mix(P.LEAF_DARK, P.BARK, 0.35), "grass"),
+        (lambda x, z: 0.75 * wood(x, z), P.mix(P.LEAF_DARK, P.BARK, 0.35), "grass"),
         (lambda x, z: 0.8 * smooth(near(x, z, VILLAGE) * 3), P.mix(P.PAVING, P.GRASS, 0.35), "stone"),
         (lambda x, z: 0.7 * smooth(near(x, z, HILL) * 2), P.mix(P.GRASS, P.LEAF_GOLD, 0.55), "grass"),
         (lambda x, z: 0.5 * smooth(near(x, z, HOLLOW) * 2), P.mix(P.LEAF, P.TEAL, 0.3), "grass"),
         (lambda x, z: 1.0 if abs(x - BRIDGE[0]) < 3.2 and abs(z - BRIDGE[1]) < 8 else 0, P.STONE, "stone"),
     ]
-    scenery(land)
-    props(land)
-    land.write(SETTINGS, objects(land), "valley")
+    scenery(land, wood)
+    props(land, wood)
+    land.write(SETTINGS, objects(land), "valley", *map(int, sys.argv[1:]))
