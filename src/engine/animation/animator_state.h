@@ -61,8 +61,8 @@ struct AnimatorState {
 
     Animator& animator;
     Ref<AnimatorController> controller;
+    std::vector<Ref<Transform>> nodes;  // the rig's bones in this figure; filled while the rig is found
     std::shared_ptr<Rig> rig;
-    std::vector<Ref<Transform>> nodes;
     std::vector<float> values;  // of the parameters
     std::vector<AnimatorLayer> layers;
     std::vector<AnimatorNotice> notices;
