@@ -3,7 +3,6 @@
 #include "core/game_const.h"
 #include "core/utility/transform_ex.h"
 #include "effects/view/effect_view.h"
-#include "effects/view/scene_effect_view.h"
 #include "engine/animation/animator.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
@@ -237,11 +236,12 @@ void CutsceneManager::StopEffect(Object* owner, const std::string& key) {
 }
 void CutsceneManager::PlaySceneEffectView(bool start, const Table& proxy) {
     Object* root = engine::World::Current().Find(ROOT_NAME);
-    auto* light = root ? root->GetComponent<FwGame::SceneEffectView>() : nullptr;
+    const engine::Type* type = engine::FindType("ZQ.FwGame.SceneEffectView");
+    engine::Component* light = root && type ? root->GetComponent(*type) : nullptr;
     if (!light) return;
     if (start)
-        light->PlayEffect(ReadField(proxy, "clip", ""), ReadField(proxy, "index", -1));
+        engine::CallByName(*light, "PlayEffect", {ReadField(proxy, "clip", ""), ReadField(proxy, "index", -1)});
     else
-        light->StopEffect();
+        engine::CallByName(*light, "StopEffect");
 }
 }  // namespace ZQ::Mgr
