@@ -8,7 +8,6 @@
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
-#include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
