@@ -113,10 +113,10 @@ def ground(picture, size, colours, life, at=0.0, sizes=None, alpha=None, order=0
 
 def pillar(height, width, colours, core, life, at):
     """Behind its figure, so that it stays readable."""
-    shape = dict(facing="Upright", sizes="0.4 1 ..")
+    shape = dict(facing="Upright", sizes="0.4 1 ..", behind=0.45)
     return [
-        layer("beam", BODY + 4, life, width, colours, at, place=[0, 0, -0.45], name="pillar", length=height / width, alpha=fade(life, 0.85), **shape),
-        layer("beam", CORE, life, width * 0.4, core, at, place=[0, 0, -0.44], name="core", length=height / width / 0.4, alpha=fade(life, 0.8), additive=1, **shape),
+        layer("beam", BODY + 4, life, width, colours, at, name="pillar", length=height / width, alpha=fade(life, 0.7), **shape),
+        layer("beam", CORE, life, width * 0.4, core, at, name="core", length=height / width / 0.4, alpha=fade(life, 0.4), additive=1, **shape),
     ]
 
 
@@ -127,7 +127,7 @@ def light(colour, reach, start, end, strength, place=(0, 1.4, 0.6)):
         "name": "light",
         "position": list(place),
         "components": [
-            {"type": "engine.Light", "kind": "Point", "color": [*rgb, 1], "range": reach * 1.6, "intensity": 0},
+            {"type": "engine.Light", "kind": "Point", "color": [*rgb, 1], "range": round(reach * 1.6, 2), "intensity": 0, "importance": 20},
             {"type": "Framework.CustomPlayLight", "m_Delay": start, "m_LifeTime": round(end - start, 3), "m_Looping": False, "isOpenIntensity": True,
              "valuesIntensity": [[0, 0], [0.12, strength * 3], [1, 0]]},
         ],
@@ -176,24 +176,33 @@ def fire_ball():
             light("ff9a3c", 3, 0, 2, 0.8, (0, 0, 0)),
         ],
     }
-    flight = {"type": "BezierPathCtrl", "flyEffect": "Ball", "bombEffect": "Hit", "flyTime": 0.4, "avgHeight": 0.6, "delayHideFlyEffectTime": 0, "targetPos": [0, 0.6, 5]}
-    return {"components": [flight], "children": [ball, {"name": "Hit", "active": False, "children": [light("ff9a3c", 4, 0, 0.45, 1, (0, 1, 0)), *fire_hit()]}]}
+    flight = {"type": "BezierPathCtrl", "isAutoFly": False, "flyEffect": "Hand/Ball", "bombEffect": "Hit", "flyTime": 0.4, "avgHeight": 0.6, "delayHideFlyEffectTime": 0, "targetPos": [0, 0.6, 5]}
+    return {"components": [flight], "children": [{"name": "Hand", "position": [0.35, 1.25, 0.5], "children": [ball]}, {"name": "Hit", "active": False, "children": [light("ff9a3c", 4, 0, 0.45, 1, (0, 1, 0)), *fire_hit()]}]}
+
+
+def late(seconds, child):
+    """Asleep until then."""
+    return {"name": "Late", "components": [{"type": "DelayEx", "delayTime": seconds}], "children": [child]}
+
+
+def swinging(name, tilt, turns, seconds, inner, outer, material):
+    """An arm at the height of a chest that turns and draws a ribbon; `turns`: the curve of its yaw."""
+    return {
+        "name": name,
+        "components": [{"type": "Framework.CustomPlayTransform", "m_LifeTime": seconds, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 1.05, 0], "isOpenRotation": True,
+                        "initRotation": tilt, "valuesRotationY": turns}],
+        "children": [
+            {"name": "Base", "position": [0, 0, inner]},
+            {"name": "Tip", "position": [0, 0, outer]},
+            {"name": "Middle", "position": [0, 0, outer - (outer - inner) * 0.35]},
+            {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s.mat" % material, "MaxFrame": 9, "Granularity": 40}]},
+            {"name": "Edge", "components": [{"type": "XWeaponTrail", "PointStart": "../Middle", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s_edge.mat" % material, "MaxFrame": 8, "Granularity": 40}]},
+        ],
+    }
 
 
 def slash():
-    """A blade's ribbon on an arm that swings once."""
-    arm = {
-        "name": "Arm",
-        "position": [0, 1.05, 0],
-        "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.28, "m_LifeTime": 0.2, "m_Looping": False, "isOpenRotation": True, "initRotation": [12, -130, -14],
-                        "valuesRotationY": [[0, 0, 0, 1900], [1, 240, 300, 0]]}],
-        "children": [
-            {"name": "Base", "position": [0, 0, 0.7]},
-            {"name": "Tip", "position": [0, 0, 1.75]},
-            {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/ribbon_gold.mat",
-                                               "MaxFrame": 9, "Granularity": 40}]},
-        ],
-    }
+    arm = late(0.27, swinging("Arm", [-12, 0, 32], [[0, 150, 0, -900], [1, -95, -80, 0]], 0.22, 0.85, 1.75, "ribbon_gold"))
     return [arm, light("ffc24a", 2.5, 0.34, 0.59, 0.5), star(0.8, "ffe09a:2", 0.12, [0.45, 1.5, 0.3]), dust(7, (0.3, 0.5), 0.34, 0.4, [0.8, 1.8]),
             star(1, "ffe09a:2", 0.4, [0, 1.1, 1.5]), sparks(12, GOLD, 0.4, [0, 1.1, 1.5], 50, [90, 0, 0]),
             layer("spark", CORE - 2, 0.12, 1.7, "ffc24a:1.8", 0.4, place=[0, 1.1, 1.5], name="hit", sizes="0.6 1 0.7", turn=[0, 90])]
@@ -229,9 +238,9 @@ def lightning():
 
 def arrow_volley():
     arrows = [{"name": "Arrow%d" % i, "active": False, "children": [
-        {"name": "wood", "rotation": [90, 0, 0], "template": "models/effects/arrow.glb"},
-        {"name": "tail", "components": [{"type": "engine.TrailRenderer", "time": 0.16, "minDistance": 0.05, "startWidth": 0.17, "endWidth": 0, "sortingOrder": BRIGHT,
-                                         "materials": ["effect/materials/bolt.mat"], "startColor": [1, 0.9, 0.65, 0.9], "endColor": [0.9, 0.45, 0.3, 0]}]}]} for i in range(9)]
+        {"name": "wood", "rotation": [90, 0, 0], "scale": [1.8, 1.6, 1.8], "template": "models/effects/arrow.glb"},
+        {"name": "tail", "components": [{"type": "engine.TrailRenderer", "time": 0.16, "minDistance": 0.05, "startWidth": 0.3, "endWidth": 0.05, "sortingOrder": BRIGHT,
+                                         "materials": ["effect/materials/bolt.mat"], "startColor": [1, 0.62, 0.2, 1], "endColor": [0.88, 0.3, 0.2, 0]}]}]} for i in range(9)]
     volley = {"type": "MultipleArrowsCtrl", "delayTime": 0.035, "flySpeed": 20, "arrowCount": 9, "flyCloseTime": 0.6, "randomMin": 7, "randomMax": 9, "startOffset": [0, 1.25, 0.6],
               "pathDatas": [{"id": i, "offsetAngle": -24 + 6 * i, "weightRatio": 1} for i in range(9)], "effectObjs": ["Arrow%d" % i for i in range(9)]}
     return {"components": [volley], "children": [*arrows, star(1, "ffe09a:2", 0, [0, 1.25, 0.6]), light("ffc24a", 3, 0, 0.5, 0.3), dust(5, (0.3, 0.5), 0, 0.3, [0.8, 1.8])]}
@@ -278,12 +287,7 @@ def shield_hit():
 
 def whirl():
     """Two ribbons and copies of the weapon around the figure."""
-    arms = [{
-        "name": "Arm%d" % i, "position": [0, 1, 0],
-        "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.25, "m_LifeTime": 0.7, "m_Looping": False, "isOpenRotation": True, "initRotation": [8, 180 * i, 0], "valuesRotationY": [[0, 0], [1, 720]]}],
-        "children": [{"name": "Base", "position": [0, 0, 1.05]}, {"name": "Tip", "position": [0, 0, 1.65]},
-                     {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/ribbon_wind.mat", "MaxFrame": 9, "Granularity": 40}]}],
-    } for i in range(2)]
+    arms = [late(0.25, swinging("Arm%d" % i, [8, 0, 0], [[0, 180 * i], [1, 720 + 180 * i]], 0.7, 1.05, 1.65, "ribbon_wind")) for i in range(2)]
     points = [{"name": "point%02d" % i, "active": False, "position": [0, 0.9, 0], "rotation": [90, 60 * i, 0]} for i in range(12)]
     blades = {"name": "Blades", "components": [{"type": "PilihuixuanzhanCtrl", "showIntervalTime": 0.05, "fadeOutTime": 0.18}], "children": points}
     return [*arms, blades, light("8fc0ff", 3, 0.3, 1, 0.4), ground("ring", 1.8, "5a48d0 8fc0ff:1.6", 0.5, sizes="1 0.6 0.3"),
@@ -325,8 +329,8 @@ def frost_fan():
 
 def frost_needles():
     """A swarm of needles out of a disc over the caster into one point ahead."""
-    swarm = {"type": "Framework.EffectXiFengCi", "radius": 1.6, "angle": 20, "speed": 16, "clip": 0, "mesh": "models/effects/spike.glb:spike", "totalCount": 60, "initPerFrame": 2, "intervalFrame": 1,
-             "startRotationY": 0, "size": [0.09, 0.8, 0.09], "TintColor": [0.8, 0.95, 1, 1], "isOpenFadeOut": True, "matAlphaOutDatas": [{"fadeStartTime": 0, "fadeOutTime": 0.08, "startAlpha": 0, "endAlpha": 1}]}
+    swarm = {"type": "Framework.EffectXiFengCi", "radius": 1.6, "angle": 20, "speed": 16, "clip": 0, "mesh": "models/effects/needle.glb:needle", "totalCount": 60, "initPerFrame": 2, "intervalFrame": 1,
+             "startRotationY": 0, "size": [1, 1, 1], "TintColor": [0.8, 0.95, 1, 1], "isOpenFadeOut": True, "matAlphaOutDatas": [{"fadeStartTime": 0, "fadeOutTime": 0.08, "startAlpha": 0, "endAlpha": 1}]}
     return [{"name": "Swarm", "position": [0, 1.7, 0.2], "rotation": [10, 0, 0], "components": [swarm]}, light("9fd8ff", 3, 0.1, 1, 0.4, (0, 1.2, 3)),
             layer("puff", SMOKE, (0.3, 0.6), (0.6, 1), "e8f8ff:1.2 7aa8d8", 0.25, rate=26, lasts=0.6, place=[0, 0.9, 4.4], name="mist", shape="Sphere", radius=0.3, speed=[0.6, 1.6], drag=3, sizes="0.4 1 1.2", alpha=burst(0.6), turn=[0, 360]),
             layer("spark", SPARK, (0.2, 0.4), (0.25, 0.45), "ffffff:2.5 7ac0f0:1.6", 0.25, rate=30, lasts=0.6, place=[0, 0.9, 4.4], name="glints", shape="Sphere", radius=0.4, speed=[1, 3], additive=0.7, turn=[0, 90])]
@@ -334,8 +338,8 @@ def frost_needles():
 
 def knife_fan():
     """Knives out of a disc behind the caster, together into one point."""
-    knife = {"name": "Knife", "active": False, "children": [{"name": "steel", "rotation": [90, 0, 0], "template": "models/effects/arrow.glb"}, {"name": "tail", "components": [
-        {"type": "engine.TrailRenderer", "time": 0.1, "minDistance": 0.05, "startWidth": 0.1, "endWidth": 0, "sortingOrder": BRIGHT, "materials": ["effect/materials/bolt.mat"], "startColor": [0.9, 0.96, 1, 0.9], "endColor": [0.35, 0.56, 0.9, 0]}]}]}
+    knife = {"name": "Knife", "active": False, "children": [{"name": "steel", "rotation": [90, 0, 0], "scale": [1.6, 1.3, 1.6], "template": "models/effects/arrow.glb"}, {"name": "tail", "components": [
+        {"type": "engine.TrailRenderer", "time": 0.1, "minDistance": 0.05, "startWidth": 0.2, "endWidth": 0, "sortingOrder": BRIGHT, "materials": ["effect/materials/bolt.mat"], "startColor": [0.45, 0.7, 1, 1], "endColor": [0.3, 0.45, 0.9, 0]}]}]}
     return {"components": [{"type": "EffectXifengciHelper", "effectObj": "Knife", "totalCount": 18, "radius": 1.5, "flyTime": 0.55, "startOffset": [0, 1.4, -0.4], "isUseFlyTargetPos": True, "targetPos": [0, 0.8, 5]}],
             "children": [knife, star(1.2, "dff0ff:2", 0, [0, 1.4, -0.2]), light("8fc0ff", 3, 0, 0.6, 0.4)]}
 
@@ -450,8 +454,8 @@ def leaves():
 
 
 def torch():
-    flame = {"type": "engine.Light", "kind": "Point", "color": [1, 0.63, 0.29, 1], "range": 7, "intensity": 2}
-    flicker = {"type": "Framework.CustomPlayLight", "m_LifeTime": 1.7, "isOpenIntensity": True, "initIntensity": 2, "valuesIntensity": {"keys": [[0, 0], [0.15, 0.2], [0.3, -0.1], [0.5, 0.18], [0.62, -0.16], [0.8, 0.1], [1, 0]], "after": "loop"}}
+    flame = {"type": "engine.Light", "kind": "Point", "color": [1, 0.63, 0.29, 1], "range": 5, "intensity": 1.2}
+    flicker = {"type": "Framework.CustomPlayLight", "m_LifeTime": 1.7, "isOpenIntensity": True, "initIntensity": 1.2, "valuesIntensity": {"keys": [[0, 0], [0.15, 0.2], [0.3, -0.1], [0.5, 0.18], [0.62, -0.16], [0.8, 0.1], [1, 0]], "after": "loop"}}
     return [flow("flame", BODY, (0.45, 0.6), (0.5, 0.62), FIRE, 14, shape="Cone", angle=10, radius=0.05, speed=[0.7, 1.1], sizes="0.7 1 0.7 0.25", turn=[-10, 10], alpha=[[0, 0.8], [0.6, 0.8], [1, 0]]),
             flow("flame", BRIGHT, (0.3, 0.4), (0.26, 0.32), "ffdc80:1.3", 8, speed=[0.4, 0.6], sizes="0.7 1 0.3", additive=0.7, name="heart"), flow("dot", CORE - 2, 1, 1.5, "ff8a3a:0.35", 2, additive=1, name="glow", alpha=[[0, 0], [0.5, 1], [1, 0]]),
             flow("dot", SPARK, (0.7, 1.2), (0.05, 0.08), "ffd070:2.5", 3, speed=[0.8, 1.4], noise=0.4, additive=0.6, name="sparks"), {"name": "light", "position": [0, 0.5, 0], "components": [flame, flicker]}]
@@ -477,7 +481,7 @@ def materials():
     solid = lambda shade: {"shader": "SRP/Effect/Particle", "values": {"_Soft": 0, "_ShadeColor": shade}}
     all_ = {name: picture(name) for name in ("dot", "spark", "smoke", "puff", "slash", "flame", "petal", "beam")}
     all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
-    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.35, 0.8, 0.3, 1], _Glow=0.35), ribbon_wind=picture("ribbon", _TintColor=[0.55, 0.85, 1.35, 0.9], _Glow=0.35),
+    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.15, 0.45, 0.12, 1], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.36, 0.6, 1.15, 0.9], _Glow=0.1), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
                 ice=solid([0.3, 0.52, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
     for colour, alpha in ALPHA_OF_SCREEN.items():
         rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
@@ -497,6 +501,12 @@ def models():
     m.material = "effect"
     w = 0.17
     m.shell([(w, 0, 0), (0, 0, w), (-w, 0, 0), (0, 0, -w), (0.03, 1, 0.02)], [[1, 0, 4], [2, 1, 4], [3, 2, 4], [0, 3, 4]], (1, 1, 1), crease=1)
+    needle = Model("needle")  # along z
+    m = needle.mesh("needle")
+    m.material = "effect"
+    w = 0.07
+    m.shell([(w, 0, 0), (0, w, 0), (-w, 0, 0), (0, -w, 0), (0, 0, 0.55), (0, 0, -0.35)], [[0, 1, 4], [1, 2, 4], [2, 3, 4], [3, 0, 4], [1, 0, 5], [2, 1, 5], [3, 2, 5], [0, 3, 5]],
+            lambda p, f: ((0.62, 0.8, 0.98), (0.9, 0.97, 1), (0.75, 0.9, 1), (0.45, 0.66, 0.92))[f % 4], crease=1)
     arrow = Model("arrow")
     m = arrow.mesh("arrow")
     m.material = "effect"
@@ -509,7 +519,7 @@ def models():
     m = rock.mesh("rock")
     m.material = "effect"
     m.ball((0, 0, 0), (0.22, 0.18, 0.2), (0.62, 0.5, 0.42), 3, 5)
-    return quad, spike, arrow, rock
+    return quad, spike, needle, arrow, rock
 
 
 # --- files ------------------------------------------------------------------------------------------------------------

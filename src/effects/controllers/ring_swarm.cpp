@@ -90,14 +90,18 @@ void EffectXiFengCi::WhenEnded() {
 void EffectXiFengCi::WhenEnabled() {
     showCurFrame = curShowCount = 0;
     isFirst = true;
-    if (!simple) XifengciData::Apply(xifengciDatas, GetTransform());
     propertyInfo.assign(size_t(totalCount), {});
     if (isOpenFadeOut) {
         MatAlphaOutData own{fadeStartTime, fadeOutTime, simple ? 1 : startAlpha, simple ? 0 : endAlpha};
         for (auto& copy : propertyInfo) copy.InitAlpha(matAlphaOutDatas.empty() || simple ? own : matAlphaOutDatas[0]);
     }
-    places_.assign(size_t(totalCount), GetTransform().ToWorld());
+    places_.clear();
     isStart = true;
+}
+/// With its first frame: whoever played it has placed it by then. Later moves don't count.
+void EffectXiFengCi::TakePlace() {
+    if (!simple) XifengciData::Apply(xifengciDatas, GetTransform());
+    places_.assign(size_t(totalCount), GetTransform().ToWorld());
 }
 
 void EffectXiFengCi::Release() {
@@ -123,6 +127,7 @@ float EffectXiFengCi::AlphaOf(XiFengCiInspectorInfo& copy, float seconds) {
 }
 void EffectXiFengCi::EachFrame(float seconds) {
     if (!isStart) return;
+    if (places_.empty()) TakePlace();
     propertyPos.clear(), propertyAngle.clear(), propertyAlpha.clear();
     Release();
     for (int i = 0; i < totalCount; ++i) {
@@ -187,7 +192,6 @@ void EffectXifengciHelper::WhenCreated() {
 void EffectXifengciHelper::WhenEnabled() {
     showCurFrame = curShowCount = 0;
     isFirst = true;
-    XifengciData::Apply(xifengciDatas, GetTransform());
     for (Data& data : effectDatas) {
         data.isInited = data.isFinished = false;
         data.curTime = 0;
@@ -195,6 +199,7 @@ void EffectXifengciHelper::WhenEnabled() {
     }
 }
 void EffectXifengciHelper::EachFrame(float seconds) {
+    if (isFirst) XifengciData::Apply(xifengciDatas, GetTransform());
     if (isFirst || showCurFrame >= intervalFrame) {
         isFirst = false;
         if (curShowCount < totalCount) showCurFrame = 0, curShowCount += initPerFrame;

@@ -62,6 +62,7 @@ private:
         void UpdateAlpha(float seconds);
         void UpdateSimpleAlpha(float seconds);
     };
+    void TakePlace();
     void Release();
     float AlphaOf(XiFengCiInspectorInfo& copy, float seconds);
     void Draw();
