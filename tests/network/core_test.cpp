@@ -54,7 +54,7 @@ TEST(NetworkCore, AFloodWaitsInTheServer) {
     std::string frames;
     for (int i = 0; i < 100; ++i) frames += ServerFrame(i, std::string(1000, 'x'));
     TestServer server([&](int peer) {
-        timeval patience{1, 0};  // a client that stops reading blocks us
+        timeval patience{20, 0};  // a client that stops reading blocks us
         setsockopt(peer, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
         while (sent < most && send(peer, frames.data(), frames.size(), MSG_NOSIGNAL) == ssize_t(frames.size()))
             sent += frames.size();
