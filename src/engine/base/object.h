@@ -217,7 +217,7 @@ public:
     template <class U>
     requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
-        if (object_) object_->Release();
+        if (object_) object_->Counted::Release();  // a class may have a `Release` of its own
     }
     /// Takes over a hold that is there already.
     static Ptr Adopt(T* held) {

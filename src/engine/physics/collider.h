@@ -11,7 +11,6 @@
 ///     {"type": "MeshCollider", "mesh": "models/town/rock_big.glb:rock_big"}
 /// A collider without size, or on an object with a scale of 0, touches nothing.
 /// Threads: main thread.
-class btCollisionObject;
 class btCollisionShape;
 
 namespace engine {
@@ -22,6 +21,8 @@ struct TriangleSoup {
     std::vector<int> triangles;  // three for each
     void Add(vec3 a, vec3 b, vec3 c);
 };
+
+struct ColliderBody;  // Bullet's side
 
 class Collider : public Component, private MoveWatcher {
 public:
@@ -38,7 +39,6 @@ public:
 
     void WhenEnabled() override;
     void WhenDisabled() override;
-    void WhenEnded() override;
 
 protected:
     /// Made for the scale that the object has now; none when there is nothing to touch.
@@ -50,11 +50,10 @@ protected:
 
 private:
     friend struct Physics::Inner;
-    friend class Physics;
+    friend struct Bodies;
     void PlaceMoved() override;
     bool trigger_ = false;
-    struct Body;
-    std::unique_ptr<Body> body_;  // while it is active and enabled
+    std::unique_ptr<ColliderBody> body_;  // while it is active and enabled
 };
 
 class BoxCollider : public Collider {
