@@ -258,17 +258,17 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
             return fits;
         };
         if (key == "name") {
-            if (is(value.IsText(), "a text")) object.name = value.Text();
+            if (is(value.IsText(), "a text")) object->name = value.Text();
         } else if (key == "active") {
-            if (is(value.IsBool(), "true or false")) object.activeSelf_ = value.Bool();
+            if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
         } else if (key == "tag") {
-            if (is(value.IsText(), "a text")) object.tag = value.Text();
+            if (is(value.IsText(), "a text")) object->tag = value.Text();
         } else if (key == "layer") {
             int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
             if (layer < 0 || layer > 31)
                 Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
             else
-                object.layer_ = int(layer);
+                object->layer_ = int(layer);
         } else if (key == "position") {
             if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
         } else if (key == "rotation") {
@@ -282,8 +282,8 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
             else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
                 place.SetLocalScale(ReadVector(value, vec3(1)));
         } else if (key == "rect") {
-            if (object.rectangle_)
-                ReadRectangle(value, *object.rectangle_);
+            if (object->rectangle_)
+                ReadRectangle(value, *object->rectangle_);
             else
                 Complain(value.line, "only objects of the interface have a rectangle");
         } else if (key == "components") {
