@@ -199,7 +199,7 @@ public:
     Ptr() = default;
     Ptr(std::nullptr_t) {}
     Ptr(T* object) : object_(object) {
-        if (object_) object_->Hold();
+        if (object_) object_->Counted::Hold();
     }
     Ptr(const Ptr& other) : Ptr(other.object_) {}
     Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}

@@ -208,10 +208,10 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
         auto* asset =
             world_.findAsset ? static_cast<Template*>(world_.findAsset(source, TypeFor<Template>())) : nullptr;
         if (!asset || !asset->Root()) {
-            Complain(json["template"].line, Print("there is no template \"{}\"; an empty object stands in", source));
-        } else {
-            object = Copy(*asset->Root(), prototype_);
+            Complain(json["template"].line, Print("there is no template \"{}\"; a magenta cube stands in", source));
+            asset = world_.findAsset ? static_cast<Template*>(FallbackFor(world_, TypeFor<Template>())) : nullptr;
         }
+        if (asset && asset->Root()) object = Copy(*asset->Root(), prototype_);
     }
     if (!object) object = new SceneObject(world_, "", json.Has("rect"), prototype_);
     Place(object, parent, nullptr);
