@@ -210,7 +210,6 @@ struct MissingPictures {  // as long-lived as their world
     Ref<Sprite> sprite;
 };
 }  // namespace
-
 // --- meshes, materials, shaders -------------------------------------------------------------------------------------
 
 ASSET_PREPARER("mesh", MeshData) {
@@ -360,10 +359,10 @@ namespace {
 /// What stand-ins of templates show; as long-lived as their world.
 struct MissingTemplate {
     explicit MissingTemplate(World&) : mesh(MakeMissingMesh()), material(MakeMissingMaterial()) {}
-    ~MissingTemplate() { DestroyNow(tree.Get()), DestroyNow(mesh.Get()), DestroyNow(material.Get()); }
-    Ref<Template> tree;
+    ~MissingTemplate() { DestroyNow(whole.Get()), DestroyNow(mesh.Get()), DestroyNow(material.Get()); }
     Ref<Mesh> mesh;
     Ref<Material> material;
+    Ref<Template> whole;  // for templates that name one which isn't there
 };
 /// A magenta cube where the template's tree would have stood.
 Template* MakeMissingTemplate() {
@@ -383,15 +382,13 @@ Template* MakeMissingTemplate() {
 ASSET_STAND_IN("template", Template) {
     return MakeMissingTemplate();
 }
-
-/// What shows where a file names something that isn't there.
 Object* FallbackFor(World& world, const Type& wanted) {
     if (&wanted == &TypeFor<Sprite>()) return world.Get<MissingPictures>().sprite.Get();
     if (&wanted == &TypeFor<Texture>()) return world.Get<MissingPictures>().texture.Get();
     if (&wanted == &TypeFor<Template>()) {
         auto& missing = world.Get<MissingTemplate>();
-        if (!missing.tree) missing.tree = MakeMissingTemplate();
-        return missing.tree.Get();
+        if (!missing.whole) missing.whole = MakeMissingTemplate();
+        return missing.whole.Get();
     }
     return nullptr;
 }
