@@ -138,6 +138,8 @@ class Mesh:
         self.matrix = IDENTITY
         self.material = "town"
         self.skin = None  # function from a point to [(bone name, weight), ...]
+        self.tag = None  # what morphs know a piece by
+        self.morphs = {}  # name -> function from a point and its tag to the way it goes at full strength
         self.uv_scale = 0.5
 
     @contextlib.contextmanager
@@ -153,13 +155,13 @@ class Mesh:
             self.matrix = before
 
     @contextlib.contextmanager
-    def using(self, material=None, skin=None):
-        before = self.material, self.skin
-        self.material, self.skin = material or self.material, skin or self.skin
+    def using(self, material=None, skin=None, tag=None):
+        before = self.material, self.skin, self.tag
+        self.material, self.skin, self.tag = material or self.material, skin or self.skin, tag or self.tag
         try:
             yield self
         finally:
-            self.material, self.skin = before
+            self.material, self.skin, self.tag = before
 
     def shell(self, points, faces, colour, crease=50, uv=None, normals=None):
         """Any surface: points, faces as lists of point numbers, counter-clockwise seen from outside.
@@ -184,7 +186,7 @@ class Mesh:
                 around.setdefault(keys[p], []).append(number)
         group = self.groups.setdefault(
             self.material,
-            {"position": [], "normal": [], "uv": [], "colour": [], "bones": [], "triangles": [], "known": {}},
+            {"position": [], "normal": [], "uv": [], "colour": [], "bones": [], "tags": [], "triangles": [], "known": {}},
         )
         limit, known = math.cos(math.radians(crease)), group["known"]
         for number, face in enumerate(faces):
@@ -224,6 +226,7 @@ class Mesh:
                     group["uv"].append(t)
                     group["colour"].append(c if len(c) == 4 else (*c, 1.0))
                     group["bones"].append(self.skin(w) if self.skin else None)
+                    group["tags"].append(self.tag)
                 corners.append(known[key])
             if flipped:
                 corners.reverse()
@@ -568,7 +571,7 @@ class Model:
         self.nodes = []  # dictionaries: name, parent, translation, rotation, scale, mesh
         self.number = {}
         self.joints = []
-        self.clips = []  # (name, {(node name, "rotation" | "translation" | "scale"): [(time, value), ...]})
+        self.clips = []  # (name, {(node name, "rotation" | "translation" | "scale"): [(time, value), ...]}, extras)
         self.world = {}
 
     def node(self, name, parent=None, translation=(0, 0, 0), rotation=None, scale=None, joint=False, mesh=None):
@@ -594,8 +597,9 @@ class Model:
         self.node(name, parent, mesh=mesh)
         return mesh
 
-    def clip(self, name, tracks):
-        self.clips.append((name, tracks))
+    def clip(self, name, tracks, loop=True, events=()):
+        """events: {"time": seconds, "function": name, "text" or "number": what it gets}"""
+        self.clips.append((name, tracks, {"loop": loop, "events": list(events)}))
 
     def meshes(self):
         return [n["mesh"] for n in self.nodes if n["mesh"]]
@@ -701,7 +705,14 @@ class Model:
                     flat = [i for t in g["triangles"] for i in t]
                     indices = store(flat, 5123 if count < 65536 else 5125, "SCALAR", 1, 34963)
                     primitives.append({"attributes": attributes, "indices": indices, "material": material(name)})
+                    if mesh.morphs:
+                        primitives[-1]["targets"] = [
+                            {"POSITION": store([way(p, t) for p, t in zip(g["position"], g["tags"])], 5126, "VEC3", 3, 34962, True)}
+                            for way in mesh.morphs.values()
+                        ]
                 document["meshes"].append({"name": mesh.name, "primitives": primitives})
+                if mesh.morphs:
+                    document["meshes"][-1]["extras"] = {"targetNames": list(mesh.morphs)}
                 entry["mesh"] = len(document["meshes"]) - 1
                 if skinned:
                     entry["skin"] = 0
@@ -721,7 +732,7 @@ class Model:
             ]
         if self.clips:
             document["animations"] = []
-            for name, tracks in self.clips:
+            for name, tracks, extras in self.clips:
                 samplers, channels, times = [], [], {}
                 for (node, path_), keys in tracks.items():
                     moments = tuple(round(t, 5) for t, _ in keys)
@@ -738,7 +749,9 @@ class Model:
                     channels.append(
                         {"sampler": len(samplers) - 1, "target": {"node": self.number[node], "path": path_}}
                     )
-                document["animations"].append({"name": name, "samplers": samplers, "channels": channels})
+                document["animations"].append(
+                    {"name": name, "samplers": samplers, "channels": channels, "extras": extras}
+                )
         if images:
             document["images"] = [{"uri": uri} for uri in images]
             document["samplers"] = [{"magFilter": 9729, "minFilter": 9987, "wrapS": 10497, "wrapT": 10497}]

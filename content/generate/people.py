@@ -4,11 +4,24 @@ import os
 import random
 
 import palette as P
-from modelling import MATERIALS, Material, Model, add, circle, lerp, mul, smooth, sub, unit, vary
+from modelling import MATERIALS, Material, Model, add, circle, length, lerp, mul, smooth, sub, unit, vary
+from motion import people_clips
 from rig import Biped
 
 PARTS = ("trunk", "head", "hand", "leg", "foot")
 HEAD = (0, 1.365, 0.005)
+LOW = -0.03  # how far the head sits below its drawing
+# What swings on its own: the bone that carries it, and the way from its root to its tip.
+CHAINS = {"Scarf": ("Bip001 Spine1", [(0.06, 1.06, -0.12), (0.09, 0.97, -0.185), (0.085, 0.86, -0.2), (0.07, 0.74, -0.2)])}
+for _side, _k in (("L", 1), ("R", -1)):
+    CHAINS["Lock" + _side] = (
+        "Bip001 Head",
+        [(_k * x, y, z) for x, y, z in ((0.18, 1.42, 0.09), (0.24, 1.29, 0.115), (0.215, 1.17, 0.105), (0.19, 1.06, 0.1))],
+    )
+    CHAINS["Cape" + _side] = (
+        "Bip001 Spine1",
+        [(_k * x, y, z) for x, y, z in ((0.1, 1.05, -0.12), (0.13, 0.88, -0.19), (0.15, 0.7, -0.215), (0.165, 0.52, -0.235), (0.18, 0.35, -0.25))],
+    )
 
 
 def hang_points(model, biped):
@@ -27,6 +40,8 @@ def hang_points(model, biped):
     put("HP_head_hit", "Bip001 Head", 0, 1.38, 0.12)
     put("HP_body_hit", "Bip001 Spine1", 0, 0.95, 0.12)
     put("HP_back", "Bip001 Spine1", 0, 0.98, -0.15)
+    a = math.radians(152) / 2  # across the back, its grip over the right shoulder
+    put("HP_back_weapon", "Bip001 Spine1", -0.16, 1.20, -0.19, rotation=(0, 0, math.sin(a), math.cos(a)))
     put("HP_mount_sit", "Bip001 Pelvis", 0, 0.60, 0)
     put("HP_special_mountpoint", "Bip001 Spine1", 0, 0.95, 0)
     put("HP_special_1", "HP_special_mountpoint", 0.35, 1.35, -0.15)
@@ -36,7 +51,7 @@ def hang_points(model, biped):
         # an item's grip is its origin and it points along +y: out of the fist, forwards
         p = add(model.world[hand], mul(biped.arm[side], 0.07))
         put("HP_hand_%s_item1" % word, hand, p[0], p[1], p[2] + 0.012, rotation=(math.sqrt(0.5), 0, 0, math.sqrt(0.5)))
-        a = math.radians(200) / 2  # carried at the belt, pointing down and back
+        a = math.radians(125) / 2  # carried at the belt, pointing down and back
         put("HP_waist_%s" % word, "Bip001 Pelvis", k * 0.19, 0.74, 0.06, rotation=(-math.sin(a), 0, 0, math.cos(a)))
     for name, parents, y in (
         ("body", ("Bip001 Spine", "Bip001 Spine1"), (0.8, 0.95)),
@@ -75,44 +90,122 @@ def patch(mesh, yaw, pitch, rx, ry, lift, colour, count=14, top=1.0, dx=0.0, dy=
     mesh.shell([at(dx, dy)] + ring, [[0, i + 1, (i + 1) % count + 1] for i in range(count)], colour, 90)
 
 
-def face(mesh, iris, brow, lashes=False):
+def iris_of(mesh, colour):
+    """Both irises with pupil and glints, as a mesh of their own: eyes that move slide them over the white."""
+    for k in (-1, 1):
+        yaw = 22 * k - 1.2 * k
+        with mesh.using(tag="iris%d" % k):
+            patch(mesh, yaw, -7.6, 8.0, 10.8, 0.024, colour)
+            patch(mesh, yaw, -8.8, 5.4, 6.6, 0.028, P.mix(colour, P.INK, 0.75), dy=2)
+            patch(mesh, yaw, -12.0, 5.4, 3.8, 0.030, P.mix(colour, (1, 1, 1), 0.45), 10)
+            patch(mesh, yaw + 3.0 * (k > 0) + 0.6 * (k < 0), -1.6, 2.9, 3.2, 0.034, (1, 1, 1), 8)
+
+
+LID_TOP, LID_THIN = 8.5, 0.07
+
+
+def lid(mesh, yaw, count=14):
+    """An eyelid, rolled up to a line over the eye; the morph "blink" lets it down."""
+    ring = [(12.4 * math.cos(a), 15.0 * math.sin(a)) for a in [2 * math.pi * i / count for i in range(count)]]
+    points = [at_angles(yaw + u, LID_TOP + (v - 7 - LID_TOP) * LID_THIN, 0.042) for u, v in [(0, 0)] + ring]
+    with mesh.using(tag="lid"):
+        mesh.shell(points, [[0, i + 1, (i + 1) % count + 1] for i in range(count)], P.mix(P.SKIN, P.SKIN_SHADE, 0.35), 90)
+
+
+def at_angles(yaw, pitch, lift):
+    a, b = math.radians(yaw), math.radians(pitch)
+    p = skull((math.sin(a) * math.cos(b), math.sin(b), math.cos(a) * math.cos(b)))
+    return add(HEAD, mul(sub(p, HEAD), 1 + lift))
+
+
+def morphs():
+    """What the player can change in a face, and how it smiles and blinks: name -> way of a point."""
+    middle = add(HEAD, (0, LOW, 0))
+
+    def angles(p):
+        x, y, z = unit(sub(p, middle))
+        return math.degrees(math.atan2(x, z)), math.degrees(math.asin(max(-1, min(1, y))))
+
+    def slid(p, yaw, pitch):
+        """The same point elsewhere on the skull."""
+        u, v = angles(p)
+        lift = length(sub(p, middle)) / length(sub(at_angles(u, v, 0), HEAD)) - 1
+        return sub(add(at_angles(yaw, pitch, lift), (0, LOW, 0)), p)
+
+    def on(tag, way):
+        return lambda p, t: way(p) if t == tag else (0.0, 0.0, 0.0)
+
+    def blink(p):
+        u, v = angles(p)
+        return slid(p, u, LID_TOP + (v - LID_TOP) / LID_THIN)
+
+    def smile(p):
+        u, v = angles(p)
+        return slid(p, u * 1.25, v + 5.5 * min(1.0, abs(u) / 6) ** 1.5 - 1.5)
+
+    def cheeks(p, t):
+        u, v = angles(p)
+        return (0.16 * (p[0] - middle[0]) * math.exp(-(((v + 28) / 22) ** 2)), 0.0, 0.0) if p[2] > -0.12 else (0.0, 0.0, 0.0)
+
+    def chin(p, t):
+        u, v = angles(p)
+        k = smooth((-v - 34) / 30) * smooth((p[2] + 0.05) / 0.1)
+        return (0.0, -0.022 * k, 0.014 * k)
+
+    def eyes(p):
+        u, v = angles(p)
+        centre = 22 if u > 0 else -22
+        return slid(p, centre + (u - centre) * 1.1, -7 + (v + 7) * 1.16)
+
+    return {
+        "blink": on("lid", blink),
+        "smile": on("mouth", smile),
+        "cheeks": cheeks,
+        "chin": chin,
+        "nose": on("nose", lambda p: mul(sub(p, add(skull((0, -0.30, 1)), (0, LOW, 0))), 0.8)),
+        "brows": on("brow", lambda p: slid(p, angles(p)[0], angles(p)[1] + 6)),
+        "eyes": on("eye", eyes),
+    }
+
+
+def face(mesh, brow, lashes=False):
     for k in (-1, 1):
         yaw = 22 * k
-        patch(mesh, yaw, -7, 10.6, 14.2, 0.012, P.mix(P.INK, P.TIMBER, 0.3), dy=0.8)
-        patch(mesh, yaw, -7, 9.7, 12.7, 0.017, (1.0, 0.98, 0.95))
-        patch(mesh, yaw - 1.2 * k, -7.6, 8.0, 10.8, 0.022, iris)
-        patch(mesh, yaw - 1.2 * k, -8.8, 5.4, 6.6, 0.026, P.mix(iris, P.INK, 0.75), dy=2)
-        patch(mesh, yaw - 1.2 * k, -12.0, 5.4, 3.8, 0.028, P.mix(iris, (1, 1, 1), 0.45), 10)
-        patch(mesh, yaw + 1.8, -1.6, 2.9, 3.2, 0.032, (1, 1, 1), 8)
+        with mesh.using(tag="eye"):
+            patch(mesh, yaw, -7, 10.6, 14.2, 0.012, P.mix(P.INK, P.TIMBER, 0.3), dy=0.8)
+            patch(mesh, yaw, -7, 9.7, 12.7, 0.017, (1.0, 0.98, 0.95))
+        lid(mesh, yaw)
         if lashes:
             patch(mesh, yaw + 10.0 * k, -0.5, 3.4, 1.5, 0.02, P.INK, 8)
-        # brow
-        for i in range(4):
+        with mesh.using(tag="brow"):
+            for i in range(4):
+                patch(
+                    mesh,
+                    yaw + (i - 1.5) * 3.4 * k,
+                    13.5 - 0.9 * abs(i - 1.2),
+                    3.0,
+                    1.7 - 0.2 * i,
+                    0.02 + 0.001 * i,
+                    brow,
+                    8,
+                )
+        patch(mesh, yaw * 1.6, -25, 6.5, 3.8, 0.008, P.mix(P.SKIN, P.CORAL, 0.26), 12)  # rosy cheeks
+    with mesh.using(tag="mouth"):
+        for i in range(5):
+            u = (i - 2) * 2.5
             patch(
                 mesh,
-                yaw + (i - 1.5) * 3.4 * k,
-                13.5 - 0.9 * abs(i - 1.2),
-                3.0,
-                1.7 - 0.2 * i,
-                0.02 + 0.001 * i,
-                brow,
+                u,
+                -33.5 + 0.28 * (i - 2) ** 2,
+                1.9,
+                1.15 - 0.18 * abs(i - 2),
+                0.012 + 0.0005 * i,
+                P.mix(P.WINE, P.CORAL, 0.25),
                 8,
             )
-        patch(mesh, yaw * 1.6, -25, 6.5, 3.8, 0.008, P.mix(P.SKIN, P.CORAL, 0.26), 12)  # rosy cheeks
-    for i in range(5):  # a smile
-        u = (i - 2) * 2.5
-        patch(
-            mesh,
-            u,
-            -33.5 + 0.28 * (i - 2) ** 2,
-            1.9,
-            1.15 - 0.18 * abs(i - 2),
-            0.012 + 0.0005 * i,
-            P.mix(P.WINE, P.CORAL, 0.25),
-            8,
-        )
-    with mesh.at(*skull((0, -0.30, 1))):
+    with mesh.at(*skull((0, -0.30, 1))), mesh.using(tag="nose"):
         mesh.ball((0, 0, 0.0), (0.017, 0.014, 0.018), P.mix(P.SKIN, P.CORAL, 0.16), 5, 8)
+    mesh.morphs = morphs()
 
 
 def head_base(m):
@@ -328,9 +421,9 @@ def torso(m, biped, rings, colour, low):
 
     def skin(p):
         bones = dict(upper(p))
-        t = 0.55 * smooth((0.70 - p[1]) / (0.70 - low)) if p[1] < 0.70 else 0
+        t = 0.85 * smooth(1.3 * (0.70 - p[1]) / (0.70 - low)) if p[1] < 0.70 else 0
         if t:
-            left = smooth(p[0] / 0.2 + 0.5)
+            left = smooth(p[0] / 0.15 + 0.5)
             bones = {b: w * (1 - t) for b, w in bones.items()}
             bones["Bip001 L Thigh"], bones["Bip001 R Thigh"] = t * left, t * (1 - left)
         return list(bones.items())
@@ -363,11 +456,20 @@ def belt(m, skin, y, rx, rz, colour, buckle):
             m.box((0, 0, 0.008), (0.034, 0.026, 0.014), P.shade(colour, 0.8), 0.004)
 
 
+# Hair has its colour from its material, so that players can change it.
+PALE, BRIGHT = P.rgb("cfc6c2"), P.rgb("ffffff")
+
+
+def meshes_of(model, number):
+    m = {p: model.mesh("1_%d_%s" % (number, p)) for p in (*PARTS, "hair", "eyes")}
+    for p, mesh in m.items():
+        mesh.material = "1_%d_%s_0" % (number, p)
+    return m
+
+
 def wanderer(model, biped):
     """Outfit 101: teal tunic, coral scarf, chestnut hair."""
-    m = {p: model.mesh("1_101_" + p) for p in PARTS}
-    for p in PARTS:
-        m[p].material = "1_101_%s_0" % p
+    m = meshes_of(model, 101)
     tunic, trim = P.TEAL, P.CREAM
 
     def cloth(p, f):
@@ -425,14 +527,19 @@ def wanderer(model, biped):
                 vary(P.CORAL, 0.05, random.Random(i)),
                 8,
             )
+    with t.using(skin=biped.skeleton.skin(("Bip001 Spine1", 0.35), "Scarf1", "Scarf2", "Scarf3", power=4)):
         lock(t, (0.05, 1.07, -0.10), (0.10, 1.03, -0.20), (0.07, 0.74, -0.20), 0.05, P.CORAL, 0.3, 8)
         lock(t, (0.02, 1.07, -0.10), (0.0, 1.05, -0.22), (-0.05, 0.82, -0.24), 0.045, P.shade(P.CORAL, 0.9), 0.3, 8)
     h = m["head"]
     with h.at(y=-0.03), h.using(skin=biped.skeleton.skin("Bip001 Head", ("Bip001 Neck", 0.15), power=8)):
         head_base(h)
     with h.at(y=-0.03), h.using(skin=biped.skeleton.skin("Bip001 Head")):
-        face(h, P.rgb("4f8f6a"), P.shade(P.HAIR, 0.75))
-        hair = shine(P.HAIR, P.mix(P.HAIR, P.AMBER, 0.55))
+        face(h, P.shade(P.HAIR, 0.75))
+    with m["eyes"].at(y=LOW), m["eyes"].using(skin=biped.skeleton.skin("Bip001 Head")):
+        iris_of(m["eyes"], P.rgb("4f8f6a"))
+    h = m["hair"]
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head")):
+        hair = shine(PALE, BRIGHT)
         cap(h, hair, -0.55, 1.07, 0.46)
         rng = random.Random(4)
         for i in range(7):  # fringe swept to one side
@@ -478,9 +585,7 @@ def wanderer(model, biped):
 
 def star_mage(model, biped):
     """Outfit 102: plum coat with gold hems, fair hair in a braid, a pointed hat."""
-    m = {p: model.mesh("1_102_" + p) for p in PARTS}
-    for p in PARTS:
-        m[p].material = "1_102_%s_0" % p
+    m = meshes_of(model, 102)
     coat = P.rgb("6f5a9e")
 
     def cloth(p, f):
@@ -558,8 +663,12 @@ def star_mage(model, biped):
     with h.at(y=-0.03), h.using(skin=biped.skeleton.skin("Bip001 Head", ("Bip001 Neck", 0.15), power=8)):
         head_base(h)
     with h.at(y=-0.03), h.using(skin=biped.skeleton.skin("Bip001 Head")):
-        face(h, P.rgb("5b7fc0"), P.shade(P.HAIR_LIGHT, 0.75), True)
-        hair = shine(P.HAIR_LIGHT, P.CREAM)
+        face(h, P.shade(P.HAIR_LIGHT, 0.75), True)
+    with m["eyes"].at(y=LOW), m["eyes"].using(skin=biped.skeleton.skin("Bip001 Head")):
+        iris_of(m["eyes"], P.rgb("5b7fc0"))
+    h = m["hair"]
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head")):
+        hair = shine(PALE, BRIGHT)
         cap(h, hair, -0.62, 1.075, 0.46)
         for i in range(7):
             x = 0.15 - 0.05 * i
@@ -572,14 +681,17 @@ def star_mage(model, biped):
                 hair,
                 0.4,
             )
-        for k in (-1, 1):
-            lock(h, (k * 0.17, 1.48, 0.09), (k * 0.26, 1.35, 0.12), (k * 0.19, 1.09, 0.10), 0.045, hair, 0.6)
+        for k, side in ((-1, "R"), (1, "L")):
+            chain = biped.skeleton.skin(("Bip001 Head", 0.4), *("Lock%s%d" % (side, i) for i in (1, 2, 3)), power=4)
+            with h.using(skin=chain):
+                lock(h, (k * 0.17, 1.48, 0.09), (k * 0.26, 1.35, 0.12), (k * 0.19, 1.09, 0.10), 0.045, hair, 0.6)
             lock(h, (k * 0.18, 1.46, 0.0), (k * 0.27, 1.3, 0.0), (k * 0.18, 1.12, -0.02), 0.055, hair, 0.6)
         for i in range(6):
             a = math.pi * (1.12 + 0.76 * i / 5)
             x, z = 0.2 * math.cos(a), 0.2 * math.sin(a)
             lock(h, (x * 0.9, 1.45, z * 0.9), (x * 1.4, 1.34, z * 1.4), (x * 0.9, 1.14, z * 1.05), 0.065, hair, 0.55)
-        # the hat
+    h = m["head"]
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head"), tag="hat"):
         hat = P.rgb("6f5a9e")
         with h.at(0, 1.520, -0.03, pitch=-12):
             h.loft(
@@ -626,20 +738,187 @@ def star_mage(model, biped):
     return m
 
 
+def cape(m, biped, colour, edge):
+    """From the shoulders to the calves, with an inside; its two chains of bones let it swing."""
+    left, right = CHAINS["CapeL"][1], CHAINS["CapeR"][1]
+    bones = ["Cape%s%d" % (side, i) for side in "LR" for i in (1, 2, 3, 4)]
+    points, across, rows = [], 8, 9
+    for i in range(rows + 1):
+        t = i / rows * (len(left) - 1)
+        a, u = int(min(t, len(left) - 2)), t - int(min(t, len(left) - 2))
+        x, y, z = lerp(left[a], left[a + 1], u)
+        for j in range(across + 1):
+            s = j / across * 2 - 1
+            fold = 0.012 * math.sin(j * 2.4) * (0.3 + i / rows)
+            points.append((s * (x + 0.045 + 0.02 * i / rows), y + 0.02 * (1 - abs(s)) * (i == 0), z + 0.055 * s * s + fold))
+    faces = [
+        [i * (across + 1) + j, (i + 1) * (across + 1) + j, (i + 1) * (across + 1) + j + 1, i * (across + 1) + j + 1]
+        for i in range(rows)
+        for j in range(across)
+    ]
+    with m.using(skin=biped.skeleton.skin(("Bip001 Spine1", 0.3), *bones, power=4)):
+        m.shell(points, [f[::-1] for f in faces], lambda p, f: edge if f >= (rows - 1) * across else colour, 80)
+        inside = [add(p, (0, 0, 0.008)) for p in points]
+        m.shell(inside, faces, P.shade(colour, 0.62), 80)
+
+
+def guard(model, biped):
+    """Outfit 103: a red coat with a cape, short dark hair with a band."""
+    m = meshes_of(model, 103)
+    coat, trim, steel = P.rgb("b24a44"), P.CREAM, P.STEEL
+
+    def cloth(p, f):
+        if p[1] < 0.50:
+            return P.GOLD
+        return P.mix(coat, P.shade(coat, 0.75), smooth((0.75 - p[1]) / 0.25) * 0.7)
+
+    t = m["trunk"]
+    skin = torso(
+        t,
+        biped,
+        [
+            (0.44, 0.216, 0.178, -0.003),
+            (0.475, 0.212, 0.174, -0.003),
+            (0.50, 0.208, 0.17, -0.002),
+            (0.507, 0.206, 0.168, -0.002),
+            (0.60, 0.184, 0.146, 0),
+            (0.70, 0.162, 0.124, 0),
+            (0.76, 0.153, 0.118, 0),
+            (0.82, 0.157, 0.12, 0),
+            (0.90, 0.172, 0.127, 0),
+            (0.98, 0.176, 0.124, -0.002),
+            (1.04, 0.15, 0.108, -0.004),
+            (1.08, 0.092, 0.08, -0.004),
+            (1.10, 0.06, 0.06, -0.004),
+        ],
+        cloth,
+        0.44,
+    )
+    belt(t, skin, 0.75, 0.157, 0.121, P.LEATHER, steel)
+    with t.using(skin=biped.skeleton.skin("Bip001 Spine1")):
+        t.loft(  # a breastplate
+            [
+                circle(rx, rz, 18, y=y, centre=(0, 0.002))
+                for y, rx, rz in ((0.83, 0.163, 0.126), (0.86, 0.176, 0.138), (0.95, 0.184, 0.139), (1.02, 0.165, 0.122), (1.045, 0.14, 0.104))
+            ],
+            lambda p, f: P.mix(steel, (1, 1, 1), 0.25 * smooth((p[1] - 0.85) / 0.15)),
+            60,
+            (False, False),
+        )
+        for k in (-1, 1):
+            t.ball((k * 0.135, 1.045, -0.005), (0.062, 0.042, 0.07), steel, 6, 10)
+            t.ball((k * 0.1, 1.05, -0.095), 0.022, P.GOLD, 5, 8)
+    sleeves(t, biped, coat, trim, 1.05)
+    cape(t, biped, P.rgb("3f5f86"), P.GOLD)
+    h = m["head"]
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head", ("Bip001 Neck", 0.15), power=8)):
+        head_base(h)
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head")):
+        face(h, P.shade(P.TIMBER_DARK, 0.8))
+        with h.using(tag="band"):
+            h.loft(
+                [circle(r, r * 1.0, 20, y=y, centre=(0, 0.005)) for y, r in ((1.452, 0.215), (1.456, 0.232), (1.486, 0.226), (1.49, 0.205))],
+                P.CORAL,
+                60,
+                (False, False),
+            )
+    with m["eyes"].at(y=LOW), m["eyes"].using(skin=biped.skeleton.skin("Bip001 Head")):
+        iris_of(m["eyes"], P.rgb("8a5f3c"))
+    h = m["hair"]
+    with h.at(y=LOW), h.using(skin=biped.skeleton.skin("Bip001 Head")):
+        hair = shine(PALE, BRIGHT)
+        cap(h, hair, -0.3, 1.05, 0.5)
+        for i in range(9):
+            a = math.pi * (0.02 + 0.96 * i / 8)
+            x, z = 0.2 * math.cos(a), 0.2 * math.sin(a)
+            lock(h, (x * 0.7, 1.56, z * 0.7), (x * 1.2, 1.58, z * 1.2), (x * 1.22, 1.475, z * 1.2), 0.05, hair, 0.5)
+        for i in range(7):
+            a = math.pi * (1.05 + 0.9 * i / 6)
+            x, z = 0.2 * math.cos(a), 0.2 * math.sin(a)
+            lock(h, (x * 0.9, 1.45, z * 0.9), (x * 1.28, 1.38, z * 1.28), (x * 1.12, 1.27, z * 1.14), 0.05, hair, 0.5)
+    for side in "LR":
+        mitten(m["hand"], biped, side, P.LEATHER, (coat, steel), P.GOLD)
+    trousers(m["leg"], biped, P.rgb("5d5468"), P.rgb("6d6478"))
+    boots(m["foot"], biped, P.shade(P.LEATHER, 0.75), P.shade(P.LEATHER, 0.45), steel, 0.27)
+    return m
+
+
+HAIR = {101: P.HAIR, 102: P.HAIR_LIGHT, 103: P.rgb("6a4a3c")}
+
+
+def skeleton(name):
+    model = Model(name)
+    biped = Biped(model, chains=CHAINS)
+    hang_points(model, biped)
+    return model, biped
+
+
+def eyeballs():
+    """Irises to be tinted, seen from the middle of the head: turned there, they slide over the eyes."""
+    model = Model("eyes")
+    for k, name in ((1, "iris_left"), (-1, "iris_right")):
+        both = Model("both").mesh("both")
+        both.material = "eyes"
+        iris_of(both, P.rgb("e8e8e8"))
+        mesh = model.mesh(name)
+        mesh.groups = both.groups
+        for g in mesh.groups.values():
+            kept = [i for i, tag in enumerate(g["tags"]) if tag == "iris%d" % k]
+            place = {old: new for new, old in enumerate(kept)}
+            g["triangles"] = [tuple(place[i] for i in t) for t in g["triangles"] if t[0] in place]
+            for key in ("position", "normal", "uv", "colour", "bones", "tags"):
+                g[key] = [g[key][i] for i in kept]
+            g["position"] = [sub(p, HEAD) for p in g["position"]]
+    return model
+
+
+def shadow():
+    """The coarse body that throws the shadow of all outfits."""
+    model, biped = skeleton("shadow")
+    m = model.mesh("shadow")
+    m.material = "eyes"
+    grey, skin = (1, 1, 1), biped.skeleton.skin
+
+    def at(bone):
+        return biped.place["Bip001 " + bone]
+
+    with m.using(skin=skin("Bip001 Head")):
+        m.ball(add(HEAD, (0, 0.03, 0)), 0.25, grey, 6, 8)
+    with m.using(skin=skin("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1")):
+        rings = ((0.48, 0.18, 0.15), (0.74, 0.14, 0.1), (0.95, 0.15, 0.11), (1.08, 0.1, 0.08))
+        m.loft([circle(rx, rz, 8, y=y) for y, rx, rz in rings], grey)
+    for side in "LR":
+        arm, leg = ("%s UpperArm", "%s Forearm", "%s Hand"), ("%s Thigh", "%s Calf", "%s Foot")
+        for bones, radii in ((arm, (0.06, 0.05, 0.05)), (leg, (0.09, 0.08, 0.08))):
+            bones = [b % side for b in bones]
+            with m.using(skin=skin(*("Bip001 " + b for b in bones))):
+                m.tube([at(b) for b in bones], radii, grey, 6)
+        with m.using(skin=skin("Bip001 %s Foot" % side)):
+            m.ball(add(at("%s Foot" % side), (0, -0.02, 0.05)), (0.07, 0.06, 0.12), grey, 4, 6)
+    return model
+
+
 def write(folder):
     os.makedirs(folder, exist_ok=True)
-    for number, build in ((101, wanderer), (102, star_mage)):
-        for part in PARTS:
-            MATERIALS["1_%d_%s_0" % (number, part)] = Material("textures/brush.png")
-        model = Model("1_%d" % number)
-        biped = Biped(model)
-        hang_points(model, biped)
+    MATERIALS["eyes"] = Material("textures/brush.png", rough=0.3)
+    for number, build in ((101, wanderer), (102, star_mage), (103, guard)):
+        for part in (*PARTS, "hair", "eyes"):
+            factor = (*HAIR[number], 1) if part == "hair" else (1, 1, 1, 1)
+            MATERIALS["1_%d_%s_0" % (number, part)] = Material("textures/brush.png", factor)
+        model, biped = skeleton("1_%d" % number)
         meshes = build(model, biped)
         together = list(meshes.values())
         for part, mesh in meshes.items():
-            mesh.bake(0.022, 8, 0.3 if part == "head" else 0.75, False, [o for o in together if o is not mesh])
-        biped.clips().more_clips()
+            if part != "eyes":
+                strength = 0.3 if part in ("head", "hair") else 0.75
+                mesh.bake(0.022, 8, strength, False, [o for o in together if o is not mesh])
+        people_clips(biped, ("idle", "run", "idle_p"))  # for those who only stand around
         model.write(os.path.join(folder, "1_%d.glb" % number))
+    model, biped = skeleton("moves")
+    people_clips(biped)
+    model.write(os.path.join(folder, "moves.glb"))
+    eyeballs().write(os.path.join(folder, "eyes.glb"))
+    shadow().write(os.path.join(folder, "shadow.glb"))
 
 
 if __name__ == "__main__":

@@ -67,7 +67,7 @@ class Skeleton:
 
         return weights
 
-    def clip(self, name, seconds, count, pose, loop=True):
+    def clip(self, name, seconds, count, pose, loop=True, events=()):
         """Samples pose(t from 0 to 1) -> {bone: turn | (bone, "move"): offset | (bone, "scale"): three numbers}."""
         tracks = {}
         moments = [i / count for i in range(count + 1)]
@@ -92,7 +92,28 @@ class Skeleton:
         for key, keys in list(tracks.items()):
             if all(max(abs(a - b) for a, b in zip(v, keys[0][1])) < 1e-5 for _, v in keys):
                 tracks[key] = [keys[0]]  # a bone that keeps still needs one key
-        self.model.clip(name, tracks)
+            else:
+                tracks[key] = needed(keys)
+        self.model.clip(name, tracks, loop, events)
+
+
+def needed(keys, error=7e-4):
+    """Without the keys that lie on the line between others."""
+    kept, start = [keys[0]], 0
+    while start < len(keys) - 1:
+        end = start + 1
+        while end + 1 < len(keys):
+            (t0, a), (t1, b) = keys[start], keys[end + 1]
+            if any(
+                abs(p + (q - p) * (t - t0) / (t1 - t0) - v) > error
+                for t, value in keys[start + 1 : end + 1]
+                for p, q, v in zip(a, b, value)
+            ):
+                break
+            end += 1
+        kept.append(keys[end])
+        start = end
+    return kept
 
 
 def keyed(*keys):
@@ -119,7 +140,10 @@ def wave(t, phase=0.0):
 class Biped:
     """A skeleton with the usual names, in a size and build of its own, and the clips every biped has."""
 
-    def __init__(self, model, height=1.0, shoulder=0.185, hip=0.095, arm=(0.2, 0.19, 0.12), droop=56, shape=None):
+    def __init__(
+        self, model, height=1.0, shoulder=0.185, hip=0.095, arm=(0.2, 0.19, 0.12), droop=56, shape=None, chains=None
+    ):
+        """chains: name -> (bone that carries it, places from its root to its tip): what swings on its own."""
         y = {
             "pelvis": 0.70,
             "spine": 0.80,
@@ -160,6 +184,10 @@ class Biped:
             bones[name + "Foot"] = (name + "Calf", (k * hip, y["ankle"], -0.005))
             bones[name + "Toe0"] = (name + "Foot", (k * hip, y["ankle"] * 0.3, 0.11))
             ends[name + "Toe0"] = (k * hip, y["ankle"] * 0.3, 0.18)
+        for name, (parent, places) in (chains or {}).items():
+            for i, place in enumerate(places[:-1]):
+                bones[name + str(i + 1)] = (name + str(i) if i else parent, place)
+            ends[name + str(len(places) - 1)] = places[-1]
         self.bones = {n: (p, mul(q, s)) for n, (p, q) in bones.items()}
         self.size = s
         self.skeleton = Skeleton(model, self.bones, {n: mul(p, s) for n, p in ends.items()})

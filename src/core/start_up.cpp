@@ -8,6 +8,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
+#include "scene/map_cfg_mgr.h"
 
 namespace ZQ::Core {
 
@@ -37,7 +38,7 @@ using engine::Value;
 using Utility::GameLog;
 
 engine::Ref<engine::Object> GlobalGenerator::mapData;
-engine::Ref<engine::Component> GlobalGenerator::mapCfgMgr;
+engine::Ref<MapCfgMgr> GlobalGenerator::mapCfgMgr;
 
 bool GlobalGenerator::IsInitScene() {
     const engine::SceneObject* top = &Owner();
@@ -79,20 +80,9 @@ void GlobalGenerator::OnEnterScene() {
         return;
     }
     if (IsInitScene()) return AppFacade::instance()->EnterScene();
-    const engine::Type* maps = engine::FindType("ZQ.MapCfgMgr");
-    // Without a map the scene is ready at once.
-    if (!maps) return AppFacade::instance()->EnterScene();
-    engine::Component* map = Owner().GetComponent(*maps);
-    if (!map) map = Owner().AddComponent(*maps);
-    mapCfgMgr = map;
-    using Ready = engine::Callback<void()>;
-    const engine::Field* ready = maps->FindField("enterGameAction");
-    if (!ready || ready->kind != &engine::KindOf<Ready>())
-        throw engine::ScriptError("ZQ.MapCfgMgr.enterGameAction must be a Callback<void()> field");
-    *static_cast<Ready*>(ready->Address(static_cast<engine::Instance*>(map))) = [] {
-        AppFacade::instance()->EnterScene();
-    };
-    engine::CallByName(*map, "Init");
+    mapCfgMgr = Owner().GetOrAddComponent<MapCfgMgr>();
+    mapCfgMgr->enterGameAction = [] { AppFacade::instance()->EnterScene(); };
+    mapCfgMgr->Init();
 }
 
 void GlobalGenerator::OnEnterAddtiveScene() {

@@ -30,12 +30,14 @@ protected:
 
 namespace ZQ {
 
+class MapCfgMgr;
+
 class GlobalGenerator final : public Core::StartUp {
 public:
     static constexpr const char* START_SCENE = "Init";
     /// The scene's map configuration, and who makes the map of it.
     static engine::Ref<engine::Object> mapData;
-    static engine::Ref<engine::Component> mapCfgMgr;
+    static engine::Ref<MapCfgMgr> mapCfgMgr;
 
     /// Where error reports go, and the second address that the game manager uses: settings that are never logged.
     static std::string ErrorReportAddress();

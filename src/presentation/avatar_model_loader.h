@@ -4,6 +4,7 @@
 
 #include "assets/task_queue.h"
 #include "core/ui_page.h"
+#include "engine/animation/spring_bone.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "presentation/model_other_material.h"
 
@@ -162,18 +163,19 @@ private:
     bool OnBeforeEffectLoad(const Task& task);
     void OnEndEffectLoaded(const Task& task);
     void cleartEffectModel(const std::string& key);  // all for an empty one
-    void QueueBadge(const engine::LuaTable& table, int32_t physique, bool reduced);
+    void QueueBadge(const engine::LuaTable& table, bool reduced);
     void OnEndUnionLoaded(const Task& task);
     void QueueEyeball(int32_t physique, int32_t eyeball);
     bool OnEyeballModelWillLoad(const TemplateLoadTask& task);
     void OnEyeballModelLoaded(const engine::Ptr<TemplateLoadTask>& task);
     void DropEyeball();
     void BindFace(const std::string& key, engine::SceneObject& part);
+    void QueueHairColor(const engine::LuaTable& colors);
     std::vector<engine::Ref<engine::Material>> getOtherMaterials(const std::string& key) const;
     void DestroyOtherMats();
     void InitSpringBoneContainer(engine::SceneObject& skeleton);
     void SetSpringBones(const std::string& key, engine::SceneObject& source);
-    std::vector<engine::Ref<SpringBoneEx>> CreateSpringBonesEx(const std::vector<SpringBoneEx*>& bones);
+    std::vector<engine::Ref<SpringBoneEx>> CreateSpringBonesEx(const std::vector<engine::SpringBone*>& bones);
     void RefreshXiFengCiLeiMesh(const std::string& key, engine::SkinnedMeshRenderer* renderer);
     void CallForRenderers(const char* function);
     template <class F>

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 
 #include "core/ui_page.h"
@@ -16,8 +17,7 @@ namespace ZQ::FwGame {
 using RendererList = std::vector<engine::Ref<engine::Renderer>>;
 
 struct materialData {
-    engine::Ref<engine::Material> oldMaterial, newMaterial;  // as it came, and the renderer's private copy
-    int place = 0;                                           // among the renderer's materials
+    engine::Ref<engine::Material> oldMaterial, newMaterial;  // as it came, and the copy that is shown instead
     void SetData(engine::Material* old, engine::Material* copy) { oldMaterial = old, newMaterial = copy; }
 };
 
@@ -33,6 +33,7 @@ struct highlightData {
     float duration = 0, percent = 0;
     bool playing = false;
     std::shared_ptr<RendererList> renderers;
+    std::function<void()> ended;
 };
 struct specialStateData {
     engine::Color originColor, newColor;
@@ -64,8 +65,6 @@ public:
     bool needRegisterRenderer = false, isMainPlayer = false;
     int32_t scm = 0;
     const std::shared_ptr<RendererList>& Renderers() const { return renderers; }
-    /// What the renderer showed before it was registered; none when it isn't.
-    engine::Material* SourceOf(const engine::Renderer& renderer) const;
 
     const Core::MessageTable& Handlers() const override;
     void WhenDestroyed() override;
@@ -74,14 +73,20 @@ private:
     struct Registered {
         engine::Ref<engine::Renderer> renderer;
         materialData data;
+        int place = 0;     // among the renderer's materials
+        bool own = false;  // the copy is this figure's
     };
-    Registered* Find(const engine::Renderer& renderer);
+    Registered* Find(const engine::Renderer* renderer);
     bool Shown() const;
+    /// Gives the renderer a copy of its own of what it shows now; none when it shows nothing.
+    engine::Material* Own(Registered& registered);
+    void PutBack(Registered& registered);
+    void DropCopy(Registered& registered, bool toPool);
+    void EndHighLight();
     bool ForMe(Core::IMessage& message, engine::LuaTable& body) const;
     void OnHighLight(Core::IMessage& message);
     void OnSlowDown(Core::IMessage& message);
-    void OnGlow(Core::IMessage&) {}
-    Mgr::RenderManager* renderManager() const;
+    void OnGlow() {}
 
     static inline bool cRed = false;
     std::vector<Registered> selfRendererDic;
@@ -90,5 +95,6 @@ private:
     dissolveData dsdata;
     std::shared_ptr<highlightData> hldata;
     specialStateData spdata;
+    bool changedLook_ = false;  // X-ray or transparent: its copies stay its own
 };
 }  // namespace ZQ::FwGame

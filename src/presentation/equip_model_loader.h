@@ -4,6 +4,7 @@
 #include "assets/task_queue.h"
 #include "core/ui_page.h"
 #include "engine/animation/animator.h"
+#include "presentation/material_loads.h"
 #include "presentation/model_other_material.h"
 
 /// What an entity carries: weapons in its hands or stowed away, wings, a companion. Each piece hangs on a bone that
@@ -39,6 +40,7 @@ public:
         int32_t scrollLayer = 0;
         bool isEquip = true;
         engine::Ptr<EquipModelLoadTask> second;  // the other one of a pair, as twin swords
+        MaterialsBefore before;
 
         const std::string& assetName() const override;
         const std::string& bundlePath() const override;
@@ -102,6 +104,8 @@ private:
     void QueueTask(const Task& task);
     bool OnEquipModelWillLoad(const Task& task);
     void OnEquipModelLoaded(const Task& task);
+    void OnSecondLoaded(const Task& task);
+    void Dress(EquipModelLoadTask& piece);
     void Unload(EquipModelLoadTask& task);
     void ChangeModelIntensify(const EquipModelLoadTask& task);
     void Intensify(EquipModelLoadTask& shown, const EquipModelLoadTask& levels, bool registerThem);

@@ -138,7 +138,13 @@ private:
     bool ForMe(Core::IMessage& message, engine::LuaTable& body) const;
     void OnModelChanged(Core::IMessage& message);
     void OnChangeEquipsModel(Core::IMessage& message);
+    enum class Kind { None, Simple, SimpleUI, Item, ItemUI, Avatar };
+    bool MakeRoom(Kind kind, int32_t id);
+    void QueueStart(bool avatar);
+    void QueueSimpleEnd();
+    void BindLookAt();
     bool AvatarServes() const;
+    Kind kind_ = Kind::None;  // of the model that `physiqueId` names
     engine::Ref<LookAtView> lookAtView_;
 };
 }  // namespace ZQ::FwGame

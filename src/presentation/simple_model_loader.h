@@ -2,6 +2,7 @@
 #include "assets/task_queue.h"
 #include "core/ui_page.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
+#include "presentation/material_loads.h"
 #include "presentation/model_other_material.h"
 
 /// Shows models that are one template: monsters, people of the town, items. The model view owns it and queues its
@@ -14,21 +15,6 @@ class AnimatorLoader;
 class CommonShaderView;
 class ModelView;
 class SkeletonView;
-
-/// The materials that renderers came with, to be given back with the instance.
-class MaterialsBefore {
-public:
-    void Remember(engine::SceneObject& model);
-    void Restore();
-
-private:
-    struct Entry {
-        engine::Ref<engine::Renderer> renderer;
-        std::vector<engine::Ref<engine::Material>> materials;
-        int32_t sortingOrder;
-    };
-    std::vector<Entry> entries_;
-};
 
 class SimpleModelLoader final : public Core::Page_opt {
 public:
@@ -47,6 +33,7 @@ public:
         bool enableShadow = true, isSpecial = false, isNpc = false, isSceneHaveHigh = false, limitShader = false,
              makeComparisonAlways = false;
         MaterialsBefore before;
+        engine::Ptr<MaterialLoads> loads;  // of its materials
 
         const std::string& assetName() const override;
         const std::string& bundlePath() const override;
@@ -119,7 +106,8 @@ public:
 private:
     void Queue(const engine::Ptr<SimpleModelLoadTask>& task, const std::string& animatorName, bool noAnim);
     void DressMonster(SimpleModelLoadTask& task);
-    void ChangeShadow(engine::Renderer& renderer, const SimpleModelLoadTask& task);
+    static const char* ShadowPath(const SimpleModelLoadTask& task);
+    void ChangeShadow(engine::Renderer& renderer, SimpleModelLoadTask& task);
     void Intensify(const SimpleModelLoadTask& task, bool registerThem);
     void CallForRenderers(const char* function);
     std::string ColorPath() const;

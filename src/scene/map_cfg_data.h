@@ -18,7 +18,7 @@ struct MapHeightInfo {
     float height = 0;
 };
 
-/// One placed object. The manager knows it by its address.
+/// One placed object. Whoever shows it knows it by its address.
 struct MapConfig {
     std::string name;
     engine::vec3 pos{0};
@@ -32,6 +32,7 @@ struct MapConfig {
 class MapCfgData : public engine::Asset {
 public:
     static constexpr int side = 257;  // points, a metre apart, from the world's origin on
+    ~MapCfgData() override;
 
     engine::Ref<engine::Texture> heightMap;  // made of the heights when the asset names none
     std::vector<engine::Ref<engine::Material>> materials;
@@ -42,5 +43,11 @@ public:
 
     /// Takes heights, height map and its range from the grid where they are missing.
     void Complete();
+
+private:
+    engine::Ref<engine::Texture> ownMap_;
 };
+
+/// The heights as a picture: 16 bits of the range in red and green, the normal's x and z in blue and alpha.
+engine::Texture* MakeHeightMap(const engine::HeightGrid& grid);
 }  // namespace ZQ

@@ -1,9 +1,11 @@
 #pragma once
+#include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "assets/task_queue.h"
 #include "core/ui_page.h"
+#include "engine/graphics/mesh_renderer.h"
 #include "engine/physics/physics.h"
 #include "engine/script/callback.h"
 #include "scene/map_cfg_data.h"
@@ -22,7 +24,7 @@ class MapCfgMgr final : public Core::UIPage {
 public:
     using vec3 = engine::vec3;
 
-    /// Once, right after it was added and `enterGameAction` set; that is called inside, on every way through.
+    /// Once, right after it was added and `enterGameAction` set, which is called inside on every way through.
     void Init();
     /// Of the ground at world (x, z); `y`, the caller's own height, where the map ends. Without a map's grid the
     /// colliders below are asked, then the navigation mesh.
@@ -44,10 +46,46 @@ public:
     void SetShowPos(engine::vec4 pos);
     /// Hides and shows all that is due in one call.
     void UpdateMapObj();
+    /// For counters and tests.
+    size_t ShownCount() const { return showList.size(); }
 
     const Core::MessageTable& Handlers() const override;
     void OnMessage(Core::IMessage& message) override;
     void WhenDestroyed() override;
+
+private:
+    class MapObjectLoadTask final : public FwGame::TemplateLoadTask {
+    public:
+        MapObjectLoadTask(std::string scene, MapConfig& config)
+            : TemplateLoadTask(config.templatePath, config.name, nullptr),
+              sceneName(std::move(scene)),
+              mapConfig(&config) {}
+        std::string sceneName;
+        MapConfig* mapConfig;
+        void Destroy() override;
+    };
+
+    bool MakeMap();
+    void DressTerrain(engine::SceneObject& terrain);
+    void CheckIsFirstLoad();
+    void InitCallBack();
+    void OnCameraMoved(Core::IMessage& message);
+    void UpdateMapMesh();
+    void updateObjDis();
+    engine::Routine CheckMapObj();
+    void HideFar();
+    void LoadMapObj(MapConfig& config);
+    void DelMapObj(MapConfig& config);
+    void OnLoadedEnd(MapObjectLoadTask& task);
+    bool IsShown(const MapConfig& config) const;
+
+    bool isFirst = true;
+    engine::Ptr<engine::RoutineRun> downRoutine;
+    std::vector<MapConfig*> mapConfigs, showList, waitingLoadTemplate;  // the asset's own records
+    std::unordered_map<MapConfig*, engine::Ptr<MapObjectLoadTask>> loadedTemplate;
+    vec3 curPos{0}, direct{0}, targetPos{0};
+    engine::Ref<FwGame::TaskQueuedScheduler> taskQueue;
+    engine::Ptr<engine::Counted> terrainTemplate_, terrainMaterial_;  // keep them loaded
 };
 
 /// Gives the ground's shaders the map's heights. It sits on the ground's object.
@@ -58,5 +96,20 @@ public:
     engine::Ref<engine::Material> mat;
     void ApplyHeight();
     void WhenStarted() override;
+};
+
+/// Draws ground meshes ahead of everything else, so that what they hide costs nothing.
+class TerrainDepthPrePass : public engine::Component {
+public:
+    engine::Ref<engine::Material> depthPrepass;
+    std::vector<engine::Ref<engine::MeshRenderer>> terrains;
+    std::vector<engine::Ref<engine::Mesh>> meshs;
+    std::vector<engine::mat4> mats;
+    int count = 0, layer = 0;
+    /// Fills the lists from `terrains`.
+    void Init();
+    void WhenStarted() override;
+    void EachFrame(float seconds) override;
+    void WhenDestroyed() override;
 };
 }  // namespace ZQ

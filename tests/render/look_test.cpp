@@ -1,5 +1,6 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "render_test.h"
+#include "scene/map_cfg_data.h"
 
 /// Shaders that few scenes use, each drawn by the whole pipeline.
 namespace engine {
@@ -68,12 +69,12 @@ TEST_F(Looks, EffectsAndText) {
         {"resting", "KTVM/Scene/Flow", [](Material& m) { m.SetVector("_FlowParams", vec4(0)); }, black, black},
         {"layer", "KTVM/Scene/SkyLayer",
          [](Material& m) {
-             m.SetVector("_SkyParams", {1, 0, 0, 1});
+             m.SetTexture("_SkyTex", Plain(kRed));
          },
          red, red},
         {"next layer", "KTVM/Scene/SkyLayer",
          [](Material& m) {
-             m.SetVector("_SkyParams2", {0, 1, 0, 1}), m.SetFloat("_Blend", 1), m.EnableKeyword("_SKYBLEND_ON");
+             m.SetTexture("_SkyTex2", Plain(kGreen)), m.SetFloat("_Blend", 1), m.EnableKeyword("_SKYBLEND_ON");
          },
          green, green},
         {"particle", "SRP/Effect/SimpleParticle", [](Material& m) { m.SetColor("_Color", kRed); }, red, red},
@@ -134,25 +135,22 @@ TEST_F(Looks, GroundIsLifted) {
             for (int corner : {0, 9, 10, 0, 10, 1}) data.indices.push_back(uint32_t(i + corner));
     }
     auto* ground = Material::Make("KTVM/Scene/Terrain");
-    auto* splat = Plain({0, 0, 0, 1});
-    for (int y = 0; y < 4; ++y) splat->SetPixel(3, y, kRed);
-    ground->SetTexture("_SplatTex", splat);
-    ground->SetTexture("_Layer1", Plain(kRed));
+    ground->SetTexture("_MainTex", Plain(kRed));
     Add("ground", Mesh::Make("ground", data), ground, {0, 0, 1});
     auto flat = Look("ground_flat");
-    auto* hill = Plain({0, 0, 0, 1}, 8);
-    for (int i = 0; i < 8; ++i) hill->SetPixel(3, i, kWhite), hill->SetPixel(4, i, kWhite);
+    HeightGrid grid;
+    grid.columns = grid.rows = 9, grid.heights.assign(81, 0);
+    for (size_t z = 0; z < 9; ++z) grid.heights[z * 9] = 0.6f;  // and so on to the west of it
     auto& globals = graphics.globals;
-    globals.SetTexture("_heightMap", hill->Gpu());
+    globals.SetTexture("_heightMap", ZQ::MakeHeightMap(grid)->Gpu());
     globals.SetVector("_heightMinMax", {0, 0.6f, 0, 0});
     globals.SetFloat("_useHeightMap", 1);
     ground->SetFloat("_HEIGHT_MAP_ON", 1);
     auto lifted = Look("ground_lifted");
-    EXPECT_GT(flat.At(155, 20)[0], flat.At(155, 20)[1] + 60) << "the splat map's red side";
     int last = 0, higher = 0;
     for (int y = 0; y < 90; ++y) {
-        if (flat.At(80, y)[0] > 20) last = y;
-        if (lifted.At(80, y)[0] > 20) higher = y;
+        if (flat.At(70, y)[0] > 20) last = y;
+        if (lifted.At(70, y)[0] > 20) higher = y;
     }
     EXPECT_GT(higher, last + 2) << "a ridge";
 }

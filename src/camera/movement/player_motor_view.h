@@ -5,6 +5,10 @@
 /// The main player's motor: stick, taps and flight on top of the navigation. Each frame the stick goes first, then the
 /// navigation, then a turn. The entity's scripts decide whether a move is allowed.
 /// Example: motor->HandleStickMove({0, 1});       // until the stick is released: {0, 0}
+namespace ZQ::Entites {
+class EntityMainPlayer;
+}
+
 namespace ZQ::FwGame {
 
 class CameraView;
@@ -61,14 +65,28 @@ public:
     float sceneMaxY = 100, lastOverMaxYWarnTime = 0;
 
     void WhenCreated() override;
+    void WhenDestroyed() override;
     void EachFrame(float seconds) override;
 
 private:
-    void StickStop();
     void StickMove(float seconds);
     void StickFly(float seconds);
-    /// False when the way is barred.
-    bool StickStep(vec3 direction, float seconds, bool stops);
+    bool StickStep(vec3 direction, float seconds);
+
+    using Player = Entites::EntityMainPlayer;
+    void StepFlight(float seconds);
+    void UpdateFlyVertSpeed(Player& player, float seconds);
+    void AddFlyForwardSpeed(Player& player, vec3 direction, float seconds);
+    void UpdateFlyForwardSpeed(Player& player, float seconds);
+    void UpdateAutoFly(Player& player, float seconds);
+    void UpdateFlyRotate(float seconds);
+    void UpdateAutoFlyRotate(Player& player, float seconds);
+    void SetRotateStartCamera();
+    bool IsBoostFlyStraight(const Player& player);
+    void UpdateBoostFly(Player& player);
+    void UpdateFlyHighLayer(Player& player);
+    void StickAutoFly(Player& player, float seconds);
+    void WarnFlyOverMaxY(Player& player);
 
     engine::Ref<engine::Transform> cameraViewTrans;
     engine::Ref<engine::CharacterController> cc;

@@ -3,6 +3,7 @@
 
 #include "core/ui_page.h"
 #include "engine/physics/collider.h"
+#include "engine/script/callback.h"
 
 /// Regions that belong to entities, and who reports that the main player is in them.
 namespace ZQ::Entites {
@@ -40,6 +41,9 @@ public:
 private:
     template <class T>
     T* AddTrigger();
+    using Handler = engine::Event<int64_t, int>::Function;
+    // That they are there makes a listener follow.
+    Handler onEnter_ = [](int64_t, int) {}, onExit_ = [](int64_t, int) {};
     int64_t entityId_ = 0;
     engine::Ref<engine::Collider> trigger_;
 };

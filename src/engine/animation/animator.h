@@ -95,14 +95,14 @@ public:
     /// Advances and shows it at once, outside the frame's order: for previews and tests.
     void Update(float seconds);
 
-    void WhenCreated() override;
     void WhenEnabled() override;
     void WhenDisabled() override;
-    void WhenEnded() override;
 
 private:
     friend class AnimatorSystem;
     friend struct AnimatorState;
+    struct AnimatorState* Prepared();
+    void Begin();
     int FindParameter(int32_t hash) const;
     void Set(int32_t hash, float value);
     float Get(std::string_view name) const;

@@ -47,7 +47,6 @@ public:
 
     void WhenEnabled() override;
     void WhenDisabled() override;
-    void WhenEnded() override;
 
 private:
     friend struct ClipStage;
@@ -63,7 +62,7 @@ private:
     std::vector<State> states_;
     std::string now_, next_;
     double time_ = 0;
-    bool taken_ = false, sampled_ = false;
+    bool taken_ = false;
     int place_ = -1;
 };
 }  // namespace engine

@@ -67,6 +67,7 @@ public:
 };
 
 struct ControllerData {
+    static constexpr size_t mostPieces = 16;
     struct Condition {
         enum class Test : uint8_t { Above, Below, Equal, Differs };
         int16_t parameter = 0;
@@ -93,6 +94,7 @@ struct ControllerData {
         std::string name;
         std::vector<Piece> pieces;         // none: shows the layers below
         int16_t blendX = -1, blendY = -1;  // parameters
+        bool around = false;               // they are an angle and a distance, see `Around`
         float speed = 1;
         int16_t speedFrom = -1;
         std::vector<Transition> to;
@@ -115,6 +117,9 @@ struct ControllerData {
     std::vector<std::string> clips;  // paths
     std::vector<Layer> layers;
 };
+
+/// The point on a circle that begins straight down, at an angle in degrees and a distance.
+vec2 Around(vec2 angleAndDistance);
 
 /// False when it can't be used at all. `complain` hears of every fault, with its line; what is sound is kept.
 bool ReadController(const Json& json, ControllerData& data,

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/base/curve.h"
 #include "engine/scene/component.h"
+#include "engine/scene/transform.h"
 
 /// Lets a chain of bones swing after the figure's moves: hair, capes, tails. It runs behind the animators, from the
 /// pose that they gave. Threads: main thread. Example, in a template: {"type": "engine.SpringBone", "damping": 0.2,
@@ -34,18 +35,22 @@ private:
     struct Particle {
         Ref<Transform> bone;  // none for the thought end
         int parent = -1;
-        float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, length = 0;
+        float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, way = 0;  // from the root
         vec3 now{0}, before{0}, restPosition{0}, endOffset{0};
         quat restRotation = identity;
     };
     void Build();
     void Add(Transform& bone, int parent, float way);
-    void Swing(float seconds);
+    void Rest();
+    void Swing(float seconds);  // on any thread
     void Step(vec3 moved, float scale);
+    void Hold();
+    void Show();
     std::vector<Particle> particles_;
-    float chainLength_ = 0, owed_ = 0, weight_ = 1;
-    vec3 rootBefore_{0}, restGravity_{0};
-    bool built_ = false;
+    MoveNotes moved_;
+    float chainLength_ = 0, owed_ = 0;
+    vec3 rootBefore_{0};
+    bool built_ = false, asleep_ = false;
     int place_ = -1;
 };
 }  // namespace engine

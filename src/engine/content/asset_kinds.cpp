@@ -32,15 +32,6 @@ ASSET_READER("clip", ClipAsset) {
     return asset;
 }
 
-ASSET_PREPARER("controller", Json) {
-    ReadJsonAsset(read, data);
-}
-ASSET_READER("controller", ControllerAsset) {
-    auto* asset = new ControllerAsset;
-    asset->json = std::move(read.Prepared<Json>());
-    return asset;
-}
-
 ASSET_READER("audio", SoundAsset) {
     auto* asset = new SoundAsset;
     asset->ogg = read.bytes.Text();
@@ -428,9 +419,6 @@ DESCRIBE(ClipAsset) {
     type.Summary("Curves that move the properties of scene objects.");
     type.Property<&ClipAsset::Length>("length");
     type.Property<&ClipAsset::Loops>("loop");
-}
-DESCRIBE(ControllerAsset) {
-    type.Base<Asset>();
 }
 DESCRIBE(SoundAsset) {
     type.Base<Asset>();

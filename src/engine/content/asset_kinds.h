@@ -26,12 +26,6 @@ public:
     bool Loops() const { return clip.loop; }
 };
 
-/// The states of an animator as written in a .controller file.
-class ControllerAsset : public Asset {
-public:
-    Json json;
-};
-
 /// An Ogg Vorbis file.
 class SoundAsset : public Asset {
 public:

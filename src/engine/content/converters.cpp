@@ -105,7 +105,6 @@ std::vector<Converter> StandardConverters() {
     for (auto [extension, kind] : {std::pair(".lvl", "scene"),
                                    {".prefab", "template"},
                                    {".mat", "material"},
-                                   {".controller", "controller"},
                                    {".svc", "variants"},
                                    {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));

@@ -34,12 +34,15 @@ Material* Material::Make(const std::string& shaderName) {
 Material* Material::Copy() const {
     auto* copy = new Material;
     copy->name = name;
-    copy->shaderName_ = shaderName_;
-    copy->queue_ = queue_;
-    copy->tags_ = tags_;
-    copy->instancing = instancing;
-    copy->CopyValuesFrom(*this);
+    copy->CopyAllFrom(*this);
     return copy;
+}
+void Material::CopyAllFrom(const Material& other) {
+    SetShader(other.shaderName_);
+    queue_ = other.queue_;
+    tags_ = other.tags_;
+    instancing = other.instancing;
+    CopyValuesFrom(other);
 }
 
 void Material::CopyValuesFrom(const Material& other) {

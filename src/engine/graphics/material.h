@@ -32,6 +32,7 @@ public:
     static Material* Make(const std::string& shaderName);
     Material* Copy() const;                      // same name; owned by whoever asked
     void CopyValuesFrom(const Material& other);  // values and keywords, not the shader
+    void CopyAllFrom(const Material& other);     // but for its name
 
     const std::string& ShaderName() const { return shaderName_; }
     void SetShader(const std::string& name);

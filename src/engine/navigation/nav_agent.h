@@ -78,7 +78,7 @@ public:
 private:
     friend struct Navigation::Inner;
     vec3 center_{0}, size_{1};
-    bool carving_ = false;
+    bool carving_ = false, changed_ = false;
     int place_ = -1;
 };
 }  // namespace engine

@@ -13,7 +13,6 @@
 ///
 /// A scene names its mesh by a component `NavMeshSurface`; several loaded scenes have one each, and tiles of all of
 /// them are walked on as one. Threads: main thread.
-class dtNavMeshQuery;
 
 namespace engine {
 

@@ -21,6 +21,7 @@ public:
     vec3 Velocity() const { return velocity_; }  // of the last move
 
     float stepOffset = 0.4f, slopeLimit = 60;  // metres; degrees
+    uint32_t layers = allLayers;               // that bar its way, of those that meet its own
 
     vec3 Center() const { return center_; }
     void SetCenter(vec3 center);

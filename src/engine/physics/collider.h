@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "engine/graphics/mesh.h"
 #include "engine/physics/height_grid.h"
 #include "engine/physics/physics.h"
@@ -11,10 +13,14 @@
 ///     {"type": "MeshCollider", "mesh": "models/town/rock_big.glb:rock_big"}
 /// A collider without size, or on an object with a scale of 0, touches nothing.
 /// Threads: main thread.
-class btCollisionObject;
 class btCollisionShape;
 
 namespace engine {
+
+/// Sizes have no sign. (GLM's own isn't inlined everywhere.)
+inline vec3 Abs(vec3 v) {
+    return {std::abs(v.x), std::abs(v.y), std::abs(v.z)};
+}
 
 /// Triangles in the world, as navigation meshes are baked from them. Fronts as in MeshData.
 struct TriangleSoup {
@@ -22,6 +28,8 @@ struct TriangleSoup {
     std::vector<int> triangles;  // three for each
     void Add(vec3 a, vec3 b, vec3 c);
 };
+
+struct ColliderBody;  // Bullet's side
 
 class Collider : public Component, private MoveWatcher {
 public:
@@ -38,7 +46,6 @@ public:
 
     void WhenEnabled() override;
     void WhenDisabled() override;
-    void WhenEnded() override;
 
 protected:
     /// Made for the scale that the object has now; none when there is nothing to touch.
@@ -50,11 +57,10 @@ protected:
 
 private:
     friend struct Physics::Inner;
-    friend class Physics;
+    friend struct Bodies;
     void PlaceMoved() override;
     bool trigger_ = false;
-    struct Body;
-    std::unique_ptr<Body> body_;  // while it is active and enabled
+    std::unique_ptr<ColliderBody> body_;  // while it is active and enabled
 };
 
 class BoxCollider : public Collider {

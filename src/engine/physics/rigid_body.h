@@ -33,9 +33,8 @@ public:
     void WhenDisabled() override;
 
 private:
-    friend struct Physics::Inner;
-    struct Body;
-    std::unique_ptr<Body> body_;
+    friend struct Bodies;
+    std::unique_ptr<struct RigidbodyState> state_;
     vec3 velocity_{0}, angularVelocity_{0};  // while it has no body
     bool kinematic_ = false;
 };
@@ -55,8 +54,7 @@ public:
     void WhenDisabled() override;
 
 private:
-    friend struct Physics::Inner;
-    struct Body;
-    std::unique_ptr<Body> body_;
+    friend struct Bodies;
+    std::unique_ptr<struct JointState> state_;
 };
 }  // namespace engine

@@ -18,6 +18,7 @@ public:
         : world_(world), path_(std::move(path)), prototype_(prototype) {}
 
     SceneObject* Make(const Json& json, SceneObject* parent);
+    void Fill(SceneObject& object, const Json& json, bool fromTemplate);
     /// Second pass: by now every object that a field may name is there.
     void FillFields(const std::vector<SceneObject*>& tops);
 
@@ -214,24 +215,29 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
     }
     if (!object) object = new SceneObject(world_, "", json.Has("rect"), prototype_);
     Place(object, parent, nullptr);
-    Transform& place = *object->place_;
+    Fill(*object, json, json.Has("template"));
+    return object;
+}
+
+void TreeBuilder::Fill(SceneObject& object, const Json& json, bool fromTemplate) {
+    Transform& place = *object.place_;
     for (auto& [key, value] : json.Members()) {
         auto is = [&](bool fits, const char* wanted) {
             if (!fits) Complain(value.line, Print("an object's {} is written as {}; left out", key, wanted));
             return fits;
         };
         if (key == "name") {
-            if (is(value.IsText(), "a text")) object->name = value.Text();
+            if (is(value.IsText(), "a text")) object.name = value.Text();
         } else if (key == "active") {
-            if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
+            if (is(value.IsBool(), "true or false")) object.activeSelf_ = value.Bool();
         } else if (key == "tag") {
-            if (is(value.IsText(), "a text")) object->tag = value.Text();
+            if (is(value.IsText(), "a text")) object.tag = value.Text();
         } else if (key == "layer") {
             int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
             if (layer < 0 || layer > 31)
                 Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
             else
-                object->layer_ = int(layer);
+                object.layer_ = int(layer);
         } else if (key == "position") {
             if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
         } else if (key == "rotation") {
@@ -245,16 +251,23 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
             else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
                 place.SetLocalScale(ReadVector(value, vec3(1)));
         } else if (key == "rect") {
-            if (object->rectangle_)
-                ReadRectangle(value, *object->rectangle_);
+            if (object.rectangle_)
+                ReadRectangle(value, *object.rectangle_);
             else
                 Complain(value.line, "only objects of the interface have a rectangle");
         } else if (key == "components") {
             is(value.IsArray(), "a list");
-            for (const Json& written : value) AddComponent(*object, written, json.Has("template"));
+            for (const Json& written : value) AddComponent(object, written, fromTemplate);
         } else if (key == "children") {
             is(value.IsArray(), "a list");
-            for (const Json& child : value) Make(child, object);
+            for (const Json& child : value) {
+                SceneObject* there =
+                    fromTemplate && !child.Has("template") ? object.Find(child["name"].Text()) : nullptr;
+                if (there)
+                    Fill(*there, child, true);  // one that a template brought is changed
+                else
+                    Make(child, &object);
+            }
         } else if (key != "template" && key != "comment") {
             static const std::vector<std::string> known{"name",       "active",   "tag",      "layer",
                                                         "position",   "rotation", "scale",    "rect",
@@ -262,7 +275,6 @@ SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
             Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, known)));
         }
     }
-    return object;
 }
 
 void TreeBuilder::FillFields(const std::vector<SceneObject*>& tops) {

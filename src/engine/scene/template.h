@@ -13,6 +13,7 @@
 ///      "components": [{"type": "MapLamp", "range": 5, "door": "../Door", "picture": "ui/lamp.png"}],
 ///      "children": [{"name": "Glow", "active": false}, {"template": "props/cage.prefab", "position": [0, 2, 0]}]}
 ///
+/// Below an object that was made from a template, a child of a name that is there already changes that one.
 /// A rotation is three angles or a quaternion [x, y, z, w]. On the interface "rect": {"anchorMin", "anchorMax",
 /// "anchor", "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
 /// References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top; references to

@@ -19,9 +19,16 @@ Transform* Transform::Parent() const {
 void Transform::SpreadMove() {
     ++moves_;
     stale_ = changed_ = true;
-    for (MoveWatcher* watcher = watchers_; watcher; watcher = watcher->nextWatcher_) watcher->PlaceMoved();
+    if (watchers_) TellWatchers();
     if (SceneObject* owner = OwnerOrNone())
         for (SceneObject* child : owner->Children()) child->GetTransform().SpreadMove();
+}
+void Transform::TellWatchers() {
+    for (MoveWatcher* watcher = watchers_; watcher; watcher = watcher->nextWatcher_)
+        if (MoveNotes* notes = MoveNotes::held)
+            notes->watchers_.push_back(watcher);
+        else
+            watcher->PlaceMoved();
 }
 void Transform::Watch(MoveWatcher& watcher) {
     watcher.nextWatcher_ = watchers_;
@@ -56,6 +63,17 @@ void Transform::SetLocal(vec3 position, const quat& rotation, vec3 scale) {
     scale_ = scale;
     position_ = position;
     Moved();
+}
+
+void Transform::SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld) {
+    position_ = position, rotation_ = rotation, scale_ = scale;
+    toWorld_ = toWorld;
+    stale_ = false;
+    changed_ = true;
+    ++moves_;
+    if (watchers_) TellWatchers();
+    for (SceneObject* child : Owner().Children())
+        if (Transform& place = child->GetTransform(); !place.posed_) place.SpreadMove();
 }
 
 const mat4& Transform::ToWorld() const {

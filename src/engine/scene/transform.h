@@ -1,4 +1,5 @@
 #pragma once
+#include <utility>
 #include <vector>
 
 #include "engine/base/maths.h"
@@ -22,6 +23,29 @@ private:
     MoveWatcher* nextWatcher_ = nullptr;
 };
 
+/// Watchers belong to the main thread. Another one that moves transforms keeps them here, to be told afterwards.
+/// Example: { MoveNotes::Hold hold(notes); figure.Pose(); }  ...  notes.Tell();   // on the main thread
+class MoveNotes {
+public:
+    void Tell() {
+        for (MoveWatcher* watcher : std::exchange(watchers_, {})) watcher->PlaceMoved();
+    }
+    class Hold {
+    public:
+        explicit Hold(MoveNotes& notes) : before_(std::exchange(held, &notes)) {}
+        ~Hold() { held = before_; }
+        Hold(const Hold&) = delete;
+
+    private:
+        MoveNotes* before_;
+    };
+
+private:
+    friend class Transform;
+    static inline constinit thread_local MoveNotes* held = nullptr;
+    std::vector<MoveWatcher*> watchers_;
+};
+
 class Transform : public Component {
 public:
     virtual vec3 LocalPosition() const { return position_; }
@@ -32,6 +56,12 @@ public:
     void SetLocalScale(vec3 scale);
     /// All three in one move, for who writes many of them each frame. The rotation has length 1.
     void SetLocal(vec3 position, const quat& rotation, vec3 scale);
+    /// For who moves a whole figure and has the matrices anyway: they have to be right, and every node below that is
+    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if nobody else touches the
+    /// tree.
+    void SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld);
+    bool Posed() const { return posed_; }
+    void SetPosed(bool posed) { posed_ = posed; }
     vec3 LocalEuler() const { return ToEuler(rotation_); }
     void SetLocalEuler(vec3 degrees) { SetLocalRotation(FromEuler(degrees)); }
 
@@ -103,8 +133,9 @@ private:
     quat rotation_ = identity;
     vec3 scale_{1};
     void SpreadMove();
+    void TellWatchers();
     MoveWatcher* watchers_ = nullptr;
-    bool changed_ = true;
+    bool changed_ = true, posed_ = false;
     uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
 };
 

@@ -115,6 +115,7 @@ void World::Frame(double seconds) {
     RunRoutines(Moment::Frame);
     RunDelayed();
     RunStage(Stage::Animators);
+    parallel.Run();
     EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::NavigationWrite);
     RunStage(Stage::AfterFrame);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/json.h"
+#include "engine/base/workers.h"
 #include "engine/scene/clock.h"
 #include "engine/scene/scene_object.h"
 #include "engine/script/callback.h"
@@ -133,6 +134,9 @@ public:
         auto system = systems_.find(typeid(T));
         return system == systems_.end() ? nullptr : static_cast<T*>(system->second.get());
     }
+
+    /// What all cores compute together, once a frame, right after the animators' stage.
+    ParallelStage parallel;
 
     // --- objects ---
     /// Active at once, in the active scene or under `parent`.

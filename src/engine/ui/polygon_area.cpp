@@ -14,9 +14,23 @@ bool PolygonArea::Contains(vec2 point) const {
     }
     return inside;
 }
-DESCRIBE(PolygonArea) {
+bool CircleArea::Contains(vec2 point) const {
+    vec2 way = vec2(GetTransform().PointToWorld(vec3(offset, 0))) - point;
+    float reach = radius * GetTransform().WorldScale().x;
+    return glm::dot(way, way) <= reach * reach;
+}
+
+DESCRIBE(FlatArea) {
     type.Base<Component>();
     type.Summary("A flat shape that points are tested against.");
-    type.Fields<&PolygonArea::points, &PolygonArea::offset>();
+    type.Fields<&FlatArea::offset>();
+}
+DESCRIBE(PolygonArea) {
+    type.Base<FlatArea>();
+    type.Fields<&PolygonArea::points>();
+}
+DESCRIBE(CircleArea) {
+    type.Base<FlatArea>();
+    type.Fields<&CircleArea::radius>();
 }
 }  // namespace engine

@@ -1,5 +1,9 @@
 #include "ui/controls/hit_areas.h"
 
+#include "engine/input/input.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/rectangles.h"
 
@@ -8,6 +12,27 @@ bool PolygonHotArea::IsHitAt(engine::vec2 screenPoint, engine::Camera* camera) c
     engine::vec3 place;
     return _polygon && engine::ScreenToWorld(Rectangle(), screenPoint, camera, place) &&
            _polygon->Contains(engine::vec2(place));
+}
+
+/// As far as the world goes.
+constexpr float everywhere = 1e6f;
+bool UIRayDetection::IsHit(const engine::Ray& ray) const {
+    engine::RaycastHit hit;
+    return layerName >= 0 && layerName < 32 &&
+           GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, everywhere, hit, 1u << layerName) &&
+           hit.collider->Owner().tag == tagName;
+}
+void UIRayDetection::EachFrame(float) {
+    if (!rayCame) return;
+    auto& input = GetWorld().Get<engine::Input>();
+    engine::Camera* main = engine::Camera::Main();
+    const auto& touches = input.Touches();
+    if (main && touches.size() == 1 && touches[0].phase == engine::TouchPhase::Began &&
+        IsHit(main->ScreenRay(touches[0].position)))
+        actionClick();
+    if (!rayCame || !input.Button(0)) return;
+    engine::Ray ray = rayCame->ScreenRay(input.MousePosition());
+    if (GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, everywhere) && IsHit(ray)) actionClick();
 }
 
 void PlayImageGif::WhenEnabled() {
@@ -30,6 +55,12 @@ DESCRIBE(HotArea) {
 }
 DESCRIBE(PolygonHotArea) {
     type.Base<HotArea>();
+}
+DESCRIBE(UIRayDetection) {
+    type.Base<engine::Component>();
+    type.Summary("Tells of taps on tagged objects of the world.");
+    type.Fields<&UIRayDetection::tagName, &UIRayDetection::layerName, &UIRayDetection::rayCame>();
+    type.States<&UIRayDetection::actionClick>();
 }
 DESCRIBE(PlayImageGif) {
     type.Base<engine::Component>();

@@ -2,11 +2,12 @@
 #include <string>
 #include <vector>
 
+#include "engine/graphics/camera.h"
 #include "engine/ui/image.h"
 #include "engine/ui/polygon_area.h"
 
-/// Small parts of the panels: areas that are hit but not seen, pictures that run through a list of sprites, and which
-/// sound a control makes.
+/// Small parts of the panels: areas that are hit but not seen, taps on things of the world, pictures that run through a
+/// list of sprites, and which sound a control makes.
 
 /// Draws nothing and catches the pointer over its rectangle.
 class HotArea : public engine::Graphic {
@@ -21,6 +22,21 @@ public:
 
 private:
     mutable engine::Ref<engine::PolygonArea> _polygon;
+};
+
+/// Calls when an object of the world with a certain tag, on a certain layer, is touched, and in every frame in which
+/// the pointer is held over it.
+class UIRayDetection : public engine::Component {
+public:
+    std::string tagName;
+    int layerName = 0;  // a number, whatever it is called
+    engine::Callback<void()> actionClick;
+    engine::Ref<engine::Camera> rayCame;
+    void EachFrame(float seconds) override;
+    void WhenDestroyed() override { actionClick = nullptr; }
+
+private:
+    bool IsHit(const engine::Ray& ray) const;
 };
 
 /// Shows the sprites of a list one after another, for ever, from when `isOpen` is set.

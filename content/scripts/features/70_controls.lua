@@ -1,0 +1,25 @@
+-- The stick and the view under the player's thumbs: what they do goes to the client's input hub, which moves the player.
+-- With a mouse: drag to look, the wheel to zoom; W, A, S, D to walk.
+
+local input = ZQ.FrameworkFacade.inputManager
+
+zq.listen("CHANGE_SCENE", function(scene)
+    if scene ~= "login" then ui.open("controls", ui.BESIDE, "Hud") end
+end)
+
+zq.panels.controls = {
+    onEscape = ui.passBackKey,
+    onCreate = function(self, view)
+        local stick = ui.part(view, "Stick", Glimora.Panel.JoyStick)
+        stick.actionNavigateChange = function(x, y) input:InGameNaviMove({ x = x, y = y }) end
+
+        local look = ui.part(view, "Look", Glimora.Panel.TouchPan)
+        look.actionDragBegin = function() input:InGameCameraDragStart() end
+        look.actionDrag = function(way) input:InGameCameraDrag(way) end
+        look.actionDragEnd = function() input:InGameCameraDragEnd() end
+        look.actionZoom = function(amount) input:InGameCameraZoom(amount) end
+        look.actionClick = function()
+            if zq.settings.playerMoveByClick then input:InGameNaviClick(look.pos) end
+        end
+    end,
+}

@@ -1,0 +1,69 @@
+-- The camera: its settings for the client's rig, which follows the player at first; and from six seconds on, when the rig
+-- has come to rest on the player, our own turns and zooms.
+
+local modes = require "cfg.cfg_camera"
+local prefs, input = ZQ.Utility.PrefsUtil, ZQ.FrameworkFacade.inputManager
+
+if prefs.GetInt("cameraMode", 0) == 0 then prefs.SetInt("cameraMode", 2) end   -- the free view
+
+local camera = {}
+zq.camera = camera
+
+-- The rig comes with the own player, and knows no distance before it has these.
+local registerActor = zq.Me.registerActor
+function zq.Me:registerActor(entity)
+    registerActor(self, entity)
+    camera.eye = nil
+    engine.start(function()
+        engine.wait()
+        zq.send("CAMERA_MODE_DATA_SET", modes)
+    end)
+end
+
+-- --- our own, on the resting rig -------------------------------------------------------------------------------------
+
+local walls = 1040   -- ground and water
+
+--- The angles and the distance that the player wants, and those that are shown.
+local function begin(entity)
+    local now = entity.cameraView:GetCameraTargetPosition()
+    local pitch = now.x > 180 and now.x - 360 or now.x
+    return { pitch = pitch, yaw = now.y, distance = now.w, shown = { pitch, now.y, now.w } }
+end
+
+local function limit(value, low, high) return math.max(low, math.min(value, high)) end
+
+input.eventInGameCameraDrag:Add(function(way)
+    local eye, data = camera.eye, modes[2].cameraData
+    if not eye then return end
+    eye.yaw = eye.yaw + way.x * data.yawSensitivity
+    eye.pitch = limit(eye.pitch + way.y * data.pitchSensitivity, data.minPitch, data.maxPitch)
+end)
+input.eventInGameCameraZoom:Add(function(amount)
+    local eye, data = camera.eye, modes[2].cameraData
+    if eye then eye.distance = limit(eye.distance * 1.003 ^ amount, data.minDistance, data.maxDistance) end
+end)
+
+--- How far back the view is free: a wall brings the camera near at once, and lets it go back gently.
+local function free(entity, pitch, yaw, distance)
+    local target = entity.cameraView.lookAtTransform
+    if not target then return distance end
+    local p, y = math.rad(pitch), math.rad(yaw)
+    local back = { x = -math.sin(y) * math.cos(p), y = math.sin(p), z = -math.cos(y) * math.cos(p) }
+    local hit = engine.Physics.SphereCast(target.position, 0.2, back, distance, walls)
+    return hit and hit.distance or distance
+end
+
+engine.onFrame:Add(function(seconds)
+    local entity = zq.me and zq.me.eModel
+    if not entity or engine.gone(entity) or not entity.cameraView or not entity.cameraView.isStopCal then return end
+    if camera.held then return end   -- by a cutscene
+    camera.eye = camera.eye or begin(entity)
+    local eye = camera.eye
+    local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
+    shown[1] = shown[1] + (eye.pitch - shown[1]) * part
+    shown[2] = shown[2] + (eye.yaw - shown[2]) * part
+    local distance = free(entity, shown[1], shown[2], eye.distance)
+    shown[3] = math.min(distance, shown[3] + (distance - shown[3]) * part)
+    entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
+end)

@@ -1,0 +1,52 @@
+-- Names above heads, and bars for who can be hurt: ZQ.Panel.TopLogo keeps them over their entity, as large at any distance.
+--
+--     zq.plates.refresh(actor)                       -- after its name or health changed
+--     zq.Actor.plate = { class = ..., color = ... }  -- a kind without `plate` has none
+
+local plates = { template = "gui/plates/figure.prefab" }
+zq.plates = plates
+
+local function look(kind, class, color, bar)
+    kind.plate = { class = class, color = color, bar = bar }
+end
+look(zq.Player, ZQ.Panel.AvatarTopLogo, { r = 0.75, g = 0.93, b = 1, a = 1 }, { r = 0.42, g = 0.85, b = 0.5, a = 1 })
+if zq.Monster then look(zq.Monster, ZQ.Panel.MonsterTopLogo, { r = 1, g = 0.85, b = 0.75, a = 1 }, { r = 0.95, g = 0.35, b = 0.3, a = 1 }) end
+if zq.Villager then look(zq.Villager, ZQ.Panel.NpcTopLogo, { r = 1, g = 0.93, b = 0.6, a = 1 }) end
+
+function plates.refresh(actor)
+    local logo, look = actor.logo, actor.plate
+    if not logo or engine.gone(logo) then return end
+    for _, text in ipairs { "Shade", "Name" } do ui.part(logo, "Scaler/" .. text, engine.Text).text = actor.name or "" end
+    ui.part(logo, "Scaler/Name", engine.Text).color = look.color
+    local health = look.bar and actor.maxHealth and actor.maxHealth > 0
+    ui.part(logo, "Scaler/Bar"):SetActive(health or false)
+    if not health then return end
+    local fill = ui.part(logo, "Scaler/Bar/Fill", engine.Image)
+    fill.color, fill.fillAmount = look.bar, actor.health / actor.maxHealth
+end
+
+function plates.add(actor)
+    if not actor.plate then return end
+    local root = ZQ.AppFacade.uiManager.ui3DRoot
+    local object = Framework.ResourceManager.Instantiate(plates.template, root.transform, false)
+    if not object then return end
+    actor.topLogoOffset = actor.topLogoOffset or 2
+    actor.logo = object:AddComponent(actor.plate.class)
+    actor.logo:Init(actor.eModel, false)
+    plates.refresh(actor)
+end
+function plates.remove(actor)
+    if actor.logo and not engine.gone(actor.logo) then engine.SceneObject.Destroy(actor.logo.object) end
+    actor.logo = nil
+end
+
+-- Everybody who comes gets one, and takes it along.
+local create, despawn = zq.Actor.create, zq.despawn
+function zq.Actor:create(spawn)
+    create(self, spawn)
+    plates.add(self)
+end
+function zq.despawn(id, died)
+    if zq.actors[id] then plates.remove(zq.actors[id]) end
+    despawn(id, died)
+end

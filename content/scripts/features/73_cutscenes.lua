@@ -1,0 +1,97 @@
+-- Cutscenes: short scenes in the running world. Each is a file scripts/cutscenes/NAME.lua that returns a function; it runs
+-- as a coroutine and directs with the calls below. However it ends, all is as before.
+--
+--     zq.cutscene.play("arrival")
+--     zq.cutscene.skip()             -- what the button and the back key do
+
+local stage = ZQ.AppFacade.cutsceneManager
+local cutscene = {}
+zq.cutscene = cutscene
+
+local function panel(f) if zq.panels.cutscene.view then f(zq.panels.cutscene.view) end end
+
+--- Ends the one that runs, at any moment.
+function cutscene.skip()
+    local run, name = cutscene.run, cutscene.name
+    if not run then return end
+    cutscene.run, zq.camera.held = nil, false
+    stage:EndCutscene(name)
+    stage:EndPreLoad(name)
+    ZQ.AppFacade.uiManager:RestoreTopLogo()
+    panel(ui.close)
+    run:Stop()   -- last: the scene's own end comes here, too
+end
+
+function cutscene.play(name)
+    if cutscene.run or not zq.me then return end
+    local scene = require("cutscenes." .. name)
+    cutscene.name, zq.camera.held = name, true
+    stage.cameraMode = 2
+    stage:StartCutscene(name)
+    ZQ.AppFacade.uiManager:HideTopLogo()
+    ui.open("cutscene", ui.BESIDE, "Main")
+    cutscene.run = engine.start(function()
+        engine.wait()
+        local good, problem = xpcall(scene, debug.traceback, cutscene)
+        if not good then engine.error(("cutscene %s: %s"):format(name, tostring(problem))) end
+        cutscene.skip()
+    end)
+end
+
+zq.panels.cutscene = {
+    onCreate = function(self, view)
+        ui.onClick(view, "Skip", cutscene.skip)
+        ui.part(view, "Bottom/Caption", engine.Text).text = cutscene.said or ""
+    end,
+    onEscape = function() cutscene.skip() end,
+}
+zq.listen("CHANGE_SCENE", cutscene.skip)
+
+-- --- directing -------------------------------------------------------------------------------------------------------
+
+--- A point seen from the own player: to the right, up, ahead. `ahead` is where it looked when the scene began.
+function cutscene.place(right, up, ahead)
+    local at, forward = zq.me.eModel:GetClientPos(), zq.me.eModel:GetClientForward()
+    return { at.x + forward.z * right + forward.x * ahead, at.y + up, at.z - forward.x * right + forward.z * ahead }
+end
+
+function cutscene.say(text)
+    cutscene.said = text
+    panel(function(view) ui.part(view, "Bottom/Caption", engine.Text).text = text end)
+end
+
+local function mix(a, b, t) return { a[1] + (b[1] - a[1]) * t, a[2] + (b[2] - a[2]) * t, a[3] + (b[3] - a[3]) * t } end
+local function towards(from, to)
+    local x, y, z = to[1] - from[1], to[2] - from[2], to[3] - from[3]
+    return { -math.deg(math.atan2(y, math.sqrt(x * x + z * z))), math.deg(math.atan2(x, z)), 0 }
+end
+
+--- Glides from one place to another within the seconds, and looks at a point that may move, too.
+function cutscene.glide(from, to, lookFrom, lookTo, seconds, fov)
+    local time = 0
+    while true do
+        local t = seconds > 0 and math.min(time / seconds, 1) or 1
+        t = t * t * (3 - 2 * t)
+        local eye = mix(from, to, t)
+        stage:MoveCamera(eye, towards(eye, mix(lookFrom, lookTo, t)), fov or 45)
+        if time >= seconds then return end
+        engine.wait()
+        time = time + engine.Time.deltaTime
+    end
+end
+
+--- Begins beside the scene: the actor walks to a place, so many metres a second.
+function cutscene.walk(id, to, speed)
+    return engine.start(function()
+        local from = stage:MoveModelStart(id, to)
+        stage:ModelPlayAnim(id, "run")
+        local length = math.sqrt((to[1] - from[1]) ^ 2 + (to[3] - from[3]) ^ 2)
+        local time, seconds = 0, length / math.max(speed, 0.1)
+        while time < seconds do
+            engine.wait()
+            time = time + engine.Time.deltaTime
+            stage:MoveModelLoop(id, mix(from, to, math.min(time / seconds, 1)))
+        end
+        stage:ModelPlayAnim(id, "idle")
+    end)
+end

@@ -1,0 +1,158 @@
+#include "camera/movement/player_motor_view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "camera/camera_view.h"
+#include "camera/movement/move_util.h"
+#include "engine/scene/scene_object.h"
+#include "engine/script/describe.h"
+#include "entities/entity_main_player.h"
+
+namespace ZQ::FwGame {
+
+using Entites::ENTITY_STATE;
+using Utility::MoveUtil;
+
+void PlayerMotorView::WhenCreated() {
+    // Neither the base's messages nor an obstacle: others don't walk round the player.
+    navAgent = Owner().GetComponent<engine::NavMeshAgent>();
+    if (!navAgent) return;
+    navAgent->SetEnabled(false);
+    navAgent->autoTraverseOffMeshLink = false;
+}
+void PlayerMotorView::WhenDestroyed() {}
+
+void PlayerMotorView::EachFrame(float seconds) {
+    if (!entity) return;
+    if (flightController) StepFlight(seconds);
+    if (stickPan == vec2(0) && _speedOffset == vec2(0)) {
+        if (entity->StickMoving()) entity->ChangeState(ENTITY_STATE::IDLE);
+        if (entity->isFly) entity->StopFlyMove();
+    } else if (entity->isFly) {
+        StickFly(seconds);
+    } else {
+        StickMove(seconds);
+    }
+    StepNavigation();
+    StepTurn(seconds);
+}
+
+// --- stick ----------------------------------------------------------------------------------------------------------
+
+void PlayerMotorView::SetCameraView(CameraView* view) {
+    cameraViewTrans = view ? &view->GetTransform() : nullptr;
+}
+void PlayerMotorView::HandleStickMove(vec2 pan) {
+    stickPan = pan;
+    bool released = pan == vec2(0);
+    if (released && !releaseStick && entity) entity->CallLua("resetNearRangeChase");
+    releaseStick = released;
+}
+
+engine::vec3 PlayerMotorView::GetMoveForward(vec2 pan) {
+    const engine::Transform& view = cameraViewTrans ? *cameraViewTrans : GetTransform();
+    vec3 forward = view.Forward(), right = view.Right();
+    if (cameraViewTrans) {
+        forward = engine::Normalized({forward.x, 0, forward.z});
+        right = engine::Normalized({right.x, 0, right.z});
+    }
+    return engine::Normalized(forward * pan.y + right * pan.x);
+}
+void PlayerMotorView::LerpRotation(vec3 direction) {
+    if (entity && !engine::Near(direction, vec3(0))) GetTransform().SetRotation(engine::LookRotation(direction));
+}
+void PlayerMotorView::SetRotate() {
+    if (StickInputing()) GetTransform().SetRotation(engine::LookRotation(GetMoveForward(stickPan)));
+}
+
+void PlayerMotorView::StickMove(float seconds) {
+    if (!entity->CallLua<bool>("canStickMove") || !entity->ChangeState(ENTITY_STATE::STICK_MOVE)) return;
+    needRotate = false;
+    entity->CallLua("startInputMove");
+    bool pushed = !StickInputing();
+    if (pushed) {
+        entity->StopMove();
+        entity->isSliding = true;
+    } else {
+        entity->StartMoveAnim();
+    }
+    entity->CallLua("setSliding", pushed);
+    vec3 direction = GetMoveForward(stickPan);
+    LerpRotation(direction);
+    if (StickStep(direction, seconds)) return;
+    entity->StopMove();
+    entity->isSliding = true;
+}
+
+void PlayerMotorView::StickFly(float seconds) {
+    if (!entity->CallLua<bool>("canStickFly")) return entity->StopFlyMove();
+    vec3 direction = GetMoveForward(stickPan);
+    if (entity->getIsRunning()) entity->StopMoveAnim();
+    auto* fighter = dynamic_cast<Entites::CombatEntity*>(entity.Get());
+    if (!StickInputing()) {
+        entity->StopFlyMove();
+        if (fighter) fighter->StopFlySound();
+        return;
+    }
+    entity->StopMove();
+    entity->isSliding = true;
+    entity->StartFlyMove(vec3(0));
+    if (fighter) fighter->PlayFlySound();
+    LerpRotation(direction);
+    StickStep(direction, seconds);
+}
+
+/// False when the way is barred at once.
+bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
+    if (!entity->positionAgent) return true;
+    float wanted = glm::length(direction * speed()) * seconds, distance = std::clamp(wanted, 0.0f, 0.4f);
+    if (!MoveUtil::CheckCanMoveTo(entity.Get(), wanted, direction, distance)) return false;
+    if (std::abs(distance - wanted) < 0.1f && !MoveUtil::CheckSlope(entity.Get(), direction)) return true;
+    vec3 from = entity->positionAgent->GetTransform().Position();
+    vec3 target = from + engine::Normalized(direction) * distance;
+    entity->CheckFreeFall(target.x, target.y, target.z, -1);
+    entity->CheckSwim(target.x, target.y, target.z);
+    target.y = entity->GetPositionHeight(target.x, target.y, target.z);
+    if (!cc && (cc = entity->positionAgent->GetComponent<engine::CharacterController>()))
+        cc->layers = uint32_t(entity->GetMoveColliderLayer());
+    if (cc) cc->Move(target - from);
+    return true;
+}
+
+// --- taps -----------------------------------------------------------------------------------------------------------
+
+void PlayerMotorView::HandleClickMove(vec3 target) {
+    if (!entity || !entity->CallLua<bool>("checkMoveState", true, target)) return;
+    if (!entity->ChangeState(ENTITY_STATE::CLICK_MOVE) || !entity->Owner().Active()) return;
+    entity->CallLua("startInputMove", true, target);
+    NaviToPosition(target);
+}
+void PlayerMotorView::StopNavi() {
+    if (entity && entity->NaviMoving()) entity->ChangeState(ENTITY_STATE::IDLE);
+}
+void PlayerMotorView::onNaviStopped() {
+    if (entity) entity->CallLua("onNaviStopped");
+}
+
+DESCRIBE(PlayerMotorView) {
+    type.Base<MotorView>();
+    type.Summary("Moves the main player by stick, taps and flight.");
+    type.States<&PlayerMotorView::stickPan, &PlayerMotorView::_speedOffset, &PlayerMotorView::flyPan,
+                &PlayerMotorView::flightController, &PlayerMotorView::flyRotateSpeedX,
+                &PlayerMotorView::flyRotateSpeedY, &PlayerMotorView::flyAngularSpeed, &PlayerMotorView::flyRotateXMin,
+                &PlayerMotorView::flyRotateXMax, &PlayerMotorView::flyRotateYMin, &PlayerMotorView::flyRotateYMax,
+                &PlayerMotorView::autoFlyRotateSpeedX, &PlayerMotorView::autoFlyRotateSpeedY,
+                &PlayerMotorView::autoFlyRotateXMin, &PlayerMotorView::autoFlyRotateXMax,
+                &PlayerMotorView::autoFlyRotateYMin, &PlayerMotorView::autoFlyRotateYMax>();
+    type.States<
+        &PlayerMotorView::verticalFlyMax, &PlayerMotorView::verticalFlySpeedUp, &PlayerMotorView::verticalFlySpeedDown,
+        &PlayerMotorView::verticalBoostMax, &PlayerMotorView::verticalBoostSpeedUp,
+        &PlayerMotorView::verticalBoostSpeedDown, &PlayerMotorView::forwardFlyMax, &PlayerMotorView::forwardFlySpeedUp,
+        &PlayerMotorView::forwardFlySpeedDown, &PlayerMotorView::forwardBoostMax, &PlayerMotorView::forwardBoostSpeedUp,
+        &PlayerMotorView::forwardBoostSpeedDown, &PlayerMotorView::boostStraightDegree,
+        &PlayerMotorView::boostCameraShake, &PlayerMotorView::boostCameraShakeStraight,
+        &PlayerMotorView::flyForwardShift, &PlayerMotorView::flyRevertRatio, &PlayerMotorView::sceneMaxY>();
+}
+}  // namespace ZQ::FwGame

@@ -1,0 +1,103 @@
+#pragma once
+#include <DetourNavMesh.h>
+#include <DetourNavMeshQuery.h>
+#include <DetourObstacleAvoidance.h>
+#include <DetourPathCorridor.h>
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "engine/navigation/nav_agent.h"
+#include "engine/navigation/navigation.h"
+
+/// Detour's side of the navigation, and the agents' frame. Private to this folder.
+namespace engine {
+
+struct NavWalker {
+    NavMeshAgent* agent = nullptr;
+    dtPathCorridor corridor;
+    vec3 position{0};  // on the mesh
+    vec3 aside{0};     // from there to where the object stands; fades out while it walks
+    vec3 written{0};   // the transform's place when it was last looked at
+    vec3 wished{0};    // velocity
+    vec3 corners[3];
+    int cornerCount = 0;
+    float nearest = 3e38f, stuckFor = 0;  // the least way left so far, and how long ago
+    bool bound = false, waits = false;    // on the mesh; in the queue for a path
+};
+
+struct Navigation::Inner {
+    explicit Inner(World& world);
+
+    // --- the mesh ---
+    struct Source {
+        int id;
+        NavMeshSettings settings;
+        std::shared_ptr<const std::vector<NavTile>> tiles;
+        std::map<std::pair<int, int>, int> at;  // index by place
+    };
+    bool Start(const NavMeshSettings& settings);
+    void Put(const Source& source, int tile, const std::string& bytes);
+    void Changed();
+    float TileWidth() const { return settings.cell * float(settings.tile); }
+
+    dtPolyRef Find(vec3 point, vec3 reach, vec3& nearest);
+    bool Nearest(vec3 point, float maxDistance, dtPolyRef& ref, vec3& nearest);
+    float GroundHeight(vec3 at);
+
+    // --- obstacles ---
+    void Add(NavMeshObstacle& obstacle);
+    void Remove(NavMeshObstacle& obstacle);
+    void CutHoles();
+
+    // --- agents ---
+    void Add(NavMeshAgent& agent);
+    void Remove(NavMeshAgent& agent);
+    NavWalker& Of(const NavMeshAgent& agent) { return *walkers[size_t(agent.place_)]; }
+    void Bind(NavWalker& walker, vec3 at);
+    bool Ask(NavWalker& walker, vec3 goal);
+    void Forget(NavWalker& walker);
+    void Propose();
+    void Write();
+
+    World& world;
+    std::unique_ptr<dtNavMesh, void (*)(dtNavMesh*)> mesh{nullptr, dtFreeNavMesh};
+    dtNavMeshQuery query, search;  // for questions, and for the one path under way
+    dtQueryFilter filter;
+    NavMeshSettings settings;
+    std::vector<Source> sources;
+    Bounds bounds = Bounds::Empty();
+    int lastId = 0, polygons = 0;
+    bool changed = false;
+
+    std::vector<std::unique_ptr<NavWalker>> walkers;
+
+private:
+    struct Hole {
+        NavMeshObstacle* obstacle;
+        uint32_t moves = 0;
+        bool cuts = false;
+        Bounds cut = Bounds::Empty();  // what it took out
+        bool stale = true;
+    };
+    NavHole HoleOf(const NavMeshObstacle& obstacle) const;
+    void MarkTiles(const Bounds& box);
+    void SearchPaths();
+    void TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* path, int count, bool partial);
+    void Steer(NavWalker& walker, float seconds);
+    void Avoid(float seconds);
+    void PushApart();
+
+    std::vector<std::unique_ptr<Hole>> holes_;
+    std::map<std::pair<int, int>, bool> cutTiles_;  // to be made anew
+    std::deque<Ref<NavMeshAgent>> asking_;
+    bool searching_ = false;
+    vec3 searchGoal_{0};
+    dtObstacleAvoidanceQuery avoidance_;
+    dtObstacleAvoidanceParams avoidanceParams_;
+    std::vector<std::pair<uint64_t, int>> grid_;  // walkers by square
+    std::vector<dtPolyRef> path_;
+};
+}  // namespace engine

@@ -1,0 +1,19 @@
+#include "presentation/model_renderers.h"
+
+#include "effects/components/mesh_render_info.h"
+#include "engine/scene/scene_object.h"
+
+namespace ZQ::FwGame {
+
+std::vector<engine::Ref<engine::Renderer>> RenderersOf(engine::SceneObject& model, ModelPart part) {
+    std::vector<engine::Ref<engine::Renderer>> found;
+    for (auto* renderer : model.GetComponentsBelow<engine::Renderer>(true)) {
+        auto* info = renderer->Enabled() ? renderer->Owner().GetComponent<MeshRenderInfo>() : nullptr;
+        if (info &&
+            (part == ModelPart::EquipEffect ? info->OfEquipEffect()
+                                            : info->OfModel() || (part == ModelPart::Marked && info->OfEquipEffect())))
+            found.push_back(renderer);
+    }
+    return found;
+}
+}  // namespace ZQ::FwGame

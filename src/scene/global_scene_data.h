@@ -1,0 +1,112 @@
+#pragma once
+#include <vector>
+
+#include "engine/graphics/light.h"
+#include "engine/graphics/renderer.h"
+#include "engine/graphics/texture.h"
+#include "engine/scene/component.h"
+
+/// The lighting that a scene's author chose, one component a scene: volumes blend it, effects and shaders read it.
+/// Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
+class GlobalSceneData : public engine::Component {
+public:
+    using Color = engine::Color;
+    using vec2 = engine::vec2;
+    using vec3 = engine::vec3;
+    static inline engine::Ref<GlobalSceneData> Instance;  // of the scene that woke last
+
+    engine::Ref<engine::Light> shadowLight;
+    // What falls on characters.
+    bool useCharactorLight = false;
+    float lightRange = 8;
+    Color lightColor;
+    float lightIntensity = 1, lightHeight = 2, lightmapScaler = 0, aoStrength = 1;
+
+    bool useBloom = false;
+    float bloomIntensity = 1, bloomThreshold = 0.5f;
+    bool highQualityBloom = false;
+
+    Color fogColor{0, 0, 0, 0}, heightFogColor{0, 0, 0, 0};
+    bool useHeightFog = false, fogFollowPlayer = false;
+    float rootHeight = 0, heightStart = 0, heightEnd = -1;
+    bool useGlobalFog = false;
+    float fogStart = 0, fogEnd = 100, fogPow = 1;
+
+    bool useColorCorrection = false;
+    engine::Ref<engine::Texture> lutTexture;
+    bool useRainSmooth = false;
+    vec2 rainSmooth{1};
+    Color sky{0, 0, 0, 1}, middle{0.5f, 0.5f, 0.5f, 1}, ground{0, 0, 0, 1};  // around characters
+    engine::Ref<engine::Texture> lightmap_RGBM;
+
+    bool useShadow = true;
+    float shadowStr = 1, shadowBias = 0.0005f, shadowDistance = 40;
+    vec2 orthoZMinMax{-100, 100};
+    bool useVignette = false;
+
+    void SetVeryHighQuality(bool on);
+    void WhenCreated() override;
+    void EachFrame(float seconds) override;
+    void WhenDestroyed() override;
+};
+
+/// Scene settings as a record to be kept and read back.
+struct SerializeGlobalSceneData {
+    using Color = engine::Color;
+    using vec2 = engine::vec2;
+    Color color{0, 0, 0, 0};
+    float intensity = 0;
+    bool useCharactorLight = false;
+    float lightRange = 8;
+    Color lightColor;
+    float lightIntensity = 1, lightHeight = 2;
+    bool useBloom = false;
+    float bloomIntensity = 1, bloomThreshold = 0.5f;
+    bool useGodRay = false;
+    float godRayIntensity = 0;
+    int blurIteration = 0;
+    float godrayThreshold = 0;
+    vec2 godRayDirection{0.5f};
+    bool useDepthOfField = false;
+    float focusDepth = 0, blendAtten = 0.05f;
+    Color fogColor{0, 0, 0, 0}, heightFogColor{0, 0, 0, 0};
+    bool useHeightFog = false;
+    float rootHeight = 0, heightStart = 0, heightEnd = -1;
+    bool useHeightFogNoise = false;
+    engine::Ref<engine::Texture> heightFogNoiseTex;
+    vec2 noiseSpeed{0};
+    bool useGlobalFog = false;
+    float fogStart = 0, fogEnd = 100, fogPow = 1;
+    bool useColorCorrection = false;
+    engine::Ref<engine::Texture> lutTexture;
+    bool useAntiAliasing = false, useSoftParticles = false;
+    float metallicSpecularTerm = 1;
+    bool useRainSmooth = false;
+    vec2 rainSmooth{1};
+    Color sky{0, 0, 0, 1}, middle{0.5f, 0.5f, 0.5f, 1}, ground{0, 0, 0, 1};
+    bool useShadow = true;
+    float shadowSoftness = 0.5f, shadowDistance = 40;
+};
+
+/// Gives the scene back the lightmaps that its template carries, when it wakes.
+class LightmapLoader : public engine::Component {
+public:
+    struct Element {
+        engine::Ref<engine::Texture> near, far;  // the directional one, the coloured one
+    };
+    std::vector<Element> lightmapElements;
+    void Load();
+    void Save();
+    void WhenCreated() override { Load(); }
+};
+
+/// The same for each renderer's place in the lightmaps.
+class LightmapRenderLoader : public engine::Component {
+public:
+    std::vector<engine::Ref<engine::Renderer>> renders;
+    std::vector<int> indexes;
+    std::vector<engine::vec4> offsets;
+    void Load();
+    void Save();
+    void WhenCreated() override { Load(); }
+};
