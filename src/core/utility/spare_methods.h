@@ -59,7 +59,28 @@ private:
     }
 };
 
-/// The eighteen of a class: without arguments, with a text and a number, with a table.
+/// The eighteen of a class whose bodies are empty: without arguments, with a text and a number, with a table.
+/// Example: DESCRIBE(UIManager) { ...; ZQ::Utility::DescribeSpareMethods(type); }
+template <class T, char letter, int number, class... A>
+void CallSpare(T& self, A... arguments) {
+    static const std::string name =
+        engine::TypeFor<T>().name + ".SpareFunc" + letter + (number ? std::to_string(number) : "");
+    if (engine::LuaFunction patch = SpareMethods::Current().Find(name))
+        patch.template CallLogged<void>(&self, arguments...);
+}
+template <class T>
+void DescribeSpareMethods(engine::Describer<T>& type) {
+    [&]<int... n>(std::integer_sequence<int, n...>) {
+        auto name = [](char letter, int number) {
+            return std::string("SpareFunc") + letter + (number ? std::to_string(number) : "");
+        };
+        (type.template Method<&CallSpare<T, 'A', n>>(name('A', n)), ...);
+        (type.template Method<&CallSpare<T, 'B', n, const std::string&, int>>(name('B', n)), ...);
+        (type.template Method<&CallSpare<T, 'C', n, const engine::LuaTable&>>(name('C', n)), ...);
+    }(std::make_integer_sequence<int, 6>());
+}
+
+/// Those of a class of static functions, or with bodies of their own.
 #define DESCRIBE_SPARE_GROUP(member, owner, letter, otherwise)                                              \
     type.member<&ZQ::Utility::SpareMethod<owner ".SpareFunc" letter, otherwise>::Call>("SpareFunc" letter); \
     DESCRIBE_SPARE_REST(member, owner, letter, otherwise)

@@ -44,7 +44,8 @@ void AppendAny(std::string& out, const T& value) {
 std::string_view UpToHole(std::string& out, std::string_view format);
 }  // namespace detail
 
-/// Puts the values into the `{}` of `format`, numbers in their shortest form that reads back the same.
+/// Puts the values into the `{}` of `format`: whole numbers up to 2^53 with all digits, others in their shortest form
+/// that reads back the same.
 template <class... T>
 std::string Print(std::string_view format, const T&... values) {
     std::string out;

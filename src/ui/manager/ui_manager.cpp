@@ -4,10 +4,10 @@
 #include "core/commands.h"
 #include "core/game_const.h"
 #include "core/notice.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
-#include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
@@ -277,11 +277,6 @@ static std::vector<std::string> ForwardedNames(UIManager& ui) {
 static std::string ManagerTag(UIManager&) {
     return UIManager::TAG;
 }
-// For run-time patches.
-static void Spare(UIManager&) {}
-static void SpareWithNumber(UIManager&, const std::string&, int) {}
-static void SpareWithTable(UIManager&, const engine::LuaTable&) {}
-
 static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) {
     return ui.StartRoutine(ui.DelayDestroyLogo());
 }
@@ -311,8 +306,6 @@ DESCRIBE(UIManager) {
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
     type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
     type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
-    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "A", &Spare);
-    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "B", &SpareWithNumber);
-    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.UIManager", "C", &SpareWithTable);
+    ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr
