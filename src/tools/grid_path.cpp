@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <deque>
+#include <limits>
 #include <memory>
 #include <stdexcept>
 #include <unordered_map>
+#include <utility>
 
 namespace Framework {
 using glm::ivec2;
@@ -49,102 +50,125 @@ glm::vec2 Direction8Utility::GetPointByDirection(Direction8 dir) {
     return IsDirection(dir) ? glm::vec2(GetDirectionOffset(dir)) * 0.5f + 0.5f : glm::vec2(0);
 }
 
-// --- the open list ---------------------------------------------------------------------------------------------------
-// Index 0 has one child, index 1; from there on k has the children 2k and 2k + 1.
-
-void AStarOpen::Push(AStarNode* node) {
-    if (Count == int(m_Heap.size())) m_Heap.resize(m_Heap.size() * 2);
-    SiftUp(Count++, node);
-}
-void AStarOpen::SiftUp(int n, AStarNode* node) {
-    for (; n > 0 && node->F() < m_Heap[size_t(n / 2)]->F(); n /= 2) Put(n, m_Heap[size_t(n / 2)]);
-    Put(n, node);
-}
-AStarNode* AStarOpen::Top() const {
-    if (Count == 0) throw std::logic_error("PriorityQueue is empty!");
-    return m_Heap[0];
-}
-AStarNode* AStarOpen::Pop() {
-    AStarNode* top = Top();
-    AStarNode* node = m_Heap[size_t(--Count)];
-    int n = 0;
-    for (int child = 1; child < Count; child = n * 2) {
-        if (n > 0 && child + 1 < Count && m_Heap[size_t(child + 1)]->F() < m_Heap[size_t(child)]->F()) ++child;
-        if (node->F() <= m_Heap[size_t(child)]->F()) break;
-        Put(n, m_Heap[size_t(child)]);
-        n = child;
-    }
-    if (Count > 0) Put(n, node);
-    return top;
-}
-
 // --- the search ------------------------------------------------------------------------------------------------------
 
 namespace {
-/// The nodes by cell, in blocks of 16 by 16 cells: neighbours are found without another look into the map.
-class NodePool {
+/// Most of the time goes into waiting for memory, as the search jumps along a wide front: cells are small, and lie in
+/// blocks of 16 by 16, so that neighbours are near.
+class GridSearch {
 public:
-    std::deque<AStarNode> nodes;  // in order of discovery
-
-    AStarNode& GetNode(ivec2 tile) {
-        AStarNode*& node = BlockOf(tile)[(tile.y & 15) * 16 + (tile.x & 15)];
-        if (!node) node = &nodes.emplace_back(AStarNode{.tile = tile});
-        return *node;
+    GridSearch(AStarMethod& method, ivec2 start) : method_(method), start_(start) {
+        heap_.reserve(1024);
+        uint32_t id = Find(start);
+        CellOf(id).cost = 0;
+        Open(id, start);
+    }
+    /// True when a goal was found.
+    bool Run(int maxStep) {
+        while (!arrived_ && !heap_.empty() && (maxStep <= 0 || found_ <= maxStep)) {
+            uint32_t id = Pop();
+            Cell& cell = CellOf(id);
+            ivec2 tile = TileOf(id);
+            int step = tile == start_ ? -1 : int(cell.step), cost = std::exchange(cell.cost, closed);
+            for (int i = 0; i < 8; ++i) Test(tile, cost, step, i);
+        }
+        return arrived_;
+    }
+    /// To the goal, or else to the cell that looked nearest to it, the first found of equal ones.
+    void WayBack(std::vector<ivec2>& path) {
+        ivec2 tile = last_;
+        if (tile == start_) return;
+        for (; tile != start_; tile -= directionOffsets[CellOf(Find(tile)).step]) path.push_back(tile);
+        path.push_back(start_);
+        std::reverse(path.begin(), path.end());
     }
 
 private:
-    using Block = std::unique_ptr<AStarNode*[]>;
-    AStarNode** BlockOf(ivec2 tile) {
-        uint64_t key = uint64_t(uint32_t(tile.x >> 4)) << 32 | uint32_t(tile.y >> 4);
+    static constexpr int unknown = std::numeric_limits<int>::max(), closed = std::numeric_limits<int>::min();
+    struct Cell {
+        int cost = unknown;      // from the start, while it is open
+        uint32_t place : 29 {};  // in the heap
+        uint32_t step : 3 {};    // the direction that reached it
+    };
+    struct Block {
+        ivec2 corner;
+        Cell cells[256];
+    };
+    struct Item {
+        int F;
+        uint32_t id;  // the block's number and the cell's in it
+    };
+
+    uint32_t Find(ivec2 tile) {
         Seen& seen = lately_[size_t((tile.x >> 4 & 1) * 2 + (tile.y >> 4 & 1))];
-        if (seen.block && seen.key == key) return seen.block;
-        Block& block = blocks_[key];
-        if (!block) block = std::make_unique<AStarNode*[]>(256);
-        seen = {key, block.get()};
-        return seen.block;
+        ivec2 corner(tile.x & ~15, tile.y & ~15);
+        if (seen.corner != corner || blocks_.empty()) {
+            uint64_t key = uint64_t(uint32_t(corner.x)) << 32 | uint32_t(corner.y);
+            auto [found, fresh] = numbers_.try_emplace(key, uint32_t(blocks_.size()));
+            if (fresh) blocks_.push_back(std::make_unique<Block>(Block{corner, {}}));
+            seen = {corner, found->second};
+        }
+        return seen.number << 8 | uint32_t((tile.y & 15) * 16 + (tile.x & 15));
     }
+    Cell& CellOf(uint32_t id) { return blocks_[id >> 8]->cells[id & 255]; }
+    ivec2 TileOf(uint32_t id) const { return blocks_[id >> 8]->corner + ivec2(id & 15, id >> 4 & 15); }
+
+    void Test(ivec2 from, int cost, int lastStep, int step) {
+        ivec2 tile = from + directionOffsets[step];
+        uint32_t id = Find(tile);
+        Cell& cell = CellOf(id);
+        if (cell.cost == closed || !method_.CanMove(from, tile)) return;
+        cost += method_.GetG(from, Direction8(step));
+        if (lastStep >= 0 && lastStep != step) cost += turnCost_;
+        if (cost >= cell.cost) return;
+        cell.step = uint32_t(step);
+        int before = std::exchange(cell.cost, cost);
+        if (before != unknown) return SiftUp(cell.place, {heap_[cell.place].F - before + cost, id});
+        Open(id, tile);
+        if (method_.IsArrive(tile)) arrived_ = true, last_ = tile;
+    }
+    void Open(uint32_t id, ivec2 tile) {
+        int estimate = method_.GetH(tile);
+        heap_.emplace_back();
+        SiftUp(heap_.size() - 1, {CellOf(id).cost + estimate, id});
+        if (found_++ == 0 || (estimate < nearest_ && !arrived_)) nearest_ = estimate, last_ = tile;
+    }
+
+    // The open cells, the one with the smallest F on top; of equal ones the earlier stays above. Place 0 has one child,
+    // 1; from there on k has the children 2k and 2k + 1.
+    void Put(size_t n, Item item) { heap_[n] = item, CellOf(item.id).place = uint32_t(n) & 0x1fffffff; }
+    void SiftUp(size_t n, Item item) {
+        for (; n > 0 && item.F < heap_[n / 2].F; n /= 2) Put(n, heap_[n / 2]);
+        Put(n, item);
+    }
+    uint32_t Pop() {
+        uint32_t top = heap_[0].id;
+        Item item = heap_.back();
+        heap_.pop_back();
+        size_t n = 0, count = heap_.size();
+        for (size_t child = 1; child < count; child = n * 2) {
+            if (n > 0 && child + 1 < count && heap_[child + 1].F < heap_[child].F) ++child;
+            if (item.F <= heap_[child].F) break;
+            Put(n, heap_[child]);
+            n = child;
+        }
+        if (count > 0) Put(n, item);
+        return top;
+    }
+
+    AStarMethod& method_;
+    const int turnCost_ = method_.GetGOnTurn();
+    const ivec2 start_;
     struct Seen {
-        uint64_t key = 0;
-        AStarNode** block = nullptr;
+        ivec2 corner{1};  // of no block
+        uint32_t number = 0;
     } lately_[4];
-    std::unordered_map<uint64_t, Block> blocks_;
-};
-
-struct SearchRun {
-    AStarMethod& method;
-    NodePool pool;
-    AStarOpen open;
-    AStarNode* end = nullptr;
-
-    void Start(ivec2 start) {
-        AStarNode& node = pool.GetNode(start);
-        node.H = method.GetH(start), node.m_State = AStarNodeState::Open;
-        open.Push(&node);
-    }
-    /// False when the search is over.
-    bool FindNode(int maxStep) {
-        if (open.Count == 0 || (maxStep > 0 && int64_t(pool.nodes.size()) > maxStep)) return false;
-        AStarNode& parent = *open.Pop();
-        parent.m_State = AStarNodeState::Close;
-        for (int i = 0; i < 8; ++i) TestNode(parent, Direction8(i));
-        return !end;
-    }
-    void TestNode(AStarNode& parent, Direction8 direction) {
-        int g = method.GetG(parent.tile, direction);
-        ivec2 tile = parent.tile + directionOffsets[int(direction)];
-        if (!method.CanMove(parent.tile, tile)) return;
-        AStarNode& node = pool.GetNode(tile);
-        if (node.m_State == AStarNodeState::Close) return;
-        if (parent.m_Parent && parent.direction != direction) g += method.GetGOnTurn();
-        g += parent.G;
-        bool fresh = node.m_State == AStarNodeState::Init;
-        if (!fresh && g >= node.G) return;
-        node.G = g, node.m_Parent = &parent, node.direction = direction;
-        if (!fresh) return open.SiftUpNode(&node);
-        node.H = method.GetH(tile), node.m_State = AStarNodeState::Open;
-        open.Push(&node);
-        if (method.IsArrive(tile)) end = &node;
-    }
+    std::unordered_map<uint64_t, uint32_t> numbers_;
+    std::vector<std::unique_ptr<Block>> blocks_;
+    std::vector<Item> heap_;
+    int found_ = 0, nearest_ = 0;
+    ivec2 last_{0};
+    bool arrived_ = false;
 };
 }  // namespace
 
@@ -152,18 +176,9 @@ bool AStar::Search(ivec2 start, std::vector<ivec2>& path, AStarMethod* method, i
     if (!method) throw std::invalid_argument("[Atar.Search]method can't be null!");
     path.clear();
     if (method->IsArrive(start)) return true;
-    SearchRun run{*method};
-    run.Start(start);
-    while (run.FindNode(maxStep)) {
-    }
-    const AStarNode* last = run.end;
-    if (!last) {
-        last = &*std::min_element(run.pool.nodes.begin(), run.pool.nodes.end(),
-                                  [](const AStarNode& a, const AStarNode& b) { return a.H < b.H; });
-        if (last->tile == start) return false;
-    }
-    for (; last; last = last->m_Parent) path.push_back(last->tile);
-    std::reverse(path.begin(), path.end());
-    return run.end != nullptr;
+    GridSearch search(*method, start);
+    bool arrived = search.Run(maxStep);
+    search.WayBack(path);
+    return arrived;
 }
 }  // namespace Framework

@@ -35,36 +35,6 @@ public:
     virtual bool IsArrive(glm::ivec2 point) = 0;
 };
 
-enum class AStarNodeState { Init, Open, Close };
-
-struct AStarNode {
-    glm::ivec2 tile{0};
-    int G = 0, H = 0;
-    AStarNode* m_Parent = nullptr;
-    AStarNodeState m_State = AStarNodeState::Init;
-    Direction8 direction = Direction8::Max;  // of the step that reached it
-    int place = 0;                           // in the open list
-    int F() const { return G + H; }
-};
-
-/// The open nodes, the one with the smallest F on top; of equal ones the earlier stays above.
-class AStarOpen {
-public:
-    int Count = 0;
-    void Push(AStarNode* node);
-    /// Raises an error when it is empty.
-    AStarNode* Top() const;
-    AStarNode* Pop();
-    /// After the node's F became smaller.
-    void SiftUpNode(AStarNode* node) { SiftUp(node->place, node); }
-    void Clear() { Count = 0; }
-
-private:
-    void SiftUp(int n, AStarNode* node);
-    void Put(int n, AStarNode* node) { m_Heap[size_t(n)] = node, node->place = n; }
-    std::vector<AStarNode*> m_Heap = std::vector<AStarNode*>(1024);
-};
-
 class AStar {
 public:
     /// True when a goal was reached: the path has both ends, and none when the start is a goal. Else it leads to the
