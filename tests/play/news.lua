@@ -13,7 +13,7 @@ wait("zq.loginAsked and zq.panels.login.view", 60)
 seconds(0.5)
 tap("Your name") write("Anna") frames(2)
 tap("Enter the town")
-wait("zq.town.progress == 1 and not zq.panels.scenery.view", 120)
+wait("zq.maps.progress == 1 and not zq.panels.scenery.view", 120)
 check(width("icons/faces/smile.png") == 128)
 
 -- On the server: another picture, and a level that nobody knew.
