@@ -3,8 +3,8 @@
 wait("zq.panels.login.view and zq.panels.scenery.view", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
-game "zq.town.enter()"
-wait("zq.town.progress == 1", 120)
+game "zq.maps.enter('town')"
+wait("zq.maps.progress == 1", 120)
 game [[
     for _, name in ipairs { "People", "Town" } do engine.SceneObject.FindActive(name):SetActive(false) end
     local camera = engine.Camera.main
