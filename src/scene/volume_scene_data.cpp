@@ -70,7 +70,7 @@ void VolumeSceneData::WhenDestroyed() {
     shared.inited = false;  // the next one to start takes the values of its own scene
 }
 bool VolumeSceneData::Contains(engine::vec3 point) const {
-    engine::vec3 apart = glm::abs(point - GetTransform().PointToWorld(center_));
+    engine::vec3 apart = engine::Abs(point - GetTransform().PointToWorld(center_));
     return glm::all(glm::lessThanEqual(apart, size_ * 0.5f));
 }
 void VolumeSceneData::EachFrame(float seconds) {
