@@ -211,7 +211,7 @@ class Land:
                 "position": [round(x, 2), round(y, 2), round(z, 2)],
                 "rotation": [0, round(yaw % 360, 1), 0],
                 "scale": scale,
-                "components": [{"type": "MeshRenderer", "mesh": "%s:%s" % (model, mesh), "materials": ["%s:town" % model]}, {"type": "MeshCollider", "mesh": "%s:%s" % (model, mesh)}],
+                "components": [{"type": "MeshRenderer", "mesh": "%s:%s" % (model, mesh), "materials": ["%s:%s" % (model, mesh)]}, {"type": "MeshCollider", "mesh": "%s:%s" % (model, mesh)}],
             }
         )
 

@@ -58,7 +58,7 @@ void CameraView::SetCameraParameter(const LuaTable& settings) {
     }
     originEulerX = angle.x;
 
-    float distance = Held(isLockedView ? defaultDistance : currentSavedDistance(), minDistance, maxDistance);
+    float distance = Limit(isLockedView ? defaultDistance : currentSavedDistance(), minDistance, maxDistance);
     SetCurrentSavedDistance(distance);
     // One of 0 or less would never get there.
     auto multiplier = [&](const char* key) {
@@ -87,7 +87,7 @@ void CameraView::SetCameraParameter(const LuaTable& settings) {
 
 /// A camera shows nothing at 0 degrees and the wrong way round at 180.
 float CameraView::ReadFov(const LuaTable& table, const char* key, float fallback) const {
-    return Held(ReadNumber(table, key, fallback, this), 1, 170);
+    return Limit(ReadNumber(table, key, fallback, this), 1, 170);
 }
 
 void CameraView::UpdateViewMode() {

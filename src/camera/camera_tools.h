@@ -17,7 +17,7 @@ inline Entites::EntityMainPlayer* Player() {
 }
 
 /// Between both; settings of the scripts may have them the wrong way round, then the lower one counts.
-inline float Held(float value, float low, float high) {
+inline float Limit(float value, float low, float high) {
     return std::max(low, std::min(value, high));
 }
 inline bool IsFinite(float value) {

@@ -151,7 +151,7 @@ void CameraView::UpdateDistance(float seconds) {
     if (curScaleSpeed <= 1e-4f) return;
     float part = cameraData->scaleSpeed2DecTime.Evaluate(curScaleSpeed);
     if (part < 1e-4f) return;
-    currentDistance = targetDistance = Held(currentDistance + part * scaleDirection * 10, minDistance, maxDistance);
+    currentDistance = targetDistance = Limit(currentDistance + part * scaleDirection * 10, minDistance, maxDistance);
     curScaleSpeed = 0;
     UpdateNearModeStep();
     ResetTopLogo();
@@ -248,7 +248,7 @@ void CameraView::SetPitch(float value) {
     GetTransform().SetRotation(targetRotation);
 }
 float CameraView::HeldPitch(float pitch) const {
-    return Held(pitch >= 180 ? pitch - 360 : pitch, minPitch, maxPitch);
+    return Limit(pitch >= 180 ? pitch - 360 : pitch, minPitch, maxPitch);
 }
 engine::vec3 CameraView::forward() const {
     vec3 f = GetTransform().Forward();
@@ -316,7 +316,7 @@ void CameraView::SetTimeScale(float duration, vec4 position, float timeScale, fl
     if (!(duration > 0)) duration = 0;  // ends in its first step, turned all the way
     timeScaleMode = true;
     timeScaleStartTime = GetWorld().clock.time;
-    GetWorld().clock.timeScale = Held(timeScale, slowestTime, 100);
+    GetWorld().clock.timeScale = Limit(timeScale, slowestTime, 100);
     timeScaleDutation = duration;
     timeScaleModeTargetMonsterPosition = vec3(position);
     timeScaleStartY = engine::ToEuler(targetRotation).y;
@@ -450,6 +450,9 @@ DESCRIBE(CameraView) {
                 &Self::fovScaleTimeInCVM, &Self::dragDelayTime, &Self::accelerationSpeed, &Self::accelerationMin,
                 &Self::accelerationMax, &Self::flyDelay, &Self::flyBoostDelay, &Self::flyRotateX,
                 &Self::rightPopVec3>();
+    type.Property<&IsAtRest>("isStopCal");
+    type.States<&Self::lookAtTransform>();
+    type.Methods<&Self::GetCameraTargetPosition>();
 }
 }  // namespace ZQ::FwGame
 

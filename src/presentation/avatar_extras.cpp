@@ -34,7 +34,7 @@ using engine::Transform;
 using Utility::Format;
 using Utility::GameLog;
 
-static void DetachAndDestroy(SceneObject* object) {
+static void TakeAway(SceneObject* object) {
     object->SetParent(nullptr);
     engine::Destroy(object);
 }
@@ -115,7 +115,7 @@ void AvatarModelLoader::cleartEffectModel(const std::string& key) {
         SceneObject* object = task && (key.empty() || name == key) ? task->modelObj() : nullptr;
         if (!object) continue;
         Unregister(*object, true);
-        DetachAndDestroy(object);
+        TakeAway(object);
         task->Forget();
     }
 }

@@ -297,11 +297,22 @@ DESCRIBE(TerrainAutoBuild) {
     type.States<&TerrainAutoBuild::mat>();
     type.Methods<&TerrainAutoBuild::ApplyHeight>();
 }
+/// Files write sixteen numbers for each place, column by column.
+static std::vector<float> GetPlaces(const TerrainDepthPrePass& pass) {
+    std::vector<float> numbers;
+    for (const engine::mat4& place : pass.mats) numbers.insert(numbers.end(), &place[0][0], &place[0][0] + 16);
+    return numbers;
+}
+static void SetPlaces(TerrainDepthPrePass& pass, const std::vector<float>& numbers) {
+    pass.mats.resize(numbers.size() / 16);
+    for (size_t i = 0; i < pass.mats.size() * 16; ++i) pass.mats[i / 16][int(i / 4 % 4)][int(i % 4)] = numbers[i];
+}
 DESCRIBE(TerrainDepthPrePass) {
     type.Base<engine::Component>();
     type.Summary("Draws ground meshes ahead of everything else.");
     type.Fields<&TerrainDepthPrePass::depthPrepass, &TerrainDepthPrePass::terrains, &TerrainDepthPrePass::meshs,
-                &TerrainDepthPrePass::mats, &TerrainDepthPrePass::count>();
+                &TerrainDepthPrePass::count>();
+    type.SavedProperty<&GetPlaces, &SetPlaces>("mats");
     type.Methods<&TerrainDepthPrePass::Init>();
 }
 }  // namespace ZQ

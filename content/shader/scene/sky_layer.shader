@@ -29,7 +29,7 @@ vertex
 void main() {
     vUv = aUv0.xy * _SkyTex_ST.xy + _SkyTex_ST.zw;
     gl_Position = ToClip(aPosition);
-    gl_Position.z = min(gl_Position.z, gl_Position.w * 0.99999);
+    gl_Position.z = gl_Position.w * 0.99999;  // behind everything, however small the dome is
 }
 end
 fragment

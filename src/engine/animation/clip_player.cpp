@@ -163,7 +163,7 @@ void ClipPlayer::Advance(float seconds) {
         if (alive) SendClipEvent(Owner(), ClipEvent(*event));  // which may unload the clip
 }
 
-static bool PlayFor(ClipPlayer& player, std::optional<std::string> name) {
+static bool PlayClipFor(ClipPlayer& player, std::optional<std::string> name) {
     return player.Play(name.value_or(""));
 }
 static bool IsPlayingFor(ClipPlayer& player, std::optional<std::string> name) {
@@ -178,7 +178,7 @@ DESCRIBE(ClipPlayer) {
     type.Fields<&ClipPlayer::clip, &ClipPlayer::clips, &ClipPlayer::playAutomatically, &ClipPlayer::onlyWhenSeen>();
     type.Methods<&ClipPlayer::AddClip, &ClipPlayer::RemoveClip, &ClipPlayer::GetClip, &ClipPlayer::ClipNames,
                  &ClipPlayer::PlayNext, &ClipPlayer::Stop, &ClipPlayer::Sample>();
-    type.Method<&PlayFor>("Play");
+    type.Method<&PlayClipFor>("Play");
     type.Method<&IsPlayingFor>("IsPlaying");
     type.Method<&SetSpeedFor>("SetSpeed");
     type.Property<&ClipPlayer::Time, &ClipPlayer::SetTime>("time");

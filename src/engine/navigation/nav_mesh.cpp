@@ -42,7 +42,9 @@ struct Cells {
 std::string PackVoxels(const rcCompactHeightfield& field) {
     std::string raw;
     auto add = [&](auto value) { raw.append(reinterpret_cast<const char*>(&value), sizeof value); };
-    add(field.width), add(field.height), add(field.spanCount), add(field.bmin), add(field.bmax);
+    add(field.width), add(field.height), add(field.spanCount);
+    for (float value : field.bmin) add(value);
+    for (float value : field.bmax) add(value);
     for (int i = 0; i < field.width * field.height; ++i) add(uint8_t(field.cells[i].count));
     unsigned short before = 0;
     for (int i = 0; i < field.spanCount; ++i) add(uint16_t(field.spans[i].y - std::exchange(before, field.spans[i].y)));

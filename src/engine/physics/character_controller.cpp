@@ -30,6 +30,21 @@ struct Walker {
         return physics.Nearest({&body, identity, at, way, glm::length(way), filter}, hit);
     }
 
+    /// The round end touches a high step's edge as it touches a slope: heights before and behind tell them apart.
+    bool IsSlope(const RaycastHit& touched) {
+        vec3 into = Normalized({-touched.normal.x, 0, -touched.normal.z});
+        if (into == vec3(0)) return true;
+        constexpr float apart = 0.04f;
+        float heights[2];
+        for (int i = 0; i < 2; ++i) {
+            vec3 from = touched.point + into * (i ? apart : -apart) + vec3(0, 0.25f, 0);
+            RaycastHit hit;
+            if (!physics.Nearest({nullptr, identity, from, {0, -1, 0}, 1, filter}, hit)) return false;
+            heights[i] = hit.point.y;
+        }
+        return heights[1] - heights[0] < 2 * apart * (std::sqrt(1 - flattest * flattest) / flattest + 0.1f);
+    }
+
     /// Along walls, and up what can be walked on.
     vec3 Slide(vec3 feet, vec3 go) {
         const vec3 wish = go;
@@ -44,7 +59,7 @@ struct Walker {
             feet += direction * free;
             go -= direction * free;
             vec3 normal = hit.normal, wall = Normalized({normal.x, 0, normal.z});
-            if (normal.y >= flattest) {
+            if (normal.y >= flattest && IsSlope(hit)) {
                 go.y = -(normal.x * go.x + normal.z * go.z) / normal.y;
             } else {
                 touched |= CharacterController::Sides;
@@ -73,12 +88,10 @@ struct Walker {
             }
             feet.y += up;
         }
-        // What lies a little higher than was asked for is the same ground, told less exactly.
-        constexpr float same = 0.05f;
-        grounded = Ground(feet, std::min(wanted, feet.y) - same, hit);
+        float lower = std::min(wanted, feet.y);
+        grounded = Ground(feet, lower - 0.05f, hit);
         if (grounded) touched |= CharacterController::Below;
-        float ground = grounded ? hit.point.y : wanted;
-        feet.y = ground > wanted + same ? ground : std::min(wanted, feet.y);
+        feet.y = grounded ? std::max(lower, hit.point.y) : lower;
         return feet;
     }
 };

@@ -42,7 +42,8 @@ TEST(Casts, ABoxAMeshAndAHullOfTheSameShapeAnswerAlike) {
     vec3 size(1, 2, 0.5f);
     Mesh* mesh = BoxMesh(size);
     quat turn = FromEuler({20, 50, 10});
-    Put<BoxCollider>(world, {5, 0, 0}, 1, turn, vec3(1.5f))->SetSize(size);
+    auto* box = Put<BoxCollider>(world, {5, 0, 0}, 1, turn, vec3(1.5f));
+    box->SetSize(size);
     Put<MeshCollider>(world, {5, 0, 0}, 2, turn, vec3(1.5f))->SetMesh(mesh);
     auto* hull = Put<MeshCollider>(world, {5, 0, 0}, 3, turn, vec3(1.5f));
     hull->SetMesh(mesh), hull->SetConvex(true);
@@ -64,12 +65,13 @@ TEST(Casts, ABoxAMeshAndAHullOfTheSameShapeAnswerAlike) {
                 ASSERT_GT(glm::dot(hit[0].normal, hit[other].normal), 0.999f);
                 ASSERT_LT(glm::dot(hit[0].normal, way), 0);
             }
-            if (swept[0]) ASSERT_NEAR(sweep[0].distance, sweep[other].distance, 0.01f) << i << " " << other;
         }
         // A ball of 0.3 m stops where the nearest point of the box is 0.3 m away.
-        if (!swept[0]) continue;
-        vec3 middle = from + glm::normalize(way) * sweep[0].distance;
-        ASSERT_NEAR(glm::distance(sweep[0].collider->ClosestPoint(middle), middle), 0.3f, 0.01f);
+        for (const RaycastHit& ball : sweep) {
+            if (!swept[0]) break;
+            vec3 middle = from + glm::normalize(way) * ball.distance;
+            ASSERT_NEAR(glm::distance(box->ClosestPoint(middle), middle), 0.3f, 0.01f) << i;
+        }
     }
     EXPECT_GT(hits, 500);
     EXPECT_GT(sweeps, hits);
@@ -151,11 +153,15 @@ TEST(Casts, TheGroundIsItsGridForRaysSweepsAndHeights) {
         vec3 way = random.OnSphere() - vec3(0, 0.6f, 0);
         ASSERT_EQ(physics.Raycast(at + vec3(-10, 2, 4), way, 60, hit, 1u << 10),
                   physics.Raycast(at + vec3(-10, 2, 4), way, 60, same, 1u << 11));
-        if (hit.collider && same.collider) ASSERT_NEAR(hit.distance, same.distance, 2e-3f);
+        if (hit.collider && same.collider) {
+            ASSERT_NEAR(hit.distance, same.distance, 2e-3f);
+        }
         RaycastHit ball, other;
         ASSERT_EQ(physics.SphereCast(at + vec3(-10, 2, 4), 0.4f, way, 20, ball, 1u << 10),
                   physics.SphereCast(at + vec3(-10, 2, 4), 0.4f, way, 20, other, 1u << 11));
-        if (ball.collider) ASSERT_NEAR(ball.distance, other.distance, 0.01f);
+        if (ball.collider) {
+            ASSERT_NEAR(ball.distance, other.distance, 0.01f);
+        }
     }
     EXPECT_FALSE(physics.Raycast({-11, 10, 5}, {0, -1, 0}, 50, 1u << 10)) << "past the edge";
     EXPECT_FALSE(physics.Raycast({0, 0, 8}, {0, 1, 0}, 50, 1u << 10)) << "from below";

@@ -76,7 +76,8 @@ TEST(Character, RestsInCornersAndNeverPassesWalls) {
     int trembling = 0;
     float apart = 0;
     for (int round = 0; round < 150; ++round) {
-        float angle = random.Float(30, 150), turn = random.Float(0, 360), into = random.Float(-40, 40);
+        float angle = random.Float(30, 150), turn = random.Float(0, 360);
+        float into = random.Float(-1, 1) * (82 - angle / 2);  // more, and it would leave along a wall
         float thick = random.Float(0.02f, 0.5f);
         vec3 ends[2];
         for (int rate : {15, 60}) {

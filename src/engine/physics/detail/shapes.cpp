@@ -98,7 +98,7 @@ static bool RayTriangle(vec3 from, vec3 way, vec3 a, vec3 b, vec3 c, float& frac
     float t = glm::dot(from - a, n);
     if (t < 0 || t > fraction * against) return false;
     vec3 e = glm::cross(from - a, way);
-    float v = -glm::dot(ac, e), w = glm::dot(ab, e), slack = -1e-5f * against;
+    float v = glm::dot(ac, e), w = -glm::dot(ab, e), slack = -1e-5f * against;
     if (v < slack || w < slack || v + w > against - slack) return false;
     fraction = t / against;
     normal = n / glm::length(n);
