@@ -38,6 +38,8 @@ EVENTS = {
     "run": ((0, "PlayFootsteps", "right"), (0.28, "PlayFootsteps", "left")),
     "land": ((0, "PlayFootsteps", "right"), (0.02, "PlayFootsteps", "left")),
     "draw": ((0.28, "EquipWeapon", 0), (0.28, "EquipWeapon", 1)),
+    "mount": ((0.68, "OnStartMountAnimEnd", ""),),
+    "dismount": ((0.66, "OnStopMountAnimEnd", ""),),
     "sheathe": ((0.68, "WithdrawWeapon", 0), (0.68, "WithdrawWeapon", 1)),
 }
 CALM = ("idle", "fight_idle", "fly_idle", "fly", "swim")

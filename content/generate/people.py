@@ -872,6 +872,32 @@ def eyeballs():
     return model
 
 
+def shadow():
+    """The coarse body that throws the shadow of all outfits."""
+    model, biped = skeleton("shadow")
+    m = model.mesh("shadow")
+    m.material = "eyes"
+    grey, skin = (1, 1, 1), biped.skeleton.skin
+
+    def at(bone):
+        return biped.place["Bip001 " + bone]
+
+    with m.using(skin=skin("Bip001 Head")):
+        m.ball(add(HEAD, (0, 0.03, 0)), 0.25, grey, 6, 8)
+    with m.using(skin=skin("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1")):
+        rings = ((0.48, 0.18, 0.15), (0.74, 0.14, 0.1), (0.95, 0.15, 0.11), (1.08, 0.1, 0.08))
+        m.loft([circle(rx, rz, 8, y=y) for y, rx, rz in rings], grey)
+    for side in "LR":
+        arm, leg = ("%s UpperArm", "%s Forearm", "%s Hand"), ("%s Thigh", "%s Calf", "%s Foot")
+        for bones, radii in ((arm, (0.06, 0.05, 0.05)), (leg, (0.09, 0.08, 0.08))):
+            bones = [b % side for b in bones]
+            with m.using(skin=skin(*("Bip001 " + b for b in bones))):
+                m.tube([at(b) for b in bones], radii, grey, 6)
+        with m.using(skin=skin("Bip001 %s Foot" % side)):
+            m.ball(add(at("%s Foot" % side), (0, -0.02, 0.05)), (0.07, 0.06, 0.12), grey, 4, 6)
+    return model
+
+
 def write(folder):
     os.makedirs(folder, exist_ok=True)
     MATERIALS["eyes"] = Material("textures/brush.png", rough=0.3)
@@ -892,6 +918,7 @@ def write(folder):
     people_clips(biped)
     model.write(os.path.join(folder, "moves.glb"))
     eyeballs().write(os.path.join(folder, "eyes.glb"))
+    shadow().write(os.path.join(folder, "shadow.glb"))
 
 
 if __name__ == "__main__":

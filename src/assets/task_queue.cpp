@@ -117,7 +117,7 @@ TemplateLoadTask::TemplateLoadTask(std::string bundlePath, std::string assetName
       pool(from ? std::move(from) : Framework::ResourceManager::defaultPool()) {}
 void TemplateLoadTask::Run() {
     request =
-        pool->InstantiateAsync(_bundlePath, Framework::SceneObjectPool::INVALID_POSITION, engine::identity, nullptr);
+        pool->InstantiateAsync(bundlePath(), Framework::SceneObjectPool::INVALID_POSITION, engine::identity, nullptr);
 }
 bool TemplateLoadTask::Update() {
     if (request && !request->isDone()) return false;

@@ -349,14 +349,16 @@ TEST_F(Contract, TheClientsOwnMaterialsAreThere) {
               {"_DissolveTexture", "_DissolveLength", "_DissolveCutout", "_DissolveColor", "_MainTex", "_NormalTex",
                "_PBRTex"}},
              {"SpecialStateMat", {"_MainTex", "_Color"}},
-             {"Def_Shadow", {"_MainTex"}},
-             {"Def_Shadow2", {"_MainTex"}},
+             {"Def_Shadow", {}},
+             {"Def_Shadow2", {}},
              {"SimpleGreen", {}}}) {
         auto* found =
             static_cast<Material*>(world.findAsset(Print("Shader/Materials/{}.mat", name), TypeFor<Material>()));
         ASSERT_TRUE(found) << name;
         EXPECT_EQ(found->name, name);
         for (auto* property : properties) EXPECT_TRUE(found->HasProperty(property)) << name << ": " << property;
+        EXPECT_TRUE(found->Works()) << name;
+        if (std::string_view(name).starts_with("Def_Shadow")) continue;  // nothing to see but in shadow maps
         quad->SetSharedMaterial(found);
         EXPECT_GT(image::CompareTo(empty, Look(name), 6).differing, 300) << name;
     }

@@ -1,4 +1,5 @@
 -- The interface itself: layers, and panels that follow the shape of the screen.
 
 ui = require "ui.kit"
+figures = require "ui.figures"
 engine.onFrame:Add(ui.watchScreen)

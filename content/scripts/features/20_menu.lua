@@ -8,6 +8,7 @@ zq.panels.menu = {
     onEscape = ui.passBackKey,
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
+        ui.onClick(view, "Row/Wardrobe", function() ui.open("wardrobe") end)
         ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
         ui.onClick(view, "Row/Settings", function() ui.open("settings") end)
     end,

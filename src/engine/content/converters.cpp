@@ -105,7 +105,7 @@ std::vector<Converter> StandardConverters() {
     for (auto [extension, kind] : {std::pair(".lvl", "scene"),
                                    {".prefab", "template"},
                                    {".mat", "material"},
-                                        {".svc", "variants"},
+                                   {".svc", "variants"},
                                    {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));

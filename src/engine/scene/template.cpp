@@ -261,7 +261,8 @@ void TreeBuilder::Fill(SceneObject& object, const Json& json, bool fromTemplate)
         } else if (key == "children") {
             is(value.IsArray(), "a list");
             for (const Json& child : value) {
-                SceneObject* there = fromTemplate && !child.Has("template") ? object.Find(child["name"].Text()) : nullptr;
+                SceneObject* there =
+                    fromTemplate && !child.Has("template") ? object.Find(child["name"].Text()) : nullptr;
                 if (there)
                     Fill(*there, child, true);  // one that a template brought is changed
                 else

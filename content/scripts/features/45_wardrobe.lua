@@ -1,0 +1,109 @@
+-- The wardrobe: what the player's figure wears, its hair, what it carries, and how it stands. Kept on the device.
+
+local prefs = ZQ.Utility.PrefsUtil
+local outfits = { { "Wanderer", 101 }, { "Star mage", 102 }, { "Guard", 103 } }
+
+local function held(id, place, stowed)
+    return { modelId = id, hangData = { type = 0, attachHp = place, hangHp = stowed, attachMountHp = place, hangMountHp = stowed,
+                                        attachHp2 = place, hangHp2 = stowed } }
+end
+local right, left = "HP_hand_right_item1", "HP_hand_left_item1"
+local weapons = {
+    { "None", {} },
+    { "Sword", { held(2001, right, "HP_waist_left") } },
+    { "Sword, shield", { held(2001, right, "HP_waist_left"), held(2004, left, "HP_back") } },
+    { "Great sword", { held(2002, right, "HP_back_weapon") } },
+    { "Staff", { held(2003, right, "HP_back_weapon") } },
+    { "Two swords", { held(2005, right, "HP_waist_left"), held(2005, left, "HP_waist_right") } },
+}
+local hair = {
+    { "Own", false }, { "Chestnut", { 0.45, 0.22, 0.12, 1 } }, { "Gold", { 0.95, 0.74, 0.34, 1 } }, { "Copper", { 0.82, 0.36, 0.16, 1 } },
+    { "Night", { 0.13, 0.12, 0.2, 1 } }, { "Sea", { 0.2, 0.55, 0.62, 1 } }, { "Rose", { 0.9, 0.45, 0.58, 1 } },
+}
+local poses = {
+    { "Stands", "idle" }, { "On guard", "fight_idle" }, { "Greets", "idle_p" }, { "Walks", "walk" }, { "Runs", "run" }, { "Strikes", "skill1" },
+    { "Casts", "skill4" }, { "Flies", "fly_idle" }, { "Swims", "swim" },
+}
+-- What can be chosen: name on the panel, key in what is kept, choices.
+local rows = {
+    { "Head", "head", outfits }, { "Body", "body", outfits }, { "Arms", "arm", outfits }, { "Legs", "leg", outfits }, { "Feet", "foot", outfits },
+    { "Hair", "hair", hair }, { "Weapon", "weapon", weapons }, { "Drawn", "drawn", { { "Stowed", false }, { "In hand", true } } },
+    { "Pose", "pose", poses },
+}
+
+local wardrobe = { chosen = {} }
+zq.panels.wardrobe = wardrobe
+for _, row in ipairs(rows) do wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], 1), #row[3]) end
+
+local function value(key)
+    for _, row in ipairs(rows) do
+        if row[2] == key then return row[3][wardrobe.chosen[key]][2] end
+    end
+end
+
+--- As scripts describe a figure; the world shows the player by it, too.
+function wardrobe.description()
+    local model = { physique = 1, eyeball = 1 }
+    for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do model[key] = value(key) end
+    local color = value("hair")
+    if color then
+        local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end
+        model.hairColor = { hairColor = color, hairColor2 = lit(0.75, 0.25), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
+    end
+    local carried = { isEquip = true, inCombat = value("drawn"), needEquipModel = true }
+    for i, weapon in ipairs(value("weapon")) do carried[i] = weapon end
+    return { modelInfo = model, weaponsInfo = carried }
+end
+
+function wardrobe:onCreate(view)
+    ui.onClick(view, "Window/Close", function() ui.close(view) end)
+    for _, row in ipairs(rows) do
+        local line = ui.add(view, "wardrobe/row", "Window/Rows")
+        ui.part(line, "Name", engine.Text).text = row[1]
+        local function step(by)
+            local key, count = row[2], #row[3]
+            self.chosen[key] = (self.chosen[key] - 1 + by) % count + 1
+            prefs.SetInt("wardrobe_" .. key, self.chosen[key])
+            ui.part(line, "Value", engine.Text).text = row[3][self.chosen[key]][1]
+            if by ~= 0 then self:dress(key == "pose") end
+        end
+        ui.onClick(line, "Back", function() step(-1) end)
+        ui.onClick(line, "Next", function() step(1) end)
+        step(0)
+    end
+    self:enter(view)
+end
+
+--- The figure has a camera of its own before the town; the world's rests meanwhile.
+function wardrobe:enter(view)
+    self.worldCamera = engine.Camera.main
+    if self.worldCamera then self.worldCamera.enabled = false end
+    self.figure = figures.show(self.description(), { -3.2, 0, -12.6 }, 180)
+    self:dress(true)
+    self.camera = engine.SceneObject.New("Wardrobe camera")
+    self.camera.transform.position = { -2.35, 1.05, -16.4 }
+    self.camera.transform.eulerAngles = { 2, 0, 0 }
+    local camera = self.camera:AddComponent(engine.Camera)
+    camera.fieldOfView, camera.cullingMask = 32, -33
+    self.camera.tag = "MainCamera"
+    local display = self.camera:AddComponent(DisplayController)
+    display.minFov, display.maxFov = 14, 40
+    display:AddAvatarTransform({ index = 0, transform = self.figure.object.transform })
+    local pan, input = ui.part(view, "Turn", Glimora.Panel.TouchPan), ZQ.AppFacade.inputManager
+    pan.actionDrag = function(delta) input:InGameAvaterDrag(delta) end
+    pan.actionZoom = function(amount) input:InGameCameraZoom(amount * -40) end
+end
+
+function wardrobe:dress(onlyPose)
+    if not self.figure then return end
+    self.figure.pose = value("pose")
+    if onlyPose then return figures.play(self.figure, self.figure.pose) end
+    figures.change(self.figure, self.description())
+end
+
+function wardrobe:onDestroy()
+    if self.figure then figures.remove(self.figure) end
+    if self.camera then engine.SceneObject.Destroy(self.camera) end
+    if self.worldCamera then self.worldCamera.enabled = true end
+    self.figure, self.camera, self.worldCamera = nil, nil, nil
+end
