@@ -6,8 +6,8 @@ import json
 import os
 
 import palette as P
-from modelling import quaternion, sub
-from people import HAIR, HEAD, PARTS, skeleton
+from modelling import add, quaternion, sub
+from people import HAIR, HEAD, LOW, PARTS, skeleton
 
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..")
 BRUSH = "models/textures/brush.png"
@@ -221,7 +221,7 @@ def outfit(number):
     for part in (*PARTS, "hair"):
         base = "1_%d_%s" % (number, part)
         if part == "hair":
-            tip, shine = P.mix(HAIR[number], (1, 1, 1), 0.25), P.mix(HAIR[number], (1, 1, 1), 0.4)
+            tip, shine = P.mix((1, 1, 1), HAIR[number], 0.25), P.mix(HAIR[number], (1, 1, 1), 0.4)
             material(folder + base + "_0", "Hair", Color=(*HAIR[number], 1), MixedColor=(*tip, 1),
                      SpecularColor=(*(c * 0.35 for c in shine), 1), SpecularColor2=(*(c * 0.12 for c in shine), 1),
                      OutlineWidth=0.005)  # fmt: skip
@@ -245,7 +245,7 @@ def outfit(number):
             hair = "1_%d_hair" % number
             children.append(node(hair, skin("%s:%s" % (model, hair), folder + hair + "_0.mat", castShadows=False)))
         children += [node(k, {"type": "engine.SpringBone", **v}) for k, v in SWINGS.get((number, part), {}).items()]
-        prefab("character/1/prefabs/" + base, components, children)
+        prefab("character/1/prefabs/" + base, components, children, active=False)  # until it has a skeleton
     own = folder + "1_%d_" % number
     for level, colour in enumerate(LEVELS):
         rim(own + str(level), colour, 0.25 + 0.2 * level)
@@ -262,13 +262,14 @@ def write_people():
     prefab(
         "character/1/prefabs/1_shadow",
         [skin("models/people/shadow.glb:shadow", "Shader/Materials/Def_Shadow.mat")],
+        active=False,
     )
     flat = {"type": "engine.SpriteRenderer", "sprite": "pictures/particles/shadow.png", "color": [0, 0, 0, 0.5]}
     prefab("character/1/prefabs/limit_shadow", [flat], scale=0.8)
 
     # Eyes are turned backwards, as the look aside counts from there.
     model, _ = skeleton("eyes")
-    middle = sub(HEAD, model.world["Bip001 Head"])
+    middle = add(sub(HEAD, model.world["Bip001 Head"]), (0, LOW, 0))
     material("character/1/eyes/materials/eyes_0", "PBR", Color=(0.36, 0.62, 0.52, 1), Roughness=0.3, OutlineWidth=0)
     eyes = [
         node("Eye" + side, rotation=[0, 180, 0], children=[node(
@@ -307,10 +308,10 @@ def turn(pitch, yaw):
 # --- creatures --------------------------------------------------------------------------------------------------------
 
 
-def write_creature(number, file, meshes, skills, looks):
+def write_creature(number, file, meshes, skills, looks, *components):
     folder, controller = "character/%d/" % number, "character/%d/ani/%d_ani" % (number, number)
     save(controller + ".controller", creature("models/creatures/%s.glb" % file, skills))
-    prefab("%sprefabs/%d_skeleton" % (folder, number), [animator(controller)],
+    prefab("%sprefabs/%d_skeleton" % (folder, number), [animator(controller), *components],
            [node(m, is_part("MainModel"), *look(*looks[i])) for i, m in enumerate(meshes)],
            template="models/creatures/%s.glb" % file)  # fmt: skip
     prefab("%sprefabs/%d_skeleton_ui" % (folder, number), template="%sprefabs/%d_skeleton.prefab" % (folder, number))
@@ -320,9 +321,12 @@ def write_creatures():
     def own(number, *names):
         return [["character/%d/materials/%s" % (number, n)] for n in names]
 
+    falls = {"type": "engine.Puppet", "thickness": 0.32, "mass": 200, "bones": ["Bip001 " + b for b in (
+        "Pelvis", "Spine1", "Head", "L UpperArm", "L Forearm", "R UpperArm", "R Forearm", "L Thigh", "L Calf", "R Thigh",
+        "R Calf")]}  # fmt: skip
     write_creature(30001, "wolf", ["wolf_body"], ["attack1"], own(30001, "30001_Mat_1"))
     write_creature(30002, "golem", ["golem_body", "golem_core"], ["attack1", "attack2"],
-                   own(30002, "golem_0", "golem_core_0"))  # fmt: skip
+                   own(30002, "golem_0", "golem_core_0"), falls)  # fmt: skip
     write_creature(30003, "slime", ["slime_body"], ["attack1"], own(30003, "30003_Mat_1"))
     write_creature(20001, "mount_stag", ["mount_stag_body"], ["attack1"], own(20001, "mount_stag_0"))
     for number, tints in ((30001, ((1, 1, 1), (0.62, 0.68, 0.85))), (30003, ((1, 1, 1), (1, 0.62, 0.75)))):

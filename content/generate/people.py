@@ -421,9 +421,9 @@ def torso(m, biped, rings, colour, low):
 
     def skin(p):
         bones = dict(upper(p))
-        t = 0.55 * smooth((0.70 - p[1]) / (0.70 - low)) if p[1] < 0.70 else 0
+        t = 0.85 * smooth(1.3 * (0.70 - p[1]) / (0.70 - low)) if p[1] < 0.70 else 0
         if t:
-            left = smooth(p[0] / 0.2 + 0.5)
+            left = smooth(p[0] / 0.15 + 0.5)
             bones = {b: w * (1 - t) for b, w in bones.items()}
             bones["Bip001 L Thigh"], bones["Bip001 R Thigh"] = t * left, t * (1 - left)
         return list(bones.items())

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/graphics/mesh.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -10,7 +12,13 @@ namespace ZQ::FwGame {
 
 static constexpr float bands = 32;  // of the touch mask
 
-void FacialTouch::WhenStarted() {}
+void FacialTouch::WhenStarted() {
+    engine::Transform& place = GetTransform();
+    for (auto* collider : Owner().GetComponentsBelow<engine::MeshCollider>(true))
+        if (engine::Mesh* mesh = collider->GetMesh())
+            centerDict[collider->Owner().name] =
+                place.PointToLocal(collider->GetTransform().PointToWorld(mesh->GetBounds().Center()));
+}
 
 void FacialTouch::ShowMask(bool on) {
     if (!material) return;
@@ -29,7 +37,13 @@ void FacialTouch::WhenDisabled() {
 }
 
 std::string FacialTouch::RayCast(float x, float y) {
-    return {};
+    if (!castCamera) castCamera = engine::Camera::Main();
+    if (!castCamera) return {};
+    engine::Ray ray = castCamera->ScreenRay({x, y});
+    engine::RaycastHit hit;
+    constexpr float far = 1e5f;
+    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, far, hit, uint32_t(castLayer))) return {};
+    return hit.collider ? hit.collider->Owner().name : std::string();
 }
 
 void FacialTouch::SelectPart(const std::string& key) {

@@ -49,6 +49,8 @@ void ModelView::Initialize(int64_t id, Transform* root, Entites::Entity* shown) 
     avatarModel->Initialize();
     avatarModel->eventSkeletonLoaded.Add(loaded);
     avatarModel->eventSkeletonUnload.Add(unload);
+    // Entities bring their own; a model that only shows carries things, too.
+    if (!shown && !equipsModel) equipsModel = engine::Make<EquipModelLoader>(&object, root, this);
 }
 bool ModelView::IsAllTaskFinished() const {
     return simpleModel ? simpleModel->IsAllTaskFinished() : avatarModel ? avatarModel->IsAllTaskFinished() : true;

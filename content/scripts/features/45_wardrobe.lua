@@ -3,9 +3,13 @@
 local prefs = ZQ.Utility.PrefsUtil
 local outfits = { { "Wanderer", 101 }, { "Star mage", 102 }, { "Guard", 103 } }
 
-local function held(id, place, stowed)
-    return { modelId = id, hangData = { type = 0, attachHp = place, hangHp = stowed, attachMountHp = place, hangMountHp = stowed,
-                                        attachHp2 = place, hangHp2 = stowed } }
+--- What is carried, where it is held and where it is stowed; a second one goes to the places with a 1.
+local function held(id, place, stowed, more)
+    local hang = { type = more and 1 or 0 }
+    for _, key in ipairs { "attachHp", "attachMountHp", "attachHp2", "attachHp1", "attachMountHp1" } do hang[key] = place end
+    for _, key in ipairs { "hangHp", "hangMountHp", "hangHp2", "hangHp1", "hangMountHp1" } do hang[key] = stowed end
+    for key, value in pairs(more or {}) do hang[key] = value end
+    return { modelId = id, primary = true, hangData = hang }
 end
 local right, left = "HP_hand_right_item1", "HP_hand_left_item1"
 local weapons = {
@@ -14,7 +18,7 @@ local weapons = {
     { "Sword, shield", { held(2001, right, "HP_waist_left"), held(2004, left, "HP_back") } },
     { "Great sword", { held(2002, right, "HP_back_weapon") } },
     { "Staff", { held(2003, right, "HP_back_weapon") } },
-    { "Two swords", { held(2005, right, "HP_waist_left"), held(2005, left, "HP_waist_right") } },
+    { "Two swords", { held(2005, right, "HP_waist_left", { attachHp1 = left, hangHp1 = "HP_waist_right" }) } },
 }
 local hair = {
     { "Own", false }, { "Chestnut", { 0.45, 0.22, 0.12, 1 } }, { "Gold", { 0.95, 0.74, 0.34, 1 } }, { "Copper", { 0.82, 0.36, 0.16, 1 } },
@@ -48,7 +52,7 @@ function wardrobe.description()
     local color = value("hair")
     if color then
         local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end
-        model.hairColor = { hairColor = color, hairColor2 = lit(0.75, 0.25), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
+        model.hairColor = { hairColor = color, hairColor2 = lit(0.25, 0.75), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
     end
     local carried = { isEquip = true, inCombat = value("drawn"), needEquipModel = true }
     for i, weapon in ipairs(value("weapon")) do carried[i] = weapon end
@@ -99,6 +103,7 @@ function wardrobe:dress(onlyPose)
     self.figure.pose = value("pose")
     if onlyPose then return figures.play(self.figure, self.figure.pose) end
     figures.change(self.figure, self.description())
+    for slot = 0, #value("weapon") - 1 do self.figure.view:ChangeEquipState(slot, value("drawn")) end
 end
 
 function wardrobe:onDestroy()

@@ -30,11 +30,16 @@ end
 
 function figures.animator(figure) return figure.root:GetComponentBelow(engine.Animator) end
 
+-- What must be so for a state to last.
+local needs = { run = "moving", walk = "moving", fight_idle = "inCombat", fly_idle = "isFly", ride = "isMount" }
+
 --- A state by its name, on whatever layer has it.
 function figures.play(figure, pose)
     figure.pose = pose
     local animator = figures.animator(figure)
-    if animator then animator:CrossFade(pose, 0.15) end
+    if not animator then return end
+    for _, parameter in pairs(needs) do animator:SetBool(parameter, needs[pose] == parameter) end
+    animator:CrossFade(pose, 0.15)
 end
 
 function figures.remove(figure)

@@ -20,11 +20,6 @@ static bool IsZero(engine::vec3 v) {
     return engine::Near(v, engine::vec3(0));
 }
 
-// Until the rig's own comes, which wins.
-[[gnu::weak]] bool CameraView::IsCameraDragging() const {
-    return false;
-}
-
 // --- what the scripts and the entity say ----------------------------------------------------------------------------
 
 void PlayerMotorView::InitFlyParams(const engine::LuaTable& table) {

@@ -13,7 +13,7 @@ namespace engine {
 
 constexpr int longestPath = 512;      // polygons; the rest of a longer one is looked for on the way
 constexpr int nodesAFrame = 6000;     // of path searches, some 2 ms
-constexpr float crowdedAfter = 0.5f;  // seconds without coming nearer
+constexpr float crowdedAfter = 0.5f, givesUpAfter = 3;  // seconds without coming nearer
 constexpr uint64_t nextColumn = uint64_t(1) << 32;
 static float Level(vec3 v) {
     return std::sqrt(v.x * v.x + v.z * v.z);
@@ -205,13 +205,13 @@ void Navigation::Inner::Avoid(float seconds) {
                 float when = speed > 1e-4f ? (apart.x * closing.x + apart.z * closing.z) / speed : 0;
                 vec3 then = apart - closing * std::clamp(when, 0.0f, 2.0f);
                 crossing |= Level(then) < both + 0.1f;
+                if (count == 6 && near[5].distance <= distance) continue;
                 int place = count < 6 ? count++ : 5;
-                if (place == 5 && count == 6 && near[5].walker && near[5].distance < distance) continue;
                 for (; place > 0 && near[place - 1].distance > distance; --place) near[place] = near[place - 1];
                 near[place] = {distance, &other};
             }
         }
-        if (moving && touchesIdle && walker.stuckFor > crowdedAfter) {
+        if (moving && walker.stuckFor > (touchesIdle ? crowdedAfter : givesUpAfter)) {
             Forget(walker);
             agent.velocity_ = vec3(0);
             continue;
@@ -359,7 +359,7 @@ void Navigation::Inner::MarkTiles(const Bounds& box) {
 }
 NavHole Navigation::Inner::HoleOf(const NavMeshObstacle& obstacle) const {
     const Transform& place = obstacle.GetTransform();
-    vec3 scale = glm::abs(place.WorldScale()), half = glm::abs(obstacle.Size() * scale) * 0.5f;
+    vec3 scale = Abs(place.WorldScale()), half = Abs(obstacle.Size() * scale) * 0.5f;
     vec3 middle = place.PointToWorld(obstacle.Center());
     NavHole hole;
     hole.foot = middle - vec3(0, half.y + 1, 0);  // from a metre below the ground on

@@ -130,7 +130,7 @@ std::string FinishTile(const NavTile& tile, const NavMeshSettings& s, const std:
         !rcBuildLayerRegions(&context, *field, cells.border, 16) ||
         !rcBuildContours(&context, *field, 1.1f, int(8 / s.cell), *contours) || contours->nconts == 0 ||
         !rcBuildPolyMesh(&context, *contours, 6, *polygons) || polygons->npolys == 0 ||
-        !rcBuildPolyMeshDetail(&context, *polygons, *field, s.cell * 5, s.cellHeight, *detail))
+        !rcBuildPolyMeshDetail(&context, *polygons, *field, s.cell * 4, 0.07f, *detail))
         return {};
     for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = 1;
 

@@ -15,7 +15,7 @@ namespace engine {
 
 struct NavMeshSettings {
     float radius = 0.4f, height = 1.8f, climb = 0.4f, slope = 60;
-    float cell = 0.2f, cellHeight = 0.1f;
+    float cell = 0.2f, cellHeight = 0.05f;
     int tile = 64;              // cells along a tile's edge
     uint32_t layers = 0x10401;  // 0, 10 and 16: what heights are asked of, without water
 };

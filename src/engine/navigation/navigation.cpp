@@ -96,7 +96,7 @@ bool Navigation::Inner::Nearest(vec3 point, float maxDistance, dtPolyRef& ref, v
     if (mesh) Changed();
     if (!polygons || !std::isfinite(point.x + point.y + point.z) || !(maxDistance >= 0)) return false;
     // Never wider than the mesh, which would take for ever.
-    vec3 far = glm::max(glm::abs(bounds.min - point), glm::abs(bounds.max - point));
+    vec3 far = glm::max(Abs(bounds.min - point), Abs(bounds.max - point));
     float widest = std::min(maxDistance, glm::length(far) + 1);
     for (float reach = std::min(2.0f, widest);; reach = std::min(reach * 4, widest)) {
         ref = Find(point, vec3(reach), nearest);

@@ -117,7 +117,7 @@ int CharacterController::Move(vec3 way) {
     if (!ActiveAndEnabled() || !std::isfinite(way.x + way.y + way.z)) return Nothing;
     Transform& place = GetTransform();
     Physics& physics = GetWorld().Get<Physics>();
-    vec3 scale = glm::abs(place.WorldScale());
+    vec3 scale = Abs(place.WorldScale());
     float radius = radius_ * std::max(scale.x, scale.z), height = std::max(height_ * scale.y, 2 * radius);
     float lift = std::clamp(stepOffset, 0.0f, height - 2 * radius);
     if (!(radius > 1e-5f)) {

@@ -62,7 +62,7 @@ void BoxCollider::SetSize(vec3 size) {
     size_ = size, ShapeChanged();
 }
 std::unique_ptr<btCollisionShape> BoxCollider::MakeShape(vec3 scale) {
-    vec3 half = glm::abs(size_ * scale) * 0.5f;
+    vec3 half = Abs(size_ * scale) * 0.5f;
     // A box may be flat, but not gone.
     if (!(half.x + half.y + half.z < 1e6f) || int(half.x < 1e-5f) + int(half.y < 1e-5f) + int(half.z < 1e-5f) > 1)
         return nullptr;
@@ -117,7 +117,7 @@ static void AddCapsule(TriangleSoup& soup, vec3 middle, const quat& turn, float 
              {{-half - r, 0}, {-half - cap, cap}, {-half, r}, {half, r}, {half + cap, cap}, {half + r, 0}});
 }
 void SphereCollider::AddTriangles(TriangleSoup& soup) const {
-    vec3 scale = glm::abs(GetTransform().WorldScale());
+    vec3 scale = Abs(GetTransform().WorldScale());
     AddCapsule(soup, GetTransform().PointToWorld(center_), identity, 0,
                radius_ * std::max({scale.x, scale.y, scale.z}));
 }
@@ -152,7 +152,7 @@ std::unique_ptr<btCollisionShape> CapsuleCollider::MakeShape(vec3 scale) {
 }
 void CapsuleCollider::AddTriangles(TriangleSoup& soup) const {
     const Transform& place = GetTransform();
-    vec2 size = CapsuleSize(radius_, height_, direction_, glm::abs(place.WorldScale()));
+    vec2 size = CapsuleSize(radius_, height_, direction_, Abs(place.WorldScale()));
     AddCapsule(soup, place.PointToWorld(center_), place.Rotation() * ShapeTurn(), size.y, size.x);
 }
 

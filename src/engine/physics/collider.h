@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "engine/graphics/mesh.h"
 #include "engine/physics/height_grid.h"
 #include "engine/physics/physics.h"
@@ -14,6 +16,11 @@
 class btCollisionShape;
 
 namespace engine {
+
+/// Sizes have no sign. (GLM's own isn't inlined everywhere.)
+inline vec3 Abs(vec3 v) {
+    return {std::abs(v.x), std::abs(v.y), std::abs(v.z)};
+}
 
 /// Triangles in the world, as navigation meshes are baked from them. Fronts as in MeshData.
 struct TriangleSoup {

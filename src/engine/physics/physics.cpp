@@ -62,8 +62,8 @@ void Physics::Inner::Sync() {
         ColliderBody& body = *collider->body_;
         body.moved = false;
         const Transform& place = collider->GetTransform();
-        vec3 scale = glm::abs(place.WorldScale());
-        if (body.reshaped || glm::any(glm::greaterThan(glm::abs(scale - body.scale), scale * 1e-4f))) {
+        vec3 scale = Abs(place.WorldScale());
+        if (body.reshaped || glm::any(glm::greaterThan(Abs(scale - body.scale), scale * 1e-4f))) {
             if (bodies) bodies->Forget(*collider);
             body.reshaped = false;
             body.scale = scale;
@@ -282,7 +282,7 @@ vec3 Physics::Inner::WayOut(const btConvexShape& shape, vec3 at, const quat& tur
 namespace {
 /// Bullet's margins on query shapes as the sweeps want them.
 struct BoxShape : btBoxShape {
-    explicit BoxShape(vec3 half) : btBoxShape(Bt(glm::max(glm::abs(half), 0.002f))) { setMargin(0.001f); }
+    explicit BoxShape(vec3 half) : btBoxShape(Bt(glm::max(Abs(half), 0.002f))) { setMargin(0.001f); }
 };
 /// A capsule between two points: Bullet's own stands along y.
 struct StandingCapsule {
