@@ -3,7 +3,7 @@
 #include "camera/camera_effect_view.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
-#include "core/spare_methods.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "effects/view/effect_view.h"
 #include "engine/animation/animator.h"
@@ -262,6 +262,6 @@ DESCRIBE(DisplayEntity) {
                  &E::OnSkillEnd, &E::OnBreakSkill, &E::ClientAnimMove, &E::SetClientAnimMove, &E::StartSkillAnimMove,
                  &E::StopSkillAnimMove, &E::StartBitten, &E::StopBitten, &E::OnEnterShowPoseState,
                  &E::OnEnterShowSpecialState>();
-    Core::SpareMethods(type);
+    ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Entites

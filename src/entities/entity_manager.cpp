@@ -3,7 +3,7 @@
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
-#include "core/spare_methods.h"
+#include "core/utility/spare_methods.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/camera.h"
 #include "engine/scene/template.h"
@@ -92,6 +92,6 @@ DESCRIBE(EntityManager) {
     type.Summary("Makes entities of a name and a script table.");
     type.States<&EntityManager::mainCamera>();
     type.Methods<&EntityManager::Init, &EntityManager::CreateEntity, &EntityManager::CreateLocalEntity>();
-    Core::SpareMethods(type);
+    ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr

@@ -190,13 +190,7 @@ template <>
 struct Convert<std::string_view> {  // only as an argument: lives as long as the call
     static const char* Name() { return "text"; }
     static void Push(lua_State* L, std::string_view value) { lua_pushlstring(L, value.data(), value.size()); }
-    static std::string_view Read(lua_State* L, int index) {
-        if (lua_isnil(L, index)) return {};
-        if (!lua_isstring(L, index)) WrongKind(L, index, "text");
-        size_t size;
-        const char* text = lua_tolstring(L, index, &size);
-        return {text, size};
-    }
+    static std::string_view Read(lua_State* L, int index);  // numbers and boxed ids become their text on the stack
     static bool Matches(lua_State* L, int index) { return lua_type(L, index) == LUA_TSTRING; }
 };
 template <>

@@ -4,7 +4,7 @@
 #include "core/commands.h"
 #include "core/game_const.h"
 #include "core/notice.h"
-#include "core/spare_methods.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
@@ -306,6 +306,6 @@ DESCRIBE(UIManager) {
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
     type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
     type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
-    Core::SpareMethods(type);
+    ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr
