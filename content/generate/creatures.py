@@ -28,8 +28,8 @@ def eye(m, x, y, z, r, iris, yaw=0, glow=False):
             m.ball((r * 0.24, r * 0.36, r * 0.62), (r * 0.20, r * 0.22, r * 0.12), (1, 1, 1), 4, 6)
 
 
-def slime():
-    model = Model("slime")
+def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0"):
+    model = Model(name)
     s = Skeleton(
         model,
         {
@@ -40,18 +40,18 @@ def slime():
         {"Bip001": (0, 0.1, 0), "Bip001 Head": (0, 0.75, 0)},
     )
     points(model, (0, 0.45, 0.38), (0, 0.3, 0.4), 0.95, 0.5, "Bip001 Head", "Bip001 Spine")
-    m = model.mesh("slime_body")
-    m.material = "slime_0"
+    m = model.mesh(name + "_body")
+    m.material = name + "_0"
 
     def skin(p):
         t = smooth((p[1] - 0.12) / 0.5)
         return [("Bip001 Spine", 1 - t), ("Bip001 Head", t)]
 
     m.skin = skin
-    teal, light = P.rgb("4fb3a0"), P.rgb("c3f0d0")
+    deep, skin_colour, light = P.rgb(low), P.rgb(middle), P.rgb(top)
 
     def colour(p, f):
-        c = P.mix(P.rgb("3a8f93"), teal, smooth(p[1] / 0.3))
+        c = P.mix(deep, skin_colour, smooth(p[1] / 0.3))
         return P.mix(c, light, 0.85 * smooth((p[1] - 0.36) / 0.36))
 
     profile = [
@@ -123,6 +123,11 @@ def slime():
     melt = keyed((0, 1), (0.2, 1.2), (0.55, 0.35), (0.75, 0.2), (1, 0.11))
     s.clip("die", 1.1, 16, lambda t: squash(melt(t)), False)
     return model, [m]
+
+
+def ember_slime():
+    """Comes with a sub-package, while the players are in the town already."""
+    return slime("ember_slime", "8f2f2a", "e0633a", "ffd98a")
 
 
 class Beast:
@@ -811,12 +816,14 @@ def write(folder):
     for name in ("slime", "wolf", "mount_stag", "golem"):
         MATERIALS[name + "_0"] = Material("textures/brush.png", rough=0.3 if name == "slime" else 0.9)
     MATERIALS["golem_core_0"] = Material(glow=(0.9, 0.6, 0.3))
-    for build in (slime, wolf, stag, golem):
+    MATERIALS["ember_slime_0"] = MATERIALS["slime_0"]
+    for build in (slime, wolf, stag, golem, ember_slime):
         model, meshes = build()
         for mesh in meshes:
             if "core" not in mesh.name:
                 mesh.bake(None, 8, 0.7, True)
-        model.write(os.path.join(folder, model.name + ".glb"))
+        place = "../visitors" if model.name == "ember_slime" else ""
+        model.write(os.path.join(folder, place, model.name + ".glb"))
 
 
 if __name__ == "__main__":

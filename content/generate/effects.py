@@ -130,6 +130,29 @@ def rune():
     return halo
 
 
+def shaded(width, height, alpha):
+    """White with alpha(u, v) of the middle of each pixel; v counts from the top."""
+    c = Canvas(width, height)
+    for y in range(height):
+        for x in range(width):
+            a = min(1.0, max(0.0, alpha((x + 0.5) / width, (y + 0.5) / height)))
+            for name in "rgba":
+                getattr(c, name)[y * width + x] = a
+    return c
+
+
+def step(a, b, x):
+    t = min(1.0, max(0.0, (x - a) / (b - a)))
+    return t * t * (3 - 2 * t)
+
+
+def area(distance):
+    """A warning's inside and its rim; distance goes to 1 at the edge."""
+    return lambda u, v: (
+        0.3 + 0.35 * step(0.4, 1, distance(u, v)) + 0.6 * step(0.9, 0.94, distance(u, v))
+    ) * (1 - step(0.985, 1, distance(u, v)))
+
+
 def grey(path_, size, values):
     data = bytearray()
     for v in values:
@@ -256,6 +279,13 @@ def write(folder):
         ("beam", beam()),
         ("rune", rune()),
         ("shadow", dot(128, (0, (*P.INK, 0.62)), (0.45, (*P.INK, 0.5)), (0.85, (*P.INK, 0.08)), (1, (*P.INK, 0)))),
+        # Across a blade's ribbon from its tip inwards, along it from the newest end back.
+        ("ribbon", shaded(64, 128, lambda u, v: (0.25 + 0.75 * step(0.55, 0.05, u)) * step(1, 0.55, u) * step(0, 0.75, v) * step(0, 0.04, u))),
+        ("bolt", shaded(16, 64, lambda u, v: (1 - abs(2 * v - 1)) ** 1.5)),
+        ("edge", shaded(128, 128, lambda u, v: step(0.62, 1.3, math.hypot(2 * u - 1, 2 * v - 1)))),
+        ("area", shaded(128, 128, area(lambda u, v: max(abs(2 * u - 1), abs(2 * v - 1))))),
+        ("area_round", shaded(256, 256, area(lambda u, v: math.hypot(2 * u - 1, 2 * v - 1)))),
+        ("area_sector", shaded(128, 128, area(lambda u, v: math.hypot(u, 1 - v)))),
     ):
         picture.png(os.path.join(particles, name + ".png"))
     soft = drawing.clouds(256, 256, 4, 4, 51, 5)

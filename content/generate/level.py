@@ -42,11 +42,40 @@ FIGURES = (
     ("Listener", "people/1_101", (-2.3, 0, -7.8), 255, "idle", 1.1),
     ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),
     ("Runner", "people/1_101", (8.4, 0, 1.8), 320, "run", 0.2),
-    ("Wolf", "creatures/wolf", (2.6, 0, -8.6), 190, "idle", 0.7),
     ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
-    ("Slime", "creatures/slime", (-1.2, 0, -9.3), 165, "idle", 0.4),
-    ("Golem", "creatures/golem", (4.2, 0, 10.6), 200, "idle", 1.0),
 )
+
+
+# What bars the way: width, height, depth, and where the middle lies; "mesh" for what has an opening.
+SOLID = {
+    "house_wide": (8, 9, 6.4), "house_tall": (5.4, 9, 6), "house_tower": (6.6, 10, 6.4, 0.5, 0.4), "fountain": (5.6, 1.5, 5.6),
+    "gate": "mesh", "wall": (4, 1.4, 0.8), "wall_pillar": (0.9, 2.4, 0.9), "stall_bread": (3, 2.6, 1.8), "stall_fruit": (3, 2.6, 1.8),
+    "bench": (1.8, 1, 0.7), "crate": (0.8, 0.8, 0.8), "barrel": (0.7, 0.9, 0.7), "fence": (2.2, 1.1, 0.2), "lamp": (0.3, 3.5, 0.3),
+    "signpost": (0.3, 2.4, 0.3), "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
+    "tree_round": (0.6, 3.5, 0.6), "tree_pine": (0.6, 3.5, 0.6), "tree_autumn": (0.6, 3.5, 0.6),
+}
+EDGE = 30  # metres from the middle to where nobody gets any further
+
+
+def solid(name):
+    """The collider of a model, as a scene has it; nothing for what one walks through."""
+    size = SOLID.get(name)
+    if not size:
+        return {}
+    if size == "mesh":
+        return {"components": [{"type": "MeshCollider", "mesh": "models/town/%s.glb:%s" % (name, name)}]}
+    w, h, d, x, z = (*size, 0, 0)[:5]
+    return {"components": [{"type": "BoxCollider", "size": [w, h, d], "center": [x, h / 2, z]}]}
+
+
+def ground():
+    """What is stood on, and the walls round it that nobody sees."""
+    box = lambda x, y, z, w, h, d: {"type": "BoxCollider", "size": [w, h, d], "center": [x, y, z]}
+    sides = ((EDGE, 0, 1, 2 * EDGE), (-EDGE, 0, 1, 2 * EDGE), (0, EDGE, 2 * EDGE, 1), (0, -EDGE, 2 * EDGE, 1))
+    return [
+        {"name": "Ground", "layer": 10, "components": [box(0, -0.5, 0, 2 * EDGE, 1, 2 * EDGE), {"type": "NavMeshSurface", "mesh": "level/town/town.navmesh"}]},
+        {"name": "Edge", "layer": 16, "components": [box(x, 10, z, w, 20, d) for x, z, w, d in sides]},
+    ]
 
 
 def placed(name, template, position, yaw, scale=1, **more):
@@ -64,7 +93,7 @@ def objects():
     town, lamps = [], []
     for p in placements:
         name = os.path.basename(p["model"])[:-4]
-        town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"]))
+        town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"], **solid(name)))
         if name == "lamp":
             x, y, z = p["position"]
             lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}]})
@@ -82,6 +111,7 @@ def objects():
             "rotation": towards(EYE, LOOK_AT),
             "components": [{"type": "Camera", "fieldOfView": 52, "farPlane": 400, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
         },
+        *ground(),
         {"name": "Light", "children": [sun, *lamps]},
         {"name": "Town", "children": town},
         {"name": "People", "children": figures},
@@ -106,4 +136,6 @@ def write(path):
 
 
 if __name__ == "__main__":
+    with open(os.path.join(HERE, "..", "level", "town", "town.navmesh"), "w", encoding="utf-8") as mesh:
+        mesh.write('{\n  // Written by generate/level.py: change it there.\n  "scene": "level/town/town.lvl"\n}\n')
     write(os.path.join(HERE, "..", "level", "town", "town.lvl"))

@@ -28,6 +28,7 @@ require "zq.messages"
 require "zq.panels"
 require "zq.scenes"
 require "zq.entities"
+require "zq.actors"
 
 function main()
     local features = engine.scripts("features")

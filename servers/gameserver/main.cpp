@@ -1,7 +1,9 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
-///     gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere] [--lose N]
+///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
+///                [--lose N]
 ///
+/// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
 /// The keys last as long as the server unless they have a file; the client finds its own in the settings of its
 /// package.
@@ -23,13 +25,12 @@
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, GameKeys keys)
+    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, GameKeys keys, engine::Json world)
         : patience(patience),
           keys(std::move(keys)),
           transport(port, everywhere, lostPercent, *this),
-          game([this](World::Player player, world::Code code, const google::protobuf::Message& message) {
-              Send(player, code, message);
-          }) {}
+          game(std::move(world), [this](World::Player player, world::Code code,
+                                        const google::protobuf::Message& message) { Send(player, code, message); }) {}
 
     uint16_t Port() const { return transport.Port(); }
 
@@ -137,14 +138,14 @@ private:
 };
 
 int main(int count, char** arguments) {
-    std::map<std::string, std::string> options{{"--port", "0"},           {"--port-file", ""},  {"--keys", ""},
-                                               {"--client-settings", ""}, {"--everywhere", ""}, {"--lose", "0"},
-                                               {"--patience", "30"}};
+    std::map<std::string, std::string> options{
+        {"--port", "0"},      {"--port-file", ""}, {"--keys", ""},       {"--client-settings", ""},
+        {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
-                         "[--everywhere] [--lose N] [--patience SECONDS]\n";
+                         "[--everywhere] [--lose N] [--patience SECONDS] [--world FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
@@ -165,7 +166,11 @@ int main(int count, char** arguments) {
     try {
         const GameKeys keys = GameKeys::Load(options["--keys"]);
         if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, keys);
+        const std::string& file = options["--world"];
+        const auto text = engine::ReadFile(file);
+        if (!text) throw std::runtime_error("there is no file " + file);
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, keys,
+                          engine::Json::Parse(*text, file, engine::JsonRules::Written));
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
         server.Run();

@@ -6,9 +6,8 @@
 
 #include "engine/base/text.h"
 
-static constexpr float worldSize = 60;      // metres from the middle to each side
 static constexpr float fastestPlayer = 14;  // metres a second, a mount included
-static constexpr int32_t playerModel = 10001;
+static constexpr const char* firstMap = "town";
 
 struct ItemType {
     int32_t type;
@@ -16,31 +15,65 @@ struct ItemType {
     int32_t heals;
 };
 static constexpr ItemType itemTypes[] = {{1, "Honey cake", 30}, {2, "Healing herb", 60}, {3, "Silver coin", 0}};
-
-static float Distance(const world::Position& a, const world::Position& b) {
-    return std::hypot(a.x() - b.x(), a.z() - b.z());
+static bool IsItem(int32_t type) {
+    return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
 
-static float YawTowards(const world::Position& from, const world::Position& to) {
+float Distance(const world::Position& a, const world::Position& b) {
+    return std::hypot(a.x() - b.x(), a.z() - b.z());
+}
+float YawTowards(const world::Position& from, const world::Position& to) {
     return float(std::atan2(to.x() - from.x(), to.z() - from.z()) * 180 / 3.14159265358979);
 }
 
-World::World(Send send, uint32_t seed) : send(std::move(send)), random(seed) {
-    Add(world::PLAYER, "Mira", playerModel, 6, 4, 100);
-    Add(world::PLAYER, "Oswin", playerModel, -7, 2, 100);
-    const struct {
-        const char* name;
-        int32_t model, health;
-    } creatures[] = {{"Meadow slime", 30001, 40}, {"Boar", 30002, 80}, {"Old boar", 30002, 160}};
-    for (int i = 0; i < 7; ++i) {
-        const auto& kind = creatures[i == 6 ? 2 : i % 2];
-        const float angle = float(i) * 0.9f;
-        Add(world::MONSTER, kind.name, kind.model, 22 * std::sin(angle), 22 * std::cos(angle), kind.health);
+World::World(engine::Json given, Send send, uint32_t seed)
+    : data(std::move(given)), send(std::move(send)), random(seed) {
+    auto mapOf = [&](const engine::Json& entry, const char* key = "map") {
+        std::string map = entry[key].Text();
+        if (!data["maps"].Has(map))
+            throw std::runtime_error(engine::Print("world.json:{}: there is no map \"{}\"", entry.line, map));
+        return map;
+    };
+    if (!data["maps"].Has(firstMap)) throw std::runtime_error("world.json: the map \"town\" is missing, where all begin");
+    for (const engine::Json& portal : data["portals"]) {
+        mapOf(portal, "to");
+        const engine::Json& at = portal["at"];
+        Being& being = Add(world::PORTAL, mapOf(portal), portal["name"].Text(), 0, at[0].Float(), at[1].Float(), 0);
+        being.now.mutable_position()->set_yaw(at[2].Float());
+        being.kind = &portal;
     }
-    for (int i = 0; i < 5; ++i) Drop(1 + i % 3, Chance(-10, 10), Chance(-10, 10));
+    for (const engine::Json& person : data["people"])
+        Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), person["at"][0].Float(),
+            person["at"][1].Float(), 100);
+    auto scatter = [&](const engine::Json& entry, auto&& add) {
+        for (int i = 0; i < entry["count"].Int(1); ++i) {
+            const float angle = Chance(0, 6.28f), away = Chance(0, entry["radius"].Float());
+            add(entry["at"][0].Float() + away * std::sin(angle), entry["at"][1].Float() + away * std::cos(angle));
+        }
+    };
+    for (const engine::Json& herd : data["herds"]) {
+        const engine::Json& kind = data["monsters"][herd["monster"].Text()];
+        if (!kind.IsObject())
+            throw std::runtime_error(
+                engine::Print("world.json:{}: there is no monster \"{}\"", herd.line, herd["monster"].Text()));
+        for (const engine::Json& drop : kind["drops"])
+            if (!IsItem(drop.Int()))
+                throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", kind.line, drop.Int()));
+        scatter(herd, [&](float x, float z) {
+            Add(world::MONSTER, mapOf(herd), kind["name"].Text(), kind["model"].Int(), x, z, kind["health"].Int(50))
+                .kind = &kind;
+        });
+    }
+    for (const engine::Json& thing : data["things"]) {
+        if (!IsItem(thing["item"].Int()))
+            throw std::runtime_error(
+                engine::Print("world.json:{}: there is no item {}", thing.line, thing["item"].Int()));
+        scatter(thing, [&](float x, float z) { Drop(thing["item"].Int(), mapOf(thing), x, z); });
+    }
 }
 
-World::Being& World::Add(world::Kind kind, const std::string& name, int32_t model, float x, float z, int32_t health) {
+World::Being& World::Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x,
+                         float z, int32_t health) {
     Being& being = beings[++lastId];
     being.now.set_id(lastId);
     being.now.set_kind(kind);
@@ -48,6 +81,7 @@ World::Being& World::Add(world::Kind kind, const std::string& name, int32_t mode
     being.now.set_model(model);
     being.now.set_health(health);
     being.now.set_max_health(health);
+    being.map = map;
     being.home.set_x(x);
     being.home.set_z(z);
     being.home.set_yaw(Chance(0, 360));
@@ -57,13 +91,27 @@ World::Being& World::Add(world::Kind kind, const std::string& name, int32_t mode
     return being;
 }
 
-void World::Drop(int32_t type, float x, float z) {
-    Tell(world::SPAWN, Add(world::ITEM, itemTypes[type - 1].name, type, x, z, 0).now);
+World::Being& World::Drop(int32_t type, const std::string& map, float x, float z, uint64_t from) {
+    Being& item = Add(world::ITEM, map, itemTypes[type - 1].name, type, x, z, 0);
+    item.rest = from ? 120 : 1e9;  // what creatures leave goes some time
+    item.now.set_from(from);
+    Tell(map, world::SPAWN, item.now);
+    item.now.clear_from();  // who comes later sees it lie
+    return item;
 }
 
-void World::Tell(world::Code code, const google::protobuf::Message& message, Player except) {
+void World::Remove(uint64_t id, Player except) {
+    const auto found = beings.find(id);
+    if (found == beings.end()) return;
+    world::Despawn despawn;
+    despawn.set_id(id);
+    Tell(found->second.map, world::DESPAWN, despawn, except);
+    beings.erase(found);
+}
+
+void World::Tell(const std::string& map, world::Code code, const google::protobuf::Message& message, Player except) {
     for (const auto& [player, id] : players)
-        if (player != except) send(player, code, message);
+        if (player != except && beings.at(id).map == map) send(player, code, message);
 }
 
 void World::Refuse(Player player, world::Code code, const std::string& reason) {
@@ -94,10 +142,13 @@ bool World::Enter(Player player, const std::string& name) {
         Refuse(player, world::LOGIN, "somebody else has this name");
         return false;
     }
-    Being& being = Add(world::PLAYER, name, playerModel, Chance(-2, 2), Chance(-2, 2), 100);
+    const engine::Json& arrival = data["maps"][firstMap]["arrival"];
+    const int32_t model = 101 + int32_t(players.size() % 2);
+    Being& being = Add(world::PLAYER, firstMap, name, model, arrival[0].Float() + Chance(-2, 2),
+                       arrival[1].Float() + Chance(-1, 1), 100);
+    being.now.mutable_position()->set_yaw(arrival[2].Float());
     being.player = player;
     being.bag[1] = 2;
-    Tell(world::SPAWN, being.now);
     players[player] = being.now.id();
 
     world::Welcome welcome;
@@ -105,29 +156,35 @@ bool World::Enter(Player player, const std::string& name) {
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     welcome.set_time(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
     send(player, world::WELCOME, welcome);
-    send(player, world::SPAWN, being.now);
+    Arrive(being);
     SendBag(being);
+    return true;
+}
+
+void World::Arrive(Being& being) {
+    world::Map map;
+    map.set_name(being.map);
+    *map.mutable_arrival() = being.now.position();
+    send(being.player, world::MAP, map);
+    Tell(being.map, world::SPAWN, being.now);  // itself first
     for (const auto& [id, other] : beings) {
-        if (id == being.now.id() || other.dead) continue;
-        send(player, world::SPAWN, other.now);
+        if (id == being.now.id() || other.dead || other.map != being.map) continue;
+        send(being.player, world::SPAWN, other.now);
         if (other.speed == 0) continue;
         world::Move move;
         move.set_id(id);
         *move.mutable_position() = other.goal;
         move.set_speed(other.speed);
-        send(player, world::MOVE, move);
+        send(being.player, world::MOVE, move);
     }
-    return true;
 }
 
 void World::Leave(Player player) {
     const auto found = players.find(player);
     if (found == players.end()) return;
-    world::Despawn despawn;
-    despawn.set_id(found->second);
-    beings.erase(found->second);
-    players.erase(found);
-    Tell(world::DESPAWN, despawn);
+    const uint64_t id = found->second;
+    Remove(id, player);
+    players.erase(player);
 }
 
 void World::Hear(Player player, world::Code code, const std::string& body) {
@@ -137,6 +194,10 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
     switch (code) {
         case world::MOVE:
             return OnMove(being, body);
+        case world::GO:
+            return OnGo(being, body);
+        case world::RIDE:
+            return OnRide(being, body);
         case world::SAY:
             return OnSay(being, body);
         case world::PICK_UP:
@@ -154,10 +215,12 @@ void World::OnMove(Being& being, const std::string& body) {
     world::Move move;
     if (!Read(being.player, world::MOVE, body, move)) return;
     const world::Position& to = move.position();
+    const engine::Json& map = data["maps"][being.map];
     const float distance = Distance(being.now.position(), to);
     // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
     const bool fits = std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
-                      std::abs(to.x()) <= worldSize && std::abs(to.z()) <= worldSize && std::abs(to.y()) <= 100 &&
+                      to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
+                      to.x() <= map["to"][0].Float() && to.z() <= map["to"][1].Float() && std::abs(to.y()) <= 200 &&
                       distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
     if (!fits) {
@@ -169,7 +232,34 @@ void World::OnMove(Being& being, const std::string& body) {
     being.movedAt = time;
     *being.now.mutable_position() = to;
     move.set_speed(std::min(speed, fastestPlayer));
-    Tell(world::MOVE, move, being.player);
+    Tell(being.map, world::MOVE, move, being.player);
+}
+
+void World::OnGo(Being& being, const std::string& body) {
+    world::Go go;
+    if (!Read(being.player, world::GO, body, go)) return;
+    const Being* portal = Near(being, go.portal(), world::PORTAL, 6);
+    if (!portal) return Refuse(being.player, world::GO, "there is no such portal near you");
+    const engine::Json& to = (*portal->kind)["to"];
+    const engine::Json& arrival = data["maps"][to.Text()]["arrival"];
+    world::Despawn despawn;
+    despawn.set_id(being.now.id());
+    Tell(being.map, world::DESPAWN, despawn, being.player);
+    being.map = to.Text();
+    being.now.mutable_position()->set_x(arrival[0].Float());
+    being.now.mutable_position()->set_y(0);
+    being.now.mutable_position()->set_z(arrival[1].Float());
+    being.now.mutable_position()->set_yaw(arrival[2].Float());
+    being.movedAt = time;
+    Arrive(being);
+}
+
+void World::OnRide(Being& being, const std::string& body) {
+    world::Ride ride;
+    if (!Read(being.player, world::RIDE, body, ride)) return;
+    ride.set_id(being.now.id());
+    being.now.set_mount(ride.mount());
+    Tell(being.map, world::RIDE, ride);
 }
 
 void World::OnSay(Being& being, const std::string& body) {
@@ -181,13 +271,17 @@ void World::OnSay(Being& being, const std::string& body) {
     being.saidAt = time;
     say.set_id(being.now.id());
     say.set_name(being.now.name());
-    Tell(world::SAY, say);
+    Tell(being.map, world::SAY, say);
 }
 
 World::Being* World::Near(const Being& from, uint64_t id, world::Kind kind, float distance) {
+    Being* found = Find(id);
+    if (!found || found->now.kind() != kind || found->map != from.map) return nullptr;
+    return Distance(from.now.position(), found->now.position()) <= distance ? found : nullptr;
+}
+World::Being* World::Find(uint64_t id) {
     const auto found = beings.find(id);
-    if (found == beings.end() || found->second.dead || found->second.now.kind() != kind) return nullptr;
-    return Distance(from.now.position(), found->second.now.position()) <= distance ? &found->second : nullptr;
+    return found == beings.end() || found->second.dead ? nullptr : &found->second;
 }
 
 void World::SendBag(const Being& being) {
@@ -207,10 +301,7 @@ void World::OnPickUp(Being& being, const std::string& body) {
     const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
     ++being.bag[item->now.model()];
-    world::Despawn despawn;
-    despawn.set_id(pickUp.id());
-    beings.erase(pickUp.id());
-    Tell(world::DESPAWN, despawn);
+    Remove(pickUp.id());
     SendBag(being);
 }
 
@@ -222,13 +313,7 @@ void World::OnUseItem(Being& being, const std::string& body) {
     const int32_t heals = std::min(itemTypes[use.type() - 1].heals, being.now.max_health() - being.now.health());
     if (itemTypes[use.type() - 1].heals == 0) return Refuse(being.player, world::USE_ITEM, "that has no use here");
     if (--carried->second == 0) being.bag.erase(carried);
-    being.now.set_health(being.now.health() + heals);
-    world::Hit hit;
-    hit.set_attacker(being.now.id());
-    hit.set_target(being.now.id());
-    hit.set_damage(-heals);
-    hit.set_health(being.now.health());
-    Tell(world::HIT, hit);
+    Strike(being, being, -heals);
     SendBag(being);
 }
 
@@ -239,81 +324,30 @@ void World::OnAttack(Being& being, const std::string& body) {
     if (!target) return Refuse(being.player, world::ATTACK, "there is no such creature near you");
     if (time - being.struckAt < 0.3) return Refuse(being.player, world::ATTACK, "not so fast");
     being.struckAt = time;
-    auto strike = [&](Being& from, Being& to, int32_t damage) {
-        to.now.set_health(std::max(0, to.now.health() - damage));
-        world::Hit hit;
-        hit.set_attacker(from.now.id());
-        hit.set_target(to.now.id());
-        hit.set_damage(damage);
-        hit.set_health(to.now.health());
-        Tell(world::HIT, hit);
-    };
-    strike(being, *target, int32_t(Chance(10, 20)));
-    if (target->now.health() > 0) {
-        if (being.now.health() > 10) strike(*target, being, int32_t(Chance(1, 8)));  // nobody dies in a sample
-        return;
-    }
-    target->dead = true;
-    target->speed = 0;
-    target->rest = 10;
-    world::Despawn despawn;
-    despawn.set_id(target->now.id());
-    despawn.set_died(true);
-    Tell(world::DESPAWN, despawn);
-    Drop(1 + int32_t(Chance(0, 2.99f)), target->now.position().x(), target->now.position().z());
+    Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
+    target->enemy = being.now.id();
+    if (target->now.health() == 0) Die(*target);
+}
+
+void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
+    to.now.set_health(std::max(0, to.now.health() - damage));
+    world::Hit hit;
+    hit.set_attacker(from.now.id());
+    hit.set_target(to.now.id());
+    hit.set_damage(damage);
+    hit.set_health(to.now.health());
+    hit.set_skill(skill);
+    Tell(to.map, world::HIT, hit);
 }
 
 void World::Step(double seconds) {
     time += seconds;
-    for (auto& [id, being] : beings) {
-        if (being.player || being.now.kind() == world::ITEM) continue;
-        if (being.speed > 0) {
-            Walk(being, seconds);
-        } else if ((being.rest -= seconds) <= 0) {
-            if (being.dead) {
-                being.dead = false;
-                being.now.set_health(being.now.max_health());
-                *being.now.mutable_position() = being.home;
-                Tell(world::SPAWN, being.now);
-                being.rest = Chance(1, 5);
-            } else {
-                Choose(being);
-            }
-        }
+    for (auto next = beings.begin(); next != beings.end();) {
+        auto& [id, being] = *next++;
+        if (being.player || being.now.kind() == world::PORTAL) continue;
+        if (being.now.kind() != world::ITEM)
+            Live(being, seconds);
+        else if ((being.rest -= seconds) <= 0)
+            Remove(id);
     }
-}
-
-void World::Choose(Being& being) {
-    const bool isPlayer = being.now.kind() == world::PLAYER;
-    being.goal.set_x(being.home.x() + Chance(-8, 8));
-    being.goal.set_z(being.home.z() + Chance(-8, 8));
-    being.goal.set_yaw(YawTowards(being.now.position(), being.goal));
-    being.speed = isPlayer ? 4.f : 2.f;
-    being.now.mutable_position()->set_yaw(being.goal.yaw());
-    world::Move move;
-    move.set_id(being.now.id());
-    *move.mutable_position() = being.goal;
-    move.set_speed(being.speed);
-    Tell(world::MOVE, move);
-    if (!isPlayer || Chance(0, 4) > 1) return;
-    static constexpr const char* smallTalk[] = {"A fine day for a walk.", "The boars are restless today.",
-                                                "Somebody lost a coin over there."};
-    world::Say say;
-    say.set_id(being.now.id());
-    say.set_name(being.now.name());
-    say.set_text(smallTalk[size_t(Chance(0, 2.99f))]);
-    Tell(world::SAY, say);
-}
-
-void World::Walk(Being& being, double seconds) {
-    world::Position& at = *being.now.mutable_position();
-    const float left = Distance(at, being.goal), step = float(seconds) * being.speed;
-    if (left <= step) {
-        at = being.goal;
-        being.speed = 0;
-        being.rest = Chance(2, 6);
-        return;
-    }
-    at.set_x(at.x() + (being.goal.x() - at.x()) * step / left);
-    at.set_z(at.z() + (being.goal.z() - at.z()) * step / left);
 }

@@ -5,33 +5,39 @@
 #include <random>
 #include <string>
 
+#include "engine/base/json.h"
 #include "world.pb.h"
 
-/// The game itself: a square with two inhabitants, a handful of creatures and some things on the ground. It knows
-/// players by numbers and says what they should hear; how the words travel is not its matter.
-/// Everything that a player asks for is checked, and refused with a reason when the rules don't allow it.
+/// The game itself: maps with portals, people, monsters that fight back, and things on the ground, all from a file
+/// (world.json). It knows players by numbers and says what they should hear, who are on the same map; how the words
+/// travel is not its matter. Everything that a player asks for is checked, and refused with a reason when the rules
+/// don't allow it.
 class World {
 public:
     using Player = uint64_t;
     using Send = std::function<void(Player, world::Code, const google::protobuf::Message&)>;
 
-    explicit World(Send send, uint32_t seed = std::random_device{}());
+    /// Throws what is wrong with the file.
+    World(engine::Json data, Send send, uint32_t seed = std::random_device{}());
 
     /// False, with a refusal, when the name can't be had.
     bool Enter(Player player, const std::string& name);
     void Leave(Player player);
     /// A message of a player who has entered.
     void Hear(Player player, world::Code code, const std::string& body);
-    /// Lets time pass: creatures walk, the dead come back.
+    /// Lets time pass: creatures walk and fight, the dead come back, what nobody picks up goes.
     void Step(double seconds);
 
 private:
     struct Being {
         world::Spawn now;  // where it is at this moment, and how it is
+        std::string map;
+        const engine::Json* kind = nullptr;  // of a monster; the portal's own entry
         world::Position home, goal;
         float speed = 0;  // on its way to the goal; 0 when it stands
-        double rest = 0;  // seconds until the next walk, or until it is back
+        double rest = 0;  // seconds until the next walk, until it is back, or until a thing goes
         bool dead = false;
+        uint64_t enemy = 0;
         Player player = 0;               // 0: the server moves it
         std::map<int32_t, int32_t> bag;  // item type → count
         double movedAt = 0, saidAt = -10, struckAt = -10;
@@ -40,23 +46,39 @@ private:
     template <class T>
     bool Read(Player player, world::Code code, const std::string& body, T& message);
     void Refuse(Player player, world::Code code, const std::string& reason);
-    void Tell(world::Code code, const google::protobuf::Message& message, Player except = 0);
+    void Tell(const std::string& map, world::Code code, const google::protobuf::Message& message, Player except = 0);
 
-    Being& Add(world::Kind kind, const std::string& name, int32_t model, float x, float z, int32_t health);
-    void Drop(int32_t type, float x, float z);
-    void Walk(Being& being, double seconds);
-    void Choose(Being& being);
+    Being& Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x, float z,
+               int32_t health);
+    Being& Drop(int32_t type, const std::string& map, float x, float z, uint64_t from = 0);
+    void Remove(uint64_t id, Player except = 0);
+    /// Tells a player the map and who is there.
+    void Arrive(Being& being);
     void SendBag(const Being& being);
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
+    Being* Find(uint64_t id);
+    void Strike(Being& from, Being& to, int32_t damage, int32_t skill = 0);
 
     void OnMove(Being& being, const std::string& body);
+    void OnGo(Being& being, const std::string& body);
+    void OnRide(Being& being, const std::string& body);
     void OnSay(Being& being, const std::string& body);
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
     void OnAttack(Being& being, const std::string& body);
 
-    float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
+    // creatures.cpp
+    void Live(Being& being, double seconds);
+    void Fight(Being& being);
+    void Stroll(Being& being);
+    void SendTo(Being& being, const world::Position& goal, float speed);
+    void Walk(Being& being, double seconds);
+    void Die(Being& being);
 
+    float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
+    int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }
+
+    engine::Json data;
     Send send;
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
@@ -64,3 +86,7 @@ private:
     uint64_t lastId = 1000;
     double time = 0;
 };
+
+/// Metres on the ground.
+float Distance(const world::Position& a, const world::Position& b);
+float YawTowards(const world::Position& from, const world::Position& to);

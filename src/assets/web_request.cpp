@@ -3,14 +3,13 @@
 #include <chrono>
 
 #include "engine/base/text.h"
-#include "engine/http/http.h"
 #include "engine/scene/clock.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
-    : _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
+    : _prepared(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
 WebRequest::~WebRequest() {
     Dispose();
 }
@@ -32,7 +31,7 @@ void WebRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
     _state = RequestState::Loading;
     _timer = engine::Clock::Current().realTime;
-    _request = engine::Http::Send(engine::HttpRequest(_url));
+    _request = engine::Http::Send(std::exchange(_prepared, {}));
     _preDownload = 0;
 }
 
@@ -44,7 +43,7 @@ void WebRequest::OnUpdate() {
         return;
     }
     double now = engine::Clock::Current().realTime;
-    if (now - _timer <= double(_waitContinuedTime)) {
+    if (_waitContinuedTime == 0 || now - _timer <= double(_waitContinuedTime)) {
         if (_request->IsDone()) _state = _request->Error().empty() ? RequestState::Success : RequestState::Error;
         return;
     }

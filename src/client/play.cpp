@@ -45,7 +45,8 @@ end
 Play::Play(engine::World& world, std::string file) : world_(world), file_(std::move(file)) {
     // Chance and the device are the same each time.
     engine::TheRandom().Seed(1);
-    if (!engine::ThePreferences().Has("deviceId")) engine::ThePreferences().Set("deviceId", engine::Md5Hex(file_));
+    std::string deviceId = std::string(engine::Preferences::ownKeys) + "deviceId";
+    if (!engine::ThePreferences().Has(deviceId)) engine::ThePreferences().Set(deviceId, engine::Md5Hex(file_));
     listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
         if (line.mainThread) lines_.push_back(line);
     });

@@ -32,17 +32,12 @@ struct ManagerCache {
     }
 };
 
-template <size_t size>
-struct FixedName {
-    constexpr FixedName(const char (&text)[size]) { std::copy_n(text, size, name); }
-    char name[size];
-};
-template <FixedName name>
+template <engine::FixedName name>
 void* ManagerNamed() {
     static ManagerCache cache{name.name};
     return cache.Get();
 }
-template <FixedName name>
+template <engine::FixedName name>
 Instance* ManagerForScripts() {
     Core::Facade* all = AppFacade::instance();
     return all ? all->GetManager(name.name) : nullptr;

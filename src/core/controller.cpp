@@ -63,13 +63,15 @@ void Controller::RegisterViewCommand(IView& view, const std::vector<std::string>
     std::lock_guard guard(syncRoot);
     auto [entry, isNew] = viewCmdMap.try_emplace(&view);
     Listener& listener = entry->second;
+    auto* counted = dynamic_cast<Counted*>(&view);
     if (isNew) listener.order = ++lastOrder;
+    if (isNew && counted) counted->MarkListed();
     for (const std::string& name : commandNames) {
         if (!listener.names.insert(name).second) continue;
         auto& list = names[name].receivers;
         auto later = [](uint64_t order, const Entry& other) { return order < other.order; };
         list.insert(std::upper_bound(list.begin(), list.end(), listener.order, later),
-                    {&view, listener.order, dynamic_cast<Counted*>(&view)});
+                    {&view, listener.order, counted});
     }
 }
 
@@ -121,13 +123,17 @@ bool Controller::ExecuteCommand(IMessage& note) {
         if (Name* found = names.Find(note.name())) {
             isCommand = found->isCommand, command = found->command;
             const auto& list = found->receivers;
-            if (isCommand) {
-            } else if (list.size() <= room) {
-                for (const Entry& entry : list) new (mine.first + mine.count++) Receiver{entry.view, entry.counted};
-            } else {
-                for (const Entry& entry : list) mine.many.push_back({entry.view, entry.counted});
-                mine.first = mine.many.data(), mine.count = mine.many.size();
+            const bool few = list.size() <= room;
+            for (const Entry& entry : list) {
+                // One whose last holder has let go, on another thread, waits for this lock to leave the list.
+                if (isCommand || (entry.counted && !entry.counted->HoldIfHeld())) continue;
+                Receiver receiver{entry.view, Ptr<Counted>::Adopt(entry.counted)};
+                if (few)
+                    new (mine.first + mine.count++) Receiver(std::move(receiver));
+                else
+                    mine.many.push_back(std::move(receiver));
             }
+            if (!mine.many.empty()) mine.first = mine.many.data(), mine.count = mine.many.size();
         }
     }
     if (isCommand) {

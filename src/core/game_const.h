@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "engine/base/maths.h"
@@ -85,8 +86,9 @@ struct GameConst {
     // Set while the client runs
     /// The launcher's texts by key.
     static inline std::map<std::string, std::string> LANGUAGES;
-    /// While it is set, scripts and resources are checked for updates even when the versions match.
-    static inline std::string tmpFlag;
+    /// While it is set, even to an empty text, it names the server's configuration instead of the package's flag, and
+    /// scripts and resources are checked for updates even when the versions match.
+    static inline std::optional<std::string> tmpFlag;
 };
 
 /// Layers of scene objects, for drawing and physics.

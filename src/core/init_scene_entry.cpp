@@ -1,31 +1,55 @@
 #include "core/init_scene_entry.h"
 
+#include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/notice.h"
 #include "core/start_up.h"
+#include "core/utility/format.h"
+#include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
-#include "engine/base/archive.h"
 #include "engine/base/files.h"
-#include "engine/base/preferences.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/graphics/graphics.h"
 #include "engine/input/screen.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
-#include "update/download_record.h"
+#include "platform/game_manager.h"
+#include "platform/init_scene_ui_manager.h"
+#include "ui/manager/ui_manager.h"
+#include "update/hotfix_manager.h"
+#include "update/init_ui_view.h"
+#include "update/lua_updater.h"
+#include "update/package_updater.h"
+#include "update/resources_updater.h"
+#include "update/server_list_updater.h"
 
 namespace ZQ::SceneEntry {
 using engine::Value;
+using Utility::Format;
 using Utility::GameLog;
+using Utility::PrefsUtil;
+using Utility::PUtilState;
+
+static constexpr const char* forgingTip = "铁匠汉斯正在为您制定武器";
+static constexpr const char* sailingTip = "扬帆起航...";
+
+/// Which step of the launch was reached, for the phone's statistics.
+static void Report(int step) {
+    if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, step);
+}
+
+InitSceneEntry::InitSceneEntry() = default;
+InitSceneEntry::~InitSceneEntry() = default;
 
 void InitSceneEntry::WhenStarted() {
     // The game manager starts the SDK and passes its answer on; where there is none, the launch does it.
     auto& phone = engine::Phone::Current();
-    if (!AppFacade::instance()->GetManager("GameManager")) phone.CallIfThere("initSDK");
+    if (!AppFacade::gameManager()) phone.CallIfThere("initSDK");
     if (phone.CallIfThere("getIsSDKInit").Bool()) StartAfterSDKInit();
 }
 
@@ -34,11 +58,12 @@ void InitSceneEntry::StartAfterSDKInit() {
     if (hasRunStartAfterSDKInit || Mgr::LuaResManager::initialized) return;
     engine::Log("StartAfterSDKInit---");
     hasRunStartAfterSDKInit = true;
-    Core::Facade::AskManager("GameManager", "OnGetHestoral");
+    if (auto* game = AppFacade::gameManager()) game->OnGetHestoral();
     Const::GameConst::LANGUAGES = GetUpdaterLanguages();
+    updaterHandler = engine::Make<Orvane::Manager::UpdaterHandler>();
     isFirstEnter = false;
-    Utility::PUtilState::InitInfo();
-    Core::Facade::AskManager("GameManager", "InitPlatformInfo");
+    PUtilState::InitInfo();
+    if (auto* game = AppFacade::gameManager()) game->InitPlatformInfo();
     GlobalGenerator::DecideErrorReports();
     StartRoutine(HotfixAndInit());
 }
@@ -57,90 +82,239 @@ std::map<std::string, std::string> InitSceneEntry::GetUpdaterLanguages() {
 }
 
 engine::Routine InitSceneEntry::HotfixAndInit() {
-    co_await Init();
+    engine::Routine patches = HotfixManager::PreFix();
+    co_await patches;
+    engine::Routine init = Init();
+    co_await init;
+}
+
+void InitSceneEntry::OpenScreen() {
+    if (!initSceneUIManager) initSceneUIManager = Owner().AddComponent<Mgr::InitSceneUIManager>();
+    if (initUI) return;
+    initUI = initSceneUIManager->OpenUI();
+    auto model = engine::Make<UpdaterUIModel>();
+    model->initSceneUIManager = initSceneUIManager;
+    initUI->updaterModel = model;
+    initUI->ShowProgress();
 }
 
 engine::Routine InitSceneEntry::Init() {
     GameLog::Log(TAG, "Init");
-    startTime = GetWorld().clock.realTime;
-    // The start logo goes once the launcher has been drawn.
-    co_await engine::FrameEnd();
-    DestroyNow(GetWorld().Find("InitLogo"));
+    startTime = float(GetWorld().clock.realTime);
+    OpenScreen();
+    initSceneUIManager->ShowUI();
     auto launch = StartRoutine(PreResUpDateSuccessCor());
     co_await launch;
     co_await engine::NextFrame();
 }
 
-/// Scripts as the package has them, for a device that holds none yet.
-static void UnpackShippedScripts() {
-    std::string folder = Const::LuaConst::scriptFolder(), archive = engine::TheFolders().package + "/lua64.zip";
-    if (engine::FileExists(folder + "main.lua") || !engine::FileExists(archive)) return;
-    engine::ZipReader zip;
-    if (!zip.OpenFile(archive) || !zip.ExtractAll(folder)) engine::Error("{}", zip.Error());
+// --- everything up to date, then the scripts ------------------------------------------------------------------------
+
+void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
+    auto *package = Mgr::PackageUpdater::instance();
+    auto* scripts = Mgr::LuaUpdater::instance();
+    auto* resources = Mgr::ResourcesUpdater::instance();
+    package->updaterHandler = updaterHandler, package->updaterModel = model;
+    scripts->updaterHandler = updaterHandler, scripts->updaterModel = model;
+    resources->updaterHandler = updaterHandler, resources->updaterModel = model;
+    if (auto* manager = AppFacade::resManager()) resources->managerHandler = manager->handler;
 }
 
-engine::Routine InitSceneEntry::UpdateRoutine() {
-    UnpackShippedScripts();
-    Mgr::LuaManager* lua = AppFacade::luaManager();
-    auto* scripts = AppFacade::instance()->GetManager<Mgr::LuaResManager>();
-    if (!lua || !lua->lua() || !scripts) throw engine::ScriptError("there is no script host");
-    // A package that is still a folder of sources is run as it is.
-    std::string sources = engine::TheFolders().package + "/scripts/";
-    if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources))
-        lua->lua()->AddSearchPath(sources);
-    std::string problem;
-    try {
-        scripts->SignLuaScriptAsInited(this);
-    } catch (const engine::ScriptError& error) {
-        GameLog::LogException(error);
-        problem = error.what();
+void InitSceneEntry::ReadSubPackageState() {
+    PUtilState::targetABDownloadIndex =
+        PrefsUtil::GetInt("TargetPackcgeMaxIndex", PUtilState::targetABDownloadIndex);
+    PUtilState::isSmallABDownloadFinished = PUtilState::smallPkgCount < PUtilState::targetABDownloadIndex;
+}
+
+engine::Routine InitSceneEntry::Download(engine::Ptr<UpdaterUIModel> model) {
+    auto* scripts = Mgr::LuaUpdater::instance();
+    auto* resources = Mgr::ResourcesUpdater::instance();
+    model->luaUpdaterAvailable = scripts->newVersionAvailable;
+    model->resUpdaterAvailable = resources->newVersionAvailable;
+    if (scripts->newVersionAvailable) {
+        auto load = StartRoutine(scripts->LuaUpdateRoutine());
+        co_await load;
     }
-    if (!problem.empty()) {
-        Core::Notice::Show("The game can't start: " + problem + "; mend the script, or install the client again");
-        co_return;
+    if (resources->newVersionAvailable) {
+        auto load = StartRoutine(resources->ResUpdateRoutine());
+        co_await load;
     }
+}
+
+engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model) {
+    constexpr int maxNum = 16;
+    auto show = [&model](int step) {
+        Report(step + 3);
+        model->UpdateLoadingProgress(step, maxNum, forgingTip);
+    };
+    PUtilState::curResFolder = "STAB";
+    GiveHandlers(model);
+    auto* scripts = Mgr::LuaUpdater::instance();
+    auto* resources = Mgr::ResourcesUpdater::instance();
+    auto* servers = Mgr::ServerListUpdater::instance();
+    servers->updaterHandler = updaterHandler;
+
+    auto configuration = StartRoutine(updaterHandler->Initialize(initSceneUIManager.Get()));
+    co_await configuration;
+    engine::Routine folders = Mgr::TargetResourcesUpdater::Instance()->Init();
+    co_await folders;
+    auto unpack = StartRoutine(scripts->PreUnZipLua());
+    co_await unpack;
+    PUtilState::isPreLoad = true;
+    show(0);
+    ReadSubPackageState();
+    show(1);
+    auto package = StartRoutine(Mgr::PackageUpdater::instance()->Initialize(updaterHandler->pkgVer));
+    co_await package;
+    show(2);
+    auto scriptRecords = StartRoutine(scripts->Initialize());
+    co_await scriptRecords;
+    show(3);
+    auto resourceRecords = StartRoutine(resources->Initialize());
+    co_await resourceRecords;
+    show(4);
+    auto serverList = StartRoutine(servers->Initialize());
+    co_await serverList;
+    show(5);
+    auto scriptCheck = StartRoutine(scripts->CheckLuaUpdate());
+    co_await scriptCheck;
+    show(6);
+    auto resourceCheck = StartRoutine(resources->CheckResUpdate());
+    co_await resourceCheck;
+    show(7);
+    GameLog::Log(Format("PUtil.isOpenCheckAndroidUdid:{0}", PUtilState::isOpenCheckAndroidUdid));
+    co_await engine::FrameEnd();
+
+    if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
+        GameLog::Log(Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
+                            "---resUpdater.updateTyp:{2}",
+                            scripts->newVersionAvailable, resources->newVersionAvailable,
+                            engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
+        if (!scripts->newVersionAvailable && !resources->newVersionAvailable) {
+            GameLog::Log("前置更新检查，没有需要更新的。");
+        } else {
+            engine::Log("更新下载大小--{}", resources->CalculateSUbPackageDownLoadSize());
+            engine::Routine download = Download(model);
+            co_await download;
+        }
+    }
+    auto isDone = [resources] { return resources->IsDone(); };
+    co_await engine::Until(isDone);
+    PUtilState::isPreLoad = false;
+    engine::CallStaticByName("ZQ.Utility.DeviceInfo", "InitAddObserverNetWork");
+    model->UpdateLoadingProgress(8, maxNum, sailingTip);
+    co_await engine::Seconds(0.1f);
+
+    if (!StartScripts()) co_return;
+    Report(13);
     auto loaded = [this] { return isLuaLoadFinish; };
     co_await engine::Until(loaded);
-    // Bundles that earlier runs have downloaded count from here on.
-    engine::Routine records = Mgr::DownloadRecords::Instance().Init();
-    co_await records;
-    const std::string& buildVer = Utility::PUtilState::buildVer;
-    engine::ThePreferences().Set("buildVer", buildVer);
-    GameLog::Log(engine::Print("lua、res升级完成，设置本地PlayerPrefs buildVer：{} ,isFirstEnter:false", buildVer));
+    PrefsUtil::SetString("buildVer", PUtilState::buildVer);
+    GameLog::Log(
+        Format("lua、res升级完成，设置本地PlayerPrefs buildVer：{0} ,isFirstEnter:false", PUtilState::buildVer));
 }
 
+/// False when they have an error, which the player is told.
+bool InitSceneEntry::StartScripts() {
+    Mgr::LuaManager* lua = AppFacade::luaManager();
+    auto* scripts = AppFacade::instance()->GetManager<Mgr::LuaResManager>();
+    try {
+        if (!lua || !lua->lua() || !scripts) throw engine::ScriptError("there is no script host");
+        // A package that is still a folder of sources is run as it is.
+        const std::string sources = engine::TheFolders().package + "/scripts/";
+        if (!engine::FileExists(Const::LuaConst::scriptFolder() + "main.lua") && engine::FolderExists(sources))
+            lua->lua()->AddSearchPath(sources);
+        scripts->SignLuaScriptAsInited(this);
+        return true;
+    } catch (const engine::ScriptError& error) {
+        GameLog::LogException(error);
+        Core::Notice::Show(std::string("The game can't start: ") + error.what() +
+                           "; mend the script, or install the client again");
+        return false;
+    }
+}
+
+// --- from the running scripts to the login --------------------------------------------------------------------------
+
 engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
-    auto update = StartRoutine(UpdateRoutine());
+    const engine::Ptr<UpdaterUIModel> model = initUI->updaterModel;
+    auto update = StartRoutine(UpdateRoutine(model));
     co_await update;
     if (!Mgr::LuaResManager::initialized) {
+        initSceneUIManager->HideUI();
         GameLog::LogError(TAG, "the scripts did not start; the launch ends here");
         co_return;
     }
-    GameLog::Log(TAG, engine::Print(" Update InitTime: {}", float(GetWorld().clock.realTime - startTime)));
-    startTime = GetWorld().clock.realTime;
-    Core::Facade::AskManager("ResourcesManager", "InitResourcesManager");
+    GameLog::Log(TAG, Format(" Update InitTime: {0}", float(GetWorld().clock.realTime) - startTime));
+    startTime = float(GetWorld().clock.realTime);
+    if (auto* resources = AppFacade::resManager()) resources->InitResourcesManager();
     Core::Facade::AskManager("RenderManager", "Init");
+    auto banks = StartRoutine(RuntimeManagerLoadABBanksRoutine());
+    co_await banks;
     GameLog::Log("设备支持判断");
     CheckDeviceSupport();
+    Report(17);
     if (!isSupport) {
-        engine::ThePreferences().Set("isFirstEnter", 0);
+        PrefsUtil::SetBool("isFirstEnter", false);
+        isFirstEnter = false;
         co_return;
     }
+    auto shaders = StartRoutine(SVCLoadRoutine());
+    co_await shaders;
     GameLog::Log("初始化屏幕方向");
-    auto& graphics = GetWorld().Get<engine::Graphics>();
-    using Const::GameConst;
-    bool right = engine::Screen::Current().Held() == engine::ScreenOrientation::LandscapeRight;
-    if (graphics.Width() > graphics.Height())
-        facade()->SendMessageCommand("ON_ORIENTATION_CHANGED",
-                                     right ? GameConst::ORIENTATION_RIGHT : GameConst::ORIENTATION_LEFT);
+    TellOrientation();
+    EmptyScreenShootData();
+    GameLog::Log("上传信息");
+    Report(18);
     GameLog::Log("切换场景");
     AppFacade::instance()->ChangeScene("login");
-    Core::Facade::AskManager("UIManager", "InitUIPool");
-    engine::ThePreferences().Set("isFirstEnter", 0);
+    if (auto* ui = AppFacade::uiManager()) ui->InitUIPool();
+    Report(19);
+    PrefsUtil::SetBool("isFirstEnter", false);
     isFirstEnter = false;
 }
 
+void InitSceneEntry::TellOrientation() {
+    auto& graphics = GetWorld().Get<engine::Graphics>();
+    if (graphics.Width() <= graphics.Height()) return;
+    const bool right = engine::Screen::Current().Held() == engine::ScreenOrientation::LandscapeRight;
+    using Const::GameConst;
+    facade()->SendMessageCommand("ON_ORIENTATION_CHANGED",
+                                 right ? GameConst::ORIENTATION_RIGHT : GameConst::ORIENTATION_LEFT);
+}
+
+engine::Routine InitSceneEntry::SVCLoadRoutine() {
+    constexpr float begin = 0.8f;
+    const engine::Ptr<UpdaterUIModel> model = initUI->updaterModel;
+    model->UpdateSVCProgress(begin);
+    co_await engine::FrameEnd();
+    GameLog::Log("0.开始svc加载:" + Orvane::Manager::UpdaterHandler::TimeOfDay());
+    std::vector<engine::Ref<engine::ShaderVariants>> all;
+    if (auto* resources = AppFacade::resManager())
+        for (auto* variants : resources->LoadSVC("shader/lib.bundle")) all.push_back(variants);
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (all[i]) {
+            GameLog::Log(Format("开始初始化SVC{0}", all[i]->name));
+            const bool skip = PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos;
+            if (!skip) all[i]->WarmUp();
+        }
+        co_await engine::NextFrame();
+        model->UpdateSVCProgress(begin + (1 - begin) * float(i + 1) / float(all.size()));
+    }
+    GameLog::Log("SVC 初始化完成");
+    model->UpdateSVCProgress(1);
+    co_await engine::FrameEnd();
+}
+
+/// Sounds are assets like all others here, and come with what plays them.
+void InitSceneEntry::RuntimeManagerLoadABBanks() {}
+engine::Routine InitSceneEntry::RuntimeManagerLoadABBanksRoutine() {
+    RuntimeManagerLoadABBanks();
+    co_return;
+}
+
 void InitSceneEntry::CheckDeviceSupport() {
+    GameLog::Log("SystemInfo.supportsInstancing :True");
     int memory = 3072, systemVersion = 6;
     try {
         Mgr::LuaManager* lua = AppFacade::luaManager();
@@ -160,28 +334,29 @@ void InitSceneEntry::CheckDeviceSupport() {
     GameLog::Log(engine::Print("curMemory :{}", curMemory));
     GameLog::Log(engine::Print("curVer :{}", curVer));
     GameLog::Log(TAG, "设备硬件校验不通过，退出游戏！");
-    Core::Notice::Show(
-        "我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
+    ShowQuitMessageBox(
+        "提示", "我们致力于提供更高美术品质的游戏体验，因此对机型最低配置有一定要求，建议您使用更高配置机型尝试。");
 }
 
-std::optional<std::vector<std::string>> InitSceneEntry::DealIphoneStr(const std::string& text) {
-    if (text.empty()) return std::nullopt;
-    const std::string lower = engine::ToLower(text);
-    const bool isPad = lower.find("iphone") == std::string::npos && lower.find("ipad") != std::string::npos;
-    const std::u32string whole = engine::Decode(text);
-    const std::string rest = engine::Encode(whole.substr(std::min<size_t>(whole.size(), isPad ? 4 : 6)));
-    GameLog::Log("DealIphoneStr -  temps :" + rest);
-    return engine::Split(engine::Replace(rest, "，", ","), ',');
-}
+// --- the scripts' own loading ---------------------------------------------------------------------------------------
 
-void InitSceneEntry::OnMessage(Core::IMessage& message) {
-    if (message.name() != "SET_LOADING_PROGTESS") return;
+const Core::MessageTable& InitSceneEntry::Handlers() const {
+    static const Core::MessageTable table{{"SET_LOADING_PROGTESS", &InitSceneEntry::OnSetLoadingProgress}};
+    return table;
+}
+void InitSceneEntry::OnSetLoadingProgress(Core::IMessage& message) {
     engine::LuaTable progress = message.body().Table();
     StartRoutine(SetLoadingProgress(progress.Get("curProgress", 0), progress.Get("totalProgress", 0)));
 }
 
+UpdaterUIModel* InitSceneEntry::Model() const {
+    return initUI ? initUI->updaterModel.Get() : nullptr;
+}
+void InitSceneEntry::SetLoadingProgressValue(float current, float total, const std::string& text) {
+    if (auto* model = Model()) model->UpdateLoadingProgress(current, total, text);
+}
 engine::Routine InitSceneEntry::SetLoadingProgress(int current, int total) {
-    if (current >= 0 && total > 0) curProgress = current, totalProgress = total;
+    if (current >= 0 && total > 0) SetLoadingProgressValue(float(current), float(total), sailingTip);
     co_await engine::FrameEnd();
     if (total < 0 || current >= total) isLuaLoadFinish = true;
 }
@@ -192,11 +367,16 @@ void InitSceneEntry::WhenDestroyed() {
 }
 
 DESCRIBE(InitSceneEntry) {
+    using E = InitSceneEntry;
     type.Base<Core::UIPage>();
-    type.Summary("The launch, from the managers to the login scene.");
-    type.Methods<&InitSceneEntry::StartAfterSDKInit>();
-    type.Statics<&InitSceneEntry::DealIphoneStr>();
-    type.States<&InitSceneEntry::isFirstEnter, &InitSceneEntry::isSupport, &InitSceneEntry::curProgress,
-                &InitSceneEntry::totalProgress>();
+    type.Summary("The launch, from the managers to the login scene, and the updates of the running game.");
+    type.States<&E::initSceneUIManager, &E::startTime, &E::initUI, &E::updaterHandler, &E::hasRunStartAfterSDKInit,
+                &E::isFirstEnter, &E::updateCallBack, &E::isLuaLoadFinish, &E::isSupport>();
+    type.Methods<&E::StartAfterSDKInit, &E::HotfixAndInit, &E::Init, &E::UpdateRoutine, &E::PreResUpDateSuccessCor,
+                 &E::SVCLoadRoutine, &E::CheckDeviceSupport, &E::SetLoadingProgress, &E::SetLoadingProgressValue,
+                 &E::GetUpdaterLanguages, &E::RuntimeManagerLoadABBanks, &E::RuntimeManagerLoadABBanksRoutine,
+                 &E::ShowLoading, &E::HotUpdateRoutine, &E::HideUI, &E::HideLoading, &E::EmptyScreenShootData>();
+    type.Statics<&E::msgObject, &E::showWaitMessageBoxTime, &E::ShowQuitMessageBox, &E::ShowUpDllMessageBox,
+                 &E::ShowMessageBox, &E::DealIphoneStr>();
 }
 }  // namespace ZQ::SceneEntry

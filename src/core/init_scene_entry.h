@@ -4,42 +4,91 @@
 #include <string>
 
 #include "core/ui_page.h"
+#include "engine/script/callback.h"
 
 /// The launch: from the moment the managers exist until the scripts are asked for the login scene.
-///   the phone's SDK → launcher texts, client state → scripts → their loading → device check → "CHANGE_SCENE" "login"
-/// It sits on the object "GameManager" and runs once, whoever asks first: its own start or the SDK's answer.
+///
+///     the phone's SDK → stored patches → launcher screen → configuration, versions, scripts, bundles from the server
+///     → main.lua → the scripts' own loading → device check → shaders → "CHANGE_SCENE" "login"
+///
+/// It sits on the object "GameManager" and runs once, whoever asks first: its own start or the SDK's answer. Later the
+/// scripts update the running game with it (GameManager.CheckUpdateRes), with the same screen over the game.
 /// The scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all
-/// of it, ends the wait, which has no time limit. Errors: a script error in main.lua or `main` is logged, told on the
-/// screen, and ends the launch.
+/// of it, ends the wait, which has no time limit.
+/// Threads: main thread. Errors: a server that can't be reached is a question to the player; a script error in main.lua
+/// or `main` is logged, told on the screen, and ends the launch.
+class InitUIView;
+class UpdaterUIModel;
+namespace Orvane::Manager {
+class UpdaterHandler;
+}
+namespace ZQ::Mgr {
+class InitSceneUIManager;
+}
+
 namespace ZQ::SceneEntry {
 
 class InitSceneEntry final : public Core::UIPage {
 public:
+    using Action = engine::Callback<void()>;
     static constexpr const char* TAG = "InitSceneEntry";
 
-    std::vector<std::string> messages() override { return {"SET_LOADING_PROGTESS"}; }
-    void OnMessage(Core::IMessage& message) override;
+    InitSceneEntry();
+    ~InitSceneEntry() override;
+
+    engine::Ref<Mgr::InitSceneUIManager> initSceneUIManager;
+    float startTime = 0;  // of the phase, in seconds since the start
+    engine::Ref<InitUIView> initUI;
+    engine::Ptr<Orvane::Manager::UpdaterHandler> updaterHandler;
+    static inline engine::Ref<engine::SceneObject> msgObject;  // the question with two buttons
+    bool hasRunStartAfterSDKInit = false, isFirstEnter = true, isLuaLoadFinish = false, isSupport = true;
+    Action updateCallBack;                            // once, after the next update in the game
+    static inline float showWaitMessageBoxTime = 0;  // when its right button was pressed last
+
+    const Core::MessageTable& Handlers() const override;
     void WhenStarted() override;
     void WhenDestroyed() override;
 
+    // --- the launch ---
     void StartAfterSDKInit();
-    /// The numbers of a model's name: "10" and "3" of "iPhone10,3". None for an empty name.
-    static std::optional<std::vector<std::string>> DealIphoneStr(const std::string& text);
     engine::Routine HotfixAndInit();
     engine::Routine Init();
-    engine::Routine UpdateRoutine();
+    engine::Routine UpdateRoutine(engine::Ptr<UpdaterUIModel> model);
     engine::Routine PreResUpDateSuccessCor();
-    engine::Routine SetLoadingProgress(int current, int total);
+    engine::Routine SVCLoadRoutine();
     /// Whether the device is good enough, by the scripts' "cfg/cfg_call_iphone".
     void CheckDeviceSupport();
+    engine::Routine SetLoadingProgress(int current, int total);
+    void SetLoadingProgressValue(float current, float total, const std::string& text);
     /// The launcher's texts by key.
     std::map<std::string, std::string> GetUpdaterLanguages();
+    void RuntimeManagerLoadABBanks();
+    engine::Routine RuntimeManagerLoadABBanksRoutine();
 
-    bool hasRunStartAfterSDKInit = false, isFirstEnter = true, isLuaLoadFinish = false, isSupport = true;
-    /// How far the scripts are with their loading, for who shows it.
-    int curProgress = 0, totalProgress = 0;
+    // --- updates in the game, and the launcher's questions: game_update.cpp ---
+    void ShowLoading();
+    engine::Routine HotUpdateRoutine(engine::Ptr<UpdaterUIModel> model);
+    /// A second later.
+    void HideUI();
+    void HideLoading();
+    static void ShowQuitMessageBox(const std::string& title, const std::string& text);
+    static void ShowUpDllMessageBox(const std::string& title, const std::string& text);
+    /// Whoever pressed the right button is not asked again for two seconds: it counts as pressed.
+    static void ShowMessageBox(const std::string& title, const std::string& text, const std::string& leftLabel,
+                               Action left, const std::string& rightLabel, Action right);
+    void EmptyScreenShootData();
+    /// The numbers of a model's name: "10" and "3" of "iPhone10,3". None for an empty name.
+    static std::optional<std::vector<std::string>> DealIphoneStr(const std::string& text);
 
 private:
-    double startTime = 0;
+    void OnSetLoadingProgress(Core::IMessage& message);
+    void OpenScreen();
+    UpdaterUIModel* Model() const;
+    void GiveHandlers(const engine::Ptr<UpdaterUIModel>& model);
+    void ReadSubPackageState();
+    bool StartScripts();
+    void TellOrientation();
+    /// Both downloads, scripts first.
+    engine::Routine Download(engine::Ptr<UpdaterUIModel> model);
 };
 }  // namespace ZQ::SceneEntry

@@ -9,6 +9,7 @@
 #include "engine/scene/script_waits.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "engine/script/pb/pb.h"
 
 namespace ZQ::Mgr {
@@ -35,6 +36,7 @@ void LuaManager::WhenCreated() {
     lua_ = std::make_unique<engine::Interpreter>();
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
     OpenProtocolModules(lua_->State());
+    engine::ConfineScripts(lua_->State(), {engine::TheFolders().data, engine::TheFolders().cache});
     lua_->Globals().Set("PLATFORM_ANDROID", true);
     engine::OpenWaits(*lua_, *this);
     events = engine::OpenFrameEvents(*lua_);

@@ -10,9 +10,29 @@
 
 namespace Framework {
 
-static double SecondsOfMachine() {
-    using namespace std::chrono;
-    return duration<double>(steady_clock::now().time_since_epoch()).count();
+static int64_t Nanoseconds() {
+    return std::chrono::steady_clock::now().time_since_epoch().count();
+}
+
+/// The records found last, by where their texts lie: most samples are opened from the same few places again and again.
+static FunctionProfiler::Record* lately[256];
+
+FunctionProfiler::Record* FunctionProfiler::Find(std::string_view name, std::string_view info) {
+    size_t place = (size_t(info.data()) ^ size_t(info.data()) >> 8 ^ size_t(name.data()) >> 4) % std::size(lately);
+    Record*& found = lately[place];
+    if (found && found->info == info && found->name == name) return found;
+    auto group = records.find(name);
+    if (group == records.end()) group = records.try_emplace(std::string(name)).first;
+    auto entry = group->second.find(info);
+    if (entry == group->second.end())
+        entry = group->second.try_emplace(std::string(info), Record{std::string(name), std::string(info)}).first;
+    return found = &entry->second;
+}
+
+void FunctionProfiler::ClearAll() {
+    for (Sample& sample : m_Samples) sample.record = nullptr;
+    std::fill(std::begin(lately), std::end(lately), nullptr);
+    records.clear();
 }
 
 void FunctionProfiler::Grow(size_t count) {
@@ -34,9 +54,8 @@ int32_t FunctionProfiler::BeginSample(std::string_view name, std::string_view in
     Sample& sample = m_Samples[size_t(id)];
     m_FreeIndex = sample.nextFreeIndex;
     sample.open = true;
-    sample.name = name;
-    sample.info = info;
-    sample.startTime = SecondsOfMachine();
+    sample.record = Find(name, info);
+    sample.start = Nanoseconds();
     m_IDs.push_back(id);
     return id;
 }
@@ -45,20 +64,19 @@ void FunctionProfiler::EndSample(int32_t id) {
     if (id == -1 && !m_IDs.empty()) id = m_IDs.back();
     if (id < 0 || size_t(id) >= m_Samples.size() || !m_Samples[size_t(id)].open) return;
     Sample& sample = m_Samples[size_t(id)];
-    float elapsed = float(SecondsOfMachine() - sample.startTime);
-    auto group = records.find(sample.name);
-    if (group == records.end()) group = records.try_emplace(sample.name).first;
-    auto entry = group->second.find(sample.info);
-    if (entry == group->second.end())
-        entry = group->second.try_emplace(sample.info, Record{sample.name, sample.info}).first;
-    Record& record = entry->second;
-    ++record.count;
-    record.totalTime += elapsed;
-    record.maxTime = std::max(record.maxTime, elapsed);
+    if (Record* record = sample.record) {
+        float elapsed = float(Nanoseconds() - sample.start) * 1e-9f;
+        ++record->count;
+        record->totalTime += elapsed;
+        record->maxTime = std::max(record->maxTime, elapsed);
+    }
     sample.open = false;
     sample.nextFreeIndex = m_FreeIndex;
     m_FreeIndex = id;
-    m_IDs.erase(std::find(m_IDs.rbegin(), m_IDs.rend(), id).base() - 1);
+    if (m_IDs.back() == id)
+        m_IDs.pop_back();
+    else
+        m_IDs.erase(std::find(m_IDs.rbegin(), m_IDs.rend(), id).base() - 1);
 }
 
 void ProfilerEx::BeginSample(std::string_view name, std::string_view info) {

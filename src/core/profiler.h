@@ -28,7 +28,8 @@ public:
     static int32_t BeginSample(std::string_view name, std::string_view info);
     /// Without an id the one opened last; one that is not open is ignored.
     static void EndSample(int32_t id = -1);
-    static void ClearAll() { records.clear(); }
+    /// What is open then isn't counted any more.
+    static void ClearAll();
     /// Places for open samples, in use or not.
     static size_t SampleCount();
 
@@ -46,9 +47,10 @@ private:
     struct Sample {
         int32_t nextFreeIndex;
         bool open = false;
-        std::string name, info;  // keep their memory for the next one
-        double startTime = 0;
+        Record* record = nullptr;
+        int64_t start = 0;  // nanoseconds
     };
+    static Record* Find(std::string_view name, std::string_view info);
     static void Grow(size_t count);
     static inline std::vector<Sample> m_Samples;
     static inline int32_t m_FreeIndex = -1;

@@ -5,6 +5,7 @@
 
 #include "core/ui_page.h"
 #include "engine/script/callback.h"
+#include "engine/ui/polygon_area.h"
 
 /// Tells the scripts when objects enter and leave areas of the map, which are circles and polygons seen from above.
 /// An additive layer reports each of its areas; in an exclusive one an object is in the first that holds it.
@@ -21,26 +22,22 @@ public:
     int layerId = 0, areaId = 0;  // its place in the table, from 1
     std::string content;
     bool casted = false;  // somebody is inside
-
-    bool Contains(engine::vec2 point) const;
-
-private:
-    friend class AreaManager;
-    std::vector<engine::vec2> outline;  // empty: a circle
-    engine::vec2 center{0};
-    float radius = 0;
+    engine::Ref<engine::FlatArea> collider;
 };
 
 class AreaManager final : public Core::UIPage {
 public:
     using SceneObject = engine::SceneObject;
-    using Told = engine::Callback<void(engine::Ptr<Area>)>;
-    using Changed = engine::Callback<void(engine::Ptr<Area>, engine::Ptr<Area>)>;  // new, old
+    using AreaPtr = engine::Ptr<Area>;
+    using Told = engine::Callback<void(AreaPtr)>;
+    using Changed = engine::Callback<void(AreaPtr, AreaPtr)>;  // new, old
     static constexpr int CIRCLE_AREA_SHAPE = 1, POLYGEN_AREA_SHAPE = 2;
 
     void CreateAreaLayer(int layerId, const engine::LuaTable& layer);
+    /// Who is inside leaves; the listeners wait for the next layer of this number.
     void RemoveAreaLayer(int layerId);
-    engine::Ptr<Area> CastAreaLayerById(int layerId, const engine::LuaTable& point);
+    /// The first that holds the point: {x, z}, or a place with x and z.
+    AreaPtr CastAreaLayerById(int layerId, const engine::LuaTable& point) const;
     void RegisterListener(int layerId, SceneObject* transform, Told enter, Told exit, Changed changed, Told unregister);
     void UnregisterListener(int layerId, SceneObject* transform);
     SceneObject* areaRoot();
@@ -48,12 +45,31 @@ public:
     void EachFrame(float seconds) override;
 
 private:
-    struct AreaLayer;
-    struct AreaListener;
-    void InclusiveCase(AreaListener& listener, engine::vec2 point);
-    void ExclusiveCast(AreaListener& listener, engine::vec2 point);
+    struct AreaLayer {
+        int layerId;
+        bool additive;
+        engine::Ref<SceneObject> root;
+        std::vector<AreaPtr> areas;
+    };
+    struct AreaListener {
+        engine::Ref<SceneObject> transform;
+        int layerId;
+        std::shared_ptr<AreaLayer> areaLayer;  // none while there is no such layer
+        std::vector<AreaPtr> inside;           // in order of entering; one at most in an exclusive layer
+        Told enter, exit, unregister;
+        Changed changed;
+        bool registered = true;
+    };
+    using Listener = std::shared_ptr<AreaListener>;
+    static bool Holds(const AreaLayer& layer, const Area& area, engine::vec2 point);
+    static AreaPtr CastAreaLayer(const AreaLayer& layer, engine::vec2 point);
+    void Enter(AreaListener& listener, const AreaPtr& area);
+    void Leave(AreaListener& listener, const AreaPtr& area, const Told& told);
+    bool AnybodyInside(const AreaPtr& area) const;
+    std::shared_ptr<AreaLayer> Layer(int layerId) const;
+
     engine::Ref<SceneObject> _areaRoot;
     std::unordered_map<int, std::shared_ptr<AreaLayer>> layers;
-    std::vector<std::shared_ptr<AreaListener>> listeners;
+    std::vector<Listener> listeners;
 };
 }  // namespace ZQ::Mgr

@@ -19,6 +19,7 @@ public:
     void SetDoorStatus(bool open);
 
 private:
+    void OnRotate(Core::IMessage& message);
     std::vector<engine::Ref<engine::ClipPlayer>> doors;
     bool inRotate = false;
     float rotateCurrentTime = 0, rotateAngle = 0, currentAngle = 0, maxSpeed = 0;

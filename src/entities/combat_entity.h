@@ -19,17 +19,13 @@ public:
     void PlayState(const std::string& state);
     bool IsSkillState() const { return GetState() == ENTITY_STATE::SKILL; }
 
-    void ChangeAnimSpeed(float speed) override;
     void EnterSkillState() override { ChangeState(ENTITY_STATE::SKILL); }
     void OnSkillEnd() override;
-    void OnBreakSkill() override;
     void OnSkillHit(const std::string& extra) { CallLua("onSkillHit", extra); }
-    void StartFrameFreeze() override;
     void StopFrameFreeze();
-    void FrameFreeze(float duration) override;
 
     /// Seconds between the rolls, and the chance of each, for all fighters.
-    static void SetSpecialIdle(float interval, float chance) { specialIdleTime = interval, specialIdlePro = chance; }
+    void SetSpecialIdle(float interval, float chance) { specialIdleTime = interval, specialIdlePro = chance; }
     virtual void OnEnterIdleAnim();
     void OnExitIdleAnim();
 
@@ -48,13 +44,14 @@ public:
     virtual bool GetInstantMoveSkillPos(vec3 start, vec4& target, float rayHeight);
     bool GetInstantMovePosForDropItem(vec3 start, vec4& target, float rayHeight);
 
-    static void EnableGlobalDarkWorld(bool enable);
-    static void ChangeGlobalDardWorldValue(float value);
+    /// For everything that is drawn.
+    void EnableGlobalDarkWorld(bool enable);
+    void ChangeGlobalDardWorldValue(float value);
 
 private:
     engine::Routine SpecialIdle();
     bool Dash(vec3 start, vec4& target, float radius);
-    bool Blink(vec3 start, vec4& target, float rayHeight);
+    bool Blink(vec3 start, vec4& target, float rayHeight, bool straight);
     engine::Ptr<engine::RoutineRun> specialIdleCoroutine;
     int flySoundId = 0;
     FlySoundSt flySoundState = FlySoundSt::None;

@@ -71,8 +71,8 @@ public:
     Ref<FwGame::AnimatorView> animatorView;
     Ref<FwGame::AnimatorEventView> animatorEventView;
     Ref<FwGame::EffectView> effectView;
-    Ref<FwGame::AudioView> audioView;
-    Ref<FwGame::LRPaintRangeView> lRPaintRangeView;
+    Ref<engine::Component> audioView;  // a ZQ.FwGame.AudioView, called by name as long as it has no header
+    Ref<engine::Component> lRPaintRangeView;
     bool isUIModel = false;
 
     // --- the script table ---
@@ -152,7 +152,7 @@ public:
     virtual void BreakSkillAnim();
     void SetFlyLayerWeight(float weight);
     void SetMountLayerWeight(float weight);
-    virtual void ChangeAnimSpeed(float speed);
+    void ChangeAnimSpeed(float speed);
     bool HasAnimTrigger(const std::string& name) const;
     void SetAnimatorTrigger(const std::string& paramName, bool value);
     void SetAnimatorTrigger(int paramName, bool value);
@@ -162,8 +162,8 @@ public:
     void SetAnimatorFloat(int paramName, float value);
     void SetAnimatorInt(const std::string& paramName, int value);
     void SetAnimatorInt(int paramName, int value);
-    virtual void StartFrameFreeze();
-    virtual void FrameFreeze(float duration);
+    void StartFrameFreeze();
+    void FrameFreeze(float duration);
 
     // --- effects ---
     virtual void CreateEffectView();
@@ -220,7 +220,7 @@ public:
     virtual void StopMove() {}
     virtual void ResetSpeed() {}
     virtual void OnSkillEnd();
-    virtual void OnBreakSkill();
+    void OnBreakSkill();
     bool ClientAnimMove() const { return clientAnimMove; }
     void SetClientAnimMove(bool on) { clientAnimMove = on; }
     virtual void StartSkillAnimMove(bool moveSkill) {}
@@ -241,6 +241,9 @@ protected:
     /// The layer of this object, for what is made later.
     void TakeLayer(SceneObject& object) const;
     void NoProxy() const;
+    /// On the agent, when the client has such a class.
+    void AddAudioView(std::string_view type);
+    engine::Value Sound(const char* operation, const std::vector<engine::Value>& arguments = {}) const;
 
 private:
     void BindEffectView(SceneObject* modelRoot);

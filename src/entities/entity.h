@@ -5,7 +5,7 @@
 /// Each class adds its step to `OnCreateEntity` after its base's; `registerActor(entity)` is how the scripts get hold
 /// of it.
 namespace engine {
-class AnimationClip;
+class ClipAsset;
 }
 namespace ZQ::Entites {
 
@@ -28,7 +28,7 @@ public:
     void OnSkeletonLoaded();
     void OnModelChangeLoaded() override;
     virtual void CreateAnimatorView(engine::Animator* animator, bool isAvatar);
-    engine::AnimationClip* GetJumpMoveClip(const std::string& name) const;
+    engine::ClipAsset* GetJumpMoveClip(const std::string& name) const;
 
     virtual FwGame::TriggerView* CreateTriggerObj(SceneObject* parent, int triggerType);
     virtual FwGame::TriggerView* CreateTriggerView(int triggerType);
@@ -40,16 +40,20 @@ public:
     virtual void SetAgentLookAt(Array4 pos);
 
     // --- what its movement is checked against, as layer masks ---
-    static int GetMoveColliderLayer() { return 0x40050411; }
-    static int GetMoveSkillLayer() { return 0x60050411; }
-    static int GetNotMoveWall() { return 0x60000000; }
-    static int GetMapHeightColliderLayer() { return 0x00010411; }
+    int GetMoveColliderLayer() const { return 0x40050411; }
+    int GetMoveSkillLayer() const { return 0x60050411; }
+    int GetNotMoveWall() const { return 0x60000000; }
+    int GetMapHeightColliderLayer() const { return 0x00010411; }
 
 protected:
     void ReadIds();
     /// Stands the agent exactly there, whatever the ground does.
     void PlaceAgent(vec4 place);
+    /// `skeletonLoaded` after each new skeleton; `OnModelChangeLoaded` when all its parts are there, if `parts`.
+    void ListenToModel(std::function<void()> skeletonLoaded, bool parts = true);
     /// The first animator of the loaded skeleton gets its views. False while there is no skeleton.
     bool TakeSkeletonAnimator(bool isAvatar);
+    void UseAnimatorView(FwGame::AnimatorView& view);
+    FwGame::TriggerView* MakeTriggerObj(SceneObject* parent, int triggerType, int layer);
 };
 }  // namespace ZQ::Entites

@@ -8,6 +8,7 @@
 /// Its template has the children "MainCamera" and, first, the agent "PlayerBody" with "HP_camera_target" below it.
 namespace engine {
 class Camera;
+struct Ray;
 class Texture;
 }  // namespace engine
 namespace ZQ::Entites {
@@ -35,14 +36,13 @@ public:
     bool autoForword = false;
 
     bool isMainPlayer() const override { return true; }
-    /// The views of its bases, as what they are here.
     FwGame::PlayerMotorView* playerMotorView() const;
-    FwGame::PlayerAudioView* playerAudioView() const;
     FwGame::LookAtView* lookAtView() const;
 
     void OnCreateEntity(const LuaTable& table) override;
     void OnDestroyEntity() override;
     void WhenDestroyed() override;
+    void WhenDisabled() override;
     void CreateEffectView() override;
     void CreateAudioView() override;
     FwGame::TriggerView* CreateTriggerObj(SceneObject* parent, int triggerType) override;
@@ -57,7 +57,7 @@ public:
     /// Angles x, y, z and distance w; what the table leaves out stays.
     void SetCameraPosition(const LuaTable& place, bool immediately);
     vec3 GetCameraRatationAngle() const;
-    void SetMainPlayerRightPosVec3(vec3 offset);
+    void SetMainPlayerRightPosVec3(float x, float y, float z);
     void SetCameraCullingMask(bool nothing);
     /// Shows a boss's death: the interface goes, time almost stands, the world darkens; all comes back, whatever ends
     /// meanwhile.
@@ -133,14 +133,20 @@ public:
     void SetFlySound(const std::string& sound, const std::string& boostSound);
 
 private:
+    struct CameraShow;  // a boss's death on show, and what it has to put back
     void FindCameraTarget();
     void OnCameraViewCreated(FwGame::CameraView* view);
     void ChangeCameraPos();
     void ReleaseCamera();
     void ListenToInput(bool listen);
     void OnCloseShot(bool inside);
-    void PickEntities(engine::SceneObject& first);
+    void PickEntities(const engine::Ray& ray, float nearest);
     void WalkTo(vec3 point, vec3 direction);
+    void SwitchSpringBone(bool on);
+    engine::Routine ShowBossDeadCamera(LuaTable show);
+    void EndCameraShow();
     engine::Callback<void(vec2)> stickMoves_, worldTaps_, flyDrags_;  // as the input hub knows them
+    engine::Callback<void()> enterCloseShot_, leaveCloseShot_;
+    std::shared_ptr<CameraShow> cameraShow_;
 };
 }  // namespace ZQ::Entites

@@ -1,7 +1,11 @@
 #pragma once
+#include "assets/load_task.h"
 #include "entities/combat_entity.h"
 
 /// The creatures: full monsters, light ones that are their own object, and the invisible leaders of packs.
+namespace engine {
+class Mesh;
+}
 namespace ZQ::Entites {
 
 class EntityMonster : public CombatEntity {
@@ -90,9 +94,12 @@ class EntityMonsterLeader : public MovableEntity {
 public:
     void OnCreateEntity(const LuaTable& table) override;
     const Core::MessageTable& Handlers() const override;
+    void WhenEnded() override;
 
 private:
     void ShowMarker();
     Ref<SceneObject> model;
+    engine::Ptr<Framework::BaseRequest> green;  // its material
+    Ref<engine::Mesh> sphere;
 };
 }  // namespace ZQ::Entites

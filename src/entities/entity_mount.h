@@ -14,8 +14,7 @@ public:
     virtual void StartMoveAnim(float moveSpeed);
     void StopMoveAnim() override;
     void PlayJumpAnim();
-    void SetJumpState(bool jumping);
     void OnJumpEnd() override { SetJumpState(false); }
-    bool IsJumping() const override;
+    bool IsJumping() const override { return AnimatorJumps(); }
 };
 }  // namespace ZQ::Entites

@@ -20,9 +20,8 @@ public:
 
     /// Upward speed, and what takes it away each second.
     void PlayJump(float speed, float gravity);
-    void SetJumpState(bool jumping);
     void OnJumpEnd() override { SetJumpState(false); }
-    bool IsJumping() const override;
+    bool IsJumping() const override { return AnimatorJumps(); }
     float GetJumpHeight() const override { return jumpHeight; }
 
     void HangMount(const LuaTable& mountProxy);
@@ -51,9 +50,9 @@ public:
     engine::Transform* rebornNode() const;
 
 private:
-    void onStartTask();
     void UpdateJump(float seconds);
-    void StandUpLayers();
+    void RestoreLayers();
     void MountMoves(bool moving);
+    bool modelBegun_ = false;
 };
 }  // namespace ZQ::Entites

@@ -144,17 +144,20 @@ public:
     void CheckFreeFall(float x, float y, float z, float length) {}
     void UpdateFreeFall() {}
     virtual bool IsJumping() const { return false; }
+    /// Of those whose animator jumps: players and mounts.
+    void SetJumpState(bool jumping);
     virtual float GetJumpHeight() const { return 0; }
     virtual void OnJumpEnd() {}
     void ShowMonsterDeadEffect();
 
 protected:
     /// The animator's view, when it is the one of avatars.
-    class FwGame::AnimatorView* Avatar() const;
+    FwGame::AvatarAnimatorView* Avatar() const;
     void TellFlight(const char* message);
 
+    bool AnimatorJumps() const;
+
 private:
-    void PutAt(vec4 place, bool onlyActiveAgent);
     std::shared_ptr<EntityState> entityState;  // kept while its own exit or enter replaces it
 };
 }  // namespace ZQ::Entites

@@ -71,15 +71,11 @@ public:
     void SetNavMeshObstacleEnable(bool enable);
     void EnableCollider(bool enable, int colliderType);  // 1 capsule, 2 box
     void SetLayer(int layer);
-
-private:
-    void OnEntitySkeletonLoaded();
 };
 
 class EntityFlag : public MovableEntity {
 public:
     void OnCreateEntity(const LuaTable& table) override;
-    void CreateModelView() override;
 };
 
 /// A skill's object that shows only effects: the scripts start them in `doSkillEffect`.

@@ -9,17 +9,18 @@ namespace ZQ::FwGame {
 class TweenPathView : public Core::UIPage {
 public:
     std::vector<engine::vec3> pathNodes;  // in the world; the last one joins the first
-    float speed = 1, lerpSpeed = 0.03f;   // metres a second; part of a smoothed turn taken each frame
+    float speed = 1;                      // metres a second
+    float lerpSpeed = 0.03f;              // part of a smoothed turn taken each frame
     float maxChangeAngle = 3;             // from here on turns are smoothed
 
     void WhenStarted() override;
     void EachFrame(float seconds) override;
 
 private:
+    static float SecondsOfDay();
     void CalcTotalTime();
-    void CalcControlTime();
-    float CalcCurrentTime();
-    float SecondsOfDay() const;
+    void BeginCurve(engine::vec3 from);
+    void Turn(engine::vec3 next);
     engine::vec3 Node(int index) const { return pathNodes[size_t(index) % pathNodes.size()]; }
     float Segment(int index) const { return timeList[size_t(index) % timeList.size()]; }
 
@@ -28,6 +29,5 @@ private:
     int currentIndex = 0;
     bool newIndex = false, rotating = false;
     engine::vec3 controlPoints[4]{};
-    engine::quat targetRot = engine::identity;
 };
 }  // namespace ZQ::FwGame

@@ -32,6 +32,8 @@ public:
     virtual void OnDisconnected(INetworkConnection* conn, int32_t error) = 0;
     /// One whole frame; the bytes are only there during the call.
     virtual void OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) = 0;
+    /// False while so much waits to be heard that the connection must not read on: then the server has to wait, too.
+    virtual bool WantsData() { return true; }
 };
 
 }  // namespace ZQ::Network

@@ -166,6 +166,10 @@ void NetworkCore::OnDisconnected(INetworkConnection* conn, int32_t error) {
     aesPriviteKey.clear();
 }
 
+static size_t CostOf(const ByteBuffer& record) {
+    return record.Size() + 256;
+}
+
 void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) {
     bool isCurrent = false;
     {
@@ -183,6 +187,7 @@ void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t
     }
     std::lock_guard hold(lock);
     if (conn != connection.get()) return;
+    waitingCost += CostOf(record);
     netDataList.push_back(std::move(record));
     if (!spareRecords.empty()) {
         record = std::move(spareRecords.back());
@@ -219,8 +224,9 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         delivering.swap(netDataList);
         wasReplaced = false;
     }
+    size_t cost = 0;
     for (size_t i = 0; i < delivering.size(); ++i) {
-        if (!HasListener()) {
+        if (!HasListener() || cost >= mostAFrame) {
             std::lock_guard hold(lock);
             netDataList.insert(netDataList.begin(), std::move_iterator(delivering.begin() + ptrdiff_t(i)),
                                std::move_iterator(delivering.end()));
@@ -228,6 +234,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
             break;
         }
         const ByteBuffer& packet = delivering[i];
+        cost += CostOf(packet);
         const size_t size = packet.Size() - 8;
         if (size > m_RecvBuffer.Size()) m_RecvBuffer.Resize(size);
         std::memcpy(m_RecvBuffer.Data(), packet.Data() + 8, size);
@@ -248,6 +255,12 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         }
     }
     delivering.clear();
+    if (waitingCost > 0) {
+        std::lock_guard hold(lock);
+        cost = 0;
+        for (const ByteBuffer& packet : netDataList) cost += CostOf(packet);
+        waitingCost = cost;
+    }
     StepProbe(unscaledDeltaTime);
 }
 

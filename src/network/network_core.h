@@ -20,6 +20,9 @@ struct CommandData {
     int32_t obj;
 };
 
+/// What a server may do to us at most; ordinary traffic stays far below. A message costs its bytes and a bit.
+constexpr size_t mostWaiting = 8 * 1024 * 1024, mostAFrame = 1024 * 1024;
+
 /// The client's one connection to the game server, with all that needs no engine: the network thread, the queues and
 /// the hand-over. `NetworkManager` puts it into the game.
 /// Threads: a thread of its own reads and decodes; everything public belongs to the main thread, but for the three
@@ -61,13 +64,14 @@ public:
     void SetTimeout(uint32_t min, uint32_t max);
     uint32_t GetNetworkDelay() const { return pingConnection.GetNetworkDelay(); }
 
-    /// After every frame's updates: delivers the events, then the packets that were there when it began, then lets the
-    /// latency probe do its step.
+    /// After every frame's updates: delivers the events, then the packets that were there when it began, as far as
+    /// `mostAFrame` reaches, then lets the latency probe do its step.
     void HandOver(float unscaledDeltaTime);
 
     void OnConnected(INetworkConnection* conn) override;
     void OnDisconnected(INetworkConnection* conn, int32_t error) override;
     void OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) override;
+    bool WantsData() override { return waitingCost < mostWaiting; }
 
     bool usingTCP = false;
 
@@ -97,6 +101,7 @@ private:
     std::vector<ByteBuffer> netDataList;   // records, as `DecodeFrame` makes them
     std::vector<ByteBuffer> spareRecords;  // emptied ones, so that a message needs no allocation
     size_t spareBytes = 0;
+    std::atomic<size_t> waitingCost{0};  // of netDataList, and of what is being delivered
 
     // Network thread only.
     ByteBuffer record, scratch;

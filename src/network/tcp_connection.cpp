@@ -172,6 +172,7 @@ void TcpNetConnection::OnUpdate() {
         }
         if (const int error = current->Send(nullptr, 0)) return OnSocketClose(current, SocketErrorOf(error).code);
 
+        if (!eventHandler->WantsData()) return;
         const auto room = cutter.Room();
         const ssize_t received = recv(current->descriptor, room.data(), room.size(), MSG_DONTWAIT);
         if (received < 0) {

@@ -49,7 +49,7 @@ void UdpNetConnection::SendDataUnreliable(const uint8_t* buffer, size_t length) 
 }
 
 void UdpNetConnection::OnUpdate() {
-    while (HasConnected()) {
+    while (HasConnected() && eventHandler->WantsData()) {
         if (!isBufferFull) {
             EnetProxy::Peer from = nullptr;
             int32_t event = 0;

@@ -8,12 +8,16 @@
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "core/utility/spare_methods.h"
 #include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/device_info.h"
+#include "update/hotfix_manager.h"
+#include "update/resources_updater.h"
 
 namespace ZQ::Mgr {
 using engine::Value;
@@ -32,14 +36,6 @@ constexpr const char* logFile = "OutputLogFile";
 /// Calls a member that the instance may lack.
 void TellIfThere(engine::Instance* instance, const char* method, const std::vector<Value>& arguments = {}) {
     if (instance && !TypeOf(*instance).FindMethods(method).empty()) engine::CallByName(*instance, method, arguments);
-}
-/// 1 while the download of the sub-packages rests.
-int64_t DownloadStage(const Value& updater) {
-    engine::Instance* instance = updater.AnyInstance();
-    const engine::Field* field = instance ? TypeOf(*instance).FindField("downloadStage") : nullptr;
-    engine::References plain;
-    plain.enumNames = false;
-    return field ? field->ToJson(instance, plain).Int(1) : 1;
 }
 }  // namespace
 
@@ -61,8 +57,8 @@ void GameManager::WhenCreated() {
     notchSize = DeviceInfo::GetNotchSize();
     IsRoundedrectangle = DeviceInfo::GetIsRoundedrectangle();
     GameLog::Log(Format("判断当前iPhone机型是否为圆角屏:    {0}", IsRoundedrectangle));
-    resUpdater = engine::ReadStaticByName("ZQ.Mgr.ResourcesUpdater", "instance");
-    tarResUpdater = engine::ReadStaticByName("ZQ.Mgr.TargetResourcesUpdater", "Instance");
+    resUpdater = ResourcesUpdater::instance();
+    tarResUpdater = TargetResourcesUpdater::Instance();
     initSDK();
     PUtilState::platformId = getPlatFormID();
     PUtilState::channelId = getPlatChannelID();
@@ -74,7 +70,7 @@ void GameManager::WhenDestroyed() {
         lua->Close();
         LuaResManager::initialized = false;
     }
-    TellIfThere(tarResUpdater.AnyInstance(), "OnDestroy");
+    if (tarResUpdater) tarResUpdater->OnDestroy();
 }
 
 void GameManager::InitScreenScale() {
@@ -119,8 +115,7 @@ void GameManager::UpdateReachability() {
 }
 
 void GameManager::OnApplicationFocus(bool focus) {
-    if (focus && DownloadStage(tarResUpdater) != 1)
-        TellIfThere(tarResUpdater.AnyInstance(), "StartSmallBundlesDownload");
+    if (focus && tarResUpdater->downloadStage != DownloadStage::NotStart) tarResUpdater->StartSmallBundlesDownload();
     AppFacade::instance()->SendMessageCommand("APPLICATION_FOCUS", focus);
     // The player left the SDK's login and came back: it has closed meanwhile.
     if (focus && isClickZUVO && isFocus && platFormID == 3) OnZuvologin();
@@ -128,9 +123,9 @@ void GameManager::OnApplicationFocus(bool focus) {
 }
 
 void GameManager::OnApplicationPause(bool pause) {
-    if (pause && DownloadStage(tarResUpdater) != 1) {
+    if (pause && tarResUpdater->downloadStage != DownloadStage::NotStart) {
         GameLog::Log("停止分包下载1111");
-        StopSubPackages();
+        tarResUpdater->StopSmallBundleDownload();
     }
     AppFacade::instance()->SendMessageCommand("TOGGLE_BACKBROUND", pause);
     AppFacade::instance()->SendMessageCommand("APPLICATION_PAUSE", pause);
@@ -141,15 +136,11 @@ void GameManager::OnApplicationQuit() {
     OnLogoutByPlatform();
 }
 
-void GameManager::StopSubPackages() {
-    TellIfThere(tarResUpdater.AnyInstance(), "StopSmallBundleDownload");
-}
-
 void GameManager::AddObserverNetWorkChangeCallBack() {
     if (lastStatus == networkReachability) return;
     lastStatus = networkReachability = 0;
     GameLog::Log("停止分包下载222");
-    StopSubPackages();
+    tarResUpdater->StopSmallBundleDownload();
 }
 
 // --- messages -------------------------------------------------------------------------------------------------------
@@ -248,32 +239,25 @@ void GameManager::StartAfterSDKInit() {
 void GameManager::CloseLoading(bool ishide) {
     if (!initSceneEntry) return;
     GameLog::Log(Format("关闭热更界面CloseLoading-------------------{0}", ishide));
-    if (ishide) return TellIfThere(initSceneEntry.Get(), "HideUI");
+    if (ishide) return initSceneEntry->HideUI();
     Destroy(initSceneEntry.Get());
     initSceneEntry = nullptr;
 }
 
-void GameManager::CheckUpdateRes(const std::string& dt, const Value& action) {
+void GameManager::CheckUpdateRes(const std::string& dt, engine::Callback<void()> action) {
     GameLog::Log("检测更新------------------");
     StartAfterSDKInit();
     PUtilState::curResFolder = dt;
     PUtilState::setResourceVersionType(dt);
     engine::ThePreferences().Save();
-    if (TypeOf(*initSceneEntry).FindField("updateCallBack"))
-        engine::SetByName(*initSceneEntry, "updateCallBack", action);
-    TellIfThere(initSceneEntry.Get(), "ShowLoading");
+    initSceneEntry->updateCallBack = std::move(action);
+    initSceneEntry->ShowLoading();
 }
 
 bool GameManager::MustUpdateFirst() {
-    if (PUtilState::enableUpdater && PUtilState::HasNewApk()) {
-        GameLog::LogWarning(
-            Format("version {0} of the game has to be installed before the login", PUtilState::apkVersion));
-        TellIfThere(this, "ShowDownloadMsg");
-        return true;
-    }
+    if (checkNewApk()) return true;
     if (!PUtilState::isDllUpdate) return false;
-    Value restart = engine::CallStaticByName("HotfixManager", "HotfixRestart");
-    if (auto* routine = restart.As<engine::Steppable>()) StartRoutine(engine::Ptr<engine::Steppable>(routine));
+    StartRoutine(HotfixManager::HotfixRestart());
     return true;
 }
 
@@ -292,6 +276,16 @@ void GameManager::CallUploadFile(int32_t type) {
 }
 void GameManager::PerformanceTest() {
     GameLog::Log("PerformanceTest");
+}
+
+static void Spare(GameManager&) {}
+static void SpareWithNumber(GameManager&, const std::string&, int32_t) {}
+static void SpareWithTable(GameManager&, const engine::LuaTable&) {}
+static void SwitchLog(GameManager& game, const std::string& ps, int32_t pi) {
+    game.SpareFuncB(ps, pi);
+}
+static void FetchScripts(GameManager& game, const engine::LuaTable& table) {
+    game.SpareFuncC(table);
 }
 
 #define STATE(name) type.State<&GameManager::name>(#name)
@@ -319,6 +313,14 @@ DESCRIBE(GameManager) {
     METHOD(RegisterPlayerGBID), METHOD(UploadLog), METHOD(CallUploadFile), METHOD(PerformanceTest),
         METHOD(OnApplicationFocus);
     type.Statics<&GameManager::ResetPlatformInfo>();
+    METHOD(checkNewApk), METHOD(ShowDownloadMsg), METHOD(ShowNetTypeMsg), METHOD(DownloadAndInstallApk);
+    METHOD(ApkDownloadProgressChanged), METHOD(ApkDownLoadCompleted), STATE(installApkUiView), STATE(installApkCor);
+    METHOD(FixClient), METHOD(RuntimeManagerLoadABBanks), METHOD(RuntimeManagerLoadABBanksRoutine);
+    DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.GameManager", "A", &Spare);
+    type.Method<&Utility::SpareMethod<"ZQ.Mgr.GameManager.SpareFuncB", &SwitchLog>::Call>("SpareFuncB");
+    DESCRIBE_SPARE_REST(Method, "ZQ.Mgr.GameManager", "B", &SpareWithNumber);
+    type.Method<&Utility::SpareMethod<"ZQ.Mgr.GameManager.SpareFuncC", &FetchScripts>::Call>("SpareFuncC");
+    DESCRIBE_SPARE_REST(Method, "ZQ.Mgr.GameManager", "C", &SpareWithTable);
 }
 #undef STATE
 #undef METHOD

@@ -8,6 +8,8 @@
 #include "engine/graphics/camera.h"
 #include "engine/graphics/texture.h"
 #include "platform/channel_dispatch.h"
+#include "platform/package_install.h"
+#include "platform/running_repair.h"
 #include "scene/fog_setting.h"
 
 /// The manager between the running game and the phone: start-up settings, server time, fog changes, reachability,
@@ -15,8 +17,13 @@
 /// "GameManager" for the whole run. Threads: main thread. Example:
 ///     double now = AppFacade::gameManager()->GameTime();      // the server's seconds, once the scripts know them
 namespace ZQ::Mgr {
+class ResourcesUpdater;
+class TargetResourcesUpdater;
 
-class GameManager final : public Core::UIPage, public ChannelDispatch {
+class GameManager final : public Core::UIPage,
+                          public ChannelDispatch,
+                          public PackageInstall,
+                          public RunningRepair {
 public:
     /// The server's clock as an offset to ours; the last time that came in counts.
     struct TimeOffsetBuffer {
@@ -46,7 +53,8 @@ public:
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
     float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
-    engine::Value resUpdater, tarResUpdater;
+    ResourcesUpdater* resUpdater = nullptr;  // the world's
+    TargetResourcesUpdater* tarResUpdater = nullptr;
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;
     engine::Value renderSettings;
@@ -75,7 +83,8 @@ public:
     /// Makes sure that there is a launch component.
     void StartAfterSDKInit();
     void CloseLoading(bool ishide);
-    void CheckUpdateRes(const std::string& dt, const engine::Value& action);
+    /// Brings the running game up to date with a folder of the server; `action` is called when all is there.
+    void CheckUpdateRes(const std::string& dt, engine::Callback<void()> action);
     /// Whether a newer package or a restart comes before the login.
     bool MustUpdateFirst();
     void AddObserverNetWorkChangeCallBack();
@@ -112,7 +121,6 @@ private:
     void OnOutputLogFile(Core::IMessage& message);
     void InitScreenScale();
     void UpdateReachability();
-    void StopSubPackages();
 
     std::vector<std::string> msgList{"onGetServerTime",  "resetServerTime", "CHANGE_SETTING_SHOW_COLLIDER",
                                      "enableLogUpload",  "OUTPUT_LOG_FILE", "NET_CONNECTED",

@@ -133,6 +133,8 @@ private:
             result = sqlite3_bind_int(row_, place, *flag);
         else if (auto* whole = std::get_if<int64_t>(&value.any))
             result = sqlite3_bind_int64(row_, place, *whole);
+        else if (std::holds_alternative<uint64_t>(value.any))
+            result = sqlite3_bind_int64(row_, place, value.Int());
         else if (auto* number = std::get_if<double>(&value.any)) {
             // The scripts' whole numbers are whole in the database, too.
             bool isWhole = std::abs(*number) <= 9007199254740992.0 && std::trunc(*number) == *number;

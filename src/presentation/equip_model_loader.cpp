@@ -390,4 +390,8 @@ void EquipModelLoader::WhenDestroyed() {
     Page_opt::WhenDestroyed();
     DestroyAllModel();
 }
+
+DESCRIBE(EquipModelLoader) {
+    type.Base<Core::Page_opt>();
+}
 }  // namespace ZQ::FwGame

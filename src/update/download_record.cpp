@@ -28,8 +28,7 @@ engine::Routine ResourcesSaveInfo::InitLocalInfoDic(bool) {
 }
 
 bool ResourcesSaveInfo::JudgeResFileInDic(const std::string& key, const std::string& md5) const {
-    auto info = localInfo.Find(key);
-    return info && info->md5 == md5;
+    return localInfo.Has(key, md5);
 }
 
 void ResourcesSaveInfo::WriteTmpInfo(const std::string& path, const ResFilesInfo& info) {
@@ -101,14 +100,6 @@ engine::Routine CommonResourcesSaveInfo::InitLocalInfoDic(bool) {
     return InitFromFolder(engine::TheFolders().data + "/Common");
 }
 
-namespace {
-/// Disposes a request when the routine ends, in whatever way.
-struct RequestEnd {
-    Ptr<BuildInFileLoader> request;
-    ~RequestEnd() { request->Dispose(); }
-};
-}  // namespace
-
 engine::Routine SAResourcesSaveInfo::InitLocalInfoDic(bool) {
     downloadFilePath = "file://" + engine::TheFolders().package + "/res_files.json";
     localInfo.Clear();
@@ -118,7 +109,7 @@ engine::Routine SAResourcesSaveInfo::InitLocalInfoDic(bool) {
         co_return;
     }
     auto request = engine::Make<BuildInFileLoader>(downloadFilePath);
-    RequestEnd end{request};
+    DisposeAtEnd<BuildInFileLoader> end{request};
     auto wait = manager->StartRequest(request.Get());
     co_await wait;
     if (request->state() != BuildInFileLoader::RequestState::Success) {

@@ -21,9 +21,8 @@
 ///     if (!record.JudgeResFileInDic(name, md5)) Download(name);
 namespace ZQ::Mgr {
 
-class ResourcesSaveInfo {
+class ResourcesSaveInfo : public engine::Counted {
 public:
-    virtual ~ResourcesSaveInfo() = default;
     FileList localInfo;
 
     /// Reads the record anew. The base waits one frame.
@@ -41,6 +40,7 @@ public:
     const std::string& TemporaryFile() const { return tmpFilePath; }
 
 protected:
+    void Unheld() override {}  // its owner has it as a member
     engine::Routine InitFromFolder(std::string folder);
     std::string tmpFilePath, downloadFilePath;
     std::mutex lockWriteObject;

@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "core/ui_page.h"
 #include "engine/script/describe.h"
 #include "support/game_test.h"
@@ -139,6 +142,22 @@ TEST_F(FacadeTest, PlainListenersMayGoDuringTheMessage) {
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("paper", "paper"));
     EXPECT_FALSE(facade.SendMessageCommand("A"));  // also without the owner's second step
+}
+
+TEST_F(FacadeTest, PlainListenersMayGoWhileAnotherThreadSends) {
+    struct Paper : Page_opt {
+        using Page_opt::Page_opt;
+        std::vector<std::string> messages() override { return {"A"}; }
+        void OnMessage(IMessage&) override {}
+    };
+    std::atomic<bool> over{false};
+    std::thread sender([&] {
+        while (!over) facade.SendMessageCommand("A");
+    });
+    for (int i = 0; i < 20000; ++i) engine::Make<Paper>(nullptr, nullptr)->WhenCreated();
+    over = true;
+    sender.join();
+    EXPECT_FALSE(facade.SendMessageCommand("A"));
 }
 
 TEST_F(FacadeTest, ManagersAreKeptByTheirSimpleName) {

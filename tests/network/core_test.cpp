@@ -48,6 +48,29 @@ TEST(NetworkCore, HearsOnlyItsCurrentConnection) {
     client.SendPackedDataReliable("x");  // without a connection nothing is even looked at
 }
 
+TEST(NetworkCore, AFloodWaitsInTheServer) {
+    std::atomic<size_t> sent{0};
+    constexpr size_t most = 200 * 1024 * 1024;
+    std::string frames;
+    for (int i = 0; i < 100; ++i) frames += ServerFrame(i, std::string(1000, 'x'));
+    TestServer server([&](int peer) {
+        timeval patience{20, 0};  // a client that stops reading blocks us
+        setsockopt(peer, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
+        while (sent < most && send(peer, frames.data(), frames.size(), MSG_NOSIGNAL) == ssize_t(frames.size()))
+            sent += frames.size();
+    });
+    TestClient client;
+    client.ConnectServer("127.0.0.1", server.port, true);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    EXPECT_LT(sent, 30u * 1024 * 1024);
+    client.HandOver(0);
+    const size_t first = client.packets.size();
+    EXPECT_GT(first, 500u);
+    EXPECT_LT(first, 1100u);  // of about 1 KB each
+    EXPECT_TRUE(client.Until([&] { return client.packets.size() > 20 * first; }));
+    for (size_t i = 0; i < client.packets.size(); ++i) ASSERT_EQ(client.packets[i].code, int(i % 100));
+}
+
 TEST(NetworkCore, ErrorsInAMessageReachItsSender) {
     TestServer server([](int peer) { TestServer::WaitForEnd(peer); });
     TestClient client;

@@ -86,7 +86,7 @@ local function calm()
     shape(534, 300)
     game("zq.server.close()")
     step(0.2)
-    wait("not zq.town.load", 120)
+    wait("not zq.maps.load", 120)
     seconds(6)   -- panels that were on their way are there, or given up
     game("ZQ.AppFacade.uiManager:CloseAllUIPanel() ZQ.AppFacade.resManager:UnloadLevel('town')")
     frames(3)
@@ -107,7 +107,7 @@ for round = 1, tonumber(os.getenv("STORM_ROUNDS") or 2) do
     if round % 2 == 0 then
         game("zq.panels.login.name.text = 'Anna'")
         tap("Enter the town")
-        wait("zq.town.progress == 1 and zq.panels.menu.view and not zq.panels.scenery.view", 120)
+        wait("zq.maps.progress == 1 and zq.panels.menu.view and not zq.panels.scenery.view", 120)
     end
     for _ = 1, 30 do
         pick(bag)()

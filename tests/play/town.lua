@@ -7,9 +7,9 @@ local complaints = #log("warning") + #log("error")
 
 --- Enters, and gives the steps that the progress took.
 local function enter()
-    game "steps = {} zq.town.enter(function(progress) steps[#steps + 1] = progress end)"
-    wait("zq.town.progress == 1", 120)
-    check(game("return zq.town.problem") == nil, "it failed")
+    game "steps = {} zq.maps.enter('town', function(progress) steps[#steps + 1] = progress end)"
+    wait("zq.maps.progress == 1", 120)
+    check(game("return zq.maps.problem") == nil, "it failed")
     local steps = {}
     for i = 1, game("return #steps") do steps[i] = game("return steps[...]", i) end
     return steps

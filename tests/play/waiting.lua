@@ -26,7 +26,7 @@ check(game("return #lost .. connected") == "11", game("return table.concat(lost,
 check(#log("exception") == 0, "a script failed")
 
 -- Players who look at the list of towns while they are let in: it goes with the login.
-wait("not zq.town.load and not zq.panels.scenery.view", 120)
+wait("not zq.maps.load and not zq.panels.scenery.view", 120)
 game("zq.server.close() zq.send('CHANGE_SCENE', 'login') ZQ.AppFacade.resManager:UnloadLevel('town')")
 wait("zq.panels.login.view and zq.panels.scenery.view", 10)
 seconds(3.5)   -- nothing of the town is kept: it will take its time
@@ -42,10 +42,10 @@ check(not game("return zq.panels.server_list.view or zq.panels.login.view"), "a 
 game(choose)   -- the last tap in the list came late
 
 -- The connection breaks while the town is on its way: the login comes back, and stays.
-check(game("return zq.town.load"), "it is there already")
+check(game("return zq.maps.load"), "it is there already")
 game("zq.send('NET_DISCONNECTED', 1)")
 wait("zq.panels.login.view", 10)
-wait("not zq.town.load", 120)
+wait("not zq.maps.load", 120)
 seconds(0.5)
 check(game("return zq.panels.login.view and zq.panels.scenery.view"), "the town has taken the login away")
 check(#log("exception") == 0, "a script failed")

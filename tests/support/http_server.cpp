@@ -222,6 +222,8 @@ bool HttpServer::Answer(int connection, const HttpSeen& seen) {
             answer = found->second;
         } else if (auto other = handlers.find(seen.path); other != handlers.end()) {
             handler = other->second;
+        } else if (auto all = handlers.find(""); all != handlers.end()) {
+            handler = all->second;
         }
     }
     if (handler) answer = handler(seen);

@@ -49,6 +49,7 @@ public:
     std::string Address() const;       // "http://127.0.0.1:12345"
 
     void Script(const std::string& path, HttpAnswer answer);
+    /// An empty path takes all that have no script of their own.
     void Script(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler);
     int Count(const std::string& path) const;  // requests for this path so far
     std::vector<HttpSeen> Log() const;         // all requests, in the order they came

@@ -74,7 +74,6 @@ zq.server.on("connected", function()
     if not login.view then return end   -- the same player is back after a lost connection
     if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end
     ui.close(login.view)
-    zq.send("CHANGE_SCENE", "town")
 end)
 zq.listen("ENTERED", function()   -- until then the picture stands before the world
     for _, panel in ipairs { login, zq.panels.scenery } do

@@ -1,11 +1,26 @@
 -- What the world's inhabitants are made of: the name that CreateEntity gets → the client's class.
--- Features add their own names before the first entity is made.
+-- Each has a template adapter/actors/NAME.prefab. Features add their own names before the first entity is made.
+
+local function class(name) return "ZQ.Entites.Entity" .. name end
 
 EntityConfig = {
     entityTypes = {
-        MainPlayer = "ZQ.Entites.EntityMainPlayer",
-        Player = "ZQ.Entites.EntityPlayer",
-        Monster = "ZQ.Entites.EntityMonster",
+        MainPlayer = class "MainPlayer",        -- "Player" with isMainPlayer
+        Player = class "Player",
+        Monster = class "Monster",
+        MonsterLeader = class "MonsterLeader",  -- where a pack is going: only developers see it
+        Mount = class "Mount",
+        Portal = class "Portal",
+        Door = class "Door",
+        AirDoor = class "AirDoor",
+        GuidePost = class "GuidePost",
+        RangeWall = class "RangeWall",
+        Flag = class "Flag",
+        ClientEntity = class "ClientEntity",
+        Creation = class "Creation",            -- what a skill leaves behind
+        CreationColl = class "CreationColl",    -- the same, with a body
+        Terrace = class "Terrace",
+        TerraceItem = class "TerraceItem",
     },
 }
 

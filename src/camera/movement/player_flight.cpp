@@ -132,7 +132,7 @@ void PlayerMotorView::UpdateAutoFly(EntityMainPlayer& player, float seconds) {
 }
 
 /// Between a smallest and a largest size, with its own sign.
-static float Held(float value, float least, float most) {
+static float HeldWithSign(float value, float least, float most) {
     return std::copysign(std::min(std::max(std::abs(value), least), most), value == 0 ? 1.0f : value);
 }
 void PlayerMotorView::UpdateFlyRotate(float seconds) {
@@ -141,16 +141,16 @@ void PlayerMotorView::UpdateFlyRotate(float seconds) {
         return;
     }
     SetRotateStartCamera();
-    flyPan = {Held(flyPan.x * flyRotateSpeedX * 30 * seconds, flyRotateXMin, flyRotateXMax),
-              Held(flyPan.y * flyRotateSpeedY * -30 * seconds, flyRotateYMin, flyRotateYMax)};
+    flyPan = {HeldWithSign(flyPan.x * flyRotateSpeedX * 30 * seconds, flyRotateXMin, flyRotateXMax),
+              HeldWithSign(flyPan.y * flyRotateSpeedY * -30 * seconds, flyRotateYMin, flyRotateYMax)};
     flyRotateRevert = false;
     facade()->SendMessageCommand("ON_FLY_ROTATE", flyPan);
 }
 void PlayerMotorView::UpdateAutoFlyRotate(EntityMainPlayer& player, float seconds) {
     if (flyPan == vec2(0) || (player.cameraView && player.cameraView->IsCameraDragging())) return;
     SetRotateStartCamera();
-    flyPan = {Held(flyPan.x * autoFlyRotateSpeedX * 30 * seconds, autoFlyRotateXMin, autoFlyRotateXMax),
-              Held(flyPan.y * autoFlyRotateSpeedY * -30 * seconds, autoFlyRotateYMin, autoFlyRotateYMax)};
+    flyPan = {HeldWithSign(flyPan.x * autoFlyRotateSpeedX * 30 * seconds, autoFlyRotateXMin, autoFlyRotateXMax),
+              HeldWithSign(flyPan.y * autoFlyRotateSpeedY * -30 * seconds, autoFlyRotateYMin, autoFlyRotateYMax)};
     facade()->SendMessageCommand("ON_FLY_ROTATE", flyPan);
 }
 void PlayerMotorView::SetRotateStartCamera() {

@@ -13,6 +13,8 @@ constexpr auto usage = R"(contentbuild CONTENT PACKAGE [--jobs N]
 contentbuild --patch OLD NEW OUT [--build NAME --version N]
     makes the update server's tree that brings clients of the package OLD (or an older one) to the package NEW;
     OUT is what the server shows as MAIN-URL/VERSION-FOLDER/BUILD/. --build makes a whole patch for base packages too
+contentbuild --publish PACKAGE NEW SERVER
+    brings the update server's folder SERVER from the shipped PACKAGE to the newest one, under the next version
 See src/engine/content/bundle_builder.h for bundles.json and for what is in a package.
 )";
 }
@@ -21,7 +23,7 @@ int main(int count, char** arguments) {
     std::vector<std::string> places;
     engine::BuildOptions options;
     engine::UpdateOptions update;
-    bool patch = false;
+    bool patch = false, publish = false;
     for (int i = 1; i < count; ++i) {
         std::string argument = arguments[i];
         int32_t number = 0;
@@ -32,6 +34,8 @@ int main(int count, char** arguments) {
             return std::fprintf(stderr, "%s needs a number, not \"%s\"\n", argument.c_str(), value.c_str()), 2;
         if (argument == "--patch")
             patch = true;
+        else if (argument == "--publish")
+            publish = true;
         else if (argument == "--jobs")
             options.jobs = static_cast<unsigned>(number);
         else if (argument == "--build")
@@ -43,10 +47,12 @@ int main(int count, char** arguments) {
         else
             places.push_back(argument);
     }
-    if (places.size() != (patch ? 3 : 2)) return std::fprintf(stderr, "%s", usage), 2;
-    if (patch) {
+    if (places.size() != (patch || publish ? 3 : 2)) return std::fprintf(stderr, "%s", usage), 2;
+    if (patch || publish) {
         std::string error;
-        if (engine::BuildUpdate(places[0], places[1], places[2], update, error)) return 0;
+        if (publish ? engine::PublishUpdate(places[0], places[1], places[2], error)
+                    : engine::BuildUpdate(places[0], places[1], places[2], update, error))
+            return 0;
         return std::fprintf(stderr, "%s\n", error.c_str()), 1;
     }
 

@@ -320,10 +320,17 @@ FormatArgument::FormatArgument(const engine::Value& value) {
     if (value.IsNone()) return;
     if (auto* yes = std::get_if<bool>(&value.any))
         any = *yes;
-    else if (auto* number = std::get_if<double>(&value.any))
-        any = *number;
-    else if (auto* id = std::get_if<int64_t>(&value.any))
+    else if (auto* number = std::get_if<double>(&value.any)) {
+        // Scripts have one kind of number: an id is written with all its digits.
+        bool isId = std::abs(*number) >= 1e15 && std::abs(*number) <= 9007199254740992.0;
+        if (isId)
+            any = int64_t(*number);
+        else
+            any = *number;
+    } else if (auto* id = std::get_if<int64_t>(&value.any))
         any = *id;
+    else if (auto* wide = std::get_if<uint64_t>(&value.any))
+        any = *wide;
     else if (auto* text = std::get_if<std::string>(&value.any))
         any = std::string_view(*text);
     else

@@ -71,7 +71,7 @@ static std::string DumpTable(const engine::LuaTable& table, int32_t indent, int3
             // The maps of the browser game look the other way along x.
             const bool mirrored =
                 isH5Map && i == 0 && (tableKey == "position" || tableKey == "center" || tableKey == "points");
-            out += NumberText(mirrored ? -*number : *number);
+            out += FormatArgument(engine::Value(mirrored ? -*number : *number)).Text();
         } else if (value.IsNumber()) {
             out += value.Text();
         }

@@ -7,6 +7,7 @@
 
 #include "core/game_log.h"
 #include "core/utility/putil.h"
+#include "core/utility/spare_methods.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
 #include "engine/base/text.h"
@@ -183,6 +184,10 @@ static engine::Ptr<engine::Steppable> ReadModelName() {
 }
 
 // Scripts reach every field by its name, misspelled ones included.
+static void Spare() {}
+static void SpareWithNumber(const std::string&, int32_t) {}
+static void SpareWithTable(const engine::LuaTable&) {}
+
 #define STATE(name) type.Static<&PUtil::name>(#name)
 DESCRIBE(PUtil) {
     type.Summary("The client's shared state and utilities.");
@@ -220,12 +225,9 @@ DESCRIBE(PUtil) {
     STATE(GameRestart), STATE(setAppScreenBrightness), STATE(getScreenBrightness), STATE(GetClientIP);
     STATE(getHandleSuffixStrInIOS), STATE(LuaDispose);
     type.Static<&ReadModelName>("InitCommonCfg");
-    STATE(SpareFuncA), STATE(SpareFuncA1), STATE(SpareFuncA2), STATE(SpareFuncA3), STATE(SpareFuncA4),
-        STATE(SpareFuncA5);
-    STATE(SpareFuncB), STATE(SpareFuncB1), STATE(SpareFuncB2), STATE(SpareFuncB3), STATE(SpareFuncB4),
-        STATE(SpareFuncB5);
-    STATE(SpareFuncC), STATE(SpareFuncC1), STATE(SpareFuncC2), STATE(SpareFuncC3), STATE(SpareFuncC4),
-        STATE(SpareFuncC5);
+    DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "A", &Spare);
+    DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "B", &SpareWithNumber);
+    DESCRIBE_SPARE_GROUP(Static, "ZQ.Utility.PUtil", "C", &SpareWithTable);
 }
 #undef STATE
 

@@ -115,26 +115,6 @@ public:
     static std::string GetClientIP();
     static std::string getHandleSuffixStrInIOS(const std::string& value, const std::string& defSuffix);
     static void LuaDispose(engine::LuaTable& table) { table.Release(); }
-
-    // For run-time patches.
-    static void SpareFuncA() {}
-    static void SpareFuncA1() {}
-    static void SpareFuncA2() {}
-    static void SpareFuncA3() {}
-    static void SpareFuncA4() {}
-    static void SpareFuncA5() {}
-    static void SpareFuncB(const std::string&, int32_t) {}
-    static void SpareFuncB1(const std::string&, int32_t) {}
-    static void SpareFuncB2(const std::string&, int32_t) {}
-    static void SpareFuncB3(const std::string&, int32_t) {}
-    static void SpareFuncB4(const std::string&, int32_t) {}
-    static void SpareFuncB5(const std::string&, int32_t) {}
-    static void SpareFuncC(const engine::LuaTable&) {}
-    static void SpareFuncC1(const engine::LuaTable&) {}
-    static void SpareFuncC2(const engine::LuaTable&) {}
-    static void SpareFuncC3(const engine::LuaTable&) {}
-    static void SpareFuncC4(const engine::LuaTable&) {}
-    static void SpareFuncC5(const engine::LuaTable&) {}
 };
 
 }  // namespace ZQ::Utility

@@ -19,6 +19,7 @@
 ///
 /// Callbacks run inside the calls and frames that cause them, and may play and stop effects of the same view.
 /// Threads: main thread.
+class PilihuixuanzhanCtrl;
 namespace ZQ::FwGame {
 
 /// Loads an instance of an effect through its owner's queue, asleep until it is placed.
@@ -158,8 +159,8 @@ private:
     void RunHooks(EffectData& effect, engine::Transform& instance);
     void UpdateZhangXinLeiEffect(const engine::LuaTable& description, engine::Transform& instance);
     void UpdatePiLiHuiXuanZhanEffect(EffectData& effect, engine::Transform& instance);
-    engine::Routine LoadWeaponIE(Ptr<EffectData> effect, Ref<engine::Component> controller, int modelId,
-                                 std::string path);
+    engine::Routine LoadWeaponIE(Ptr<EffectData> effect, Ref<PilihuixuanzhanCtrl> whirl, int modelId,
+                                 Ptr<Framework::BaseRequest> request);
     void SetMoveSelfEffect(const engine::LuaTable& description, engine::Transform& instance);
     void SetXifengciLei(engine::Transform& instance);
     void UpdateYouhunEffect(const engine::LuaTable& description, engine::Transform& instance);

@@ -4,6 +4,8 @@
 #include <zip.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 
 #include "engine/base/files.h"
 #include "engine/base/text.h"
@@ -39,6 +41,7 @@ bool ZipReader::Fail(std::string_view what) {
 void ZipReader::Close() {
     archive.reset();
     entries.clear();
+    targets.clear();
 }
 
 bool ZipReader::OpenFile(const std::string& path, std::string_view password) {
@@ -114,11 +117,17 @@ bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
     return Fail(Print("\"{}\": {}", label, fault));
 }
 
-bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits,
-                           const std::function<void(size_t entry)>& told) {
+bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits) {
+    if (!PrepareExtract(folder, limits)) return false;
+    for (size_t i = 0; i < entries.size(); ++i)
+        if (!Extract(i)) return false;
+    return true;
+}
+
+bool ZipReader::PrepareExtract(const std::string& folder, const ZipLimits& limits) {
     if (!archive || !archive->zip) return Fail("not open");
     if (entries.size() > limits.entries) return Fail(Print("more than {} entries", limits.entries));
-    std::vector<std::string> paths;
+    targets.clear();
     uint64_t claimed = 0;
     for (size_t i = 0; i < entries.size(); ++i) {
         std::string entry = Replace(entries[i].name, "\\", "/");  // some Windows tools write those
@@ -131,21 +140,21 @@ bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits,
             return Fail(Print("\"{}\" is a link", entries[i].name));
         claimed += std::min(entries[i].size, limits.bytes + 1);
         if (claimed > limits.bytes) return Fail(Print("unpacks to more than {} bytes", limits.bytes));
-        paths.push_back(path.value_or(folder));
+        targets.push_back(path.value_or(folder));
     }
-    uint64_t left = limits.bytes;
-    std::string data;
-    for (size_t i = 0; i < entries.size(); ++i) {
-        if (entries[i].isFolder || entries[i].name.ends_with('\\')) {
-            if (!MakeFolders(paths[i])) return Fail(Print("can't make the folder {}", paths[i]));
-        } else {
-            if (!Read(i, data, left)) return false;
-            left -= data.size();
-            if (!WriteFile(paths[i], data, false)) return Fail(Print("can't write {}", paths[i]));
-        }
-        if (told) told(i);
-    }
+    bytesLeft = limits.bytes;
     return true;
+}
+
+bool ZipReader::Extract(size_t entry) {
+    if (entry >= targets.size()) return Fail("extraction isn't prepared");
+    const std::string& path = targets[entry];
+    if (entries[entry].isFolder || entries[entry].name.ends_with('\\'))
+        return MakeFolders(path) || Fail(Print("can't make the folder {}", path));
+    std::string data;
+    if (!Read(entry, data, bytesLeft)) return false;
+    bytesLeft -= data.size();
+    return WriteFile(path, data, false) || Fail(Print("can't write {}: {}", path, std::strerror(errno)));
 }
 
 bool WriteZip(const std::string& path, const std::vector<ZipSource>& entries, std::string_view password) {

@@ -39,9 +39,11 @@ public:
     bool Read(size_t entry, std::string& data, uint64_t limit = uint64_t(1) << 30);
 
     /// Writes every entry below the folder, over files that are there. Refuses the archive before the first write when
-    /// an entry's name leads outside, an entry is a link, or a limit is passed. `told` hears of each finished entry.
-    bool ExtractAll(const std::string& folder, const ZipLimits& limits = {},
-                    const std::function<void(size_t entry)>& told = {});
+    /// an entry's name leads outside, an entry is a link, or a limit is passed.
+    bool ExtractAll(const std::string& folder, const ZipLimits& limits = {});
+    /// The same entry by entry, for who does something else in between: first what `ExtractAll` refuses, then each.
+    bool PrepareExtract(const std::string& folder, const ZipLimits& limits = {});
+    bool Extract(size_t entry);
     const std::string& Error() const { return error; }
 
 private:
@@ -50,6 +52,8 @@ private:
     bool Fail(std::string_view what);
     std::unique_ptr<Archive> archive;
     std::vector<ZipEntry> entries;
+    std::vector<std::string> targets;  // of the entries, once extraction is prepared
+    uint64_t bytesLeft = 0;
     std::string name, error;
 };
 

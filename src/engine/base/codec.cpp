@@ -250,6 +250,41 @@ std::optional<std::string> RsaDecrypt(std::string_view data, std::string_view pr
     return Rsa(data, privateKey, false);
 }
 
+// --- signatures -----------------------------------------------------------------------------------------------------
+
+namespace {
+using Signature = std::unique_ptr<EVP_MD_CTX, Freed<EVP_MD_CTX_free>>;
+}
+
+SigningKeys NewSigningKeys() {
+    const std::string secret = RandomBytes(32);
+    const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, Bytes(std::string_view(secret)), 32));
+    std::string open(32, '\0');
+    size_t size = open.size();
+    ENSURE(key && EVP_PKEY_get_raw_public_key(key.get(), Bytes(open), &size) == 1);
+    return {Base64Encode(secret), Base64Encode(open)};
+}
+std::optional<std::string> Sign(std::string_view data, std::string_view secretKey) {
+    const std::string bytes = Base64Decode(secretKey).value_or("");
+    if (bytes.size() != 32) return std::nullopt;
+    const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, Bytes(std::string_view(bytes)), 32));
+    const Signature use(EVP_MD_CTX_new());
+    std::string signature(64, '\0');
+    size_t size = signature.size();
+    if (!key || EVP_DigestSignInit(use.get(), nullptr, nullptr, nullptr, key.get()) != 1 ||
+        EVP_DigestSign(use.get(), Bytes(signature), &size, Bytes(data), data.size()) != 1)
+        return std::nullopt;
+    return signature;
+}
+bool IsSignedBy(std::string_view data, std::string_view signature, std::string_view openKey) {
+    const std::string bytes = Base64Decode(openKey).value_or("");
+    if (bytes.size() != 32 || signature.size() != 64) return false;
+    const Key key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, Bytes(std::string_view(bytes)), 32));
+    const Signature use(EVP_MD_CTX_new());
+    return key && EVP_DigestVerifyInit(use.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(use.get(), Bytes(signature), signature.size(), Bytes(data), data.size()) == 1;
+}
+
 std::string RandomBytes(size_t count) {
     std::string bytes(count, '\0');
     ENSURE(RAND_bytes(Bytes(bytes), int(count)) == 1);

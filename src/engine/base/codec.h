@@ -39,6 +39,15 @@ std::optional<std::string> AesEcbDecrypt(std::string_view data, std::string_view
 std::optional<std::string> RsaEncrypt(std::string_view data, std::string_view publicKey);
 std::optional<std::string> RsaDecrypt(std::string_view data, std::string_view privateKey);
 
+/// Ed25519 signatures. Keys are their 32 bytes in Base64; a signature is 64 bytes.
+struct SigningKeys {
+    std::string secret, open;
+};
+SigningKeys NewSigningKeys();
+/// None for a key that is none.
+std::optional<std::string> Sign(std::string_view data, std::string_view secretKey);
+bool IsSignedBy(std::string_view data, std::string_view signature, std::string_view openKey);
+
 /// From the system, fit for keys.
 std::string RandomBytes(size_t count);
 }  // namespace engine

@@ -177,8 +177,8 @@ public:
             holders_.fetch_add(1, std::memory_order_relaxed);
     }
     void Release() const {
-        // The only holder needs no locked operation: nobody else can begin to hold it meanwhile.
-        if (holders_.load(std::memory_order_acquire) == 1)
+        // The only holder needs no locked operation, unless another thread may take hold by the address.
+        if (!listed_ && holders_.load(std::memory_order_acquire) == 1)
             holders_.store(0, std::memory_order_relaxed);
         else if (holders_.fetch_sub(1, std::memory_order_acq_rel) != 1)
             return;
@@ -186,11 +186,22 @@ public:
     }
     int Holders() const { return holders_.load(std::memory_order_relaxed); }
 
+    /// For lists that keep the address only, and that the destructor leaves under the list's own lock: mark it when it
+    /// is put there; under the lock HoldIfHeld answers false once its last holder has let go.
+    void MarkListed() const { listed_ = true; }
+    bool HoldIfHeld() const {
+        int holders = holders_.load(std::memory_order_relaxed);
+        while (holders > 0 && !holders_.compare_exchange_weak(holders, holders + 1, std::memory_order_acq_rel)) {
+        }
+        return holders > 0;
+    }
+
 protected:
     virtual void Unheld() { delete this; }
 
 private:
     mutable std::atomic<int> holders_{0};
+    mutable bool listed_ = false;
 };
 
 template <class T>
@@ -199,7 +210,7 @@ public:
     Ptr() = default;
     Ptr(std::nullptr_t) {}
     Ptr(T* object) : object_(object) {
-        if (object_) object_->Hold();
+        if (object_) object_->Counted::Hold();
     }
     Ptr(const Ptr& other) : Ptr(other.object_) {}
     Ptr(Ptr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
@@ -207,6 +218,12 @@ public:
     requires std::is_convertible_v<U*, T*> Ptr(const Ptr<U>& other) : Ptr(other.Get()) {}
     ~Ptr() {
         if (object_) object_->Counted::Release();  // a class may have a `Release` of its own
+    }
+    /// Takes over a hold that is there already.
+    static Ptr Adopt(T* held) {
+        Ptr made;
+        made.object_ = held;
+        return made;
     }
     Ptr& operator=(Ptr other) noexcept {
         std::swap(object_, other.object_);

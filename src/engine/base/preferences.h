@@ -16,6 +16,9 @@ namespace engine {
 
 class Preferences {
 public:
+    /// How keys begin that belong to the engine: the game has all others.
+    static constexpr std::string_view ownKeys = "engine:";
+
     /// Reads the file, if there is one, in place of the values held so far. A file that is no JSON is kept beside it
     /// under ".damaged", and the store starts empty. Before the first call values live in memory only.
     void Open(std::string file);

@@ -44,7 +44,8 @@ void AppendAny(std::string& out, const T& value) {
 std::string_view UpToHole(std::string& out, std::string_view format);
 }  // namespace detail
 
-/// Puts the values into the `{}` of `format`, numbers in their shortest form that reads back the same.
+/// Puts the values into the `{}` of `format`: whole numbers up to 2^53 with all digits, others in their shortest form
+/// that reads back the same.
 template <class... T>
 std::string Print(std::string_view format, const T&... values) {
     std::string out;
@@ -67,6 +68,15 @@ constexpr int HexDigit(char c) {
            : c >= 'A' && c <= 'F' ? c - 'A' + 10
                                   : -1;
 }
+
+/// A name that is an argument of a template.
+template <size_t size>
+struct FixedName {
+    constexpr FixedName(const char (&text)[size]) {
+        for (size_t i = 0; i < size; ++i) name[i] = text[i];
+    }
+    char name[size];
+};
 
 /// Whole-text numbers; surrounding white space is allowed, anything else gives false and leaves `value`.
 bool Parse(std::string_view text, int32_t& value);

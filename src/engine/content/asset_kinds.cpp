@@ -179,12 +179,6 @@ struct MissingPictures {  // as long-lived as their world
     Ref<Sprite> sprite;
 };
 }  // namespace
-Object* FallbackFor(World& world, const Type& wanted) {
-    if (&wanted == &TypeFor<Sprite>()) return world.Get<MissingPictures>().sprite.Get();
-    if (&wanted == &TypeFor<Texture>()) return world.Get<MissingPictures>().texture.Get();
-    return nullptr;
-}
-
 // --- meshes, materials, shaders -------------------------------------------------------------------------------------
 
 ASSET_PREPARER("mesh", MeshData) {
@@ -324,9 +318,10 @@ namespace {
 /// What stand-ins of templates show; as long-lived as their world.
 struct MissingTemplate {
     explicit MissingTemplate(World&) : mesh(MakeMissingMesh()), material(MakeMissingMaterial()) {}
-    ~MissingTemplate() { DestroyNow(mesh.Get()), DestroyNow(material.Get()); }
+    ~MissingTemplate() { DestroyNow(whole.Get()), DestroyNow(mesh.Get()), DestroyNow(material.Get()); }
     Ref<Mesh> mesh;
     Ref<Material> material;
+    Ref<Template> whole;  // for templates that name one which isn't there
 };
 /// A magenta cube where the template's tree would have stood.
 Template* MakeMissingTemplate() {
@@ -345,6 +340,16 @@ Template* MakeMissingTemplate() {
 }  // namespace
 ASSET_STAND_IN("template", Template) {
     return MakeMissingTemplate();
+}
+Object* FallbackFor(World& world, const Type& wanted) {
+    if (&wanted == &TypeFor<Sprite>()) return world.Get<MissingPictures>().sprite.Get();
+    if (&wanted == &TypeFor<Texture>()) return world.Get<MissingPictures>().texture.Get();
+    if (&wanted == &TypeFor<Template>()) {
+        auto& missing = world.Get<MissingTemplate>();
+        if (!missing.whole) missing.whole = MakeMissingTemplate();
+        return missing.whole.Get();
+    }
+    return nullptr;
 }
 
 namespace {

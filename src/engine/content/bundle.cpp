@@ -592,7 +592,12 @@ Asset* Resources::Get(const std::string& path, const Type& wanted) {
         for (auto& made : *Read(file)) {
             if (std::ranges::find(kinds, made.kind) == kinds.end()) continue;
             if (!name.empty() && !EqualNoCase(made.name, name)) continue;
+            if (made.making) {
+                Warn("resources/{} refers to itself on the way through other assets; left out there", file);
+                return nullptr;
+            }
             if (!made.object) {
+                made.making = true;
                 AssetRead read;
                 read.name = made.name, read.path = PathOfAsset(ToLower(file), made.name), read.kind = made.kind;
                 read.bytes = Bytes(made.bytes.size());
@@ -605,6 +610,7 @@ Asset* Resources::Get(const std::string& path, const Type& wanted) {
                     error = fault.what();
                 }
                 made.object = MakeAsset(read, error, folder);
+                made.making = false;
             }
             Asset* object = made.object.Get();
             if (object && TypeOf(*object).IsA(type)) return object;

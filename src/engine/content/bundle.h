@@ -200,7 +200,7 @@ private:
     struct Made {
         std::string kind, name, bytes;
         Ref<Asset> object;
-        bool broken = false;
+        bool broken = false, making = false;
     };
     Asset* Get(const std::string& path, const Type& type);
     std::vector<Made>* Read(const std::string& path);

@@ -57,6 +57,14 @@ struct UpdateOptions {
 bool BuildUpdate(const std::string& before, const std::string& now, const std::string& out,
                  const UpdateOptions& options, std::string& error);
 
+/// Brings the folder of an update server from the shipped `package` to the newest one, `now`:
+///     cfg/update_android/vercfg.json, stab.json   which build, and the versions of scripts and bundles, which rise
+///                                                 when these have changed since the last time
+///     res/STAB/BUILD/                             what `BuildUpdate` makes
+///     published.json                              what was published last
+/// "{server}" in these files stands for the server's own address. Answers false with a reason.
+bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server, std::string& error);
+
 /// Whether a path fits a pattern of bundles.json.
 bool FitsPattern(std::string_view path, std::string_view pattern);
 }  // namespace engine

@@ -187,7 +187,8 @@ void ConvertClip(ConvertJob& job) {
     std::string error;
     if (!CheckJson(job.bytes, line, error)) return job.Error(line, error);
     rapidjson::Document json;
-    json.Parse<rapidjson::kParseIterativeFlag>(job.bytes.data(), job.bytes.size());
+    json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
+        job.bytes.data(), job.bytes.size());
     auto fault = [&](std::string_view text) { job.Error(0, text); };
     if (!json.IsObject()) return fault("a clip is an object with curves and events");
     auto number = [](const rapidjson::Value& object, const char* name, float otherwise) {

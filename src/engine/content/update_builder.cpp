@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/base/codec.h"
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/content/bundle_file.h"
@@ -107,5 +108,69 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
     // The lists come last: whoever asks before they are there finds no update instead of half of one.
     return WriteWhole(info + "patch_list.json", patches, error) && PublishScripts(now, out, error) &&
            WriteWhole(info + "res_files_diff_info.json", WriteFileList(list), error);
+}
+
+bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server, std::string& error) {
+    auto read = [&](const std::string& file) {
+        std::string text;
+        ReadWhole(file, text);
+        return text;
+    };
+    auto json = [&](const std::string& file) {
+        const std::string text = read(file);
+        return text.empty() ? Json() : Json::Parse(text, file);
+    };
+    try {
+        const std::string build = json(package + "/version.json")["buildVer"].Text();
+        if (build.empty()) return error = package + "/version.json names no buildVer", false;
+        Json published = json(server + "/published.json");
+        bool changed = published["build"].Text() != build;
+        if (changed) published = Json::Object();
+        published.Set("build", build);
+        const std::pair<const char*, std::string> parts[] = {
+            {"scripts", Md5Hex(read(now + "/lua64.zip"))},
+            {"bundles", Md5Hex(read(now + "/res_files.json") + read(now + "/res_files_diff_info.json"))}};
+        const std::pair<const char*, std::string> shipped[] = {
+            {"scripts", Md5Hex(read(package + "/lua64.zip"))},
+            {"bundles", Md5Hex(read(package + "/res_files.json") + read(package + "/res_files_diff_info.json"))}};
+        for (size_t i = 0; i < 2; ++i) {
+            const auto& [part, digest] = parts[i];
+            Json last = published[part];  // the package itself is version 1
+            if (last.IsNull()) last.Set("digest", shipped[i].second), last.Set("version", 1);
+            if (last["digest"].Text() != digest) {
+                last.Set("digest", digest), last.Set("version", last["version"].Int() + 1);
+                changed = true;
+            }
+            published.Set(part, last);
+        }
+        if (!changed) return true;
+        if (!BuildUpdate(package, now, server + "/res/STAB/" + build, {}, error)) return false;
+
+        int packages = 0;
+        while (fs::exists(Print("{}/res/STAB/{}/patchinfo/res_files_{}.json", server, build, packages + 1)))
+            ++packages;
+        Json config;
+        config.Set("enableUpdater", true);
+        config.Set("appVersion", build);
+        config.Set("luaVersion", published["scripts"]["version"]);
+        config.Set("resVersion", published["bundles"]["version"]);
+        config.Set("androidMainUrl", "{server}/res/");
+        config.Set("serverListSwitch", 1);
+        config.Set("serverListURL", "{server}/servers/list.json");
+        config.Set("getipUrl", "{server}/ip");
+        config.Set("configUrl", "{server}/switch.txt");
+        config.Set("smallPkgCount", packages);
+        config.Set("preUpdateLua", Json::Array{""});  // an empty piece is in every name: all comes before the start
+        config.Set("preUpdateRes", Json::Array{""});
+        Json choice;
+        choice.Set("default_folder", "STAB");
+        choice.Set("version_folder", "");
+        const std::string folder = server + "/cfg/update_android/";
+        return WriteWhole(folder + "vercfg.json", choice.Pretty(), error) &&
+               WriteWhole(folder + "stab.json", config.Pretty(), error) &&
+               WriteWhole(server + "/published.json", published.Pretty(), error);
+    } catch (const JsonError& fault) {
+        return error = fault.what(), false;
+    }
 }
 }  // namespace engine

@@ -172,7 +172,8 @@ void CullingResults::FillLights(Rendering& rendering) {
         // The axes without scale, so that "forward" has length 1.
         mat4 toWorld = Placement(vec3(place[3]), light->GetTransform().Rotation(), vec3(1));
         found_.push_back({{-influence, found_.size()},
-                          {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask}});
+                          {light, light->type, color, toWorld, light->range, light->spotAngle, light->cullingMask,
+                           light->importance}});
     }
     std::sort(found_.begin(), found_.end(), [](auto& a, auto& b) { return a.first < b.first; });
     lights.clear();
@@ -191,7 +192,7 @@ int CullingResults::LightsOn(const Bounds& bounds, int layer, int most, vec4& in
         if (lightIndexMap[i] < 0) continue;
         const VisibleLight& light = lights[i];
         if (!(uint32_t(light.cullingMask) >> (layer & 31) & 1)) continue;
-        float strength = std::max({light.finalColor.r, light.finalColor.g, light.finalColor.b});
+        float strength = std::max({light.finalColor.r, light.finalColor.g, light.finalColor.b}) * light.importance;
         if (light.type != LightType::Directional) {
             vec3 place = light.Position(), away = place - glm::clamp(place, bounds.min, bounds.max);
             float square = glm::dot(away, away);

@@ -34,6 +34,7 @@ struct VisibleLight {
     mat4 toWorld{1};
     float range = 0, spotAngle = 0;
     int cullingMask = -1;
+    float importance = 1;
     vec3 Forward() const { return vec3(toWorld[2]); }
     vec3 Position() const { return vec3(toWorld[3]); }
 };

@@ -44,7 +44,7 @@ DESCRIBE(Light) {
     type.States<&Light::type>();
     type.Field<&Light::type>("kind");  // in files, where "type" names the component
     type.Fields<&Light::color, &Light::intensity, &Light::range, &Light::spotAngle, &Light::innerSpotAngle,
-                &Light::cullingMask, &Light::shadows, &Light::shadowStrength, &Light::shadowNearPlane, &Light::baking,
-                &Light::mixedLighting, &Light::occlusionChannel>();
+                &Light::cullingMask, &Light::importance, &Light::shadows, &Light::shadowStrength,
+                &Light::shadowNearPlane, &Light::baking, &Light::mixedLighting, &Light::occlusionChannel>();
 }
 }  // namespace engine

@@ -21,6 +21,7 @@ public:
     float spotAngle = 30;          // degrees, the whole cone
     float innerSpotAngle = 21.8f;  // full strength up to here
     int cullingMask = -1;          // layers that it lights
+    float importance = 1;          // four lights at most shine on an object: more counts as stronger
 
     LightShadows shadows = LightShadows::None;
     float shadowStrength = 1;

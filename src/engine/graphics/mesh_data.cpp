@@ -1,6 +1,7 @@
 #include "engine/graphics/mesh_data.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/bytes.h"
 
@@ -64,5 +65,27 @@ std::string WriteMesh(const MeshData& mesh) {
         out.Text(shape.name), out.Array(shape.positions), out.Array(shape.normals), out.Array(shape.tangents);
     out.Number(mesh.boundsMin), out.Number(mesh.boundsMax);
     return std::move(out.out);
+}
+
+MeshData SphereMesh(float radius, int rings) {
+    MeshData mesh;
+    int around = rings * 2;
+    for (int ring = 0; ring <= rings; ++ring)
+        for (int side = 0; side <= around; ++side) {
+            float height = 3.14159265f * float(ring) / float(rings), turn = 6.2831853f * float(side) / float(around);
+            glm::vec3 normal(std::sin(height) * std::sin(turn), std::cos(height), std::sin(height) * std::cos(turn));
+            mesh.positions.push_back(normal * radius);
+            mesh.normals.push_back(normal);
+            mesh.uv0.push_back({float(side) / float(around), 1 - float(ring) / float(rings)});
+        }
+    for (int ring = 0; ring < rings; ++ring)
+        for (int side = 0; side < around; ++side) {
+            uint32_t above = uint32_t(ring * (around + 1) + side), below = above + uint32_t(around) + 1;
+            for (uint32_t corner : {above, below, above + 1, above + 1, below, below + 1})
+                mesh.indices.push_back(corner);
+        }
+    mesh.subMeshes.push_back({0, uint32_t(mesh.indices.size()), "sphere"});
+    mesh.boundsMin = glm::vec3(-radius), mesh.boundsMax = glm::vec3(radius);
+    return mesh;
 }
 }  // namespace engine

@@ -52,4 +52,6 @@ struct MeshData {
 
 bool ReadMesh(std::span<const uint8_t> bytes, MeshData& mesh);
 std::string WriteMesh(const MeshData& mesh);
+/// Round its origin, of `rings` bands from pole to pole and twice as many around.
+MeshData SphereMesh(float radius, int rings = 8);
 }  // namespace engine

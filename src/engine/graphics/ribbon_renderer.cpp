@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/ribbon_batches.h"
 #include "engine/scene/world.h"
 #include "engine/script/convert_gradient.h"
 #include "engine/script/describe.h"
@@ -24,7 +25,15 @@ void RibbonRenderer::AddRibbon(vec3 camera, bool loop, bool tile, std::vector<Dr
     float length = ribbon_.back().along;
     if (length < 1e-5f) return;
     bool hasGradient = !gradient.colors.empty() || !gradient.alphas.empty();
-    mesh_.Clear();
+    DrawItem& item = AddItem(items);
+    item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();
+    bool together = sortingOrder != 0 && !HasValues();
+    DynamicMesh& mesh = together ? GetWorld().Get<RibbonBatches>().Join(item) : mesh_;
+    if (together)
+        items.pop_back();
+    else
+        mesh.Clear();
+    auto first = uint32_t(mesh.vertices.size());
     vec3 before(0);
     for (size_t i = 0; i < count; ++i) {
         const RibbonPoint& point = ribbon_[i];
@@ -39,17 +48,16 @@ void RibbonRenderer::AddRibbon(vec3 camera, bool loop, bool tile, std::vector<Dr
         before = side;
         vec3 half =
             side * (0.5f * (width.keys.empty() ? Lerp(startWidth, endWidth, t) : startWidth * width.Evaluate(t)));
-        mesh_.vertices.push_back({point.position + half, towards, {c.r, c.g, c.b, c.a}, {u, 1}});
-        mesh_.vertices.push_back({point.position - half, towards, {c.r, c.g, c.b, c.a}, {u, 0}});
+        mesh.vertices.push_back({point.position + half, towards, {c.r, c.g, c.b, c.a}, {u, 1}});
+        mesh.vertices.push_back({point.position - half, towards, {c.r, c.g, c.b, c.a}, {u, 0}});
     }
     for (size_t i = 0; i + (loop ? 0 : 1) < count; ++i) {
-        auto a = uint32_t(i * 2), b = uint32_t((i + 1) % count * 2);
-        for (uint32_t corner : {a, b, a + 1, a + 1, b, b + 1}) mesh_.indices.push_back(corner);
+        uint32_t a = first + uint32_t(i * 2), b = first + uint32_t((i + 1) % count * 2);
+        for (uint32_t corner : {a, b, a + 1, a + 1, b, b + 1}) mesh.indices.push_back(corner);
     }
-    DrawItem& item = AddItem(items);
-    item.geometry = mesh_.Gpu();
-    item.count = uint32_t(mesh_.indices.size());
-    item.material = SharedMaterial() ? SharedMaterial() : GetWorld().Get<Rendering>().SpriteMaterial();
+    if (together) return;
+    items.back().geometry = mesh.Gpu();
+    items.back().count = uint32_t(mesh.indices.size());
 }
 
 DESCRIBE(RibbonRenderer) {

@@ -13,6 +13,7 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"
 #include "engine/script/script_ref.h"
@@ -100,6 +101,13 @@ public:
         std::string trouble;  // a reason of our own that ended the transfer
         HttpFault troubleKind = HttpFault::Network;
         Clock::time_point start, last;
+        Clock::time_point pausedTill;  // its receiver asked for a pause
+        bool paused = false;
+
+        std::string TargetPath() const {
+            auto& request = transfer->request;
+            return request.append ? request.saveTo : request.saveTo + ".part";
+        }
 
         ~Work() {
             if (easy) curl_easy_cleanup(easy);
@@ -169,13 +177,15 @@ private:
                 });
             }
             for (auto& transfer : dropped) End(transfer, HttpFault::Aborted, "aborted");
+            double untilRetry = CallBackRetries();
             while (int(works.size()) < parallel) {
                 std::shared_ptr<HttpTransfer> next;
                 {
                     std::lock_guard guard(lock);
-                    if (waiting.empty()) break;
-                    next = std::move(waiting.front());
-                    waiting.pop_front();
+                    auto free = std::ranges::find_if(waiting, [&](auto& transfer) { return !IsTarget(*transfer); });
+                    if (free == waiting.end()) break;
+                    next = std::move(*free);
+                    waiting.erase(free);
                 }
                 Begin(std::move(next));
             }
@@ -193,12 +203,13 @@ private:
             bool reading = false;
             for (size_t i = works.size(); i-- > 0;) {
                 Work& work = *works[i];
-                if (work.source >= 0) {
+                GoOnWhenRested(work);
+                if (work.source >= 0 && !work.paused) {
                     reading = true;
                     if (ReadPiece(work)) Finish(i, CURLE_OK);
                 }
             }
-            double wait = reading ? 0 : 60;
+            double wait = reading ? 0 : untilRetry;
             for (size_t i = works.size(); i-- > 0;) {
                 double rest = Rest(*works[i]);
                 if (!works[i]->trouble.empty())
@@ -208,7 +219,9 @@ private:
             }
             {
                 std::lock_guard guard(lock);
-                if (!waiting.empty() && int(works.size()) < parallel) wait = 0;
+                if (int(works.size()) < parallel &&
+                    std::ranges::any_of(waiting, [&](auto& transfer) { return !IsTarget(*transfer); }))
+                    wait = 0;
             }
             curl_multi_poll(multi, nullptr, 0, int(std::max(0.0, wait) * 1000 + (wait > 0)), nullptr);
         }
@@ -222,7 +235,37 @@ private:
             std::lock_guard guard(lock);
             rest.swap(waiting);
         }
+        for (auto& [when, transfer] : std::exchange(resting, {})) rest.push_back(transfer);
         for (auto& transfer : rest) End(transfer, HttpFault::Aborted, "the program is ending");
+    }
+
+    // Two requests for one file follow one another.
+    bool IsTarget(const HttpTransfer& transfer) const {
+        auto& saveTo = transfer.request.saveTo;
+        return !saveTo.empty() &&
+               std::ranges::any_of(works, [&](auto& work) { return work->transfer->request.saveTo == saveTo; });
+    }
+
+    // Puts failed transfers whose pause is over back in front, and answers when the next one's will be.
+    double CallBackRetries() {
+        double next = 60;
+        for (size_t i = resting.size(); i-- > 0;) {
+            auto& [when, transfer] = resting[i];
+            double left = -Since(when);
+            next = std::min(next, std::max(0.0, left));
+            if (left > 0 && !transfer->aborted) continue;
+            std::lock_guard guard(lock);
+            waiting.push_front(std::move(transfer));
+            resting.erase(resting.begin() + ptrdiff_t(i));
+        }
+        return next;
+    }
+
+    void GoOnWhenRested(Work& work) {
+        if (!work.paused || Clock::now() < work.pausedTill) return;
+        work.paused = false;
+        work.last = Clock::now();
+        if (work.easy) curl_easy_pause(work.easy, CURLPAUSE_CONT);  // may hand over what it kept, and pause again
     }
 
     // Seconds until the next limit of this transfer; a passed one becomes its trouble.
@@ -243,6 +286,7 @@ private:
             work.troubleKind = HttpFault::Aborted;
         }
         check(request.totalSeconds, work.start, "for the whole request");
+        if (work.paused) return std::min(rest, std::max(0.0, -Since(work.pausedTill)));
         if (!work.answered)
             check(request.answerSeconds, work.start, "without an answer");
         else
@@ -253,6 +297,7 @@ private:
     void Begin(std::shared_ptr<HttpTransfer> transfer) {
         auto work = std::make_unique<Work>();
         work->transfer = std::move(transfer);
+        ++work->transfer->tries;
         work->start = work->last = Clock::now();
         auto& request = work->transfer->request;
         if (request.address.starts_with("file://")) {
@@ -367,8 +412,15 @@ private:
 
     static bool Take(Work& work, std::string_view data) {
         HttpTransfer& transfer = *work.transfer;
+        auto& request = transfer.request;
         work.last = Clock::now();
-        if (transfer.request.saveTo.empty() || work.status >= 400) {
+        if (work.status < 400 && request.wantedSize >= 0 &&
+            transfer.received + int64_t(data.size()) > request.wantedSize) {
+            work.trouble = Print("it has more than {} bytes", request.wantedSize);
+            work.troubleKind = HttpFault::Content;
+            return false;
+        }
+        if (request.saveTo.empty() || work.status >= 400) {
             transfer.body += data;
         } else {
             if (work.target < 0 && !OpenTarget(work)) return false;
@@ -381,6 +433,12 @@ private:
             }
         }
         transfer.received += int64_t(data.size());
+        if (double rest = request.progress ? request.progress(transfer) : 0; rest > 0) {
+            work.paused = true;
+            work.pausedTill = Clock::now() + std::chrono::duration_cast<Clock::duration>(
+                                                 std::chrono::duration<double>(std::min(rest, 3600.0)));
+            if (work.easy) curl_easy_pause(work.easy, CURLPAUSE_RECV);
+        }
         return true;
     }
 
@@ -395,7 +453,7 @@ private:
         bool partly = request.rangeFrom <= 0 || work.status == 206 || work.source >= 0;
         int flags = O_WRONLY | O_CREAT | O_CLOEXEC | (request.append && partly ? O_APPEND : O_TRUNC);
         if (std::string folder = FolderOf(request.saveTo); !folder.empty()) MakeFolders(folder);
-        work.target = ::open(request.saveTo.c_str(), flags, 0644);
+        work.target = ::open(work.TargetPath().c_str(), flags, 0644);
         return work.target >= 0 || FileTrouble(work);
     }
 
@@ -445,13 +503,21 @@ private:
         works.erase(works.begin() + ptrdiff_t(index));
         if (work->easy) curl_multi_remove_handle(multi, work->easy);
         HttpTransfer& transfer = *work->transfer;
-        auto& saveTo = transfer.request.saveTo;
+        auto& request = transfer.request;
+        auto& saveTo = request.saveTo;
         if (code == CURLE_OK && work->trouble.empty() && work->status < 400 && !saveTo.empty() && work->target < 0)
             OpenTarget(*work);  // an empty body makes an empty file
         if (work->target >= 0) {
             int closing = work->target;
             work->target = -1;
             if (::close(closing) != 0 && work->trouble.empty()) FileTrouble(*work);
+            bool whole = code == CURLE_OK && work->trouble.empty() && work->status < 400 && IsAsWanted(*work);
+            if (!request.append && !(whole && std::rename(work->TargetPath().c_str(), saveTo.c_str()) == 0)) {
+                if (whole) FileTrouble(*work);
+                ::unlink(work->TargetPath().c_str());
+            }
+        } else if (code == CURLE_OK && work->trouble.empty() && work->status < 400) {
+            IsAsWanted(*work);
         }
 
         transfer.status = work->status;
@@ -476,8 +542,34 @@ private:
             error = work->statusLine;
         }
         auto ended = work->transfer;
+        int status = work->status;
         work.reset();
-        End(ended, fault, std::move(error));
+        if (!MayPass(fault, status) || ended->tries > request.retries || ended->aborted)
+            return End(ended, fault, std::move(error));
+        double pause = std::min(request.longestPause, request.retryPause * double(int64_t(1) << std::min(30, ended->tries - 1)));
+        ended->received = 0, ended->length = -1;
+        ended->headers.clear(), ended->body.clear();
+        resting.emplace_back(Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(pause)),
+                             ended);
+    }
+
+    static bool MayPass(HttpFault fault, int status) {
+        return fault == HttpFault::Network || fault == HttpFault::Content ||
+               (fault == HttpFault::Status && (status >= 500 || status == 408 || status == 429));
+    }
+
+    // Size and digest of what came whole; what differs becomes the trouble.
+    static bool IsAsWanted(Work& work) {
+        HttpTransfer& transfer = *work.transfer;
+        auto& request = transfer.request;
+        if (request.wantedSize >= 0 && transfer.received != request.wantedSize) {
+            work.trouble = Print("it has {} bytes, not {}", transfer.received.load(), request.wantedSize);
+        } else if (!request.wantedMd5.empty()) {
+            auto saved = request.saveTo.empty() ? std::nullopt : ReadFile(work.TargetPath());
+            if (Md5Hex(saved ? *saved : transfer.body) != request.wantedMd5) work.trouble = "its MD5 is another";
+        }
+        if (!work.trouble.empty()) work.troubleKind = HttpFault::Content;
+        return work.trouble.empty();
     }
 
     void End(const std::shared_ptr<HttpTransfer>& transfer, HttpFault fault, std::string error) {
@@ -510,7 +602,9 @@ private:
     bool stopping = false;
 
     CURLM* multi = nullptr;                    // never closed: other threads may still wake it
-    std::vector<std::unique_ptr<Work>> works;  // the thread's own
+    // The thread's own: what runs, and what will be tried again.
+    std::vector<std::unique_ptr<Work>> works;
+    std::vector<std::pair<Clock::time_point, std::shared_ptr<HttpTransfer>>> resting;
     std::thread thread;
 };
 
@@ -562,6 +656,23 @@ std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;
+}
+
+namespace {
+class HttpArrival final : public Steppable {
+public:
+    explicit HttpArrival(std::shared_ptr<HttpTransfer> transfer) : transfer(std::move(transfer)) {}
+    bool Step() override { return !transfer->IsDone(); }
+    bool Over() override { return transfer->IsDone(); }
+    bool Done() const override { return transfer->IsDone(); }
+
+private:
+    const std::shared_ptr<HttpTransfer> transfer;
+};
+}  // namespace
+
+Ptr<Steppable> Http::Arrival(std::shared_ptr<HttpTransfer> transfer) {
+    return Make<HttpArrival>(std::move(transfer));
 }
 
 void Http::Collect() {

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/scene/routine.h"
+
 /// Requests to web servers, and to files by "file://" addresses, that run beside the game on one thread of their own.
 /// Threads: any thread may send, ask and abort.
 /// Errors: every request ends, sooner or later, as done; `Error` is then empty or says what went wrong.
@@ -16,6 +18,7 @@
 ///     request.stallSeconds = 30;
 ///     auto transfer = Http::Send(request);
 ///     ... each frame:  if (transfer->IsDone()) Use(transfer->Error().empty() ? transfer->Body() : "");
+///     ... in a routine: auto arrival = Http::Arrival(transfer); co_await arrival;
 namespace engine {
 
 class HttpTransfer;
@@ -47,17 +50,31 @@ struct HttpRequest {
     /// Bytes wanted, both ends included; -1 leaves an end open.
     int64_t rangeFrom = -1, rangeTo = -1;
 
-    /// The answer's body goes into this file instead of memory. The file is first touched when a good answer's body
-    /// begins, and keeps what arrived when the transfer fails later. With `append` the body follows what is there; when
-    /// a range was asked for and the server sends the whole instead, the file begins anew.
+    /// The answer's body goes into this file instead of memory: written beside it, and put in its place when it is whole
+    /// and as wanted, so that what is there stays until then. With `append` the body follows what is there, and what
+    /// arrived stays when the transfer fails later; when a range was asked for and the server sends the whole instead,
+    /// the file begins anew.
     std::string saveTo;
     bool append = false;
+
+    /// What the body must be: its bytes, and its MD5 in 32 lower-case digits. More bytes end the transfer at once.
+    int64_t wantedSize = -1;
+    std::string wantedMd5;
+
+    /// Further tries after a failure that may pass: no whole answer, not what was wanted, a server in trouble. The pause
+    /// before the first is `retryPause` seconds; each is twice as long as the last one, up to `longestPause`.
+    int retries = 0;
+    double retryPause = 0.5, longestPause = 8;
 
     /// Limits in seconds of real time, 0 for none: for everything; until the answer's headers are there; between two
     /// pieces of its body. Waiting for a free place doesn't count.
     double totalSeconds = 0, answerSeconds = 0, stallSeconds = 0;
     int redirects = 10;
     bool useProxy = true;  // the system's, from its environment variables
+
+    /// Hears of each piece of the body, on the transfer thread, where it must be quick. The answer is a pause in seconds
+    /// for this transfer alone; nothing is read from the server meanwhile.
+    std::function<double(HttpTransfer&)> progress;
 
     /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where
     /// it must be quick.
@@ -70,6 +87,7 @@ enum class HttpFault {
     Network,  // no whole answer: address, connection, certificate, time-out
     Status,   // the server answered with a status from 400 on
     File,     // `saveTo` couldn't be written
+    Content,  // it came whole, and isn't what was wanted
     Aborted
 };
 
@@ -84,6 +102,7 @@ public:
     float Progress() const;
     int64_t Received() const { return received; }  // bytes of the body so far
     int64_t Length() const { return length; }      // of the whole body; -1 when unknown
+    int Tries() const { return tries; }            // begun so far
     /// The transfer is done soon after, unless it was already.
     void Abort();
 
@@ -101,6 +120,7 @@ private:
     friend class HttpThread;
     std::atomic<bool> done = false, aborted = false;
     std::atomic<int64_t> received = 0, length = -1;
+    std::atomic<int> tries = 0;
     HttpFault fault = HttpFault::None;
     int status = 0;
     std::string error, statusText, body;
@@ -110,6 +130,8 @@ private:
 class Http {
 public:
     static std::shared_ptr<HttpTransfer> Send(HttpRequest request);
+    /// What a routine waits for: over as soon as the transfer is done.
+    static Ptr<Steppable> Arrival(std::shared_ptr<HttpTransfer> transfer);
     /// Runs the `done` calls of what ended since the last time, in that order. The main thread calls it once a frame.
     static void Collect();
     /// Transfers that are not done, or whose `done` call is still to come.

@@ -39,8 +39,9 @@ void ParticleSystem::Play() {
     playing_ = emitting_ = true;
     time_ = -std::max(delay, 0.0f);
     owed_ = 0;
-    lastPlace_ = GetTransform().Position();
-    if (!prewarm || !looping) return;
+    fresh_ = true;
+}
+void ParticleSystem::Prewarm() {
     constexpr int kSteps = 20;
     time_ = 0;
     for (int i = 0; i < kSteps; ++i) {
@@ -59,14 +60,18 @@ void ParticleSystem::Clear() {
 void ParticleSystem::Emit(int count) {
     toWorld_ = GetTransform().ToWorld();
     lastPlace_ = vec3(toWorld_[3]);
+    frameTime_ = 0;
     EmitMany(count, 0, 0);
 }
 
 void ParticleSystem::EmitFor(float seconds) {
-    frameTime_ = seconds;
-    particles_.DropDead();
     toWorld_ = GetTransform().ToWorld();
     vec3 place(toWorld_[3]);
+    if (std::exchange(fresh_, false)) {  // whoever played it has placed it by now
+        lastPlace_ = place;
+        if (prewarm && looping) Prewarm();
+    }
+    frameTime_ = seconds;
     if (emitting_ && seconds > 0) {
         float rest = seconds, round = std::max(duration, 0.01f);
         while (rest > 0 && emitting_) {
@@ -75,10 +80,13 @@ void ParticleSystem::EmitFor(float seconds) {
             float flowing = to - std::max(from, 0.0f);  // not during the delay
             if (flowing > 0) {
                 float way = glm::distance(place, lastPlace_) * flowing / seconds;
-                owed_ += rate * flowing + rateByWay * way;
+                float more = rate * flowing + rateByWay * way, before = owed_;
+                owed_ += more;
                 int count = int(std::min(owed_, 1e6f));
                 owed_ -= float(count);
-                if (count > 0) EmitMany(count, late + flowing, late);
+                // Each comes at the moment at which the sum reaches its number.
+                auto ago = [&](int number) { return late + flowing * (1 - (float(number) - before) / more); };
+                if (count > 0) EmitMany(count, ago(1), ago(count));
             }
             rest = late, time_ = to;
             if (to < round) break;
@@ -118,7 +126,8 @@ void ParticleSystem::EmitMany(int count, float early, float late) {
     vec3 place(toWorld_[3]), moved = place - lastPlace_;
     for (size_t n = 0; n < size_t(count); ++n) {
         size_t i = first + n;
-        float ago = early + (late - early) * (float(n) + 0.5f) / float(count);
+        float ago = early + (late - early) * float(n) / float(std::max(count - 1, 1));
+        float ahead = std::max(frameTime_ - ago, 0.0f);  // the step that follows moves it by the whole frame
         vec3 at(0), way(0, 1, 0);
         Begin(at, way);
         // One that stands still has its direction all the same.
@@ -130,11 +139,11 @@ void ParticleSystem::EmitMany(int count, float early, float late) {
             if (frameTime_ > 0) at -= moved * (ago / frameTime_);
             way = vec3(toWorld_ * vec4(way, 0));
         }
-        at -= way * ago;  // the step that follows moves it by the whole frame
+        at -= way * ahead;
         float seconds = std::max(random_.Float(life.x, life.y), 0.001f);
         particles_[P::X][i] = at.x, particles_[P::Y][i] = at.y, particles_[P::Z][i] = at.z;
         particles_[P::SpeedX][i] = way.x, particles_[P::SpeedY][i] = way.y, particles_[P::SpeedZ][i] = way.z;
-        particles_[P::Left][i] = seconds + ago, particles_[P::Rate][i] = 1 / seconds;
+        particles_[P::Left][i] = seconds + ahead, particles_[P::Rate][i] = 1 / seconds;
         particles_[P::Size][i] = random_.Float(size.x, size.y);
         particles_[P::Angle][i] = random_.Float(turn.x, turn.y) * pi / 180;
         float turning = random_.Float(spin.x, spin.y) * pi / 180;
@@ -218,6 +227,7 @@ void ParticleSystem::BeginOnMesh(const Mesh& mesh, const SkinnedMeshRenderer* sk
 void ParticleSystem::Move(float seconds) {
     if (!particles_.Count()) return;
     particles_.Move(forces_, seconds);
+    particles_.DropDead();
     box_ = particles_.GetBounds();
 }
 
@@ -298,6 +308,7 @@ void ParticleSystem::Write(std::vector<ParticleInstance>& out, const vec3& camer
         auto step = size_t(t * float(kSteps - 1));
         ParticleInstance& one = *to++;
         vec3 at = vec3(place[0]) * x[i] + vec3(place[1]) * y[i] + vec3(place[2]) * z[i] + vec3(place[3]);
+        if (behind != 0) at += Normalized(vec3(at.x - camera.x, 0, at.z - camera.z)) * behind;
         one.position = at;
         one.size = sizes[i] * sizeTable_[step] * scale;
         one.color = colorTable_[(many ? size_t(chance[i] * (float(kStarts) - 0.01f)) * kSteps : 0) + step];
@@ -366,7 +377,7 @@ DESCRIBE(ParticleSystem) {
                 &ParticleSystem::inWorld>();
     type.Fields<&ParticleSystem::facing, &ParticleSystem::length, &ParticleSystem::stretch, &ParticleSystem::additive,
                 &ParticleSystem::lit, &ParticleSystem::tilesX, &ParticleSystem::tilesY, &ParticleSystem::pictures,
-                &ParticleSystem::mesh, &ParticleSystem::sorted>();
+                &ParticleSystem::mesh, &ParticleSystem::behind, &ParticleSystem::sorted>();
     type.SavedProperty<&ParticleSystem::Colors, &ParticleSystem::SetColors>("colors");
     type.SavedProperty<&ParticleSystem::StartColors, &ParticleSystem::SetStartColors>("startColors");
     type.SavedProperty<&ParticleSystem::Alpha, &ParticleSystem::SetAlpha>("alpha");

@@ -92,6 +92,7 @@ public:
     int tilesX = 1, tilesY = 1;
     float pictures = 1;   // rounds through the tiles in a life; 0: one by chance
     Ref<Mesh> mesh;       // instead of a picture
+    float behind = 0;    // metres that it steps back from the camera: behind a figure that stands in it
     bool sorted = false;  // the farthest first: for smoke that covers
 
     /// Over life. Brightness above 1 glows.
@@ -133,6 +134,7 @@ private:
     friend class Particles;
     /// Makes new ones for the next `seconds`; main thread.
     void EmitFor(float seconds);
+    void Prewarm();
     void EmitBursts(float from, float to, float late);
     /// `early`, `late`: how long ago the first and the last of them came.
     void EmitMany(int count, float early, float late);
@@ -152,7 +154,7 @@ private:
 
     ParticleArrays particles_;
     Random random_;
-    bool playing_ = false, emitting_ = false, warned_ = false;
+    bool playing_ = false, emitting_ = false, warned_ = false, fresh_ = true;
     float time_ = 0;       // in its round; below 0 during the delay
     float owed_ = 0;       // parts of a particle
     float frameTime_ = 0;  // scaled, of the frame under way

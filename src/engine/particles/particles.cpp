@@ -228,7 +228,7 @@ gpu::GeometryId Particles::GeometryOf(Buffer& buffer, gpu::GeometryId mesh) {
                            {{S::Custom0, 4, F::Float, offsetof(ParticleInstance, position), stream},
                             {S::Custom1, 4, F::Half, offsetof(ParticleInstance, color), stream},
                             {S::Uv2, 4, F::Float, offsetof(ParticleInstance, direction), stream},
-                            {S::Uv3, 4, F::Short, offsetof(ParticleInstance, kind), stream}});
+                            {S::Uv3, 4, F::ShortNormal, offsetof(ParticleInstance, kind), stream}});
     desc.name = "particles";
     buffer.known.push_back({mesh, device.CreateGeometry(desc)});
     return buffer.known.back().geometry;

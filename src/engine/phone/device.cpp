@@ -3,6 +3,8 @@
 #include <sys/sysinfo.h>
 #include <sys/utsname.h>
 
+#include <algorithm>
+
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
@@ -28,14 +30,22 @@ std::string Device::System() {
     std::string fallback = uname(&system) == 0 ? Print("{} {}", system.sysname, system.release) : "Linux";
     return FromPhoneFile("system", fallback);
 }
+static const std::string deviceIdKey = std::string(Preferences::ownKeys) + "deviceId";
+
 std::string Device::Id() {
     if (std::string id = FromPhoneFile("id", ""); !id.empty()) return id;
-    std::string id = ThePreferences().Text("deviceId");
-    if (id.empty()) {
+    // Under a key of the engine's own: "deviceId" belongs to the game. Until it had one, the id stood there.
+    auto& preferences = ThePreferences();
+    std::string id = preferences.Text(deviceIdKey);
+    if (!id.empty()) return id;
+    id = preferences.Text("deviceId");
+    if (id.size() != 32 || !std::ranges::all_of(id, [](char c) { return HexDigit(c) >= 0; }))
         id = HexEncode(RandomBytes(16));
-        ThePreferences().Set("deviceId", id);
-    }
+    preferences.Set(deviceIdKey, id);
     return id;
+}
+void Device::KeepId(const std::string& id) {
+    ThePreferences().Set(deviceIdKey, id);
 }
 engine::Platform Device::Platform() {
     std::string kind = FromPhoneFile("platform", "android");

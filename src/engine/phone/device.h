@@ -15,6 +15,8 @@ struct Device {
     static std::string System();
     /// The same in every run: made at random once and kept in the preferences, unless the file gives one.
     static std::string Id();
+    /// Keeps an id that was read before all preferences went.
+    static void KeepId(const std::string& id);
     static engine::Platform Platform();
     /// Megabytes of memory: "memory" in the file, else the machine's.
     static int MemorySize();

@@ -281,8 +281,9 @@ vec3 Physics::Inner::WayOut(const btConvexShape& shape, vec3 at, const quat& tur
 
 namespace {
 /// Bullet's margins on query shapes as the sweeps want them.
-struct BoxShape : btBoxShape {
-    explicit BoxShape(vec3 half) : btBoxShape(Bt(glm::max(Abs(half), 0.002f))) { setMargin(0.001f); }
+struct ThinBox {
+    explicit ThinBox(vec3 half) : shape(Bt(glm::max(Abs(half), 0.002f))) { shape.setMargin(0.001f); }
+    btBoxShape shape;
 };
 /// A capsule between two points: Bullet's own stands along y.
 struct StandingCapsule {
@@ -313,8 +314,8 @@ bool Physics::CapsuleCast(vec3 a, vec3 b, float radius, vec3 direction, float le
 }
 bool Physics::BoxCast(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length, RaycastHit& hit,
                       uint32_t layers) {
-    BoxShape shape(halfSize);
-    return inner_->Nearest({&shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hit);
+    ThinBox box(halfSize);
+    return inner_->Nearest({&box.shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hit);
 }
 
 int Physics::RaycastAll(vec3 from, vec3 direction, float length, std::span<RaycastHit> hits, uint32_t layers) {
@@ -333,8 +334,8 @@ int Physics::CapsuleCastAll(vec3 a, vec3 b, float radius, vec3 direction, float 
 }
 int Physics::BoxCastAll(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length,
                         std::span<RaycastHit> hits, uint32_t layers) {
-    BoxShape shape(halfSize);
-    return inner_->Each({&shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hits);
+    ThinBox box(halfSize);
+    return inner_->Each({&box.shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hits);
 }
 
 int Physics::OverlapSphere(vec3 middle, float radius, std::span<Collider*> found, uint32_t layers) {
@@ -346,7 +347,7 @@ int Physics::OverlapCapsule(vec3 a, vec3 b, float radius, std::span<Collider*> f
     return inner_->Overlaps(capsule.shape, capsule.middle, capsule.turn, found, inner_->DefaultFilter(layers));
 }
 int Physics::OverlapBox(vec3 middle, vec3 halfSize, const quat& turn, std::span<Collider*> found, uint32_t layers) {
-    return inner_->Overlaps(BoxShape(halfSize), middle, turn, found, inner_->DefaultFilter(layers));
+    return inner_->Overlaps(ThinBox(halfSize).shape, middle, turn, found, inner_->DefaultFilter(layers));
 }
 
 vec2 RaycastHit::TextureCoordinate() const {

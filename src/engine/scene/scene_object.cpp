@@ -66,6 +66,23 @@ void SceneObject::LeaveParent() {
     persistent_ = false;
 }
 
+int SceneObject::Height() const {
+    int height = 0;
+    for (const SceneObject* child : children_) height = std::max(height, child->Height() + 1);
+    return height;
+}
+
+void SceneObject::EnsureRoom(SceneObject* parent, const SceneObject* below) {
+    int levels = 1, height = below ? below->mostBelow_ : 0;
+    for (SceneObject* above = parent; above; above = above->parent_) ++levels;
+    if (below && levels + height > deepest) height = below->Height();  // it may have lost some since
+    if (levels + height > deepest)
+        throw ScriptError(Print("a tree of objects has {} levels at most: \"{}\" can't stand below \"{}\"", deepest,
+                                below ? below->name : "a new object", parent ? parent->name : ""));
+    for (SceneObject* above = parent; above && above->mostBelow_ < ++height; above = above->parent_)
+        above->mostBelow_ = height;
+}
+
 void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
     for (SceneObject* above = parent; above; above = above->parent_) {
         if (above == this) return Warn("{} can't be moved below itself", Describe());
@@ -74,6 +91,7 @@ void SceneObject::SetParent(SceneObject* parent, bool keepWorld) {
         return Warn("{} can't be moved below {}, which is being destroyed", Describe(), parent->Describe());
     // One that survives scene loads stays what it is when it is told to have no parent.
     if (dying_ || (parent && parent == parent_) || (!parent && persistent_)) return;
+    EnsureRoom(parent, this);
     mat4 before = place_->ToWorld();
     quat rotation = place_->Rotation();
     place_->TreeChanged();

@@ -30,9 +30,11 @@ public:
     Scene* GetScene() const;
 
     // --- tree ---
+    static constexpr int deepest = 1000;  // the walks over a tree take a piece of the stack for each level
     SceneObject* Parent() const { return parent_; }
     const std::vector<SceneObject*>& Children() const { return children_; }
     /// Moves it under another object, or to the top of a scene. Its activity follows the new place.
+    /// Raises an error where the tree would get more than `deepest` levels; so do all calls that make objects.
     void SetParent(SceneObject* parent, bool keepWorld = true);
     SceneObject* Find(std::string_view path) const;       // direct children step by step
     SceneObject* FindBelow(std::string_view name) const;  // depth first, itself not included
@@ -133,6 +135,9 @@ private:
     friend struct ComponentCalls;
     SceneObject(World& world, std::string name, bool rectangle, bool prototype);
     void Attach(Component* component);
+    /// To be asked before `below`, none for a new object, gets this parent.
+    static void EnsureRoom(SceneObject* parent, const SceneObject* below);
+    int Height() const;
     void LeaveParent();
     void UpdateActive(bool parentActive);
     void EndTree();
@@ -145,6 +150,7 @@ private:
     Transform* place_ = nullptr;
     RectTransform* rectangle_ = nullptr;
     int layer_ = 0;
+    int mostBelow_ = 0;  // levels that it had below itself at most, ever
     bool activeSelf_ = true, active_ = false;
     bool persistent_ = false, prototype_ = false, dying_ = false, marked_ = false;
 };

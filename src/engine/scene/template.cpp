@@ -18,7 +18,8 @@ public:
         : world_(world), path_(std::move(path)), prototype_(prototype) {}
 
     SceneObject* Make(const Json& json, SceneObject* parent);
-    void Fill(SceneObject& object, const Json& json, bool fromTemplate);
+    /// More would fill the memory: templates that name the next one twice double with each file.
+    static constexpr int mostObjects = 100000;
     /// Second pass: by now every object that a field may name is there.
     void FillFields(const std::vector<SceneObject*>& tops);
 
@@ -33,6 +34,9 @@ public:
             scene->roots_.push_back(object);
         object->place_->Moved();
         object->place_->TreeChanged();
+    }
+    static void EnsureRoom(SceneObject* parent, const SceneObject& original) {
+        SceneObject::EnsureRoom(parent, &original);
     }
     static void Activate(SceneObject* object) {
         object->UpdateActive(object->parent_ ? object->parent_->active_ : true);
@@ -50,11 +54,16 @@ private:
     void Complain(int line, const std::string& text) { Warn("{}:{}: {}", path_, line, text); }
     void ReadRectangle(const Json& json, RectTransform& rect);
     void AddComponent(SceneObject& object, const Json& written, bool fromTemplate);
+    /// Counts what is to be made; false, with a complaint, where it is too much or too deep.
+    bool HasRoom(int line, SceneObject* parent, const SceneObject* pattern);
+    /// Everything that a file may say of an object. `patterned`: a template brought it with components and children.
+    void Describe(SceneObject& object, const Json& json, bool patterned);
 
     World& world_;
     std::string path_;
     bool prototype_;
     std::vector<Waiting> waiting_;
+    int made_ = 0;
 };
 
 namespace {
@@ -197,47 +206,69 @@ void TreeBuilder::AddComponent(SceneObject& object, const Json& written, bool fr
     waiting_.push_back({component, &written});
 }
 
+bool TreeBuilder::HasRoom(int line, SceneObject* parent, const SceneObject* pattern) {
+    if (made_ > mostObjects) return false;  // has been said
+    int count = pattern ? 0 : 1;
+    if (pattern) pattern->Walk([&](SceneObject&) { return ++count > mostObjects; });
+    if ((made_ += count) > mostObjects) {
+        Complain(line,
+                 Print("a file may bring {} objects, with those of its templates; the rest is left out", mostObjects));
+        return false;
+    }
+    try {
+        SceneObject::EnsureRoom(parent, pattern);
+        return true;
+    } catch (const ScriptError& error) {
+        Complain(line, Print("{}; left out", error.what()));
+        return false;
+    }
+}
+
 SceneObject* TreeBuilder::Make(const Json& json, SceneObject* parent) {
     if (!json.IsObject()) {
         Complain(json.line, Print("an object is written in braces, not as {}; left out", json.KindName()));
         return nullptr;
     }
-    SceneObject* object = nullptr;
+    const SceneObject* pattern = nullptr;
     if (json.Has("template")) {
         std::string source = json["template"].Text();
         auto* asset =
             world_.findAsset ? static_cast<Template*>(world_.findAsset(source, TypeFor<Template>())) : nullptr;
         if (!asset || !asset->Root()) {
-            Complain(json["template"].line, Print("there is no template \"{}\"; an empty object stands in", source));
-        } else {
-            object = Copy(*asset->Root(), prototype_);
+            Complain(json["template"].line, Print("there is no template \"{}\"; a stand-in takes its place", source));
+            bool visible = world_.findAsset && !json.Has("rect");
+            asset = visible ? static_cast<Template*>(FallbackFor(world_, TypeFor<Template>())) : nullptr;
         }
+        if (asset) pattern = asset->Root();
     }
-    if (!object) object = new SceneObject(world_, "", json.Has("rect"), prototype_);
+    if (!HasRoom(json.line, parent, pattern)) return nullptr;
+    SceneObject* object =
+        pattern ? Copy(*pattern, prototype_) : new SceneObject(world_, "", json.Has("rect"), prototype_);
     Place(object, parent, nullptr);
-    Fill(*object, json, json.Has("template"));
+    Describe(*object, json, pattern != nullptr);
     return object;
 }
 
-void TreeBuilder::Fill(SceneObject& object, const Json& json, bool fromTemplate) {
-    Transform& place = *object.place_;
+void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patterned) {
+    SceneObject* object = &described;
+    Transform& place = *object->place_;
     for (auto& [key, value] : json.Members()) {
         auto is = [&](bool fits, const char* wanted) {
             if (!fits) Complain(value.line, Print("an object's {} is written as {}; left out", key, wanted));
             return fits;
         };
         if (key == "name") {
-            if (is(value.IsText(), "a text")) object.name = value.Text();
+            if (is(value.IsText(), "a text")) object->name = value.Text();
         } else if (key == "active") {
-            if (is(value.IsBool(), "true or false")) object.activeSelf_ = value.Bool();
+            if (is(value.IsBool(), "true or false")) object->activeSelf_ = value.Bool();
         } else if (key == "tag") {
-            if (is(value.IsText(), "a text")) object.tag = value.Text();
+            if (is(value.IsText(), "a text")) object->tag = value.Text();
         } else if (key == "layer") {
             int64_t layer = value.IsText() ? LayerNumber(value.Text()) : value.Int(-1);
             if (layer < 0 || layer > 31)
                 Complain(value.line, Print("there is no layer {}; left out", value.Compact()));
             else
-                object.layer_ = int(layer);
+                object->layer_ = int(layer);
         } else if (key == "position") {
             if (is(AreNumbers(value, 3), "[x, y, z]")) place.SetLocalPosition(ReadVector(value, vec3(0)));
         } else if (key == "rotation") {
@@ -251,27 +282,38 @@ void TreeBuilder::Fill(SceneObject& object, const Json& json, bool fromTemplate)
             else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
                 place.SetLocalScale(ReadVector(value, vec3(1)));
         } else if (key == "rect") {
-            if (object.rectangle_)
-                ReadRectangle(value, *object.rectangle_);
+            if (object->rectangle_)
+                ReadRectangle(value, *object->rectangle_);
             else
                 Complain(value.line, "only objects of the interface have a rectangle");
         } else if (key == "components") {
             is(value.IsArray(), "a list");
-            for (const Json& written : value) AddComponent(object, written, fromTemplate);
+            for (const Json& written : value) AddComponent(*object, written, patterned);
         } else if (key == "children") {
             is(value.IsArray(), "a list");
             for (const Json& child : value) {
-                SceneObject* there =
-                    fromTemplate && !child.Has("template") ? object.Find(child["name"].Text()) : nullptr;
+                SceneObject* there = patterned && !child.Has("template") ? object->Find(child["name"].Text()) : nullptr;
                 if (there)
-                    Fill(*there, child, true);  // one that a template brought is changed
+                    Describe(*there, child, true);
                 else
-                    Make(child, &object);
+                    Make(child, object);
+            }
+        } else if (key == "parts") {
+            if (!is(value.IsObject() && patterned, "{\"Body/Head\": {...}}, for what a template brings")) continue;
+            for (auto& [path, part] : value.Members()) {
+                SceneObject* inner = object;
+                for (const std::string& step : Split(path, '/'))
+                    if (inner) inner = ChildByStep(inner->Children(), step);
+                if (inner && part.IsObject())
+                    Describe(*inner, part, true);
+                else
+                    Complain(part.line, inner ? Print("the part \"{}\" is written in braces; left out", path)
+                                              : Print("the template has no part \"{}\"; left out", path));
             }
         } else if (key != "template" && key != "comment") {
-            static const std::vector<std::string> known{"name",       "active",   "tag",      "layer",
-                                                        "position",   "rotation", "scale",    "rect",
-                                                        "components", "children", "template", "comment"};
+            static const std::vector<std::string> known{"name",     "active", "tag",    "layer",      "position",
+                                                        "rotation", "scale",  "rect",   "components", "children",
+                                                        "template", "parts",  "comment"};
             Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, known)));
         }
     }
@@ -328,6 +370,7 @@ SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototyp
     copy->tag = original.tag;
     copy->layer_ = original.layer_;
     copy->activeSelf_ = original.activeSelf_;
+    copy->mostBelow_ = original.mostBelow_;
     copy->place_->enabled_ = original.place_->enabled_;
     if (original.rectangle_) {
         RectTransform &to = *copy->rectangle_, &from = *original.rectangle_;
@@ -363,6 +406,7 @@ SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototyp
 
 static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, const vec3* position,
                              const quat* rotation) {
+    TreeBuilder::EnsureRoom(parent, original);
     SceneObject* copy = TreeBuilder::Copy(original, false);
     TreeBuilder::Place(copy, parent, parent ? nullptr : &original.GetWorld().ActiveScene());
     if (position) {

@@ -11,9 +11,10 @@
 ///
 ///     {"name": "Lamp", "layer": 4, "tag": "", "position": [1, 0, 2], "rotation": [0, 90, 0], "scale": [1, 1, 1],
 ///      "components": [{"type": "MapLamp", "range": 5, "door": "../Door", "picture": "ui/lamp.png"}],
-///      "children": [{"name": "Glow", "active": false}, {"template": "props/cage.prefab", "position": [0, 2, 0]}]}
+///      "children": [{"name": "Glow", "active": false}, {"template": "props/cage.prefab", "position": [0, 2, 0],
+///                                                      "parts": {"Bars/Door": {"active": false}}}]}
 ///
-/// Below an object that was made from a template, a child of a name that is there already changes that one.
+/// "parts" changes what a template brings inside; its components get the new values, and "children" are added to it.
 /// A rotation is three angles or a quaternion [x, y, z, w]. On the interface "rect": {"anchorMin", "anchorMax",
 /// "anchor", "pivot", "position", "size", "offsetMin", "offsetMax", "depth", "stretch"} stands in for the position.
 /// References to objects are paths: "../Door" from the object itself, "/Town/Door" from the file's top; references to

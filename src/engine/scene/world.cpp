@@ -296,6 +296,7 @@ void World::SetPaused(bool paused) {
 // --- objects --------------------------------------------------------------------------------------------------------
 
 SceneObject* World::NewObject(std::string name, SceneObject* parent, bool rectangle) {
+    SceneObject::EnsureRoom(parent, nullptr);
     auto* object = new SceneObject(*this, std::move(name), rectangle, false);
     object->parent_ = parent;
     if (parent) {

@@ -75,9 +75,19 @@ void Convert<Color>::FromJson(const Json& json, Color& value, References& refere
              float(digits & 255) / 255};
 }
 
-/// As scripts see it: without a point when it is whole.
-static std::string ShortText(double number) {
-    return number == std::floor(number) && std::abs(number) < 1e15 ? Print("{}", int64_t(number)) : Print("{}", number);
+std::string_view Convert<std::string_view>::Read(lua_State* L, int index) {
+    if (lua_isnil(L, index)) return {};
+    if (int type = lua_type(L, index); type != LUA_TSTRING) {
+        if (type != LUA_TNUMBER && type != boxedInt64Type) WrongKind(L, index, "text");
+        // The text takes the number's place on the stack, and lives as long.
+        std::string text = Convert<std::string>::Read(L, index);
+        index = Absolute(L, index);
+        lua_pushlstring(L, text.data(), text.size());
+        lua_replace(L, index);
+    }
+    size_t size;
+    const char* text = lua_tolstring(L, index, &size);
+    return {text, size};
 }
 std::string Convert<std::string>::Read(lua_State* L, int index) {
     switch (lua_type(L, index)) {
@@ -85,7 +95,7 @@ std::string Convert<std::string>::Read(lua_State* L, int index) {
         case LUA_TNONE:
             return {};
         case LUA_TNUMBER:
-            return ShortText(lua_tonumber(L, index));  // lua_tolstring would turn the caller's number into a text
+            return Print("{}", lua_tonumber(L, index));  // lua_tolstring would turn the caller's number into a text
         case LUA_TSTRING: {
             size_t size;
             const char* text = lua_tolstring(L, index, &size);
@@ -195,7 +205,9 @@ Value Convert<Value>::Read(lua_State* L, int index) {
         }
         case boxedInt64Type: {
             int64_t id;
+            uint64_t wide;
             if (ReadInt64(L, index, id)) return id;
+            if (ReadUInt64(L, index, wide)) return wide;
             break;
         }
     }
@@ -232,11 +244,13 @@ void Convert<Value>::FromJson(const Json& json, Value& value, References& refere
 double Value::Number(double fallback) const {
     if (auto* number = std::get_if<double>(&any)) return *number;
     if (auto* number = std::get_if<int64_t>(&any)) return double(*number);
+    if (auto* number = std::get_if<uint64_t>(&any)) return double(*number);
     if (auto* text = std::get_if<std::string>(&any)) Parse(*text, fallback);
     return fallback;
 }
 int64_t Value::Int(int64_t fallback) const {
     if (auto* number = std::get_if<int64_t>(&any)) return *number;
+    if (auto* number = std::get_if<uint64_t>(&any)) return int64_t(*number);
     if (auto* text = std::get_if<std::string>(&any))
         if (int64_t whole; Parse(*text, whole)) return whole;
     double number = Number(NAN);
@@ -248,8 +262,9 @@ bool Value::Bool(bool fallback) const {
 }
 std::string Value::Text(std::string_view fallback) const {
     if (auto* text = std::get_if<std::string>(&any)) return *text;
-    if (auto* number = std::get_if<double>(&any)) return ShortText(*number);
+    if (auto* number = std::get_if<double>(&any)) return Print("{}", *number);
     if (auto* number = std::get_if<int64_t>(&any)) return Print("{}", *number);
+    if (auto* number = std::get_if<uint64_t>(&any)) return Print("{}", *number);
     return std::string(fallback);
 }
 Instance* Value::AnyInstance() const {

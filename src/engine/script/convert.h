@@ -190,13 +190,7 @@ template <>
 struct Convert<std::string_view> {  // only as an argument: lives as long as the call
     static const char* Name() { return "text"; }
     static void Push(lua_State* L, std::string_view value) { lua_pushlstring(L, value.data(), value.size()); }
-    static std::string_view Read(lua_State* L, int index) {
-        if (lua_isnil(L, index)) return {};
-        if (!lua_isstring(L, index)) WrongKind(L, index, "text");
-        size_t size;
-        const char* text = lua_tolstring(L, index, &size);
-        return {text, size};
-    }
+    static std::string_view Read(lua_State* L, int index);  // numbers and boxed ids become their text on the stack
     static bool Matches(lua_State* L, int index) { return lua_type(L, index) == LUA_TSTRING; }
 };
 template <>
@@ -678,7 +672,7 @@ R LuaFunction::CallLogged(const A&... arguments) const {
 }
 
 namespace detail {
-/// Pushes table[key] onto the call's stack, metamethods included.
+/// Pushes table[key] onto the call's stack, metamethods included. What is there lies alone.
 void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key);
 void GetMember(ScriptCall& call, const LuaTable& table, int64_t key);
 void SetMember(ScriptCall& call, const LuaTable& table);  // key and value are on the stack
@@ -748,11 +742,13 @@ R LuaTable::CallMethod(std::string_view name, const A&... arguments) const {
 template <class R, class... A>
 R LuaTable::CallIfThere(std::string_view name, const A&... arguments) const {
     if (!*this) return R();
-    {
-        detail::ScriptCall call(*this);
-        detail::GetMember(call, *this, name);
-        if (!lua_isfunction(call.L, -1)) return R();
-    }
-    return CallMethod<R>(name, arguments...);
+    detail::ScriptCall call(*this);
+    int base = lua_gettop(call.L);
+    detail::GetMember(call, *this, name);
+    if (!lua_isfunction(call.L, -1)) return R();
+    Push(call.L);
+    (engine::Push(call.L, arguments), ...);
+    call.Run(lua_gettop(call.L) - base - 1, detail::Results<R>::count);
+    return detail::Results<R>::Take(call.L);
 }
 }  // namespace engine

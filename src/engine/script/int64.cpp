@@ -17,7 +17,7 @@ constexpr int64_t exactLimit = int64_t(1) << 53;
 enum BoxKind { SignedBox = 1, UnsignedBox = 2 };
 /// The registry's key of a table that holds, under each kind, its boxes by their bits, and what is named here.
 const char boxHomeKey = 0;
-enum BoxHome { BoxType = 3, IsBox };
+enum BoxHome { BoxType = 3, IsBox, CTypes };
 /// As scripts' C types see it. A box takes more room than its place among the boxes: otherwise that table could grow
 /// faster than the collector sweeps it.
 struct BoxedId {
@@ -155,7 +155,7 @@ int BoxArithmetic(lua_State* L) {
 }
 
 void MakeBoxHome(lua_State* L) {
-    lua_createtable(L, 4, 0);
+    lua_createtable(L, 5, 0);
     for (BoxKind kind : {SignedBox, UnsignedBox}) {
         lua_newtable(L);
         lua_createtable(L, 0, 1);
@@ -173,6 +173,9 @@ void MakeBoxHome(lua_State* L) {
     // with C types scripts could reach any memory.
     lua_pushcfunction(L, luaopen_ffi);
     lua_call(L, 0, 1);
+    // Machine code refers to this table without holding it: collected, it would take the type of the boxes with it.
+    lua_pushvalue(L, -1);
+    lua_rawseti(L, -4, CTypes);
     luaL_findtable(L, LUA_REGISTRYINDEX, "_LOADED", 16);
     lua_pushnil(L);
     lua_setfield(L, -2, "ffi");

@@ -6,6 +6,7 @@
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 #include "engine/script/detail/binding.h"
+#include "engine/script/limits.h"
 #include "engine/script/load_chunk.h"
 
 namespace engine {
@@ -184,6 +185,7 @@ Interpreter::Interpreter() : call_(new detail::CallState) {
     lua_pushcfunction(L, &Traceback);  // stays at the bottom of the stack
     FillRegistry(L, this);
     BindClasses(L);
+    LimitNesting(L);
     GuardCompiling(L);
     LimitPackages(L, &SearchScript);
     ENSURE(lua_gettop(L) == 1, "{}", lua_gettop(L));

@@ -79,7 +79,8 @@ void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
     table.Push(L);
     lua_pushlstring(L, key.data(), key.size());
     lua_rawget(L, -2);
-    if (lua_isnil(L, -1) && luaL_getmetafield(L, -2, "__index")) {  // as scripts would see it, errors caught
+    if (!lua_isnil(L, -1)) return lua_remove(L, -2);
+    if (luaL_getmetafield(L, -2, "__index")) {  // as scripts would see it, errors caught
         if (lua_tocfunction(L, -1) == &UnknownName) return lua_pop(L, 1);
         lua_pop(L, 2);
         lua_pushcfunction(L, [](lua_State* L) {

@@ -8,7 +8,7 @@
 #include "engine/script/script_ref.h"
 
 /// A value of any kind that scripts and the client exchange: message bodies, arguments of calls by name.
-/// Numbers that scripts send arrive as double, or as int64 when they are boxed ids.
+/// Numbers that scripts send arrive as double, or as int64 when they are boxed ids; ids from 2^63 on as uint64.
 /// Example:
 ///     Value body = 7;
 ///     if (body.IsNumber()) use(body.To<int>(0));
@@ -18,14 +18,17 @@ namespace engine {
 class Value {
 public:
     using Any = std::variant<std::monostate, bool, double, int64_t, std::string, vec2, vec3, vec4, Ref<Object>,
-                             Ptr<Counted>, LuaTable, LuaFunction, const Type*, void*>;
+                             Ptr<Counted>, LuaTable, LuaFunction, const Type*, void*, uint64_t>;
 
     Value() = default;
     Value(std::nullptr_t) {}
     template <class T>
     requires std::is_same_v<T, bool> Value(T value) : any(value) {}
     template <class T>
-    requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Value(T value) : any(int64_t(value)) {}
+    requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Value(T value) : any(int64_t(value)) {
+        if constexpr (std::is_unsigned_v<T> && sizeof(T) == 8)
+            if (value > uint64_t(INT64_MAX)) any = uint64_t(value);
+    }
     template <class T>
     requires std::is_enum_v<T> Value(T value) : any(int64_t(value)) {}
     Value(double value) : any(value) {}
@@ -54,15 +57,15 @@ public:
     }
 
     bool IsNone() const { return any.index() == 0; }  // a destroyed object is not none, it reads as missing
-    bool IsNumber() const { return any.index() == 2 || any.index() == 3; }
+    bool IsNumber() const { return any.index() == 2 || any.index() == 3 || std::holds_alternative<uint64_t>(any); }
     bool IsText() const { return std::holds_alternative<std::string>(any); }
     bool IsTable() const { return std::holds_alternative<LuaTable>(any); }
     bool IsFunction() const { return std::holds_alternative<LuaFunction>(any); }
 
     double Number(double fallback = 0) const;  // also from numeric text
-    int64_t Int(int64_t fallback = 0) const;   // cut toward zero
+    int64_t Int(int64_t fallback = 0) const;   // cut toward zero; the same bits for ids from 2^63 on
     bool Bool(bool fallback = false) const;
-    std::string Text(std::string_view fallback = {}) const;  // numbers in their short form
+    std::string Text(std::string_view fallback = {}) const;  // numbers as `Print` writes them
     LuaTable Table() const { return IsTable() ? std::get<LuaTable>(any) : LuaTable(); }
     LuaFunction Function() const { return IsFunction() ? std::get<LuaFunction>(any) : LuaFunction(); }
     /// The object or counted instance it holds, when it lives and is a T; else none.

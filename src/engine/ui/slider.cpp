@@ -39,6 +39,7 @@ void Slider::SetNormalizedValue(float value) {
 }
 
 void Slider::Show() {
+    if (!ActiveAndEnabled()) return;  // again when it is: while a template is read, its parts aren't whole
     float part = NormalizedValue();
     int axis = Axis();
     if (RectTransform* fill = fillRect.Get()) {

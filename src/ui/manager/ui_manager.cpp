@@ -4,6 +4,7 @@
 #include "core/commands.h"
 #include "core/game_const.h"
 #include "core/notice.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
@@ -276,11 +277,6 @@ static std::vector<std::string> ForwardedNames(UIManager& ui) {
 static std::string ManagerTag(UIManager&) {
     return UIManager::TAG;
 }
-// For run-time patches.
-static void Spare(UIManager&) {}
-static void SpareWithNumber(UIManager&, const std::string&, int) {}
-static void SpareWithTable(UIManager&, const engine::LuaTable&) {}
-
 static engine::Ptr<engine::RoutineRun> StartDestroyLogo(UIManager& ui) {
     return ui.StartRoutine(ui.DelayDestroyLogo());
 }
@@ -310,11 +306,6 @@ DESCRIBE(UIManager) {
     type.Property<&KeptTable<2>, &SetKeptTable<2>>("newAtlasPathExist");
     type.Property<&KeptTable<3>, &SetKeptTable<3>>("newImagePathExist");
     type.Property<&KeptTable<4>, &SetKeptTable<4>>("itemBundleDict");
-    for (const char* name : {"SpareFuncA", "SpareFuncA1", "SpareFuncA2", "SpareFuncA3", "SpareFuncA4", "SpareFuncA5"})
-        type.Method<&Spare>(name);
-    for (const char* name : {"SpareFuncB", "SpareFuncB1", "SpareFuncB2", "SpareFuncB3", "SpareFuncB4", "SpareFuncB5"})
-        type.Method<&SpareWithNumber>(name);
-    for (const char* name : {"SpareFuncC", "SpareFuncC1", "SpareFuncC2", "SpareFuncC3", "SpareFuncC4", "SpareFuncC5"})
-        type.Method<&SpareWithTable>(name);
+    ZQ::Utility::DescribeSpareMethods(type);
 }
 }  // namespace ZQ::Mgr

@@ -21,9 +21,8 @@ TEST(Archive, UnpacksInOrderOverOldFiles) {
         ASSERT_TRUE(zip.OpenMemory(*ReadFile(path), "a.zip", password)) << zip.Error();
         ASSERT_EQ(zip.Entries().size(), 3u);
         EXPECT_EQ(zip.Entries()[0].name, "z/last.lua");
-        std::vector<size_t> told;
-        EXPECT_TRUE(zip.ExtractAll(folder.path + "/out", {}, [&](size_t i) { told.push_back(i); })) << zip.Error();
-        EXPECT_EQ(told, (std::vector<size_t>{0, 1, 2}));
+        EXPECT_FALSE(zip.Extract(0)) << "not prepared";
+        EXPECT_TRUE(zip.ExtractAll(folder.path + "/out")) << zip.Error();
         EXPECT_EQ(ReadFile(folder.path + "/out/z/last.lua"), "return 1");
         EXPECT_EQ(FileSize(folder.path + "/out/a.lua"), 100000);
         EXPECT_TRUE(FolderExists(folder.path + "/out/empty"));

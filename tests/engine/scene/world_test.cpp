@@ -457,6 +457,69 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     DestroyNow(made);
 }
 
+TEST_F(WorldTest, TreesGrowOnlySoDeep) {
+    SceneObject* bottom = world.NewObject("top");
+    Ref<SceneObject> top = bottom;
+    EXPECT_THROW(
+        {
+            for (int i = 0; i < 60000; ++i) bottom = world.NewObject("next", bottom);
+        },
+        ScriptError);
+    // Built from below, and by copies, it is the same.
+    SceneObject* above = world.NewObject("above");
+    EXPECT_THROW(top->SetParent(above), ScriptError);
+    EXPECT_THROW(Instantiate(*top, above), ScriptError);
+    EXPECT_EQ(top->Parent(), nullptr);
+    SceneObject* second = top->Children()[0];
+    DestroyNow(second->Children()[0]);  // what it lost counts no more
+    top->SetParent(above);
+    EXPECT_EQ(top->Parent(), above);
+}
+
+TEST_F(WorldTest, TemplatesThatDoubleAreCutOff) {
+    std::vector<Template*> made;
+    world.findAsset = [&](const std::string& path, const Type&) -> Object* { return made[size_t(std::stoi(path))]; };
+    std::vector<std::string> lines;
+    LogToConsole(false);
+    int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
+    made.push_back(Template::FromJson(world, Json::Parse(R"({"name": "0"})", ""), "0"));
+    for (int i = 1; i < 25; ++i) {
+        std::string twice = Print(R"({"children": [{"template": "{}"}, {"template": "{}"}]})", i - 1, i - 1);
+        made.push_back(Template::FromJson(world, Json::Parse(twice, ""), std::to_string(i)));
+    }
+    RemoveLogListener(listener);
+    LogToConsole(true);
+    ASSERT_FALSE(lines.empty());
+    EXPECT_THAT(lines[0], HasSubstr("100000 objects"));
+    for (Template* each : made) DestroyNow(each);
+}
+
+TEST_F(WorldTest, FilesChangeWhatTemplatesBring) {
+    Template* body = Template::FromJson(
+        world,
+        Json::Parse(R"({"name": "Body", "children": [{"name": "Head", "components": [{"type": "engine.Witness",
+                        "text": "a"}], "children": [{"name": "Hat"}]}, {"name": "Head"}]})",
+                    ""),
+        "body");
+    world.findAsset = [&](const std::string&, const Type&) -> Object* { return body; };
+    Template* man = Template::FromJson(world,
+                                       Json::Parse(R"({"template": "body", "parts": {
+                          "Head": {"components": [{"type": "engine.Witness", "text": "b"}]},
+                          "Head/Hat": {"active": false, "position": [1, 2, 3], "children": [{"name": "Feather"}]},
+                          "Head#2": {"name": "Other"}}})",
+                                                   ""),
+                                       "man");
+    SceneObject& head = *man->Root()->Find("Head");
+    EXPECT_EQ(head.GetComponents<Witness>().size(), 1u);
+    EXPECT_EQ(head.GetComponent<Witness>()->text, "b");
+    EXPECT_EQ(head.Find("Hat")->GetTransform().LocalPosition(), vec3(1, 2, 3));
+    EXPECT_FALSE(head.Find("Hat")->ActiveSelf());
+    EXPECT_TRUE(head.Find("Hat/Feather"));
+    EXPECT_TRUE(man->Root()->Find("Other"));
+    EXPECT_EQ(man->Root()->Children().size(), 2u);
+    DestroyNow(man), DestroyNow(body);
+}
+
 TEST_F(WorldTest, TransformsFollowTheirParents) {
     SceneObject* parent = world.NewObject("parent");
     SceneObject* child = world.NewObject("child", parent);

@@ -3,8 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
+#include "support/temporary_folder.h"
 
 namespace engine {
 using testing::HasSubstr;
@@ -357,6 +362,63 @@ TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
     Let("c", &creature);
     EXPECT_THAT(Error("function deep() c:Ask(deep) end deep()"), HasSubstr("nest too deep"));
     EXPECT_EQ(Run("return 1").Number(), 1);
+}
+
+TEST_F(Gate, LibrariesThatCallBackNestOnlySoDeep) {
+    const char* deep = "local function f() return string.gsub('a', 'a', f) end return pcall(f)";
+    for (int i = 0; i < 300; ++i)
+        EXPECT_THAT(Error(std::string("assert(") + "(function() " + deep + " end)())"), HasSubstr("too deep"));
+    EXPECT_EQ(Run("return (('abc'):gsub('%w', function(c) return c .. c end))").Text(), "aabbcc");
+    EXPECT_THAT(Error("string.gsub('a')"), HasSubstr("'gsub'"));
+    for (const char* way : {"coroutine.wrap(f)()", "assert(coroutine.resume(coroutine.create(f)))"})
+        EXPECT_THAT(Error(Print("local function f() {} end f()", way)), HasSubstr("too deep"));
+    EXPECT_EQ(Run("local sum = 0 for i in coroutine.wrap(function(a) coroutine.yield(a) coroutine.yield(2) end), 1 do "
+                  "sum = sum + i end return sum")
+                  .Number(),
+              3);
+}
+
+TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
+    TemporaryFolder folder;
+    std::filesystem::create_directories(folder.path + "/data");
+    WriteFile(folder.path + "/secret", "s");
+    ConfineScripts(lua.State(), {folder.path + "/data"});
+    for (const char* gone : {"os.execute", "os.exit", "io.popen", "newproxy", "debug.getregistry", "debug.getupvalue",
+                             "debug.sethook", "package.loaded['jit.util']"})
+        EXPECT_TRUE(Run(Print("return {}", gone)).IsNone()) << gone;
+    Let("data", folder.path + "/data");
+    EXPECT_EQ(Run("local f = assert(io.open(data .. '/a.txt', 'w')) f:write('x') f:close() "
+                  "for line in io.lines(data .. '/a.txt') do return line end")
+                  .Text(),
+              "x");
+    EXPECT_TRUE(Run("return os.rename(data .. '/a.txt', data .. '/b.txt') and os.remove(data .. '/b.txt')").Bool());
+    for (const char* path : {"data .. '/../secret'", "data .. '/../secret\\0/../data/x'", "'/etc/passwd'", "data"}) {
+        for (const char* way : {"io.open({})", "os.remove({})", "os.rename({}, data .. '/x')", "loadfile({})"})
+            EXPECT_THAT(Run(Print("return select(2, {})", Print(way, path))).Text(), HasSubstr("data folder only"))
+                << way << path;
+        EXPECT_THAT(Error(Print("io.lines({})", path)), HasSubstr("data folder only"));
+    }
+    // A reader could else take the library's own function, which accepts byte code, from the stack.
+    EXPECT_TRUE(Run("local seen load(function() for i = 1, 5 do local about = debug.getinfo(i, 'f') "
+                    "seen = seen or (about and about.func) end end) return seen")
+                    .IsNone());
+    EXPECT_EQ(Run("return debug.getinfo(1, 'l').currentline").Number(), 1);
+}
+
+TEST_F(Gate, IdsStayWholeWhereverTextIsWanted) {
+    const uint64_t widest = 18446744073709551615u;
+    auto letter = Make<Letter>("", widest);
+    Let("letter", letter);
+    EXPECT_EQ(Run("return letter.body"), Value(widest));
+    EXPECT_EQ(Run("return letter.body").Text(), "18446744073709551615");
+    EXPECT_EQ(Run("return letter.body").Int(), -1);
+    EXPECT_EQ(Run("letter.text = letter.body return letter.text").Text(), "18446744073709551615");
+    EXPECT_EQ(Run("letter.text = 2^53 return letter.text").Text(), "9007199254740992");
+    EXPECT_EQ(Run("return 1e15").Text(), "1000000000000000");
+    EXPECT_EQ(Run("return 2.5").Text(), "2.5");
+    lua_pushnumber(lua.State(), 1e15);
+    EXPECT_EQ(Read<std::string_view>(lua.State(), -1), "1000000000000000");
+    lua_pop(lua.State(), 1);
 }
 
 TEST_F(Gate, ErrorsCarryTheScriptsStack) {

@@ -1,0 +1,556 @@
+"""The effects of skills: templates in effect/prefabs/, materials in effect/materials/, small meshes in models/effects/.
+
+An effect stands where its owner stands and looks along +z. It is made of layers, each a child with one particle system;
+times are seconds from its beginning. What is drawn over what follows from the layer's kind: marks on the ground, smoke,
+bodies, cores, sparks. Colours run over a layer's life, "ffc850:1.6 f0682a", the number makes them glow. A new effect is
+a function that returns its parts; `EFFECTS` at the end of the file names it.
+"""
+import json
+import os
+import shutil
+
+from modelling import MATERIALS, Material, Model
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+FIRE = "ffc850:1.6 ff9a2a:1.4 f0682a:1.2"
+GOLD = "fff3c4:2.5 ffc24a:1.8 e2694a:1.2"
+WARN = "f0402a:1.2 f0402a:1.2 ff7a3a:1.6"
+DUST = "fff3dc:1.1 e0bc8c b08c6c"
+WIND = "e8f6ff:2.5 5a90e8:1.5"
+GROUND, SMOKE, BODY, BRIGHT, CORE, SPARK = 10, 30, 50, 70, 90, 110  # sorting orders
+HAND = [0.35, 1.25, 0.35]
+CHEST = [0, 1.1, 0]
+
+
+# --- layers -----------------------------------------------------------------------------------------------------------
+
+
+def curve(factors, quick=0.0):
+    """ "0.5 1 0.8": evenly over life; "0.2 1 ..": there after a tenth of it, or after the part `quick`."""
+    if not isinstance(factors, str):
+        return factors
+    words = factors.split()
+    stays = words[-1] == ".."
+    values = [float(w) for w in words if w != ".."]
+    if stays:
+        quick = quick or 0.1
+        return [[round(quick * i / (len(values) - 1), 3), v] for i, v in enumerate(values)] + [[1, values[-1]]]
+    return [[round(i / max(1, len(values) - 1), 3), v] for i, v in enumerate(values)]
+
+
+def fade(life, most=1.0, first=0.1, last=0.2):
+    """For what stays: in within .1 s, out within .2 s."""
+    return [[0, 0], [round(first / life, 3), most], [round(1 - last / life, 3), most], [1, 0]]
+
+
+def burst(alpha=1.0):
+    return [[0, alpha], [0.5, alpha], [1, 0]]
+
+
+def pair(value):
+    return list(value) if isinstance(value, (tuple, list)) else [value, value]
+
+
+def layer(picture, order, life, size, colours, at=0.0, count=1, rate=0, lasts=0.1, place=None, turned=None, name=None, sizes=None, alpha=None, quick=0, **more):
+    """One particle system. `rate` flows for `lasts` seconds, else `count` come at once; more: fields of the system."""
+    system = {"type": "engine.ParticleSystem", "materials": ["effect/materials/%s.mat" % picture], "sortingOrder": order}
+    if at:
+        system["delay"] = round(at, 3)
+    if rate:
+        system.update(rate=rate, duration=lasts)
+    else:
+        system.update(duration=0.1, bursts=[{"count": count}])
+    system.update(life=pair(life), size=pair(size), colors=colours, alpha=alpha or burst())
+    if sizes:
+        system["sizes"] = curve(sizes, quick)
+    system.update(more)
+    if system.get("mesh") is None:
+        system.pop("mesh", None)
+    child = {"name": name or picture}
+    if place:
+        child["position"] = place
+    if turned:
+        child["rotation"] = turned
+    return {**child, "components": [system]}
+
+
+def gather(colours, place, at=0.0, count=12):
+    """Motes that run into a hand, ever faster."""
+    return layer("dot", BRIGHT, (0.25, 0.38), (0.12, 0.2), colours, at, place=place, name="gather", shape="Sphere", radius=0.9, thickness=0.3,
+                 gather=True, additive=0.5, alpha=[[0, 0], [0.3, 1], [1, 1]], bursts=[{"count": max(1, count // 4), "cycles": 4, "interval": 0.03}])
+
+
+def star(size, colours, at, place):
+    return layer("spark", CORE, 0.12, size, colours, at, place=place, name="star", sizes="0.6 1", additive=1, turn=[0, 90])
+
+
+def shock(size, colours, at, place=(0, 0.06, 0)):
+    return layer("ring", GROUND + 4, 0.35, size, colours, at, place=list(place), name="shock", sizes="0.15 0.7 0.9 1", facing="Flat")
+
+
+def scorch(size, at, place=(0, 0.03, 0)):
+    return layer("shadow", GROUND, 1.5, size, "3b2a2c", at, place=list(place), name="scorch", facing="Flat", turn=[0, 360], sizes="0.7 1 ..")
+
+
+def sparks(count, colours, at, place, cone=85, turned=None, speed=(3, 7)):
+    return layer("dot", SPARK, (0.3, 0.6), (0.09, 0.15), colours, at, count, place=place, turned=turned, name="sparks", shape="Cone", angle=cone, radius=0.15,
+                 speed=speed, drag=2, gravity=9, facing="Flight", length=1, stretch=0.6, additive=0.6, sizes="1 1 0.3")
+
+
+def dust(count, size, at, radius, speed, place=(0, 0.15, 0)):
+    return layer("puff", SMOKE, (0.5, 0.9), size, DUST, at, count, place=list(place), name="dust", shape="Ring", radius=radius, rise=12, speed=speed,
+                 drag=4, sizes="0.5 1 1.2", lit=1, turn=[0, 360], spin=[20, 120], alpha=burst(0.8))
+
+
+def rune(size, colours, life, at=0.0):
+    return layer("rune", GROUND + 2, life, size, colours, at, place=[0, 0.05, 0], name="rune", sizes="0.5 1 ..", facing="Flat", spin=[50, 50], spinBothWays=False,
+                 alpha=fade(life))
+
+
+def ground(picture, size, colours, life, at=0.0, sizes=None, alpha=None, order=0, place=(0, 0.04, 0), **more):
+    return layer(picture, GROUND + order, life, size, colours, at, place=list(place), sizes=sizes, facing="Flat", alpha=alpha or fade(life), **more)
+
+
+def pillar(height, width, colours, core, life, at):
+    """Behind its figure, so that it stays readable."""
+    shape = dict(facing="Upright", sizes="0.4 1 ..", behind=0.45)
+    return [
+        layer("beam", BODY + 4, life, width, colours, at, name="pillar", length=height / width, alpha=fade(life, 0.7), **shape),
+        layer("beam", CORE, life, width * 0.4, core, at, name="core", length=height / width / 0.4, alpha=fade(life, 0.4), additive=1, **shape),
+    ]
+
+
+def light(colour, reach, start, end, strength, place=(0, 1.4, 0.6)):
+    """Swells at once and falls."""
+    rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
+    return {
+        "name": "light",
+        "position": list(place),
+        "components": [
+            {"type": "engine.Light", "kind": "Point", "color": [*rgb, 1], "range": round(reach * 1.6, 2), "intensity": 0, "importance": 20},
+            {"type": "Framework.CustomPlayLight", "m_Delay": start, "m_LifeTime": round(end - start, 3), "m_Looping": False, "isOpenIntensity": True,
+             "valuesIntensity": [[0, 0], [0.12, strength * 3], [1, 0]]},
+        ],
+    }
+
+
+def flat_line(*points):
+    return [[t, v] for t, v in points]
+
+
+# --- skills -----------------------------------------------------------------------------------------------------------
+
+
+def fire_hit(share=1.0, size=1.0, at=0.0):
+    """The burst of a fire ball around the place where it hits."""
+    n = lambda count: max(1, round(count * share))
+    low = [0, 0.5 * size, 0]
+    return [
+        scorch(2.4 * size, at),
+        shock(3.4 * size, "ffb03a:1.8 e2502a:1.2", at),
+        star(2 * size, "ffe09a:2", at, low),
+        sparks(n(16), GOLD, at, low),
+        layer("puff", BODY, (0.4, 0.65), (1 * size, 1.4 * size), "f0682a:1.2 d0502c 8a4a48", at, n(9), place=low, name="blast", sizes="0.5 1 0.8 0.3", shape="Cone",
+              angle=100, speed=[2, 4.5], drag=6, turn=[0, 360], spin=[20, 200]),
+        layer("puff", BRIGHT, (0.25, 0.5), (0.6 * size, 0.9 * size), FIRE, at + 0.02, n(8), place=low, name="flame", sizes="0.6 1 0.8 0.3", shape="Cone", angle=100,
+              speed=[1, 3], drag=6, turn=[0, 360], spin=[20, 200]),
+        layer("smoke", SMOKE, (0.7, 1.1), (0.7 * size, 1.1 * size), "a85a48 7a5068 7a6078", at + 0.08, n(6), place=low, name="smoke", sizes="0.5 1 1.2", shape="Cone",
+              angle=80, speed=[0.8, 1.8], drag=3, gravity=-0.8, alpha=burst(0.7), lit=0.7, turn=[0, 360], spin=[20, 80]),
+    ]
+
+
+def fire_ball_cast():
+    return [gather("f0582a:1.3 ffb03a:2.5", [0, 0, 0]), light("ff9a3c", 2.5, 0.1, 0.45, 0.6, (0, 0, 0)),
+            layer("puff", BODY, 0.42, 0.75, "f0682a:1.2", name="ball", sizes="0.2 1 ..", quick=0.6, spin=[400, 400], alpha=[[0, 1], [1, 1]]),
+            layer("dot", CORE, 0.42, 0.62, "ffc860:2", name="heart", sizes="0.2 1 ..", quick=0.6, additive=1, alpha=[[0, 1], [1, 1]])]
+
+
+def fire_ball():
+    ball = {
+        "name": "Ball",
+        "children": [
+            layer("puff", BODY, 1, 0.75, "f0682a:1.2", name="ball", spin=[400, 400], looping=True, duration=1, alpha=[[0, 1], [1, 1]]),
+            layer("dot", CORE, 1, 0.8, "ffc860:2", name="heart", looping=True, duration=1, additive=1, alpha=[[0, 1], [1, 1]]),
+            layer("flame", BRIGHT, (0.2, 0.35), (0.6, 0.8), "ff9a2a:1.5 f0582a:1.2 b02c30:0.8", rate=60, lasts=1, name="tail", looping=True, inWorld=True, shape="Sphere",
+                  radius=0.12, thickness=1, speed=[0.3, 0.8], sizes="1 0.3", turn=[0, 360], alpha=[[0, 0.9], [1, 0]]),
+            light("ff9a3c", 3, 0, 2, 0.8, (0, 0, 0)),
+        ],
+    }
+    flight = {"type": "BezierPathCtrl", "isAutoFly": False, "flyEffect": "Hand/Ball", "bombEffect": "Hit", "flyTime": 0.4, "avgHeight": 0.6, "delayHideFlyEffectTime": 0, "targetPos": [0, 0.6, 5]}
+    return {"components": [flight], "children": [{"name": "Hand", "position": [0.35, 1.25, 0.5], "children": [ball]}, {"name": "Hit", "active": False, "children": [light("ff9a3c", 4, 0, 0.45, 1, (0, 1, 0)), *fire_hit()]}]}
+
+
+def late(seconds, child):
+    """Asleep until then."""
+    return {"name": "Late", "components": [{"type": "DelayEx", "delayTime": seconds}], "children": [child]}
+
+
+def swinging(name, tilt, turns, seconds, inner, outer, material):
+    """An arm at the height of a chest that turns and draws a ribbon; `turns`: the curve of its yaw."""
+    return {
+        "name": name,
+        "components": [{"type": "Framework.CustomPlayTransform", "m_LifeTime": seconds, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 1.05, 0], "isOpenRotation": True,
+                        "initRotation": tilt, "valuesRotationY": turns}],
+        "children": [
+            {"name": "Base", "position": [0, 0, inner]},
+            {"name": "Tip", "position": [0, 0, outer]},
+            {"name": "Middle", "position": [0, 0, outer - (outer - inner) * 0.35]},
+            {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s.mat" % material, "MaxFrame": 9, "Granularity": 40}]},
+            {"name": "Edge", "components": [{"type": "XWeaponTrail", "PointStart": "../Middle", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s_edge.mat" % material, "MaxFrame": 8, "Granularity": 40}]},
+        ],
+    }
+
+
+def slash():
+    arm = late(0.27, swinging("Arm", [-12, 0, 32], [[0, 150, 0, -900], [1, -95, -80, 0]], 0.22, 0.85, 1.75, "ribbon_gold"))
+    return [arm, light("ffc24a", 2.5, 0.34, 0.59, 0.5), star(0.8, "ffe09a:2", 0.12, [0.45, 1.5, 0.3]), dust(7, (0.3, 0.5), 0.34, 0.4, [0.8, 1.8]),
+            star(1, "ffe09a:2", 0.4, [0, 1.1, 1.5]), sparks(12, GOLD, 0.4, [0, 1.1, 1.5], 50, [90, 0, 0]),
+            layer("spark", CORE - 2, 0.12, 1.7, "ffc24a:1.8", 0.4, place=[0, 1.1, 1.5], name="hit", sizes="0.6 1 0.7", turn=[0, 90])]
+
+
+def ground_slam():
+    crack = dict(facing="Flat", shape="Ring", radius=1.1, speed=[0, 0], place=[0, 0.07, 0], quick=0.05)
+    return [
+        light("ffb060", 4.5, 0.8, 1.15, 0.8),
+        ground("ring", 5.2, WARN, 0.82), ground("ring", 5.2, "ff7a3a:1.3", 0.8, sizes="0.05 1", alpha=fade(0.8, 0.8), order=2, name="grows"),
+        ground("dot", 5.7, "e2502a", 0.8, sizes="0 1", alpha=fade(0.8, 0.45), order=1),
+        scorch(4, 0.8), shock(7, "fff3d6:1.3 e0b070", 0.8), dust(20, (0.9, 1.4), 0.8, 1.3, [3.5, 5]), star(2, "ffb860:1.3", 0.8, [0, 0.5, 0]),
+        layer("beam", GROUND + 5, 1.5, (0.3, 0.36), "3b2430", 0.8, 8, name="cracks", length=6, sizes="0.3 1 ..", **crack),
+        layer("beam", GROUND + 6, 0.6, (0.14, 0.18), "ff8a30:2.2", 0.8, 8, name="embers", length=12, sizes="0.3 1 ..", additive=1, **crack),
+        layer("stone", BODY, (0.9, 1), (0.8, 1.25), "e8c898", 0.8, 11, name="spikes", mesh="models/effects/spike.glb:spike", shape="Ring", radius=1.5, rise=62,
+              sizes=[[0, 0.1], [0.06, 1.1], [0.1, 1], [0.6, 1], [1, 0]], alpha=[[0, 1], [1, 1]], lit=1, turn=[0, 360]),
+        layer("puff", BODY + 2, (0.6, 1), (0.16, 0.34), "b89a78 6a5040", 0.8, 20, name="stones", shape="Cone", angle=50, radius=1, speed=[4, 8], gravity=14, lit=1, turn=[0, 360],
+              spin=[200, 700], place=[0, 0.1, 0]),
+    ]
+
+
+def lightning():
+    """From `start` to `target`, which the description gives."""
+    line = {"startWidth": 0.5, "endWidth": 0.35, "sortingOrder": BODY, "materials": ["effect/materials/bolt.mat"], "startColor": [0.42, 0.36, 0.9, 0.8], "endColor": [0.42, 0.36, 0.9, 0.8]}
+    core = {**line, "startWidth": 0.17, "endWidth": 0.1, "sortingOrder": CORE, "materials": ["effect/materials/bolt_core.mat"], "startColor": [0.85, 0.95, 1, 1], "endColor": [0.75, 0.88, 1, 1]}
+    bolt = lambda name, look, way: {"name": name, "components": [{"type": "engine.LineRenderer", **look}, {"type": "ZhangXinLei", "displacement": way, "detail": way / 7}]}
+    spot = lambda name: {"name": name, "children": [
+        layer("dot", BODY + 2, 0.3, 1.5, "5a48d0:1.1", name="glow", sizes="0.6 1 0.9", alpha=burst(0.8)), star(1.5, "bfe0ff:2", 0, [0, 0, 0]),
+        sparks(9, "dff0ff:3 8a7aff:2 5a48d0", 0, [0, 0, 0], 180), light("8fb0ff", 3.5, 0, 0.4, 0.7, (0, 0, 0))]}
+    ends = {"name": "Ends", "components": [{"type": "ZhangXinLei_Extra", "startParticleObjs": [], "targetParticlesObjs": ["Target"]}], "children": [spot("Target")]}
+    return [bolt("Bolt", line, 0.9), bolt("Core", core, 0.9), bolt("Branch", {**core, "startWidth": 0.08, "endWidth": 0.03}, 1.6), ends]
+
+
+def arrow_volley():
+    arrows = [{"name": "Arrow%d" % i, "active": False, "children": [
+        {"name": "wood", "rotation": [90, 0, 0], "scale": [1.8, 1.6, 1.8], "template": "models/effects/arrow.glb"},
+        {"name": "tail", "components": [{"type": "engine.TrailRenderer", "time": 0.16, "minDistance": 0.05, "startWidth": 0.3, "endWidth": 0.05, "sortingOrder": BRIGHT,
+                                         "materials": ["effect/materials/bolt.mat"], "startColor": [1, 0.62, 0.2, 1], "endColor": [0.88, 0.3, 0.2, 0]}]}]} for i in range(9)]
+    volley = {"type": "MultipleArrowsCtrl", "delayTime": 0.035, "flySpeed": 20, "arrowCount": 9, "flyCloseTime": 0.6, "randomMin": 7, "randomMax": 9, "startOffset": [0, 1.25, 0.6],
+              "pathDatas": [{"id": i, "offsetAngle": -24 + 6 * i, "weightRatio": 1} for i in range(9)], "effectObjs": ["Arrow%d" % i for i in range(9)]}
+    return {"components": [volley], "children": [*arrows, star(1, "ffe09a:2", 0, [0, 1.25, 0.6]), light("ffc24a", 3, 0, 0.5, 0.3), dust(5, (0.3, 0.5), 0, 0.3, [0.8, 1.8])]}
+
+
+def meteors():
+    """Five stones, one after the other; each has its warning, its fall and its hit."""
+    stone = {
+        "name": "Stone",
+        "position": [2.9, 7, 0],
+        "components": [{"type": "LightweightTRS", "delay": 0.35, "lifeTime": 0.4, "initPos": [2.9, 7, 0], "useTranslate": True, "Translate_X": [[0, 0], [1, -2.9]], "Translate_Y": [[0, 0], [1, -6.7]]}],
+        "children": [
+            layer("puff", BODY + 2, 0.4, 0.75, "5a3038", 0.35, name="stone", spin=[500, 500], alpha=[[0, 1], [1, 1]]),
+            layer("dot", CORE, 0.4, 0.8, "ff9a3a:1.6", 0.35, name="glow", additive=1, alpha=[[0, 1], [1, 1]]),
+            layer("flame", BRIGHT, (0.2, 0.3), (1, 1.3), "ffa030:1.6 f0582a:1.2 a02c34:0.8", 0.35, rate=60, lasts=0.4, name="tail", inWorld=True, speed=[0.2, 0.6], sizes="1 0.3", turn=[0, 360], alpha=[[0, 0.9], [1, 0]]),
+        ],
+    }
+    meteor = {"name": "Meteor", "active": False, "children": [ground("ring", 2.4, WARN, 0.75, sizes="0.4 1 .."), ground("shadow", 2.2, "7d2f2f", 0.75, sizes="0.2 0.5 1", order=1), stone,
+                                                              light("ff9a3c", 3, 0.75, 1.1, 0.6, (0, 1, 0)), *fire_hit(0.5, 0.95, 0.75)]}
+    rain = {"type": "YunShiYu", "obj": "Meteor", "lowCount": 5, "greaterCount": 5, "delayLowCount": 1, "delayGreaterCount": 1, "onceDelayTime": 0.22, "radius": 2.6}
+    return {"components": [rain], "children": [meteor]}
+
+
+def heal():
+    spiral = dict(shape="Ring", radius=0.95, thickness=0.1, push=[0, 1.9, 0], speed=[-0.55, -0.45], orbit=200, place=[0, 0.1, 0], duration=0.8)
+    return [light("b8f08a", 2.6, 0.1, 1.4, 0.5), rune(2.6, "3f9a5a:1.2 5fc070:1.4", 1.5), ground("dot", 2.6, "d8f0a0:1.1", 1.4, 0.05, alpha=fade(1.4, 0.45), order=1),
+            layer("petal", BODY, (0.7, 1), (0.16, 0.26), "4fae5a:1.2 a8e070:1.4", 0.15, rate=26, spin=[100, 300], turn=[0, 360], **spiral),
+            layer("ring", BRIGHT, 0.7, 1.9, "5fc070:1.3 e8f8a8:1.6", 0.2, name="rings", sizes="1 1 0.75", facing="Flat", push=[0, 2.3, 0], place=[0, 0.1, 0], bursts=[{"count": 1, "cycles": 3, "interval": 0.2}], duration=0.7),
+            layer("spark", SPARK, (0.5, 0.9), (0.18, 0.3), "fff3c4:2.5 ffe070:2 8fd070:1.4", 0.2, rate=26, sizes="0.3 1 0.4", additive=0.7, **{**spiral, "orbit": 100})]
+
+
+def shield():
+    middle = dict(place=CHEST, alpha=fade(2, 1, 0.18, 0.25))
+    return [light("8fc6ff", 2.6, 0, 0.5, 0.4), rune(2.5, "3f86c8:1.3", 2),
+            layer("ring", BODY, 2, 2.55, "4a9ad8:1.2", sizes="1.25 1 ..", **middle), layer("dot", BODY - 2, 2, 2.9, "8fc6ec", place=CHEST, name="shell", alpha=fade(2, 0.25)),
+            layer("ring", CORE, 2, 2.45, "ffe09a", name="rim", additive=1, place=CHEST, alpha=fade(2, 0.45)),
+            layer("petal", BRIGHT, (0.35, 0.6), (0.14, 0.28), "cfeaff:1.5 4a9ad8:1.2", 1.78, 16, place=CHEST, name="splinters", shape="Sphere", radius=1.2, speed=[0.8, 2], drag=2, gravity=4, turn=[0, 360], spin=[200, 500])]
+
+
+def shield_hit():
+    return [light("ffe09a", 2.5, 0, 0.3, 0.7, (0, 0, 0.3)), star(1.1, "ffe8b0:2", 0, [0, 0, 0]), sparks(10, WIND, 0, [0, 0, 0], 70, [90, 0, 0]),
+            layer("ring", BRIGHT, 0.3, 1.3, "ffe09a:2 4a9ad8:1.4", sizes="0.2 0.8 1")]
+
+
+def whirl():
+    """Two ribbons and copies of the weapon around the figure."""
+    arms = [late(0.25, swinging("Arm%d" % i, [8, 0, 0], [[0, 180 * i], [1, 720 + 180 * i]], 0.7, 1.05, 1.65, "ribbon_wind")) for i in range(2)]
+    points = [{"name": "point%02d" % i, "active": False, "position": [0, 0.9, 0], "rotation": [90, 60 * i, 0]} for i in range(12)]
+    blades = {"name": "Blades", "components": [{"type": "PilihuixuanzhanCtrl", "showIntervalTime": 0.05, "fadeOutTime": 0.18}], "children": points}
+    return [*arms, blades, light("8fc0ff", 3, 0.3, 1, 0.4), ground("ring", 1.8, "5a48d0 8fc0ff:1.6", 0.5, sizes="1 0.6 0.3"),
+            layer("dot", SPARK, (0.2, 0.35), (0.07, 0.11), WIND, 0.28, rate=40, lasts=0.7, place=[0, 1, 0], name="wind", shape="Ring", radius=1.6, speed=[1.5, 3.5], drag=2, facing="Flight", stretch=0.9, additive=0.6),
+            dust(20, (0.4, 0.7), 0.3, 1.1, [1.2, 2.2])]
+
+
+def souls():
+    """Orbs rise from the fallen and run to the caster: the description says where ("flyToSelf")."""
+    fly = {"type": "ParticleFly", "speed": 9, "delay": 0.35}
+    orb = dict(at=0, name="orbs", shape="Cone", angle=70, radius=0.2, speed=[2.4, 3.6], drag=3, duration=0.4, sizes="0.3 1 1 1 0.8", place=[0, 0.6, 0], alpha=[[0, 1], [1, 1]])
+    flying = lambda child: {**child, "components": [*child["components"], fly]}
+    seven = [{"count": 1, "cycles": 7, "interval": 0.05}]
+    return [layer("dot", BODY, 0.5, 2, "3aa8b0", place=[0, 0.6, 0], name="leaves", sizes="0.5 1 0.6", alpha=burst(0.7)), shock(2.6, "5fe0d0:1.4 2a7fa8", 0),
+            flying(layer("dot", BRIGHT, 1.8, 0.42, "1f98a8:1.1", bursts=seven, **orb)), flying(layer("dot", CORE, 1.8, 0.26, "c8fff0:2.2", bursts=seven, additive=1, **{**orb, "name": "hearts"})),
+            layer("dot", SPARK, (0.25, 0.4), (0.08, 0.14), "8ff0e0:2 2a6fa8", 0.1, rate=50, lasts=0.5, place=[0, 0.6, 0], name="motes", shape="Sphere", radius=0.5, thickness=1, gravity=-2, additive=0.6),
+            light("7fe8d8", 2.2, 0, 0.7, 0.5)]
+
+
+def soul_strike():
+    """A soul that flies to its target and circles it."""
+    soul = {"name": "Soul", "components": [{"type": "Youhun", "time": 0.8, "data": {"paths": [[0.9, 0.3, 0], [0, 0.6, 0.9], [-0.9, 0.3, 0], [0, 0, -0.9], [0.6, 0.6, 0], [0, 0.9, 0]]}}],
+            "children": [layer("dot", BRIGHT, 1, 0.5, "1f98a8:1.1", looping=True, duration=1, alpha=[[0, 1], [1, 1]]), layer("dot", CORE, 1, 0.3, "c8fff0:2.2", name="heart", looping=True, duration=1, additive=1, alpha=[[0, 1], [1, 1]]),
+                         layer("flame", BODY, (0.25, 0.4), (0.35, 0.5), "35c0c0:1.3 2a6fa8", rate=50, lasts=1, name="tail", looping=True, inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 0.8], [1, 0]])]}
+    return [{"name": "Flight", "position": [0, 1.2, 0], "components": [{"type": "YouhunCtrl", "youhunObj": "Soul", "flyTargetTime": 0.35, "targetOffset": [0, 0.9, 0]}], "children": [soul]}, light("7fe8d8", 2.2, 0, 0.6, 0.5)]
+
+
+def frost_fan():
+    rows = [(0.9, 3, 0.6), (1.8, 4, 0.85), (2.7, 6, 1.15), (3.6, 7, 1.4)]
+    spikes = [layer("ice", BODY + i, (1, 1.1), (h * 0.85, h * 1.1), "cdeefc:1.25", 0.32 + 0.07 * i, n, name="ice%d" % i, mesh="models/effects/spike.glb:spike", shape="Ring", radius=r, arc=76, rise=78 - 6 * i,
+                    sizes=[[0, 0.1], [0.06, 1.1], [0.1, 1], [0.9, 1], [1, 0.1]], alpha=[[0, 1], [1, 1]], lit=0.5, turn=[0, 360]) for i, (r, n, h) in enumerate(rows)]
+    fan = dict(shape="Ring", radius=0.4, arc=72, rise=6)
+    return [light("9fd8ff", 4, 0.3, 0.9, 0.45, (0, 1.2, 1.8)), gather("4a90d8:1.3 dff4ff:2", HAND), layer("spark", CORE, 0.3, 0.9, "8fd0ff:1.8", 0.05, place=HAND, name="charge", sizes="0.2 1", spin=[200, 200]),
+            layer("puff", SMOKE, (0.4, 0.8), (0.7, 1.2), "e8f8ff:1.2 9fcdec 7aa8d8", 0.3, 22, place=[0, 0.5, 0], name="breath", sizes="0.4 1 1.2", speed=[4, 10], drag=3.5, alpha=burst(0.6), turn=[0, 360], spin=[20, 120], **fan),
+            layer("spark", SPARK, (0.4, 0.9), (0.14, 0.28), "ffffff:2.5 7ac0f0:1.6", 0.3, 22, place=[0, 0.6, 0], name="flakes", speed=[4, 9], drag=3, gravity=1.5, additive=0.6, spin=[100, 300], **fan),
+            *[ground("puff", s, "bfe4f8", 1.7, 0.32 + 0.07 * i, place=(0, 0.03, z), alpha=fade(1.7, 0.7), turn=[0, 360], order=i, name="rime") for i, (s, z) in enumerate(((2.2, 0.9), (3.8, 2), (5.4, 3.2)))],
+            *spikes, layer("petal", SPARK, (0.3, 0.6), (0.12, 0.22), "cfeefc:1.4 4a90d0", 1.38, 18, place=[0, 0.6, 0], name="splinters", shape="Ring", radius=3.4, thickness=0.8, arc=76, rise=50, speed=[0.8, 2], gravity=6, spin=[200, 500])]
+
+
+def frost_needles():
+    """A swarm of needles out of a disc over the caster into one point ahead."""
+    swarm = {"type": "Framework.EffectXiFengCi", "radius": 1.6, "angle": 20, "speed": 16, "clip": 0, "mesh": "models/effects/needle.glb:needle", "totalCount": 60, "initPerFrame": 2, "intervalFrame": 1,
+             "startRotationY": 0, "size": [1, 1, 1], "TintColor": [0.8, 0.95, 1, 1], "isOpenFadeOut": True, "matAlphaOutDatas": [{"fadeStartTime": 0, "fadeOutTime": 0.08, "startAlpha": 0, "endAlpha": 1}]}
+    return [{"name": "Swarm", "position": [0, 1.7, 0.2], "rotation": [10, 0, 0], "components": [swarm]}, light("9fd8ff", 3, 0.1, 1, 0.4, (0, 1.2, 3)),
+            layer("puff", SMOKE, (0.3, 0.6), (0.6, 1), "e8f8ff:1.2 7aa8d8", 0.25, rate=26, lasts=0.6, place=[0, 0.9, 4.4], name="mist", shape="Sphere", radius=0.3, speed=[0.6, 1.6], drag=3, sizes="0.4 1 1.2", alpha=burst(0.6), turn=[0, 360]),
+            layer("spark", SPARK, (0.2, 0.4), (0.25, 0.45), "ffffff:2.5 7ac0f0:1.6", 0.25, rate=30, lasts=0.6, place=[0, 0.9, 4.4], name="glints", shape="Sphere", radius=0.4, speed=[1, 3], additive=0.7, turn=[0, 90])]
+
+
+def knife_fan():
+    """Knives out of a disc behind the caster, together into one point."""
+    knife = {"name": "Knife", "active": False, "children": [{"name": "steel", "rotation": [90, 0, 0], "scale": [1.6, 1.3, 1.6], "template": "models/effects/arrow.glb"}, {"name": "tail", "components": [
+        {"type": "engine.TrailRenderer", "time": 0.1, "minDistance": 0.05, "startWidth": 0.2, "endWidth": 0, "sortingOrder": BRIGHT, "materials": ["effect/materials/bolt.mat"], "startColor": [0.45, 0.7, 1, 1], "endColor": [0.3, 0.45, 0.9, 0]}]}]}
+    return {"components": [{"type": "EffectXifengciHelper", "effectObj": "Knife", "totalCount": 18, "radius": 1.5, "flyTime": 0.55, "startOffset": [0, 1.4, -0.4], "isUseFlyTargetPos": True, "targetPos": [0, 0.8, 5]}],
+            "children": [knife, star(1.2, "dff0ff:2", 0, [0, 1.4, -0.2]), light("8fc0ff", 3, 0, 0.6, 0.4)]}
+
+
+def level_up():
+    return [light("ffd070", 3.5, 0.4, 1.2, 0.6), ground("ring", 3.2, "e2694a ffc24a:1.6", 0.42, sizes="1 0.7 0.15"), gather("f08a3a:1.4 ffd070:2.4", CHEST, 0.02), rune(3, "f09a2a:1.5 e2803a:1.2", 1.5, 0.4),
+            shock(5.4, "ffd070:1.8 f08a3a:1.2", 0.4), *pillar(4.6, 1.65, "ffb43a:1.4 f09a3a:1.2", "ffe6a0:1.3", 1, 0.4), star(2.2, "ffe09a:1.8", 0.4, CHEST),
+            layer("spark", SPARK, (0.7, 1.2), (0.18, 0.36), GOLD, 0.42, 26, place=[0, 0.2, 0], name="fountain", shape="Ring", radius=0.6, rise=78, speed=[3, 6.5], drag=1.2, gravity=6.5, sizes="0.6 1 0.3", additive=0.6, spin=[60, 240]),
+            layer("ring", BRIGHT, 0.6, 2.2, "ffb43a:1.5 ffe6a0:2", 0.45, name="rings", sizes="1 1 0.7", facing="Flat", push=[0, 5, 0], drag=2, place=[0, 0.1, 0], bursts=[{"count": 1, "cycles": 2, "interval": 0.16}], duration=0.5),
+            layer("dot", SPARK + 2, (0.5, 0.8), (0.08, 0.14), "fff3c4:2.5 ffb43a:1.6", 0.6, rate=18, lasts=0.9, name="motes", shape="Ring", radius=0.9, thickness=1, rise=90, speed=[1.2, 2.4], additive=0.6)]
+
+
+def wolf_bite():
+    """Two rows of teeth that shut, at the height of a chest."""
+    jaw = lambda name, side: {
+        "name": name, "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.22, "m_LifeTime": 0.1, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 0.62 * side, 0],
+                                      "valuesPositionY": [[0, 0], [1, -0.42 * side]]}],
+        "position": [0, 0.62 * side, 0],
+        "children": [layer("tooth", BODY, 0.36, size, "fff0d0:1.35", 0.12, place=[x, 0, 0.35 - abs(x) * 0.4], turned=[0, 0, 180 if side > 0 else 0], name="tooth", mesh="models/effects/spike.glb:spike",
+                           sizes=[[0, 0.2], [0.2, 1], [1, 1]], alpha=[[0, 1], [0.6, 1], [1, 0]], lit=0.6) for x, size in ((-0.6, 0.36), (-0.3, 0.62), (0, 0.42), (0.3, 0.62), (0.6, 0.36))]}
+    return [light("ff6a4a", 2.2, 0.32, 0.57, 0.5), {"name": "Jaws", "position": [0, 1, 0.2], "children": [jaw("Upper", 1), jaw("Lower", -1)]}, star(1.3, "ffd0a0:2", 0.32, [0, 1, 0.3]),
+            sparks(14, "fff0d0:2 f0604a:1.4 8a2038", 0.32, [0, 1, 0.3], 180), layer("dot", BODY - 2, 0.22, 1.5, "e2494a:1.1", 0.32, place=[0, 1, 0.2], name="flash", sizes="0.6 1 0.9", alpha=burst(0.8)),
+            *[layer("slash", BRIGHT + i, 0.3, 1.5, "ffc890:2 a01e38:1.1", 0.34 + 0.02 * i, place=[0.25 * (i - 1), 1, 0.4], name="claw%d" % i, sizes="0.7 1 ..", turn=[120 + 8 * i, 120 + 8 * i]) for i in range(3)]]
+
+
+def poison_cloud():
+    disc = dict(shape="Ring", thickness=1, rise=90, duration=2.8, looping=False)
+    return [layer("puff", SMOKE + 4, (0.6, 1), (1, 1.5), "d0e858:1.3 8ab838 6a5a70", 0.3, 14, place=[0, 0.3, 0], name="burst", shape="Ring", radius=0.5, rise=10, speed=[3, 6], drag=4, sizes="0.5 1 1.2", turn=[0, 360], alpha=burst(0.8), lit=0.5),
+            ground("dot", 4.6, "5a3a7a", 3.4, 0.3, sizes="0.3 1 ..", alpha=fade(3.4, 0.7)), ground("ring", 4.4, "9ad03a:1.2", 3.4, 0.3, sizes="0.3 1 ..", alpha=fade(3.4, 0.8), order=1),
+            layer("smoke", SMOKE, (1.3, 1.9), (1.5, 2.1), "6a4a8a 5a3f80", 0.32, rate=15, place=[0, 0.3, 0], name="mist", radius=1.7, speed=[0.1, 0.35], sizes="0.6 1 1.15", alpha=[[0, 0], [0.15, 0.7], [0.7, 0.7], [1, 0]], turn=[0, 360], spin=[20, 60], lit=0.5, **disc),
+            layer("puff", SMOKE + 2, (1.1, 1.6), (1, 1.5), "c0e050:1.2 7aa838", 0.36, rate=17, place=[0, 0.5, 0], name="fumes", radius=1.5, speed=[0.2, 0.5], sizes="0.6 1 1.1", alpha=[[0, 0], [0.15, 0.7], [0.6, 0.7], [1, 0]], turn=[0, 360], spin=[20, 90], lit=0.5, **disc),
+            layer("ring", BRIGHT, (0.6, 1), (0.16, 0.34), "e8ff80:1.8", 0.5, rate=9, place=[0, 0.4, 0], name="bubbles", radius=1.4, speed=[0.5, 1.1], sizes="0.4 0.9 1 1.3", **disc)]
+
+
+def teleport():
+    return [light("b08aff", 2.8, 0.25, 0.65, 0.5), rune(2.3, "7a4ad8:1.3", 0.75, 0.02), gather("7a4ad8:1.3 e8c8ff:2", CHEST, 0.02), *pillar(3.4, 1.2, "7a4ad8:1.3", "e8c8ff:1.8", 0.4, 0.29), shock(3, "e8c8ff:1.6 7a4ad8:1.2", 0.35),
+            layer("spark", SPARK, (0.4, 0.8), (0.14, 0.28), "fff0ff:2.5 b07af0:1.6 6a3ac8", 0.35, 14, place=[0, 0.6, 0], name="glints", shape="Ring", radius=0.4, rise=70, speed=[1, 3.2], drag=1.5, gravity=-1.5, sizes="0.6 1 0.3", additive=0.6, spin=[60, 200])]
+
+
+def drop(bright, deep, height, flow, star_size=0.0, flying=0):
+    """The glow of a rare thing on the ground, until it is taken."""
+    stay = dict(looping=True, duration=1, life=[1.4, 1.4], rate=2.5)
+
+    def make():
+        lasting = lambda picture, order, size, colours, alpha, **more: layer(picture, order, 1.4, size, colours, rate=2.5, lasts=1, looping=True, prewarm=True, alpha=[[0, 0], [0.3, alpha], [0.7, alpha], [1, 0]], **more)
+        parts = [lasting("dot", GROUND, 1.3, deep, 0.4, facing="Flat", place=[0, 0.03, 0]), lasting("ring", GROUND + 1, 1, bright + ":1.4", 0.5, facing="Flat", place=[0, 0.04, 0]), shock(2.4, bright + ":1.8", 0),
+                 lasting("beam", BODY, 0.6, deep + ":1.2", 0.45, facing="Upright", length=height / 0.6, name="pillar"), lasting("beam", CORE, 0.24, bright + ":1.5", 0.4, facing="Upright", length=height / 0.24, additive=1, name="core"),
+                 layer("spark", SPARK, (0.7, 1.1), (0.14, 0.24), "ffffff:2 " + bright + ":1.8", rate=flow, lasts=1, looping=True, shape="Ring", radius=0.4, thickness=1, rise=90, speed=[0.6, 2], additive=0.6, spin=[30, 90])]
+        if star_size:
+            parts.append(star(star_size, "ffffff:2 " + bright + ":1.8", 0, [0, 0.4, 0]))
+        if flying:
+            parts.append(sparks(flying, "ffffff:2.5 " + bright + ":1.8", 0, [0, 0.3, 0]))
+        return parts
+
+    return make
+
+
+def slime_spit():
+    """A blob that bounces along the ground and bursts at its target."""
+    blob = {"name": "Blob", "children": [layer("puff", BODY, 1, 0.6, "7ac83a:1.2", looping=True, duration=1, spin=[200, 200], alpha=[[0, 1], [1, 1]], lit=0.5), layer("dot", CORE, 1, 0.3, "e8ffa0:1.6", name="gleam", looping=True, duration=1, alpha=[[0, 0.7], [1, 0.7]]),
+                                         layer("puff", SMOKE, (0.3, 0.5), (0.14, 0.24), "a8e060 5a9a38", rate=30, lasts=1, name="drips", looping=True, inWorld=True, gravity=6, shape="Sphere", radius=0.2, speed=[0.2, 0.8], lit=0.5)]}
+    hit = {"name": "Splash", "active": False, "children": [layer("puff", BODY, (0.35, 0.6), (0.5, 0.9), "8ad048:1.2 5a9a38", count=10, shape="Cone", angle=85, speed=[1.5, 4], drag=4, gravity=5, sizes="0.5 1 0.6", turn=[0, 360], lit=0.5), sparks(12, "e8ffa0:1.8 6ab838", 0, [0, 0.1, 0]),
+                                                            ground("puff", 1.8, "5a9a38", 1.2, sizes="0.4 1 ..", alpha=fade(1.2, 0.7))]}
+    return {"components": [{"type": "WendiniCtrl", "effectTra": "Blob", "bombObj": "Splash", "durationTime": 1.2, "isAutoBomb": True, "hStartSpeed": 8, "bombDis": 1}], "children": [blob, hit]}
+
+
+def stone_hail():
+    """Stones that tear loose, rise and run at the target."""
+    stone = {"name": "Stone", "children": [{"name": "rock", "template": "models/effects/rock.glb"}, layer("puff", SMOKE, (0.3, 0.5), (0.3, 0.5), DUST, rate=24, lasts=1, name="tail", looping=True, inWorld=True, sizes="0.6 1", alpha=[[0, 0.6], [1, 0]], lit=1, turn=[0, 360])]}
+    hit = {"name": "Hit", "active": False, "children": [dust(6, (0.6, 0.9), 0, 0.2, [1.5, 3], (0, 0, 0)), sparks(6, "ffe0a0:1.6 b08c6c", 0, [0, 0, 0])]}
+    return {"components": [{"type": "DubuyaoCtrl", "effectTra": "Stone", "bombObj": "Hit", "durationTime": 2.2, "createInterval": 0.06, "effectMinCount": 6, "effectMaxCount": 8, "radius": 2, "upFlyHeightMin": 1.8, "upFlyHeightMax": 3,
+                            "flyToUpTime": 0.5, "flyToTargetTime": 0.3, "bombDis": 0.6}], "children": [stone, hit, dust(16, (0.6, 1), 0, 1.4, [1, 2.4]), ground("ring", 4, WARN, 0.6)]}
+
+
+def warning(picture):
+    """Unit-sized: the scripts scale and colour it."""
+    return lambda: {"components": [{"type": "engine.MeshRenderer", "mesh": "models/effects/quad.glb:quad", "materials": ["effect/materials/%s.mat" % picture], "castShadows": False, "receiveShadows": False, "sortingOrder": GROUND - 2}]}
+
+
+def screen(colour, alpha):
+    rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
+    return lambda: {"components": [{"type": "engine.MeshRenderer", "mesh": "models/effects/quad.glb:quad", "materials": ["effect/materials/screen_%s.mat" % colour], "castShadows": False, "sortingOrder": 200}]}
+
+
+# --- what lives in the scene ------------------------------------------------------------------------------------------
+
+
+def flow(picture, order, life, size, colours, rate, **more):
+    return layer(picture, order, life, size, colours, rate=rate, lasts=1, looping=True, prewarm=True, **more)
+
+
+def fountain():
+    ring = dict(shape="Ring", radius=1.1, rise=80)
+    return [flow("dot", BRIGHT, (0.4, 0.55), (0.11, 0.18), "ffffff:1.3 9fdcea", 22, speed=[1.8, 2.8], gravity=8, lit=0.8, place=[0, 0.6, 0], name="drops", **ring),
+            flow("puff", SMOKE, (0.7, 1), (0.6, 1), "f4fdff", 8, place=[0, 0.6, 0], alpha=[[0, 0], [0.3, 0.35], [1, 0]], lit=0.9, turn=[0, 360], speed=[0.1, 0.3], name="spray", **ring),
+            flow("ring", GROUND, (0.6, 0.9), 0.7, "e8fbff", 8, place=[0, 0.62, 0], facing="Flat", sizes="0.2 1", alpha=burst(0.6), lit=0.9, name="ripples", shape="Ring", radius=1.2, thickness=0.6)]
+
+
+def fireflies():
+    swarm = dict(shape="Box", box=[7, 1.6, 7], noise=0.5, noiseFrequency=0.25, place=[0, 1.1, 0], additive=1, maxParticles=40)
+    beat = [[0, 0], [0.2, 1], [0.35, 0.2], [0.55, 1], [0.75, 0.2], [0.9, 0.9], [1, 0]]
+    return [flow("dot", BRIGHT, (6, 8), 0.42, "b8e84a:0.9", 2.3, alpha=beat, name="glow", **swarm), flow("dot", CORE, (6, 8), 0.13, "f4ffb0:3", 2.3, alpha=beat, name="bodies", **swarm)]
+
+
+def chimney():
+    return [flow("smoke", SMOKE, (3.4, 4.4), (1.9, 2.4), "fff4e8 d8c4cc c8b4c4", 2.4, shape="Cone", angle=10, radius=0.1, speed=[0.6, 0.9], sizes="0.3 0.7 1 1.3", spin=[8, 20], turn=[0, 360], push=[0.25, 0, 0.1], lit=0.9, alpha=[[0, 0], [0.15, 0.5], [0.6, 0.35], [1, 0]])]
+
+
+def leaves():
+    return [flow("petal", BODY, (5, 7), 0.27, "ffffff", 2.3, startColors={"colors": [[0.33, 0.91, 0.66, 0.24], [0.66, 0.89, 0.41, 0.29], [1, 0.78, 0.72, 0.28]], "steps": True}, shape="Box", box=[6, 0.5, 6], place=[0, 3.2, 0], speed=[-0.62, -0.45],
+                 noise=0.45, noiseFrequency=0.35, push=[0.2, 0, 0], spin=[50, 160], turn=[0, 360], lit=1, alpha=[[0, 0], [0.08, 1], [0.92, 1], [1, 0]])]
+
+
+def torch():
+    flame = {"type": "engine.Light", "kind": "Point", "color": [1, 0.63, 0.29, 1], "range": 5, "intensity": 1.2}
+    flicker = {"type": "Framework.CustomPlayLight", "m_LifeTime": 1.7, "isOpenIntensity": True, "initIntensity": 1.2, "valuesIntensity": {"keys": [[0, 0], [0.15, 0.2], [0.3, -0.1], [0.5, 0.18], [0.62, -0.16], [0.8, 0.1], [1, 0]], "after": "loop"}}
+    return [flow("flame", BODY, (0.45, 0.6), (0.5, 0.62), FIRE, 14, shape="Cone", angle=10, radius=0.05, speed=[0.7, 1.1], sizes="0.7 1 0.7 0.25", turn=[-10, 10], alpha=[[0, 0.8], [0.6, 0.8], [1, 0]]),
+            flow("flame", BRIGHT, (0.3, 0.4), (0.26, 0.32), "ffdc80:1.3", 8, speed=[0.4, 0.6], sizes="0.7 1 0.3", additive=0.7, name="heart"), flow("dot", CORE - 2, 1, 1.5, "ff8a3a:0.35", 2, additive=1, name="glow", alpha=[[0, 0], [0.5, 1], [1, 0]]),
+            flow("dot", SPARK, (0.7, 1.2), (0.05, 0.08), "ffd070:2.5", 3, speed=[0.8, 1.4], noise=0.4, additive=0.6, name="sparks"), {"name": "light", "position": [0, 0.5, 0], "components": [flame, flicker]}]
+
+
+EFFECTS = {
+    "skill": dict(fire_ball_cast=fire_ball_cast, fire_ball=fire_ball, slash=slash, ground_slam=ground_slam, lightning=lightning, arrow_volley=arrow_volley, meteors=meteors, heal=heal, shield=shield, shield_hit=shield_hit, whirl=whirl,
+                  souls=souls, soul_strike=soul_strike, frost_fan=frost_fan, frost_needles=frost_needles, knife_fan=knife_fan, level_up=level_up, teleport=teleport, poison_cloud=poison_cloud),
+    "monster": dict(wolf_bite=wolf_bite, slime_spit=slime_spit, stone_hail=stone_hail),
+    "npc": dict(ef_yujing_01=warning("area"), ef_yujing_02=warning("area_round"), ef_yujing_03=warning("area_sector")),
+    "drop": dict(green=drop("6fc04a", "3f8a3a", 1.5, 1.5), blue=drop("4aa0f0", "2f62c0", 2.1, 3.5), violet=drop("b86af0", "6a3ac0", 2.8, 5.5, 1.5), orange=drop("ffae30", "e2602a", 3.7, 7.5, 1.8, 14)),
+    "screen": dict(hurt=screen("c02034", 0.75), frozen=screen("bfe4f8", 0.8), blessed=screen("ffb43a", 0.55), cursed=screen("5a3a8a", 0.7)),
+    "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, torch=torch),
+}
+ALPHA_OF_SCREEN = {"c02034": 0.75, "bfe4f8": 0.8, "ffb43a": 0.55, "5a3a8a": 0.7}
+
+
+# --- materials and meshes ---------------------------------------------------------------------------------------------
+
+
+def materials():
+    picture = lambda name, **values: {"shader": "SRP/Effect/Particle", "values": {"_MainTex": "pictures/particles/%s.png" % name, **values}}
+    solid = lambda shade: {"shader": "SRP/Effect/Particle", "values": {"_Soft": 0, "_ShadeColor": shade}}
+    all_ = {name: picture(name) for name in ("dot", "spark", "smoke", "puff", "slash", "flame", "petal", "beam")}
+    all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
+    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.15, 0.45, 0.12, 1], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.36, 0.6, 1.15, 0.9], _Glow=0.1), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
+                ice=solid([0.3, 0.52, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
+    for colour, alpha in ALPHA_OF_SCREEN.items():
+        rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
+        all_["screen_" + colour] = {"shader": "SRP/Effect/Screen", "values": {"_MainTex": "pictures/particles/edge.png", "_TintColor": [*rgb, alpha]}}
+    return all_
+
+
+def models():
+    MATERIALS["effect"] = Material("textures/brush.png", rough=0.8)
+    quad = Model("quad")
+    m = quad.mesh("quad")
+    m.material = "effect"
+    corners = [(-0.5, 0, -0.5), (-0.5, 0, 0.5), (0.5, 0, 0.5), (0.5, 0, -0.5)]
+    m.shell(corners, [[0, 1, 2, 3]], (1, 1, 1), uv=lambda p, f: (p[0] + 0.5, p[2] + 0.5))
+    spike = Model("spike")
+    m = spike.mesh("spike")
+    m.material = "effect"
+    w = 0.17
+    m.shell([(w, 0, 0), (0, 0, w), (-w, 0, 0), (0, 0, -w), (0.03, 1, 0.02)], [[1, 0, 4], [2, 1, 4], [3, 2, 4], [0, 3, 4]], (1, 1, 1), crease=1)
+    needle = Model("needle")  # along z
+    m = needle.mesh("needle")
+    m.material = "effect"
+    w = 0.07
+    m.shell([(w, 0, 0), (0, w, 0), (-w, 0, 0), (0, -w, 0), (0, 0, 0.55), (0, 0, -0.35)], [[0, 1, 4], [1, 2, 4], [2, 3, 4], [3, 0, 4], [1, 0, 5], [2, 1, 5], [3, 2, 5], [0, 3, 5]],
+            lambda p, f: ((0.62, 0.8, 0.98), (0.9, 0.97, 1), (0.75, 0.9, 1), (0.45, 0.66, 0.92))[f % 4], crease=1)
+    arrow = Model("arrow")
+    m = arrow.mesh("arrow")
+    m.material = "effect"
+    m.lathe([(0.012, -0.4), (0.012, 0.3)], (0.55, 0.4, 0.3), 5)
+    m.lathe([(0.035, 0.28), (0.0, 0.42)], (0.85, 0.9, 0.95), 4)
+    for turn in (0, 90):
+        with m.at(yaw=turn):
+            m.box((0, -0.33, 0), (0.09, 0.13, 0.006), (0.9, 0.35, 0.28), 0.002)
+    rock = Model("rock")
+    m = rock.mesh("rock")
+    m.material = "effect"
+    m.ball((0, 0, 0), (0.22, 0.18, 0.2), (0.62, 0.5, 0.42), 3, 5)
+    return quad, spike, needle, arrow, rock
+
+
+# --- files ------------------------------------------------------------------------------------------------------------
+
+
+def lines(it, indent=""):
+    """An object a line, its children further in."""
+    head = json.dumps({k: v for k, v in it.items() if k != "children"})
+    if not it.get("children"):
+        return indent + head
+    return '%s%s, "children": [\n%s\n%s]}' % (indent, head[:-1], ",\n".join(lines(c, indent + "  ") for c in it["children"]), indent)
+
+
+def write(root):
+    for folder in ("effect/materials", "effect/prefabs"):
+        shutil.rmtree(os.path.join(root, folder), ignore_errors=True)
+        os.makedirs(os.path.join(root, folder))
+    os.makedirs(os.path.join(root, "models/effects"), exist_ok=True)
+    for model in models():
+        model.write(os.path.join(root, "models/effects", model.name + ".glb"))
+    for name, material in materials().items():
+        with open(os.path.join(root, "effect/materials", name + ".mat"), "w", encoding="utf-8") as file:
+            file.write(json.dumps(material, indent=2) + "\n")
+    for group, effects in EFFECTS.items():
+        os.makedirs(os.path.join(root, "effect/prefabs", group))
+        for name, make in effects.items():
+            parts = make()
+            effect = {"name": name, **(parts if isinstance(parts, dict) else {"children": parts})}
+            with open(os.path.join(root, "effect/prefabs", group, name + ".prefab"), "w", encoding="utf-8") as file:
+                file.write("// Written by generate/skills.py: change it there.\n" + lines(effect) + "\n")
+
+
+if __name__ == "__main__":
+    write(os.path.join(HERE, ".."))

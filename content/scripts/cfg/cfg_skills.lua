@@ -1,0 +1,31 @@
+-- What skills look like, by the number that the server tells. See docs/effects.md for the keys of an effect.
+--   clip      of who uses it; a state of the figure's controller
+--   effects   what is played, each with its `delay` after the beginning. `on`: "caster" (as without it) or "target".
+--             `to` tells the effect whom it is for: "arc" flies in an arc, "bolt" joins the two, "home" finds its way,
+--             "soul" circles the target, "back" runs from the target to the caster, "blade" copies the caster's weapon
+--   screen    over the own player's picture when he is hit by it
+local hand = "HP_hand_right_item1"
+
+return {
+    [1] = { name = "Slash", clip = "skill1", effects = { { path = "skill/slash", mountType = 3, duration = 1.1 } } },
+    [2] = { name = "Fire ball", clip = "skill4", screen = "screen/hurt", effects = {
+        { path = "skill/fire_ball_cast", mountType = 1, bone = hand, duration = 0.5 },
+        { path = "skill/fire_ball", to = "arc", delay = 0.4, duration = 2.2 },
+    } },
+    [3] = { name = "Lightning", clip = "skill4", effects = { { path = "skill/lightning", to = "bolt", delay = 0.3, duration = 0.45 } } },
+    [4] = { name = "Volley", clip = "skill2", effects = { { path = "skill/arrow_volley", delay = 0.3, duration = 1.3 } } },
+    [5] = { name = "Meteors", clip = "skill4", screen = "screen/hurt", effects = { { path = "skill/meteors", on = "target", mountType = 4, duration = 3.4 } } },
+    [6] = { name = "Healing", clip = "skill4", effects = { { path = "skill/heal", mountType = 2, duration = 1.8 } } },
+    [7] = { name = "Shield", clip = "skill4", effects = { { path = "skill/shield", mountType = 2, duration = 2.5 } } },
+    [8] = { name = "Whirl", clip = "skill3", effects = { { path = "skill/whirl", to = "blade", mountType = 2, duration = 1.5 } } },
+    [9] = { name = "Harvest of souls", clip = "skill4", effects = { { path = "skill/souls", on = "target", to = "back", duration = 2.2 } } },
+    [10] = { name = "Soul strike", clip = "skill4", effects = { { path = "skill/soul_strike", to = "soul", delay = 0.2, duration = 1.5 } } },
+    [11] = { name = "Frost fan", clip = "skill4", screen = "screen/frozen", effects = { { path = "skill/frost_fan", mountType = 0, duration = 2.4 } } },
+    [12] = { name = "Needles of ice", clip = "skill4", effects = { { path = "skill/frost_needles", mountType = 0, delay = 0.2, duration = 1.8 } } },
+    [13] = { name = "Fan of knives", clip = "skill2", effects = { { path = "skill/knife_fan", mountType = 0, delay = 0.2, duration = 1.4 } } },
+    [14] = { name = "Poison", clip = "skill4", effects = { { path = "skill/poison_cloud", on = "target", mountType = 4, duration = 5.2 } } },
+    [15] = { name = "Ground slam", clip = "skill3", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
+    [101] = { name = "Bite", clip = "skill1", screen = "screen/hurt", effects = { { path = "monster/wolf_bite", on = "target", mountType = 2, duration = 0.8 } } },
+    [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
+    [103] = { name = "Hail of stones", clip = "skill1", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3 } } },
+}

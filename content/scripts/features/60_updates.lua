@@ -1,0 +1,90 @@
+-- What changes while people play: updates of the game, and the sub-packages, which arrive in the background.
+
+local state, Stage = ZQ.Utility.PUtil, ZQ.Mgr.DownloadStage
+local function downloads() return ZQ.Mgr.TargetResourcesUpdater.Instance end
+local function entry() return ZQ.AppFacade.gameManager.initSceneEntry end
+
+-- The launcher's screen goes when the login is there.
+zq.listen("CHANGE_SCENE", function(scene)
+    if scene == "login" and entry() then entry():HideLoading() end
+end)
+
+local news = {}
+zq.panels.updates = news
+
+function news:onCreate(view)
+    ui.onClick(view, "Window/Close", function() ui.close(view) end)
+    ui.onClick(view, "Window/Look", function()
+        ui.close(view)
+        news.update()
+    end)
+    ui.onClick(view, "Window/Load", function()
+        if downloads().downloadStage == Stage.Downloading then
+            downloads():StopSmallBundleDownload()
+        else
+            downloads():StartSmallBundlesDownload()
+        end
+        self:show()
+    end)
+    local version = ZQ.Utility.PVersion
+    ui.part(view, "Window/Version", engine.Text).text =
+        ("Scripts %d, pictures %d"):format(version.luaVer, version.resVer)
+    self.cards = {}
+    self:show()
+end
+
+--- Brings the running game up to date; scripts count from the next start on.
+function news.update(done)
+    ZQ.AppFacade.gameManager:CheckUpdateRes("STAB", function()
+        entry():HideLoading()
+        ui.tell("The game is up to date.")
+        if done then done() end
+    end)
+end
+
+function news:show()
+    local loader, total = downloads(), downloads():GetTargetTotalSize()
+    local loading, complete = loader.downloadStage == Stage.Downloading, state.targetABDownloadIndex > state.smallPkgCount
+    local part = total > 0 and loader:GetTargetDownloadSize() / total or 0
+    ui.part(self.view, "Window/Bar", engine.Slider).value = complete and 1 or part
+    ui.part(self.view, "Window/State", engine.Text).text =
+        complete and "Everything has arrived."
+        or loading and ("Parcel %d of %d: %.1f of %.1f MB"):format(state.targetABDownloadIndex, state.smallPkgCount,
+                                                                  part * total, total)
+        or "Postcards and a visitor are waiting."
+    ui.part(self.view, "Window/Load/Label", engine.Text).text = loading and "Pause" or "Fetch"
+    ui.part(self.view, "Window/Load", UIButton):SetState(not complete)
+    for _, card in ipairs { "lake", "mountains" } do
+        if not self.cards[card] and state.targetABDownloadIndex > 1 then
+            self.cards[card] = true
+            ui.part(self.view, "Window/Cards/" .. card, engine.Image).color = { r = 1, g = 1, b = 1, a = 1 }
+            ui.show(self.view, "Window/Cards/" .. card, "pictures/postcards", card)
+        end
+    end
+end
+
+-- A visitor comes to the town as soon as it has arrived on the device.
+local visitor
+local function welcome()
+    if visitor and not engine.gone(visitor) then return end
+    if state.targetABDownloadIndex <= state.smallPkgCount or not zq.town or zq.town.progress ~= 1 then return end
+    visitor = Framework.ResourceManager.Instantiate("models/visitors/ember_slime.glb")
+    visitor.transform.position = { x = -3, y = 0, z = -8 }
+end
+
+local due = 0
+engine.onFrame:Add(function()
+    if engine.Time.realTime < due then return end
+    due = engine.Time.realTime + 0.5
+    welcome()
+    if news.view then news:show() end
+end)
+
+-- The way there: a line in the settings.
+local settings = zq.panels.settings
+local create = settings.onCreate
+function settings:onCreate(view)
+    create(self, view)
+    local button = ui.add(view, "settings/news", "Window")
+    button:GetComponent(UIButton).actionClick = function() ui.open("updates") end
+end

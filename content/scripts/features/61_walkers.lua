@@ -1,0 +1,25 @@
+-- Everybody who walks because the server says so: other players, the people of the town, monsters.
+
+local models = require "cfg.cfg_models"
+
+local Walker = setmetatable({}, zq.Actor)
+Walker.__index = Walker
+zq.Walker = Walker
+
+function Walker:describe(spawn)
+    zq.Actor.describe(self, spawn)
+    for field, value in pairs(models[spawn.model] or { modelId = spawn.model }) do self[field] = value end
+end
+
+function Walker:onModelLoaded()
+    self.eModel:SetRunAnimSpeed(self.runSpeed or 4.5, self.runSpeed or 4.5, 1)   -- metres a second that the running clip shows
+end
+
+--- Players see somebody walk: the way goes over the navigation mesh, and ends there in any case.
+function Walker:moveTo(to, speed)
+    local entity = self.eModel
+    if speed <= 0 then return entity:ForceSyncPosition2(to.x, entity:GetMapHeight(to.x, to.y, to.z), to.z, to.yaw) end
+    entity:SetMoveSpeed(speed)
+    local y = entity:GetMapHeight(to.x, to.y, to.z)
+    if not entity:NaviTo { to.x, y, to.z, to.yaw } then entity:ServerMoveTo(to.x, y, to.z, to.yaw) end
+end

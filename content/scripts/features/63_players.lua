@@ -1,0 +1,48 @@
+-- Players: the own one, which stick and taps move, and the others, whom the server moves.
+
+local Player = zq.kind("PLAYER", { entity = "Player" }, nil, zq.Walker)
+zq.Player = Player
+
+-- --- the own one ----------------------------------------------------------------------------------------------------
+
+local Me = setmetatable({ isMainPlayer = true, entity = "Player" }, Player)
+Me.__index = Me
+zq.Me = Me   -- other features add what their parts of the client ask for: canStickFly, getSkillId ...
+
+function Player:describe(spawn)
+    zq.Walker.describe(self, spawn)
+    if spawn.id ~= zq.server.id then return end
+    setmetatable(self, Me)
+    zq.me = self
+end
+
+function Me:registerActor(entity)
+    zq.Player.registerActor(self, entity)
+    entity:SetMoveSpeed(6)
+end
+function Me:canStickMove() return true end
+function Me:checkMoveState(tapped, point) return true end
+
+--- It walks into the trigger of something that wants to know: drops, portals.
+function Me:onTriggerEnter(id, triggerType)
+    local actor = zq.actors[id]
+    if actor and actor.touched then actor:touched(triggerType) end
+end
+
+--- The server knows better where the own player can't be.
+function Me:moveTo(to)
+    self.eModel:ForceSyncPosition2(to.x, self.eModel:GetMapHeight(to.x, to.y, to.z), to.z, to.yaw)
+end
+
+-- The server hears where the own player is: five times a second while it moves.
+local told, due = {}, 0
+engine.onFrame:Add(function()
+    local me = zq.me
+    if not me or not me.eModel or zq.server.state ~= "playing" or engine.Time.realTime < due then return end
+    local at = me.eModel:GetCurrentPosition()
+    local moved = false
+    for i = 1, 4 do moved = moved or math.abs(at[i] - (told[i] or 1e9)) > 0.05 end
+    if not moved then return end
+    told, due = at, engine.Time.realTime + 0.2
+    zq.server.send("MOVE", { position = { x = at[1], y = at[2], z = at[3], yaw = at[4] } })
+end)

@@ -1,0 +1,26 @@
+-- Things on the ground. They fall from who dropped them, and fly to the player who walks up to them.
+
+local drops = ZQ.AppFacade.dropItemManager
+local looks = { [1] = "3001", [2] = "3002", [3] = "3003" }   -- the server's items as models: Item/3001
+
+local Drop = zq.kind("ITEM", {})
+
+--- No entity: the client has a manager of its own for dropped items.
+function Drop:create(spawn)
+    local from = zq.actors[spawn.from]
+    self.object = drops:CreateDropItem {
+        gbId = tostring(self.id), modelRoute = 2, modelId = looks[spawn.model], quality = spawn.model,
+        startPosition = from and from.eModel:GetClientPos() or self.position, endPosition = self.position,
+        isFixedEnd = true, showType = from and 1 or 0, radius = 0.8, height = 1,
+    }
+end
+
+--- The own player has walked up to it: zq.Me:onTriggerEnter.
+function Drop:touched()
+    self.wanted = true
+    zq.server.send("PICK_UP", { id = self.id })
+end
+
+function Drop:remove()
+    if self.wanted then drops:PickUpDropItem(self.object) else drops:DestroyDropItem(self.object) end
+end

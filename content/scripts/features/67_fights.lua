@@ -1,0 +1,49 @@
+-- A plain fight: a tap on a monster, and the own player runs up to it and strikes until one of them has had enough.
+-- Blows are shown when the server tells of them. Skills have a file of their own.
+
+local reach, between = 2.5, 0.9   -- metres; seconds
+
+function zq.Me:clickLockTarget(id)
+    for _, actor in pairs(zq.actors) do
+        if tostring(actor.id) == id and getmetatable(actor) ~= zq.Player then self.target = actor end
+    end
+end
+function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
+function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away
+function zq.Me:resetNearRangeChase() self.target = nil end
+
+local due = 0
+engine.onFrame:Add(function()
+    local me = zq.me
+    local target = me and me.target
+    if not target then return end
+    if zq.actors[target.id] ~= target or not target.maxHealth then me.target = nil return end
+    local at = target.eModel:GetClientPos()
+    if me:distance(target) > reach then
+        if not me.eModel:Chasing() then me.eModel:ChaseTo(at.x, at.y, at.z, me.eModel:GetFaceTo()) end
+    elseif engine.Time.time >= due then
+        due = engine.Time.time + between
+        me.eModel:StopMove()
+        me.eModel:FaceToTarget { at.x, at.y, at.z }
+        zq.server.send("ATTACK", { target = target.id, skill = 1 })
+    end
+end)
+
+zq.server.on("HIT", function(hit)
+    local attacker, target = zq.actors[hit.attacker], zq.actors[hit.target]
+    if attacker and attacker ~= target and attacker.onStrike then attacker:onStrike(target, hit) end
+    if target and target.onHit then target:onHit(hit) end
+end)
+
+--- What a blow looks like: at who strikes, and at who is hit.
+function zq.Walker:onStrike(target, hit)
+    if target then
+        local at = target.eModel:GetClientPos()
+        self.eModel:FaceToTarget { at.x, at.y, at.z }
+    end
+    self.eModel:PlaySkillAnim("skill1", 0.05, 1, true)
+end
+function zq.Walker:onHit(hit)
+    self.health = hit.health
+    if hit.damage > 0 and hit.health > 0 then self.eModel:SetAnimatorTrigger("hit", true) end
+end

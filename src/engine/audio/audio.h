@@ -1,0 +1,152 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/maths.h"
+#include "engine/scene/asset.h"
+#include "engine/scene/component.h"
+#include "engine/scene/world.h"
+
+/// Sound events: what plays is described in banks and started by the path of an event.
+///
+///     auto& audio = world.Get<Audio>();
+///     Ptr<AudioInstance> steps = audio.CreateInstance("event:/Fx/Character/CharacterFootSteps/Boots");
+///     steps->SetParameter("Surface", 2);
+///     steps->AttachTo(&figure);             // follows it
+///     steps->Start(), steps->Release();     // plays to its end, and is gone
+///
+/// Banks are readable files (`*.bank.json`, see docs/sound.md) that travel in bundles. Events, buses and instances live
+/// by the frame's clock: with or without a sound card, heard or not. What can't be heard, or finds no free voice, goes
+/// on silently; the loudest `Audio::voices` are heard. Threads: main thread. Errors: an unknown path raises
+/// EventNotFound; a missing or damaged sound file gives one warning and silence. Operations on an instance that is over
+/// do nothing.
+namespace engine {
+
+struct EventNotFound : ScriptError {
+    explicit EventNotFound(std::string_view path);
+};
+
+enum class PlaybackState : int { Playing = 0, Sustaining = 1, Stopped = 2, Starting = 3, Stopping = 4 };
+
+class Audio;
+namespace detail {
+struct Sounding;
+struct BankEvent;
+}  // namespace detail
+
+/// What a bank says of an event.
+class EventDescription : public Counted {
+public:
+    std::string path, id;     // "event:/Fx/Door", and its identifier, which stays when the path changes
+    bool is3D = false;        // has a place in the world
+    bool isSnapshot = false;  // changes the mix while it plays
+    float length = 0;         // seconds of its longest sound; of a loop: of one round
+    std::vector<std::string> parameters;
+};
+
+/// One playing, or waiting, event.
+class AudioInstance : public Counted {
+public:
+    ~AudioInstance() override;
+    /// Begins, also again after the end.
+    void Start();
+    void Stop(bool fade = true);
+    /// It goes by itself once it has stopped; until then it can be used on.
+    void Release();
+    PlaybackState State() const;
+    bool Valid() const;  // false once it was released and has stopped
+    void SetParameter(std::string_view name, float value);
+    float Parameter(std::string_view name) const;
+    void SetVolume(float volume);
+    void SetPosition(vec3 position);
+    /// Follows the object from now on; stays where it was when the object goes.
+    void AttachTo(SceneObject* object);
+    const EventDescription& Description() const;
+
+private:
+    friend class Audio;
+    explicit AudioInstance(std::shared_ptr<detail::Sounding> sounding);
+    std::shared_ptr<detail::Sounding> sounding_;
+};
+
+class AudioBus {
+public:
+    bool mute = false;
+    float volume = 1;
+};
+
+/// The world's sound: banks, buses, and all that plays.
+class Audio {
+public:
+    static constexpr int voices = 64;
+
+    explicit Audio(World& world);
+    ~Audio();
+
+    /// Raises EventNotFound.
+    Ptr<EventDescription> Description(std::string_view path);
+    Ptr<AudioInstance> CreateInstance(std::string_view path);
+    std::string IdOf(std::string_view path);
+    Ptr<AudioInstance> CreateInstanceById(std::string_view id);
+    void PlayOneShot(std::string_view path, vec3 position = vec3(0));
+
+    /// "bus:/Music"; none when no bank has it.
+    AudioBus* Bus(std::string_view path);
+
+    /// Takes over all banks that the open bundles and the package hold; events that play go on.
+    void LoadBanks();
+
+private:
+    struct Mix;
+    std::unique_ptr<Mix> mix_;
+    World& world_;
+};
+
+/// The ears: sounds have their places relative to it. Of several the newest counts.
+class AudioListener : public Component {
+public:
+    void WhenEnabled() override;
+    void WhenDisabled() override;
+};
+
+enum class EmitterTrigger : int {
+    None,
+    ObjectStart,
+    ObjectDestroy,
+    TriggerEnter,
+    TriggerExit,
+    TriggerEnter2D,
+    TriggerExit2D,
+    CollisionEnter,
+    CollisionExit,
+    CollisionEnter2D,
+    CollisionExit2D,
+    ObjectEnable,
+    ObjectDisable,
+};
+
+/// Plays an event on its object, for scene files.
+class AudioEmitter : public Component {
+public:
+    std::string event;
+    EmitterTrigger playEvent = EmitterTrigger::None, stopEvent = EmitterTrigger::None;
+
+    void Play();
+    void Stop();
+    bool IsPlaying() const;
+
+    void WhenStarted() override;
+    void WhenEnabled() override;
+    void WhenDisabled() override;
+    void WhenDestroyed() override;
+    void OnTriggerEnter(SceneObject* other);
+    void OnTriggerExit(SceneObject* other);
+
+private:
+    void Handle(EmitterTrigger happened);
+    Ptr<AudioInstance> instance_;
+};
+}  // namespace engine

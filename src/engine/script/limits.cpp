@@ -1,0 +1,122 @@
+#include "engine/script/limits.h"
+
+#include <filesystem>
+
+#include "engine/script/convert.h"
+#include "engine/script/guard.h"
+
+namespace engine {
+namespace {
+
+lua_CFunction substitute = nullptr;  // string.gsub as the library brings it
+
+int SubstituteNested(lua_State* L) {
+    static thread_local int level = 0;
+    if (level >= 200) return luaL_error(L, "stack overflow: calls of string.gsub nest too deep");
+    struct Level {
+        Level() { ++level; }
+        ~Level() { --level; }
+    } inside;
+    return substitute(L);
+}
+
+constexpr const char* nestedCoroutines = R"(
+    local resume, create, level = coroutine.resume, coroutine.create, 0
+    local function leave(...)
+        level = level - 1
+        return ...
+    end
+    local function enter(co, ...)
+        if level >= 200 then error("stack overflow: coroutines nest too deep", 3) end
+        level = level + 1
+        return leave(resume(co, ...))
+    end
+    local function results(good, ...)
+        if not good then error(..., 0) end
+        return ...
+    end
+    coroutine.resume = enter
+    function coroutine.wrap(body)
+        local co = create(body)
+        return function(...) return results(enter(co, ...)) end
+    end)";
+
+int IsInside(lua_State* L) {  // path; upvalue: the folders
+    return detail::Guarded(L, [L] {
+        namespace fs = std::filesystem;
+        bool inside = false;
+        auto path = lua_type(L, 1) == LUA_TSTRING ? Read<std::string>(L, 1) : std::string();
+        if (!path.empty() && path.find('\0') == path.npos) {
+            std::error_code error;
+            std::string whole = fs::weakly_canonical(path, error).string();
+            for (const auto& folder : Read<std::vector<std::string>>(L, lua_upvalueindex(1)))
+                inside |= !error && whole.starts_with(fs::weakly_canonical(folder, error).string() + "/");
+        }
+        lua_pushboolean(L, inside);
+        return 1;
+    });
+}
+
+constexpr const char* confine = R"(
+    local inside = ...
+    local open, lines, remove, rename, loadfile = io.open, io.lines, os.remove, os.rename, loadfile
+    local function refusal(path) return "scripts use files in the game's data folder only, not " .. tostring(path) end
+    function io.open(path, mode)
+        if not inside(path) then return nil, refusal(path), 13 end
+        return open(path, mode)
+    end
+    function io.lines(path)
+        if not inside(path) then error(refusal(path), 2) end
+        return lines(path)
+    end
+    function os.remove(path)
+        if not inside(path) then return nil, refusal(path), 13 end
+        return remove(path)
+    end
+    function os.rename(from, to)
+        if not inside(from) or not inside(to) then return nil, refusal(inside(from) and to or from), 13 end
+        return rename(from, to)
+    end
+    function _G.loadfile(path, mode, env)
+        if not inside(path) then return nil, refusal(path) end
+        return loadfile(path, mode, env)
+    end
+    for _, name in ipairs{"popen", "tmpfile", "input", "output", "read", "stdin"} do io[name] = nil end
+    for _, name in ipairs{"execute", "exit", "tmpname", "setlocale"} do os[name] = nil end
+    newproxy = nil
+    for _, name in ipairs{"jit.util", "jit.profile"} do package.loaded[name], package.preload[name] = nil, nil end
+
+    -- Functions of the libraries would lead around all this.
+    local traceback, getinfo = debug.traceback, debug.getinfo
+    for name in pairs(debug) do debug[name] = nil end
+    debug.traceback = traceback
+    function debug.getinfo(about, ...)
+        local found = getinfo(type(about) == "number" and about + 1 or about, ...)
+        if found then found.func = nil end
+        return found
+    end)";
+
+void Run(lua_State* L, const char* text, int arguments) {
+    if (luaL_loadstring(L, text)) lua_error(L);
+    lua_insert(L, -1 - arguments);
+    lua_call(L, arguments, 0);
+}
+}  // namespace
+
+void LimitNesting(lua_State* L) {
+    lua_getglobal(L, "string");
+    lua_getfield(L, -1, "gsub");
+    substitute = lua_tocfunction(L, -1);
+    lua_pop(L, 1);
+    lua_pushcfunction(L, &SubstituteNested);
+    lua_setfield(L, -2, "gsub");
+    lua_pop(L, 1);
+    Run(L, nestedCoroutines, 0);
+}
+
+void ConfineScripts(lua_State* L, const std::vector<std::string>& folders) {
+    Push(L, folders);
+    lua_pushcclosure(L, &IsInside, 1);
+    Run(L, confine, 1);
+}
+}  // namespace engine

@@ -1,0 +1,89 @@
+#include "update/hot_fix.h"
+
+#include "core/utility/putil_files.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+namespace ZQ::Utility {
+using engine::Value;
+
+bool HotFix::InvokeComponent(engine::Instance* object, const std::string& methodName,
+                             const std::vector<Value>& arguments) {
+    if (!object || TypeOf(*object).FindMethods(methodName).empty()) return false;
+    engine::CallByName(*object, methodName, arguments);
+    return true;
+}
+
+bool HotFix::Invoke(const std::string& className, const std::string& methodName, const std::string& text,
+                    engine::vec3 position) {
+    const engine::Type* type = engine::FindType(className);
+    if (!type) return false;
+    if (!type->FindMethods(methodName).empty()) engine::CallStaticByName(className, methodName, {text, position});
+    return true;
+}
+
+engine::Component* HotFix::LoadType(engine::SceneObject& object, const std::string& typeName) {
+    const engine::Type* type = engine::FindType(typeName);
+    return type && type->IsA(engine::TypeFor<engine::Component>()) ? object.AddComponent(*type) : nullptr;
+}
+
+std::string HotFix::GetPropertyValue(const std::string& propertyName, engine::Instance* object) {
+    const engine::Field* field = object ? TypeOf(*object).FindField(propertyName) : nullptr;
+    if (!field) return {};
+    engine::References references;
+    const engine::Json value = field->ToJson(object, references);
+    return value.IsText() ? value.Text() : value.IsNull() ? "" : value.Compact();
+}
+
+bool HotFix::SetPropertyValue(const std::string& propertyName, const std::string& value, engine::Instance* object) {
+    const engine::Field* field = object ? TypeOf(*object).FindField(propertyName) : nullptr;
+    if (!field || field->readOnly) return false;
+    struct Strict : engine::References {
+        bool fits = true;
+        void Complain(int, const std::string&) override { fits = false; }
+    } references;
+    double number;
+    engine::Json json = value == "True" || value == "true"     ? engine::Json(true)
+                        : value == "False" || value == "false" ? engine::Json(false)
+                        : engine::Parse(value, number)         ? engine::Json(number)
+                                                               : engine::Json(value);
+    field->FromJson(json, object, references);
+    if (references.fits) return true;
+    references.fits = true;
+    field->FromJson(value, object, references);  // a text that only looks like something else
+    return references.fits;
+}
+bool HotFix::SetFieldValue(const std::string& fieldName, const std::string& value, engine::Instance* object) {
+    if (!SetPropertyValue(fieldName, value, object))
+        throw engine::ScriptError(fieldName + " can't be set to \"" + value + "\"");
+    return true;
+}
+
+void HotFix::WriteABToLocal(const std::string& path, const std::string& bytes) {
+    PUtilFiles::SaveBytesToFile(path, bytes, true);
+}
+std::optional<std::string> HotFix::LoadStringFromFile(const std::string& path) {
+    return PUtilFiles::LoadStringFromFile(path);
+}
+
+static bool InvokeFor(engine::Object* object, const std::string& methodName, const engine::Rest& arguments) {
+    return HotFix::InvokeComponent(object, methodName, arguments.values);
+}
+static std::string GetFor(const std::string& name, engine::Object* object) {
+    return HotFix::GetPropertyValue(name, object);
+}
+static bool SetFieldFor(const std::string& name, const std::string& value, engine::Object* object) {
+    return HotFix::SetFieldValue(name, value, object);
+}
+static bool SetPropertyFor(const std::string& name, const std::string& value, engine::Object* object) {
+    return HotFix::SetPropertyValue(name, value, object);
+}
+DESCRIBE(HotFix) {
+    type.Summary("Members of objects by their names.");
+    type.Static<&InvokeFor>("InvokeComponent");
+    type.Static<&GetFor>("GetPropertyValue");
+    type.Static<&SetFieldFor>("SetFieldValue");
+    type.Static<&SetPropertyFor>("SetPropertyValue");
+    type.Statics<&HotFix::Invoke, &HotFix::LoadType, &HotFix::WriteABToLocal, &HotFix::LoadStringFromFile>();
+}
+}  // namespace ZQ::Utility

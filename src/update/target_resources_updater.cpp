@@ -1,0 +1,371 @@
+#include "update/target_resources_updater.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <numeric>
+
+#include "assets/async_request_manager.h"
+#include "core/app_facade.h"
+#include "core/game_log.h"
+#include "core/utility/format.h"
+#include "core/utility/putil.h"
+#include "engine/base/files.h"
+#include "engine/base/log.h"
+#include "engine/scene/convert_routine.h"
+#include "engine/script/describe.h"
+#include "update/one_in_world.h"
+#include "update/patch_request.h"
+#include "update/version_records.h"
+
+namespace ZQ::Mgr {
+using Utility::Format;
+using Utility::GameLog;
+using Utility::PUtil;
+using Utility::PVersion;
+
+double TargetResourcesUpdater::Milliseconds() {
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+TargetResourcesUpdater* TargetResourcesUpdater::Instance() {
+    return OneInWorld<TargetResourcesUpdater>();
+}
+TargetResourcesUpdater::TargetResourcesUpdater()
+    : otherResourcesSaveInfo(&DownloadRecords::Instance().otherResourcesSaveInfo),
+      saResourcesSaveInfo(&DownloadRecords::Instance().saResourcesSaveInfo),
+      commonResourcesSaveInfo(&DownloadRecords::Instance().commonResourcesSaveInfo),
+      tmpResourcesSaveInfo(&DownloadRecords::Instance().tmpResourcesSaveInfo) {
+    engine::World::Current().AddBusy([this] { return downloadStage == DownloadStage::Downloading; });
+}
+TargetResourcesUpdater::~TargetResourcesUpdater() {
+    OnDestroy();
+    if (!client) return;
+    client->CancelAsync();
+    std::unique_lock guard(lockObject);  // its completion still needs this object
+    wake.wait(guard, [this] { return !inFlight; });
+}
+
+// --- where files belong ---------------------------------------------------------------------------------------------
+
+std::string TargetResourcesUpdater::GetTargetABPath(const std::string& fileName) const {
+    return Format("{0}SmallBundles/{1}?v={2}", PUtil::targetABInfoPath, fileName, PVersion::serverResVer);
+}
+std::string TargetResourcesUpdater::GetTargetSourceFolderABPath(const std::string& fileName,
+                                                                const std::string& md5) const {
+    return (JudgeIsCommonResources(fileName, md5) ? commonFolderPath : sourceFolderPath) + fileName;
+}
+bool TargetResourcesUpdater::JudgeIsCommonResources(const std::string& fileName, const std::string& md5) const {
+    if (!commonResInfo.Has(fileName, md5)) return false;
+    return !saResourcesSaveInfo->ContainsFile(fileName) || saResourcesSaveInfo->JudgeResFileInDic(fileName, md5);
+}
+void TargetResourcesUpdater::WriteTmpDownLoadFileInfo(const std::string& fileName, const ResFilesInfo& info) {
+    const bool common = JudgeIsCommonResources(fileName, info.md5.value_or(""));
+    (common ? commonResourcesSaveInfo : otherResourcesSaveInfo)->WriteTmpInfo(fileName, info);
+}
+void TargetResourcesUpdater::SavaLocalInfoJson() {
+    otherResourcesSaveInfo->SavaLocalInfoJson();
+    commonResourcesSaveInfo->SavaLocalInfoJson();
+}
+
+bool TargetResourcesUpdater::JudgeResourcesHadAndClearNull(const std::string& fileName, const std::string& md5) {
+    for (auto* record : {otherResourcesSaveInfo, commonResourcesSaveInfo}) {
+        if (record->JudgeResFileInDic(fileName, md5)) return true;
+        if (PUtil::isRemoveLocalMd5Diff) record->RemoveLocalInfo(fileName);
+    }
+    return saResourcesSaveInfo->JudgeResFileInDic(fileName, md5);
+}
+
+engine::Routine TargetResourcesUpdater::Init() {
+    const std::string& data = engine::TheFolders().data;
+    if (sourceFolderPath.empty())
+        sourceFolderPath = Format("{0}/{1}/{2}", data, PUtil::getResourceVersionType(), "bundles/");
+    if (commonFolderPath.empty()) commonFolderPath = Format("{0}/{1}/{2}", data, "Common", "bundles/");
+    engine::MakeFolders(sourceFolderPath);
+    engine::MakeFolders(commonFolderPath);
+    co_await engine::NextFrame();
+}
+
+engine::Routine TargetResourcesUpdater::InitTargetResourcesUpdate() {
+    if (std::exchange(isInit, true)) co_return;
+    engine::Routine common = InitCommonResFile();
+    co_await common;
+    engine::Routine records = DownloadRecords::Instance().Init();
+    co_await records;
+    ForgetBrokenFiles(*otherResourcesSaveInfo, sourceFolderPath);
+    ForgetBrokenFiles(*commonResourcesSaveInfo, commonFolderPath);
+}
+
+/// After a power cut a record may be newer than the disk.
+void TargetResourcesUpdater::ForgetBrokenFiles(ResourcesSaveInfo& record, const std::string& folder) {
+    std::vector<std::string> broken;
+    record.localInfo.Each([&](const FileList::View& entry) {
+        const std::string name(entry.name);
+        if (engine::FileSize(folder + name) != entry.size) broken.push_back(name);
+    });
+    for (auto& name : broken) {
+        engine::Warn("{}{} is not what was downloaded; it will be fetched again", folder, name);
+        record.RemoveLocalInfo(name);
+    }
+}
+
+static FileList WithoutPackageNumbers(const FileList& list) {
+    FileList plain;
+    list.Each([&](const FileList::View& entry) {
+        ResFilesInfo info = entry.Info();
+        if (info.md5) info.md5 = info.md5->substr(0, info.md5->find('|', info.md5->starts_with('|')));
+        plain.Set(entry.name, info);
+    });
+    return plain;
+}
+
+engine::Routine TargetResourcesUpdater::InitCommonResFile() {
+    const std::string file = engine::TheFolders().data + "/Common/res_files_diff_info.json";
+    if (PUtil::CheckFileExit(file)) {
+        try {
+            commonResInfo = FileList::Parse(PUtil::LoadStringFromFile(file).value_or(""), file);
+        } catch (const engine::JsonError& error) {
+            engine::Error("{}", error.what());
+        }
+    } else {
+        engine::Routine copy = LoadBuildInLuaInfo();
+        co_await copy;
+    }
+    commonResInfo = WithoutPackageNumbers(commonResInfo);
+}
+engine::Routine TargetResourcesUpdater::LoadBuildInLuaInfo() {
+    auto loader = engine::Make<BuildInFileLoader>("file://" + engine::TheFolders().package + "/res_files_diff_info.json");
+    DisposeAtEnd<BuildInFileLoader> end{loader};
+    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
+    co_await wait;
+    if (loader->state() != BuildInFileLoader::RequestState::Success) co_return;
+    PUtil::SaveStringToFile(engine::TheFolders().data + "/Common/res_files_diff_info.json", *loader->text());
+    try {
+        commonResInfo = FileList::Parse(*loader->text(), loader->path());
+    } catch (const engine::JsonError& error) {
+        engine::Error("{}", error.what());
+    }
+}
+
+// --- the queue ------------------------------------------------------------------------------------------------------
+
+void TargetResourcesUpdater::EnqueueThreadEvent(const std::string& fileName, const ResFilesInfo& info,
+                                                int32_t retries) {
+    auto job = engine::Make<ThreadEvent>();
+    job->fileUrl = GetTargetABPath(fileName);
+    job->filePath = GetTargetSourceFolderABPath(fileName, info.md5.value_or(""));
+    job->fileKVP = {fileName, info};
+    job->downloadMaxCount = retries;
+    AddEvent(job);
+}
+void TargetResourcesUpdater::AddEvent(engine::Ptr<ThreadEvent> job) {
+    std::lock_guard guard(lockObject);
+    events.push_back(std::move(job));
+}
+void TargetResourcesUpdater::Stop() {
+    std::lock_guard guard(lockObject);
+    events.clear();
+}
+bool TargetResourcesUpdater::IsFileDownload(const std::string& fileName) const {
+    std::lock_guard guard(lock_curDownloadFileList);
+    return curDownloadFileList.count(fileName) != 0;
+}
+void TargetResourcesUpdater::MarkEnded(const std::string& fileName) {
+    std::lock_guard guard(lock_curDownloadFileList);
+    curDownloadFileList.insert(fileName);
+}
+
+// --- the worker's thread --------------------------------------------------------------------------------------------
+
+void TargetResourcesUpdater::OnUpdate() {
+    ::setpriority(PRIO_PROCESS, id_t(::gettid()), 5);  // the game goes first
+    std::unique_lock guard(lockObject);
+    while (!wake.wait_for(guard, std::chrono::milliseconds(100), [this] { return ending; })) {
+        if (downloadStage != DownloadStage::Downloading || events.empty() || inFlight) continue;
+        const engine::Ptr<ThreadEvent> job = events.front();
+        events.pop_front();
+        engine::Log("1.队列事件总数 events：{} evParams.filePath:{}", events.size(), job->filePath);
+        inFlight = true;
+        guard.unlock();  // the transfer may end before it has begun
+        DownloadOneFile(job);
+        guard.lock();
+    }
+}
+
+void TargetResourcesUpdater::OnDestroy() {
+    {
+        std::lock_guard guard(lockObject);
+        ending = true;
+    }
+    wake.notify_all();
+    if (!thread.joinable()) return;
+    thread.join();
+    engine::Log("关闭下载线程-------------999");
+}
+
+void TargetResourcesUpdater::DownloadOneFile(engine::Ptr<ThreadEvent> job) {
+    client = engine::Make<WebClientRe>(20000);
+    engine::Log("2.下载一个文件 new WebClientRe，evParams.filePath：{}", job->filePath);
+    const ResFilesInfo& info = job->fileKVP.second;
+    if (PUtil::downloadCheckMD5) client->wantedSize = info.size;
+    client->wantedMd5 = IsCode(job->fileKVP.first) ? info.Md5ToCheck() : "";
+    client->DownloadProgressChanged = [this](const engine::Ptr<engine::Counted>&, int64_t received) {
+        return ProgressChanged(received, Milliseconds());
+    };
+    client->DownloadFileCompleted = [this](const WebClientRe::Result& result) {
+        OneFileDownLoadCompleted(static_cast<ThreadEvent&>(*result.userState), result);
+    };
+    curMaxDownloadSize = curMaxDownloadSize + float(info.size);
+    client->DownloadFileAsync(job->fileUrl, job->filePath, job);
+}
+
+void TargetResourcesUpdater::OneFileDownLoadCompleted(ThreadEvent& job, const WebClientRe::Result& result) {
+    targetDownloadingSize = 0;
+    const auto& [name, info] = job.fileKVP;
+    const auto fault = result.transfer.Fault();
+    if (result.cancelled) {
+        GameLog::Log("TargetResourcesUpdater DownLoadCancelled " + job.fileUrl);
+    } else if (!result.error.empty()) {
+        engine::Log("TargetResourcesUpdater DownLoadFail:\n{}\n{}", job.fileUrl, result.error);
+        if (fault == engine::HttpFault::Content)
+            engine::Log("TargetResourcesUpdater download file {} md5 error,server md5 id {},local md5 is {}", name,
+                        info.size, result.transfer.Received());
+    }
+    if (fault == engine::HttpFault::None) {
+        targetDownloadSize = targetDownloadSize + float(info.size);
+        WriteTmpDownLoadFileInfo(name, info);
+        MarkEnded(name);
+    } else if (fault == engine::HttpFault::File) {
+        // More tries would fill the log, not the disk: the package rests until somebody starts it again.
+        GameLog::LogError("the sub-packages rest: " + result.error);
+        downloadStage = DownloadStage::NotStart;
+        AddEvent(&job);
+    } else if (job.downloadMaxCount > 0) {
+        --job.downloadMaxCount;
+        AddEvent(&job);
+    } else {
+        GiveUp(job);
+    }
+    std::lock_guard guard(lockObject);
+    inFlight = false;
+    wake.notify_all();
+}
+
+/// Counted as done, and not recorded: the next run plans it again.
+void TargetResourcesUpdater::GiveUp(const ThreadEvent& job) {
+    targetDownloadSize = targetDownloadSize + float(job.fileKVP.second.size);
+    GameLog::LogError("超过失败重新下载写入次数，下载失败:" + job.fileUrl);
+    MarkEnded(job.fileKVP.first);
+}
+
+// --- the rate -------------------------------------------------------------------------------------------------------
+
+float TargetResourcesUpdater::GetTargetDownloadSize() const {
+    return std::min(targetDownloadSize + targetDownloadingSize, curMaxDownloadSize.load()) / 1048576;
+}
+
+double TargetResourcesUpdater::ProgressChanged(int64_t received, double now) {
+    targetDownloadingSize = float(received);
+    if (forceFullSpeed) return 0;
+    const float downloaded = GetTargetDownloadSize();
+    std::lock_guard guard(lock_speed);
+    if (lastReceiveByte <= 0) lastReceiveByte = downloaded;
+    const float sum = std::accumulate(downLoadBytes.begin(), downLoadBytes.end(), 0.0f);
+    // Half a second at the wanted rate for each sample of the window, this one included.
+    const float budget = needSpeed * float(downLoadBytes.size() + 1) / 1024 * 0.5f;
+    if (downloaded <= budget - sum + lastReceiveByte) return 0;
+    double pause = 500 - (now - lastReceiveTick);
+    if (pause > 0 && pause < 500)
+        GameLog::Log(Format("XXXXX分包下载,速度太快了，线程睡眠{0}毫秒", int32_t(pause)));
+    else
+        pause = 0;
+    downLoadTicks.push_back(float((now + pause - lastReceiveTick) / 1000));
+    downLoadBytes.push_back(downloaded - lastReceiveByte);
+    lastReceiveTick = now + pause;
+    lastReceiveByte = downloaded;
+    if (downLoadTicks.size() >= 20) downLoadTicks.pop_front();
+    if (downLoadBytes.size() >= 20) downLoadBytes.pop_front();
+    return pause / 1000;
+}
+void TargetResourcesUpdater::ResetSpeed(double now) {
+    std::lock_guard guard(lock_speed);
+    lastReceiveByte = 0;
+    lastReceiveTick = now;
+    downLoadBytes.clear();
+    downLoadTicks.clear();
+}
+size_t TargetResourcesUpdater::SpeedSamples() const {
+    std::lock_guard guard(lock_speed);
+    return downLoadBytes.size();
+}
+
+// --- for scripts ----------------------------------------------------------------------------------------------------
+
+template <auto member>
+static auto Load(TargetResourcesUpdater& updater) {
+    return (updater.*member).load();
+}
+template <auto member>
+static void Store(TargetResourcesUpdater& updater, const decltype((std::declval<TargetResourcesUpdater&>().*member).load())& value) {
+    updater.*member = value;
+}
+DESCRIBE(DownloadStage) {
+    type.Value("NotStart", DownloadStage::NotStart);
+    type.Value("Downloading", DownloadStage::Downloading);
+    type.Value("Pause", DownloadStage::Pause);
+    type.Value("Applying", DownloadStage::Applying);
+}
+DESCRIBE(ThreadEvent) {
+    type.Base<engine::Counted>();
+    type.Constructor<>();
+    type.States<&ThreadEvent::fileUrl, &ThreadEvent::filePath, &ThreadEvent::downloadMaxCount>();
+}
+DESCRIBE(ResPersonInfo) {
+    type.Base<engine::Counted>();
+    type.Constructor<>();
+    type.States<&ResPersonInfo::openId, &ResPersonInfo::headUrl>();
+}
+DESCRIBE(ResourcesSaveInfo) {
+    type.Base<engine::Counted>();
+    type.Summary("A record of which bundle files lie in one folder.");
+    type.States<&ResourcesSaveInfo::localInfo>();
+    type.Methods<&ResourcesSaveInfo::ContainsFile, &ResourcesSaveInfo::JudgeResFileInDic,
+                 &ResourcesSaveInfo::RemoveLocalInfo, &ResourcesSaveInfo::WriteTmpInfo,
+                 &ResourcesSaveInfo::SavaLocalInfoJson, &ResourcesSaveInfo::MergeDownloadResFile>();
+}
+template <auto member>
+static ResourcesSaveInfo* Record(TargetResourcesUpdater& updater) {
+    return updater.*member;
+}
+DESCRIBE(TargetResourcesUpdater) {
+    using T = TargetResourcesUpdater;
+    type.Base<engine::Counted>();
+    type.Summary("Fetches the sub-packages while people play.");
+    type.StaticProperty<&T::Instance>();
+    type.Property<&Load<&T::downloadStage>, &Store<&T::downloadStage>>("downloadStage");
+    type.Property<&Load<&T::targetTotalSize>, &Store<&T::targetTotalSize>>("targetTotalSize");
+    type.Property<&Load<&T::targetDownloadSize>, &Store<&T::targetDownloadSize>>("targetDownloadSize");
+    type.Property<&Load<&T::targetDownloadingSize>, &Store<&T::targetDownloadingSize>>("targetDownloadingSize");
+    type.Property<&Load<&T::curMaxDownloadSize>, &Store<&T::curMaxDownloadSize>>("curMaxDownloadSize");
+    type.Property<&Load<&T::needSpeed>, &Store<&T::needSpeed>>("needSpeed");
+    type.Property<&Load<&T::forceFullSpeed>, &Store<&T::forceFullSpeed>>("forceFullSpeed");
+    type.Property<&Record<&T::otherResourcesSaveInfo>>("otherResourcesSaveInfo");
+    type.Property<&Record<&T::saResourcesSaveInfo>>("saResourcesSaveInfo");
+    type.Property<&Record<&T::commonResourcesSaveInfo>>("commonResourcesSaveInfo");
+    type.Property<&Record<&T::tmpResourcesSaveInfo>>("tmpResourcesSaveInfo");
+    type.States<&T::commonResInfo, &T::sourceFolderPath, &T::commonFolderPath, &T::serverJsonInfoDic,
+                &T::packcageTotalSizeDic, &T::packcageDownloadSizeDic, &T::realDiffInfo, &T::afterDownload,
+                &T::reRequestNum, &T::isInit, &T::headLoadFilePath, &T::headLoadFilePathJson>();
+    type.Methods<&T::GetTargetTotalSize, &T::GetTargetDownloadSize, &T::Init, &T::InitTargetResourcesUpdate,
+                 &T::InitCommonResFile, &T::LoadBuildInLuaInfo, &T::GetTargetSourceFolderABPath,
+                 &T::JudgeIsCommonResources, &T::GetTargetABPath, &T::WriteTmpDownLoadFileInfo, &T::SavaLocalInfoJson,
+                 &T::JudgeResourcesHadAndClearNull, &T::ClearAndGetDifFile, &T::ResetNewVersionState,
+                 &T::StartSmallBundlesDownload, &T::StopSmallBundleDownload, &T::RestartDownload,
+                 &T::clearSmallBundlesChche, &T::clearTargetCoroutine, &T::OnDownloadFinished, &T::InitBaseSubData,
+                 &T::DoSetBaseInfo, &T::GetDownloadSize, &T::EarlierCalculateTotalSize, &T::EnqueueThreadEvent,
+                 &T::ReTryDownload, &T::AddEvent, &T::Stop, &T::IsFileDownload, &T::OnDestroy, &T::SavaHeadLocalInfo,
+                 &T::DownHeadPicture, &T::DownHeadPictueToLocal, &T::LoadOneImage, &T::GetImageByte,
+                 &T::DelayLoadHead>();
+}
+}  // namespace ZQ::Mgr
