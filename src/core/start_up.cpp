@@ -29,7 +29,7 @@ void StartUp::WhenCreated() {
 
 DESCRIBE(StartUp) {
     type.Base<engine::Component>();
-    type.Statics<&StartUp::instance>();
+    type.StaticProperty<&StartUp::instance>("instance");
 }
 }  // namespace ZQ::Core
 
