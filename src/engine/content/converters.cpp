@@ -129,6 +129,7 @@ std::vector<Converter> StandardConverters() {
                                    {".prefab", "template"},
                                    {".mat", "material"},
                                    {".svc", "variants"},
+                                   {".bank", "bank"},
                                    {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));

@@ -54,7 +54,7 @@ void ParameterNames::ReadFile(const std::string& text) {
         if (std::string name = group(1) + group(2); !name.empty()) {
             inside = name;
         } else if (!group(3).empty()) {
-            aliases_[inside + "." + group(4)] = group(3);
+            aliases_.emplace(inside + "." + group(4), group(3));
         } else {
             std::vector<std::string> names;
             for (const std::string& argument : Arguments(group(6))) names.push_back(NameOf(argument));
@@ -71,17 +71,21 @@ std::string ParameterNames::Named(const std::string& className, const std::strin
     if (close == std::string::npos || close < 2) return signature;
     auto types = Split(std::string_view(signature).substr(1, close - 1), ',');
     std::string key = className.substr(className.rfind('.') + 1) + "." + method;
-    auto alias = aliases_.find(key);
-    const size_t self = alias == aliases_.end() ? 0 : 1;  // free functions take the object first
-    auto found = functions_.find(self ? alias->second : key);
-    if (found == functions_.end()) return signature;
-    for (auto& names : found->second) {
-        if (names.size() != types.size() + self) continue;
-        std::string text = "(";
-        for (size_t i = 0; i < types.size(); ++i)
-            text += Print("{}{}: {}", i ? ", " : "", names[i + self], Trim(types[i]));
-        return text + signature.substr(close);
-    }
+    auto named = [&](const std::string& function, size_t self) {  // free functions take the object first
+        auto found = functions_.find(function);
+        for (auto& names : found == functions_.end() ? std::vector<std::vector<std::string>>() : found->second) {
+            if (names.size() != types.size() + self) continue;
+            std::string text = "(";
+            for (size_t i = 0; i < types.size(); ++i)
+                text += Print("{}{}: {}", i ? ", " : "", names[i + self], Trim(types[i]));
+            return text + signature.substr(close);
+        }
+        return std::string();
+    };
+    for (auto [alias, end] = aliases_.equal_range(key); alias != end; ++alias)
+        for (size_t self : {1, 0})
+            if (std::string text = named(alias->second, self); !text.empty()) return text;
+    if (std::string text = named(key, 0); !text.empty()) return text;
     return signature;
 }
 }  // namespace engine

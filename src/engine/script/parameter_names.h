@@ -18,6 +18,6 @@ public:
 private:
     void ReadFile(const std::string& text);
     std::map<std::string, std::vector<std::vector<std::string>>> functions_;  // "Class.Function", "Function"
-    std::map<std::string, std::string> aliases_;  // "Class.ScriptName" → the free function behind it
+    std::multimap<std::string, std::string> aliases_;  // "Class.ScriptName" → the free functions behind it
 };
 }  // namespace engine
