@@ -1,5 +1,6 @@
 #include "core/init_scene_entry.h"
 
+#include "assets/resource_manager.h"
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
@@ -9,6 +10,7 @@
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "engine/audio/bank.h"
 #include "engine/base/files.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
@@ -306,11 +308,14 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     co_await engine::FrameEnd();
 }
 
-/// Sounds are assets like all others here, and come with what plays them.
-void InitSceneEntry::RuntimeManagerLoadABBanks() {}
+void InitSceneEntry::RuntimeManagerLoadABBanks() {
+    StartRoutine(RuntimeManagerLoadABBanksRoutine());
+}
+/// The bank's sounds come with it.
 engine::Routine InitSceneEntry::RuntimeManagerLoadABBanksRoutine() {
-    RuntimeManagerLoadABBanks();
-    co_return;
+    auto read = Framework::ResourceManager::LoadAssetAsync("sounds/game.bank", &engine::TypeFor<engine::BankAsset>());
+    co_await read;
+    GetWorld().Get<engine::Audio>().LoadBanks();
 }
 
 void InitSceneEntry::CheckDeviceSupport() {
