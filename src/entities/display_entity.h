@@ -241,9 +241,6 @@ protected:
     /// The layer of this object, for what is made later.
     void TakeLayer(SceneObject& object) const;
     void NoProxy() const;
-    /// On the agent, when the client has such a class.
-    void AddAudioView(std::string_view type);
-    engine::Value Sound(const char* operation, const std::vector<engine::Value>& arguments = {}) const;
 
 private:
     void BindEffectView(SceneObject* modelRoot);
