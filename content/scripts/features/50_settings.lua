@@ -21,6 +21,8 @@ end
 zq.panels.settings = {
     onCreate = function(self, view)
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
+        ui.onClick(view, "Window/Leave/LogOut", function() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end)
+        ui.onClick(view, "Window/Leave/Quit", zq.quit)
         for name in pairs(volumes) do
             local row = "Window/Sound/" .. name
             local slider, number = ui.part(view, row .. "/Slider", engine.Slider), ui.part(view, row .. "/Value", engine.Text)
@@ -41,5 +43,8 @@ zq.panels.settings = {
                 switch.set(on)
             end
         end
+    end,
+    onShow = function(self)
+        ui.part(self.view, "Window/Leave/LogOut"):SetActive(zq.server.state == "playing")
     end,
 }
