@@ -71,8 +71,8 @@ public:
     Ref<FwGame::AnimatorView> animatorView;
     Ref<FwGame::AnimatorEventView> animatorEventView;
     Ref<FwGame::EffectView> effectView;
-    Ref<engine::Component> audioView;  // a ZQ.FwGame.AudioView, called by name as long as it has no header
-    Ref<engine::Component> lRPaintRangeView;
+    Ref<FwGame::AudioView> audioView;
+    Ref<FwGame::LRPaintRangeView> lRPaintRangeView;
     bool isUIModel = false;
 
     // --- the script table ---

@@ -83,7 +83,7 @@ DESCRIBE(SkyboxHelper::SkyInfo) {
 DESCRIBE(SkyboxHelper) {
     type.Base<engine::Component>();
     type.Summary("The sky as three mesh layers round the camera.");
-    type.StaticProperty<&SkyboxHelper::instance>("instance");
+    type.Statics<&SkyboxHelper::instance>();
     type.Fields<&SkyboxHelper::staticSkybox, &SkyboxHelper::farCloud, &SkyboxHelper::nearCloud>();
     type.Method<(void(SkyboxHelper::*)(const SkyboxHelper::SkyInfo&, const SkyboxHelper::SkyInfo&,
                                        const SkyboxHelper::SkyInfo&)) &

@@ -147,9 +147,9 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
     };
     std::vector<std::string> properties, keywords;
     for (auto& property : shader.properties) properties.push_back(property.name.text());
-    for (Name keyword : shader.keywords) keywords.push_back(keyword.text());
+    for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
     for (auto& pass : shader.passes)
-        for (Name keyword : pass.keywords) keywords.push_back(keyword.text());
+        for (gpu::Name keyword : pass.keywords) keywords.push_back(keyword.text());
     for (auto& [key, value] : json.Members())
         misspelt(value.line, "entry", key, {"shader", "values", "keywords", "queue", "instancing", "comment"});
     for (auto& [key, value] : json["values"].Members()) {
