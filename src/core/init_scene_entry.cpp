@@ -111,7 +111,7 @@ engine::Routine InitSceneEntry::Init() {
 // --- everything up to date, then the scripts ------------------------------------------------------------------------
 
 void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
-    auto *package = Mgr::PackageUpdater::instance();
+    auto* package = Mgr::PackageUpdater::instance();
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
     package->updaterHandler = updaterHandler, package->updaterModel = model;
@@ -121,8 +121,7 @@ void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
 }
 
 void InitSceneEntry::ReadSubPackageState() {
-    PUtilState::targetABDownloadIndex =
-        PrefsUtil::GetInt("TargetPackcgeMaxIndex", PUtilState::targetABDownloadIndex);
+    PUtilState::targetABDownloadIndex = PrefsUtil::GetInt("TargetPackcgeMaxIndex", PUtilState::targetABDownloadIndex);
     PUtilState::isSmallABDownloadFinished = PUtilState::smallPkgCount < PUtilState::targetABDownloadIndex;
 }
 
@@ -186,10 +185,11 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     co_await engine::FrameEnd();
 
     if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
-        GameLog::Log(Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
-                            "---resUpdater.updateTyp:{2}",
-                            scripts->newVersionAvailable, resources->newVersionAvailable,
-                            engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
+        GameLog::Log(
+            Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
+                   "---resUpdater.updateTyp:{2}",
+                   scripts->newVersionAvailable, resources->newVersionAvailable,
+                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
         if (!scripts->newVersionAvailable && !resources->newVersionAvailable) {
             GameLog::Log("前置更新检查，没有需要更新的。");
         } else {
