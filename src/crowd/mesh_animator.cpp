@@ -89,8 +89,7 @@ void MAnimator::Show(int32_t from, int32_t to, float between) {
     vec4 frame(float(from), float(to), between, float(baseMesh->data.positions.size()));
     if (frame == shown_) return;
     shown_ = frame;
-    values_.SetVector("_Frame", frame);
-    meshFilter->SetValues(&values_);
+    meshFilter->Values().SetVector("_Frame", frame);
 }
 void MAnimator::MoveExposed(const mat4* from, const mat4* to, float between) {
     MAnimationData* clip = currentAnimation();

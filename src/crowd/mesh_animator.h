@@ -73,7 +73,6 @@ private:
         bool on = false;
     } fade_;
     const VertexFrames::Sheet* sheet_ = nullptr;
-    engine::PropertyBlock values_;
     engine::vec4 shown_{-1};
     std::vector<engine::Ref<engine::Transform>> expts_;  // of the present clip's exposed paths
     MAnimationData* exptsOf_ = nullptr;

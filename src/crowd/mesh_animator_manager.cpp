@@ -23,7 +23,7 @@ using ZQ::ReadField;
 using Manager = MeshAnimatorManager;
 constexpr const char* residentModel = "35102";
 constexpr int64_t eventIds[] = {35, 37, 38, 39, 9527};
-const bool layerNamed = (NameLayer(Const::LayerDefine::LAYER_MOWING, "mowing"), true);
+const bool layerNamed = (NameLayer(ZQ::Const::LayerDefine::LAYER_MOWING, "mowing"), true);
 
 // --- monsters -------------------------------------------------------------------------------------------------------
 

@@ -1,7 +1,14 @@
 // Figures by the hundred: the places of their vertices stand in a picture, frame after frame, see crowd/vertex_clip.h.
 shader "SRP/Charactor/Horde"
+tag RenderType Opaque
 queue 2460
-#include "figure.part"
+instancing
+#include "lights.part"
+keywords ALPHA_TEST_ON HIGH_LIGHT_ON
+#include "surface.part"
+own _Frame
+property _OutlineWidth float 0.006
+property _OutlineColor color 0.1 0.08 0.1 1
 property _Frames texture black
 property _FramesMin vector 0 0 0 0
 property _FramesSize vector 1 1 1 0
@@ -24,9 +31,13 @@ vec3 PlaceIn(float frame) {
 vec3 Posed() { return mix(PlaceIn(_Frame.x), PlaceIn(_Frame.y), _Frame.z); }
 #define aPosition Posed()
 #endif
-#include "figure.glsl"
+#include "lit_surface.glsl"
 #ifdef ENG_FRAGMENT
-vec4 Look() { return FigureSurface(); }
+vec4 Look() {
+    vec4 color = LitSurface();
+    color.rgb = ApplyFog(color.rgb, vWorld);
+    return color;
+}
 #endif
 end
 #include "figure_passes.part"
