@@ -9,9 +9,9 @@
 
 /// Animations without bones: the vertices' places in every frame, baked by `contentbuild` from a model and its clips.
 /// A .herd file names them:
-///     {"model": "models/creatures/slime.glb", "mesh": "slime_body", "rate": 30, "exposed": ["HP_head1"],
+///     {"model": "models/creatures/slime.glb", "mesh": "slime", "rate": 30, "exposed": ["HP_head1"],
 ///      "clips": {"run": "run", "skill1": "attack1"}}
-/// and gives the mesh "slime_body" and the clips "run" and "skill1", each "character/1/1.herd:run". The mesh knows each
+/// and gives the mesh "slime" and the clips "run" and "skill1", each "character/1/1.herd:run". The mesh knows each
 /// vertex's number in its second texture coordinates: shaders find the vertex by it.
 
 class MAnimationData final : public engine::Asset {

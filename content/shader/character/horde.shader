@@ -7,8 +7,6 @@ instancing
 keywords ALPHA_TEST_ON HIGH_LIGHT_ON
 #include "surface.part"
 own _Frame
-property _OutlineWidth float 0.006
-property _OutlineColor color 0.1 0.08 0.1 1
 property _Frames texture black
 property _FramesMin vector 0 0 0 0
 property _FramesSize vector 1 1 1 0
@@ -32,12 +30,19 @@ vec3 Posed() { return mix(PlaceIn(_Frame.x), PlaceIn(_Frame.y), _Frame.z); }
 #define aPosition Posed()
 #endif
 #include "lit_surface.glsl"
-#ifdef ENG_FRAGMENT
-vec4 Look() {
-    vec4 color = LitSurface();
-    color.rgb = ApplyFog(color.rgb, vWorld);
-    return color;
-}
-#endif
 end
-#include "figure_passes.part"
+
+pass UniversalForward
+#include "surface_state.part"
+vertex
+void main() { SurfaceVertex(); }
+end
+fragment
+out vec4 color;
+void main() {
+    color = LitSurface();
+    color.rgb = ApplyFog(color.rgb, vWorld);
+}
+end
+
+#include "caster_passes.part"
