@@ -9,8 +9,7 @@ namespace ZQ::Tools {
 
 void DelayPlay::WhenEnabled() {
     if (!std::exchange(initialized, true)) {
-        if (auto* animator = engine::FindType("engine.Animator"))
-            for (auto* one : Owner().GetComponentsBelow(*animator, true)) _as.emplace_back(one);
+        for (auto* one : Owner().GetComponentsBelow<engine::Animator>(true)) _as.emplace_back(one);
         for (auto* one : Owner().GetComponentsBelow<engine::ParticleSystem>(true)) _ps.emplace_back(one);
         for (auto* one : Owner().GetComponentsBelow<engine::Renderer>(true)) _rs.emplace_back(one);
     }
