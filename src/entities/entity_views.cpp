@@ -2,9 +2,10 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/transform_ex.h"
+#include "effects/components/xifengci_lei.h"
 #include "effects/view/effect_view.h"
+#include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
-#include "engine/scene/world.h"
 #include "entities/display_entity.h"
 #include "platform/game_manager.h"
 #include "presentation/animator_view.h"
@@ -228,20 +229,16 @@ void DisplayEntity::DestroyAllEffect() {
     if (effectView) effectView->DestroyAllEffect();
 }
 
-/// A circle on the ground, made at first use.
 void DisplayEntity::DrawCircleSolid(Transform* t, vec3 center, float radius, engine::Color color) {
+    if (!t) return;
     if (!lRPaintRangeView) {
-        const engine::Type* type = engine::FindType("ZQ.FwGame.LRPaintRangeView");
-        if (!type) return;
-        lRPaintRangeView = Owner().GetComponent(*type);
-        if (!lRPaintRangeView) lRPaintRangeView = Owner().AddComponent(*type);
-        engine::CallByName(*lRPaintRangeView, "Initialize", {this});
+        lRPaintRangeView = Owner().GetOrAddComponent<LRPaintRangeView>();
+        lRPaintRangeView->Initialize(*this);
     }
-    engine::CallByName(*lRPaintRangeView, "DrawCircleSolid",
-                       {t, center, radius, vec4(color.r, color.g, color.b, color.a)});
+    lRPaintRangeView->DrawCircleSolid(*t, center, radius, color);
 }
-void DisplayEntity::RegisterXiFengCiLeiMesh(engine::Component* binder) {
-    if (modelView) engine::CallByName(*modelView, "RegisterXiFengCiLeiMesh", {binder, modelView->isAvatarModel});
+void DisplayEntity::RegisterXiFengCiLeiMesh(Xifengci_Lei* binder) {
+    if (modelView) modelView->RegisterXiFengCiLeiMesh(binder, modelView->isAvatarModel);
 }
 
 // --- bones and places -----------------------------------------------------------------------------------------------
