@@ -32,12 +32,6 @@ ASSET_READER("clip", ClipAsset) {
     return asset;
 }
 
-ASSET_READER("audio", SoundAsset) {
-    auto* asset = new SoundAsset;
-    asset->ogg = read.bytes.Text();
-    return asset;
-}
-
 ASSET_READER("manifest", ManifestAsset) {
     std::string error;
     auto manifest = Manifest::Read(std::move(read.bytes), error);
@@ -424,9 +418,6 @@ DESCRIBE(ClipAsset) {
     type.Summary("Curves that move the properties of scene objects.");
     type.Property<&ClipAsset::Length>("length");
     type.Property<&ClipAsset::Loops>("loop");
-}
-DESCRIBE(SoundAsset) {
-    type.Base<Asset>();
 }
 DESCRIBE(ManifestAsset) {
     type.Base<Asset>();

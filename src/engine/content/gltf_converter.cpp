@@ -151,6 +151,11 @@ void GltfFile::Load() {
     if (!loaded) throw GltfFault("is no sound glTF 2.0 file: " + std::string(Trim(error)));
     static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
                                                   "KHR_materials_unlit", "KHR_lights_punctual"};
+    if (std::ranges::count(gltf.extensionsUsed, "KHR_texture_transform"))
+        job.Warning(
+            0,
+            "moved and scaled textures (KHR_texture_transform) are shown as if they weren't: bake them into the "
+            "texture coordinates");
     for (auto& extension : gltf.extensionsRequired)
         if (!understood.count(extension))
             throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));

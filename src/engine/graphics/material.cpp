@@ -139,7 +139,21 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
     material->name = path.substr(path.rfind('/') + 1);
     material->name = material->name.substr(0, material->name.rfind('.'));
     World& world = World::Current();
+    auto& shader = material->GpuShader().file();
+    auto misspelt = [&](int line, const char* what, const std::string& word, const std::vector<std::string>& known) {
+        if (std::find(known.begin(), known.end(), word) == known.end())
+            Warn("{}:{}: {} has no {} \"{}\"{}", path, line,
+                 what[0] == 'k' || what[0] == 'v' ? shader.name : "a material", what, word, DidYouMean(word, known));
+    };
+    std::vector<std::string> properties, keywords;
+    for (auto& property : shader.properties) properties.push_back(property.name.text());
+    for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
+    for (auto& pass : shader.passes)
+        for (gpu::Name keyword : pass.keywords) keywords.push_back(keyword.text());
+    for (auto& [key, value] : json.Members())
+        misspelt(value.line, "entry", key, {"shader", "values", "keywords", "queue", "instancing", "comment"});
     for (auto& [key, value] : json["values"].Members()) {
+        if (!shader.passes.empty()) misspelt(value.line, "value", key, properties);
         if (value.IsNumber()) {
             material->SetFloat(key, value.Float());
         } else if (value.IsArray()) {
@@ -160,7 +174,10 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
             Warn("{}:{}: \"{}\" wants a number, a list or a picture's path", path, value.line, key);
         }
     }
-    for (const Json& keyword : json["keywords"]) material->EnableKeyword(keyword.Text());
+    for (const Json& keyword : json["keywords"]) {
+        if (!shader.passes.empty()) misspelt(keyword.line, "keyword", keyword.Text(), keywords);
+        material->EnableKeyword(keyword.Text());
+    }
     material->SetRenderQueue(int(json["queue"].Int(-1)));
     material->instancing = json["instancing"].Bool(material->GpuShader().file().instancing);
     return material;
