@@ -69,6 +69,11 @@ class Glb:
         return list(flat) if width == 1 else [tuple(flat[i : i + width]) for i in range(0, len(flat), width)]
 
 
+def shown(colour):
+    """As a picture holds it; glTF has light."""
+    return (*(c * 12.92 if c <= 0.0031308 else 1.055 * c ** (1 / 2.4) - 0.055 for c in colour[:3]), *colour[3:])
+
+
 def matrix(node, pose):
     t = pose.get("translation", node.get("translation", (0, 0, 0)))
     x, y, z, w = pose.get("rotation", node.get("rotation", (0, 0, 0, 1)))
@@ -198,7 +203,7 @@ def triangles(glb, clip=None, time=0.0):
                 )
             index = glb.read(primitive["indices"]) if "indices" in primitive else list(range(len(a["POSITION"])))
             glow = "emissiveFactor" in surface
-            points = [(p, n, t, tuple(x * y for x, y in zip(c, factor))) for p, n, t, c in points]
+            points = [(p, n, t, shown([x * y for x, y in zip(c, factor)])) for p, n, t, c in points]
             alpha = surface.get("alphaMode") == "BLEND"
             for k in range(0, len(index), 3):
                 # the mirrored world turns the triangles round

@@ -4,6 +4,7 @@
 
 #include "assets/resource_manager.h"
 #include "core/profiler.h"
+#include "effects/components/material_render_params.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
@@ -285,14 +286,7 @@ void SceneObjectPool::Enable(SceneObject& object) {
 }
 
 void SceneObjectPool::ChangeModelMaterialRenderParams(SceneObject& object) {
-    static const engine::Type* type = [] {
-        for (const engine::Type* other : engine::AllTypes())
-            if (other->name == "MaterialRenderParams" || other->name.ends_with(".MaterialRenderParams")) return other;
-        return static_cast<const engine::Type*>(nullptr);
-    }();
-    if (!type) return;
-    for (engine::Component* params : object.GetComponentsBelow(*type, false))
-        engine::CallByName(*params, "ResetParams");
+    for (auto* params : object.GetComponentsBelow<MaterialRenderParams>()) params->ResetParams();
 }
 
 void SceneObjectPool::Clear(float time) {

@@ -120,8 +120,6 @@ int main(int count, char** words) {
         world.At(
             engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
-        world.At(
-            engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
         world.AddBusy([] { return engine::Http::Open() > 0; });
         world.Get<engine::Bundles>();  // scenes name assets from the first one on
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));

@@ -5,7 +5,6 @@
 
 #include "effects/parts.h"
 #include "engine/base/log.h"
-#include "engine/base/workers.h"
 #include "engine/graphics/rendering.h"
 #include "engine/script/describe.h"
 
@@ -153,11 +152,22 @@ static void Shape(engine::MeshData& mesh, int samples, engine::Color color) {
     mesh.subMeshes = {{0, uint32_t(mesh.indices.size()), ""}};
 }
 
+void XWeaponTrailManager::WhenCreated() {
+    work_ = GetWorld().parallel.Add({.order = engine::ParallelStage::Trails,
+                                     .prepare = [this] { return Prepare(); },
+                                     .piece =
+                                         [this](size_t i) {
+                                             m_Datas[i].Advance();
+                                             if (m_Renderers[i].mesh) m_Datas[i].Draw(m_Renderers[i].mesh->data);
+                                         },
+                                     .finish = [this] { Finish(); },
+                                     .microseconds = 5});
+}
 void XWeaponTrailManager::EachFrame(float) {
     ApplyQueues();
 }
-void XWeaponTrailManager::EachLateFrame(float seconds) {
-    // The transforms are read here: while the workers are busy nobody else may move anything.
+/// The transforms are read here: while the workers are busy nobody else may move anything.
+size_t XWeaponTrailManager::Prepare() {
     for (size_t i = 0; i < m_Renderers.size(); ++i) {
         XWeaponTrainlRenderer& renderer = m_Renderers[i];
         XWeaponTrail* trail = renderer.weaponTrail.Get();
@@ -174,16 +184,14 @@ void XWeaponTrailManager::EachLateFrame(float seconds) {
         }
         Shape(renderer.mesh->data, m_Datas[i].granularity, trail->MyColor);
     }
-    engine::Workers::Shared().Each(m_Renderers.size(), 4, [&](size_t i) {
-        m_Datas[i].Advance();
-        if (m_Renderers[i].mesh) m_Datas[i].Draw(m_Renderers[i].mesh->data);
-    });
+    return m_Renderers.size();
+}
+void XWeaponTrailManager::Finish() {
     auto& rendering = GetWorld().Get<engine::Rendering>();
-    for (size_t i = 0; i < m_Renderers.size(); ++i) {
-        XWeaponTrainlRenderer& renderer = m_Renderers[i];
+    for (XWeaponTrainlRenderer& renderer : m_Renderers) {
         if (!renderer.mesh || !renderer.weaponTrail) continue;
         renderer.mesh->Changed();
-        Fade(renderer, seconds);
+        Fade(renderer, GetWorld().clock.delta);
         rendering.DrawNow(*renderer.mesh, renderer.material.Get(), engine::mat4(1),
                           renderer.weaponTrail->Owner().Layer());
     }
@@ -200,6 +208,7 @@ void XWeaponTrailManager::Fade(XWeaponTrainlRenderer& renderer, float seconds) {
     if (renderer.fadeT < 0) renderer.weaponTrail->Deactivate();
 }
 void XWeaponTrailManager::WhenEnded() {
+    GetWorld().parallel.Remove(work_);
     for (auto& renderer : m_Renderers) engine::Destroy(renderer.material.Get()), engine::Destroy(renderer.mesh.Get());
     for (auto& mesh : m_MeshPool) engine::Destroy(mesh.Get());
 }

@@ -49,8 +49,8 @@ public:
     /// The band as it was drawn last, three points a sample: for tests and tools.
     const engine::Mesh* Ribbon(int slot) const;
 
+    void WhenCreated() override;
     void EachFrame(float seconds) override;
-    void EachLateFrame(float seconds) override;
     void WhenEnded() override;
 
 private:
@@ -77,6 +77,8 @@ private:
         std::string colorName;
     };
     void ApplyQueues();
+    size_t Prepare();
+    void Finish();
     void RemoveSlot(size_t slot);
     void Fade(XWeaponTrainlRenderer& renderer, float seconds);
 
@@ -86,7 +88,7 @@ private:
     std::vector<XWeaponTrainlRenderer> m_Renderers;
     std::vector<XWeaponTrailData> m_Datas;
     std::vector<engine::Ref<engine::Mesh>> m_MeshPool;
-    bool computed_ = false;
+    int work_ = 0;
 };
 
 /// A trail renderer on a pooled effect draws no streak from where the effect was before.

@@ -103,16 +103,15 @@ void CheckPictureSettings(ConvertJob& job, const Json& settings) {
 }
 
 void ConvertPicture(ConvertJob& job) {
-    uint32_t width = 0, height = 0;
-    Bytes pixels;
+    image::PictureFile picture;
     std::string error, settings;
-    if (!DecodeImageFile(BytesOf(job.bytes), width, height, pixels, error)) return job.Error(0, error);
+    if (!image::ReadPictureFile(BytesOf(job.bytes), picture, error)) return job.Error(0, error);
     int line = 0;
     if (job.ReadOther(job.path + ".json", settings) && !CheckJson(settings, line, error))
         return job.Error(0, Print("its settings {}.json:{}: {}", job.path, line, error));
     if (!settings.empty()) CheckPictureSettings(job, Json::Parse(settings, job.path + ".json", JsonRules::Written));
     if (settings.empty()) settings = BorderFromFolder(job);
-    job.Add({job.Name(), "texture", WritePicture(width, height, pixels.Span(), settings), {}});
+    job.Add({job.Name(), "texture", WritePicture(picture, settings), {}});
     job.Add({job.Name(), "sprite", settings.empty() ? "{}" : settings, {}});
 }
 

@@ -139,21 +139,22 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
     material->name = path.substr(path.rfind('/') + 1);
     material->name = material->name.substr(0, material->name.rfind('.'));
     World& world = World::Current();
-    auto& shader = material->GpuShader().file();
-    auto misspelt = [&](int line, const char* what, const std::string& word, const std::vector<std::string>& known) {
-        if (std::find(known.begin(), known.end(), word) == known.end())
-            Warn("{}:{}: {} has no {} \"{}\"{}", path, line,
-                 what[0] == 'k' || what[0] == 'v' ? shader.name : "a material", what, word, DidYouMean(word, known));
-    };
-    std::vector<std::string> properties, keywords;
-    for (auto& property : shader.properties) properties.push_back(property.name.text());
-    for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
-    for (auto& pass : shader.passes)
-        for (gpu::Name keyword : pass.keywords) keywords.push_back(keyword.text());
+    const gpu::ShaderFile& shader = material->GpuShader().file();
+    static const std::vector<std::string> parts{"shader", "values", "keywords", "queue", "instancing"};
     for (auto& [key, value] : json.Members())
-        misspelt(value.line, "entry", key, {"shader", "values", "keywords", "queue", "instancing", "comment"});
+        if (std::ranges::find(parts, key) == parts.end())
+            Warn("{}:{}: materials have no \"{}\"{}", path, value.line, key, DidYouMean(key, parts));
+    std::vector<std::string> properties, keywords;
+    for (auto& property : shader.properties) {
+        properties.push_back(property.name.text());
+        if (property.kind == gpu::ShaderProperty::Kind::Texture) properties.push_back(property.name.text() + "_ST");
+    }
+    for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
+    bool known = !material->GpuShader().IsStandIn();  // else all of it is unknown, and said already
     for (auto& [key, value] : json["values"].Members()) {
-        if (!shader.passes.empty()) misspelt(value.line, "value", key, properties);
+        if (known && std::ranges::find(properties, key) == properties.end())
+            Warn("{}:{}: the shader \"{}\" has no property \"{}\"{}", path, value.line, shader.name, key,
+                 DidYouMean(key, properties));
         if (value.IsNumber()) {
             material->SetFloat(key, value.Float());
         } else if (value.IsArray()) {
@@ -175,7 +176,9 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
         }
     }
     for (const Json& keyword : json["keywords"]) {
-        if (!shader.passes.empty()) misspelt(keyword.line, "keyword", keyword.Text(), keywords);
+        if (known && std::ranges::find(keywords, keyword.Text()) == keywords.end())
+            Warn("{}:{}: the shader \"{}\" has no keyword \"{}\"{}", path, keyword.line, shader.name, keyword.Text(),
+                 DidYouMean(keyword.Text(), keywords));
         material->EnableKeyword(keyword.Text());
     }
     material->SetRenderQueue(int(json["queue"].Int(-1)));

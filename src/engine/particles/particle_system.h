@@ -92,7 +92,7 @@ public:
     int tilesX = 1, tilesY = 1;
     float pictures = 1;   // rounds through the tiles in a life; 0: one by chance
     Ref<Mesh> mesh;       // instead of a picture
-    float behind = 0;    // metres that it steps back from the camera: behind a figure that stands in it
+    float behind = 0;     // metres that it steps back from the camera: behind a figure that stands in it
     bool sorted = false;  // the farthest first: for smoke that covers
 
     /// Over life. Brightness above 1 glows.

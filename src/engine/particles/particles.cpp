@@ -26,10 +26,14 @@ struct Particles::Buffer {
 
 Particles::Particles(World& world) : world_(world) {
     world.Get<Rendering>().AddSource(*this);  // outlives this
-    stage_ = world.At(
-        Stage::AfterFrame, [this] { Step(world_.clock.delta); }, 100);
+    work_ = world.parallel.Add({.order = ParallelStage::Particles,
+                                .prepare = [this] { return Prepare(world_.clock.delta); },
+                                .piece = [this](size_t i) { moving_[i]->Move(moving_[i]->frameTime_); },
+                                .finish = [this] { Finish(); },
+                                .microseconds = 1});
 }
 Particles::~Particles() {
+    world_.parallel.Remove(work_);
     if (Rendering* rendering = world_.Made<Rendering>()) rendering->RemoveSource(*this);
     Destroy(plain_.Get());
     Graphics* graphics = world_.Made<Graphics>();
@@ -67,7 +71,7 @@ int Particles::Allow(ParticleSystem& system, int wanted) {
     return allowed;
 }
 
-void Particles::Step(float seconds) {
+size_t Particles::Prepare(float seconds) {
     if (std::exchange(holes_, false)) {
         std::erase(systems_, nullptr);
         for (size_t i = 0; i < systems_.size(); ++i) systems_[i]->place_ = int(i);
@@ -80,8 +84,16 @@ void Particles::Step(float seconds) {
         system->EmitFor(seconds * std::max(system->playbackSpeed, 0.0f));
         if (system->ParticleCount()) moving_.push_back(system);
     }
-    for (ParticleSystem* system : moving_) system->Move(system->frameTime_);
+    return moving_.size();
+}
+void Particles::Finish() {
     for (ParticleSystem* system : moving_) system->BoundsChanged();
+    moving_.clear();
+}
+void Particles::Step(float seconds) {
+    Prepare(seconds);
+    for (ParticleSystem* system : moving_) system->Move(system->frameTime_);
+    Finish();
 }
 
 // --- drawing ---------------------------------------------------------------------------------------------------------

@@ -23,7 +23,7 @@ public:
     int Count() const { return count_; }
     const std::vector<ParticleSystem*>& Systems() const { return systems_; }
 
-    /// For tests and tools; the frame calls it.
+    /// What the frame does with the help of the workers: for benches and tools.
     void Step(float seconds);
     void AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) override;
 
@@ -40,6 +40,8 @@ private:
         ParticleSystem* system;
         float distance;
     };
+    size_t Prepare(float seconds);
+    void Finish();
     void Add(ParticleSystem& system);
     void Remove(ParticleSystem& system);
     /// How many of the wanted ones may still come.
@@ -50,7 +52,7 @@ private:
     Material* PlainMaterial();
 
     World& world_;
-    int stage_ = 0;
+    int work_ = 0;
     std::vector<ParticleSystem*> systems_, moving_;
     int count_ = 0;
     bool holes_ = false, warned_ = false;
