@@ -111,7 +111,8 @@ static Object* NewHolder(int id, Object* root) {
 
 engine::Transform* CutsceneManager::LoadModel(int id, engine::Object* modelPrefab, const Numbers& pos,
                                               const Numbers& rot, const Numbers& scale) {
-    auto* original = dynamic_cast<Object*>(modelPrefab);
+    auto* file = dynamic_cast<engine::Template*>(modelPrefab);
+    Object* original = file ? file->Root() : dynamic_cast<Object*>(modelPrefab);
     Object* stage = original ? Stage() : nullptr;
     if (!stage) return nullptr;
     Object* holder = NewHolder(id, stage);

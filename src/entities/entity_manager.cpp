@@ -55,7 +55,7 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     engine::TemplatePool* templates = pool ? pool->Find(path) : nullptr;
     if (pool && resources && (!templates || !templates->Original())) {
         auto request = resources->LoadAsset(path);
-        auto* loaded = dynamic_cast<SceneObject*>(request->res());
+        SceneObject* loaded = request->sceneObject();
         if (!loaded) return GameLog::LogError("Load dropItem failed! " + name);
         if (templates)
             templates->Renew(loaded, request);

@@ -136,8 +136,8 @@ bool MoveUtil::DoubleDownRayCast(Entity* entity, vec3 position, RaycastHit& hit,
 }
 
 bool MoveUtil::CheckInWater(Entity* entity, float x, float y, float z) {
-    auto* surfaces = FrameworkFacade::footstepsManager();
-    auto* ground = surfaces ? surfaces->getFootstepInfo(x, z) : nullptr;
+    Mgr::FootstepsManager* footsteps = FrameworkFacade::footstepsManager();
+    auto* ground = footsteps ? footsteps->getFootstepInfo(x, z) : nullptr;
     if (!ground || ground->material != Mgr::FootstepsManager::OCEAN_MAT) return false;
     RaycastHit hit;
     return CheckDownRayCast(entity, {x, y + 0.4f, z}, hit, 2) &&
