@@ -815,7 +815,7 @@ def write(folder):
     os.makedirs(folder, exist_ok=True)
     for name in ("slime", "wolf", "mount_stag", "golem"):
         MATERIALS[name + "_0"] = Material("textures/brush.png", rough=0.3 if name == "slime" else 0.9)
-    MATERIALS["golem_core_0"] = Material(glow=(0.9, 0.6, 0.3))
+    MATERIALS["golem_core_0"] = Material(glow=((1, 0.65, 0.35), 3))
     MATERIALS["ember_slime_0"] = MATERIALS["slime_0"]
     for build in (slime, wolf, stag, golem, ember_slime):
         model, meshes = build()
