@@ -1,6 +1,6 @@
 -- A server that has gone mad sends as fast as the line takes it, again and again. The game goes on, and holds no more than
 -- before. FLOOD_SECONDS plays it for longer.
-resize(534, 300)
+resize(64, 40)
 wait("zq.loginAsked and zq.panels.login.view", 60)
 game [[zq.panels.login.name.text = "Noah"]]
 tap "Enter the town"

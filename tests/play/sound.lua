@@ -1,6 +1,7 @@
 -- The town has music and steps, and its volumes count.
 
-wait("zq.loginAsked")
+resize(64, 40) step(0.1)   -- it is about sound: the picture is small, and comes seldom
+wait("zq.loginAsked", 60)
 wait("zq.panels.login.view")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
