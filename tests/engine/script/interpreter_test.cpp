@@ -150,7 +150,7 @@ TEST_F(Gate, MistakesAreNamed) {
              {"wolf:Fail()", "LuaState:1: it bites"},
              {"wolf.Add(1, 2)", "engine.Creature.Add wants an engine.Creature before the \":\", not number"},
              {"local function f() return wolf:Fail() end\nf()", "LuaState:2: it bites"},
-             {"engine.Weather:Twice(3)", "called with \".\", not \":\""},
+             {"engine.Weather:Twice({})", "called with \".\", not \":\""},
              {"return engine.Wlof", "engine has no \"Wlof\" (did you mean \"Wolf\"?)"},
              {"return engine.Wolf.teeth", "engine.Wolf.teeth belongs to the objects, not to the class"},
              {"engine.Wolf.teeth = 3", "belongs to the objects"},
@@ -411,14 +411,14 @@ TEST_F(Gate, ClassesAnswerWithDotAndColon) {
     Wolf wolf;
     wolf.speed = 7;
     Let("wolf", &wolf);
-    EXPECT_EQ(Run("return wolf.Doubled(4) + engine.Creature:Doubled(4) + wolf:Doubled(4) + engine.Wolf.Doubled(4)").Number(),
-              32);
+    EXPECT_EQ(
+        Run("return wolf.Doubled(4) + engine.Creature:Doubled(4) + wolf:Doubled(4) + engine.Wolf.Doubled(4)").Number(),
+        32);
     EXPECT_THAT(Error("engine.Creature.Add(1)"), HasSubstr("Creature before the \":\""));
     static Wolf* only;
     only = &wolf;
-    auto before = std::exchange(findOnlyInstance, [](const Type& type) -> Instance* {
-        return &type == &TypeFor<Wolf>() ? only : nullptr;
-    });
+    auto before = std::exchange(
+        findOnlyInstance, [](const Type& type) -> Instance* { return &type == &TypeFor<Wolf>() ? only : nullptr; });
     EXPECT_EQ(Run("return engine.Wolf.Add(1, 2) + engine.Wolf:Add(1) + engine.Wolf.Add(wolf, 5, 5)").Number(), 114);
     EXPECT_THAT(Error("engine.Creature.Add(1)"), HasSubstr("Creature before the \":\""));
     findOnlyInstance = before;
