@@ -273,7 +273,7 @@ class Land:
             x, z = i % SIDE + 0.5, SIDE - 0.5 - i // SIDE
             data[i * 4 + 3] = int(255 * min(1, max(0, grows(x, z)))) if self.surface(x, z) == "grass" and self.height(x, z) > 0.45 else 0
         drawing.write_png(os.path.join(folder, "grass.png"), SIDE, SIDE, bytes(data))
-        blade = bytes(v for row in range(32) for _ in range(8) for v in (*(int(255 - 4.2 * row),) * 3, 255))
+        blade = bytes(v for row in range(32) for _ in range(8) for v in (*(int(255 - 2.6 * row),) * 3, 255))
         drawing.write_png(os.path.join(folder, "blade.png"), 8, 32, blade)
         for name, text in (
             ("grass.png.json", {"wrap": "clamp", "filter": "point"}),

@@ -5,7 +5,7 @@
 
 #include "engine/script/describe.h"
 
-namespace DynamicScene {
+namespace DynamicScenes {
 
 // --- one object -----------------------------------------------------------------------------------------------------
 
@@ -107,6 +107,7 @@ DESCRIBE(SceneObjectsMap::StaticObjects) {
     type.Fields<&SceneObjectsMap::StaticObjects::groupId, &SceneObjectsMap::StaticObjects::list>();
 }
 DESCRIBE(SceneObjectsMap) {
+    type.Name("DynamicScene.SceneObjectsMap");
     type.Base<engine::Asset>();
     type.Summary("Where the streamed objects of a scene stand.");
     type.Fields<&SceneObjectsMap::mapOffset, &SceneObjectsMap::mapSize, &SceneObjectsMap::cellSize,
@@ -121,10 +122,12 @@ DESCRIBE(SceneObject) {
                  &SceneObject::RegisitOnReleased, &SceneObject::UnregisitOnReleased>();
 }
 DESCRIBE(SceneDetectorBase) {
+    type.Name("DynamicScene.SceneDetectorBase");
     type.Base<engine::Asset>();
     type.States<&SceneDetectorBase::detectorTrans>();
 }
 DESCRIBE(SceneDectectorPos) {
+    type.Name("DynamicScene.SceneDectectorPos");
     type.Base<SceneDetectorBase>();
 }
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

@@ -12,7 +12,8 @@
 
 /// Small objects that come and go with the player's place: where they belong, a grid of blocks that finds the near
 /// ones, and who looks. `scene_stream.h` shows and hides them. Threads: main thread.
-namespace DynamicScene {
+/// For scripts and files all of it is called DynamicScene.
+namespace DynamicScenes {
 
 using engine::Ptr;
 using engine::Ref;
@@ -155,4 +156,4 @@ private:
     int m_Cols = 0;
     std::vector<engine::Callback<void()>> triggerComplete;
 };
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

@@ -82,7 +82,7 @@ DESCRIBE(TerrainData) {
 }
 }  // namespace DynamicTerrain
 
-namespace DynamicScene {
+namespace DynamicScenes {
 using Follower = DynamicTerrain::DynamicTerrain;
 
 void DynamicTerrainBase::Init(const DynamicTerrain::TerrainData* data) {
@@ -112,12 +112,14 @@ void DynamicTerrainBase::Dispose() {
 }
 
 DESCRIBE(DynamicTerrainBase) {
+    type.Name("DynamicScene.DynamicTerrainBase");
     type.Base<engine::Asset>();
     type.Fields<&DynamicTerrainBase::blockWidth, &DynamicTerrainBase::blockHeight, &DynamicTerrainBase::viewWidth,
                 &DynamicTerrainBase::viewHight>();
     type.States<&DynamicTerrainBase::Detector>();
 }
 DESCRIBE(DynamicTerrainController) {
+    type.Name("DynamicScene.DynamicTerrainController");
     type.Base<DynamicTerrainBase>();
 }
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

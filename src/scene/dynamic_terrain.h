@@ -52,7 +52,7 @@ private:
 engine::MeshData GridMesh(int w, int h);
 }  // namespace DynamicTerrain
 
-namespace DynamicScene {
+namespace DynamicScenes {
 
 /// Drives the following ground for a streaming host.
 class DynamicTerrainBase : public engine::Asset {
@@ -64,4 +64,4 @@ public:
     virtual void Update();
 };
 class DynamicTerrainController : public DynamicTerrainBase {};
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

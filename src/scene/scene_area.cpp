@@ -118,7 +118,7 @@ DESCRIBE(SceneTileData) {
 
 // --- groups ---------------------------------------------------------------------------------------------------------
 
-namespace DynamicScene {
+namespace DynamicScenes {
 
 std::vector<Ref<engine::SceneObject>> SceneObjectGroup::GetObjects() const {
     std::vector<Ref<engine::SceneObject>> all;
@@ -173,6 +173,7 @@ DESCRIBE(SceneObjectGroup::SceneObjectParameter) {
     type.Fields<&SceneObjectGroup::SceneObjectParameter::id, &SceneObjectGroup::SceneObjectParameter::postion>();
 }
 DESCRIBE(SceneObjectGroup) {
+    type.Name("DynamicScene.SceneObjectGroup");
     type.Base<engine::Component>();
     type.Summary("Streamed objects that belong together.");
     type.Fields<&SceneObjectGroup::groupKey, &SceneObjectGroup::sceneObjectIDList>();
@@ -182,11 +183,12 @@ DESCRIBE(SceneObjectGroup) {
                  &SceneObjectGroup::UnregistOnReleaseObject>();
 }
 DESCRIBE(SceneObjectGroupManager) {
+    type.Name("DynamicScene.SceneObjectGroupManager");
     type.Base<engine::Component>();
     type.Methods<&SceneObjectGroupManager::FindGroup>();
     type.Statics<&SceneObjectGroupManager::Instance>();
 }
-}  // namespace DynamicScene
+}  // namespace DynamicScenes
 
 // --- fading ---------------------------------------------------------------------------------------------------------
 
@@ -252,14 +254,14 @@ void SceneFadeEvent::GiveBack() {
 
 void SceneFadeEvent::ResetFadeObjects() {
     for (auto& object : objects) Add(object.Get());
-    if (!objectGroup && DynamicScene::SceneObjectGroupManager::Instance) {
-        objectGroup = DynamicScene::SceneObjectGroupManager::Instance->FindGroup(referenceObjectGroupKey);
+    if (!objectGroup && DynamicScenes::SceneObjectGroupManager::Instance) {
+        objectGroup = DynamicScenes::SceneObjectGroupManager::Instance->FindGroup(referenceObjectGroupKey);
         if (objectGroup) {
             engine::Ref<SceneFadeEvent> self = this;
-            loaded_ = [self](DynamicScene::SceneObjectGroup*, DynamicScene::SceneObject* one) {
+            loaded_ = [self](DynamicScenes::SceneObjectGroup*, DynamicScenes::SceneObject* one) {
                 if (self && (self->sampling || self->timer > 0)) self->Add(one->LoadTemplate());
             };
-            released_ = [self](DynamicScene::SceneObjectGroup*, DynamicScene::SceneObject* one) {
+            released_ = [self](DynamicScenes::SceneObjectGroup*, DynamicScenes::SceneObject* one) {
                 if (self) self->Release(one->LoadTemplate());
             };
             objectGroup->RegistOnObjectLoaded(loaded_);

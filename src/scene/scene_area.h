@@ -68,7 +68,7 @@ public:
 class SceneTileData : public engine::Component {};
 }  // namespace Framework
 
-namespace DynamicScene {
+namespace DynamicScenes {
 
 /// Streamed objects that belong together, by a name.
 class SceneObjectGroup : public engine::Component {
@@ -105,7 +105,7 @@ public:
 private:
     std::vector<Ref<SceneObjectGroup>> groupMap;
 };
-}  // namespace DynamicScene
+}  // namespace DynamicScenes
 
 /// Fades a group out while somebody is in the area beside it: the roof over the player's head.
 class SceneFadeEvent : public Framework::SceneAreaActionBase {
@@ -144,6 +144,6 @@ private:
     void GiveBack();
     static void SetAlpha(FadeObject& object, float alpha);
     std::vector<FadeObject> fadeObjects;
-    engine::Ref<DynamicScene::SceneObjectGroup> objectGroup;
-    DynamicScene::SceneObjectGroup::Hook::Function loaded_, released_;
+    engine::Ref<DynamicScenes::SceneObjectGroup> objectGroup;
+    DynamicScenes::SceneObjectGroup::Hook::Function loaded_, released_;
 };

@@ -7,7 +7,7 @@
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
 
-namespace DynamicScene {
+namespace DynamicScenes {
 using Flag = SceneObject::CreateFlag;
 using Process = SceneObject::CreatingProcessFlag;
 
@@ -284,6 +284,7 @@ SceneObject* Example::FindSceneObjectByInfo(int id, vec3 position) const {
 }
 
 DESCRIBE(SceneLoadBase) {
+    type.Name("DynamicScene.SceneLoadBase");
     type.Base<engine::Asset>();
     type.Fields<&SceneLoadBase::m_MaxCreateCount, &SceneLoadBase::m_MinCreateCount, &SceneLoadBase::m_MaxRefreshTime,
                 &SceneLoadBase::m_MaxDestroyTime, &SceneLoadBase::m_Asyn>();
@@ -291,9 +292,11 @@ DESCRIBE(SceneLoadBase) {
                  &SceneLoadBase::FindSceneObjectById>();
 }
 DESCRIBE(SceneLoadHungry) {
+    type.Name("DynamicScene.SceneLoadHungry");
     type.Base<SceneLoadBase>();
 }
 DESCRIBE(Example) {
+    type.Name("DynamicScene.Example");
     type.Base<ZQ::Core::UIPage>();
     type.Summary("Streams the small objects of a scene round the player.");
     type.Fields<&Example::objectPoolMap, &Example::data, &Example::terriainData, &Example::m_Controller,
@@ -302,4 +305,4 @@ DESCRIBE(Example) {
     type.Statics<&Example::instance>();
     type.Methods<&Example::FindSceneObjectById, &Example::FindSceneObjectByInfo>();
 }
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

@@ -11,7 +11,7 @@
 /// made or destroyed on the way. Threads: main thread.
 /// A record is None, then New when it came near, Old after a look round, OutofBounds when it wasn't near in the next
 /// one, and None again once its instance went back.
-namespace DynamicScene {
+namespace DynamicScenes {
 
 /// Instances of one group.
 class ResCacehHungry {
@@ -110,4 +110,4 @@ private:
     std::unique_ptr<SceneBlockList> m_Tree;
     vec3 oldPos{0};
 };
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

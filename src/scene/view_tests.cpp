@@ -1,6 +1,6 @@
 #include "scene/view_tests.h"
 
-namespace DynamicScene {
+namespace DynamicScenes {
 using engine::mat4;
 using engine::vec3;
 using engine::vec4;
@@ -30,4 +30,4 @@ bool BoundsEx::IsBoundsInCameraEx(const engine::Bounds& box, const engine::Camer
 bool BoundsEx::IsBoundsContainsAnotherBounds(const engine::Bounds& box, const engine::Bounds& other) {
     return box.Contains(other.min) && box.Contains(other.max);
 }
-}  // namespace DynamicScene
+}  // namespace DynamicScenes

@@ -4,8 +4,8 @@
 
 /// Whether boxes lie in a camera's view, also in one that is wider on some sides. The sides' numbers say by how much,
 /// as parts of half the picture.
-/// Example: if (DynamicScene::BoundsEx::IsBoundsInCamera(box, camera)) ...
-namespace DynamicScene {
+/// Example: if (DynamicScenes::BoundsEx::IsBoundsInCamera(box, camera)) ...
+namespace DynamicScenes {
 
 struct MatrixEx {
     /// Bits of the planes that a point lies outside of: left, right, below, above, before and behind, from 1 on.
@@ -20,4 +20,4 @@ struct BoundsEx {
                                    float down, float up);
     static bool IsBoundsContainsAnotherBounds(const engine::Bounds& box, const engine::Bounds& other);
 };
-}  // namespace DynamicScene
+}  // namespace DynamicScenes
