@@ -35,6 +35,15 @@ EYE, LOOK_AT = (1.2, 2.6, -15.4), (-0.5, 1.75, 0)
 SUN = {"color": [1, 0.93, 0.8], "intensity": 1.4, "shadows": "Soft", "shadowStrength": 0.85}
 LAMP = {"color": [1, 0.78, 0.45], "intensity": 1.2, "range": 6}
 LAMP_HEIGHT = 3.1
+BEAM = {  # by night
+    "name": "Beam",
+    "active": False,
+    "position": [0, 0.1, 0],
+    "components": [
+        {"type": "engine.MeshRenderer", "materials": ["level/town/beam.mat"], "castShadows": False},
+        {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.14, "RadiusBottom": 1.5, "Length": 3, "Subdivisions": 24}},
+    ],
+}
 
 # Name, model, place, direction, clip, moment in seconds
 FIGURES = (
@@ -44,7 +53,7 @@ FIGURES = (
     ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),
     ("Runner", "people/1_101", (8.4, 0, 1.8), 320, "run", 0.2),
     ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
-    ("Dreamer", "people/1_102", (-6.3, 0, -11.6), 185, "idle", 1.6),
+    ("Dreamer", "people/1_102", (-6.9, 0, -10.4), 165, "idle", 1.6),
 )
 
 
@@ -80,7 +89,7 @@ def ground():
     ]
 
 
-POND = (-6.6, 0, -13.9)
+POND = (-5.5, 0, -12.9)
 FLARE = {
     "type": "LensFlare",
     "m_Mat": "level/town/flare.mat",
@@ -113,7 +122,7 @@ def objects():
         town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"], **solid(name)))
         if name == "lamp":
             x, y, z = p["position"]
-            lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}]})
+            lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [BEAM]})
     figures = [
         placed(name, "models/%s.glb" % model, place, yaw, components=[{"type": "Pose", "clip": "models/%s.glb:%s" % (model, clip), "time": time}])
         for name, model, place, yaw, clip, time in FIGURES

@@ -9,6 +9,7 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/start_scenes.h"
+#include "engine/audio/audio.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
 #include "engine/content/bundle.h"
@@ -108,6 +109,7 @@ int main(int count, char** words) {
         if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
+        if (!options.headless) world.Get<engine::Audio>().UseSoundCard();
         if (graphics.Device().Window()) {
             engine::UseWindowText(world.Get<engine::Input>(), [&graphics] {
                 return engine::PictureSize{graphics.Width(), graphics.Height()};

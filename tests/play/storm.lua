@@ -10,7 +10,7 @@ shape(534, 300)   -- small pictures are soon drawn
 wait("zq.loginAsked and zq.panels.login.view", 60)
 game [[
     local ask = ui.ask   -- nobody leaves
-    function ui.ask(title, text, yes, f) ask(title, text, yes, yes == "Close" and function() end or f) end
+    function ui.ask(title, text, yes, f) ask(title, text, yes, (yes == "Close" or yes == "Log out") and function() end or f) end
 
     --- Something below an object of this name: the share says how far down the list.
     function below(root, share)
@@ -28,7 +28,7 @@ local function text()
     return chance(20) == 1 and all:rep(chance(5000)) or all
 end
 local function spot()
-    local shown = { texts() }
+    local shown = texts()
     if chance(3) > 1 and #shown > 0 then
         local good, x, y = pcall(place, pick(shown))
         if good then return x, y end

@@ -1,10 +1,11 @@
--- Night falls over the town: the sun becomes the moon, lamps and windows glow.
+-- Night falls over a map: the sun becomes the moon, lamps and windows glow.
 --
---     zq.town.setNight(true)            -- over three seconds; a second argument says over how many
+--     zq.night.set(true)                -- over three seconds; a second argument says over how many
 --     zq.send("NIGHT", true)            -- the same
---     zq.town.night                     -- whether it is, or is becoming, night
+--     zq.night.on                       -- whether it is, or is becoming, night
 
-local town = zq.town
+local night = { on = false }
+zq.night = night
 local path = "level/town/night.mat"
 
 local looks = {
@@ -24,10 +25,9 @@ end
 
 --- The day is what the level came with.
 local function lamps()
-    local all, lights = {}, engine.SceneObject.FindActive("Light").transform
-    for i = 0, lights.childCount - 1 do
-        local light = lights:GetChild(i):GetComponent(engine.Light)
-        if light and lights:GetChild(i).name == "Lamp" then all[#all + 1] = light end
+    local all, lights = {}, engine.SceneObject.FindActive("Light")
+    for _, light in ipairs(lights and lights:GetComponentsBelow(engine.Light) or {}) do
+        if light.object.name == "Lamp" then all[#all + 1] = light end
     end
     return all
 end
@@ -39,13 +39,13 @@ local function noteDay(settings)
     return day
 end
 
-function town.setNight(night, seconds)
+function night.set(on, seconds)
     local settings = engine.RenderSettings
-    if not settings.sun or (town.night or false) == night then return end
-    town.night = night
+    if not settings.sun or night.on == on then return end
+    night.on = on
     looks[false] = looks[false] or noteDay(settings)
-    town.nightSky = town.nightSky or Framework.ResourceManager.LoadAsset(path)
-    local from, to, sun, all = looks[not night], looks[night], settings.sun, lamps()
+    night.sky = night.sky or Framework.ResourceManager.LoadAsset(path)
+    local from, to, sun, all = looks[not on], looks[on], settings.sun, lamps()
     local function show(t)
         for _, name in ipairs(names) do settings[name] = between(from[name], to[name], t) end
         -- The one light goes down before the other rises.
@@ -53,14 +53,16 @@ function town.setNight(night, seconds)
         local now = late and to or from
         sun.color, sun.transform.eulerAngles = now.moon, now.turn
         sun.intensity = now.intensity * math.abs(2 * t - 1)
-        settings.skybox = late == night and town.nightSky.res or looks[false].sky
+        settings.skybox = late == on and night.sky.res or looks[false].sky
         for _, lamp in ipairs(all) do
             lamp.intensity, lamp.range = between(from.lamps, to.lamps, t), between(from.reach, to.reach, t)
+            local beam = lamp.transform:Find("Beam")
+            if beam then beam.object:SetActive(late == on) end
         end
     end
     engine.start(function()
-        local begun, length = engine.Time.time, seconds or 3
-        while town.night == night and not town.left do
+        local begun, length, day = engine.Time.time, seconds or 3, looks[false]
+        while night.on == on and day == looks[false] do
             local t = length > 0 and math.min((engine.Time.time - begun) / length, 1) or 1
             show(t)
             if t == 1 then break end
@@ -69,5 +71,5 @@ function town.setNight(night, seconds)
     end)
 end
 
-zq.listen("NIGHT", function(night) town.setNight(night and true or false) end)
-zq.listen("ENTERED", function() town.night, looks[false] = nil, nil end)   -- a town that was loaded anew begins by day
+zq.listen("NIGHT", function(on) night.set(on and true or false) end)
+zq.listen("CHANGE_SCENE", function() night.on, looks[false] = false, nil end)   -- each map begins by day

@@ -80,6 +80,32 @@ std::string BorderFromFolder(ConvertJob& job) {
     }
 }
 
+/// A misspelt key or a text for a number would change nothing, without a word.
+void CheckPictureSettings(ConvertJob& job, const Json& settings) {
+    constexpr int flag = -1, text = 0;  // else so many numbers
+    static const std::vector<std::pair<std::string, int>> known{
+        {"linear", flag}, {"cube", flag}, {"mipmaps", flag},    {"filter", text}, {"wrap", text},
+        {"pivot", 2},     {"border", 4},  {"pixelsPerUnit", 1}, {"area", 4},      {"comment", text}};
+    std::vector<std::string> names;
+    for (auto& entry : known) names.push_back(entry.first);
+    for (auto& [key, value] : settings.Members()) {
+        auto place = Print("its settings {}.json:{}:", job.path, value.line);
+        auto found = std::ranges::find(names, key);
+        if (found == names.end()) {
+            job.Warning(0, Print("{} a picture has no \"{}\"{}", place, key, DidYouMean(key, names)));
+            continue;
+        }
+        int takes = known[size_t(found - names.begin())].second;
+        if (takes == flag && !value.IsBool())
+            job.Warning(0, Print("{} \"{}\" is true or false", place, key));
+        else if (takes == 1 && !value.IsNumber())
+            job.Warning(0, Print("{} \"{}\" is a number", place, key));
+        else if (takes > 1 && (value.size() != size_t(takes) ||
+                               !std::ranges::all_of(value, [](auto& each) { return each.IsNumber(); })))
+            job.Warning(0, Print("{} \"{}\" is a list of {} numbers", place, key, takes));
+    }
+}
+
 void ConvertPicture(ConvertJob& job) {
     image::PictureFile picture;
     std::string error, settings;
@@ -87,6 +113,7 @@ void ConvertPicture(ConvertJob& job) {
     int line = 0;
     if (job.ReadOther(job.path + ".json", settings) && !CheckJson(settings, line, error))
         return job.Error(0, Print("its settings {}.json:{}: {}", job.path, line, error));
+    if (!settings.empty()) CheckPictureSettings(job, Json::Parse(settings, job.path + ".json", JsonRules::Written));
     if (settings.empty()) settings = BorderFromFolder(job);
     job.Add({job.Name(), "texture", WritePicture(picture, settings), {}});
     job.Add({job.Name(), "sprite", settings.empty() ? "{}" : settings, {}});
@@ -105,6 +132,7 @@ std::vector<Converter> StandardConverters() {
                                    {".prefab", "template"},
                                    {".mat", "material"},
                                    {".svc", "variants"},
+                                   {".bank", "bank"},
                                    {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));

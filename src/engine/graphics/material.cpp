@@ -140,7 +140,7 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
     material->name = material->name.substr(0, material->name.rfind('.'));
     World& world = World::Current();
     const gpu::ShaderFile& shader = material->GpuShader().file();
-    static const std::vector<std::string> parts{"shader", "values", "keywords", "queue", "instancing"};
+    static const std::vector<std::string> parts{"shader", "values", "keywords", "queue", "instancing", "comment"};
     for (auto& [key, value] : json.Members())
         if (std::ranges::find(parts, key) == parts.end())
             Warn("{}:{}: materials have no \"{}\"{}", path, value.line, key, DidYouMean(key, parts));
@@ -150,6 +150,8 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
         if (property.kind == gpu::ShaderProperty::Kind::Texture) properties.push_back(property.name.text() + "_ST");
     }
     for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
+    for (auto& pass : shader.passes)
+        for (gpu::Name keyword : pass.keywords) keywords.push_back(keyword.text());
     bool known = !material->GpuShader().IsStandIn();  // else all of it is unknown, and said already
     for (auto& [key, value] : json["values"].Members()) {
         if (known && std::ranges::find(properties, key) == properties.end())

@@ -34,6 +34,9 @@ void Renderer::WhenDisabled() {
     GetWorld().Get<Rendering>().Remove(*this);
 }
 void Renderer::WhenEnded() {
+    EndCopies();
+}
+void Renderer::EndCopies() {
     for (auto& own : own_) {
         if (!own) continue;
         Renderer* heir = nullptr;

@@ -47,6 +47,8 @@ public:
     void SetSharedMaterials(const std::vector<Ref<Material>>& materials) { materials_ = materials; }
     Material* OwnMaterial(int index = 0);  // none when there is no material at this place
     std::vector<Ref<Material>> OwnMaterials();
+    /// For renderers that are used again, once they show other materials.
+    void EndCopies();
     /// Takes them as its own: they get no further copies, and stay their maker's to destroy.
     void SetOwnMaterials(const std::vector<Ref<Material>>& materials);
 

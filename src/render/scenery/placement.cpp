@@ -1,5 +1,6 @@
 #include "render/scenery/placement.h"
 
+#include "engine/animation/animator.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -9,8 +10,7 @@ namespace ZQ::Tools {
 
 void DelayPlay::WhenEnabled() {
     if (!std::exchange(initialized, true)) {
-        if (auto* animator = engine::FindType("engine.Animator"))
-            for (auto* one : Owner().GetComponentsBelow(*animator, true)) _as.emplace_back(one);
+        for (auto* one : Owner().GetComponentsBelow<engine::Animator>(true)) _as.emplace_back(one);
         for (auto* one : Owner().GetComponentsBelow<engine::ParticleSystem>(true)) _ps.emplace_back(one);
         for (auto* one : Owner().GetComponentsBelow<engine::Renderer>(true)) _rs.emplace_back(one);
     }

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "engine/animation/animator.h"
 #include "engine/graphics/camera.h"
 #include "engine/particles/particle_system.h"
 #include "engine/scene/routine.h"
@@ -20,7 +21,7 @@ public:
 private:
     engine::Routine Play();
     void Show(bool on);
-    std::vector<engine::Ref<engine::Component>> _as;  // animators
+    std::vector<engine::Ref<engine::Animator>> _as;
     std::vector<engine::Ref<engine::ParticleSystem>> _ps;
     std::vector<engine::Ref<engine::Renderer>> _rs;
 };

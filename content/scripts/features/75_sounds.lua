@@ -1,0 +1,67 @@
+-- What the player hears: music, steps, the interface. The events are described in content/sounds/game.bank.
+--
+--     zq.sounds.play("event:/UI/ui_coin")                          -- at the ear
+--     zq.sounds.music("event:/Music/Fight")                        -- in place of what plays; nil ends it
+
+local sounds = {}
+zq.sounds = sounds
+
+local buses = { Music = "bus:/Music", Effects = "bus:/Effects", Voices = "bus:/Voices" }
+local function mixer() return ZQ.AppFacade.audioManager end
+
+function sounds.play(event)
+    local good, problem = pcall(function() mixer():PlayOneShot(event) end)
+    if not good then engine.warn(tostring(problem)) end
+end
+
+-- --- volumes, as the settings keep them ---
+
+local function setVolume(name, value) mixer():SetAudioVolume(value, buses[name]) end
+zq.listen("VOLUME_CHANGED", function(changed) setVolume(changed.name, changed.value) end)
+zq.listen("CHANGE_SCENE", function(scene)   -- by the first of them the sounds are there
+    for name in pairs(buses) do setVolume(name, zq.volume(name)) end
+end)
+
+-- --- music, by place; the player carries it ---
+
+local tunes = {}   -- by map, where it isn't the town's
+local place, fighting
+
+function sounds.music(event)
+    local player = ZQ.Entites.EntityMainPlayer.p
+    if not player or engine.gone(player) then return end
+    if event then player:PlayBGM(event, {}) else player:StopBGM() end
+end
+local function choose()
+    sounds.music(fighting and "event:/Music/Fight" or tunes[place] or "event:/Music/Town")
+end
+zq.listen("MAIN_PLAYER_CREATE", choose)
+
+local calm = 0   -- when the last blow is forgotten
+zq.server.on("HIT", function(hit)
+    if not zq.me or (hit.attacker ~= zq.me.id and hit.target ~= zq.me.id) then return end
+    calm = engine.Time.time + 12
+    if not fighting then fighting = true choose() end
+end)
+engine.onFrame:Add(function()
+    if fighting and engine.Time.time > calm then fighting = false choose() end
+end)
+
+-- --- steps: what the ground is made of ---
+
+local ground = ZQ.AppFacade.footstepsManager
+local records = {
+    grass = 0, stone = 1, slate = 1, sand = 2, snow = 2, wood = 3, ocean = 2,   -- the event's parameter "Surface"
+}
+local pictured = { valley = true, cove = true }   -- maps with a picture of their surfaces; the others are all of stone
+
+zq.listen("ENTERED", function(name)
+    place = name
+    local list = { { surfaceMaterial = "null", soundEffect = pictured[name] and records.grass or records.stone } }
+    for surface, sound in pairs(records) do list[#list + 1] = { surfaceMaterial = surface, soundEffect = sound } end
+    ground:InitFootstepsInfo(list, "Boots")
+    local picture = pictured[name]
+        and Framework.ResourceManager.LoadAsset("level/" .. name .. "/surfaces.png", engine.Texture).res
+    ground:InitSceneInfo(picture and { min = { 0, 0, 0 }, max = { 256, 0, 256 } } or nil, picture or nil)
+    choose()
+end)
