@@ -61,8 +61,8 @@ void SceneBlockList::Add(const Ptr<SceneObject>& object) {
 void SceneBlockList::Remove(const SceneObject* object) {
     auto block = object ? m_Nodes.find(GetBlockKey(object->TargetInfo())) : m_Nodes.end();
     if (block == m_Nodes.end()) return;
-    auto found = std::ranges::find_if(
-        block->second, [&](auto& one) { return one->TargetInfo().Id == object->TargetInfo().Id; });
+    auto found =
+        std::ranges::find_if(block->second, [&](auto& one) { return one->TargetInfo().Id == object->TargetInfo().Id; });
     if (found != block->second.end()) block->second.erase(found);
 }
 bool SceneBlockList::Contains(const SceneObject* object) const {

@@ -35,7 +35,7 @@ public:
         int groupId = 0;
         std::vector<Ref<engine::SceneObject>> list;
     };
-    engine::vec2 mapOffset{0};      // where block (0, 0) begins
+    engine::vec2 mapOffset{0};  // where block (0, 0) begins
     engine::vec2 mapSize{256}, cellSize{16}, viewCellSize{3};
     std::vector<BlockObjectInfo> BlockMap;
 };
@@ -85,7 +85,9 @@ template <class T>
 class PriorityQueue {
 public:
     using Comparer = std::function<int(const T&, const T&)>;
-    explicit PriorityQueue(Comparer comparer = [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; })
+    explicit PriorityQueue(Comparer comparer = [](const T& a, const T& b) { return a < b   ? -1
+                                                                                   : b < a ? 1
+                                                                                           : 0; })
         : comparer_(std::move(comparer)) {}
     int Count() const { return int(heap_.size()); }
     void Push(T value) {

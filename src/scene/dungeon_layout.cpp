@@ -46,7 +46,8 @@ void GenDungeon::AddFixedRoom(const std::vector<engine::Ref<RoomInfo>>& rooms) {
     bool placed = false;
     for (int i = 0; i < tries && !placed; ++i) placed = PlaceRooms(rooms);
     if (!placed)
-        engine::Error("{} of {} rooms fit into a dungeon of {} x {} cells", cellList.size(), rooms.size(), width, height);
+        engine::Error("{} of {} rooms fit into a dungeon of {} x {} cells", cellList.size(), rooms.size(), width,
+                      height);
     roomCount = cellCount = int(cellList.size());
     if (cellList.empty()) return;
     std::stable_sort(indices.begin(), indices.end(),
@@ -294,7 +295,8 @@ bool GenDungeon::AllJoined() const {
         if (color < cellCount) met[size_t(color)] = true;
         for (int i = 0; i < 4; ++i) {
             int ny = y + stepY[i], nx = x + stepX[i];
-            if (!InMap(nx, ny, false) || seen[size_t(ny)][size_t(nx)] || cellColor[size_t(ny)][size_t(nx)] < 0) continue;
+            if (!InMap(nx, ny, false) || seen[size_t(ny)][size_t(nx)] || cellColor[size_t(ny)][size_t(nx)] < 0)
+                continue;
             seen[size_t(ny)][size_t(nx)] = true;
             queue.push_back({ny, nx});
         }

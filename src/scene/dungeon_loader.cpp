@@ -14,8 +14,8 @@
 namespace ZQ::Mgr {
 using FwGame::AssetLoadTask;
 
-const std::vector<std::string> DungeonLoader::tilesType{"N3E3",   "N3S3",   "N3S3E3", "N3S3W3",   "N3S3W3E3", "N3W3",
-                                                        "N3W3E3", "S3E3",   "S3W3",   "S3W3E3",   "W3E3"};
+const std::vector<std::string> DungeonLoader::tilesType{"N3E3",   "N3S3", "N3S3E3", "N3S3W3", "N3S3W3E3", "N3W3",
+                                                        "N3W3E3", "S3E3", "S3W3",   "S3W3E3", "W3E3"};
 
 void DungeonLoader::Initialize() {
     queue = Owner().GetOrAddComponent<FwGame::TaskQueuedScheduler>();

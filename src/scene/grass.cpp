@@ -87,8 +87,8 @@ void GPUInstancingGrass::DrawGrass() {
     size_t size = renderPos.size() * sizeof(vec4);
     if (!mPositionBuffer || room_ != size) {
         room_ = size;
-        mPositionBuffer = {device,
-                           device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"}, renderPos.data())};
+        mPositionBuffer = {
+            device, device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"}, renderPos.data())};
     } else {
         device.UpdateBuffer(mPositionBuffer, 0, renderPos.data(), size);
     }
@@ -96,8 +96,8 @@ void GPUInstancingGrass::DrawGrass() {
     const engine::SubMesh& part = mesh.Part(0);
     engine::gpu::IndirectDraw args{part.indexCount, uint32_t(window), part.firstIndex, 0, 0};
     if (!mArgsBuffer)
-        mArgsBuffer = {device, device.CreateBuffer({engine::gpu::BufferKind::Indirect, sizeof args, true, "grass draw"},
-                                                   &args)};
+        mArgsBuffer = {
+            device, device.CreateBuffer({engine::gpu::BufferKind::Indirect, sizeof args, true, "grass draw"}, &args)};
     else
         device.UpdateBuffer(mArgsBuffer, 0, &args, sizeof args);
     propertyBlock.Clear();
@@ -207,8 +207,8 @@ DESCRIBE(GPUInstancingGrass) {
     type.Fields<&GPUInstancingGrass::grassData, &GPUInstancingGrass::GameGrassMat, &GPUInstancingGrass::LightMapTex,
                 &GPUInstancingGrass::LightMapIntensity, &GPUInstancingGrass::xnum, &GPUInstancingGrass::ynum,
                 &GPUInstancingGrass::IsIndirect>();
-    type.States<&GPUInstancingGrass::cullingCamera, &GPUInstancingGrass::mainCamera, &GPUInstancingGrass::mainPlayerTran,
-                &GPUInstancingGrass::pos>();
+    type.States<&GPUInstancingGrass::cullingCamera, &GPUInstancingGrass::mainCamera,
+                &GPUInstancingGrass::mainPlayerTran, &GPUInstancingGrass::pos>();
     type.Properties<&GPUInstancingGrass::BladeCount>();
     type.Methods<&GPUInstancingGrass::SetCulling, &GPUInstancingGrass::DrawGrass, &GPUInstancingGrass::DrawGrass2,
                  &GPUInstancingGrass::ClearCmdbuffer>();

@@ -12,7 +12,8 @@
 /// of what grows is made anew when the player has moved 3 m, and begins once it is 3 m from the world's origin.
 /// Threads: main thread.
 /// Example, in a scene:
-///     {"type": "GPUInstancingGrass", "grassData": "level/valley/grass.asset", "xnum": 40, "ynum": 40, "IsIndirect": true}
+///     {"type": "GPUInstancingGrass", "grassData": "level/valley/grass.asset", "xnum": 40, "ynum": 40, "IsIndirect":
+///     true}
 class GPUInstancingGrass : public engine::Component {
 public:
     static constexpr int cells = 256;  // of a map, along each side

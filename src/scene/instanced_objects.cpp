@@ -90,9 +90,9 @@ void InstanceObjSystem::Cull() {
     for (size_t i = 0; i < spheres_.size(); ++i) {
         const Sphere& sphere = spheres_[i];
         vec3 middle(sphere.place), way = middle - eye;
-        bool seen = glm::dot(way, way) < sphere.place.w * sphere.place.w * reach &&
-                    (views[0].Intersects(middle, sphere.place.w) ||
-                     (count > 1 && views[1].Intersects(middle, sphere.place.w)));
+        bool seen =
+            glm::dot(way, way) < sphere.place.w * sphere.place.w * reach &&
+            (views[0].Intersects(middle, sphere.place.w) || (count > 1 && views[1].Intersects(middle, sphere.place.w)));
         if (seen == bool(cullingResults[i])) continue;
         cullingResults[i] = seen;
         Group& group = groups_[size_t(sphere.group)];
@@ -181,9 +181,8 @@ DESCRIBE(InstanceObjSystem) {
     type.Summary("Draws the copies of an InstanceObjInfo, one draw a group.");
     type.Fields<&InstanceObjSystem::info, &InstanceObjSystem::mainCullingOrthographic,
                 &InstanceObjSystem::shadowCameraZOffset, &InstanceObjSystem::smallest,
-                &InstanceObjSystem::noShadowGroupIndex,
-                &InstanceObjSystem::FirstRenderIndex, &InstanceObjSystem::opaque, &InstanceObjSystem::cutout,
-                &InstanceObjSystem::deleteOnPlayList>();
+                &InstanceObjSystem::noShadowGroupIndex, &InstanceObjSystem::FirstRenderIndex,
+                &InstanceObjSystem::opaque, &InstanceObjSystem::cutout, &InstanceObjSystem::deleteOnPlayList>();
     type.Properties<&InstanceObjSystem::VisibleCount>();
 }
 DESCRIBE(LightmapInfoBuilder) {

@@ -58,12 +58,14 @@ static Ptr<BaseRequest> LoadProceduralLevel(ResourcesManager& manager, const std
     if (levelName.empty()) return manager.LoadLevel(levelName, isAdditive);  // complains
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
     return manager.BeginLevel(
-        ProceduralLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode, std::move(table)), isAdditive);
+        ProceduralLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode, std::move(table)),
+        isAdditive);
 }
 static Ptr<BaseRequest> StreamLoadLevel(ResourcesManager& manager, const std::string& levelName, bool isAdditive) {
     if (levelName.empty()) return manager.LoadLevel(levelName, isAdditive);
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
-    return manager.BeginLevel(StreamLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode), isAdditive);
+    return manager.BeginLevel(StreamLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode),
+                              isAdditive);
 }
 
 // --- requests of the scripts ----------------------------------------------------------------------------------------

@@ -245,8 +245,8 @@ void Example::WhenStarted() {
                 continue;
             }
             engine::Bounds box{one.boundsCenter - vec3(0.5f), one.boundsCenter + vec3(0.5f)};
-            m_Tree->Add(engine::Make<SceneObject>(
-                SceneInfo{box, path, one.position, one.rotation, one.scale, one.objectId}));
+            m_Tree->Add(
+                engine::Make<SceneObject>(SceneInfo{box, path, one.position, one.rotation, one.scale, one.objectId}));
         }
     }
     for (int group : without)

@@ -29,8 +29,8 @@ using CacheTable = std::map<std::string, ResCacehHungry>;
 
 class SceneLoadBase : public engine::Asset {
 public:
-    int m_MaxCreateCount = 0;  // so many hidden ones wait before any goes back
-    int m_MinCreateCount = 0;  // so many may keep their instances; 0: all go back at once
+    int m_MaxCreateCount = 0;                          // so many hidden ones wait before any goes back
+    int m_MinCreateCount = 0;                          // so many may keep their instances; 0: all go back at once
     float m_MaxRefreshTime = 0, m_MaxDestroyTime = 0;  // seconds between looks, and between goings back
     bool m_Asyn = false;                               // one change a frame
 

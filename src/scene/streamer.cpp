@@ -210,11 +210,11 @@ void Streamer::WhenDestroyed() {
 }
 
 DESCRIBE(SceneData) {
-    type.Fields<&SceneData::id, &SceneData::sceneType, &SceneData::TopLeft, &SceneData::TopRight, &SceneData::BottomLeft,
-                &SceneData::BottomRight, &SceneData::LoadDistance, &SceneData::UnLoadDistance, &SceneData::maxX,
-                &SceneData::minX, &SceneData::maxZ, &SceneData::minZ, &SceneData::posX, &SceneData::posY,
-                &SceneData::posZ, &SceneData::xDeloadLimit, &SceneData::yDeloadLimit, &SceneData::zDeloadLimit,
-                &SceneData::sceneName, &SceneData::scenePath>();
+    type.Fields<&SceneData::id, &SceneData::sceneType, &SceneData::TopLeft, &SceneData::TopRight,
+                &SceneData::BottomLeft, &SceneData::BottomRight, &SceneData::LoadDistance, &SceneData::UnLoadDistance,
+                &SceneData::maxX, &SceneData::minX, &SceneData::maxZ, &SceneData::minZ, &SceneData::posX,
+                &SceneData::posY, &SceneData::posZ, &SceneData::xDeloadLimit, &SceneData::yDeloadLimit,
+                &SceneData::zDeloadLimit, &SceneData::sceneName, &SceneData::scenePath>();
     type.States<&SceneData::sceneRoot, &SceneData::loaded>();
 }
 DESCRIBE(SceneCollection) {
@@ -233,8 +233,8 @@ DESCRIBE(SceneSplitInfo) {
 DESCRIBE(Streamer) {
     type.Base<engine::Component>();
     type.Summary("Loads the tiles of a world round the main player.");
-    type.Fields<&Streamer::sceneCollection, &Streamer::positionCheckTime, &Streamer::UseDistance, &Streamer::loadingRange,
-                &Streamer::deloadingRange, &Streamer::maxParalleSceneLoading>();
+    type.Fields<&Streamer::sceneCollection, &Streamer::positionCheckTime, &Streamer::UseDistance,
+                &Streamer::loadingRange, &Streamer::deloadingRange, &Streamer::maxParalleSceneLoading>();
     type.States<&Streamer::player, &Streamer::tilesToLoad, &Streamer::tilesLoaded>();
     type.Properties<&Streamer::isDone>();
     type.Statics<&Streamer::Progress, &Streamer::IsAllDone>();

@@ -33,8 +33,7 @@ void WaterReflect::WhenStarted() {
     if (auto* renderer = Owner().GetComponent<engine::Renderer>()) waterMaterial = renderer->SharedMaterial();
 }
 void WaterReflect::EachFrame(float) {
-    if (waterMaterial && waterLight)
-        waterMaterial->SetVector("_WaterLightDir", engine::vec4(waterLight->Forward(), 0));
+    if (waterMaterial && waterLight) waterMaterial->SetVector("_WaterLightDir", engine::vec4(waterLight->Forward(), 0));
 }
 
 // --- one point light ------------------------------------------------------------------------------------------------

@@ -9,7 +9,7 @@
 /// A boat that bobs and rolls.
 class WaveBoat : public engine::Component {
 public:
-    engine::Ref<engine::Transform> boat;  // none: its own object
+    engine::Ref<engine::Transform> boat;                           // none: its own object
     engine::vec3 speed{0.7f, 0.9f, 1.1f}, amplitude{3, 2, 0.06f};  // rolling x, rolling z, going up and down
     /// Off: every boat lies still where it began.
     static inline bool CanWave = true;
