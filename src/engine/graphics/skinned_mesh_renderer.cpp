@@ -102,7 +102,13 @@ void SkinnedMeshRenderer::UpdatePose() {
     if (!mesh) return void(pose_ = nullptr);
     if (bones.empty() && !mesh->data.boneNames.empty()) FindBones();
     size_t count = mesh->data.bindPoses.size();
-    if (bones.size() < count && !warned_) {
+    // Parts of figures get theirs a moment after they were made.
+    int64_t frame = GetWorld().clock.frame;
+    if (bones.size() >= count)
+        unboundSince_ = -1;
+    else if (unboundSince_ < 0)
+        unboundSince_ = frame;
+    if (unboundSince_ >= 0 && frame > unboundSince_ + 2 && !warned_) {
         warned_ = true;
         Warn("{}: {} bones for the {} of mesh \"{}\"; the others stand still. Bind them with BindBones", Describe(),
              bones.size(), count, mesh->name);

@@ -47,6 +47,7 @@ private:
     Ref<Mesh> mesh_, shaped_;
     std::vector<float> weights_;
     bool weightsChanged_ = false, warned_ = false;
+    int64_t unboundSince_ = -1;  // the frame in which it first lacked bones
     Ptr<SkinPose> pose_;
     uint64_t poseKey_ = 0;
     uint64_t bindPose_ = 0;    // stands for the mesh's bind poses

@@ -1,5 +1,6 @@
 #include "render/scenery/placement.h"
 
+#include "engine/animation/animator.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 

@@ -73,6 +73,10 @@ Canvas* UIManager::ui3DRoot() {
 engine::Camera* UIManager::worldCamera() const {
     return _worldCamera ? _worldCamera.Get() : engine::Camera::Main();
 }
+void UIManager::SetWorldCamera(engine::Camera* camera) {
+    _worldCamera = camera;
+    if (_ui3DRoot) _ui3DRoot->SetWorldCamera(camera);
+}
 engine::Camera* UIManager::uiCamera() {
     Canvas* root = uiRootCanvas();
     return root ? root->WorldCamera() : nullptr;

@@ -127,7 +127,7 @@ public:
         bool software = abilities.name.find("llvmpipe") != std::string::npos ||
                         abilities.name.find("softpipe") != std::string::npos;
         if (!software && HasExtension("GL_EXT_texture_filter_anisotropic"))
-            glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &maxAnisotropy);
+            glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities.maxAnisotropy);
 
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
@@ -346,10 +346,11 @@ protected:
         }
         glTexParameteri(texture.target, GL_TEXTURE_MIN_FILTER, shrink);
         glTexParameteri(texture.target, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
-        if (maxAnisotropy > 1)
-            glTexParameterf(
-                texture.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
-                smooth && desc.levels > 1 && desc.filter == Filter::Trilinear ? std::min(maxAnisotropy, 8.0f) : 1.0f);
+        if (abilities.maxAnisotropy > 1)
+            glTexParameterf(texture.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                            smooth && desc.levels > 1 && desc.filter == Filter::Trilinear
+                                ? std::min(abilities.maxAnisotropy, 8.0f)
+                                : 1.0f);
         constexpr GLint wraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
         for (auto side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) {
             glTexParameteri(texture.target, side, wraps[size_t(desc.wrap)]);
@@ -997,8 +998,6 @@ private:
     Rect area;
     GLuint drawFrame = 0, boundFrame = 0, currentProgram = 0, currentGeometry = 0, emptyGeometry = 0, copyProgram = 0;
     bool scissorOn = false, checked = false, complete = false;
-    /// Of trilinear textures; 1 where there is none, and without a graphics card, where it would take most of a frame.
-    float maxAnisotropy = 1;
     bool trying = false;     // a refusal is an answer, no error
     bool unsettled = false;  // some texture was drawn into that has samples or smaller levels
 };
