@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "entities/entity_main_player.h"
 #include "render/pipeline/command_buffer_event.h"
 
 using engine::vec4;
@@ -20,19 +21,23 @@ void GPUInstancingGrass::WhenCreated() {
 }
 
 void GPUInstancingGrass::EachFrame(float) {
-    if (!mainCamera) mainCamera = GetWorld().FindTagged("MainCamera");
-    if (mainCamera && !mainPlayerTran) {
+    if (!mainCamera || !mainCamera->Active()) mainCamera = GetWorld().FindTagged("MainCamera");
+    auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
+    if (player && player->positionAgent) {
+        mainPlayerTran = &player->positionAgent->GetTransform();
+    } else if (mainCamera && !mainPlayerTran) {  // a scene that is tried out without the game's player
         engine::SceneObject* parent = mainCamera->Parent();
-        if (engine::SceneObject* player = parent ? parent->Parent() : nullptr) {
-            engine::SceneObject* body = player->Find("PlayerBody");
-            mainPlayerTran = &(body ? body : player)->GetTransform();
+        if (engine::SceneObject* rig = parent ? parent->Parent() : nullptr) {
+            engine::SceneObject* body = rig->Find("PlayerBody");
+            mainPlayerTran = &(body ? body : rig)->GetTransform();
         }
     }
     if (mainPlayerTran) GetTransform().SetPosition(mainPlayerTran->LocalPosition());
 }
 
+/// The player's camera takes over from the scene's own.
 void GPUInstancingGrass::SetCulling() {
-    if (!cullingCamera) cullingCamera = engine::Camera::Main();
+    if (!cullingCamera || !cullingCamera->ActiveAndEnabled()) cullingCamera = engine::Camera::Main();
 }
 
 void GPUInstancingGrass::EachLateFrame(float) {
