@@ -28,6 +28,10 @@ zq.listen("ENTERED", function()
         if not good then engine.error(tostring(problem)) end
     end
 end)
+--- A quick map is there before the picture.
+function zq.panels.scenery:onCreate(view)
+    if not coming and zq.server.state == "playing" then ui.close(view) end
+end
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then return end
     leaveAll()
