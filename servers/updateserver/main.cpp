@@ -103,6 +103,7 @@ int main(int count, char** arguments) {
     std::cout << "port " << server.Port() << std::endl;
     if (!options["--client-address"].empty())
         engine::WriteFile(options["--client-address"], server.Address() + "/cfg/", false);
-    if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()), false);
+    if (!options["--port-file"].empty())
+        engine::WriteFile(options["--port-file"], std::to_string(server.Port()), false);
     for (;;) pause();
 }

@@ -45,7 +45,7 @@ private:
     std::string _url, _error;
     double _timer = 0;
     float _waitContinuedTime = 0;  // 0: no window
-    int64_t _preDownload = 0;  // bytes at the start of the window: a body of unknown length has no progress
+    int64_t _preDownload = 0;      // bytes at the start of the window: a body of unknown length has no progress
     RequestState _state = RequestState::NotStart;
 };
 

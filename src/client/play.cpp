@@ -60,7 +60,12 @@ void Play::Frame() {
     auto began = std::chrono::steady_clock::now();
     bool busy = world_.Busy();
     world_.Frame(step_);
-    if (busy || world_.Busy()) std::this_thread::sleep_until(began + std::chrono::duration<double>(step_));
+    // Until what takes real time is through, and no longer than the frame.
+    const auto end = began + std::chrono::duration<double>(step_);
+    while ((busy || world_.Busy()) && std::chrono::steady_clock::now() < end) {
+        std::this_thread::sleep_for(std::chrono::microseconds(500));
+        busy = false;
+    }
 }
 
 namespace {

@@ -90,10 +90,11 @@ engine::Routine InitSceneEntry::HotUpdateRoutine(engine::Ptr<UpdaterUIModel> mod
     co_await engine::FrameEnd();
 
     if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
-        GameLog::Log(Format("开始热更 luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
-                            "---resUpdater.updateTyp:{2}",
-                            scripts->newVersionAvailable, resources->newVersionAvailable,
-                            engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
+        GameLog::Log(
+            Format("开始热更 luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
+                   "---resUpdater.updateTyp:{2}",
+                   scripts->newVersionAvailable, resources->newVersionAvailable,
+                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
         if (scripts->newVersionAvailable || resources->newVersionAvailable) {
             const int32_t size = resources->CalculateSUbPackageDownLoadSize();
             engine::Log("更新下载大小--{}", size);

@@ -1,5 +1,6 @@
 #include "core/init_scene_entry.h"
 
+#include "assets/resource_manager.h"
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
@@ -9,6 +10,7 @@
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "engine/audio/bank.h"
 #include "engine/base/files.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
@@ -18,8 +20,10 @@
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "platform/device_info.h"
 #include "platform/game_manager.h"
 #include "platform/init_scene_ui_manager.h"
+#include "render/render_manager.h"
 #include "ui/manager/ui_manager.h"
 #include "update/hotfix_manager.h"
 #include "update/init_ui_view.h"
@@ -111,7 +115,7 @@ engine::Routine InitSceneEntry::Init() {
 // --- everything up to date, then the scripts ------------------------------------------------------------------------
 
 void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
-    auto *package = Mgr::PackageUpdater::instance();
+    auto* package = Mgr::PackageUpdater::instance();
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
     package->updaterHandler = updaterHandler, package->updaterModel = model;
@@ -121,8 +125,7 @@ void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
 }
 
 void InitSceneEntry::ReadSubPackageState() {
-    PUtilState::targetABDownloadIndex =
-        PrefsUtil::GetInt("TargetPackcgeMaxIndex", PUtilState::targetABDownloadIndex);
+    PUtilState::targetABDownloadIndex = PrefsUtil::GetInt("TargetPackcgeMaxIndex", PUtilState::targetABDownloadIndex);
     PUtilState::isSmallABDownloadFinished = PUtilState::smallPkgCount < PUtilState::targetABDownloadIndex;
 }
 
@@ -186,10 +189,11 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     co_await engine::FrameEnd();
 
     if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
-        GameLog::Log(Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
-                            "---resUpdater.updateTyp:{2}",
-                            scripts->newVersionAvailable, resources->newVersionAvailable,
-                            engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
+        GameLog::Log(
+            Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
+                   "---resUpdater.updateTyp:{2}",
+                   scripts->newVersionAvailable, resources->newVersionAvailable,
+                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
         if (!scripts->newVersionAvailable && !resources->newVersionAvailable) {
             GameLog::Log("前置更新检查，没有需要更新的。");
         } else {
@@ -201,7 +205,7 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     auto isDone = [resources] { return resources->IsDone(); };
     co_await engine::Until(isDone);
     PUtilState::isPreLoad = false;
-    engine::CallStaticByName("ZQ.Utility.DeviceInfo", "InitAddObserverNetWork");
+    Utility::DeviceInfo::InitAddObserverNetWork();
     model->UpdateLoadingProgress(8, maxNum, sailingTip);
     co_await engine::Seconds(0.1f);
 
@@ -248,7 +252,7 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     GameLog::Log(TAG, Format(" Update InitTime: {0}", float(GetWorld().clock.realTime) - startTime));
     startTime = float(GetWorld().clock.realTime);
     if (auto* resources = AppFacade::resManager()) resources->InitResourcesManager();
-    Core::Facade::AskManager("RenderManager", "Init");
+    if (auto* renderer = AppFacade::renderManager()) renderer->Init();
     auto banks = StartRoutine(RuntimeManagerLoadABBanksRoutine());
     co_await banks;
     GameLog::Log("设备支持判断");
@@ -306,11 +310,14 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     co_await engine::FrameEnd();
 }
 
-/// Sounds are assets like all others here, and come with what plays them.
-void InitSceneEntry::RuntimeManagerLoadABBanks() {}
+void InitSceneEntry::RuntimeManagerLoadABBanks() {
+    StartRoutine(RuntimeManagerLoadABBanksRoutine());
+}
+/// The bank's sounds come with it.
 engine::Routine InitSceneEntry::RuntimeManagerLoadABBanksRoutine() {
-    RuntimeManagerLoadABBanks();
-    co_return;
+    auto read = Framework::ResourceManager::LoadAssetAsync("sounds/game.bank", &engine::TypeFor<engine::BankAsset>());
+    co_await read;
+    GetWorld().Get<engine::Audio>().LoadBanks();
 }
 
 void InitSceneEntry::CheckDeviceSupport() {
@@ -326,8 +333,8 @@ void InitSceneEntry::CheckDeviceSupport() {
     } catch (const engine::ScriptError& error) {
         GameLog::LogException(error);  // the limits above hold
     }
-    int curMemory = int(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetTotalMemory").Int() / 1048576);
-    float curVer = float(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetSystemVersion").Number());
+    int curMemory = int(Utility::DeviceInfo::GetTotalMemory() / 1048576);
+    float curVer = Utility::DeviceInfo::GetSystemVersion();
     bool simulator = Utility::PUtilState::chickIsInSimulator();
     isSupport = simulator || !((curMemory >= 1 && curMemory <= memory) || curVer < float(systemVersion));
     if (isSupport) return;

@@ -42,7 +42,7 @@ public:
     engine::Ptr<Orvane::Manager::UpdaterHandler> updaterHandler;
     static inline engine::Ref<engine::SceneObject> msgObject;  // the question with two buttons
     bool hasRunStartAfterSDKInit = false, isFirstEnter = true, isLuaLoadFinish = false, isSupport = true;
-    Action updateCallBack;                            // once, after the next update in the game
+    Action updateCallBack;                           // once, after the next update in the game
     static inline float showWaitMessageBoxTime = 0;  // when its right button was pressed last
 
     const Core::MessageTable& Handlers() const override;

@@ -15,6 +15,7 @@ class AnimatorLoader;
 class AnimatorView;
 class AudioView;
 class AvatarAnimatorView;
+class AudioView;
 class CameraEffectView;
 class CameraView;
 class CommonShaderView;

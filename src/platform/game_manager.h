@@ -20,10 +20,7 @@ namespace ZQ::Mgr {
 class ResourcesUpdater;
 class TargetResourcesUpdater;
 
-class GameManager final : public Core::UIPage,
-                          public ChannelDispatch,
-                          public PackageInstall,
-                          public RunningRepair {
+class GameManager final : public Core::UIPage, public ChannelDispatch, public PackageInstall, public RunningRepair {
 public:
     /// The server's clock as an offset to ours; the last time that came in counts.
     struct TimeOffsetBuffer {
@@ -53,7 +50,7 @@ public:
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
     float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
-    ResourcesUpdater* resUpdater = nullptr;  // the world's
+    ResourcesUpdater* resUpdater = nullptr;              // the world's
     TargetResourcesUpdater* tarResUpdater = nullptr;
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;

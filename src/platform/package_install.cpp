@@ -43,12 +43,12 @@ void PackageInstall::Show(engine::Ptr<MessageBoxInfo> info) {
 }
 void PackageInstall::ShowDownloadMsg() {
     Panel::UIAction load = [this](Core::UIView*) { DeviceInfo::GetNetWorkType() == 1 ? Begin() : ShowNetTypeMsg(); };
-    Show(MessageBoxInfo::GetMessageInfo(title, "检测到全新版本, 请下载并安装新版本后再进行游戏", "点击下载", load, nullptr));
+    Show(MessageBoxInfo::GetMessageInfo(title, "检测到全新版本, 请下载并安装新版本后再进行游戏", "点击下载", load,
+                                        nullptr));
 }
 void PackageInstall::ShowNetTypeMsg() {
     Panel::UIAction back = [this](Core::UIView*) { ShowDownloadMsg(); }, load = [this](Core::UIView*) { Begin(); };
-    const std::string text =
-        Format("检测到当前网络不是wifi\n是否继续下载(下载将消耗{0}MB流量)", PUtil::apkSize);
+    const std::string text = Format("检测到当前网络不是wifi\n是否继续下载(下载将消耗{0}MB流量)", PUtil::apkSize);
     Show(MessageBoxInfo::GetMessageInfo(title, text, "取消", back, "下载", load, nullptr));
 }
 
@@ -92,7 +92,8 @@ engine::Routine PackageInstall::DownloadAndInstallApk() {
             if (installApkUiView) {
                 installApkUiView->RefreshContenet(Format("{0}{1:N2}%", loading, there / double(total) * 100));
                 installApkUiView->SetProgressBarInfo(
-                    float(there / double(total)), Format("{0:N2}MB/{1:N2}MB", there / 1048576, double(total) / 1048576));
+                    float(there / double(total)),
+                    Format("{0:N2}MB/{1:N2}MB", there / 1048576, double(total) / 1048576));
             }
             co_await engine::NextFrame();
         }

@@ -33,8 +33,7 @@ void RunningRepair::SpareFuncC(const engine::LuaTable& luaTable) {
     if (!info.Has("vid")) return GameLog::LogError("SpareFuncC: vid = null");
     if (!info["vid"].IsInteger()) throw engine::ScriptError("SpareFuncC: vid is no number");
     const auto version = info["vid"].Int();
-    if (Utility::PVersion::serverLuaVer >= version)
-        return GameLog::Log("SpareFuncC: 版本号没有高于当前版本号，不热更");
+    if (Utility::PVersion::serverLuaVer >= version) return GameLog::Log("SpareFuncC: 版本号没有高于当前版本号，不热更");
     std::vector<std::string> names;
     for (auto& name : info["resList"]) {
         if (!IsSafeFileName(name.Text())) throw engine::ScriptError("SpareFuncC: no script is named " + name.Text());

@@ -62,7 +62,8 @@ engine::Routine ResourcesUpdater::UpdateDownloadProgressSubPack() {
             if (!PUtil::isPreLoad) ReportDownload();
             if (IsDoneSubPack()) {
                 if (failedSubPackList.empty()) co_return;
-                updaterModel->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList[0]->fileUrl, lastFailure);
+                updaterModel->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList[0]->fileUrl,
+                                          lastFailure);
                 for (auto& job : failedSubPackList)
                     failed.push_back([this, job] { downloadSubPackList.push_back(job); });
                 failedSubPackList.clear();
@@ -140,8 +141,8 @@ void ResourcesUpdater::SaveNewBuildVerToFile() {
     PUtil::SaveStringToFile(updaterHandler->resInfoFile(), RecordText(resVer));
     if (!PVersion::localPkgVersion) return;
     PkgVersion& local = *PVersion::localPkgVersion;
-    GameLog::Log(Format("SaveNewBuildVerToFile oldbuildVer:{0} newbuildver:{1}", local.buildVer,
-                        PVersion::serverBuildVer));
+    GameLog::Log(
+        Format("SaveNewBuildVerToFile oldbuildVer:{0} newbuildver:{1}", local.buildVer, PVersion::serverBuildVer));
     local.buildVer = PVersion::serverBuildVer;
     PUtil::SaveStringToFile(updaterHandler->pkgVerFile(), RecordText(local));
 }

@@ -28,7 +28,10 @@ FileList& FileList::operator=(const FileList& other) {
     if (this == &other) return *this;
     FileList copy;
     copy.Grow(other.Count());
-    other.Each([&](const View& entry) { copy.Put(entry.name, entry.md5, entry.size, true); });
+    other.Each([&](const View& entry) {
+        const auto md5 = entry.md5 ? std::optional(copy.Keep(*entry.md5)) : std::nullopt;
+        copy.Put(copy.Keep(entry.name), md5, entry.size, true);
+    });
     return *this = std::move(copy);
 }
 FileList& FileList::operator=(FileList&& other) noexcept {
@@ -104,8 +107,8 @@ void FileList::Put(std::string_view name, std::optional<std::string_view> md5, i
     uint32_t& place = table_[Slot(name, hash)];
     const auto digest = md5.value_or(std::string_view());
     if (!place) {
-        entries_.push_back({name.data(), digest.data(), uint32_t(name.size()), hash,
-                            md5 ? int32_t(digest.size()) : -1, size, false});
+        entries_.push_back(
+            {name.data(), digest.data(), uint32_t(name.size()), hash, md5 ? int32_t(digest.size()) : -1, size, false});
         place = uint32_t(entries_.size());
         return;
     }

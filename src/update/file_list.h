@@ -86,7 +86,8 @@ private:
         bool removed;  // leaves a hole
         std::string_view Name() const { return {name, nameLength}; }
         View Get() const {
-            return {Name(), md5Length < 0 ? std::nullopt : std::optional(std::string_view(md5, size_t(md5Length))), size};
+            return {Name(), md5Length < 0 ? std::nullopt : std::optional(std::string_view(md5, size_t(md5Length))),
+                    size};
         }
     };
     static uint32_t Hash(std::string_view name);

@@ -23,11 +23,11 @@ public:
     template <class R, class Make, class Use>
     static engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> Fetch(Make make, Use use) {
         auto fetch = engine::Make<ForceSuccessRequest>();
-        fetch->Init(CreateFunc([make] { return engine::Ptr<Request>(make()); }), SuccessFunc([](engine::Ptr<Request> r) {
-                        return static_cast<R&>(*r).state() == R::RequestState::Success;
-                    }),
-                    RequestFunc([use](engine::Ptr<Request> r) { use(static_cast<R&>(*r)); }),
-                    RequestFunc([](engine::Ptr<Request> r) { static_cast<R&>(*r).Dispose(); }));
+        fetch->Init(
+            CreateFunc([make] { return engine::Ptr<Request>(make()); }),
+            SuccessFunc([](engine::Ptr<Request> r) { return static_cast<R&>(*r).state() == R::RequestState::Success; }),
+            RequestFunc([use](engine::Ptr<Request> r) { use(static_cast<R&>(*r)); }),
+            RequestFunc([](engine::Ptr<Request> r) { static_cast<R&>(*r).Dispose(); }));
         return Begin(fetch);
     }
 

@@ -27,8 +27,8 @@ void TargetResourcesUpdater::SavaHeadLocalInfo(const std::vector<engine::Value>&
     headLoadFilePathJson = engine::TheFolders().data + "/Common/downloadHeadFile.json";
     if (auto text = PUtil::LoadStringFromFile(headLoadFilePathJson)) {
         try {
-            for (auto& [id, address] : engine::Json::Parse(*text, headLoadFilePathJson).Members())
-                downHeadDictJson[id] = address.Text();
+            const engine::Json index = engine::Json::Parse(*text, headLoadFilePathJson);
+            for (auto& [id, address] : index.Members()) downHeadDictJson[id] = address.Text();
         } catch (const engine::JsonError& error) {
             GameLog::LogError(error.what());
         }
@@ -124,8 +124,7 @@ engine::Texture* TargetResourcesUpdater::LoadOneImage(const std::string& id, int
         return nullptr;
     }
     std::string error;
-    const auto picture =
-        engine::image::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, error);
+    const auto picture = engine::image::Decode({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, error);
     if (picture.empty() || size < 1 || size > 4096) {
         GameLog::LogWarning(Format("{0} can't be shown with {1} pixels a side: {2}", path, size, error));
         return nullptr;

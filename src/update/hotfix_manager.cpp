@@ -48,7 +48,8 @@ engine::Routine HotfixManager::PreFix() {
     auto& preferences = engine::ThePreferences();
     if (preferences.Text("store_apkVersion") != dataVersion) {
         GameLog::Log("检测到船新资源版本,删本地资源信息!!!!!!!!!!!!!!!!");
-        for (const char* folder : {"/STAB", "/BETA"}) ZQ::Utility::Utils::DeletePath(engine::TheFolders().data + folder);
+        for (const char* folder : {"/STAB", "/BETA"})
+            ZQ::Utility::Utils::DeletePath(engine::TheFolders().data + folder);
         const std::string device = engine::Device::Id();  // whose it is doesn't change with the package
         preferences.DeleteAll();
         engine::Device::KeepId(device);
@@ -157,8 +158,8 @@ DESCRIBE(HotfixSettingsCore) {
     using S = HotfixSettingsCore;
     type.Base<engine::Asset>();
     type.StaticProperty<&S::instance>();
-    type.Fields<&S::hotfixMode, &S::injectAssemblys, &S::editorAssemblys, &S::dontInjectNamespaces,
-                &S::dontInjectTypes, &S::dontInjectMethods, &S::dontInjectAttributes>();
+    type.Fields<&S::hotfixMode, &S::injectAssemblys, &S::editorAssemblys, &S::dontInjectNamespaces, &S::dontInjectTypes,
+                &S::dontInjectMethods, &S::dontInjectAttributes>();
     type.Properties<&S::hotfixEnabled>();
     type.Methods<&S::GetEditorAssembly>();
 }

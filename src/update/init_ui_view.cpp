@@ -92,9 +92,9 @@ void InitUIView::OnCreate() {
     if (auto tip = texts.find("VERSION_TIP"); tip != texts.end())
         SetText(versionLable, Format(tip->second, PUtilState::GetClientVertion()));
     if (videoTab) videoTab->Owner().SetActive(false);
-    for (engine::Component* part : std::initializer_list<engine::Component*>{
-             progressBar.Get(), importentMessageLabel.Get(), messageLabel.Get(), precent.Get(), downloadSpeed.Get(),
-             downloadTime.Get()})
+    for (engine::Component* part :
+         std::initializer_list<engine::Component*>{progressBar.Get(), importentMessageLabel.Get(), messageLabel.Get(),
+                                                   precent.Get(), downloadSpeed.Get(), downloadTime.Get()})
         SetShown(part, false);
     if (auto* game = ZQ::AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 2);
 }
@@ -151,7 +151,8 @@ void InitUIView::ReadPictures() {
     if (!imageContent || !original || !original->Root()) return;
     for (auto& picture : jsonData["images"]) {
         engine::SceneObject* item = engine::Instantiate(*original->Root(), &imageContent->Owner());
-        if (auto* image = item->GetComponent<engine::Image>()) image->SetSprite(LauncherSprite(picture["image"].Text()));
+        if (auto* image = item->GetComponent<engine::Image>())
+            image->SetSprite(LauncherSprite(picture["image"].Text()));
         const float width = item->Rectangle()->Rectangle().width;
         const auto index = int32_t(imageList.size());
         imageSubPos[index] = -(width * float(index) + width * 0.5f);
@@ -194,16 +195,15 @@ DESCRIBE(InitUIView) {
     type.Summary("The launcher's screen.");
     type.States<&InitUIView::messageLabel, &InitUIView::importentMessageLabel, &InitUIView::precent,
                 &InitUIView::downloadSpeed, &InitUIView::progressBar, &InitUIView::effPos,
-                &InitUIView::progressFillArea, &InitUIView::rotateIcon, &InitUIView::imagePanel,
-                &InitUIView::fillImage, &InitUIView::progressWith, &InitUIView::updaterModel,
-                &InitUIView::imageContent, &InitUIView::subPointContent, &InitUIView::imageList,
-                &InitUIView::descList, &InitUIView::subPointList, &InitUIView::imageContentTween,
-                &InitUIView::lButton, &InitUIView::rButton, &InitUIView::touchPan, &InitUIView::downloadTime,
-                &InitUIView::versionLable, &InitUIView::backStageTip, &InitUIView::tipDescTxt, &InitUIView::videoTab,
-                &InitUIView::imageTab, &InitUIView::webGameContain, &InitUIView::disPlayImage,
-                &InitUIView::playButton, &InitUIView::rePlayButton, &InitUIView::introduceImage,
-                &InitUIView::imageSub, &InitUIView::intervalTime, &InitUIView::dragDis, &InitUIView::changeImageTime,
-                &InitUIView::touchDragDis>();
+                &InitUIView::progressFillArea, &InitUIView::rotateIcon, &InitUIView::imagePanel, &InitUIView::fillImage,
+                &InitUIView::progressWith, &InitUIView::updaterModel, &InitUIView::imageContent,
+                &InitUIView::subPointContent, &InitUIView::imageList, &InitUIView::descList, &InitUIView::subPointList,
+                &InitUIView::imageContentTween, &InitUIView::lButton, &InitUIView::rButton, &InitUIView::touchPan,
+                &InitUIView::downloadTime, &InitUIView::versionLable, &InitUIView::backStageTip,
+                &InitUIView::tipDescTxt, &InitUIView::videoTab, &InitUIView::imageTab, &InitUIView::webGameContain,
+                &InitUIView::disPlayImage, &InitUIView::playButton, &InitUIView::rePlayButton,
+                &InitUIView::introduceImage, &InitUIView::imageSub, &InitUIView::intervalTime, &InitUIView::dragDis,
+                &InitUIView::changeImageTime, &InitUIView::touchDragDis>();
     type.Methods<&InitUIView::ShowProgress, &InitUIView::UpdateProcessShow, &InitUIView::ScaleImportentMessageLabel,
                  &InitUIView::LeftBtnClick, &InitUIView::RightBtnClick, &InitUIView::TouchPanDrag,
                  &InitUIView::TouchPanRelease>();

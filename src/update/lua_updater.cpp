@@ -35,8 +35,8 @@ LuaUpdater* LuaUpdater::instance() {
     return OneInWorld<LuaUpdater>();
 }
 LuaUpdater::LuaUpdater() {
-    tmpDownloadResPath = Format("{0}/{1}/tmpDownloadLuaFile.json", engine::TheFolders().data,
-                                PUtil::getResourceVersionType());
+    tmpDownloadResPath =
+        Format("{0}/{1}/tmpDownloadLuaFile.json", engine::TheFolders().data, PUtil::getResourceVersionType());
     sourceFolderPath = Format("{0}/{1}/", engine::TheFolders().data, "lua");
     downloadedLuaFilePath = LuaConst::scriptFolder() + ListName();
 }
@@ -210,8 +210,8 @@ void LuaUpdater::MergeDownloadResFile() {
 void LuaUpdater::WriteTmpDownLoadFileInfo(const std::string& path, const ResFilesInfo& info) {
     const std::string name = engine::Replace(path, LuaConst::scriptFolder() + "/", "");
     localInfo.Set(name, info);
-    PUtil::AppendStringToFile(tmpDownloadResPath, Format("\"{0}\":{{\"md5\":\"{1}\",\"size\":{2}}},\n", name, info.md5,
-                                                         info.size));
+    PUtil::AppendStringToFile(tmpDownloadResPath,
+                              Format("\"{0}\":{{\"md5\":\"{1}\",\"size\":{2}}},\n", name, info.md5, info.size));
 }
 void LuaUpdater::SavaLocalInfoJson() {
     PUtil::SaveStringToFile(downloadedLuaFilePath, localInfo.Text());
@@ -261,9 +261,9 @@ engine::Routine LuaUpdater::CheckLuaUpdate() {
 }
 
 void LuaUpdater::Enqueue(const std::string& name, const ResFilesInfo& info) {
-    const std::string address = Format("{0}{1}/{2}?v={3}", PUtil::targetLuaInfoPath,
-                                       PUtil::isUse32ByteCode() ? "luapatch" : "lua64patch", name,
-                                       PVersion::serverLuaVer);
+    const std::string address =
+        Format("{0}{1}/{2}?v={3}", PUtil::targetLuaInfoPath, PUtil::isUse32ByteCode() ? "luapatch" : "lua64patch", name,
+               PVersion::serverLuaVer);
     const std::string path = Format("{0}/{1}", LuaConst::scriptFolder(), name);
     auto patch = engine::Make<PatchRequest>(NewFileRequest(address, path, info, true), info);
     patch->request->AddAction([this, patch, path, address] { OnPatchAsyncLoaded(patch, "", path, address); });

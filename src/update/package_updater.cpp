@@ -28,10 +28,11 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
     pkgVer = given;
     PVersion::InitPkgVersion(given);
     PUtil::isBase = given.isBase;
-    GameLog::Log(Format("5.PUtil.isBase:{0},buildJob:{1},buildVer:{2},clientVer:{3},scriptVer:{4},cfgVer:{5},msgVer:{6}"
-                        ",patchPath:{7},flag:{8},bundleEncode:{9}",
-                        given.isBase, given.buildJob, given.buildVer, given.clientVer, given.scriptVer, given.cfgVer,
-                        given.msgVer, given.patchPath, given.flag, given.bundleEncode));
+    GameLog::Log(
+        Format("5.PUtil.isBase:{0},buildJob:{1},buildVer:{2},clientVer:{3},scriptVer:{4},cfgVer:{5},msgVer:{6}"
+               ",patchPath:{7},flag:{8},bundleEncode:{9}",
+               given.isBase, given.buildJob, given.buildVer, given.clientVer, given.scriptVer, given.cfgVer,
+               given.msgVer, given.patchPath, given.flag, given.bundleEncode));
     if (!updaterHandler->enableUpdater()) co_return;
 
     const std::string file = updaterHandler->pkgVerFile();
@@ -55,9 +56,10 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
     local.oldBuildVer = given.buildVer;
     PVersion::InitLocalPkgVersion(local);
     PUtil::checkServerBuildVersionIsNew = PVersion::serverBuildVer != PVersion::localBuildVer || changed;
-    GameLog::Log(Format(" updaterHandler.pkgVerFile serverlVer:{0} buildVerChanged:{1}"
-                        "PUtil.checkServerBuildVersionIsNew :{2}",
-                        PVersion::serverBuildVer, changed, PUtil::checkServerBuildVersionIsNew));
+    GameLog::Log(
+        Format(" updaterHandler.pkgVerFile serverlVer:{0} buildVerChanged:{1}"
+               "PUtil.checkServerBuildVersionIsNew :{2}",
+               PVersion::serverBuildVer, changed, PUtil::checkServerBuildVersionIsNew));
     if (changed && PUtil::isBase) {
         Utils::DeletePath(updaterHandler->luaInfoFile());
         Utils::DeletePath(updaterHandler->resInfoFile());

@@ -44,13 +44,12 @@ engine::Routine ResourcesUpdater::ResPreloadRoutine() {
 
 void ResourcesUpdater::Enqueue(const ResPatchInfo& patch, const std::string& name, const ResFilesInfo& info) {
     const bool fromPackage = PUtil::isOldPlayerInNewPackcage && !PUtil::isBase;
-    const std::string address = fromPackage ? updaterHandler->GetTargetPatchFileURL(name)
-                                            : updaterHandler->GetPatchFileURL(patch, name);
+    const std::string address =
+        fromPackage ? updaterHandler->GetTargetPatchFileURL(name) : updaterHandler->GetPatchFileURL(patch, name);
     const std::string path = PatchFolder(patch) + "/" + name;
     auto file = engine::Make<PatchRequest>(NewFileRequest(address, path, info, IsCode(name)), info);
-    file->request->AddAction([this, file, patch, path, address] {
-        OnPatchAsyncLoaded(file, patch.buildVer, path, address);
-    });
+    file->request->AddAction(
+        [this, file, patch, path, address] { OnPatchAsyncLoaded(file, patch.buildVer, path, address); });
     patchRequestQueue.push_back(file);
 }
 

@@ -102,8 +102,8 @@ engine::Routine ResourcesUpdater::LoadBuildInBundleZip() {
         updaterModel->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
-    engine::Routine unpack = ExtractZipMemory(
-        *loader->data(), engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/");
+    engine::Routine unpack =
+        ExtractZipMemory(*loader->data(), engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/");
     co_await unpack;
 }
 
@@ -169,10 +169,11 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
     isSubNewVersion = subPackagePatchList.Count() != 0;
     newVersionAvailable = !preloadedPatchList.empty() || !activePatchList.empty() || isSubNewVersion;
     needPreDownload = !preloadPatchList.empty();
-    GameLog::Log(Format("7.isbase:{0},resVer:{1},configUrl:{2},_activePatchList.Count:{3},_preloadedPatchList.Count:{4}"
-                        ",_preloadPatchList.Count:{5},_subPackagePatchList.Count:{6}",
-                        PUtil::isBase, "", PUtil::configUrl, activePatchList.size(), preloadedPatchList.size(),
-                        preloadPatchList.size(), subPackagePatchList.Count()));
+    GameLog::Log(
+        Format("7.isbase:{0},resVer:{1},configUrl:{2},_activePatchList.Count:{3},_preloadedPatchList.Count:{4}"
+               ",_preloadPatchList.Count:{5},_subPackagePatchList.Count:{6}",
+               PUtil::isBase, "", PUtil::configUrl, activePatchList.size(), preloadedPatchList.size(),
+               preloadPatchList.size(), subPackagePatchList.Count()));
 }
 
 void ResourcesUpdater::SortPatches(const Patches& server) {
@@ -245,7 +246,7 @@ engine::Routine ResourcesUpdater::InitPatchDiff(Patches patches) {
             co_return;
         }
         GameLog::Log("8.patchFolderPath: " + PatchFolder(patch));
-        PUtil::SaveStringToFile(PatchFolder(patch) + updaterHandler->resDiffFileName(), *request->text());
+        PUtil::SaveBytesToFile(PatchFolder(patch) + updaterHandler->resDiffFileName(), *request->text(), true);
     }
 }
 

@@ -49,8 +49,8 @@ FileList TargetResourcesUpdater::ClearAndGetDifFile(const FileList& list) {
         });
         if (wanted) missing.Set(name, {parts[0], info.size});
     }
-    GameLog::Log(Format("TargetResourcesUpdater ClearAndGetDifFile subIndex:{0} dic.count:{1}", complete,
-                        missing.Count()));
+    GameLog::Log(
+        Format("TargetResourcesUpdater ClearAndGetDifFile subIndex:{0} dic.count:{1}", complete, missing.Count()));
     return missing;
 }
 
@@ -160,8 +160,7 @@ void TargetResourcesUpdater::StartSmallBundlesDownload() {
         thread = std::thread([this] { OnUpdate(); });
     }
     if (!targetCoroutine) targetCoroutine = StartDownLoadFile();
-    if (!afterDownload)
-        afterDownload = [this] { OnDownloadFinished(); };
+    if (!afterDownload) afterDownload = [this] { OnDownloadFinished(); };
     downloadStage = DownloadStage::Downloading;
     if (targetRun) targetRun->Stop();  // one that rests because the disk was full
     targetRun = FrameworkFacade::asyncManager()->StartRoutine(targetCoroutine);

@@ -135,7 +135,8 @@ engine::Routine TargetResourcesUpdater::InitCommonResFile() {
     commonResInfo = WithoutPackageNumbers(commonResInfo);
 }
 engine::Routine TargetResourcesUpdater::LoadBuildInLuaInfo() {
-    auto loader = engine::Make<BuildInFileLoader>("file://" + engine::TheFolders().package + "/res_files_diff_info.json");
+    auto loader =
+        engine::Make<BuildInFileLoader>("file://" + engine::TheFolders().package + "/res_files_diff_info.json");
     DisposeAtEnd<BuildInFileLoader> end{loader};
     auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
     co_await wait;
@@ -307,7 +308,8 @@ static auto Load(TargetResourcesUpdater& updater) {
     return (updater.*member).load();
 }
 template <auto member>
-static void Store(TargetResourcesUpdater& updater, const decltype((std::declval<TargetResourcesUpdater&>().*member).load())& value) {
+static void Store(TargetResourcesUpdater& updater,
+                  const decltype((std::declval<TargetResourcesUpdater&>().*member).load())& value) {
     updater.*member = value;
 }
 DESCRIBE(DownloadStage) {

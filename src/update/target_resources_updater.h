@@ -18,7 +18,8 @@
 /// scripts start, pause and watch it; the update of the resources uses its rules of where files belong.
 ///
 ///     lists "res_files_N.json"  →  missing files of package N  →  queue  →  worker, one file at a time  →  records
-///                                                                                                      →  package N + 1
+///                                                                                                      →  package N +
+///                                                                                                      1
 ///
 /// A file is tried six times; one that never comes whole is given up for this run, and planned again in the next one.
 /// Its traffic stays below `needSpeed` kilobytes a second, unless `forceFullSpeed` is set.
@@ -63,7 +64,7 @@ public:
 
     // --- records and rules: where files belong ---
     ResourcesSaveInfo *const otherResourcesSaveInfo, *const saResourcesSaveInfo, *const commonResourcesSaveInfo,
-        *const tmpResourcesSaveInfo;
+                                                                                     *const tmpResourcesSaveInfo;
     FileList commonResInfo;  // what belongs in the common folder
     std::string sourceFolderPath, commonFolderPath;
     engine::Routine Init();
@@ -148,7 +149,7 @@ private:
 
     std::thread thread;
     engine::Ptr<WebClientRe> client;  // of the last transfer
-    std::mutex lockObject;  // guards the four below
+    std::mutex lockObject;            // guards the four below
     std::condition_variable wake;
     std::deque<engine::Ptr<ThreadEvent>> events;
     bool inFlight = false, ending = false;

@@ -29,7 +29,7 @@ using ZQ::Utility::PVersion;
 // --- files ----------------------------------------------------------------------------------------------------------
 
 UpdaterHandler::UpdaterHandler() {
-    const auto& package = ZQ::Utility::Utils::streamingAssetsUrl();
+    const std::string package = ZQ::Utility::Utils::streamingAssetsUrl();
     const auto& folders = engine::TheFolders();
     _quilletWendleChannelFile = package + "/quillet_wendle_config.json";
     _pkgVerBuildInFile = package + "/version.json";
@@ -212,8 +212,8 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
     if (!config) co_return;
 
     const std::string version = PUtil::GetClientVertion();
-    GameLog::Log(Format("3.是否重定向，Application.version:{0},config.appVersion：{1}，config.redirectUrl：{2} ", version,
-                        config->appVersion, config->redirectUrl));
+    GameLog::Log(Format("3.是否重定向，Application.version:{0},config.appVersion：{1}，config.redirectUrl：{2} ",
+                        version, config->appVersion, config->redirectUrl));
     if (!config->appVersion.empty() && config->appVersion == version && !config->redirectUrl.empty()) {
         engine::Routine redirect = RedirectUrlInfo(config->redirectUrl);
         co_await redirect;
@@ -332,10 +332,10 @@ DESCRIBE(IUpdaterHandler) {
     type.Base<engine::Counted>();
     using H = IUpdaterHandler;
     type.Properties<&H::enableUpdater, &H::pkgDownloadURL, &H::pkgPatchURL, &H::pkgVerFile, &H::pkgVerBuildInFile,
-                    &H::pkgVerURL, &H::luaInfoFile, &H::luaInfoBuildInFile, &H::luaZipBuildInFile,
-                    &H::luaPatchTempRoot, &H::resPatchListURL, &H::resInfoFile, &H::resFilesBuildInFile,
-                    &H::resInfoBuildInFile, &H::resPatchTempRoot, &H::resDiffFileName, &H::serverListFile,
-                    &H::serverListBuildInFile, &H::serverListURL, &H::serverListSwitch, &H::pkgPatchLuaURL>();
+                    &H::pkgVerURL, &H::luaInfoFile, &H::luaInfoBuildInFile, &H::luaZipBuildInFile, &H::luaPatchTempRoot,
+                    &H::resPatchListURL, &H::resInfoFile, &H::resFilesBuildInFile, &H::resInfoBuildInFile,
+                    &H::resPatchTempRoot, &H::resDiffFileName, &H::serverListFile, &H::serverListBuildInFile,
+                    &H::serverListURL, &H::serverListSwitch, &H::pkgPatchLuaURL>();
     type.Methods<&H::InitPackageVersion, &H::GetLuaPatchFileURL, &H::GetResPatchFileURL, &H::GetPatchFileURL,
                  &H::GetTargetPatchFileURL>();
 }

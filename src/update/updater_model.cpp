@@ -167,7 +167,6 @@ DESCRIBE(UpdaterUIModel) {
                     &UpdaterUIModel::updateFlag, &UpdaterUIModel::updateTime, &UpdaterUIModel::downloadTimeStr,
                     &UpdaterUIModel::downloadSpeedStr, &UpdaterUIModel::downloadSpeed>();
     type.Methods<&UpdaterUIModel::Reset, &UpdaterUIModel::UpdateDownloadProgress,
-                 &UpdaterUIModel::UpdateLoadingProgress, &UpdaterUIModel::ClearProcess,
-                 &UpdaterUIModel::UpdateProgress, &UpdaterUIModel::UpdateApplyProgress,
-                 &UpdaterUIModel::UpdateSVCProgress>();
+                 &UpdaterUIModel::UpdateLoadingProgress, &UpdaterUIModel::ClearProcess, &UpdaterUIModel::UpdateProgress,
+                 &UpdaterUIModel::UpdateApplyProgress, &UpdaterUIModel::UpdateSVCProgress>();
 }

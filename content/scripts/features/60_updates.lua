@@ -67,7 +67,7 @@ end
 local visitor
 local function welcome()
     if visitor and not engine.gone(visitor) then return end
-    if state.targetABDownloadIndex <= state.smallPkgCount or not zq.town or zq.town.progress ~= 1 then return end
+    if state.targetABDownloadIndex <= state.smallPkgCount or zq.maps.name ~= "town" or zq.maps.progress ~= 1 then return end
     visitor = Framework.ResourceManager.Instantiate("models/visitors/ember_slime.glb")
     visitor.transform.position = { x = -3, y = 0, z = -8 }
 end

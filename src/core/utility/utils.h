@@ -60,7 +60,7 @@ public:
 
     static std::string ActiveSceneName();
     /// The package as an address.
-    static const std::string& streamingAssetsUrl();
+    static std::string streamingAssetsUrl();
     /// Fills the table from an XML file: "name", "attr" with the attributes, and its elements and texts from 1 to
     /// "count". The file itself is the outermost table, with the root element at 1. Throws when the file is no XML.
     static void ReadXmlFile(const std::string& path, const engine::LuaTable& table);

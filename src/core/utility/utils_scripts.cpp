@@ -12,10 +12,8 @@ std::string Utils::ActiveSceneName() {
     return engine::World::Current().ActiveScene().name;
 }
 
-const std::string& Utils::streamingAssetsUrl() {
-    static std::string streamingUrl;
-    if (streamingUrl.empty()) streamingUrl = "file://" + engine::TheFolders().package;
-    return streamingUrl;
+std::string Utils::streamingAssetsUrl() {
+    return "file://" + engine::TheFolders().package;
 }
 
 /// Deeper than any file that people write, and far from the end of the stack.

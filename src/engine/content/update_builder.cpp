@@ -125,7 +125,11 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
         if (build.empty()) return error = package + "/version.json names no buildVer", false;
         Json published = json(server + "/published.json");
         bool changed = published["build"].Text() != build;
-        if (changed) published = Json::Object();
+        if (changed) {  // another package was shipped: nobody asks for the last one's files
+            published = Json::Object();
+            std::error_code code;
+            fs::remove_all(server + "/res", code);
+        }
         published.Set("build", build);
         const std::pair<const char*, std::string> parts[] = {
             {"scripts", Md5Hex(read(now + "/lua64.zip"))},
@@ -147,8 +151,7 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
         if (!BuildUpdate(package, now, server + "/res/STAB/" + build, {}, error)) return false;
 
         int packages = 0;
-        while (fs::exists(Print("{}/res/STAB/{}/patchinfo/res_files_{}.json", server, build, packages + 1)))
-            ++packages;
+        while (fs::exists(Print("{}/res/STAB/{}/patchinfo/res_files_{}.json", server, build, packages + 1))) ++packages;
         Json config;
         config.Set("enableUpdater", true);
         config.Set("appVersion", build);

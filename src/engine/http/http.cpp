@@ -177,7 +177,7 @@ private:
                 });
             }
             for (auto& transfer : dropped) End(transfer, HttpFault::Aborted, "aborted");
-            double untilRetry = CallBackRetries();
+            CallBackRetries();
             while (int(works.size()) < parallel) {
                 std::shared_ptr<HttpTransfer> next;
                 {
@@ -209,7 +209,7 @@ private:
                     if (ReadPiece(work)) Finish(i, CURLE_OK);
                 }
             }
-            double wait = reading ? 0 : untilRetry;
+            double wait = reading ? 0 : 60;
             for (size_t i = works.size(); i-- > 0;) {
                 double rest = Rest(*works[i]);
                 if (!works[i]->trouble.empty())
@@ -217,6 +217,7 @@ private:
                 else
                     wait = std::min(wait, rest);
             }
+            for (auto& [when, transfer] : resting) wait = std::min(wait, -Since(when));
             {
                 std::lock_guard guard(lock);
                 if (int(works.size()) < parallel &&
@@ -246,19 +247,15 @@ private:
                std::ranges::any_of(works, [&](auto& work) { return work->transfer->request.saveTo == saveTo; });
     }
 
-    // Puts failed transfers whose pause is over back in front, and answers when the next one's will be.
-    double CallBackRetries() {
-        double next = 60;
+    // Puts failed transfers whose pause is over back in front.
+    void CallBackRetries() {
         for (size_t i = resting.size(); i-- > 0;) {
             auto& [when, transfer] = resting[i];
-            double left = -Since(when);
-            next = std::min(next, std::max(0.0, left));
-            if (left > 0 && !transfer->aborted) continue;
+            if (Clock::now() < when && !transfer->aborted) continue;
             std::lock_guard guard(lock);
             waiting.push_front(std::move(transfer));
             resting.erase(resting.begin() + ptrdiff_t(i));
         }
-        return next;
     }
 
     void GoOnWhenRested(Work& work) {
@@ -546,11 +543,12 @@ private:
         work.reset();
         if (!MayPass(fault, status) || ended->tries > request.retries || ended->aborted)
             return End(ended, fault, std::move(error));
-        double pause = std::min(request.longestPause, request.retryPause * double(int64_t(1) << std::min(30, ended->tries - 1)));
+        double pause =
+            std::min(request.longestPause, request.retryPause * double(int64_t(1) << std::min(30, ended->tries - 1)));
         ended->received = 0, ended->length = -1;
         ended->headers.clear(), ended->body.clear();
-        resting.emplace_back(Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(pause)),
-                             ended);
+        resting.emplace_back(
+            Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(pause)), ended);
     }
 
     static bool MayPass(HttpFault fault, int status) {
@@ -601,7 +599,7 @@ private:
     std::vector<std::shared_ptr<HttpTransfer>> ended;
     bool stopping = false;
 
-    CURLM* multi = nullptr;                    // never closed: other threads may still wake it
+    CURLM* multi = nullptr;  // never closed: other threads may still wake it
     // The thread's own: what runs, and what will be tried again.
     std::vector<std::unique_ptr<Work>> works;
     std::vector<std::pair<Clock::time_point, std::shared_ptr<HttpTransfer>>> resting;

@@ -50,10 +50,10 @@ struct HttpRequest {
     /// Bytes wanted, both ends included; -1 leaves an end open.
     int64_t rangeFrom = -1, rangeTo = -1;
 
-    /// The answer's body goes into this file instead of memory: written beside it, and put in its place when it is whole
-    /// and as wanted, so that what is there stays until then. With `append` the body follows what is there, and what
-    /// arrived stays when the transfer fails later; when a range was asked for and the server sends the whole instead,
-    /// the file begins anew.
+    /// The answer's body goes into this file instead of memory: written beside it, and put in its place when it is
+    /// whole and as wanted, so that what is there stays until then. With `append` the body follows what is there, and
+    /// what arrived stays when the transfer fails later; when a range was asked for and the server sends the whole
+    /// instead, the file begins anew.
     std::string saveTo;
     bool append = false;
 
@@ -61,8 +61,8 @@ struct HttpRequest {
     int64_t wantedSize = -1;
     std::string wantedMd5;
 
-    /// Further tries after a failure that may pass: no whole answer, not what was wanted, a server in trouble. The pause
-    /// before the first is `retryPause` seconds; each is twice as long as the last one, up to `longestPause`.
+    /// Further tries after a failure that may pass: no whole answer, not what was wanted, a server in trouble. The
+    /// pause before the first is `retryPause` seconds; each is twice as long as the last one, up to `longestPause`.
     int retries = 0;
     double retryPause = 0.5, longestPause = 8;
 
@@ -72,8 +72,8 @@ struct HttpRequest {
     int redirects = 10;
     bool useProxy = true;  // the system's, from its environment variables
 
-    /// Hears of each piece of the body, on the transfer thread, where it must be quick. The answer is a pause in seconds
-    /// for this transfer alone; nothing is read from the server meanwhile.
+    /// Hears of each piece of the body, on the transfer thread, where it must be quick. The answer is a pause in
+    /// seconds for this transfer alone; nothing is read from the server meanwhile.
     std::function<double(HttpTransfer&)> progress;
 
     /// Called once when all is over, aborted or not: inside `Http::Collect`, or at once on the transfer thread, where

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <thread>
 
+#include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"
 #include "support/http_server.h"
@@ -244,5 +245,54 @@ TEST(Http, RunsManyAtOnceAndCallsBack) {
     EXPECT_EQ(beside, 30);
     EXPECT_EQ(server.MostAtOnce(), 26);
     Http::SetParallel(32);
+}
+TEST(Http, TriesAgainUntilItIsAsWanted) {
+    TemporaryFolder out;
+    HttpServer server;
+    WriteFile(out.path + "/a", "old");
+    int tries = 0;
+    server.Script("/a", [&](const HttpSeen&) {
+        EXPECT_EQ(ReadFile(out.path + "/a"), "old") << "the old one stays until the new one is whole";
+        const HttpAnswer answers[] = {{.status = 503},   {.body = "hello", .cutAfter = 2},
+                                      {.body = "hell"},  {.body = "hello, and more"},
+                                      {.body = "hallo"}, {.body = "hello"}};
+        return answers[tries++];
+    });
+    HttpRequest request(server.Address() + "/a");
+    request.saveTo = out.path + "/a";
+    request.wantedSize = 5;
+    request.wantedMd5 = Md5Hex("hello");
+    request.retries = 5;
+    request.retryPause = 0.01;
+    auto transfer = Wait(Http::Send(request));
+    EXPECT_EQ(transfer->Error(), "");
+    EXPECT_EQ(transfer->Tries(), 6);
+    EXPECT_EQ(ReadFile(out.path + "/a"), "hello");
+    EXPECT_EQ(ListFiles(out.path).size(), 1u);
+
+    server.Script("/a", {.body = "x"});
+    request.retries = 1;
+    EXPECT_EQ(Wait(Http::Send(request))->Fault(), HttpFault::Content);
+    server.Script("/a", {.status = 404});  // that won't change
+    EXPECT_EQ(Wait(Http::Send(request))->Tries(), 1);
+    EXPECT_EQ(ReadFile(out.path + "/a"), "hello");
+}
+
+TEST(Http, OneThatRestsHoldsUpNobody) {
+    HttpServer server;
+    server.Script("/big", {.body = std::string(400000, 'x')});
+    server.Script("/small", {.body = "x"});
+    HttpRequest slow(server.Address() + "/big");
+    slow.stallSeconds = 0.1;  // a pause is no stall
+    std::atomic<int> rests = 0;
+    slow.progress = [&](HttpTransfer&) { return rests++ == 0 ? 0.4 : 0; };
+    auto start = std::chrono::steady_clock::now();
+    auto big = Http::Send(slow);
+    while (rests == 0) std::this_thread::yield();
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(Get(server.Address() + "/small")->Body(), "x");
+    EXPECT_FALSE(big->IsDone());
+    EXPECT_EQ(Wait(big)->Error(), "");
+    EXPECT_EQ(big->Body().size(), 400000u);
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(390));
 }
 }  // namespace engine

@@ -1,0 +1,69 @@
+-- People play while the game changes: an update brings a new picture and a new level into the running game, and the
+-- sub-packages arrive in the background, with a rest, and a visitor in the end.
+local data, build = os.getenv("RUN_DATA"), os.getenv("BUILD_FOLDER")
+local function run(command) check(os.execute(command) == 0, command) end
+local function width(path)
+    return game([[local load = ZQ.AppFacade.resManager:LoadAsset(..., engine.Texture, 0)
+        local width = load.asset.width
+        load:Dispose()   -- who still holds an old picture keeps it
+        return width]], path)
+end
+
+wait("zq.loginAsked and zq.panels.login.view", 60)
+seconds(0.5)
+tap("Your name") write("Anna") frames(2)
+tap("Enter the town")
+wait("zq.maps.progress == 1 and not zq.panels.scenery.view", 120)
+check(width("icons/faces/smile.png") == 128)
+
+-- On the server: another picture, and a level that nobody knew.
+run("mkdir -p " .. data .. "/changes/icons/faces " .. data .. "/changes/level/meadow")
+run("cp content/pictures/ui/white.png " .. data .. "/changes/icons/faces/smile.png")
+local level = io.open(data .. "/changes/level/meadow/meadow.lvl", "w")
+level:write('{"name": "meadow", "objects": [{"name": "Meadow", "components": [{"type": "ZQ.Utility.Init"}]}]}')
+level:close()
+run(("tools/changed_content %s %s/changes %s"):format(build, data, data))
+
+-- A wolf walks through all of it.
+game [[
+    wolf = Framework.ResourceManager.Instantiate("models/creatures/wolf.glb")
+    walked = 0
+    engine.onFrame:Add(function(seconds) wolf.transform:Translate({ x = 0, y = 0, z = seconds }) walked = walked + 1 end)
+    zq.panels.updates.update(function() updated = true end)
+]]
+local shots = 0
+for _ = 1, 900 do
+    frames(1)
+    shots = shots + 1
+    if shots == 12 then picture(data .. "/update.png") end
+    if game "return updated" then break end
+end
+check(game "return updated", "the update did not end")
+check(game "return walked" >= shots - 2, "the wolf stood still")
+seconds(2.5)
+check(width("icons/faces/smile.png") == 8, "the picture is still the old one")
+check(game "return ZQ.Utility.PVersion.resVer == 2", "the version was not saved")
+frames(3)
+tap("OK")
+frames(3)
+
+game "zq.ui.open('updates')"
+wait("zq.panels.updates.view", 10)
+seconds(0.5)
+tap("Fetch")
+wait("ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize() > 0", 20)
+tap("Pause")
+seconds(1.5)
+local there = game "return ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize()"
+picture(data .. "/rest.png")
+tap("Fetch")
+wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)
+seconds(1)
+picture(data .. "/arrived.png")
+check(width("pictures/postcards/lake.png") == 1100)
+game "zq.ui.close(zq.panels.updates.view)"
+seconds(1)
+picture(data .. "/visitor.png")
+
+game "ZQ.AppFacade.resManager:LoadLevel('meadow', false)"
+wait("engine.SceneObject.FindActive('Meadow')", 30)

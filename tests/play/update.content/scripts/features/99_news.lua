@@ -1,0 +1,1 @@
+zq.news = "fresh"

@@ -1,0 +1,2 @@
+-- The game as it was installed. It starts once, and never again like this.
+wait("zq.loginAsked", 60)

@@ -1,0 +1,176 @@
+#include "update/update_world.h"
+
+namespace ZQ::Mgr {
+using testing::HasSubstr;
+using testing::Not;
+using Utility::PUtilState;
+using Utility::PVersion;
+
+TEST_F(UpdateWorld, TheConfigurationComesFromWhereThePackageSays) {
+    Web("cfg/update_android/vercfg.json", R"({"default_folder":"STAB","version_folder":"x|1.0.0=TEST|1.0.0=BETA"})");
+    Web("cfg/update_android/beta.json",
+        R"({"enableUpdater":true,"appVersion":"7","serverListSwitch":2,"serverListURL":"a","serverListURL2":"b"})");
+    Run(handler->Initialize(nullptr));
+    EXPECT_TRUE(handler->enableUpdater());
+    EXPECT_EQ(handler->serverListURL(), "b");
+    EXPECT_EQ(PVersion::serverBuildVer, "7");
+    handler->InitPackageVersion();
+    EXPECT_THAT(handler->pkgPatchURL(), testing::EndsWith("BETA/7/patchinfo/"));
+
+    // What was chosen once stays.
+    Web("cfg/update_android/vercfg.json", R"({"default_folder":"STAB","version_folder":""})");
+    Run(handler->Initialize(nullptr));
+    EXPECT_EQ(server.Count("/cfg/update_android/beta.json"), 2);
+
+    engine::WriteFile(engine::TheFolders().data + "/update_temp.json", R"({"enableUpdater":false,"appVersion":"own"})");
+    const size_t asked = server.Log().size();
+    Run(handler->Initialize(nullptr));
+    EXPECT_EQ(PUtilState::appVersion, "own");
+    EXPECT_FALSE(handler->enableUpdater());
+    EXPECT_EQ(server.Log().size(), asked);
+}
+
+TEST_F(UpdateWorld, WithoutASoundConfigurationUpdatingIsOff) {
+    ShipScripts({{"main.lua", "return 1"}});
+    for (const char* broken : {"<html>", "[1,2", "\"text\""}) {
+        Web("cfg/update_android/stab.json", broken);
+        Run(handler->Initialize(nullptr));
+        EXPECT_FALSE(handler->enableUpdater()) << broken;
+    }
+    engine::Delete(engine::TheFolders().package + "/update.txt");
+    Update(true);
+    EXPECT_FALSE(handler->enableUpdater());
+    EXPECT_EQ(Data("STAB/lua/main.lua"), "return 1");
+}
+
+TEST_F(UpdateWorld, ARedirectReplacesTheConfiguration) {
+    Configure(R"("appVersion":"1.0.0","redirectUrl":")" + server.Address() + R"(/Other.json")");
+    Web("Other.json", R"({"enableUpdater":true,"appVersion":"200"})");
+    Run(handler->Initialize(nullptr));
+    EXPECT_EQ(PVersion::serverBuildVer, "200");
+}
+
+TEST_F(UpdateWorld, ScriptsAreUnpackedThenBroughtUpToDate) {
+    ShipScripts({{"main.lua", "1"}, {"ui/bag.lua", "old"}});
+    Update(true);
+    EXPECT_EQ(Data("STAB/lua/ui/bag.lua"), "old");
+    EXPECT_EQ(server.Count("/res/STAB/100/patchlua/lua64_files.json"), 0) << "equal versions need no list";
+
+    Configure(R"("luaVersion":2,"resVersion":1)");
+    ServeScripts({{"main.lua", "1"}, {"ui/bag.lua", "new!"}, {"ui/map.lua", "map"}});
+    Update(true);
+    EXPECT_EQ(Data("STAB/lua/ui/bag.lua"), "new!");
+    EXPECT_EQ(Data("STAB/lua/ui/map.lua"), "map");
+    EXPECT_EQ(server.Count("/res/STAB/100/patchlua/lua64patch/main.lua"), 0);
+    EXPECT_THAT(Data("STAB/lua_info.json"), HasSubstr("\"luaVer\":1")) << "a launch saves no version";
+
+    // The next one knows what is there, from the lines beside the list; the update in the game saves the version.
+    Update(false);
+    EXPECT_EQ(server.Count("/res/STAB/100/patchlua/lua64patch/ui/bag.lua"), 1);
+    EXPECT_THAT(Data("STAB/lua_info.json"), HasSubstr("\"luaVer\":2"));
+    EXPECT_THAT(Data("STAB/lua/lua64_files.json"), HasSubstr("ui/map.lua"));
+    EXPECT_EQ(Data("STAB/tmpDownloadLuaFile.json"), "");
+}
+
+TEST_F(UpdateWorld, AnotherPackageBringsItsScripts) {
+    ShipScripts({{"main.lua", "first"}, {"gone.lua", ""}});
+    Update(true);
+    ShipScripts({{"main.lua", "second"}});
+    engine::WriteFile(engine::TheFolders().data + "/STAB/lua.new/half.lua", "cut off");
+    Update(true);
+    EXPECT_EQ(Data("STAB/lua/main.lua"), "second");
+    EXPECT_EQ(Data("STAB/lua/gone.lua"), "-");
+    EXPECT_EQ(Data("STAB/lua/half.lua"), "-");
+
+    // Not when an update has brought later ones.
+    engine::WriteFile(engine::TheFolders().data + "/STAB/lua_info.json", R"({"luaVer":5})");
+    ShipScripts({{"main.lua", "third"}});
+    Run(LuaUpdater::instance()->PreUnZipLua());
+    EXPECT_EQ(Data("STAB/lua/main.lua"), "second");
+}
+
+TEST_F(UpdateWorld, DamagedScriptsNeverTakeTheirPlace) {
+    ShipScripts({{"main.lua", "whole"}});
+    Configure(R"("luaVersion":2,"resVersion":1)");
+    ServeScripts({{"main.lua", "good!"}, {"../../evil.lua", "x"}, {"/etc/evil.lua", "x"}});
+    const std::string path = "/res/STAB/100/patchlua/lua64patch/main.lua";
+    int tries = 0;
+    server.Script(path, [&](const HttpSeen&) {
+        const HttpAnswer answers[] = {
+            {.status = 500}, {.body = "evil!"}, {.body = "good!", .cutAfter = 3}, {.body = "good!"}};
+        EXPECT_EQ(Data("STAB/lua/main.lua"), "whole");
+        return answers[std::min(tries++, 3)];
+    });
+    Update(true);
+    EXPECT_EQ(tries, 4);
+    EXPECT_EQ(Data("STAB/lua/main.lua"), "good!");
+    EXPECT_EQ(LuaUpdater::instance()->downloadCount, 1);
+    for (auto& seen : server.Log()) EXPECT_THAT(seen.path, Not(HasSubstr("evil")));
+}
+
+TEST_F(UpdateWorld, BundlesArriveCheckedAndRecorded) {
+    Shipped("res_files.json", ListOf({{"ui/shipped.bundle", "s"}}));
+    Shipped("res_files_diff_info.json", ListOf({{"common.bundle", "c"}}));
+    Configure(R"("luaVersion":1,"resVersion":2)");
+    ServeBundles(
+        {{"ui/shipped.bundle", "s"}, {"common.bundle", "c"}, {"ui/new.bundle", "12345"}, {"ui/none.bundle", "n"}});
+    server.Script("/res/STAB/100/patchinfo/SmallBundles/ui/none.bundle", {.status = 404});
+    server.Script("/res/STAB/100/patchinfo/SmallBundles/ui/new.bundle", {.body = "1234", .times = 2});
+    Update(false);
+    EXPECT_EQ(Data("Common/bundles/common.bundle"), "c");
+    EXPECT_EQ(Data("STAB/bundles/ui/new.bundle"), "12345");
+    EXPECT_EQ(ResourcesUpdater::instance()->downloadCount, 3) << "one that the server lacks counts as done";
+    EXPECT_THAT(Data("STAB/downloadResFile.json"), HasSubstr("ui/new.bundle"));
+    EXPECT_THAT(Data("STAB/downloadResFile.json"), Not(HasSubstr("none")));
+    EXPECT_THAT(Data("STAB/res_info.json"), HasSubstr("\"resVer\":2"));
+    EXPECT_EQ(server.Count("/res/STAB/100/patchinfo/SmallBundles/ui/shipped.bundle"), 0);
+}
+
+TEST_F(UpdateWorld, PatchesOfABasePackage) {
+    Shipped("version.json", R"({"buildJob":"demo","buildVer":"100","isBase":true,"oldBuildVer":"100"})");
+    const std::string info = "res/STAB/100/patchinfo/";
+    Web(info + "patch_list.json", R"([{"buildVer":"a","resVer":2,"patchType":1,"updateType":3},
+        {"buildVer":"b","resVer":3,"patchType":3,"updateType":1},{"buildVer":"../c","resVer":4,"patchType":1}])");
+    Web(info + "res_a/diff_info.json", R"({"ui/a.bundle":{"md5":"x","size":3},"old.bundle":{"md5":"","size":0}})");
+    Web(info + "res_a/ui/a.bundle", "abc");
+    Web(info + "res_b/diff_info.json", R"({"b.bundle":{"md5":"y","size":1}})");
+    Web(info + "res_b/b.bundle", "b");
+    engine::WriteFile(engine::TheFolders().data + "/bundles/old.bundle", "old");
+    Update(true);
+    auto* updater = ResourcesUpdater::instance();
+    EXPECT_EQ(updater->updateType, PatchUpdateType::Force);
+    EXPECT_EQ(Data("bundles/ui/a.bundle"), "abc");
+    EXPECT_EQ(Data("bundles/old.bundle"), "-");
+    EXPECT_TRUE(updater->resVer.patchFiles.Has("ui/a.bundle"));
+    EXPECT_FALSE(engine::FolderExists(engine::TheFolders().data + "/patch/res/a"));
+
+    // Fetched ahead, it waits in its folder until the server releases it.
+    Run(updater->ResPreloadRoutine());
+    EXPECT_EQ(Data("bundles/b.bundle"), "-");
+    Web(info + "patch_list.json", R"([{"buildVer":"b","resVer":3,"patchType":1,"updateType":1}])");
+    Update(true);
+    EXPECT_EQ(Data("bundles/b.bundle"), "b");
+    EXPECT_EQ(server.Count("/" + info + "res_b/b.bundle"), 1);
+    ASSERT_EQ(updater->resVer.patchList.size(), 2u);
+    EXPECT_EQ(updater->resVer.patchList[1].patchType, PatchType::Base);
+}
+
+TEST(UpdaterTexts, TellHowFarADownloadIs) {
+    GameTest game;
+    UpdaterUIModel model;
+    PUtilState::isPreLoad = false;
+    model.PushMessage(UpdaterMessage::StartDownload, 1048577);
+    model.UpdateDownloadProgress(524288, 1, 2);
+    EXPECT_EQ(model.importentMessage(), "资源更新中 已下载大小512KB/1MB 速度0KB/s 文件个数：1/2个");
+    EXPECT_FLOAT_EQ(model.progress(), 524288.0f / 1048577);
+    game.Frames(30, 0.05);
+    model.UpdateDownloadProgress(2000000, 2, 2);
+    EXPECT_EQ(model.progress(), 1);
+    EXPECT_EQ(model.averageSpeed, 0);
+    model.ReportError(UpdaterErrorType::ParseException, "f", "e");
+    EXPECT_EQ(model.importentMessage(), "<color=red>ParseException(f):e</color>\n");
+    PUtilState::iosIsInShenHe = true;
+    EXPECT_EQ(model.importentMessage(), PUtilState::getSHLoadingStr());
+    PUtilState::iosIsInShenHe = false;
+}
+}  // namespace ZQ::Mgr
