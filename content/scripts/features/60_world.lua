@@ -30,7 +30,11 @@ zq.listen("ENTERED", function()
 end)
 --- A quick map is there before the picture.
 function zq.panels.scenery:onCreate(view)
-    if not coming and zq.server.state == "playing" then ui.close(view) end
+    if coming or zq.server.state ~= "playing" then return end
+    engine.start(function()
+        engine.wait()
+        if self.view == view then ui.close(view) end
+    end)
 end
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then return end
