@@ -1,5 +1,6 @@
 // What entities cost: monsters that wander, without drawing, and a call into an entity's script table beside the same
 // call by the bare Lua API. Ratios of one run; best of many rounds each.
+#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/navigation/nav_agent.h"
 #include "engine/physics/collider.h"
@@ -14,9 +15,9 @@ using namespace engine;
 using ZQ::Entites::CombatEntity;
 
 /// A flat field with agents on it; as entities, or bare for comparison.
-class Field {
+class Meadow {
 public:
-    Field(int count, bool entities) {
+    Meadow(int count, bool entities) {
         SceneObject* ground = world.NewObject("ground");
         auto* box = ground->AddComponent<BoxCollider>();
         box->SetSize({200, 1, 200});
@@ -50,7 +51,7 @@ public:
         }
         for (int i = 0; i < 30; ++i) world.Frame(0.033);
     }
-    ~Field() { world.Shutdown(); }
+    ~Meadow() { world.Shutdown(); }
     /// Seconds of the shortest frame while all walk.
     double Frame() {
         return bench::Best(100, [&] { world.Frame(0.033); });
@@ -70,9 +71,9 @@ private:
 };
 
 static void Wanderers() {
-    double few = Field(100, true).Frame(), many, bare = Field(500, false).Frame(), made;
+    double few = Meadow(100, true).Frame(), many, bare = Meadow(500, false).Frame(), made;
     {
-        Field field(500, true);
+        Meadow field(500, true);
         many = field.Frame();
         made = field.Allocations();
     }
