@@ -210,8 +210,9 @@ void Audio::Mix::Update(float seconds) {
         Voice& voice = one->voice;
         const BankEvent& event = *one->event;
         if (!one->heard) {
+            const SoundData& sound = *one->sound;
             voice.id = ++lastVoice, voice.sound = one->sound, voice.at = one->at, voice.stream = nullptr;
-            auto frame = [&](double at) { return int64_t(at * one->sound->rate); };
+            auto frame = [&sound](double at) { return int64_t(at * sound.rate); };
             if (event.loops || one->sound->samples.empty())
                 voice.stream = std::make_shared<SoundStream>(one->sound, event.loops ? frame(event.loopFrom) : -1,
                                                              frame(event.loopTo), frame(one->at));
