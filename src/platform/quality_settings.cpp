@@ -4,6 +4,7 @@
 #include "engine/graphics/camera.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "presentation/shader_view.h"
 #include "scene/image_effects.h"
 
 namespace ZQ::Utility {
@@ -30,7 +31,7 @@ void WriteMobileBloom(F MobileBloom::*field, F value, F highest) {
 
 void KeepDistance(const char* key, float value) {
     PrefsUtil::SetFloat(key, value);
-    engine::CallStaticByName("ZQ.FwGame.ShaderView", "InitLODQuality", {false});
+    FwGame::ShaderView::InitLODQuality(false);
 }
 }  // namespace
 
