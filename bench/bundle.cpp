@@ -1,5 +1,4 @@
 // Bundles against the bare work they stand for. Prints ratios of one run; `bench_bundle` takes no arguments.
-#include <stb_image_write.h>
 #include <zlib.h>
 
 #include <algorithm>
@@ -181,21 +180,20 @@ void ReadPictures(const std::string& folder) {
                 ? 255
                 : static_cast<uint8_t>(128 + 60 * std::sin(x * 0.02 + i % 4) + 60 * std::cos(y * 0.015) + random() % 4);
     }
-    std::string png, error;
-    stbi_write_png_to_func(
-        [](void* to, void* data, int size) { static_cast<std::string*>(to)->append(static_cast<char*>(data), size); },
-        &png, side, side, 4, pixels.data(), side * 4);
+    std::string error;
+    auto png = image::WritePng(side, side, pixels);
+    image::PictureFile picture;
+    image::ReadPictureFile(png, picture, error);
     BundleWriter writer;
-    writer.Add("p", "p.png", "texture", BytesOf(WritePicture(side, side, pixels)));
+    writer.Add("p", "p.png", "texture", BytesOf(WritePicture(picture)));
     writer.Write(folder + "/p.bundle", error);
     auto bundle = BundleFile::Open(folder + "/p.bundle", error);
     size_t sum = 0;
     auto [decoding, ours] = Best(
         20,
         [&] {
-            uint32_t w, h;
-            Bytes out;
-            DecodeImageFile(BytesOf(png), w, h, out, error), sum += out.size();
+            image::PictureFile decoded;
+            image::ReadPictureFile(png, decoded, error), sum += decoded.pixels.size();
         },
         [&] {
             PictureData picture;

@@ -9,7 +9,8 @@ using namespace engine;
 int main() {
     World world;
     Interpreter lua;
-    lua.DoString("hits = 0 proxy = { hp = 10, onHit = function(self, damage) hits = hits + damage return self.hp end }");
+    lua.DoString(
+        "hits = 0 proxy = { hp = 10, onHit = function(self, damage) hits = hits + damage return self.hp end }");
     auto* entity = world.NewObject("wolf")->AddComponent<ZQ::Entites::DisplayEntity>();
     entity->proxy = lua.Table("proxy");
 
@@ -33,6 +34,7 @@ int main() {
                 lua_pop(L, 1);
             }
         });
-    std::printf("a call into an entity's table: %.0f ns, bare %.0f ns (%d)\n", ours * 1e9 / calls, bare * 1e9 / calls, sum);
+    std::printf("a call into an entity's table: %.0f ns, bare %.0f ns (%d)\n", ours * 1e9 / calls, bare * 1e9 / calls,
+                sum);
     bench::Verdict("against the bare Lua API, lookup by name included", ours / bare, 2);
 }

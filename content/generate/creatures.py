@@ -28,7 +28,7 @@ def eye(m, x, y, z, r, iris, yaw=0, glow=False):
             m.ball((r * 0.24, r * 0.36, r * 0.62), (r * 0.20, r * 0.22, r * 0.12), (1, 1, 1), 4, 6)
 
 
-def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0"):
+def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0", horde=False):
     model = Model(name)
     s = Skeleton(
         model,
@@ -122,7 +122,32 @@ def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0"):
     )
     melt = keyed((0, 1), (0.2, 1.2), (0.55, 0.35), (0.75, 0.2), (1, 0.11))
     s.clip("die", 1.1, 16, lambda t: squash(melt(t)), False)
+    if not horde:
+        return model, [m]
+
+    # What those in a horde do besides.
+    grow = keyed((0, 0.1), (0.35, 0.5), (0.6, 1.3), (0.8, 0.85), (1, 1))
+    s.clip("spawn", 0.9, 16, lambda t: squash(grow(t), 0.1 * up(t)), False)
+    s.clip("walk", 0.9, 14, lambda t: squash(1 + 0.7 * (press(t) - 0.95), 0.12 * up(t), 4 * math.sin(2 * math.pi * t)))
+    s.clip("idle3", 1.2, 12, lambda t: squash(1 + 0.08 * wave(t, 0.3), 0, 0, 8 * wave(t)))
+    for name, k in (("left", 1), ("right", -1)):
+
+        def aside(t, k=k):
+            pose = squash(1 + 0.6 * (press(t) - 0.95), 0.14 * up(t))
+            pose["Bip001"] = (0, 0, 12 * k * up(t))
+            return pose
+
+        s.clip(name, 0.6, 12, aside)
+    s.clip("hit1", 0.5, 10, lambda t: squash(1 - 0.45 * shake(t), 0.1 * up(t), -30 * shake(t)), False)
+    s.clip("hit2", 0.4, 10, lambda t: squash(1 + 0.35 * shake(t), 0, 8 * shake(t), -25 * shake(t)), False)
+    s.clip("die1", 1.0, 16, lambda t: squash(melt(t), 0.5 * up(min(1, t * 2)), -40 * shake(min(1, t))), False)
+    s.clip("die2", 0.8, 14, lambda t: squash(melt(min(1, t * 1.2)), 0, 0, 200 * t), False)
     return model, [m]
+
+
+def horde_slime():
+    """For hundreds at once, see crowd/vertex_clip.h."""
+    return slime("horde_slime", "6a4a9a", "8f6cc4", "f0d8ff", True)
 
 
 def ember_slime():
@@ -815,9 +840,9 @@ def write(folder):
     os.makedirs(folder, exist_ok=True)
     for name in ("slime", "wolf", "mount_stag", "golem"):
         MATERIALS[name + "_0"] = Material("textures/brush.png", rough=0.3 if name == "slime" else 0.9)
-    MATERIALS["golem_core_0"] = Material(glow=(0.9, 0.6, 0.3))
-    MATERIALS["ember_slime_0"] = MATERIALS["slime_0"]
-    for build in (slime, wolf, stag, golem, ember_slime):
+    MATERIALS["golem_core_0"] = Material(glow=((1, 0.65, 0.35), 3))
+    MATERIALS["ember_slime_0"] = MATERIALS["horde_slime_0"] = MATERIALS["slime_0"]
+    for build in (slime, wolf, stag, golem, horde_slime, ember_slime):
         model, meshes = build()
         for mesh in meshes:
             if "core" not in mesh.name:

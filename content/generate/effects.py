@@ -130,6 +130,34 @@ def rune():
     return halo
 
 
+def flare(path_, cell=128):
+    """Four elements of a lens flare, white on black: a glow with rays, a disc, a ring, a haze."""
+
+    def glow(x, y):
+        far, angle = math.hypot(x, y), math.atan2(y, x)
+        rays = abs(math.cos(angle * 4 + 0.3)) ** 40 + 0.6 * abs(math.cos(angle * 7 + 1)) ** 60
+        return max(0, 1 - far) ** 3 * 0.9 + max(0, 1 - far) ** 2 * rays * 0.5 + max(0, 1 - far * 6)
+
+    def disc(x, y):
+        edge = max(abs(x * math.cos(k * math.pi / 3) + y * math.sin(k * math.pi / 3)) for k in range(3))
+        return min(1, max(0, (0.82 - edge) * 25)) * (0.25 + 0.55 * edge)
+
+    def ring(x, y):
+        return max(0, 1 - abs(math.hypot(x, y) - 0.8) * 9) ** 2 * 0.8
+
+    def haze(x, y):
+        return max(0, 1 - math.hypot(x, y)) ** 2 * 0.6
+
+    data = bytearray()
+    for row in range(cell * 2):  # textures begin with their lowest row: the first cells lie below
+        for column in range(cell * 2):
+            kind = {(1, 0): glow, (1, 1): disc, (0, 0): ring, (0, 1): haze}[row // cell, column // cell]
+            v = kind((column % cell + 0.5) * 2 / cell - 1, (row % cell + 0.5) * 2 / cell - 1)
+            k = min(255, int(v * 255 + 0.5))
+            data += bytes((k, k, k, 255))
+    drawing.write_png(path_, cell * 2, cell * 2, data)
+
+
 def shaded(width, height, alpha):
     """White with alpha(u, v) of the middle of each pixel; v counts from the top."""
     c = Canvas(width, height)
@@ -288,8 +316,11 @@ def write(folder):
         ("area_sector", shaded(128, 128, area(lambda u, v: math.hypot(u, 1 - v)))),
     ):
         picture.png(os.path.join(particles, name + ".png"))
+    flare(os.path.join(particles, "flare.png"))
     soft = drawing.clouds(256, 256, 4, 4, 51, 5)
     grey(os.path.join(noises, "clouds.png"), 256, spread(soft))
+    with open(os.path.join(noises, "clouds.png.json"), "w", encoding="utf-8") as file:
+        file.write('{"linear": true}\n')  # read as a number between 0 and 1
     grey(os.path.join(noises, "fine.png"), 256, spread(drawing.clouds(256, 256, 16, 16, 52, 4)))
     grey(os.path.join(noises, "cells.png"), 256, spread(cells(256, 8, 53)))
     veins = [1 - abs(2 * v - 1) for v in spread(drawing.clouds(256, 256, 5, 5, 54, 4))]

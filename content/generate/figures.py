@@ -340,6 +340,33 @@ def write_creatures():
         material("character/" + name + "_low", "Kalvo/Standard/SimplePBR", MainTex=BRUSH)  # fmt: skip
 
 
+def write_horde():
+    """The crowd's monster: a body that weighs something, and a wider trigger that knows its neighbours."""
+    folder = "character/35102/"
+    clips = {k: k for k in ("spawn", "run", "walk", "idle3", "left", "right", "hit", "hit1", "hit2", "die", "die1", "die2")}
+    clips.update(idle1="idle", skill1="attack1")
+    save(folder + "horde_slime.herd", {"model": "models/creatures/horde_slime.glb", "mesh": "horde_slime", "rate": 30,
+                                       "exposed": ["HP_head1"], "clips": clips})  # fmt: skip
+    material(folder + "materials/horde_slime_0", "Horde", Roughness=0.25)
+    herd = folder + "horde_slime.herd:"
+    capsule = {"type": "engine.CapsuleCollider", "center": [0, 0.4, 0]}
+    flat = {"type": "engine.SpriteRenderer", "sprite": "pictures/particles/shadow.png", "color": [0, 0, 0, 0.45]}
+    prefab(
+        folder + "35102",
+        [
+            {"type": "engine.MeshRenderer", "mesh": herd + "horde_slime",
+             "materials": [folder + "materials/horde_slime_0.mat"]},
+            {"type": "MAnimatorData", "default_animation": herd + "idle1", "animations": [herd + k for k in clips],
+             "baseMesh": herd + "horde_slime"},
+            {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True},
+            {**capsule, "radius": 0.4, "height": 0.8},
+            {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True},
+        ],
+        [node("HP_head1"), node("shadow", flat, position=[0, 0.02, 0], rotation=[90, 0, 0], scale=0.5)],
+        layer=25,
+    )  # fmt: skip
+
+
 # --- weapons and wings ------------------------------------------------------------------------------------------------
 
 
@@ -411,6 +438,7 @@ def write_effects():
 if __name__ == "__main__":
     write_people()
     write_creatures()
+    write_horde()
     write_gear()
     write_effects()
     print("%d files" % len(written))

@@ -24,6 +24,7 @@ SETTINGS = {
     "ambientEquator": [0.66, 0.62, 0.6],
     "ambientGround": [0.46, 0.38, 0.32],
     "ambientIntensity": 0.9,
+    "emissionIntensity": 0.12,  # by day; see scripts/features/21_night.lua
     "fog": True,
     "fogMode": 1,
     "fogColor": [0.86, 0.89, 0.84],
@@ -34,6 +35,15 @@ EYE, LOOK_AT = (1.2, 2.6, -15.4), (-0.5, 1.75, 0)
 SUN = {"color": [1, 0.93, 0.8], "intensity": 1.4, "shadows": "Soft", "shadowStrength": 0.85}
 LAMP = {"color": [1, 0.78, 0.45], "intensity": 1.2, "range": 6}
 LAMP_HEIGHT = 3.1
+BEAM = {  # by night
+    "name": "Beam",
+    "active": False,
+    "position": [0, 0.1, 0],
+    "components": [
+        {"type": "engine.MeshRenderer", "materials": ["level/town/beam.mat"], "castShadows": False},
+        {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.14, "RadiusBottom": 1.5, "Length": 3, "Subdivisions": 24}},
+    ],
+}
 
 # Name, model, place, direction, clip, moment in seconds
 FIGURES = (
@@ -43,6 +53,7 @@ FIGURES = (
     ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),
     ("Runner", "people/1_101", (8.4, 0, 1.8), 320, "run", 0.2),
     ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
+    ("Dreamer", "people/1_102", (-6.9, 0, -10.4), 165, "idle", 1.6),
 )
 
 
@@ -78,6 +89,21 @@ def ground():
     ]
 
 
+POND = (-5.5, 0, -12.9)
+FLARE = {
+    "type": "LensFlare",
+    "m_Mat": "level/town/flare.mat",
+    "FarFadeStartDistance": 20,
+    "Flares": [
+        {"RayPosition": 0, "Size": [0.5, 0.5], "Color": [0.5, 0.46, 0.36, 1]},
+        {"RayPosition": 0.55, "Size": [0.06, 0.06], "uvIndex": 1, "Color": [0.2, 0.3, 0.22, 1]},
+        {"RayPosition": 0.8, "Size": [0.1, 0.1], "uvIndex": 1, "Color": [0.28, 0.2, 0.12, 1]},
+        {"RayPosition": 1.35, "Size": [0.2, 0.2], "uvIndex": 2, "Color": [0.14, 0.18, 0.26, 1]},
+        {"RayPosition": 1.8, "Size": [0.32, 0.32], "uvIndex": 3, "Color": [0.16, 0.1, 0.18, 1]},
+    ],
+}
+
+
 def placed(name, template, position, yaw, scale=1, **more):
     it = {"name": name, "template": template, "position": list(position)}
     if yaw:
@@ -96,12 +122,25 @@ def objects():
         town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"], **solid(name)))
         if name == "lamp":
             x, y, z = p["position"]
-            lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}]})
+            lamps.append({"name": "Lamp", "position": [x, y + LAMP_HEIGHT, z], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [BEAM]})
     figures = [
         placed(name, "models/%s.glb" % model, place, yaw, components=[{"type": "Pose", "clip": "models/%s.glb:%s" % (model, clip), "time": time}])
         for name, model, place, yaw, clip, time in FIGURES
     ]
-    sun = {"name": "Sun", "rotation": towards(effects.SUN, (0, 0, 0)), "components": [{"type": "Light", **SUN}]}
+    sun = {"name": "Sun", "rotation": towards(effects.SUN, (0, 0, 0)), "components": [{"type": "Light", **SUN}, FLARE]}
+    pond = {
+        "name": "Pond",
+        "position": list(POND),
+        "children": [
+            {"name": "Rim", "template": "models/town/pond.glb"},
+            {"name": "Water", "position": [0, 0.15, 0], "layer": 4, "components": [
+                {"type": "engine.MeshRenderer", "mesh": "models/town/pond_water.glb", "materials": ["level/town/pond.mat"], "castShadows": False},
+                {"type": "PlanarReflection", "reflectCamera": "../Mirror", "plane": "../Water"}]},
+            {"name": "Mirror", "components": [
+                {"type": "Camera", "fieldOfView": 52, "farPlane": 150, "cullingMask": ~(1 << 4 | 1 << 5)},
+                {"type": "CameraPostProcess", "profile": "level/town/plain.asset", "needDepth": False}]},
+        ],
+    }
     return [
         {"name": "Start", "components": [{"type": "ZQ.Utility.Init"}]},
         {
@@ -113,7 +152,7 @@ def objects():
         },
         *ground(),
         {"name": "Light", "children": [sun, *lamps]},
-        {"name": "Town", "children": town},
+        {"name": "Town", "children": [*town, pond]},
         {"name": "People", "children": figures},
     ]
 

@@ -40,8 +40,13 @@ class Glb:
         start = v.get("byteOffset", 0) + a.get("byteOffset", 0)
         flat = struct.unpack_from("<%d%s" % (a["count"] * width, code), self.data, start)
         if a.get("normalized"):
-            flat = [x / 255 for x in flat]
+            flat = [x / (255 if size == 1 else 65535) for x in flat]
         return list(flat) if width == 1 else [tuple(flat[i : i + width]) for i in range(0, len(flat), width)]
+
+
+def shown(colour):
+    """As a picture holds it; glTF has light."""
+    return (*(c * 12.92 if c <= 0.0031308 else 1.055 * c ** (1 / 2.4) - 0.055 for c in colour[:3]), *colour[3:])
 
 
 def matrix(node, pose):
@@ -171,7 +176,7 @@ def triangles(glb, clip=None, time=0.0):
                 )
             index = glb.read(primitive["indices"])
             glow = "emissiveFactor" in surface
-            points = [(p, n, t, tuple(x * y for x, y in zip(c, factor))) for p, n, t, c in points]
+            points = [(p, n, t, shown([x * y for x, y in zip(c, factor)])) for p, n, t, c in points]
             alpha = surface.get("alphaMode") == "BLEND"
             for k in range(0, len(index), 3):
                 # the mirrored world turns the triangles round

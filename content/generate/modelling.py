@@ -375,9 +375,10 @@ class Mesh:
         s = self.uv_scale
         self.shell(points, faces, colour, crease, uv or (lambda p, f: ((p[0] + 0.6 * p[2]) * s, -p[1] * s)))
 
-    def lathe(self, profile, colour, count=16, crease=50, caps=(False, True), turn=0.0):
+    def lathe(self, profile, colour, count=16, crease=50, caps=(False, True), turn=0.0, uv=None):
         """profile is (radius, height) from bottom to top."""
-        self.loft([circle(max(r, 0.0005), max(r, 0.0005), count, y, turn) for r, y in profile], colour, crease, caps)
+        rings = [circle(max(r, 0.0005), max(r, 0.0005), count, y, turn) for r, y in profile]
+        self.loft(rings, colour, crease, caps, uv=uv)
 
     def tube(self, path, radii, colour, count=8, crease=60, caps=(True, True), flat=1.0):
         """A round bar along a path; radii is one number or one a point. flat below 1 squeezes it."""
@@ -547,19 +548,44 @@ class Material:
     """What a material name means. texture is relative to the folder models/."""
 
     def __init__(
-        self, texture=None, factor=(1, 1, 1, 1), rough=0.9, metal=0.0, blend=False, glow=None, both=False, cutout=False
+        self,
+        texture=None,
+        factor=(1, 1, 1, 1),
+        rough=0.9,
+        metal=0.0,
+        blend=False,
+        glow=None,
+        both=False,
+        cutout=False,
+        values=None,
     ):
+        """glow is a colour and how bright it shines; values are those that a .mat file can set."""
         self.texture, self.factor, self.rough, self.metal = texture, factor, rough, metal
-        self.blend, self.glow, self.both, self.cutout = blend, glow, both, cutout
+        self.blend, self.glow, self.both, self.cutout, self.values = blend, glow, both, cutout, values
+
+
+def broad_tint(pictures_a_metre, strength):
+    """Lightens and darkens wide patches of ground, so that nobody sees the rows of its picture."""
+    return {"_BroadTex": "pictures/noise/clouds.png", "_BroadParams": [pictures_a_metre, strength, 0, 0]}
+
+
+def linear(colour):
+    """Colours of the palette are as people pick them, glTF wants them as light adds up."""
+    return [*(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4 for c in colour[:3]), *colour[3:]]
 
 
 MATERIALS = {
     "town": Material("textures/brush.png"),
-    "paving": Material("textures/paving.png"),
-    "grass": Material("textures/grass.png"),
-    "water": Material("textures/water.png", (1, 1, 1, 0.82), rough=0.1, blend=True),
+    "paving": Material("textures/paving.png", values=broad_tint(0.045, 0.35)),
+    "grass": Material("textures/grass.png", values=broad_tint(0.03, 0.6)),
+    "water": Material(
+        "textures/water.png", (1, 1, 1, 0.82), rough=0.1, blend=True, values={"_FlowSpeed": [0.03, 0.05, 0, 0]}
+    ),
+    "falling": Material(
+        "textures/water.png", (1, 1, 1, 0.7), rough=0.1, blend=True, values={"_FlowSpeed": [0, 0.9, 0, 0]}
+    ),
     "glass": Material(None, (*palette.GLASS, 0.38), rough=0.05, blend=True, both=True),
-    "glow": Material(None, (1, 1, 1, 1), glow=(0.9, 0.7, 0.4)),
+    "glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3)),
 }
 
 
@@ -643,7 +669,7 @@ class Model:
             if name in materials:
                 return materials[name]
             m = MATERIALS[name]
-            surface = {"baseColorFactor": list(m.factor), "metallicFactor": m.metal, "roughnessFactor": m.rough}
+            surface = {"baseColorFactor": linear(m.factor), "metallicFactor": m.metal, "roughnessFactor": m.rough}
             if m.texture:
                 uri = up + m.texture
                 if uri not in images:
@@ -657,7 +683,12 @@ class Model:
             if m.both:
                 entry["doubleSided"] = True
             if m.glow:
-                entry["emissiveFactor"] = list(m.glow)
+                colour, strength = m.glow
+                entry["emissiveFactor"] = linear(colour)
+                entry["extensions"] = {"KHR_materials_emissive_strength": {"emissiveStrength": strength}}
+                document["extensionsUsed"] = ["KHR_materials_emissive_strength"]
+            if m.values:
+                entry["extras"] = {"values": m.values}
             document["materials"].append(entry)
             materials[name] = len(document["materials"]) - 1
             return materials[name]
@@ -683,8 +714,8 @@ class Model:
                         "NORMAL": store(g["normal"], 5126, "VEC3", 3, 34962),
                         "TEXCOORD_0": store(g["uv"], 5126, "VEC2", 2, 34962),
                         "COLOR_0": store(
-                            [tuple(round(min(1, max(0, v)) * 255) for v in c) for c in g["colour"]],
-                            5121,
+                            [tuple(round(min(1, max(0, v)) * 65535) for v in linear(c)) for c in g["colour"]],
+                            5123,
                             "VEC4",
                             4,
                             34962,

@@ -1,39 +1,59 @@
-"""Synthesised sounds and two music loops, written as Ogg Vorbis by oggenc."""
+"""The sounds of the sample game, written as Ogg Vorbis by oggenc. All are equally loud as ears judge it; the bank says how
+loud each event is in the game. Music is made by music.py."""
 import math
 import os
 import random
 import struct
 import subprocess
 
-RATE = 44100
+RATE = 48000  # the mixer's own: others lose their highs
 TAU = 2 * math.pi
 
 
-def save(path, channels, quality=3, peak=0.85):
-    """channels is one list of samples or two. They are scaled to the same loudest point."""
-    top = max(max(abs(v) for v in c) for c in channels) or 1
-    k = 32000 * peak / top
-    frames = [int(v * k) for frame in zip(*channels) for v in frame]
-    body = struct.pack("<%dh" % len(frames), *frames)
-    n = len(channels)
-    head = struct.pack(
-        "<4sI4s4sIHHIIHH4sI",
-        b"RIFF",
-        36 + len(body),
-        b"WAVE",
-        b"fmt ",
-        16,
-        1,
-        n,
-        RATE,
-        RATE * 2 * n,
-        2 * n,
-        16,
-        b"data",
-        len(body),
-    )
+def weighted(samples):
+    """The samples as ears weigh them (ITU-R BS.1770, 48 kHz)."""
+    for b0, b1, b2, a1, a2 in (
+        (1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585),
+        (1.0, -2.0, 1.0, -1.99004745483398, 0.99007225036621),
+    ):
+        x1 = x2 = y1 = y2 = 0.0
+        out = []
+        for x in samples:
+            y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2
+            x1, x2, y1, y2 = x, x1, y, y1
+            out.append(y)
+        samples = out
+    return samples
+
+
+def loudness(samples):
+    """In LUFS. Of a long sound the silent parts don't count; a short one counts as if it were repeated."""
+    power = [v * v for v in weighted(samples)]
+    block = int(0.4 * RATE)
+    if len(power) <= block:
+        return 10 * math.log10(sum(power) / len(power) + 1e-12) - 0.691
+    means = [sum(power[i : i + block]) / block for i in range(0, len(power) - block + 1, block // 4)]
+    gate = max(means) / 10
+    loud = [m for m in means if m >= gate]
+    return 10 * math.log10(sum(loud) / len(loud) + 1e-12) - 0.691
+
+
+def save(path, samples, loop=False, quality=4, target=-18):
+    """Scaled to the same loudness; peaks beyond the end are bent, not cut. The ends run into silence."""
+    for _ in range(3):
+        gain = 10 ** ((target - loudness(samples)) / 20)
+        samples = [v * gain for v in samples]
+        samples = [v if abs(v) < 0.6 else math.copysign(0.6 + 0.35 * math.tanh((abs(v) - 0.6) / 0.35), v) for v in samples]
+    if not loop:
+        for i in range(min(240, len(samples))):  # 5 ms
+            samples[-1 - i] *= i / 240
+        for i in range(24):
+            samples[i] *= i / 24
+    body = struct.pack("<%dh" % len(samples), *[int(32000 * v) for v in samples])
     subprocess.run(
-        ["oggenc", "-Q", "-q", str(quality), "--serial", "1", "-o", path, "-"], input=head + body, check=True
+        ["oggenc", "-Q", "-r", "-R", str(RATE), "-C", "1", "-q", str(quality), "--serial", "1", "-o", path, "-"],
+        input=body,
+        check=True,
     )
 
 
@@ -85,22 +105,85 @@ BELL = ((1, 1.0), (2.76, 0.35), (5.4, 0.15))
 WOOD = ((1, 1.0), (3.9, 0.25))
 
 
-def step(seed, ground):
-    rng = random.Random(seed)
-    if ground == "stone":
-        return mix(
-            (tone(150 + rng.uniform(-15, 15), 80, 0.08, 7), 0, 0.7),
-            (noise(0.05, seed, 0.05, 0.45, fade(3)), 0, 0.6),
-            (noise(0.06, seed + 1, 0.10, 0.6, fade(4)), 0.035, 0.28),
+def ring(*parts):
+    """Struck things: hertz, loudness, seconds to a thousandth."""
+    return mix(*[(tone(f, f, t, 6.9, 0.001), 0, a) for f, a, t in parts])
+
+
+def voice(seconds, pitch_, mouth, rough, seed=1):
+    """Partials under a moving resonance."""
+    rng, n, phase, out = random.Random(seed), int(RATE * seconds), 0.0, []
+    for i in range(n):
+        t = i / n
+        if i % 64 == 0:
+            f, g = pitch_(t), 1 + rough * rng.uniform(-1, 1)
+            loud = [g / k * (1 / (1 + ((f * k - mouth(t)) / 150) ** 2) + 0.03) for k in range(1, 25)]
+        phase += TAU * f / RATE
+        out.append(sum(a * math.sin(phase * k) for k, a in enumerate(loud, 1)) * min(1, t / 0.06, (1 - t) / 0.15))
+    return out
+
+
+def weapons():
+    out = {}
+    for i, shift in enumerate((1, 0.94, 1.07), 1):
+        blade = [(f * shift, a, t) for f, a, t in ((1130, 0.5, 0.7), (1137, 0.4, 0.8), (2470, 0.5, 1), (2483, 0.4, 1), (3960, 0.35, 0.6), (5720, 0.25, 0.4))]
+        out["sword_%d" % i] = mix(
+            (noise(0.14, i, 0.05, lambda t: 0.1 + 0.5 * t, fade(1.5, 0.8)), 0, 0.35),
+            (noise(0.012, i + 10, 0.3, 0.95, fade(2)), 0.12, 1),
+            (tone(170 * shift, 60, 0.16, 6, 0.001), 0.12, 0.8),
+            (ring(*blade), 0.12, 0.8),
+            (noise(0.09, i + 20, 0.12, 0.6, fade(3)), 0.125, 0.5),
         )
-    return mix(
-        (tone(95, 60, 0.09, 6), 0, 0.45),
-        (
-            noise(0.16, seed, 0.12, 0.35, lambda t: fade(2, 0.15)(t) * (0.5 + 0.5 * abs(math.sin(t * 23 + seed)))),
-            0,
-            0.8,
-        ),
-    )
+    return out
+
+
+def steps():
+    """Heel and toe on four grounds, three of each."""
+    out = {}
+    for i in (1, 2, 3):
+        r = random.Random(i)
+        k = r.uniform(0.93, 1.07)
+        out["step_stone_%d" % i] = mix(
+            (noise(0.018, i, 0.25, 0.8, fade(3)), 0, 0.8), (tone(210 * k, 90, 0.05, 7, 0.001), 0, 0.6), (noise(0.04, i + 30, 0.2, 0.7, fade(3)), 0.085, 0.4))
+        out["step_wood_%d" % i] = mix(
+            (ring((118 * k, 0.9, 0.16), (236 * k, 0.6, 0.12), (415 * k, 0.6, 0.1), (880, 0.5, 0.06), (1650, 0.3, 0.03)), 0, 0.9),
+            (noise(0.01, i, 0.15, 0.8, fade(2)), 0, 0.7), (ring((140 * k, 0.6, 0.1), (290, 0.4, 0.07)), 0.085, 0.4))
+        out["step_grass_%d" % i] = mix(
+            (noise(0.13, i, 0.06, 0.3, fade(1.6, 0.35)), 0, 0.8), (tone(85 * k, 55, 0.07, 6, 0.004), 0, 0.3), (noise(0.1, i + 40, 0.08, 0.35, fade(2, 0.3)), 0.085, 0.3))
+        grains = [(noise(r.uniform(0.006, 0.018), 100 * i + g, 0.13, 0.8, fade(2, 0.1)), abs(r.gauss(0, 0.03)) + 0.08 * (g > 14), r.uniform(0.2, 1) * (0.4 if g > 14 else 0.8)) for g in range(24)]
+        out["step_gravel_%d" % i] = mix((tone(110 * k, 70, 0.06, 6, 0.002), 0, 0.4), *grains)
+    return out
+
+
+def voices():
+    howl = voice(2.4, lambda t: 330 + 250 * min(1, t / 0.2) - 200 * max(0, t - 0.7) / 0.3 + 7 * math.sin(70 * t), lambda t: 430 + 230 * min(1, t / 0.3) - 600 * max(0, t - 0.7), 0.03)
+    out = {"wolf_howl": mix((howl, 0, 1), (howl, 0.19, 0.16), (howl, 0.43, 0.09), (noise(2.4, 7, 0.08, 0.3, fade(1, 0.1)), 0, 0.03))}
+    for i, k in enumerate((1, 1.12), 1):
+        out["wolf_snarl_%d" % i] = mix(
+            (voice(0.7, lambda t: k * (92 + 26 * math.sin(3 * t)), lambda t: 520 + 200 * t, 0.55, i), 0, 1),
+            (noise(0.7, 9, 0.12, 0.45, lambda t: math.sin(math.pi * t) * (0.6 + 0.4 * math.sin(120 * t))), 0, 0.5))
+        out["wolf_hurt_%d" % i] = voice(0.35, lambda t: k * (620 - 330 * t), lambda t: 900 - 300 * t, 0.2, i)
+        out["hero_hurt_%d" % i] = voice(0.3, lambda t: k * (190 - 60 * t), lambda t: 700 - 200 * t, 0.12, i)
+    return out
+
+
+def weather():
+    """Ten seconds each that run into themselves."""
+    def loop(samples):
+        n, k = 10 * RATE, RATE
+        out = samples[:n]
+        for i in range(k):
+            out[i] = out[i] * math.sqrt(i / k) + samples[n + i] * math.sqrt(1 - i / k)
+        return out
+
+    wind = noise(11, 71, 0.005, lambda t: 0.03 + 0.03 * math.sin(TAU * 2 * t) * math.sin(TAU * 3 * t) + 0.03, lambda t: 0.8 + 0.2 * math.sin(TAU * 4 * t))
+    rain = noise(11, 72, 0.15, 0.6)
+    drops = random.Random(73)
+    for _ in range(900):
+        at, g = drops.randrange(len(rain) - 2000), drops.uniform(0.2, 0.9)
+        for i, v in enumerate(noise(0.008, drops.randrange(9999), 0.2, 0.9, fade(3))):
+            rain[at + i] += g * v
+    return {"wind": loop(wind), "rain": loop(rain)}
 
 
 def effects():
@@ -182,243 +265,28 @@ def effects():
             *[(tone(90 + 37 * (i % 3), 50, 0.2, 6, 0.001), i * 0.07, 0.7 / (1 + i * 0.3)) for i in range(6)],
             (noise(0.6, 23, 0.02, lambda t: 0.4 - 0.3 * t, fade(2)), 0, 0.9)
         ),
-        "step_stone_1": step(101, "stone"),
-        "step_stone_2": step(102, "stone"),
-        "step_stone_3": step(103, "stone"),
-        "step_grass_1": step(111, "grass"),
-        "step_grass_2": step(112, "grass"),
-        "step_grass_3": step(113, "grass"),
         "fountain": water,
+        **weapons(),
+        **steps(),
+        **voices(),
+        **weather(),
+        "door_open": mix(
+            *[(tone(f, f * 1.12, 0.09, 2, 0.02, ((1, 1), (2, 0.7), (3, 0.5), (5, 0.3))), i * 0.075, 0.14) for i, f in enumerate((310, 325, 318, 352, 371, 366, 402))],
+            (noise(0.6, 61, 0.02, 0.1, fade(1, 0.2)), 0, 0.25),
+        ),
+        "door_close": mix((ring((82, 0.9, 0.3), (171, 0.6, 0.2), (347, 0.4, 0.12), (960, 0.2, 0.05)), 0, 1), (noise(0.05, 62, 0.03, 0.5, fade(3)), 0, 0.7), (ring((2100, 0.2, 0.06), (3300, 0.15, 0.05)), 0.06, 0.5)),
+        "page": noise(0.22, 63, 0.2, lambda t: 0.5 + 0.4 * math.sin(9 * t), fade(1.2, 0.4)),
+        "item": mix((noise(0.09, 64, 0.08, 0.5, fade(2, 0.2)), 0, 0.7), (tone(520, 760, 0.1, 5, 0.002, WOOD), 0.04, 0.5)),
     }
 
 
-# ---- music ----
-
-NAMES = {"C": 0, "D": 2, "E": 4, "F": 5, "G": 7, "A": 9, "B": 11}
-
-
-def pitch(name):
-    """ "F#4" -> hertz."""
-    n = NAMES[name[0]] + (1 if "#" in name else -1 if "b" in name[1:] else 0) + 12 * (int(name[-1]) + 1)
-    return 440 * 2 ** ((n - 69) / 12)
-
-
-def harp(f, seconds):
-    n, parts = int(RATE * (seconds + 0.9)), []
-    for k in range(1, 7):
-        if f * k < 9000:
-            parts.append((TAU * f * k / RATE, 0.9 / k**1.5, 1 - (1.6 + 1.1 * k) / RATE))
-    out = [0.0] * n
-    for w, a, d in parts:  # each partial as a decaying rotation
-        c, s = math.cos(w) * d, math.sin(w) * d
-        x, y = a, 0.0
-        for i in range(n):
-            x, y = x * c - y * s, x * s + y * c
-            out[i] += y
-    return [v * min(1, (n - i) / 4000) for i, v in enumerate(out)]
-
-
-def flute(f, seconds):
-    n, rng, breath, out, phase = int(RATE * (seconds + 0.12)), random.Random(int(f)), 0.0, [], 0.0
-    for i in range(n):
-        t = i / RATE
-        phase += TAU * f / RATE * (1 + 0.0045 * min(1, t * 3) * math.sin(TAU * 5.2 * t))
-        breath += (rng.uniform(-1, 1) - breath) * 0.2
-        e = min(1, t / 0.05) * min(1, (n - i) / (0.12 * RATE)) * (0.92 + 0.08 * math.sin(TAU * 5.2 * t))
-        out.append(e * (math.sin(phase) + 0.24 * math.sin(2 * phase) + 0.09 * math.sin(3 * phase) + 0.05 * breath))
-    return out
-
-
-def strings(f, seconds, attack=0.12, release=0.25, bright=9):
-    """Three slightly different players with the softer half of a saw's partials."""
-    n = int(RATE * (seconds + release))
-    table = [
-        sum(math.sin(TAU * k * i / 2048) / k**1.25 for k in range(1, bright + 1) if f * k < 9000) for i in range(2048)
-    ]
-    out = [0.0] * n
-    for detune, start in ((0.9965, 0.1), (1.0, 0.5), (1.0038, 0.8)):
-        step_ = f * detune * 2048 / RATE
-        p = start * 2048
-        for i in range(n):
-            out[i] += table[int(p) & 2047]
-            p += step_
-    a, r = attack * RATE, release * RATE
-    return [v * 0.3 * min(1, i / a) * min(1, (n - i) / r) for i, v in enumerate(out)]
-
-
-def bass(f, seconds):
-    return tone(f, f, seconds + 0.1, 1.6, 0.01, ((1, 1.0), (2, 0.45), (3, 0.2), (4, 0.08)))
-
-
-class Loop:
-    """A stereo piece whose tails run over its end into its start."""
-
-    def __init__(self, beats, speed):
-        self.beat = 60 / speed
-        self.n = int(beats * self.beat * RATE)
-        self.left, self.right, self.known = [0.0] * self.n, [0.0] * self.n, {}
-
-    def play(self, instrument, note, at, length, loud, pan=0.0, **more):
-        key = (instrument.__name__, note, round(length, 3), tuple(more.items()))
-        if key not in self.known:
-            self.known[key] = instrument(pitch(note) if isinstance(note, str) else note, length * self.beat, **more)
-        self.add(self.known[key], at, loud, pan)
-
-    def add(self, samples, at, loud, pan=0.0):
-        start = int(at * self.beat * RATE) % self.n
-        for side, gain in ((self.left, loud * math.sqrt(0.5 - pan / 2)), (self.right, loud * math.sqrt(0.5 + pan / 2))):
-            first = samples[: self.n - start]
-            side[start : start + len(first)] = [a + b * gain for a, b in zip(side[start : start + len(first)], first)]
-            rest = samples[self.n - start : self.n]
-            if rest:
-                side[: len(rest)] = [a + b * gain for a, b in zip(side, rest)]
-
-    def hall(self, amount):
-        """Echoes of a room; the loop is sent through twice, so that its start hears its end."""
-        for name, delays in (("left", (1557, 1617, 1491, 1422)), ("right", (1580, 1640, 1514, 1445))):
-            dry = getattr(self, name)
-            wet = [0.0] * self.n
-            for d in delays:
-                line, out = [0.0] * d, []
-                for _ in (0, 1):
-                    out = []
-                    for i in range(0, self.n, d):
-                        block = dry[i : i + d]
-                        now = [a + 0.80 * b for a, b in zip(block, line)]
-                        line = line[len(now) :] + now
-                        out += now
-                wet = [a + b for a, b in zip(wet, out)]
-            for d in (225, 556):
-                line = [0.0] * d
-                for _ in (0, 1):
-                    out = []
-                    for i in range(0, self.n, d):
-                        block = wet[i : i + d]
-                        now = [a + 0.5 * b for a, b in zip(block, line)]
-                        out += [b - 0.5 * a for a, b in zip(now, line)]
-                        line = line[len(now) :] + now
-                wet = out
-            low, soft = 0.0, []
-            for v in wet:
-                low += (v - low) * 0.35
-                soft.append(low)
-            setattr(self, name, [a + b * amount for a, b in zip(dry, soft)])
-        return [self.left, self.right]
-
-
-CHORDS = {
-    "G": "G2 D3 G3 B3 D4",
-    "Em": "E2 B2 G3 B3 E4",
-    "C": "C3 G3 C4 E4 G4",
-    "D": "D3 A3 D4 F#4 A4",
-    "Bm": "B2 F#3 B3 D4 F#4",
-    "Am": "A2 E3 A3 C4 E4",
-    "Dm": "D2 A2 D3 F3 A3",
-    "Bb": "Bb2 F3 Bb3 D4 F4",
-    "F": "F2 C3 F3 A3 C4",
-    "Gm": "G2 D3 G3 Bb3 D4",
-    "A": "A2 E3 A3 C#4 E4",
-}
-
-
-def town():
-    """Calm, 12 bars at 96: harp, soft strings, a flute."""
-    m = Loop(48, 96)
-    for bar, name in enumerate("G Em C D G Bm C D Em C Am D".split()):
-        notes = CHORDS[name].split()
-        for i, k in enumerate((0, 2, 3, 4, 3, 2, 4, 3)):
-            m.play(
-                harp,
-                notes[k],
-                bar * 4 + i * 0.5,
-                0.5,
-                (0.42 if i == 0 else 0.27) + 0.03 * (i % 2),
-                -0.35 + 0.1 * (i % 3),
-            )
-        m.play(bass, notes[0], bar * 4, 1.9, 0.34)
-        m.play(bass, notes[1] if bar % 2 else notes[0], bar * 4 + 2, 1.4, 0.22)
-        for k in (2, 3, 4):
-            m.play(strings, notes[k], bar * 4, 3.7, 0.075, 0.15 * (k - 3), attack=0.5, release=0.7, bright=5)
-    tune = (
-        "D5 1.5|E5 .5|D5 1|B4 1|G4 2|B4 1|D5 1|E5 1.5|D5 .5|C5 1|E5 1|D5 3|- 1|"
-        "G5 1.5|F#5 .5|E5 1|D5 1|F#5 1.5|E5 .5|D5 1|B4 1|C5 1|D5 1|E5 1|G5 1|A5 2|F#5 1|D5 1|"
-        "G5 2|E5 1|B4 1|C5 1.5|D5 .5|E5 1|G5 1|E5 1|D5 .5|C5 .5|A4 1|C5 1|B4 1|A4 2|- 1"
-    )
-    at = 0.0
-    for item in tune.split("|"):
-        note, length = item.split()
-        if note != "-":
-            m.play(flute, note, at, float(length) * 0.95, 0.20, 0.25)
-            if float(length) >= 1 and int(at) % 8 == 0:
-                m.play(harp, note[:-1] + str(int(note[-1]) + 1), at, 1, 0.12, 0.5)
-        at += float(length)
-    assert at == 48
-    shaker = noise(0.07, 41, 0.35, 0.8, fade(2, 0.25))
-    for i in range(96):
-        m.add(shaker, i * 0.5, 0.030 if i % 2 else 0.016, 0.4)
-    return m.hall(0.10)
-
-
-def battle():
-    """Driving, 18 bars at 144: low strings, drums, horns."""
-    m = Loop(72, 144)
-    kick = mix((tone(130, 42, 0.28, 5, 0.001), 0, 1.0), (noise(0.02, 51, 0.1, 0.6, fade(2)), 0, 0.3))
-    drum = mix((tone(165, 92, 0.30, 5, 0.001), 0, 0.8), (noise(0.12, 52, 0.03, 0.3, fade(3)), 0, 0.4))
-    snare = mix((noise(0.17, 53, 0.12, 0.75, fade(2.5)), 0, 0.8), (tone(210, 170, 0.1, 5, 0.001), 0, 0.5))
-    hat = noise(0.05, 54, 0.5, 0.95, fade(3))
-    crash = noise(1.3, 55, 0.35, 0.9, fade(3))
-    bars = "Dm Dm Bb C Dm Dm Gm A Dm F C Gm Bb F Gm A Dm A".split()
-    for bar, name in enumerate(bars):
-        notes = CHORDS[name].split()
-        at = bar * 4
-        for i, k in enumerate((0, 0, 2, 0, 1, 0, 2, 1)):  # the engine of it
-            m.play(
-                strings,
-                notes[k],
-                at + i * 0.5,
-                0.32,
-                0.52 if i in (0, 3, 6) else 0.36,
-                -0.3,
-                attack=0.012,
-                release=0.07,
-                bright=12,
-            )
-            m.play(strings, notes[min(4, k + 2)], at + i * 0.5, 0.30, 0.24, 0.35, attack=0.012, release=0.07, bright=12)
-        m.play(bass, notes[0], at, 1.4, 0.36)
-        m.play(bass, notes[0], at + 1.5, 1.0, 0.29)
-        m.play(bass, notes[0], at + 3, 0.8, 0.29)
-        for b in (0, 1.5, 2.5):
-            m.add(kick, at + b, 0.62)
-        for b in (1, 3):
-            m.add(snare, at + b, 0.26, 0.05)
-        for i in range(8):
-            m.add(hat, at + i * 0.5, 0.05 if i % 2 else 0.09, 0.3)
-        if bar % 4 == 3 or bar == 17:
-            for i in range(4):
-                m.add(drum, at + 3 + i * 0.25, 0.34 + 0.07 * i, -0.4 + 0.25 * i)
-        if bar in (0, 8):
-            m.add(crash, at, 0.16, -0.2)
-    tune = (
-        "- 8|D4 1.5|F4 .5|A4 2|G4 1.5|E4 .5|C4 2|D4 1.5|F4 .5|A4 1|D5 1|C5 1|A4 1|F4 2|G4 1.5|A4 .5|Bb4 2|A4 2|C#5 2|"
-        "D5 3|C5 .5|A4 .5|C5 3|A4 1|G4 1.5|A4 .5|G4 1|E4 1|G4 1|Bb4 1|D5 2|F5 1.5|D5 .5|Bb4 2|C5 1.5|A4 .5|F4 2|G4 1|A4 1|Bb4 1|G4 1|A4 2|C#5 1|E5 1|D5 4|A4 2|C#5 2"
-    )
-    at = 0.0
-    for item in tune.split("|"):
-        note, length = item.split()
-        if note != "-":
-            m.play(strings, note, at, float(length) * 0.9, 0.34, 0.1, attack=0.04, release=0.12, bright=7)
-            m.play(flute, note, at, float(length) * 0.9, 0.13, 0.2)
-        at += float(length)
-    assert at == 72, at
-    return m.hall(0.06)
+LOOPS = {"fountain", "wind", "rain"}
 
 
 def write(folder):
     os.makedirs(folder, exist_ok=True)
     for name, samples in effects().items():
-        save(os.path.join(folder, name + ".ogg"), [samples], 3)
-    save(os.path.join(folder, "music_town.ogg"), town(), 3, 0.8)
-    save(os.path.join(folder, "music_battle.ogg"), battle(), 3, 0.85)
+        save(os.path.join(folder, name + ".ogg"), samples, name in LOOPS)
 
 
 if __name__ == "__main__":

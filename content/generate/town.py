@@ -552,7 +552,7 @@ def fountain():
             m.ball((0, 0.62, 2.35), (0.1, 0.1, 0.05), P.GOLD, 5, 8)
     m.lathe([(2.05, 0.35), (2.0, 0.36)], P.mix(P.TEAL, P.STONE, 0.4), 24, caps=(False, True))
     with m.using("water"):
-        m.lathe([(2.02, 0.72), (0.4, 0.74)], P.WATER, 24, caps=(False, True))
+        m.lathe([(2.02, 0.72), (0.4, 0.74)], P.WATER, 24, caps=(False, True), uv=lambda p, f: (p[0] * 0.4, p[2] * 0.4))
     m.lathe(
         [
             (0.62, 0.3),
@@ -575,7 +575,7 @@ def fountain():
         40,
     )
     with m.using("water"):
-        m.lathe([(1.07, 2.225), (0.2, 2.235)], P.WATER, 20, caps=(False, True))
+        m.lathe([(1.07, 2.225), (0.2, 2.235)], P.WATER, 20, caps=(False, True), uv=lambda p, f: (p[0] * 0.4, p[2] * 0.4))
     m.lathe(
         [
             (0.3, 2.1),
@@ -593,7 +593,7 @@ def fountain():
         40,
     )
     m.ball((0, 3.42, 0), 0.2, P.GOLD, 8, 12)
-    with m.using("water"):
+    with m.using("falling"):
         for i in range(8):  # thin jets from bowl to basin
             a = math.pi * i / 4 + 0.2
             path = []
@@ -609,6 +609,31 @@ def fountain():
                 for t in (0, 0.25, 0.5, 0.75, 1)
             ]
             m.tube(path, 0.035, P.mix(P.WATER, (1, 1, 1), 0.6), 5)
+    return model, m
+
+
+def pond():
+    """A ring of stones; its water is a mesh of its own, which a mirror can be."""
+    model, rng = Model("pond"), random.Random(9)
+    m = model.mesh("pond")
+    m.lathe([(1.98, 0.0), (1.9, 0.06), (0.5, 0.03)], P.mix(P.TEAL, P.NAVY, 0.45), 24, caps=(False, True))
+    for i in range(26):
+        with m.at(yaw=360 * i / 26 + rng.uniform(-2, 2)):
+            size = rng.uniform(0.2, 0.28)
+            m.ball((0, 0.1, 2.02), (size, rng.uniform(0.15, 0.2), size * 0.9), vary(P.STONE, 0.1, rng), 5, 8, 0.06, i)
+    for i in range(7):
+        a = rng.uniform(0, 2 * math.pi)
+        x, z = 1.72 * math.cos(a), 1.72 * math.sin(a)
+        for k in range(4):
+            bend = rng.uniform(-0.12, 0.12)
+            m.tube([(x + 0.05 * k, 0.05, z), (x + 0.05 * k + bend, rng.uniform(0.5, 0.9), z + bend)], [0.018, 0.004], vary(P.LEAF_DARK, 0.12, rng), 4)
+    return model, m
+
+
+def pond_water():
+    model = Model("pond_water")
+    m = model.mesh("pond_water")
+    m.lathe([(1.95, 0), (0.01, 0)], (1, 1, 1), 32, caps=(False, False))
     return model, m
 
 
@@ -1298,6 +1323,8 @@ ALL = {
     "house_wide": (house_wide, 0.15),
     "house_tower": (house_tower, 0.15),
     "fountain": (fountain, None),
+    "pond": (pond, None),
+    "pond_water": (pond_water, 0),
     "lamp": (lamp, 0.05),
     "bench": (bench, None),
     "crate": (crate, None),

@@ -11,7 +11,7 @@ BROOK = curve([(44, 172), (62, 146), (92, 124), (124, 104), (156, 101), (186, 10
 LAKE = (214, 88, 20)
 BRIDGE = (124, 104)  # its middle; it runs along z
 HOLLOW = (58, 48, 24)
-VILLAGE = (188, 46, 24)
+VILLAGE = (190, 46, 34)
 GLADE = (72, 226, 15)  # behind the cave
 CAVE = [(98, 186), (92, 200), (80, 214)]
 HILL = (200, 220, 22)
@@ -104,6 +104,7 @@ def bridge_and_ramps(land):
             rise = max(0, 1 - ((z - cz) / 7) ** 2)
             land.h[x + z * 257] = 0.75 + 0.55 * rise
     land.keep(cx - 3, cz - 9, cx + 3, cz + 9)
+    land.way([(149, 180), (148, 186), (148, 198), (170, 206), (HILL[0] - 12, HILL[1] - 4)], 2.4, P.mix(P.PAVING, P.BARK, 0.18), level=False)
     for x0, x1, degrees in RAMPS:
         foot = land.point((x0 + x1) // 2, 181)
         for x in range(x0, x1 + 1):

@@ -34,7 +34,8 @@ World::World(engine::Json given, Send send, uint32_t seed)
             throw std::runtime_error(engine::Print("world.json:{}: there is no map \"{}\"", entry.line, map));
         return map;
     };
-    if (!data["maps"].Has(firstMap)) throw std::runtime_error("world.json: the map \"town\" is missing, where all begin");
+    if (!data["maps"].Has(firstMap))
+        throw std::runtime_error("world.json: the map \"town\" is missing, where all begin");
     for (const engine::Json& portal : data["portals"]) {
         mapOf(portal, "to");
         const engine::Json& at = portal["at"];

@@ -35,13 +35,18 @@ void AssetTask::SetAsset(engine::Object* loaded) {
         SetError("asset not exist");
 }
 
+/// Where several assets of a bundle share the short name, the one that was made from this path.
+std::string AssetTask::NameIn(const engine::Bundle& bundle, const std::string& shortName) const {
+    return bundle.Has(path, Wanted()) ? path : shortName;
+}
+
 void AssetTask::LoadSync() {
     std::string name, bundleName(BundleManager::FindBundle(path, name));
     if (bundleName.empty()) return SetError("file not exist");
     bundleRequest = BundleManager::Load(bundleName, false);
     if (bundleRequest->isError()) return SetError(bundleRequest->error());
     auto* bundle = static_cast<engine::Bundle*>(bundleRequest->res());
-    SetAsset(bundle ? bundle->Load(name, Wanted()) : nullptr);
+    SetAsset(bundle ? bundle->Load(NameIn(*bundle, name), Wanted()) : nullptr);
 }
 
 engine::Routine AssetTask::LoadAsync() {
@@ -58,7 +63,7 @@ engine::Routine AssetTask::LoadAsync() {
     }
     Retain();
     auto* bundle = static_cast<engine::Bundle*>(waited->res());
-    if (bundle) assetRequest = bundle->LoadAsync(name, Wanted());
+    if (bundle) assetRequest = bundle->LoadAsync(NameIn(*bundle, name), Wanted());
     Ptr<engine::AssetLoad> read = assetRequest;
     co_await read;
     Release();

@@ -29,6 +29,7 @@ public:
 
 private:
     const engine::Type& Wanted() const;
+    std::string NameIn(const engine::Bundle& bundle, const std::string& shortName) const;
     void SetAsset(engine::Object* loaded);
     Ptr<BaseRequest> bundleRequest;
     Ptr<engine::AssetLoad> assetRequest;

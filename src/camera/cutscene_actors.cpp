@@ -3,6 +3,7 @@
 #include "core/game_const.h"
 #include "core/utility/transform_ex.h"
 #include "effects/view/effect_view.h"
+#include "effects/view/scene_effect_view.h"
 #include "engine/animation/animator.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
@@ -10,6 +11,7 @@
 #include "entities/entity.h"
 #include "presentation/animator_event_view.h"
 #include "presentation/animator_view.h"
+#include "presentation/audio_view.h"
 #include "presentation/model_view.h"
 #include "presentation/skeleton_view.h"
 
@@ -30,16 +32,10 @@ static void AddViews(engine::Animator& animator, bool withSkeleton) {
     object.GetOrAddComponent<FwGame::AnimatorEventView>();
     object.GetOrAddComponent<EffectView>();
 }
-static engine::Component* AddAudio(Object& holder) {
-    const engine::Type* type = engine::FindType("ZQ.FwGame.AudioView");
-    if (!type) return nullptr;  // the client has no sound yet
-    engine::Component* found = holder.GetComponent(*type);
-    return found ? found : holder.AddComponent(*type);
-}
 static CutsceneManager::ModelInfo Actor(Object& shown, Object& model, Object* holder, bool withSkeleton = true) {
     CutsceneManager::ModelInfo info{&shown, model.GetComponentBelow<engine::Animator>(true)};
     if (info.anim) AddViews(*info.anim, withSkeleton);
-    if (holder) info.audio = AddAudio(*holder);
+    if (holder) info.audio = holder->GetOrAddComponent<FwGame::AudioView>();
     return info;
 }
 
@@ -115,7 +111,8 @@ static Object* NewHolder(int id, Object* root) {
 
 engine::Transform* CutsceneManager::LoadModel(int id, engine::Object* modelPrefab, const Numbers& pos,
                                               const Numbers& rot, const Numbers& scale) {
-    auto* original = dynamic_cast<Object*>(modelPrefab);
+    auto* file = dynamic_cast<engine::Template*>(modelPrefab);
+    Object* original = file ? file->Root() : dynamic_cast<Object*>(modelPrefab);
     Object* stage = original ? Stage() : nullptr;
     if (!stage) return nullptr;
     Object* holder = NewHolder(id, stage);
@@ -236,12 +233,11 @@ void CutsceneManager::StopEffect(Object* owner, const std::string& key) {
 }
 void CutsceneManager::PlaySceneEffectView(bool start, const Table& proxy) {
     Object* root = engine::World::Current().Find(ROOT_NAME);
-    const engine::Type* type = engine::FindType("ZQ.FwGame.SceneEffectView");
-    engine::Component* light = root && type ? root->GetComponent(*type) : nullptr;
+    auto* light = root ? root->GetComponent<FwGame::SceneEffectView>() : nullptr;
     if (!light) return;
     if (start)
-        engine::CallByName(*light, "PlayEffect", {ReadField(proxy, "clip", ""), ReadField(proxy, "index", -1)});
+        light->PlayEffect(ReadField(proxy, "clip", ""), ReadField(proxy, "index", -1));
     else
-        engine::CallByName(*light, "StopEffect");
+        light->StopEffect();
 }
 }  // namespace ZQ::Mgr

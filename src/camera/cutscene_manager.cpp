@@ -187,7 +187,7 @@ engine::Routine CutsceneManager::LoadMask(int maskType, float time) {
     if (!resources) co_return;
     maskRequest_ = resources->LoadAssetAsync(maskPath);
     co_await maskRequest_;
-    maskObj = dynamic_cast<Object*>(maskRequest_->asset());
+    maskObj = maskRequest_->sceneObject();
     ShowMask(maskType, time);
 }
 /// Half the time to full strength, half the time back.

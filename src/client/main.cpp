@@ -9,6 +9,7 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/start_scenes.h"
+#include "engine/audio/audio.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
 #include "engine/content/bundle.h"
@@ -108,6 +109,7 @@ int main(int count, char** words) {
         if (!device) device = engine::gpu::CreateHeadlessDevice();
         if (device) graphics.Open(std::move(device), options.width, options.height);
         graphics.SetSize(options.width, options.height);
+        if (!options.headless) world.Get<engine::Audio>().UseSoundCard();
         if (graphics.Device().Window()) {
             engine::UseWindowText(world.Get<engine::Input>(), [&graphics] {
                 return engine::PictureSize{graphics.Width(), graphics.Height()};
@@ -118,8 +120,6 @@ int main(int count, char** words) {
         world.At(
             engine::Stage::Arrivals, [] { engine::Http::Collect(); }, -1);
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
-        world.At(
-            engine::Stage::Draw, [&graphics] { graphics.Device().Present(graphics.Screen()); }, 1000);
         world.AddBusy([] { return engine::Http::Open() > 0; });
         world.Get<engine::Bundles>();  // scenes name assets from the first one on
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));

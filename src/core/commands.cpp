@@ -1,14 +1,17 @@
 #include "core/commands.h"
 
+#include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/frame_counter.h"
 #include "core/game_log.h"
+#include "core/init_scene_entry.h"
 #include "core/start_up.h"
 #include "core/ui_view.h"
 #include "engine/base/log.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/pb/pb.h"
+#include "platform/game_manager.h"
 
 namespace ZQ::Command {
 using engine::Type;
@@ -32,25 +35,18 @@ void StartUpCommand::Execute(Core::IMessage&) {
         facade.AddManager(type, plain.Get());
         engine::Log("START_UP: {}", name);
     }
-    auto* resources = facade.GetManager("ResourcesManager");
-    const Type* handler = Core::Facade::ManagerType("ResourcesManagerHandler");
-    if (!resources || !handler || !handler->make || !handler->IsA(engine::TypeFor<engine::Counted>())) return;
-    engine::Ptr<engine::Counted> made(static_cast<engine::Counted*>(handler->make()));
-    engine::SetByName(*resources, "handler", made);
+    if (auto* resources = AppFacade::resManager()) resources->handler = engine::Make<Mgr::ResourcesManagerHandler>();
 }
 
 void EnterSceneCommand::Execute(Core::IMessage&) {
     Core::StartUp* start = Core::StartUp::instance.Get();
     if (!start) return;
     if (!start->IsInitScene()) return void(start->Owner().AddComponent<ZQScene::SceneView>());
-    Core::Facade& facade = *AppFacade::instance();
-    const Type* entry = engine::FindType("ZQ.SceneEntry.InitSceneEntry");
-    engine::SceneObject* home = facade.gameManager();
-    if (!entry || !home) return engine::Warn("ENTER_SCENE: there is nothing to launch in this client");
+    engine::SceneObject* home = AppFacade::instance()->Core::Facade::gameManager();
+    if (!home) return engine::Warn("ENTER_SCENE: there is no object \"GameManager\" to launch from");
     // The phone's answer may have come first: the launch runs once, in one component.
-    engine::Component* launch = home->GetComponent(*entry);
-    if (!launch) launch = home->AddComponent(*entry);
-    if (auto* game = facade.GetManager("GameManager")) engine::SetByName(*game, "initSceneEntry", launch);
+    auto* launch = home->GetOrAddComponent<SceneEntry::InitSceneEntry>();
+    if (auto* game = AppFacade::gameManager()) game->initSceneEntry = launch;
 }
 
 engine::Ref<Core::FrameCounter> ShowFPSCommand::counter;

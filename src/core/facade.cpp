@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "engine/script/only_instance.h"
 
 namespace ZQ::Core {
 using engine::Counted;
@@ -120,6 +121,16 @@ void Facade::RemoveManager(const Type* type) {
     managerDict.erase(found);
     if (auto* component = dynamic_cast<engine::Component*>(kept.object.Get())) Destroy(component);
 }
+
+/// "GameManager.GetVersion()" reaches the manager.
+static const bool knownToScripts = [] {
+    engine::findOnlyInstance = [](const Type& type) -> Instance* {
+        Facade* facade = Facade::instance();
+        Instance* manager = facade ? facade->GetManager(Facade::SimpleName(type)) : nullptr;
+        return manager && engine::TypeOf(*manager).IsA(type) ? manager : nullptr;
+    };
+    return true;
+}();
 
 // --- what scripts see -----------------------------------------------------------------------------------------------
 

@@ -1,5 +1,6 @@
 #include "core/init_scene_entry.h"
 
+#include "assets/resource_manager.h"
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
@@ -9,6 +10,7 @@
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "engine/audio/bank.h"
 #include "engine/base/files.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
@@ -18,8 +20,10 @@
 #include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "platform/device_info.h"
 #include "platform/game_manager.h"
 #include "platform/init_scene_ui_manager.h"
+#include "render/render_manager.h"
 #include "ui/manager/ui_manager.h"
 #include "update/hotfix_manager.h"
 #include "update/init_ui_view.h"
@@ -201,7 +205,7 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     auto isDone = [resources] { return resources->IsDone(); };
     co_await engine::Until(isDone);
     PUtilState::isPreLoad = false;
-    engine::CallStaticByName("ZQ.Utility.DeviceInfo", "InitAddObserverNetWork");
+    Utility::DeviceInfo::InitAddObserverNetWork();
     model->UpdateLoadingProgress(8, maxNum, sailingTip);
     co_await engine::Seconds(0.1f);
 
@@ -248,7 +252,7 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     GameLog::Log(TAG, Format(" Update InitTime: {0}", float(GetWorld().clock.realTime) - startTime));
     startTime = float(GetWorld().clock.realTime);
     if (auto* resources = AppFacade::resManager()) resources->InitResourcesManager();
-    Core::Facade::AskManager("RenderManager", "Init");
+    if (auto* renderer = AppFacade::renderManager()) renderer->Init();
     auto banks = StartRoutine(RuntimeManagerLoadABBanksRoutine());
     co_await banks;
     GameLog::Log("设备支持判断");
@@ -307,11 +311,14 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     co_await engine::FrameEnd();
 }
 
-/// Sounds are assets like all others here, and come with what plays them.
-void InitSceneEntry::RuntimeManagerLoadABBanks() {}
+void InitSceneEntry::RuntimeManagerLoadABBanks() {
+    StartRoutine(RuntimeManagerLoadABBanksRoutine());
+}
+/// The bank's sounds come with it.
 engine::Routine InitSceneEntry::RuntimeManagerLoadABBanksRoutine() {
-    RuntimeManagerLoadABBanks();
-    co_return;
+    auto read = Framework::ResourceManager::LoadAssetAsync("sounds/game.bank", &engine::TypeFor<engine::BankAsset>());
+    co_await read;
+    GetWorld().Get<engine::Audio>().LoadBanks();
 }
 
 void InitSceneEntry::CheckDeviceSupport() {
@@ -327,8 +334,8 @@ void InitSceneEntry::CheckDeviceSupport() {
     } catch (const engine::ScriptError& error) {
         GameLog::LogException(error);  // the limits above hold
     }
-    int curMemory = int(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetTotalMemory").Int() / 1048576);
-    float curVer = float(engine::CallStaticByName("ZQ.Utility.DeviceInfo", "GetSystemVersion").Number());
+    int curMemory = int(Utility::DeviceInfo::GetTotalMemory() / 1048576);
+    float curVer = Utility::DeviceInfo::GetSystemVersion();
     bool simulator = Utility::PUtilState::chickIsInSimulator();
     isSupport = simulator || !((curMemory >= 1 && curMemory <= memory) || curVer < float(systemVersion));
     if (isSupport) return;

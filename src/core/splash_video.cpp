@@ -1,6 +1,7 @@
 #include "core/splash_video.h"
 
 #include "core/utility/putil_state.h"
+#include "engine/animation/clip_player.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/http/http.h"
@@ -112,9 +113,7 @@ engine::Routine SplashVideo::playMovice() {
         if (splash) splash->SetActive(false);
         DestroyNow(sprite.Get()), DestroyNow(texture.Get());  // nobody shows them again
     }
-    if (const engine::Type* animation = engine::FindType("engine.Animation")) {
-        if (engine::Component* player = Owner().GetComponent(*animation)) engine::CallByName(*player, "Play");
-    }
+    if (auto* clips = Owner().GetComponent<engine::ClipPlayer>()) clips->Play();
     co_await Seconds(2);
     GetWorld().LoadScene("init");
 }

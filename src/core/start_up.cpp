@@ -1,5 +1,6 @@
 #include "core/start_up.h"
 
+#include "assets/resources_manager.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/putil_state.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
+#include "platform/game_manager.h"
 #include "scene/map_cfg_mgr.h"
 
 namespace ZQ::Core {
@@ -54,7 +56,7 @@ static bool DoProfiler() {
 }
 
 std::string GlobalGenerator::ErrorReportAddress() {
-    std::string given = engine::ReadStaticByName("ZQ.Mgr.GameManager", "errorReportUrl").Text();
+    std::string given = Mgr::GameManager::errorReportUrl;
     return given.empty() ? Utility::ClientSettings::Get().all["errorReport"]["address"].Text() : given;
 }
 std::string GlobalGenerator::ERROR_REPORT_URL() {
@@ -90,7 +92,7 @@ void GlobalGenerator::OnEnterAddtiveScene() {
 }
 
 void GlobalGenerator::WhenDestroyed() {
-    Core::Facade::AskManager("GameManager", "CloseLoading", {true});
+    if (auto* game = AppFacade::gameManager()) game->CloseLoading(true);
 }
 
 DESCRIBE(GlobalGenerator) {
@@ -128,10 +130,10 @@ void DynamicScene::WhenCreated() {
     goName = Owner().name;
 }
 void DynamicScene::DnamicScene(const std::string&, bool bo) {
-    ZQ::Core::Facade::AskManager("ResourcesManager", "LoadLevel", {goName, bo});
+    if (auto* resources = ZQ::AppFacade::resManager()) resources->LoadLevel(goName, bo);
 }
 void DynamicScene::UnloadDnamicScene(const std::string&) {
-    ZQ::Core::Facade::AskManager("ResourcesManager", "UnloadLevel", {goName});
+    if (auto* resources = ZQ::AppFacade::resManager()) resources->UnloadLevel(goName);
 }
 
 DESCRIBE(DynamicScene) {

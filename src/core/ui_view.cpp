@@ -4,11 +4,12 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/selectable.h"
+#include "ui/manager/ui_manager.h"
 
 namespace ZQ::Core {
 
 void UIView::OnDestroyUI(bool) {
-    Facade::AskManager("UIManager", "DestroyUIView", {this});
+    if (auto* panels = AppFacade::uiManager()) panels->DestroyUIView(this);
 }
 void UIView::HideUI(bool) {
     GetTransform().SetLocalScale(engine::vec3(0));

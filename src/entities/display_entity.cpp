@@ -6,6 +6,7 @@
 #include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "effects/view/effect_view.h"
+#include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"

@@ -71,8 +71,8 @@ public:
     Ref<FwGame::AnimatorView> animatorView;
     Ref<FwGame::AnimatorEventView> animatorEventView;
     Ref<FwGame::EffectView> effectView;
-    Ref<engine::Component> audioView;  // a ZQ.FwGame.AudioView, called by name as long as it has no header
-    Ref<engine::Component> lRPaintRangeView;
+    Ref<FwGame::AudioView> audioView;
+    Ref<FwGame::LRPaintRangeView> lRPaintRangeView;
     bool isUIModel = false;
 
     // --- the script table ---
@@ -241,9 +241,6 @@ protected:
     /// The layer of this object, for what is made later.
     void TakeLayer(SceneObject& object) const;
     void NoProxy() const;
-    /// On the agent, when the client has such a class.
-    void AddAudioView(std::string_view type);
-    engine::Value Sound(const char* operation, const std::vector<engine::Value>& arguments = {}) const;
 
 private:
     void BindEffectView(SceneObject* modelRoot);

@@ -15,6 +15,7 @@
 #include "engine/script/describe.h"
 #include "entities/input_manager.h"
 #include "platform/quality_settings.h"
+#include "presentation/audio_view.h"
 #include "presentation/common_shader_view.h"
 #include "presentation/look_at_view.h"
 #include "presentation/model_view.h"
@@ -28,6 +29,9 @@ using engine::Transform;
 
 PlayerMotorView* EntityMainPlayer::playerMotorView() const {
     return dynamic_cast<PlayerMotorView*>(motorView.Get());
+}
+PlayerAudioView* EntityMainPlayer::playerAudioView() const {
+    return dynamic_cast<PlayerAudioView*>(audioView.Get());
 }
 LookAtView* EntityMainPlayer::lookAtView() const {
     return modelView ? modelView->GetLookAtView() : nullptr;
@@ -110,10 +114,14 @@ void EntityMainPlayer::CreateEffectView() {
     screenEffectView->Initialize();
 }
 void EntityMainPlayer::CreateAudioView() {
-    if (audioView) return;
-    AddAudioView("ZQ.FwGame.PlayerAudioView");
-    if (!audioView) return;
-    Sound("InitAudio");
+    if (audioView || !positionAgent) return;
+    audioView = positionAgent->GetOrAddComponent<FwGame::PlayerAudioView>();
+    audioView->InitAudio();
+    engine::Ref<EntityMainPlayer> self = this;
+    if (auto* view = playerAudioView())
+        view->actionBGMStopped = [self] {
+            if (self) self->OnBGMStopped();
+        };
 }
 TriggerView* EntityMainPlayer::CreateTriggerObj(SceneObject* parent, int triggerType) {
     return MakeTriggerObj(parent, triggerType, 19);
@@ -281,19 +289,21 @@ void EntityMainPlayer::PlayTransparent(bool on) {
 }
 
 void EntityMainPlayer::PlayBGM(const std::string& music, const LuaTable& parameters) {
-    Sound("PlayBGMusic", {music, parameters});
+    if (auto* view = playerAudioView()) view->PlayBGMusic(music, parameters);
 }
 bool EntityMainPlayer::StopBGM() {
-    return Sound("StopBGMusic").Bool();
+    auto* view = playerAudioView();
+    return view && view->StopBGMusic();
 }
 void EntityMainPlayer::KillBGM() {
-    Sound("KillBGMusic");
+    if (auto* view = playerAudioView()) view->KillBGMusic();
 }
 bool EntityMainPlayer::IsBGMPlaying() const {
-    return Sound("isBGMPlaying").Bool();
+    auto* view = playerAudioView();
+    return view && view->isBGMPlaying();
 }
 void EntityMainPlayer::SetAudioBoundHeight(int audioId, float height) {
-    Sound("SetAudioBoundHeight", {audioId, height});
+    if (auto* view = playerAudioView()) view->SetAudioBoundHeight(audioId, height);
 }
 void EntityMainPlayer::PlayScreenEffect(const std::string& key, const LuaTable& effect) {
     if (screenEffectView) screenEffectView->PlayEffect(key, effect);

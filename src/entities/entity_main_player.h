@@ -37,6 +37,7 @@ public:
 
     bool isMainPlayer() const override { return true; }
     FwGame::PlayerMotorView* playerMotorView() const;
+    FwGame::PlayerAudioView* playerAudioView() const;
     FwGame::LookAtView* lookAtView() const;
 
     void OnCreateEntity(const LuaTable& table) override;

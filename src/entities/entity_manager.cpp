@@ -4,6 +4,7 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/spare_methods.h"
+#include "engine/audio/audio.h"
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/camera.h"
 #include "engine/scene/template.h"
@@ -54,7 +55,7 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     engine::TemplatePool* templates = pool ? pool->Find(path) : nullptr;
     if (pool && resources && (!templates || !templates->Original())) {
         auto request = resources->LoadAsset(path);
-        auto* loaded = dynamic_cast<SceneObject*>(request->res());
+        SceneObject* loaded = request->sceneObject();
         if (!loaded) return GameLog::LogError("Load dropItem failed! " + name);
         if (templates)
             templates->Renew(loaded, request);
@@ -68,8 +69,7 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     if (name == "MainPlayer") {
         if (SceneObject* camera = object->Find("MainCamera/MainCamera"))
             mainCamera = camera->GetComponent<engine::Camera>();
-        if (SceneObject* ears = object->Find("PlayerBody"))
-            if (const engine::Type* listener = engine::FindType("engine.AudioListener")) ears->AddComponent(*listener);
+        if (SceneObject* ears = object->Find("PlayerBody")) ears->AddComponent<engine::AudioListener>();
     }
     try {
         entity->OnCreateEntity(proxy);

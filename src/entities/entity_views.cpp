@@ -2,7 +2,9 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/transform_ex.h"
+#include "effects/components/xifengci_lei.h"
 #include "effects/view/effect_view.h"
+#include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
 #include "engine/scene/world.h"
 #include "entities/display_entity.h"
@@ -230,18 +232,15 @@ void DisplayEntity::DestroyAllEffect() {
 
 /// A circle on the ground, made at first use.
 void DisplayEntity::DrawCircleSolid(Transform* t, vec3 center, float radius, engine::Color color) {
+    if (!t) return;
     if (!lRPaintRangeView) {
-        const engine::Type* type = engine::FindType("ZQ.FwGame.LRPaintRangeView");
-        if (!type) return;
-        lRPaintRangeView = Owner().GetComponent(*type);
-        if (!lRPaintRangeView) lRPaintRangeView = Owner().AddComponent(*type);
-        engine::CallByName(*lRPaintRangeView, "Initialize", {this});
+        lRPaintRangeView = Owner().GetOrAddComponent<FwGame::LRPaintRangeView>();
+        lRPaintRangeView->Initialize(*this);
     }
-    engine::CallByName(*lRPaintRangeView, "DrawCircleSolid",
-                       {t, center, radius, vec4(color.r, color.g, color.b, color.a)});
+    lRPaintRangeView->DrawCircleSolid(*t, center, radius, color);
 }
 void DisplayEntity::RegisterXiFengCiLeiMesh(engine::Component* binder) {
-    if (modelView) engine::CallByName(*modelView, "RegisterXiFengCiLeiMesh", {binder, modelView->isAvatarModel});
+    if (modelView) modelView->RegisterXiFengCiLeiMesh(dynamic_cast<Xifengci_Lei*>(binder), modelView->isAvatarModel);
 }
 
 // --- bones and places -----------------------------------------------------------------------------------------------

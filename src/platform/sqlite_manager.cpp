@@ -2,6 +2,7 @@
 
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -18,8 +19,17 @@ using engine::Value;
 using Utility::GameLog;
 
 namespace {
+/// Any page of the file may show it, long after the start.
+struct DamagedStore : ScriptError {
+    using ScriptError::ScriptError;
+};
+bool IsDamage(int code) {
+    return (code & 0xFF) == SQLITE_NOTADB || (code & 0xFF) == SQLITE_CORRUPT;
+}
 [[noreturn]] void FailDatabase(sqlite3* database, const std::string& what) {
-    throw ScriptError(engine::Print("chat store: {}: {}", what, database ? sqlite3_errmsg(database) : "no memory"));
+    std::string text = engine::Print("chat store: {}: {}", what, database ? sqlite3_errmsg(database) : "no memory");
+    if (database && IsDamage(sqlite3_errcode(database))) throw DamagedStore(text);
+    throw ScriptError(text);
 }
 
 std::string Quoted(std::string_view name) {
@@ -85,7 +95,8 @@ struct RecordTable {
 };
 }  // namespace
 
-// --- statements -----------------------------------------------------------------------------------------------------
+// --- statements
+// -----------------------------------------------------------------------------------------------------
 
 class SQliteManager::Statement {
 public:
@@ -158,7 +169,8 @@ public:
         if (!done_) sqlite3_exec(store_._connection, "rollback", nullptr, nullptr, nullptr);
     }
     void Finish() {
-        store_.Run("commit", {});
+        // It ended with the damaged file when the store began anew meanwhile.
+        if (!sqlite3_get_autocommit(store_._connection)) store_.Run("commit", {});
         done_ = true;
     }
 
@@ -167,16 +179,33 @@ private:
     bool done_ = false;
 };
 
-int32_t SQliteManager::Run(const std::string& sql, const std::vector<Value>& values) {
-    Statement statement(_connection, sql, values);
-    int before = sqlite3_total_changes(_connection);
-    while (statement.Step()) {
+template <class F>
+auto SQliteManager::Mending(F&& run) {
+    if (beginning_) return run();
+    try {
+        return run();
+    } catch (const DamagedStore&) {
+        BeginAnew();
     }
-    return sqlite3_total_changes(_connection) - before;
+    return run();
+}
+
+int32_t SQliteManager::Run(const std::string& sql, const std::vector<Value>& values) {
+    return Mending([&] {
+        Statement statement(_connection, sql, values);
+        int before = sqlite3_total_changes(_connection);
+        while (statement.Step()) {
+        }
+        return sqlite3_total_changes(_connection) - before;
+    });
 }
 
 std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const std::string& rest,
                                                          const std::vector<Value>& values) {
+    return Mending([&] { return SelectNow(type, rest, values); });
+}
+std::vector<SQliteManager::Record> SQliteManager::SelectNow(RecordType type, const std::string& rest,
+                                                            const std::vector<Value>& values) {
     RecordTable table(type);
     Statement statement(_connection, "select * from " + table.name + " " + rest, values);
     std::vector<const Field*> fields;  // by column; the table may be older than the class
@@ -196,28 +225,40 @@ std::vector<SQliteManager::Record> SQliteManager::Select(RecordType type, const 
     return records;
 }
 
-// --- the store ------------------------------------------------------------------------------------------------------
+// --- the store
+// ------------------------------------------------------------------------------------------------------
 
-/// The database with the two files that SQLite keeps beside it while it is open; one must never meet another's.
+/// The database with the two files that SQLite keeps beside it while it is
+/// open; one must never meet another's.
 static constexpr const char* databaseFiles[] = {"", "-wal", "-shm"};
 
 SQliteManager::SQliteManager() {
-    std::string folder = engine::Print("{}/{}", engine::TheFolders().data, SQLITE_STR),
-                path = engine::Print("{}/{}", folder, DB_NAME);
+    std::string folder = engine::Print("{}/{}", engine::TheFolders().data, SQLITE_STR);
+    path_ = engine::Print("{}/{}", folder, DB_NAME);
     engine::MakeFolders(folder);
-    if (Open(path)) return;
-    // It would be refused at every start from now on: the history begins anew, and the old file stays for whoever can
-    // mend it.
-    engine::Error("the chat history {} is damaged; it is kept as {}.damaged, and a new one begins", path,
-                  engine::NameOf(path));
-    for (const char* part : databaseFiles) {
-        engine::Delete(path + ".damaged" + part);
-        engine::MoveFile(path + part, path + ".damaged" + part);
-    }
-    if (!Open(path)) throw ScriptError(engine::Print("chat store: {} is damaged", path));
+    if (!Open()) BeginAnew();
 }
 
-bool SQliteManager::Open(const std::string& path) {
+void SQliteManager::BeginAnew() {
+    // It would be refused from now on: the history begins anew, and the old file
+    // stays for those who can mend it.
+    engine::Error(
+        "the chat history {} is damaged; it is kept as {}.damaged, and "
+        "a new one begins",
+        path_, engine::NameOf(path_));
+    sqlite3_close_v2(std::exchange(_connection, nullptr));
+    for (const char* part : databaseFiles) {
+        engine::Delete(path_ + ".damaged" + part);
+        engine::MoveFile(path_ + part, path_ + ".damaged" + part);
+    }
+    if (!Open()) throw ScriptError(engine::Print("chat store: {} is damaged", path_));
+    beginning_ = true;
+    for (RecordType type : std::exchange(tables_, {})) CreateTable(type);
+    beginning_ = false;
+}
+
+bool SQliteManager::Open() {
+    const std::string& path = path_;
     if (!engine::FileExists(path)) {
         for (const char* part : databaseFiles) engine::Delete(path + part);
         // As a whole or not at all: half a database would stay for good.
@@ -232,10 +273,11 @@ bool SQliteManager::Open(const std::string& path) {
         throw ScriptError(engine::Print("chat store: {} can't be opened: {}", path, reason));
     }
     sqlite3_busy_timeout(_connection, 1000);
-    // Messages are stored one by one during the game: a write must not wait for the disk.
+    // Messages are stored one by one during the game: a write must not wait for
+    // the disk.
     const int result =
         sqlite3_exec(_connection, "pragma synchronous = normal; pragma journal_mode = wal", nullptr, nullptr, nullptr);
-    if (result != SQLITE_NOTADB && result != SQLITE_CORRUPT) return true;
+    if (!IsDamage(result)) return true;
     sqlite3_close(std::exchange(_connection, nullptr));
     return false;
 }
@@ -250,11 +292,13 @@ int32_t SQliteManager::ExecuteSql(const std::string& sqlStr, const std::vector<V
 
 int32_t SQliteManager::CreateTable(RecordType type) {
     RecordTable table(type);
-    std::vector<std::string> there;
-    {
+    if (std::find(tables_.begin(), tables_.end(), type) == tables_.end()) tables_.push_back(type);
+    std::vector<std::string> there = Mending([&] {
+        std::vector<std::string> names;
         Statement columns(_connection, "select name from pragma_table_info(?)", {Core::Facade::SimpleName(*type)});
-        while (columns.Step()) there.push_back(reinterpret_cast<const char*>(sqlite3_column_text(columns.Row(), 0)));
-    }
+        while (columns.Step()) names.push_back(reinterpret_cast<const char*>(sqlite3_column_text(columns.Row(), 0)));
+        return names;
+    });
     if (there.empty()) {
         std::vector<std::string> columns;
         for (const Field* field : table.columns) columns.push_back(table.Column(*field));
@@ -360,7 +404,8 @@ SQliteManager::Record SQliteManager::Find(const Value& primaryKey, RecordType ty
     return found.empty() ? nullptr : found[0];
 }
 
-// --- chat -----------------------------------------------------------------------------------------------------------
+// --- chat
+// -----------------------------------------------------------------------------------------------------------
 
 std::vector<engine::Ptr<ChatRecord>> SQliteManager::SelectChat(const std::string& rest,
                                                                const std::vector<Value>& values) {
@@ -382,13 +427,13 @@ std::vector<engine::Ptr<ChatRecord>> SQliteManager::FindRecordsByGbIdOrChannelID
 
 bool SQliteManager::CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t channelID, int32_t limit) {
     const std::string conversation =
-        "from ChatRecord where mygbId = ? and ((gbId = ? and channelID = ?) or (gbId = ? and channelID = ?))";
+        "from ChatRecord where mygbId = ? and ((gbId = ? and channelID = ?) or "
+        "(gbId = ? and channelID = ?))";
     std::vector<Value> values{mygbId, gbid, channelID, channelID, gbid};
-    int64_t count = 0;
-    {
+    int64_t count = Mending([&] {
         Statement counted(_connection, "select count(*) " + conversation, values);
-        if (counted.Step()) count = sqlite3_column_int64(counted.Row(), 0);
-    }
+        return counted.Step() ? sqlite3_column_int64(counted.Row(), 0) : 0;
+    });
     int64_t surplus = count - std::max(0, limit);
     if (surplus <= 0) return false;
     values.push_back(surplus);
@@ -396,7 +441,8 @@ bool SQliteManager::CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t c
     return true;
 }
 
-// --- what scripts see -----------------------------------------------------------------------------------------------
+// --- what scripts see
+// -----------------------------------------------------------------------------------------------
 
 static int32_t ExecuteSqlFor(SQliteManager& store, const std::string& sql, const engine::Rest& rest) {
     return store.ExecuteSql(sql, rest.values);

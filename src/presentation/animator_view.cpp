@@ -168,6 +168,7 @@ engine::Routine AnimatorView::FreezeFor(float duration) {
     freeze = true;
     freezeEndTime = GetWorld().clock.realTime + double(duration);
     co_await engine::Seconds(duration);
+    frameFreezeRoutine = nullptr;
     StopFrameFreeze();
 }
 void AnimatorView::StartFrameFreeze() {

@@ -361,7 +361,7 @@ DESCRIBE(AudioView) {
         &AudioView::PlayAudioBind)>("PlayAudioBind");
     type.Methods<&AudioView::PlayerWalk, &AudioView::PlayerMoving, &AudioView::PlayingInjuredAudio,
                  &AudioView::StoppingInjuredAudio, &AudioView::IsPlayUpLevel, &AudioView::StopAudio,
-                 &AudioView::StopAllMusic, &AudioView::CheckIs3D, &AudioView::CheckIsSnapshot>();
+                 &AudioView::StopAllMusic, &AudioView::InitAudio, &AudioView::CheckIs3D, &AudioView::CheckIsSnapshot>();
 }
 DESCRIBE(PlayerAudioView) {
     type.Base<AudioView>();

@@ -50,6 +50,7 @@ void MaterialsBefore::Restore() {
         engine::Renderer* renderer = entry.renderer.Get();
         if (!renderer) continue;
         renderer->SetSharedMaterials(entry.materials);
+        renderer->EndCopies();
         renderer->SetValues(nullptr);
         renderer->sortingOrder = entry.sortingOrder;
         renderer->SetEnabled(entry.enabled);

@@ -70,8 +70,8 @@ void VolumeSceneData::WhenDestroyed() {
     shared.inited = false;  // the next one to start takes the values of its own scene
 }
 bool VolumeSceneData::Contains(engine::vec3 point) const {
-    engine::vec3 apart = glm::abs(point - GetTransform().PointToWorld(center_));
-    return glm::all(glm::lessThanEqual(apart, size_ * 0.5f));
+    engine::vec3 middle = GetTransform().PointToWorld(center_), half = size_ * 0.5f;
+    return engine::Bounds{middle - half, middle + half}.Contains(point);
 }
 void VolumeSceneData::EachFrame(float seconds) {
     // The first one of a frame does it for all.

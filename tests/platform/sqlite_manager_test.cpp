@@ -102,6 +102,26 @@ TEST_F(ChatStoreTest, ADamagedDatabaseIsPutAside) {
     EXPECT_TRUE(game.Logged(engine::LogLevel::Error).empty());
 }
 
+TEST_F(ChatStoreTest, DamageBehindTheFirstPageIsFoundLater) {
+    const std::string path = game.folder.path + "/sqlite/orvanedata.db";
+    store->CreateTable(chat);
+    for (int i = 0; i < 200; ++i) Message(1, 2, 3, i, std::string(500, 'x'));
+    store = nullptr;
+    std::string damaged = *engine::ReadFile(path);
+    std::fill(damaged.begin() + 4096, damaged.end(), '\x55');
+    for (bool reading : {true, false}) {
+        engine::WriteFile(path, damaged);
+        game.Logged();
+        store = engine::Make<SQliteManager>();
+        store->CreateTable(chat);
+        if (reading) EXPECT_TRUE(store->FindAllChatRecord().empty());
+        Message(1, 2, 3, 4);
+        EXPECT_EQ(store->FindAllChatRecord().size(), 1u);
+        EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(testing::HasSubstr("a new one begins")));
+        store = nullptr;
+    }
+}
+
 TEST_F(ChatStoreTest, ALockedDatabaseIsAnErrorUntilItIsFree) {
     store->CreateTable(chat);
     Message(1, 2, 3, 4);

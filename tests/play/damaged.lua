@@ -1,7 +1,7 @@
 -- A package whose splash picture, configuration, first scenes and town are damaged: the player reads what is wrong, and
 -- gets as far as there is something to play.
 frames(2)
-local function told(what) return table.concat({ texts() }, "\n"):find(what, 1, true) ~= nil end
+local function told(what) return table.concat(texts(), "\n"):find(what, 1, true) ~= nil end
 check(told("splash.scene"), "nobody tells that the splash scene is damaged")
 wait("zq and zq.loginAsked and zq.panels.login.view", 60)
 seconds(0.5)

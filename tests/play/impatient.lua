@@ -38,7 +38,7 @@ check(panels() == 1, "a finger that left the button opened the settings")
 x, y = place("Enter the town")   -- without a name
 for _ = 1, 4 do press(x, y) frames(1) release() frames(1) end
 frames(10)
-check(table.concat({ texts() }, "|"):find("What shall the others call you?", 1, true), "the message was gone unread")
+check(table.concat(texts(), "|"):find("What shall the others call you?", 1, true), "the message was gone unread")
 tap("OK")
 frames(2)
 check(game("return #ZQ.AppFacade.uiManager.fixedPanelList") == 1, "four quick taps bring one message")

@@ -28,7 +28,7 @@ local function text()
     return chance(20) == 1 and all:rep(chance(5000)) or all
 end
 local function spot()
-    local shown = { texts() }
+    local shown = texts()
     if chance(3) > 1 and #shown > 0 then
         local good, x, y = pcall(place, pick(shown))
         if good then return x, y end

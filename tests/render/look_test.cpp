@@ -67,11 +67,7 @@ TEST_F(Looks, EffectsAndText) {
         {"text", "Unlit/Text", [](Material& m) { m.SetColor("_Color", kGreen); }, green, green},
         {"flow", "KTVM/Scene/Flow", [](Material& m) { m.SetColor("_Color", kGreen); }, green, green},
         {"resting", "KTVM/Scene/Flow", [](Material& m) { m.SetVector("_FlowParams", vec4(0)); }, black, black},
-        {"layer", "KTVM/Scene/SkyLayer",
-         [](Material& m) {
-             m.SetTexture("_SkyTex", Plain(kRed));
-         },
-         red, red},
+        {"layer", "KTVM/Scene/SkyLayer", [](Material& m) { m.SetTexture("_SkyTex", Plain(kRed)); }, red, red},
         {"next layer", "KTVM/Scene/SkyLayer",
          [](Material& m) {
              m.SetTexture("_SkyTex2", Plain(kGreen)), m.SetFloat("_Blend", 1), m.EnableKeyword("_SKYBLEND_ON");

@@ -85,7 +85,7 @@ TEST_F(Pictures, AYardByDayAndNight) {
     EXPECT_THAT(lines, testing::IsEmpty());
 }
 
-/// In a window, too, and that is what its screen shows.
+/// In a window, too, and that is what its screen shows, with what lies over all cameras.
 TEST(PicturesInAWindow, AreTheSame) {
     VirtualScreen screen(320, 180);
     ASSERT_TRUE(screen.Ready()) << "no Xvfb; run tools/setup";
@@ -94,9 +94,14 @@ TEST(PicturesInAWindow, AreTheSame) {
         auto& graphics = world.Get<Graphics>();
         graphics.Open(std::move(device), 320, 180);
         TownScene scene(world);
+        SceneObject* overlay = world.NewObject("Overlay", nullptr, true);
+        overlay->AddComponent<Canvas>();
+        SceneObject* mark = world.NewObject("Mark", overlay, true);
+        mark->Rectangle()->SetSizeDelta({40, 20});
+        mark->AddComponent<Image>()->SetColor({1, 0, 0, 1});
         world.Frame(0.02);
-        graphics.Device().Present(graphics.Screen());
         image::Picture picture{320, 180, graphics.ReadScreen()};
+        EXPECT_EQ(picture.At(160, 90), (std::array<uint8_t, 4>{255, 0, 0, 255}));
         then(picture);
         return picture;
     };

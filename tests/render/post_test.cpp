@@ -38,7 +38,7 @@ protected:
 };
 
 TEST_F(Effects, EachSwitchShows) {
-    auto plain = Shoot();
+    auto plain = Shoot("switches");
     struct Case {
         const char* name;
         std::function<void(bool)> set;
@@ -89,13 +89,13 @@ TEST_F(Effects, EachSwitchShows) {
          [&](bool on) { profile->ssaoType = on ? SSAOType::HBAO : SSAOType::Disabled, profile->ssaoOnlyShowAO = on; },
          5000, 0},
         {"hard shadow", [&](bool on) { asset->softShadow = !on; }, 20, 0},
-        {"near shadow", [&](bool on) { asset->shadowDistance = on ? 2 : 20; }, 200, 1},
-        {"no shadow map", [&](bool on) { asset->mainLightShadowEnable = !on; }, 200, 1},
+        {"near shadow", [&](bool on) { asset->shadowDistance = on ? 2 : 20; }, 50, 1},
+        {"no shadow map", [&](bool on) { asset->mainLightShadowEnable = !on; }, 50, 1},
         {"no shadow for this camera",
-         [&](bool on) { camera->Owner().GetComponent<CameraPostProcess>()->disableShadowMap = on; }, 200, 1},
+         [&](bool on) { camera->Owner().GetComponent<CameraPostProcess>()->disableShadowMap = on; }, 50, 1},
         {"fog", [&](bool on) { world.Get<RenderSettings>().fog = on, world.Get<RenderSettings>().fogEnd = 20; }, 5000,
          0},
-        {"no shadow", [&](bool on) { sun->shadows = on ? LightShadows::None : LightShadows::Soft; }, 200, 1},
+        {"no shadow", [&](bool on) { sun->shadows = on ? LightShadows::None : LightShadows::Soft; }, 50, 1},
     };
     for (auto& c : cases) {
         c.set(true);

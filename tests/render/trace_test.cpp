@@ -128,7 +128,7 @@ scissor 4,4 1016x1016
 -- commit
 draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
 scissor off
--- set _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
+-- set _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, eng_ShadowEnd, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
 -- keyword _MAIN_LIGHT_SHADOWS on
 -- keyword _MAIN_LIGHT_SHADOWS_CASCADE on
 -- keyword _SHADOWS_SOFT on
@@ -256,6 +256,7 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
                                                               "target __ColorTarget0 depth __DepthTarget0",
                                                               "target ssaoRt",
                                                               "target ssaoTempRt",
+                                                              "target ssaoRt",
                                                               "target __BackupTarget0",
                                                               "target __BackupTarget0 depth __DepthTarget0",
                                                               "target cloudShadowRt",

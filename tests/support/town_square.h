@@ -78,7 +78,11 @@ struct TownSquare {
         namespace fs = std::filesystem;
         fs::path content = "build/town_square/content", package = "build/town_square/package";
         fs::create_directories(content);
-        fs::copy("content/models", content / "models", fs::copy_options::recursive | fs::copy_options::update_existing);
+        for (const char* folder : {"models", "pictures/noise"}) {
+            fs::create_directories(content / folder);
+            fs::copy(Print("content/{}", folder), content / folder,
+                     fs::copy_options::recursive | fs::copy_options::update_existing);
+        }
         BuildPackage(content.string(), package.string(), {.jobs = 2});
         for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
             if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle")

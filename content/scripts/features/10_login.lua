@@ -66,9 +66,8 @@ function login:wait(waiting)
     ui.part(self.view, "Form/Enter/Label", engine.Text).text = waiting and "Just a moment" or "Enter the town"
 end
 
-function login:onEscape()
-    ui.ask("Leave", "Close the game?", "Close", function() ZQ.Utility.PUtil.QuitGame() end)
-end
+function zq.quit() ui.ask("Leave", "Close the game?", "Close", function() ZQ.Utility.PUtil.QuitGame() end) end
+login.onEscape = zq.quit
 
 zq.server.on("connected", function()
     if not login.view then return end   -- the same player is back after a lost connection
@@ -80,10 +79,19 @@ zq.listen("ENTERED", function()   -- until then the picture stands before the wo
         if panel.view then ui.close(panel.view) end
     end
 end)
+local function backToTheGate()
+    for _, name in ipairs { "settings", "menu" } do
+        if zq.panels[name].view then ui.close(zq.panels[name].view) end
+    end
+    zq.send("CHANGE_SCENE", "login")
+end
+function zq.logOut()
+    zq.server.close()
+    backToTheGate()
+end
 zq.server.on("lost", function(code)
     if not login.view then
-        if zq.panels.menu.view then ui.close(zq.panels.menu.view) end
-        zq.send("CHANGE_SCENE", "login")
+        backToTheGate()
         return ui.tell("The connection to the town is lost.")
     end
     login:wait(false)

@@ -5,7 +5,11 @@ zq.listen("CHANGE_SCENE", function(scene)
 end)
 
 zq.panels.menu = {
-    onEscape = ui.passBackKey,
+    --- With no panel open, the back key leads out.
+    onEscape = function()
+        if ZQ.AppFacade.uiManager:GetNormalListLast() then return ui.passBackKey() end
+        ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut)
+    end,
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
         ui.onClick(view, "Row/Wardrobe", function() ui.open("wardrobe") end)

@@ -2,6 +2,7 @@
 
 local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
     "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
+local sayCode = require("pb").enum("world.Code", "SAY")
 local lines, most = {}, 60
 local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
 
@@ -70,9 +71,18 @@ function chat:fill(toEnd)
     if toEnd then list.verticalNormalizedPosition = 0 end
 end
 
+local unheard = ""   -- what was said last, until the server has passed it on
 function chat:send()
     local text = self.field.text
     if text:match("^%s*$") then return end
     zq.server.send("SAY", { text = text })
-    self.field.text = ""
+    unheard, self.field.text = text, ""
 end
+
+--- It comes back, to be changed or said again.
+zq.server.on("REFUSED", function(refused)
+    if (refused.code ~= "SAY" and refused.code ~= sayCode) or unheard == "" then return end
+    if chat.view and chat.field.text == "" then chat.field.text = unheard end
+    unheard = ""
+    add(("<color=#FFA08C>That wasn't said: %s.</color>"):format(refused.reason))
+end)

@@ -2,7 +2,8 @@
 
 local prefs = ZQ.Utility.PrefsUtil
 
-local volumes = { Music = 0.7, Effects = 0.8 }
+local volumes = { Music = 0.7, Effects = 0.8, Voices = 0.8 }
+function zq.volume(name) return prefs.GetFloat(name, volumes[name]) end
 local switches = {
     TapToMove = { setting = "playerMoveByClick", start = true },
     CameraTurns = { setting = "cameraAutoRotate", start = false },
@@ -20,10 +21,16 @@ end
 zq.panels.settings = {
     onCreate = function(self, view)
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
-        for name, start in pairs(volumes) do
-            local slider = ui.part(view, "Window/Sound/" .. name .. "/Slider", engine.Slider)
-            slider.value = prefs.GetFloat(name, start)
+        ui.onClick(view, "Window/Leave/LogOut", function() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end)
+        ui.onClick(view, "Window/Leave/Quit", zq.quit)
+        for name in pairs(volumes) do
+            local row = "Window/Sound/" .. name
+            local slider, number = ui.part(view, row .. "/Slider", engine.Slider), ui.part(view, row .. "/Value", engine.Text)
+            local function show(value) number.text = ("%d"):format(value * 100 + 0.5) end
+            slider.value = zq.volume(name)
+            show(slider.value)
             slider.onValueChanged:Add(function(value)
+                show(value)
                 prefs.SetFloat(name, value)
                 zq.send("VOLUME_CHANGED", { name = name, value = value })
             end)
@@ -36,5 +43,8 @@ zq.panels.settings = {
                 switch.set(on)
             end
         end
+    end,
+    onShow = function(self)
+        ui.part(self.view, "Window/Leave/LogOut"):SetActive(zq.server.state == "playing")
     end,
 }

@@ -30,7 +30,7 @@ function plates.add(actor)
     local root = ZQ.AppFacade.uiManager.ui3DRoot
     local object = Framework.ResourceManager.Instantiate(plates.template, root.transform, false)
     if not object then return end
-    actor.topLogoOffset = actor.topLogoOffset or 2
+    actor.topLogoOffset = actor.topLogoOffset or 1.8
     actor.logo = object:AddComponent(actor.plate.class)
     actor.logo:Init(actor.eModel, false)
     plates.refresh(actor)

@@ -49,7 +49,16 @@ function ui.part(view, path, class)
     return object:GetComponent(class) or error(("%s in %s is no %s"):format(path, root.name, tostring(class)), 2)
 end
 
-function ui.onClick(view, path, f) ui.part(view, path, UIButton).actionClick = f end
+--- It sounds as its UIFmodEmitter says, or like any button.
+function ui.onClick(view, path, f)
+    local button = ui.part(view, path, UIButton)
+    local emitter = button.object:GetComponent(UIFmodEmitter)
+    local event = emitter and emitter.Event or "event:/UI/ui_button_confirm"
+    button.actionClick = function()
+        zq.sounds.play(event)
+        f()
+    end
+end
 
 --- A picture of an atlas, which is a folder of the content: ui.show(view, "Icon", "icons/items", "bread")
 function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, path, engine.Image), atlas, sprite, 60) end

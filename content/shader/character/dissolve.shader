@@ -5,6 +5,7 @@ tag RenderType BloomDissolve
 #include "lights.part"
 instancing
 #include "surface.part"
+own _DissolveCutout _DissolveColor
 property _DissolveTexture texture grey
 property _DissolveLength range 0 1 0.1
 property _DissolveCutout range 0 1 0

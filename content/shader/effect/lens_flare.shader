@@ -6,6 +6,7 @@ keywords INVERSE_DEPTH
 property _MainTex texture white
 property _WorldPosRadius vector 0 0 0 1
 property _FadeData vector 1 3 10 50     // near fade from, to; far fade from, to
+property _BeforeSky float 0             // 1: whatever stands before the sky hides it
 
 shared
 #include "engine.glsl"
@@ -14,6 +15,7 @@ VARYING vec4 vColor;
 uniform sampler2D _MainTex;
 uniform vec4 _WorldPosRadius;
 uniform vec4 _FadeData;
+uniform float _BeforeSky;
 end
 
 pass UniversalForward
@@ -32,7 +34,8 @@ void main() {
         vec2 around = vec2(float(i & 3), float(i >> 2)) / 1.5 - 1.0;
         vec2 uv = at * 0.5 + 0.5 + around * _WorldPosRadius.w * 0.5 / max(source.w, 1e-4);
         bool inside = all(greaterThan(uv, vec2(0.0))) && all(lessThan(uv, vec2(1.0)));
-        if (inside && CopiedDistance(uv) > source.w - _WorldPosRadius.w) seen += 1.0 / 16.0;
+        float nearest = _BeforeSky > 0.5 ? _ProjectionParams.z * 0.99 : source.w - _WorldPosRadius.w;
+        if (inside && CopiedDistance(uv) > nearest) seen += 1.0 / 16.0;
     }
     float fade = smoothstep(_FadeData.x, _FadeData.y, far) * (1.0 - smoothstep(_FadeData.z, _FadeData.w, far));
     vec2 middle = at * (1.0 - aUv1.x);

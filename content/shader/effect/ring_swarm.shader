@@ -1,8 +1,9 @@
-// Many copies of one mesh; each has its place, turn and alpha in arrays by instance.
+// Many copies of one mesh; each has its own place, turn and alpha.
 shader "SRP/Effect/XiFengCiRender"
 tag RenderType Transparent
 queue 3000
 instancing
+own _Pos _Angle _EffectAlpha
 property _MainTex texture white
 #include "stencil.part"
 property _TintColor color 1 1 1 1
@@ -16,9 +17,9 @@ uniform vec4 _TintColor;
 uniform vec4 _Size;
 uniform float _StartRotationY;
 uniform float _Clip;
-uniform vec4 _Pos[128];
-uniform vec4 _Angle[128];               // quaternion, scalar first
-uniform float _EffectAlpha[128];
+uniform vec4 _Pos;
+uniform vec4 _Angle;                    // quaternion, scalar first
+uniform float _EffectAlpha;
 end
 
 pass UniversalForward
@@ -32,8 +33,8 @@ void main() {
     float a = radians(_StartRotationY), s = sin(a), c = cos(a);
     vec3 p = aPosition * _Size.xyz;
     p = vec3(c * p.x + s * p.z, p.y, c * p.z - s * p.x);
-    EffectVertex(_Pos[gl_InstanceID].xyz + Turn(_Angle[gl_InstanceID], p));
-    vColor.a *= _EffectAlpha[gl_InstanceID];
+    EffectVertex(_Pos.xyz + Turn(_Angle, p));
+    vColor.a *= _EffectAlpha;
 }
 end
 fragment

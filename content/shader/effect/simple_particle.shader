@@ -2,6 +2,7 @@ shader "SRP/Effect/SimpleParticle"
 tag RenderType Transparent
 queue 3000
 instancing
+own _Color
 property _MainTex texture white
 #include "stencil.part"
 property _Color color 1 1 1 1

@@ -6,6 +6,7 @@ instancing
 keywords SOFT_EDGE INVERSE_DEPTH
 property _MainTex texture white
 #include "stencil.part"
+own _TintColor _Color _DissolveInt _Exp
 property _TintColor color 1 1 1 1
 property _Color color 1 1 1 1
 property _AddTexColor color 0 0 0 0

@@ -21,8 +21,11 @@ vec3 HsvToRgb(vec3 c) {
 
 /// The rational fit of the ACES film curve.
 vec3 TonemapFilmic(vec3 c) { return c * (2.51 * c + 0.03) / (c * (2.43 * c + 0.59) + 0.14); }
-/// Straight up to 0.6, then a soft shoulder.
+/// As it is up to 0.7, then a soft shoulder for the strongest channel, which the others follow: bright things keep their
+/// hue, and only the brightest turn white.
 vec3 TonemapNeutral(vec3 c) {
-    vec3 over = max(c - 0.6, 0.0);
-    return min(c, vec3(0.6)) + 0.4 * over / (over + 0.4);
+    float peak = max(c.r, max(c.g, c.b)), over = peak - 0.7;
+    if (over <= 0.0) return c;
+    float to = 0.7 + 0.3 * over / (over + 0.3);
+    return mix(c * (to / peak), vec3(to), 1.0 - 1.0 / (0.2 * (peak - to) + 1.0));
 }

@@ -34,6 +34,8 @@ uniform samplerCube eng_Reflection; // what shiny things mirror
 uniform vec4 eng_ReflectionParams; // how strongly, and its smallest level
 uniform vec4 eng_FogColor;
 uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
+uniform vec4 _GlobalHeightFogColor;    // alpha: how thick
+uniform vec4 _GlobalHeightFogParams;   // begins, ends, and the line between them
 
 // Set for each object.
 uniform mat4 obj_ObjectToWorld;
@@ -44,7 +46,9 @@ vec3 ApplyFog(vec3 color, vec3 world) {
     float distance = length(_WorldSpaceCameraPos - world);
     float thick = eng_FogParams.z * distance;
     float clear = min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick));
-    return mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
+    color = mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
+    float above = clamp(world.y * _GlobalHeightFogParams.z + _GlobalHeightFogParams.w, 0.0, 1.0);
+    return mix(color, _GlobalHeightFogColor.rgb, _GlobalHeightFogColor.a * (1.0 - above));
 }
 
 /// Distance along the view from what a depth texture holds.
@@ -62,8 +66,11 @@ vec2 ScreenUv() { return gl_FragCoord.xy / _ScaledScreenParams.xy; }
 
 #ifdef ENG_VERTEX
 #ifdef ENG_INSTANCED
-layout(std140, binding = 0) uniform eng_Instances { mat4 eng_Instance[128]; };
-mat4 ObjectToWorldMatrix() { return eng_Instance[gl_InstanceID]; }
+// Each object of the draw has a record; what it holds beside these rows replaces the uniforms of the same names.
+uniform samplerBuffer eng_Records;
+uniform ivec2 obj_Record;          // the first one's first row, and the rows of each
+vec4 RecordRow(int row) { return texelFetch(eng_Records, obj_Record.x + gl_InstanceID * obj_Record.y + row); }
+mat4 ObjectToWorldMatrix() { return transpose(mat4(RecordRow(0), RecordRow(1), RecordRow(2), vec4(0.0, 0.0, 0.0, 1.0))); }
 #else
 mat4 ObjectToWorldMatrix() { return obj_ObjectToWorld; }
 #endif
@@ -71,10 +78,20 @@ mat4 ObjectToWorldMatrix() { return obj_ObjectToWorld; }
 #ifdef ENG_SKINNED
 layout(location = 8) in uvec4 aBoneIndices;
 layout(location = 9) in vec4 aBoneWeights;
-layout(std140, binding = 1) uniform eng_Bones { mat4 eng_Bone[256]; };   // from the mesh's rest pose to the object
+uniform samplerBuffer eng_Poses;   // of all figures: three rows a bone, from the mesh's rest pose to the world
+#ifdef ENG_INSTANCED
+int FirstBone() { return int(RecordRow(5).x); }
+#else
+uniform int obj_Pose;
+int FirstBone() { return obj_Pose; }
+#endif
 mat4 SkinMatrix() {
-    return eng_Bone[aBoneIndices.x] * aBoneWeights.x + eng_Bone[aBoneIndices.y] * aBoneWeights.y +
-           eng_Bone[aBoneIndices.z] * aBoneWeights.z + eng_Bone[aBoneIndices.w] * aBoneWeights.w;
+    ivec4 at = FirstBone() + 3 * ivec4(aBoneIndices);
+    vec4 rows[3];
+    for (int i = 0; i < 3; i++)
+        rows[i] = texelFetch(eng_Poses, at.x + i) * aBoneWeights.x + texelFetch(eng_Poses, at.y + i) * aBoneWeights.y +
+                  texelFetch(eng_Poses, at.z + i) * aBoneWeights.z + texelFetch(eng_Poses, at.w + i) * aBoneWeights.w;
+    return transpose(mat4(rows[0], rows[1], rows[2], vec4(0.0, 0.0, 0.0, 1.0)));
 }
 mat4 MeshToWorld() { return ObjectToWorldMatrix() * SkinMatrix(); }
 #else

@@ -1,4 +1,5 @@
 // Figures: the lit surface with the looks that the game switches on.
+#define FIGURE 1
 #include "lit_surface.glsl"
 
 uniform vec4 _MainColor;

@@ -11,6 +11,8 @@ uniform vec4 _AdditionalLightsAttenuation[32];
 uniform vec4 _AdditionalLightsSpotDir[32];
 uniform vec4 _AdditionalLightsOcclusionProbes[32];   // channel of the shadow mask; 1 for none
 uniform vec4 _GlossyEnvironmentColor;
+uniform float _GlobalReflectionScale;  // these two with LIGHT_VIEW
+uniform float _GlobalSpecularScale;
 
 uniform vec4 obj_Probe[7];         // ambient light around the object, as spherical harmonics
 uniform vec4 obj_LightIndices;     // the first ENG_LIGHTS of them
@@ -25,6 +27,7 @@ uniform vec4 _CascadeShadowSplitSpheres2;
 uniform vec4 _CascadeShadowSplitSpheres3;
 uniform vec4 _CascadeShadowSplitSphereRadii;
 uniform vec4 eng_ShadowFade;           // a point ahead of the camera, 5 / shadow distance
+uniform float eng_ShadowEnd;           // 5 / shadow distance
 uniform sampler2DShadow _CharacterShadowMap;
 uniform vec4 _CharacterShadowMapSize;
 uniform mat4 _WorldToCharacterLight;
@@ -80,6 +83,8 @@ float MainShadow(vec3 world) {
 #else
         lit = texture(_MainLightShadowmapTexture, place.xyz);
 #endif
+        // Over the last fifth they end softly.
+        lit = mix(lit, 1.0, clamp(distance(world, _WorldSpaceCameraPos) * eng_ShadowEnd - 4.0, 0.0, 1.0));
     }
 #endif
 #ifdef FIGURE_SHADOWS
@@ -155,6 +160,9 @@ vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
     float power = exp2(s.smoothness * 10.0 + 1.0);
     vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
     float gloss = pow(max(dot(s.normal, normalize(lamp.direction + view)), 0.0), power) * (power + 8.0) / 25.0;
+#ifdef LIGHT_VIEW
+    gloss *= _GlobalSpecularScale;
+#endif
     return (s.albedo * (1.0 - s.metal) + shine * gloss * s.smoothness) * lamp.color * facing;
 }
 
@@ -180,8 +188,19 @@ vec3 Light(Surface s, vec3 around, vec3 world) {
     float far = max(length(way), 0.01), near = max(1.0 - far * _PointLightAtten, 0.0);
     around += _PointLightColor.rgb * near * near * max(dot(s.normal, way / far), 0.0) * (1.0 - s.metal);
 #endif
-    vec3 color = s.albedo * around;
-    color += mix(vec3(0.04), s.albedo, s.metal) * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+    vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
+#ifdef LIGHT_VIEW
+    shine *= _GlobalReflectionScale;
+#endif
+#ifdef REFLECTION_ON
+    // What it mirrors: the blurrier the rougher, and more at a flat angle.
+    float flat_ = 1.0 - max(dot(s.normal, view), 0.0), square = flat_ * flat_;
+    shine += max(vec3(s.smoothness) - shine, vec3(0.0)) * square * square * flat_;
+    vec3 color = s.albedo * around * (1.0 - s.metal);
+    color += textureLod(eng_Reflection, reflect(-view, s.normal), (1.0 - s.smoothness) * eng_ReflectionParams.y).rgb * shine * eng_ReflectionParams.x * s.occlusion;
+#else
+    vec3 color = s.albedo * around + shine * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+#endif
 #if defined(LIGHTMAP_ON) && defined(BAKED_SUN)
     return color;
 #else

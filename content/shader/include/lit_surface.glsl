@@ -1,6 +1,7 @@
 // The surface shared by scene objects and figures: picture, tint, normal map, and metal / smoothness / occlusion.
 // Vertex colours tint it; they are sRGB, as people pick them.
 #include "lighting.glsl"
+#include "toon.glsl"
 #include "color.glsl"
 
 VARYING vec2 vUv;
@@ -18,6 +19,14 @@ uniform vec4 _MainTex_ST;
 uniform vec4 _Color;
 uniform sampler2D _NormalTex;
 uniform sampler2D _PBRTex;
+uniform sampler2D _OcclusionTex;
+uniform float _Occlusion;
+uniform sampler2D _EmissionTex;
+uniform vec4 _EmissionColor;
+uniform float eng_Emission;
+uniform vec4 _FlowSpeed;
+uniform sampler2D _BroadTex;
+uniform vec4 _BroadParams;
 uniform float _Roughness;
 uniform float _Metal;
 uniform float _Cutoff;
@@ -32,7 +41,7 @@ void SurfaceVertex() {
     vWorld = ToWorld(aPosition);
     vNormal = NormalToWorld(aNormal);
     vTangent = vec4(DirectionToWorld(aTangent.xyz + vec3(1e-6, 0.0, 0.0)), aTangent.w);
-    vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+    vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw + fract(_FlowSpeed.xy * _Time.y);
     vColor = vec4(SrgbToLinear(aColor.rgb), aColor.a);
     vLightmapUv = aUv1.xy * obj_LightmapST.xy + obj_LightmapST.zw;
     vAround = AmbientEven(vNormal);
@@ -63,6 +72,9 @@ vec4 Albedo() {
 #ifdef ALPHA_TEST_ON
     if (color.a < _Cutoff) discard;
 #endif
+#ifdef _BroadTex_SET
+    color.rgb *= 1.0 + (texture(_BroadTex, vWorld.xz * _BroadParams.x).rgb * 2.0 - 1.0) * _BroadParams.y;
+#endif
     return color;
 }
 
@@ -72,7 +84,12 @@ Surface SurfaceOf(vec4 albedo) {
 #else
     const vec4 pbr = vec4(1.0);
 #endif
-    return Surface(albedo.rgb, PixelNormal(), pbr.b * _Metal, 1.0 - pbr.g * _Roughness, pbr.r);
+#ifdef _OcclusionTex_SET
+    float open = texture(_OcclusionTex, vUv).r;
+#else
+    float open = pbr.r;
+#endif
+    return Surface(albedo.rgb, PixelNormal(), pbr.b * _Metal, 1.0 - pbr.g * _Roughness, 1.0 + (open - 1.0) * _Occlusion);
 }
 
 vec4 LitSurface() {
@@ -86,6 +103,7 @@ vec4 LitSurface() {
 #if defined(LIGHTMAP_ON) && defined(SHADOWS_SHADOWMASK)
     bakedShadow = texture(eng_ShadowMask, vLightmapUv);
 #endif
+    around = ScenesAmbient(around, surface.normal);
     vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
 #ifdef LIGHTMAP_ON
     vec3 baked = texture(eng_Lightmap, vLightmapUv).rgb;
@@ -95,6 +113,14 @@ vec4 LitSurface() {
     baked = min(baked, max(baked - _MainLightColor.rgb * facing * (1.0 - MainShadow(vWorld)), _SubtractiveShadowColor.rgb));
 #endif
     color += surface.albedo * baked;
+#endif
+    color = ToonLight(color, surface, vWorld);
+#ifdef EMISSION_ON
+    vec3 glow = _EmissionColor.rgb * eng_Emission;
+#ifdef _EmissionTex_SET
+    glow *= texture(_EmissionTex, vUv).rgb;
+#endif
+    color += glow;
 #endif
 #ifdef HIGH_LIGHT_ON
     color += _HighLightColor.rgb * (0.3 + Rim());

@@ -3,7 +3,6 @@ shader "Hidden/DepthOfField"
 keywords INVERSE_DEPTH
 property _BlurSize float 10
 property _FocusDistance range 0 1 0.5
-property _BlurTex texture white
 
 shared
 #include "full_screen.glsl"
@@ -13,10 +12,24 @@ uniform float _FocusDistance;
 uniform sampler2D _BlurTex;
 #ifdef ENG_FRAGMENT
 out vec4 color;
+/// 0 where it is sharp, 1 where it is blurred most; as a lens does it, by the ratio of the distances.
+float Unsharp(vec2 uv) {
+    float far = CopiedDistance(uv) * _ProjectionParams.w;
+    return smoothstep(0.15, 0.75, abs(far - _FocusDistance) / max(max(far, _FocusDistance), 1e-5));
+}
+/// What is sharp gives nothing to its surroundings, else it has a halo.
 vec4 Blur(vec2 way) {
     vec4 sum = vec4(0.0);
-    for (int i = -3; i <= 3; i++) sum += texture(_BlitTex, vUv + way * _BlitTex_TexelSize.xy * float(i) * _BlurSize / 10.0) * (4.0 - abs(float(i)));
-    return sum / 16.0;
+    float all = 0.0;
+    for (int i = -3; i <= 3; i++) {
+        vec2 uv = vUv + way * _BlitTex_TexelSize.xy * float(i) * _BlurSize / 10.0;
+        // The picture is coarser than the depths: a pixel at an edge has some of both sides.
+        float sharp = min(Unsharp(uv + _BlitTex_TexelSize.xy), Unsharp(uv - _BlitTex_TexelSize.xy));
+        float weight = (4.0 - abs(float(i))) * (min(sharp, Unsharp(uv)) + 0.001);
+        sum += texture(_BlitTex, uv) * weight;
+        all += weight;
+    }
+    return sum / all;
 }
 #endif
 end
@@ -37,7 +50,6 @@ pass Mix
 #include "full_screen.part"
 fragment
 void main() {
-    float far = CopiedDistance(vUv) * _ProjectionParams.w;
-    color = mix(texture(_BlitTex, vUv), texture(_BlurTex, vUv), clamp(abs(far - _FocusDistance) * 4.0, 0.0, 1.0));
+    color = mix(texture(_BlitTex, vUv), texture(_BlurTex, vUv), Unsharp(vUv));
 }
 end

@@ -1,8 +1,9 @@
-// Blades by the thousand: from a buffer of points (an indirect draw), or instanced with arrays.
+// Blades by the thousand: from a buffer of points (an indirect draw), or instances with values of their own.
 shader "KTVM/Scene/Grass_4"
 tag RenderType Opaque
 queue 2400
 instancing
+own _Color _Attribute                   // tint and size; offset in the picture, width, how far it bends
 #include "lights.part"
 property _MainTex texture white
 property _Cutoff range 0 1 0.4
@@ -32,8 +33,8 @@ struct Blade {
 #ifdef ENG_INDIRECT
 layout(std430, binding = 0) readonly buffer _GrassPointBuffer { Blade blades[]; };
 #else
-uniform vec4 _Color[128];              // w: size
-uniform vec4 _Attribute[128];
+uniform vec4 _Color;
+uniform vec4 _Attribute;
 #endif
 void main() {
 #ifdef ENG_INDIRECT
@@ -41,7 +42,7 @@ void main() {
     vec3 root = blade.pos.xyz;
 #else
     vec3 root = ToWorld(vec3(0.0));
-    Blade blade = Blade(vec4(root, _Color[gl_InstanceID].w), vec4(_Color[gl_InstanceID].rgb, 1.0), _Attribute[gl_InstanceID]);
+    Blade blade = Blade(vec4(root, _Color.w), vec4(_Color.rgb, 1.0), _Attribute);
 #endif
     float size = blade.pos.w > 0.0 ? blade.pos.w : 1.0, width = blade.look.z > 0.0 ? blade.look.z : 1.0;
     vec3 at = aPosition * vec3(size * width, size, size * width);

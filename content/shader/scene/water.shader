@@ -42,8 +42,8 @@ void main() {
     vec2 screen = ScreenUv();
     float rim = 0.05 + 0.95 * pow(1.0 - max(dot(view, normal), 0.0), 4.0);
     vec3 c = _Color.rgb * (AmbientLight(normal) + _MainLightColor.rgb * 0.4);
-    // A mirrored camera's picture is as wide as the screen and upside down.
-    vec3 mirrored = _ReflectTexture_TexelSize.z > 1.0 ? texture(_ReflectTexture, vec2(screen.x, 1.0 - screen.y) + normal.xz * 0.05).rgb : _GlossyEnvironmentColor.rgb;
+    // What a mirroring camera sees lies where the main camera sees its reflection.
+    vec3 mirrored = _ReflectTexture_TexelSize.z > 1.0 ? texture(_ReflectTexture, screen + normal.xz * 0.05).rgb : textureLod(eng_Reflection, reflect(-view, normal), 0.0).rgb * eng_ReflectionParams.x;
     c = mix(c, mirrored, clamp(rim * _Reflection * 2.0, 0.0, 1.0));
     c += _MainLightColor.rgb * pow(max(dot(normal, normalize(view - normalize(_WaterLightDir.xyz + vec3(0.0, -1e-4, 0.0)))), 0.0), 200.0);
     float alpha = _Color.a;

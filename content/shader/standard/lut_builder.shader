@@ -1,5 +1,6 @@
 // Bakes all grading into a strip of 32 slices of 32 x 32 colours: red runs along x inside a slice, green along y, blue
-// from slice to slice. With every setting neutral each colour stays what it is.
+// from slice to slice, each by a logarithm that reaches up to 8: what is brighter than white has its place in the tone
+// curve. With every setting neutral each colour stays what it is.
 shader "Kalvo/Standard/LutBuilder"
 keywords _TONEMAP_ACES _TONEMAP_NEUTRAL
 
@@ -48,7 +49,7 @@ void main() {
     c.r = fract(uv.x * _Lut_Params.x);
     c.b = uv.x - c.r / _Lut_Params.x;
     c.g = uv.y;
-    c *= _Lut_Params.w;
+    c = (pow(vec3(129.0), clamp(c * _Lut_Params.w, 0.0, 1.0)) - 1.0) / 16.0;
 
     c = LmsToLinear(LinearToLms(c) * _ColorBalance.rgb);
     c = (c - 0.18) * _HueSatCon.z + 0.18;
@@ -78,9 +79,10 @@ void main() {
     luma = Luminance(c);
     c = luma + (c - luma) * saturation * _HueSatCon.y;
 
+    vec3 over = max(c - 1.0, 0.0);      // curves end at white
     c = clamp(c, 0.0, 1.0);
     c = vec3(Curve(_CurveMaster, c.r), Curve(_CurveMaster, c.g), Curve(_CurveMaster, c.b));
-    c = vec3(Curve(_CurveRed, c.r), Curve(_CurveGreen, c.g), Curve(_CurveBlue, c.b));
+    c = vec3(Curve(_CurveRed, c.r), Curve(_CurveGreen, c.g), Curve(_CurveBlue, c.b)) + over;
 #if defined(_TONEMAP_ACES)
     c = TonemapFilmic(c);
 #elif defined(_TONEMAP_NEUTRAL)

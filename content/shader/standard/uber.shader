@@ -41,7 +41,7 @@ vec3 Grade(vec3 c) {
 #else
     float slices = _LutScaleOffset.z;
     if (slices < 1.0) return c;        // no strip was made
-    c = clamp(c, 0.0, 1.0) * slices;
+    c = log2(1.0 + 16.0 * clamp(c, 0.0, 8.0)) / log2(129.0) * slices;   // as lut_builder.shader takes it back
     float slice = min(floor(c.b), slices - 1.0);
     vec2 uv = (c.rg + 0.5) * _LutScaleOffset.xy;
     float step_ = _LutScaleOffset.y;   // a slice is as wide as it is high

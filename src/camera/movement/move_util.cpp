@@ -8,6 +8,7 @@
 #include "core/game_const.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/scene_object.h"
+#include "entities/footsteps_manager.h"
 #include "entities/movable_entity.h"
 
 namespace ZQ::Utility {
@@ -135,9 +136,9 @@ bool MoveUtil::DoubleDownRayCast(Entity* entity, vec3 position, RaycastHit& hit,
 }
 
 bool MoveUtil::CheckInWater(Entity* entity, float x, float y, float z) {
-    if (!FrameworkFacade::footstepsManager()) return false;
-    auto ground = Core::Facade::AskManager("FootstepsManager", "getFootstepInfo", {x, z});
-    if (!ground.Table() || ground.Table().Get<std::string>("material") != "ocean") return false;
+    Mgr::FootstepsManager* footsteps = FrameworkFacade::footstepsManager();
+    auto* ground = footsteps ? footsteps->getFootstepInfo(x, z) : nullptr;
+    if (!ground || ground->material != Mgr::FootstepsManager::OCEAN_MAT) return false;
     RaycastHit hit;
     return CheckDownRayCast(entity, {x, y + 0.4f, z}, hit, 2) &&
            hit.collider->Owner().Layer() == Const::LayerDefine::LAYER_WATER;

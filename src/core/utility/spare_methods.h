@@ -77,7 +77,8 @@ void DescribeSpareMethods(engine::Describer<T>& type) {
         (type.template Method<&CallSpare<T, 'A', n>>(name('A', n)), ...);
         (type.template Method<&CallSpare<T, 'B', n, const std::string&, int>>(name('B', n)), ...);
         (type.template Method<&CallSpare<T, 'C', n, const engine::LuaTable&>>(name('C', n)), ...);
-    }(std::make_integer_sequence<int, 6>());
+    }
+    (std::make_integer_sequence<int, 6>());
 }
 
 /// Those of a class of static functions, or with bodies of their own.

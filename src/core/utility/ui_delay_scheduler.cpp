@@ -19,6 +19,6 @@ engine::Routine UIDelayScheduler::CoDelayRun(engine::Callback<void()> a, float d
 DESCRIBE(UIDelayScheduler) {
     type.Base<engine::Component>();
     type.Summary("Runs or destroys something after some seconds.");
-    type.Statics<&UIDelayScheduler::instance>();
+    type.StaticProperty<&UIDelayScheduler::instance>("instance");
     type.Methods<&UIDelayScheduler::DelayDestroy, &UIDelayScheduler::DelayRun>();
 }

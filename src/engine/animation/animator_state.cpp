@@ -22,6 +22,7 @@ AnimatorState::AnimatorState(Animator& animator, AnimatorController& controller)
         layer.weight = Data().layers[i].weight;
         layer.Begin({Data().layers[i].start, 0, 0, 0});
         notices.push_back({AnimatorNotice::Entered, int16_t(i), Data().layers[i].start, nullptr});
+        Length(StateOf(int(i), layer.Newest()));  // has its clips made, which `Pose` can't
     }
 }
 AnimatorState::~AnimatorState() = default;
@@ -223,6 +224,7 @@ void AnimatorState::Play(int number, int16_t state, double time, float fade) {
     AnimatorLayer& layer = layers[size_t(number)];
     notices.push_back({AnimatorNotice::Left, int16_t(number), layer.Newest().state, nullptr});
     layer.Begin({state, time, fade, 0});
+    Length(StateOf(number, layer.Newest()));
     notices.push_back({AnimatorNotice::Entered, int16_t(number), state, nullptr});
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include <map>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -18,7 +18,7 @@
 ///     steps->AttachTo(&figure);             // follows it
 ///     steps->Start(), steps->Release();     // plays to its end, and is gone
 ///
-/// Banks are readable files (`*.bank.json`, see docs/sound.md) that travel in bundles. Events, buses and instances live
+/// Banks are readable files that travel in bundles, see bank.h. Events, buses and instances live
 /// by the frame's clock: with or without a sound card, heard or not. What can't be heard, or finds no free voice, goes
 /// on silently; the loudest `Audio::voices` are heard. Threads: main thread. Errors: an unknown path raises
 /// EventNotFound; a missing or damaged sound file gives one warning and silence. Operations on an instance that is over
@@ -32,9 +32,9 @@ struct EventNotFound : ScriptError {
 enum class PlaybackState : int { Playing = 0, Sustaining = 1, Stopped = 2, Starting = 3, Stopping = 4 };
 
 class Audio;
+class BankEvent;
 namespace detail {
 struct Sounding;
-struct BankEvent;
 }  // namespace detail
 
 /// What a bank says of an event.
@@ -96,11 +96,20 @@ public:
     /// "bus:/Music"; none when no bank has it.
     AudioBus* Bus(std::string_view path);
 
-    /// Takes over all banks that the open bundles and the package hold; events that play go on.
+    /// Takes over all banks that the open bundles hold; events that play go on.
     void LoadBanks();
+    /// One more, or a newer one of its path.
+    void AddEvent(const Ptr<BankEvent>& event);
+    /// Plays on the machine's loudspeakers from now on; otherwise the samples are mixed and dropped.
+    void UseSoundCard();
+    /// Is handed each mix, left and right by turns, 48,000 a second, on the thread that mixes. None ends it.
+    void Listen(std::function<void(const float* samples, size_t frames)> onMixed);
 
 private:
+    friend class AudioInstance;
+    friend class AudioListener;
     struct Mix;
+    Ptr<AudioInstance> Create(const Ptr<EventDescription>& event);
     std::unique_ptr<Mix> mix_;
     World& world_;
 };

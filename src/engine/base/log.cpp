@@ -1,10 +1,12 @@
 #include "engine/base/log.h"
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <unordered_map>
 #include <vector>
 
 namespace engine {
@@ -12,6 +14,10 @@ namespace {
 struct Listener {
     int id;
     std::function<void(const LogLine&)> call;
+};
+struct Repeated {
+    int count = 0;
+    std::chrono::steady_clock::time_point last;
 };
 // Made at first use and never destroyed: lines are still logged while the program's other statics go.
 struct Stream {
@@ -21,19 +27,36 @@ struct Stream {
     bool console = true;
     bool telling = false;
     std::thread::id mainThread;
+    std::unordered_map<std::string, Repeated> said;  // warnings and worse, by text
 };
 Stream& TheStream() {
     static Stream* stream = new Stream;
     return *stream;
+}
+/// What fails in each frame is shown once, then counted: after 10, 100, 1000... times. A pause begins anew.
+bool IsNews(Stream& stream, LogLevel level, std::string& text) {
+    if (level == LogLevel::Info) return true;
+    if (stream.said.size() > 1000) stream.said.clear();
+    Repeated& same = stream.said[text];
+    auto now = std::chrono::steady_clock::now();
+    if (same.count > 0 && now - same.last > std::chrono::seconds(2)) same.count = 0;
+    same.last = now;
+    int count = ++same.count;
+    if (count <= 3) return true;  // a few in a row may each have a cause of their own
+    while (count % 10 == 0) count /= 10;
+    if (count != 1) return false;
+    text += " (" + std::to_string(same.count) + " times by now)";
+    return true;
 }
 }  // namespace
 
 void LogWrite(LogLevel level, std::string text, std::string trace) {
     Stream& stream = TheStream();
     std::lock_guard guard(stream.lock);
-    if (stream.console || stream.telling) {
+    std::string shown = text;
+    if ((stream.console || stream.telling) && IsNews(stream, level, shown)) {
         constexpr const char* marks[] = {"", "warning: ", "error: ", "assert: ", "exception: "};
-        std::fprintf(stderr, "%s%s\n", marks[int(level)], text.c_str());
+        std::fprintf(stderr, "%s%s\n", marks[int(level)], shown.c_str());
         if (!trace.empty()) std::fprintf(stderr, "%s\n", trace.c_str());
     }
     if (stream.telling) return;

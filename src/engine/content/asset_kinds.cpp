@@ -32,12 +32,6 @@ ASSET_READER("clip", ClipAsset) {
     return asset;
 }
 
-ASSET_READER("audio", SoundAsset) {
-    auto* asset = new SoundAsset;
-    asset->ogg = read.bytes.Text();
-    return asset;
-}
-
 ASSET_READER("manifest", ManifestAsset) {
     std::string error;
     auto manifest = Manifest::Read(std::move(read.bytes), error);
@@ -85,31 +79,56 @@ ASSET_READER("data", Asset) {
 namespace {
 struct PreparedPicture {
     int width = 0, height = 0;
+    bool wide = false;
     std::vector<uint8_t> pixels;
     Json settings;
 };
 template <class T>
-T ChoiceOf(const Json& json, std::initializer_list<std::pair<const char*, T>> choices, T otherwise) {
-    for (auto& [name, value] : choices)
+T ChoiceOf(const Json& settings, const char* key, const std::string& path,
+           std::initializer_list<std::pair<const char*, T>> choices, T otherwise) {
+    const Json& json = settings[key];
+    std::vector<std::string> names;
+    for (auto& [name, value] : choices) {
         if (EqualNoCase(json.Text(), name)) return value;
+        names.emplace_back(name);
+    }
+    if (settings.Has(key))
+        Warn("{}.json:{}: \"{}\" takes {}, not \"{}\"{}", path, json.line, key, Join(names, ", "), json.Text(),
+             DidYouMean(json.Text(), names));
     return otherwise;
+}
+void CheckPictureSettings(const Json& settings, const std::string& path) {
+    static const std::vector<std::string> known{"linear", "mipmaps", "filter",        "wrap", "border",
+                                                "pivot",  "area",    "pixelsPerUnit", "cube"};
+    for (auto& [key, value] : settings.Members()) {
+        if (std::ranges::find(known, key) == known.end())
+            Warn("{}.json:{}: pictures have no setting \"{}\"{}", path, value.line, key, DidYouMean(key, known));
+        bool list = key == "border" || key == "pivot" || key == "area",
+             flag = key == "linear" || key == "mipmaps" || key == "cube";
+        if ((list && !value.IsArray()) || (flag && !value.IsBool()) || (key == "pixelsPerUnit" && !value.IsNumber()))
+            Warn("{}.json:{}: \"{}\" takes {}", path, value.line, key,
+                 list   ? "a list of numbers"
+                 : flag ? "true or false"
+                        : "a number");
+    }
 }
 }  // namespace
 
 /// The settings of a picture, all of them optional:
-///     {"linear": false, "mipmaps": false, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" |
+///     {"linear": false, "mipmaps": true, "filter": "point" | "bilinear" | "trilinear", "wrap": "repeat" | "clamp" |
 ///     "mirror",
 ///      "border": [left, bottom, right, top], "pivot": [0.5, 0.5], "pixelsPerUnit": 100, "area": [x, y, width, height],
 ///      "cube": false}
+/// A grey PNG of 16 bits keeps them, and is always linear: a height map.
 /// A cube's picture holds its six sides, one below the other: +x, -x, +y, -y, +z, -z, as seen from inside.
 ASSET_PREPARER("texture", PreparedPicture) {
     PictureData picture;
     if (!ReadPicture(std::move(read.bytes), picture)) throw AssetFault("the picture is damaged");
     if (!picture.settings.empty())
         data.settings = Json::Parse(picture.settings, read.path + ".json", JsonRules::Written);
-    data.width = int(picture.width), data.height = int(picture.height);
+    data.width = int(picture.width), data.height = int(picture.height), data.wide = picture.wide;
     auto from = picture.Pixels();
-    if (data.settings["cube"].Bool()) {
+    if (data.settings["cube"].Bool() && !data.wide) {
         if (data.height != data.width * 6)
             throw AssetFault(
                 Print("a cube's picture is six times as high as wide, not {} x {}", data.width, data.height));
@@ -117,7 +136,7 @@ ASSET_PREPARER("texture", PreparedPicture) {
         return;
     }
     // Textures keep their lowest row first.
-    size_t row = size_t(picture.width) * 4;
+    size_t row = size_t(picture.width) * (picture.wide ? 2 : 4);
     data.pixels.reserve(from.size());
     for (size_t y = picture.height; y-- > 0;)
         data.pixels.insert(data.pixels.end(), from.begin() + ptrdiff_t(y * row),
@@ -127,15 +146,21 @@ ASSET_READER("texture", Texture) {
     auto& picture = read.Prepared<PreparedPicture>();
     const Json& settings = picture.settings;
     bool linear = settings["linear"].Bool();
-    auto* texture = settings["cube"].Bool()
+    auto* texture = picture.wide ? Texture::FromHeights(picture.width, picture.height, std::move(picture.pixels))
+                    : settings["cube"].Bool()
                         ? Texture::CubeFromPixels(picture.width, std::move(picture.pixels), linear)
                         : Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), linear);
-    texture->mipmaps = settings["mipmaps"].Bool();
-    texture->SetFilter(ChoiceOf(settings["filter"],
-                                {{"point", gpu::Filter::Point}, {"trilinear", gpu::Filter::Trilinear}},
-                                texture->mipmaps ? gpu::Filter::Trilinear : gpu::Filter::Bilinear));
-    texture->SetWrap(
-        ChoiceOf(settings["wrap"], {{"clamp", gpu::Wrap::Clamp}, {"mirror", gpu::Wrap::Mirror}}, gpu::Wrap::Repeat));
+    CheckPictureSettings(settings, read.path);
+    using gpu::Filter, gpu::Wrap;
+    // Pictures are shown smaller than they are, on panels too: without smaller levels they flicker and fray.
+    texture->mipmaps = settings["mipmaps"].Bool(!EqualNoCase(settings["filter"].Text(), "point"));
+    texture->SetFilter(
+        ChoiceOf(settings, "filter", read.path,
+                 {{"point", Filter::Point}, {"bilinear", Filter::Bilinear}, {"trilinear", Filter::Trilinear}},
+                 texture->mipmaps ? Filter::Trilinear : Filter::Bilinear));
+    texture->SetWrap(ChoiceOf(settings, "wrap", read.path,
+                              {{"repeat", Wrap::Repeat}, {"clamp", Wrap::Clamp}, {"mirror", Wrap::Mirror}},
+                              Wrap::Repeat));
     return texture;
 }
 /// Magenta and black squares.
@@ -237,6 +262,14 @@ Json StandardMaterial(const Json& surface) {
     };
     take("color", "_Color"), take("texture", "_MainTex"), take("normalTexture", "_NormalTex");
     take("metallicRoughnessTexture", "_PBRTex"), take("metallic", "_Metal"), take("roughness", "_Roughness");
+    take("occlusion", "_Occlusion"), take("textureTransform", "_MainTex_ST");
+    if (surface["occlusionTexture"].Text() != surface["metallicRoughnessTexture"].Text())
+        take("occlusionTexture", "_OcclusionTex");
+    if (surface.Has("emission"))
+        take("emission", "_EmissionColor"), take("emissionTexture", "_EmissionTex"), keywords.Add("EMISSION_ON");
+    if (surface["metallic"].Float() > 0 || surface["roughness"].Float(1) < 0.6f ||
+        surface.Has("metallicRoughnessTexture"))
+        keywords.Add("REFLECTION_ON");
     if (surface["doubleSided"].Bool()) values.Set("_Cull", 0);
     std::string alpha = surface["alpha"].Text();
     int queue = -1;
@@ -249,6 +282,8 @@ Json StandardMaterial(const Json& surface) {
             values.Set("_ZWrite", 0);  // source alpha over what is there
         queue = 3000;
     }
+    for (auto& [key, value] : surface["values"].Members()) values.Set(key, value);
+    for (const Json& keyword : surface["keywords"]) keywords.Add(keyword);
     json.Set("values", std::move(values));
     json.Set("keywords", std::move(keywords));
     json.Set("queue", queue);
@@ -261,7 +296,7 @@ ASSET_PREPARER("material", Json) {
 }
 ASSET_READER("material", Material) {
     Json json = std::move(read.Prepared<Json>());
-    if (!json.Has("shader") && !json.Has("values")) json = StandardMaterial(json);
+    if (!json.Has("shader") && (!json.Has("values") || json.Has("metallic"))) json = StandardMaterial(json);
     auto* material = Material::FromJson(json, read.path);
     material->name = read.name;
     return material;
@@ -424,9 +459,6 @@ DESCRIBE(ClipAsset) {
     type.Summary("Curves that move the properties of scene objects.");
     type.Property<&ClipAsset::Length>("length");
     type.Property<&ClipAsset::Loops>("loop");
-}
-DESCRIBE(SoundAsset) {
-    type.Base<Asset>();
 }
 DESCRIBE(ManifestAsset) {
     type.Base<Asset>();

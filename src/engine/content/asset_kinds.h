@@ -26,12 +26,6 @@ public:
     bool Loops() const { return clip.loop; }
 };
 
-/// An Ogg Vorbis file.
-class SoundAsset : public Asset {
-public:
-    std::string ogg;
-};
-
 /// Which bundles exist and what each needs.
 class ManifestAsset : public Asset {
 public:

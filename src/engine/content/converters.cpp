@@ -80,16 +80,38 @@ std::string BorderFromFolder(ConvertJob& job) {
     }
 }
 
+/// A misspelt key or a text for a number would change nothing, without a word.
+void CheckPictureSettings(ConvertJob& job, const Json& settings) {
+    static const std::vector<std::pair<std::string, size_t>> known{
+        {"linear", 0}, {"cube", 0},   {"mipmaps", 0},       {"filter", 0}, {"wrap", 0},
+        {"pivot", 2},  {"border", 4}, {"pixelsPerUnit", 0}, {"area", 4},   {"comment", 0}};
+    std::vector<std::string> names;
+    for (auto& entry : known) names.push_back(entry.first);
+    for (auto& [key, value] : settings.Members()) {
+        auto found = std::ranges::find(names, key);
+        if (found == names.end()) {
+            job.Warning(0, Print("its settings {}.json:{}: a picture has no \"{}\"{}", job.path, value.line, key,
+                                 DidYouMean(key, names)));
+            continue;
+        }
+        size_t count = known[size_t(found - names.begin())].second;
+        bool numbers = value.size() == count && std::ranges::all_of(value, [](auto& each) { return each.IsNumber(); });
+        if (count > 0 && !numbers)
+            job.Warning(
+                0, Print("its settings {}.json:{}: \"{}\" is a list of {} numbers", job.path, value.line, key, count));
+    }
+}
+
 void ConvertPicture(ConvertJob& job) {
-    uint32_t width = 0, height = 0;
-    Bytes pixels;
+    image::PictureFile picture;
     std::string error, settings;
-    if (!DecodeImageFile(BytesOf(job.bytes), width, height, pixels, error)) return job.Error(0, error);
+    if (!image::ReadPictureFile(BytesOf(job.bytes), picture, error)) return job.Error(0, error);
     int line = 0;
     if (job.ReadOther(job.path + ".json", settings) && !CheckJson(settings, line, error))
         return job.Error(0, Print("its settings {}.json:{}: {}", job.path, line, error));
+    if (!settings.empty()) CheckPictureSettings(job, Json::Parse(settings, job.path + ".json", JsonRules::Written));
     if (settings.empty()) settings = BorderFromFolder(job);
-    job.Add({job.Name(), "texture", WritePicture(width, height, pixels.Span(), settings), {}});
+    job.Add({job.Name(), "texture", WritePicture(picture, settings), {}});
     job.Add({job.Name(), "sprite", settings.empty() ? "{}" : settings, {}});
 }
 
@@ -106,6 +128,7 @@ std::vector<Converter> StandardConverters() {
                                    {".prefab", "template"},
                                    {".mat", "material"},
                                    {".svc", "variants"},
+                                   {".bank", "bank"},
                                    {".asset", "data"}})
         add({extension}, kind, JsonKeeper(kind, true));
     add({".json"}, "text", JsonKeeper("text", false));

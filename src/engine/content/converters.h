@@ -16,7 +16,7 @@
 ///                         bottom]}
 ///     mesh, clip, model, material, texture   .glb .gltf   see gltf_converter.cpp
 ///     clip      .anim       JSON in the file, ClipData in the bundle
-///     scene .lvl, template .prefab, material .mat, variants .svc, data .asset
+///     scene .lvl, template .prefab, material .mat, variants .svc, bank .bank, data .asset
 ///               JSON, checked and kept as it is; texts in it that are the path of an asset become references
 ///     controller .controller      JSON, see engine/animation/controller.h
 ///     text      .txt .json .xml .csv .lua .bytes .pb    as they are

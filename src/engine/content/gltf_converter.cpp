@@ -18,6 +18,7 @@
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
 #include "engine/content/picture_data.h"
+#include "engine/graphics/device/property_table.h"
 #include "engine/graphics/mesh_data.h"
 
 /// glTF 2.0 to our own assets. glTF is right-handed with the model facing +z; ours is left-handed with the model facing
@@ -34,8 +35,9 @@
 ///     clip       ClipData; the extras of an animation may hold "loop" and
 ///                "events": [{"time", "function", "text", "number"}]
 ///     material   JSON: {"color", "texture", "normalTexture", "metallicRoughnessTexture", "occlusionTexture",
-///                "emissionTexture", "emission", "metallic", "roughness", "alpha" ("opaque", "mask", "blend"),
-///                "cutoff", "doubleSided"}
+///                "emissionTexture", "emission", "metallic", "roughness", "occlusion", "textureTransform" (scale and
+///                offset), "alpha" ("opaque", "mask", "blend"), "cutoff", "doubleSided", "values", "keywords"}; the
+///                last two come from the material's extras and are those of a .mat file
 ///     texture    embedded pictures; others are assets of their own
 namespace engine {
 namespace {
@@ -100,6 +102,7 @@ private:
 
     void Pictures();
     void Materials();
+    void TextureTransform(const tinygltf::Material& material, JsonOut& json);
     void Meshes();
     void Clips();
     void Model();
@@ -150,7 +153,8 @@ void GltfFile::Load() {
                                                       static_cast<unsigned>(job.bytes.size()), folder);
     if (!loaded) throw GltfFault("is no sound glTF 2.0 file: " + std::string(Trim(error)));
     static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
-                                                  "KHR_materials_unlit", "KHR_lights_punctual"};
+                                                  "KHR_materials_emissive_strength", "KHR_materials_unlit",
+                                                  "KHR_lights_punctual"};
     for (auto& extension : gltf.extensionsRequired)
         if (!understood.count(extension))
             throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));
@@ -316,6 +320,11 @@ void GltfFile::Pictures() {
     for (auto& image : gltf.images)
         if (!image.image.empty()) own.push_back(image.name);
     auto names = Names("picture", own);
+    std::set<int> linear;  // those that hold no colours
+    for (auto& material : gltf.materials)
+        for (int texture : {material.normalTexture.index, material.occlusionTexture.index,
+                            material.pbrMetallicRoughness.metallicRoughnessTexture.index})
+            if (texture >= 0) linear.insert(GltfPart(gltf.textures, texture, "texture").source);
     for (size_t i = 0, embedded = 0; i < gltf.images.size(); ++i) {
         auto& image = gltf.images[i];
         if (image.image.empty()) {
@@ -323,12 +332,14 @@ void GltfFile::Pictures() {
             continue;
         }
         pictureNames.push_back(names[embedded++]);
-        uint32_t width = 0, height = 0;
-        Bytes pixels;
+        image::PictureFile picture;
         std::string error;
-        if (!DecodeImageFile(image.image, width, height, pixels, error))
+        if (!image::ReadPictureFile(image.image, picture, error))
             throw GltfFault(Print("its picture \"{}\" {}", pictureNames.back(), error));
-        job.Add({pictureNames.back(), "texture", WritePicture(width, height, pixels.Span()), {}});
+        job.Add({pictureNames.back(),
+                 "texture",
+                 WritePicture(picture, linear.contains(int(i)) ? "{\"linear\": true}" : ""),
+                 {}});
     }
 }
 
@@ -350,6 +361,57 @@ std::string GltfFile::TexturePath(int texture) {
     return (std::filesystem::path(job.path).parent_path() / uri).lexically_normal().generic_string();
 }
 
+/// A value of an "extras" object as JSON; texts that are an asset's path are noted.
+void JsonExtra(JsonOut& json, const tinygltf::Value& value, std::vector<SourceReference>& references) {
+    if (value.IsNumber()) {
+        json.Double(value.GetNumberAsDouble());
+    } else if (value.IsString()) {
+        auto text = value.Get<std::string>();
+        JsonText(json, text);
+        if (text.find('.') != text.npos) references.push_back({text, "texture"});
+    } else if (value.IsArray()) {
+        json.StartArray();
+        for (size_t i = 0; i < value.ArrayLen(); ++i) JsonExtra(json, value.Get(int(i)), references);
+        json.EndArray();
+    } else if (value.IsObject()) {
+        json.StartObject();
+        for (auto& key : value.Keys()) json.Key(key.c_str()), JsonExtra(json, value.Get(key), references);
+        json.EndObject();
+    } else {
+        json.Bool(value.IsBool() && value.Get<bool>());
+    }
+}
+
+/// Scale and offset of the colour's picture, seen from its lower edge.
+void GltfFile::TextureTransform(const tinygltf::Material& material, JsonOut& json) {
+    auto find = [](const tinygltf::ExtensionMap& extensions) {
+        auto found = extensions.find("KHR_texture_transform");
+        return found == extensions.end() ? tinygltf::Value() : found->second;
+    };
+    auto numbers = [](const tinygltf::Value& transform, const char* key, float otherwise) {
+        glm::vec2 out(otherwise);
+        if (!transform.Has(key)) return out;
+        for (int i = 0; i < 2; ++i) out[i] = float(transform.Get(key).Get(i).GetNumberAsDouble());
+        return out;
+    };
+    auto moves = [&](const tinygltf::Value& transform) {
+        return std::pair(numbers(transform, "scale", 1), numbers(transform, "offset", 0));
+    };
+    auto& surface = material.pbrMetallicRoughness;
+    auto transform = find(surface.baseColorTexture.extensions);
+    auto [scale, offset] = moves(transform);
+    if (transform.Has("rotation") && transform.Get("rotation").GetNumberAsDouble() != 0)
+        job.Warning(0, Print("material \"{}\" turns its picture; that is left out: turn the texture coordinates",
+                             material.name));
+    for (auto* other : {&material.normalTexture.extensions, &surface.metallicRoughnessTexture.extensions,
+                        &material.emissiveTexture.extensions, &material.occlusionTexture.extensions})
+        if (other->contains("KHR_texture_transform") && moves(find(*other)) != std::pair(scale, offset))
+            job.Warning(0, Print("material \"{}\" places its pictures differently; all lie as the colour's does",
+                                 material.name));
+    if (scale != glm::vec2(1) || offset != glm::vec2(0))
+        JsonNumbers(json, "textureTransform", {scale.x, scale.y, offset.x, 1 - scale.y - offset.y});
+}
+
 void GltfFile::Materials() {
     std::vector<std::string> own;
     for (auto& material : gltf.materials) own.push_back(material.name);
@@ -361,7 +423,10 @@ void GltfFile::Materials() {
         rapidjson::StringBuffer buffer;
         JsonOut json(buffer);
         json.StartObject();
-        if (auto& c = surface.baseColorFactor; c.size() == 4) JsonNumbers(json, "color", {c[0], c[1], c[2], c[3]});
+        // Materials name colours as people pick them, glTF linear ones.
+        auto srgb = [](double linear) { return double(gpu::LinearToSrgb(float(linear))); };
+        if (auto& c = surface.baseColorFactor; c.size() == 4)
+            JsonNumbers(json, "color", {srgb(c[0]), srgb(c[1]), srgb(c[2]), c[3]});
         for (auto [key, texture] : {std::pair("texture", surface.baseColorTexture.index),
                                     {"normalTexture", material.normalTexture.index},
                                     {"metallicRoughnessTexture", surface.metallicRoughnessTexture.index},
@@ -371,7 +436,19 @@ void GltfFile::Materials() {
                 json.Key(key), JsonText(json, path);
                 asset.references.push_back({path, "texture"});
             }
-        if (auto& c = material.emissiveFactor; c.size() == 3) JsonNumbers(json, "emission", {c[0], c[1], c[2]});
+        if (auto& c = material.emissiveFactor; c.size() == 3 && c[0] + c[1] + c[2] > 0) {
+            // A plain 1 would be no brighter than a white wall.
+            double strength = 2;
+            if (auto extension = material.extensions.find("KHR_materials_emissive_strength");
+                extension != material.extensions.end() && extension->second.Has("emissiveStrength"))
+                strength = extension->second.Get("emissiveStrength").GetNumberAsDouble();
+            JsonNumbers(json, "emission", {srgb(c[0] * strength), srgb(c[1] * strength), srgb(c[2] * strength)});
+        }
+        TextureTransform(material, json);
+        json.Key("occlusion"),
+            json.Double(material.occlusionTexture.index < 0 ? 0 : material.occlusionTexture.strength);
+        for (auto* key : {"values", "keywords"})
+            if (material.extras.Has(key)) json.Key(key), JsonExtra(json, material.extras.Get(key), asset.references);
         json.Key("metallic"), json.Double(surface.metallicFactor);
         json.Key("roughness"), json.Double(surface.roughnessFactor);
         json.Key("alpha"), JsonText(json, ToLower(material.alphaMode));
@@ -454,6 +531,9 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
             Vertices(part, "COLOR_0", opaque, count);
             for (auto& c : opaque) mesh.colours.emplace_back(c, 1.0f);
         }
+        // Ours are as people pick them, glTF's linear.
+        for (auto& c : mesh.colours)
+            for (int i = 0; i < 3; ++i) c[i] = gpu::LinearToSrgb(c[i]);
     }
 
     if (bones) {

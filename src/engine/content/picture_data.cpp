@@ -1,13 +1,12 @@
 #include "engine/content/picture_data.h"
 
-#include <stb_image.h>
 #include <zlib.h>
 
 #include "engine/base/text.h"
 
 namespace engine {
 namespace {
-constexpr uint32_t pictureFormat = 1, largestSide = 16384;
+constexpr uint32_t pictureFormat = 1, wideFormat = 2, largestSide = 16384;
 enum PictureFilter : uint32_t { PlainPixels, FromAbove, FromLeft, PictureFilters };
 
 std::string FilteredPixels(std::span<const uint8_t> pixels, size_t row, uint32_t filter) {
@@ -28,12 +27,15 @@ bool ReadPicture(Bytes bytes, PictureData& picture) {
     picture.width = in.Number<uint32_t>(), picture.height = in.Number<uint32_t>();
     auto filter = in.Number<uint32_t>();
     picture.settings = in.Text();
-    if (in.Failed() || format != pictureFormat || filter >= PictureFilters || picture.width > largestSide ||
-        picture.height > largestSide || in.Left() != size_t(picture.width) * picture.height * 4)
+    picture.wide = format == wideFormat;
+    size_t each = picture.wide ? 2 : 4;
+    if (in.Failed() || (format != pictureFormat && !picture.wide) || filter >= PictureFilters ||
+        (picture.wide && filter == FromLeft) || picture.width > largestSide || picture.height > largestSide ||
+        in.Left() != size_t(picture.width) * picture.height * each)
         return false;
     picture.begin = bytes.size() - in.Left();
     picture.memory = std::move(bytes);
-    size_t row = size_t(picture.width) * 4, size = row * picture.height;
+    size_t row = size_t(picture.width) * each, size = row * picture.height;
     auto* pixels = picture.memory.data() + picture.begin;
     if (filter == FromAbove)
         for (size_t line = row; line < size; line += row) {
@@ -55,12 +57,13 @@ bool ReadPicture(Bytes bytes, PictureData& picture) {
     return true;
 }
 
-std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_t> pixels, std::string_view settings) {
+std::string WritePicture(const image::PictureFile& picture, std::string_view settings) {
+    size_t row = size_t(picture.width) * (picture.wide ? 2 : 4);
     std::string best;
     uint32_t bestFilter = PlainPixels;
     uLong bestSize = ~0ul;
-    for (uint32_t filter = PlainPixels; filter < PictureFilters; ++filter) {
-        auto tried = FilteredPixels(pixels, size_t(width) * 4, filter);
+    for (uint32_t filter = PlainPixels; filter < (picture.wide ? FromLeft : PictureFilters); ++filter) {
+        auto tried = FilteredPixels(picture.pixels.Span(), row, filter);
         auto size = compressBound(tried.size());
         std::string packed(size, '\0');
         compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(tried.data()),
@@ -68,25 +71,12 @@ std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_
         if (size < bestSize) bestSize = size, best = std::move(tried), bestFilter = filter;
     }
     ByteWriter out;
-    for (auto number : {pictureFormat, width, height, bestFilter}) out.Number(number);
+    for (auto number :
+         {picture.wide ? wideFormat : pictureFormat, uint32_t(picture.width), uint32_t(picture.height), bestFilter})
+        out.Number(number);
     out.Text(settings);
     out.out += best;
     return std::move(out.out);
 }
 
-bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels,
-                     std::string& error) {
-    int x = 0, y = 0, channels = 0;
-    auto size = static_cast<int>(std::min<size_t>(file.size(), 0x7fffffff));
-    if (!stbi_info_from_memory(file.data(), size, &x, &y, &channels)) return error = "is no PNG or JPEG picture", false;
-    if (x > int(largestSide) || y > int(largestSide))
-        return error = Print("is {} x {} pixels large; {} a side are allowed", x, y, largestSide), false;
-    std::unique_ptr<stbi_uc, void (*)(void*)> decoded(stbi_load_from_memory(file.data(), size, &x, &y, &channels, 4),
-                                                      stbi_image_free);
-    if (!decoded) return error = Print("is damaged ({})", stbi_failure_reason()), false;
-    width = static_cast<uint32_t>(x), height = static_cast<uint32_t>(y);
-    pixels = Bytes(size_t(width) * height * 4);
-    std::memcpy(pixels.data(), decoded.get(), pixels.size());
-    return true;
-}
 }  // namespace engine

@@ -5,20 +5,23 @@
 #include <string_view>
 
 #include "engine/base/bytes.h"
+#include "engine/graphics/device/picture_file.h"
 
 /// The bytes of a "texture" asset: the plain pixels of a picture, which unpack several times faster than its PNG file
 /// decodes. Any thread.
 /// Example: PictureData picture; if (ReadPicture(bundle->Read(asset, error), picture)) Upload(picture.Pixels());
 ///
-/// The bytes, little-endian: format u32, width u32, height u32, filter u32, settings (u32 length and text), pixels.
-/// The filter stores each pixel's difference to the one above (1) or to its left (2), which packs better.
+/// The bytes, little-endian: format u32 (1; 2 for a grey picture of 16 bits), width u32, height u32, filter u32,
+/// settings (u32 length and text), pixels. The filter stores each pixel's difference to the one above (1) or to its
+/// left (2), which packs better.
 namespace engine {
 
 struct PictureData {
     uint32_t width = 0, height = 0;
     /// The JSON object in the file NAME.png.json beside the picture, or an empty text.
     std::string settings;
-    /// Red, green, blue, alpha of a byte each, the top row first.
+    bool wide = false;
+    /// Red, green, blue, alpha of a byte each; when `wide`, one grey value of two. The top row first.
     std::span<const uint8_t> Pixels() const { return memory.Span().subspan(begin); }
 
     Bytes memory;
@@ -27,10 +30,5 @@ struct PictureData {
 
 /// Takes the asset's bytes over and undoes the filter in place; false when they are damaged.
 bool ReadPicture(Bytes bytes, PictureData& picture);
-std::string WritePicture(uint32_t width, uint32_t height, std::span<const uint8_t> pixels,
-                         std::string_view settings = {});
-
-/// Decodes a PNG or JPEG file. False with a reason when it is damaged or larger than 16384 pixels a side.
-bool DecodeImageFile(std::span<const uint8_t> file, uint32_t& width, uint32_t& height, Bytes& pixels,
-                     std::string& error);
+std::string WritePicture(const image::PictureFile& picture, std::string_view settings = {});
 }  // namespace engine

@@ -112,16 +112,12 @@ void CommandBuffer::DrawMesh(Mesh& mesh, const mat4& place, Material* material, 
 }
 void CommandBuffer::DrawInstanced(Mesh& mesh, int subMesh, Material* material, int pass, std::span<const mat4> places,
                                   const gpu::PropertyTable* values) {
-    // As many at once as the shaders' arrays hold.
-    for (size_t first = 0; first < places.size(); first += gpu::Shaders::kMostInstances) {
-        size_t count = std::min(places.size() - first, gpu::Shaders::kMostInstances);
-        Command& c = Add(Op::Instanced);
-        c.mesh = &mesh, c.material = material;
-        c.part = subMesh, c.pass = pass;
-        Numbers(c, &places[first][0].x, count * 16);
-        Table(c, values);
-        if (count < places.size() && c.extra >= 0) tables_[size_t(c.extra)]->KeepInstances(places.size(), first, count);
-    }
+    if (places.empty()) return;
+    Command& c = Add(Op::Instanced);
+    c.mesh = &mesh, c.material = material;
+    c.part = subMesh, c.pass = pass;
+    Numbers(c, &places[0][0].x, places.size() * 16);
+    Table(c, values);
 }
 void CommandBuffer::DrawIndirect(Mesh& mesh, int subMesh, Material* material, int pass, gpu::BufferId arguments,
                                  size_t offset, const gpu::PropertyTable* values) {

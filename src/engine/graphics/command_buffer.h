@@ -98,7 +98,7 @@ public:
     // --- meshes; pass -1: every pass ---
     void DrawMesh(Mesh& mesh, const mat4& place, Material* material, int subMesh = 0, int pass = -1,
                   const gpu::PropertyTable* values = nullptr);
-    /// Arrays in `values` have one entry for each place.
+    /// Arrays in `values` have one entry for each place, where the shader calls them `own`.
     void DrawInstanced(Mesh& mesh, int subMesh, Material* material, int pass, std::span<const mat4> places,
                        const gpu::PropertyTable* values = nullptr);
     /// The buffer holds `gpu::IndirectDraw` records; the shader places the instances.

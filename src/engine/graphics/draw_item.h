@@ -11,7 +11,10 @@
 /// What an item points to lives until the camera has been drawn.
 /// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then those of renderers by
 /// material; then they stay as they were added. Give all items of a canvas the same distance, and later ones lie on
-/// top. Example:
+/// top.
+/// Equal neighbours become one draw, also when each has values of its own, as long as their shader calls these `own`
+/// (see shader_file.h).
+/// Example:
 ///     void Marks::AddItems(Camera& camera, vec2 pixels, std::vector<DrawItem>& items) {
 ///         items.push_back({.geometry = quad->Gpu(), .count = 6, .material = material, .layer = layer, .world =
 ///         place});
@@ -20,6 +23,7 @@ namespace engine {
 
 class Camera;
 class Material;
+class SkinPose;
 class Renderer;
 
 struct DrawItem {
@@ -36,9 +40,9 @@ struct DrawItem {
     uint32_t copies = 1;  // of a geometry with streams by instance, whose shader places them
     mat4 world{1};
 
-    gpu::Rect scissor;                         // pixels from the lower left corner of `pixels`; without a width: none
-    const std::vector<mat4>* bones = nullptr;  // from the mesh at rest to the world; `world` doesn't count then
-    const std::vector<mat4>* instances = nullptr;  // instead of `world`
+    gpu::Rect scissor;         // pixels from the lower left corner of `pixels`; without a width: none
+    SkinPose* pose = nullptr;  // of a mesh that bends; `world` doesn't count then
+    const std::vector<mat4>* instances = nullptr;  // instead of `world`; arrays in `values` have an element for each
     Renderer* renderer = nullptr;                  // whose it is: bounds, lights, lightmap
 };
 

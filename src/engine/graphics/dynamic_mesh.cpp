@@ -7,26 +7,15 @@
 
 namespace engine {
 
-DynamicMesh::~DynamicMesh() {
-    Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
-    if (!graphics) return;
-    graphics->Device().Destroy(geometry_);
-    graphics->Device().Destroy(vertexBuffer_);
-    graphics->Device().Destroy(indexBuffer_);
-}
-
 gpu::GeometryId DynamicMesh::Gpu() {
     if (vertices.empty() || indices.empty()) return {};
     gpu::Device& device = Graphics::Current().Device();
-    if (std::exchange(world_, Graphics::gone) != Graphics::gone) geometry_ = {}, vertexBuffer_ = indexBuffer_ = {};
     if (!geometry_ || vertices.size() > vertexRoom_ || indices.size() > indexRoom_) {
-        device.Destroy(std::exchange(geometry_, {}));
-        device.Destroy(std::exchange(vertexBuffer_, {}));
-        device.Destroy(std::exchange(indexBuffer_, {}));
         vertexRoom_ = std::max(vertices.size() * 3 / 2, size_t(64)),
         indexRoom_ = std::max(indices.size() * 3 / 2, size_t(96));
-        vertexBuffer_ = device.CreateBuffer({gpu::BufferKind::Vertex, vertexRoom_ * sizeof(Vertex), true, "dynamic"});
-        indexBuffer_ = device.CreateBuffer({gpu::BufferKind::Index, indexRoom_ * 4, true, "dynamic"});
+        vertexBuffer_ = {device,
+                         device.CreateBuffer({gpu::BufferKind::Vertex, vertexRoom_ * sizeof(Vertex), true, "dynamic"})};
+        indexBuffer_ = {device, device.CreateBuffer({gpu::BufferKind::Index, indexRoom_ * 4, true, "dynamic"})};
         gpu::GeometryDesc desc;
         desc.name = "dynamic";
         using S = gpu::Semantic;
@@ -38,7 +27,7 @@ gpu::GeometryId DynamicMesh::Gpu() {
         desc.streams = {{vertexBuffer_, sizeof(Vertex)}};
         desc.indices = indexBuffer_;
         desc.wideIndices = true;
-        geometry_ = device.CreateGeometry(desc);
+        geometry_ = {device, device.CreateGeometry(desc)};
     }
     // The whole buffer is rewritten, so that draws under way keep the old contents without a wait.
     size_t usedVertices = vertices.size(), usedIndices = indices.size();

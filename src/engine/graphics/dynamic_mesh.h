@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/base/maths.h"
-#include "engine/graphics/device/types.h"
+#include "engine/graphics/device/device.h"
 
 /// Triangles that are made anew each frame, as those of lines and trails are. Its buffers grow and are used again.
 /// Fill `vertices` and `indices`, then ask for the geometry; it is good until the next `Gpu`.
@@ -20,7 +20,6 @@ public:
     std::vector<uint32_t> indices;
 
     DynamicMesh() = default;
-    ~DynamicMesh();
     DynamicMesh(const DynamicMesh&) {}
     DynamicMesh& operator=(const DynamicMesh&) { return *this; }
 
@@ -28,9 +27,8 @@ public:
     gpu::GeometryId Gpu();
 
 private:
-    gpu::BufferId vertexBuffer_, indexBuffer_;
-    gpu::GeometryId geometry_;
+    gpu::Owned<gpu::BufferId> vertexBuffer_, indexBuffer_;
+    gpu::Owned<gpu::GeometryId> geometry_;
     size_t vertexRoom_ = 0, indexRoom_ = 0;
-    uint32_t world_ = 0;  // of the buffers, see Graphics::gone
 };
 }  // namespace engine

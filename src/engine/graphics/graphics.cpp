@@ -6,7 +6,11 @@
 
 namespace engine {
 
-Graphics::Graphics(World& world) : world_(world) {}
+Graphics::Graphics(World& world) : world_(world) {
+    world.At(Stage::Present, [this] {
+        if (device_ && device_->Window()) device_->Present(Screen());
+    });
+}
 Graphics::~Graphics() {
     ++gone;
     targets_.reset();

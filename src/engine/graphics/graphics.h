@@ -7,8 +7,8 @@
 #include "engine/graphics/material.h"
 
 /// The graphics of a world: device, shaders, global shader values, and the screen, which is a texture of ours.
-/// Made at first use without a screen; the client opens a window first with `Open`.
-/// Example: world.Get<Graphics>().globals.SetVector("_WindDirection", wind);
+/// Made at first use without a screen; the client opens a window first with `Open`, and each frame ends with the
+/// picture in it. Example: world.Get<Graphics>().globals.SetVector("_WindDirection", wind);
 namespace engine {
 
 class World;
@@ -28,8 +28,8 @@ public:
     gpu::Device& Device();
     bool HasDevice() const { return device_ != nullptr; }
     gpu::Shaders& Shaders();
-    /// Grows when a world's graphics end. Whoever remembers a shader or something of the device and may outlive the
-    /// world makes it anew then, as materials, textures and meshes do.
+    /// Grows when a world's graphics end. Who remembers a shader and may outlive the world looks it up anew then, as
+    /// materials do; for things of the device there is `gpu::Owned`.
     static inline uint32_t gone = 0;
     gpu::TargetPool& Targets();
     /// Folder of shader files; read when shaders are first needed.

@@ -139,7 +139,24 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
     material->name = path.substr(path.rfind('/') + 1);
     material->name = material->name.substr(0, material->name.rfind('.'));
     World& world = World::Current();
+    const gpu::ShaderFile& shader = material->GpuShader().file();
+    static const std::vector<std::string> parts{"shader", "values", "keywords", "queue", "instancing", "comment"};
+    for (auto& [key, value] : json.Members())
+        if (std::ranges::find(parts, key) == parts.end())
+            Warn("{}:{}: materials have no \"{}\"{}", path, value.line, key, DidYouMean(key, parts));
+    std::vector<std::string> properties, keywords;
+    for (auto& property : shader.properties) {
+        properties.push_back(property.name.text());
+        if (property.kind == gpu::ShaderProperty::Kind::Texture) properties.push_back(property.name.text() + "_ST");
+    }
+    for (gpu::Name keyword : shader.keywords) keywords.push_back(keyword.text());
+    for (auto& pass : shader.passes)
+        for (gpu::Name keyword : pass.keywords) keywords.push_back(keyword.text());
+    bool known = !material->GpuShader().IsStandIn();  // else all of it is unknown, and said already
     for (auto& [key, value] : json["values"].Members()) {
+        if (known && std::ranges::find(properties, key) == properties.end())
+            Warn("{}:{}: the shader \"{}\" has no property \"{}\"{}", path, value.line, shader.name, key,
+                 DidYouMean(key, properties));
         if (value.IsNumber()) {
             material->SetFloat(key, value.Float());
         } else if (value.IsArray()) {
@@ -160,7 +177,12 @@ Material* Material::FromJson(const Json& json, const std::string& path) {
             Warn("{}:{}: \"{}\" wants a number, a list or a picture's path", path, value.line, key);
         }
     }
-    for (const Json& keyword : json["keywords"]) material->EnableKeyword(keyword.Text());
+    for (const Json& keyword : json["keywords"]) {
+        if (known && std::ranges::find(keywords, keyword.Text()) == keywords.end())
+            Warn("{}:{}: the shader \"{}\" has no keyword \"{}\"{}", path, keyword.line, shader.name, keyword.Text(),
+                 DidYouMean(keyword.Text(), keywords));
+        material->EnableKeyword(keyword.Text());
+    }
     material->SetRenderQueue(int(json["queue"].Int(-1)));
     material->instancing = json["instancing"].Bool(material->GpuShader().file().instancing);
     return material;

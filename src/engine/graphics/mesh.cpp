@@ -12,19 +12,6 @@
 
 namespace engine {
 
-Mesh::~Mesh() {
-    Release();
-}
-
-void Mesh::Release() {
-    Graphics* graphics = geometry_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
-    if (!graphics) return void((geometry_ = {}, vertices_ = {}, indices_ = {}));
-    gpu::Device& device = graphics->Device();
-    device.Destroy(std::exchange(geometry_, {}));
-    device.Destroy(std::exchange(vertices_, {}));
-    device.Destroy(std::exchange(indices_, {}));
-}
-
 Mesh* Mesh::Make(std::string name, MeshData data) {
     auto* mesh = new Mesh;
     mesh->name = std::move(name);
@@ -54,7 +41,7 @@ void Mesh::Check() {
         if (!std::isfinite(place.x + place.y + place.z)) place = vec3(0), ++lost;
     if (lost) complain(Print("{} of {} vertices have no numbers for a place; they lie at 0, 0, 0", lost, count));
 
-    auto bones = uint32_t(std::min(data.bindPoses.size(), gpu::Shaders::kMostBones));
+    auto bones = uint32_t(std::min(data.bindPoses.size(), kMostBones));
     size_t unbound = 0;
     for (BoneWeights& weights : data.boneWeights)
         for (uint16_t& bone : weights.bone)
@@ -151,12 +138,11 @@ void Mesh::RecalculateTangents() {
 }
 
 gpu::GeometryId Mesh::Gpu() {
-    if (shown_ == version_ && world_ == Graphics::gone) return geometry_;
-    Release();
+    if (shown_ == version_ && geometry_.Tried()) return geometry_;
     shown_ = version_;
-    world_ = Graphics::gone;
-    if (data.positions.empty()) return {};
     gpu::Device& device = Graphics::Current().Device();
+    geometry_ = {device, {}};
+    if (data.positions.empty()) return {};
 
     // One stream with what the mesh has, side by side.
     gpu::GeometryDesc desc;
@@ -192,15 +178,15 @@ gpu::GeometryId Mesh::Gpu() {
         if (!data.uv2.empty()) put(&data.uv2[i], 8);
         if (!data.boneWeights.empty()) put(data.boneWeights[i].bone, 8), put(data.boneWeights[i].weight, 16);
     }
-    vertices_ = device.CreateBuffer({gpu::BufferKind::Vertex, bytes.size(), false, desc.name}, bytes.data());
+    vertices_ = {device, device.CreateBuffer({gpu::BufferKind::Vertex, bytes.size(), false, desc.name}, bytes.data())};
     desc.streams.push_back({vertices_, stride});
     if (!data.indices.empty()) {
-        indices_ = device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name},
-                                       data.indices.data());
+        indices_ = {device, device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name},
+                                                data.indices.data())};
         desc.indices = indices_;
         desc.wideIndices = true;
     }
-    return geometry_ = device.CreateGeometry(desc);
+    return geometry_ = {device, device.CreateGeometry(desc)};
 }
 
 DESCRIBE(Mesh) {

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "engine/base/maths.h"
-#include "engine/graphics/device/types.h"
+#include "engine/graphics/device/device.h"
 #include "engine/graphics/mesh_data.h"
 #include "engine/scene/asset.h"
 
@@ -15,7 +15,7 @@ namespace engine {
 
 class Mesh : public Asset {
 public:
-    ~Mesh() override;
+    static constexpr size_t kMostBones = 256;
     static Mesh* Make(std::string name, MeshData data = {});
     MeshData data;
 
@@ -41,12 +41,10 @@ public:
     gpu::GeometryId Gpu();
 
 private:
-    void Release();
     void Check();
-    gpu::BufferId vertices_, indices_;
-    gpu::GeometryId geometry_;
+    gpu::Owned<gpu::BufferId> vertices_, indices_;
+    gpu::Owned<gpu::GeometryId> geometry_;
     uint32_t version_ = 1, shown_ = 0;
-    uint32_t world_ = 0;  // of the device's copy, see Graphics::gone
     bool complained_ = false;
     mutable bool asked_ = false;  // for its bounds
 };

@@ -20,8 +20,6 @@ RenderContext::RenderContext(World& world) : world_(world), graphics_(world.Get<
 }
 RenderContext::~RenderContext() {
     ReleaseTemporaries();
-    for (gpu::BufferId buffer : matrixBuffers_) graphics_.Device().Destroy(buffer);
-    graphics_.Device().Destroy(ambientCube_);
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
@@ -85,7 +83,7 @@ static bool IsMirrored(const mat4& m) {
     return glm::dot(glm::cross(vec3(m[0]), vec3(m[1])), vec3(m[2])) < 0;
 }
 static const mat4& FirstMatrix(const DrawItem& item) {
-    const std::vector<mat4>* several = item.bones ? item.bones : item.instances;
+    const std::vector<mat4>* several = item.pose ? &item.pose->bones : item.instances;
     return several && !several->empty() ? several->front() : item.world;
 }
 
@@ -175,29 +173,81 @@ void RenderContext::SortKeys() {
     if (from != keys_.data()) keys_.swap(otherKeys_);
 }
 
-// Places in the uniform buffer start at multiples of this.
-static constexpr size_t kMatrixStep = 4;
-
-uint32_t RenderContext::AddMatrices(const mat4* from, size_t count, size_t most) {
-    size_t start = (matrices_.size() + kMatrixStep - 1) / kMatrixStep * kMatrixStep;
-    matrices_.resize(start);
-    matrices_.insert(matrices_.end(), from, from + std::min(count, most));
-    return uint32_t(start);
+const std::vector<vec4>& RenderContext::OwnValues(Use& use) {
+    const auto& names = use.shader->file().own;
+    uint64_t stamp = use.values->stamp() + 1;
+    if (use.ownOf == stamp && use.own.size() == names.size()) return use.own;
+    use.ownOf = stamp;
+    use.own.assign(names.size(), vec4(0));
+    for (size_t i = 0; i < names.size(); ++i)
+        for (const gpu::PropertyTable* table : {use.values, &use.shader->defaults()})
+            if (auto* entry = table->Find(names[i]); entry && entry->width && entry->count) {
+                std::copy_n(table->Values(*entry), std::min<int>(entry->width, 4), &use.own[i].x);
+                break;
+            }
+    return use.own;
 }
-void RenderContext::UploadMatrices() {
-    if (matrices_.empty()) return;
-    gpu::Device& device = graphics_.Device();
-    // A draw binds as much as its shader's block takes, so the buffer goes on behind the last one.
-    // One buffer for each power of two: a full rewrite doesn't wait for draws under way, and few matrices stay cheap.
-    size_t room = std::bit_ceil(matrices_.size() + gpu::Shaders::kMostBones), which = size_t(std::countr_zero(room));
-    if (matrixBuffers_.size() <= which) matrixBuffers_.resize(which + 1);
-    if (!matrixBuffers_[which])
-        matrixBuffers_[which] = device.CreateBuffer({gpu::BufferKind::Uniform, room * sizeof(mat4), true, "matrices"});
-    matrixBuffer_ = matrixBuffers_[which];
-    size_t used = matrices_.size();
-    matrices_.resize(room);
-    device.UpdateBuffer(matrixBuffer_, 0, matrices_.data(), room * sizeof(mat4));
-    matrices_.resize(used);
+/// Whether an object with these values can share a draw.
+bool RenderContext::OnlyRecorded(const Use& use, const gpu::PropertyTable* values) const {
+    return !values || std::ranges::all_of(values->Entries(), [&](const gpu::PropertyTable::Entry& entry) {
+        return entry.width && use.shader->file().OwnPlace(entry.name) >= 0;
+    });
+}
+
+void RenderContext::AddRecord(Use& use, const DrawItem& item, const mat4& world, const Batch& batch, size_t instance) {
+    const std::vector<vec4>& own = OwnValues(use);
+    size_t at = records_.size();
+    records_.resize(at + gpu::kRecordRows + own.size());
+    vec4* rows = &records_[at];
+    for (int i = 0; i < 3; ++i) rows[i] = {world[0][i], world[1][i], world[2][i], world[3][i]};
+    rows[3] = item.renderer ? item.renderer->lightmapScaleOffset : vec4(1, 1, 0, 0);
+    rows[4] = batch.lights;
+    rows[5] = vec4(float(batch.pose.row), 0, 0, 0);
+    std::copy(own.begin(), own.end(), rows + gpu::kRecordRows);
+    if (!item.values || own.empty()) return;
+    for (const auto& entry : item.values->Entries()) {
+        int place = use.shader->file().OwnPlace(entry.name);
+        if (place < 0 || !entry.width || !entry.count) continue;
+        vec4& value = rows[gpu::kRecordRows + size_t(place)] = vec4(0);
+        const float* from = item.values->Values(entry) + std::min<size_t>(instance, entry.count - 1) * entry.width;
+        std::copy_n(from, std::min<int>(entry.width, 4), &value.x);
+    }
+}
+/// Of all that the item shows.
+void RenderContext::AddRecords(Use& use, const DrawItem& item, Batch& batch) {
+    batch.instanced = true;
+    batch.recorded = OnlyRecorded(use, item.values);
+    batch.record = uint32_t(records_.size());
+    if (item.instances)
+        for (size_t i = 0; i < batch.count; ++i) AddRecord(use, item, batch.world[i], batch, batch.instance + i);
+    else
+        AddRecord(use, item, item.pose ? mat4(1) : *batch.world, batch);
+}
+uint32_t RenderContext::MostInstances(const Use& use) const {
+    return uint32_t(graphics_.Device().capabilities().maxTexels) /
+           uint32_t(gpu::kRecordRows + use.shader->file().own.size());
+}
+
+std::array<int32_t, 2> RenderContext::SendRecords(uint32_t first, uint32_t count, uint32_t rows) {
+    size_t end = first + size_t(count) * rows;
+    if (first < sentFrom_ || end > sentTo_) {
+        gpu::Device& device = graphics_.Device();
+        sentFrom_ = first;
+        sentTo_ = std::min(records_.size(), first + size_t(device.capabilities().maxTexels));
+        // One buffer for each power of two: a full rewrite doesn't wait for draws under way, and few stay cheap.
+        size_t used = sentTo_ - first, room = std::bit_ceil(std::max<size_t>(used, 64)),
+               which = size_t(std::countr_zero(room));
+        if (recordBuffers_.size() <= which) recordBuffers_.resize(which + 1);
+        auto& buffer = recordBuffers_[which];
+        if (!buffer)
+            buffer = {device, device.CreateBuffer({gpu::BufferKind::Texel, room * sizeof(vec4), true, "records"})};
+        size_t all = records_.size();
+        records_.resize(std::max(all, first + room));
+        device.UpdateBuffer(buffer, 0, &records_[first], room * sizeof(vec4));
+        records_.resize(all);
+        device.SetTexelBuffer(0, buffer);
+    }
+    return {int32_t(first - sentFrom_), int32_t(rows)};
 }
 
 const gpu::RenderState& RenderContext::StateOf(Use& use, int32_t pass, const gpu::PropertyTable* values) {
@@ -253,7 +303,6 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     if (settings.sorting == Sorting::Transparent) SortEqualKeys(set);
     MakeBatches(set, results, settings);
     InstanceNeighbours(set);
-    UploadMatrices();
     DrawBatches(set, settings);
 }
 
@@ -323,53 +372,61 @@ uint32_t RenderContext::VariantOf(const ItemInfo& info, const DrawingSettings& s
 /// Equal neighbours become one instanced draw.
 void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings) {
     LightsOfItems lights(results, settings, graphics_);
+    SkinPoses& poses = world_.Get<SkinPoses>();
     batches_.clear();
-    matrices_.clear();
+    records_.clear();
+    sentFrom_ = sentTo_ = 0;
     for (size_t k = 0; k < keys_.size(); ++k) {
         const DrawItem& item = set.items[keys_[k].item];
         const ItemInfo& info = set.info[keys_[k].item];
-        const Use& use = uses_[info.use];
-        Batch batch{.item = keys_[k].item, .count = item.copies, .world = &item.world, .variant = VariantOf(info, settings)};
+        Use& use = uses_[info.use];
+        Batch batch{.item = keys_[k].item, .world = &item.world, .variant = VariantOf(info, settings)};
         batch.lightCount = lights.On(item, batch.lights);
+        if (item.pose) batch.pose = poses.Find(*item.pose);
         bool instancing = use.shader->file().instancing;
-        if (item.bones) {
-            batch.matrices = AddMatrices(item.bones->data(), item.bones->size(), gpu::Shaders::kMostBones);
-        } else if (item.instances && !instancing) {
+        if (item.instances && !instancing) {
             for (const mat4& place : *item.instances) batch.world = &place, batches_.push_back(batch);
             continue;
-        } else if (item.instances) {
-            batch.matrices = AddMatrices(item.instances->data(), item.instances->size(), gpu::Shaders::kMostInstances);
-            batch.count = uint32_t(std::min(item.instances->size(), gpu::Shaders::kMostInstances));
-        } else if (settings.instancing && instancing && use.passes.size() == 1 && !item.values && !item.scissor.width) {
-            auto joins = [&](const Key& key) {
+        }
+        if (item.instances) {
+            uint32_t most = MostInstances(use);
+            for (size_t first = 0; first < item.instances->size(); first += most) {
+                batch.world = item.instances->data() + first, batch.instance = uint32_t(first);
+                batch.count = uint32_t(std::min<size_t>(most, item.instances->size() - first));
+                AddRecords(use, item, batch);
+                batches_.push_back(batch);
+            }
+            continue;
+        }
+        if (settings.instancing && instancing && use.passes.size() == 1 && !item.scissor.width && item.copies == 1 &&
+            OnlyRecorded(use, item.values)) {
+            auto joins = [&](const Key& key, Batch& other) {
                 const DrawItem& next = set.items[key.item];
                 const ItemInfo& nextInfo = set.info[key.item];
                 if (next.geometry != item.geometry || next.first != item.first || next.count != item.count ||
-                    nextInfo.use != info.use || VariantOf(nextInfo, settings) != batch.variant || next.values ||
-                    next.bones || next.instances || next.scissor.width || next.topology != item.topology)
+                    nextInfo.use != info.use || VariantOf(nextInfo, settings) != batch.variant || next.instances ||
+                    next.copies != 1 || next.scissor.width || next.topology != item.topology ||
+                    !next.pose != !item.pose || !OnlyRecorded(use, next.values))
                     return false;
-                if (batch.variant & kLightmapped &&
-                    (next.renderer->lightmapIndex != item.renderer->lightmapIndex ||
-                     next.renderer->lightmapScaleOffset != item.renderer->lightmapScaleOffset))
+                if (batch.variant & kLightmapped && next.renderer->lightmapIndex != item.renderer->lightmapIndex)
                     return false;
-                vec4 others(-1);
-                return lights.On(next, others) == batch.lightCount && others == batch.lights;
+                if (next.pose && (other.pose = poses.Find(*next.pose)).page != batch.pose.page) return false;
+                other.world = &next.world;
+                other.lights = vec4(-1);
+                return lights.On(next, other.lights) == batch.lightCount;
             };
-            size_t end = k + 1;
-            while (end < keys_.size() && end - k < gpu::Shaders::kMostInstances && joins(keys_[end])) ++end;
-            if (end - k > 1) {
-                batch.matrices = AddMatrices(&item.world, 1, 1);
-                for (size_t i = k + 1; i < end; ++i) matrices_.push_back(set.items[keys_[i].item].world);
-                batch.count = uint32_t(end - k);
-                k = end - 1;
+            size_t most = std::min(keys_.size(), k + MostInstances(use));
+            for (Batch other; k + 1 < most && joins(keys_[k + 1], other); ++k) {
+                if (!batch.instanced) AddRecords(use, item, batch);
+                AddRecord(use, set.items[keys_[k + 1].item], item.pose ? mat4(1) : *other.world, other);
+                ++batch.count;
             }
         }
-        batch.instanced = item.instances || batch.count > item.copies;
         batches_.push_back(batch);
     }
 }
 
-/// A single one among instanced ones goes the same way: a matrix costs less than another program.
+/// A single one among instanced ones goes the same way: a record costs less than another program.
 void RenderContext::InstanceNeighbours(const ItemSet& set) {
     auto shaderOf = [&](const Batch& batch) { return uses_[set.info[batch.item].use].shader; };
     for (size_t from = 0, to; from < batches_.size(); from = to) {
@@ -379,9 +436,8 @@ void RenderContext::InstanceNeighbours(const ItemSet& set) {
         if (!any || !shader->file().instancing) continue;
         for (size_t i = from; i < to; ++i) {
             Batch& batch = batches_[i];
-            if (batch.instanced || set.items[batch.item].bones) continue;
-            batch.instanced = true;
-            batch.matrices = AddMatrices(batch.world, 1, 1);
+            const DrawItem& item = set.items[batch.item];
+            if (!batch.instanced && item.copies == 1) AddRecords(uses_[set.info[batch.item].use], item, batch);
         }
     }
 }
@@ -402,22 +458,25 @@ void RenderContext::DrawBatches(const ItemSet& set, const DrawingSettings& setti
         bool operator==(const Setup&) const = default;
     } now;
     gpu::Program* program = nullptr;
+    SkinPoses& poses = world_.Get<SkinPoses>();
     bool clipped = false;
     for (const Batch& batch : batches_) {
         const DrawItem& item = set.items[batch.item];
         uint32_t which = set.info[batch.item].use;
         Use& use = uses_[which];
-        uint8_t kind = uint8_t((batch.instanced ? gpu::kInstanced : 0) | (item.bones ? gpu::kSkinned : 0) |
+        uint8_t kind = uint8_t((batch.instanced ? gpu::kInstanced : 0) | (item.pose ? gpu::kSkinned : 0) |
                                gpu::LightsOnObject(batch.lightCount));
+        const gpu::PropertyTable* values = batch.recorded ? nullptr : item.values;
+        if (item.pose) poses.Bind(batch.pose.page);
         int lightmap = batch.variant & kLightmapped ? item.renderer->lightmapIndex : -1;
         for (int32_t pass : use.passes) {
-            if (Setup next{which, batch.variant, pass, lightmap, kind, item.values}; next != now) {
+            if (Setup next{which, batch.variant, pass, lightmap, kind, values}; next != now) {
                 now = next;
                 program = &use.shader->Get(pass, Keywords(batch.variant),
                                            use.material ? use.material->keywords : graphics_.keywords, kind);
                 program->Use(
-                    {item.values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
-                device.SetState(StateOf(use, pass, item.values));
+                    {values, LightmapTable(lightmap), use.values, &use.shader->defaults(), &graphics_.globals});
+                device.SetState(StateOf(use, pass, values));
                 device.InvertCulling(mirrored_ != bool(batch.variant & kMirrored));
                 program->SetAt(program->ofObject().probe, &probe[0].x);
                 program->SetAt(program->ofObject().occlusion, &open.x);
@@ -430,23 +489,21 @@ void RenderContext::DrawBatches(const ItemSet& set, const DrawingSettings& setti
                     device.DisableScissor();
             }
             const auto& places = program->ofObject();
-            if (item.bones) {
-                device.SetUniformBuffer(1, matrixBuffer_, batch.matrices * sizeof(mat4),
-                                        gpu::Shaders::kMostBones * sizeof(mat4));
-                static const mat4 nowhere(1);
-                program->SetAt(places.toWorld, &nowhere[0].x);
-            } else if (batch.instanced) {
-                device.SetUniformBuffer(0, matrixBuffer_, batch.matrices * sizeof(mat4),
-                                        gpu::Shaders::kMostInstances * sizeof(mat4));
+            if (batch.instanced) {
+                auto rows = uint32_t(gpu::kRecordRows + use.shader->file().own.size());
+                program->SetAt(places.record, SendRecords(batch.record, batch.count, rows).data());
             } else {
-                program->SetAt(places.toWorld, &(*batch.world)[0].x);
+                static const mat4 nowhere(1);
+                auto pose = int32_t(batch.pose.row);
+                program->SetAt(places.toWorld, &(item.pose ? nowhere : *batch.world)[0].x);
+                program->SetAt(places.pose, &pose);
+                program->SetAt(places.lightIndices, &batch.lights.x);
+                if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
             }
-            program->SetAt(places.lightIndices, &batch.lights.x);
-            if (lightmap >= 0) program->SetAt(places.lightmapST, &item.renderer->lightmapScaleOffset.x);
             device.Draw({.geometry = item.geometry,
                          .first = item.first,
                          .count = item.count,
-                         .instances = batch.count,
+                         .instances = batch.count * item.copies,
                          .topology = item.topology});
             ++counts.draws;
         }
@@ -485,13 +542,14 @@ void RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
 }
 
 void RenderContext::DrawSkybox(Camera&) {
-    Material* material = world_.Get<RenderSettings>().skybox.Get();
-    if (!material) return;
+    if (Material* material = world_.Get<RenderSettings>().skybox.Get()) DrawSky(*material);
+}
+void RenderContext::DrawSky(Material& material) {
     ++preparation_;
-    Use& use = uses_[UseOf(material)];
+    Use& use = uses_[UseOf(&material)];
     if (use.shader->file().passes.empty()) return;
     gpu::Device& device = graphics_.Device();
-    use.shader->Get(0, graphics_.keywords, material->keywords)
+    use.shader->Get(0, graphics_.keywords, material.keywords)
         .Use({use.values, &use.shader->defaults(), &graphics_.globals});
     device.SetState(StateOf(use, 0, nullptr));
     device.Draw({.count = 3});
@@ -519,6 +577,69 @@ const std::array<gpu::Name, 5>& ShaderTimeNames() {
     return names;
 }
 
+/// The sky from all sides, drawn anew when its material or the sun changes. None without a sky that works.
+gpu::TextureId RenderContext::SkyCube() {
+    Material* material = world_.Get<RenderSettings>().skybox.Get();
+    if (!material || !material->Works(0)) return {};
+    static const gpu::Name inverse{"eng_InverseViewProjection"}, sunPlace{"_MainLightPosition"},
+        sunColor{"_MainLightColor"};
+    auto& globals = graphics_.globals;
+    SkyState now{material->Slot(), material->Generation(), material->ReadyValues().stamp(), globals.GetVector(sunPlace),
+                 globals.GetVector(sunColor)};
+    if (skyCube_ && now == skyState_) return skyCube_;
+    skyState_ = now;
+    gpu::Device& device = graphics_.Device();
+    constexpr int kSide = 64;
+    if (!skyCube_)
+        skyCube_ = {device, device.CreateTexture({.width = kSide,
+                                                  .height = kSide,
+                                                  .kind = gpu::TextureKind::Cube,
+                                                  .format = gpu::Format::RGBA16F,
+                                                  .levels = 0,
+                                                  .filter = gpu::Filter::Trilinear,
+                                                  .name = "sky around"})};
+    if (!skyCube_) return {};
+    gpu::TargetKeeper keeper(device);
+    mat4 before = globals.GetMatrix(inverse);
+    // Where a side's pixels lie to the right and above, and its middle.
+    static constexpr vec3 sides[6][3] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}}, {{0, 0, 1}, {0, -1, 0}, {-1, 0, 0}},
+                                         {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},   {{1, 0, 0}, {0, 0, -1}, {0, -1, 0}},
+                                         {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, -1, 0}, {0, 0, -1}}};
+    for (int side = 0; side < 6; ++side) {
+        auto& [right, up, ahead] = sides[side];
+        // From the clip space's near end to its far one: once to ten times the direction.
+        globals.SetMatrix(inverse, mat4(vec4(right, 0), vec4(up, 0), vec4(0, 0, 0, -0.45f), vec4(ahead, 0.55f)));
+        device.SetTarget({skyCube_, {}, 0, side});
+        DrawSky(*material);
+    }
+    globals.SetMatrix(inverse, before);
+    device.MakeMipmaps(skyCube_);
+    return skyCube_;
+}
+
+/// The light that comes from all around as a cube of a pixel a side, for who has no sky.
+gpu::TextureId RenderContext::AmbientCube() {
+    gpu::Device& device = graphics_.Device();
+    auto probe = world_.Get<RenderSettings>().AmbientProbe();
+    std::array<uint64_t, 6> sides{};
+    for (int side = 0; side < 6; ++side) {
+        float sign = side % 2 ? -1.0f : 1.0f;
+        vec3 light = side < 2   ? probe[0] + probe[3] * sign - probe[6] + probe[8]
+                     : side < 4 ? probe[0] + probe[1] * sign - probe[6] - probe[8]
+                                : probe[0] + probe[2] * sign + probe[6] * 2.0f;
+        sides[size_t(side)] = glm::packHalf4x16(vec4(glm::max(light, vec3(0)), 1));
+    }
+    if (!ambientCube_)
+        ambientCube_ = {device,
+                        device.CreateTexture(
+                            {.kind = gpu::TextureKind::Cube, .format = gpu::Format::RGBA16F, .name = "ambient light"},
+                            sides.data())};
+    else if (sides != ambientSides_)
+        for (int side = 0; side < 6; ++side) device.UpdateTexture(ambientCube_, {{}, side, 0}, &sides[size_t(side)]);
+    ambientSides_ = sides;
+    return ambientCube_;
+}
+
 /// The cube that shiny things mirror.
 void RenderContext::SetReflection() {
     auto& settings = world_.Get<RenderSettings>();
@@ -527,28 +648,13 @@ void RenderContext::SetReflection() {
     gpu::TextureId cube = texture ? texture->Gpu() : gpu::TextureId();
     const gpu::TextureDesc* desc = device.Describe(cube);
     if (!desc || desc->kind != gpu::TextureKind::Cube) {
-        auto probe = settings.AmbientProbe();
-        std::array<uint64_t, 6> sides{};
-        for (int side = 0; side < 6; ++side) {
-            float sign = side % 2 ? -1.0f : 1.0f;
-            vec3 light = side < 2   ? probe[0] + probe[3] * sign - probe[6] + probe[8]
-                         : side < 4 ? probe[0] + probe[1] * sign - probe[6] - probe[8]
-                                    : probe[0] + probe[2] * sign + probe[6] * 2.0f;
-            sides[size_t(side)] = glm::packHalf4x16(vec4(glm::max(light, vec3(0)), 1));
-        }
-        if (!ambientCube_)
-            ambientCube_ = device.CreateTexture(
-                {.kind = gpu::TextureKind::Cube, .format = gpu::Format::RGBA16F, .name = "ambient light"},
-                sides.data());
-        else if (sides != ambientSides_)
-            for (int side = 0; side < 6; ++side)
-                device.UpdateTexture(ambientCube_, {{}, side, 0}, &sides[size_t(side)]);
-        ambientSides_ = sides;
-        desc = device.Describe(cube = ambientCube_);
+        if (cube = SkyCube(); !cube) cube = AmbientCube();
+        desc = device.Describe(cube);
     }
-    static const gpu::Name reflection{"eng_Reflection"}, params{"eng_ReflectionParams"};
+    static const gpu::Name reflection{"eng_Reflection"}, params{"eng_ReflectionParams"}, emission{"eng_Emission"};
     graphics_.globals.SetTexture(reflection, cube);
     graphics_.globals.SetVector(params, {settings.reflectionIntensity, desc ? float(desc->levels - 1) : 0, 0, 0});
+    graphics_.globals.SetFloat(emission, settings.emissionIntensity);
 }
 
 void RenderContext::SetupCamera(Camera& camera) {
@@ -677,19 +783,22 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
     const SubMesh& part = mesh->Part(c.part);
     Material* material = c.material.Get();
     gpu::Device& device = graphics_.Device();
-    gpu::Shader& shader = material ? material->GpuShader() : *graphics_.Shaders().Fallback();
-    static const gpu::PropertyTable none;
-    const gpu::PropertyTable& values = material ? material->ReadyValues() : none;
+    ++preparation_;
+    Use& use = uses_[UseOf(material)];
+    gpu::Shader& shader = *use.shader;
+    const gpu::PropertyTable& values = *use.values;
     const gpu::PropertyTable* own = c.extra >= 0 ? buffer.tables_[size_t(c.extra)].get() : nullptr;
     bool several = c.op == Op::Instanced && shader.file().instancing;
     uint8_t kind = c.op == Op::Indirect ? gpu::kIndirect : several ? gpu::kInstanced : gpu::kPlain;
     const float* numbers = c.count ? &buffer.numbers_[c.start] : nullptr;
     uint32_t places = c.op == Op::Indirect ? 1 : c.count / 16;
     auto probe = RenderSettings::Pack(world_.Get<RenderSettings>().AmbientProbe());
+    Batch batch{.count = places, .world = reinterpret_cast<const mat4*>(numbers)};
     if (several) {
-        auto* from = reinterpret_cast<const mat4*>(numbers);
-        matrices_.assign(from, from + places);
-        UploadMatrices();
+        std::vector<mat4> all(batch.world, batch.world + places);
+        records_.clear();
+        sentFrom_ = sentTo_ = 0;
+        AddRecords(use, {.values = own, .instances = &all}, batch);
     }
     auto turn = [&](uint32_t place) {
         device.InvertCulling(mirrored_ != (numbers && IsMirrored(reinterpret_cast<const mat4*>(numbers)[place])));
@@ -706,7 +815,8 @@ void RenderContext::DrawPasses(const CommandBuffer::Command& c, const CommandBuf
         if (c.op == Op::Indirect) {
             device.DrawIndirect(geometry, c.buffer, c.start);
         } else if (several) {
-            device.SetUniformBuffer(0, matrixBuffer_, 0, gpu::Shaders::kMostInstances * sizeof(mat4));
+            auto rows = uint32_t(gpu::kRecordRows + shader.file().own.size());
+            program.SetAt(program.ofObject().record, SendRecords(0, places, rows).data());
             call.instances = places;
             device.Draw(call);
         } else {

@@ -5,6 +5,7 @@
 #include "engine/graphics/command_buffer.h"
 #include "engine/graphics/culling.h"
 #include "engine/graphics/graphics.h"
+#include "engine/graphics/skin_pose.h"
 
 /// Where a pipeline draws: everything is executed when it is called, so values set between two calls hold for the
 /// second. Example:
@@ -104,16 +105,21 @@ private:
         uint64_t call = 0;      // the draw that `passes` are of
         std::vector<int32_t> passes;
         std::vector<PassState> states;
+        std::vector<vec4> own;  // its values for what the shader leaves to each object
+        uint64_t ownOf = 0;     // their stamp
     };
     struct Batch {
         uint32_t item = 0;  // in the set
         uint32_t count = 1;
+        uint32_t instance = 0;        // the first one's number among the item's
         const mat4* world = nullptr;  // when there is one
-        uint32_t matrices = 0;        // place of the first in `matrices_`; instances and bones
+        uint32_t record = 0;          // first row of the first one's in `records_`
         uint32_t variant = 0;         // of `ItemVariant`, as far as this draw tells them apart
+        SkinPoses::Place pose;
         vec4 lights{-1};
         int32_t lightCount = 0;
         bool instanced = false;
+        bool recorded = false;  // all values of the objects' own are in their records
     };
     struct Key {
         uint64_t key;
@@ -136,13 +142,21 @@ private:
     void DrawBatches(const ItemSet& set, const DrawingSettings& settings);
     void SortKeys();
     void SortEqualKeys(const ItemSet& set);
-    uint32_t AddMatrices(const mat4* matrices, size_t count, size_t most);
-    void UploadMatrices();
+    const std::vector<vec4>& OwnValues(Use& use);
+    bool OnlyRecorded(const Use& use, const gpu::PropertyTable* values) const;
+    void AddRecord(Use& use, const DrawItem& item, const mat4& world, const Batch& batch, size_t instance = 0);
+    void AddRecords(Use& use, const DrawItem& item, Batch& batch);
+    uint32_t MostInstances(const Use& use) const;
+    /// Where shaders find them, as "obj_Record" wants it.
+    std::array<int32_t, 2> SendRecords(uint32_t first, uint32_t count, uint32_t rows);
     const gpu::RenderState& StateOf(Use& use, int32_t pass, const gpu::PropertyTable* values);
     const gpu::PropertyTable* LightmapTable(int index);
     void SetViewProjection(const mat4& view, const mat4& projection);
     void DrawPasses(const CommandBuffer::Command& command, const CommandBuffer& buffer);
     void SetReflection();
+    void DrawSky(Material& material);
+    gpu::TextureId SkyCube();
+    gpu::TextureId AmbientCube();
     void ReleaseTemporary(gpu::Name name);
     void BlitTo(const CommandBuffer::Command& command);
     void BindTarget(const CommandBuffer::Command& command);
@@ -169,14 +183,21 @@ private:
     bool anyLast_ = false;
     std::vector<Key> keys_, otherKeys_;
     std::vector<Batch> batches_;
-    std::vector<mat4> matrices_;
-    std::vector<gpu::BufferId> matrixBuffers_;  // by their size
-    gpu::BufferId matrixBuffer_;                // with what was uploaded last
+    std::vector<vec4> records_;                             // see `gpu::kRecordRows`
+    std::vector<gpu::Owned<gpu::BufferId>> recordBuffers_;  // by their size
+    size_t sentFrom_ = 0, sentTo_ = 0;                      // the rows that the device has
     ItemSet casters_;
     gpu::KeywordSet variants_[4];
     uint32_t variantsKnown_ = 0;
     std::vector<gpu::PropertyTable> lightmapTables_;
-    gpu::TextureId ambientCube_;  // a pixel a side
+    struct SkyState {
+        uint32_t slot = 0, generation = 0;
+        uint64_t values = 0;
+        vec4 sunPlace{0}, sunColor{0};
+        bool operator==(const SkyState&) const = default;
+    } skyState_;  // that `skyCube_` shows
+    gpu::Owned<gpu::TextureId> skyCube_;
+    gpu::Owned<gpu::TextureId> ambientCube_;  // a pixel a side
     std::array<uint64_t, 6> ambientSides_{};
     gpu::RenderState scratchState_;
 };

@@ -33,7 +33,7 @@ void RenderSettings::Reset() {
     sun = nullptr;
     ambientSky = {0.6f, 0.68f, 0.78f, 1}, ambientEquator = {0.45f, 0.48f, 0.5f, 1},
     ambientGround = {0.2f, 0.19f, 0.17f, 1};
-    ambientIntensity = reflectionIntensity = 1;
+    ambientIntensity = reflectionIntensity = emissionIntensity = 1;
     subtractiveShadowColor = {0.42f, 0.478f, 0.627f, 1};
     fog = false;
     fogMode = FogMode::Linear;
@@ -59,6 +59,7 @@ void RenderSettings::Read(const Json& settings, const std::string& path) {
     color("ambientSky", ambientSky), color("ambientEquator", ambientEquator), color("ambientGround", ambientGround);
     color("subtractiveShadowColor", subtractiveShadowColor), color("fogColor", fogColor);
     number("ambientIntensity", ambientIntensity), number("reflectionIntensity", reflectionIntensity);
+    number("emissionIntensity", emissionIntensity);
     number("fogStart", fogStart), number("fogEnd", fogEnd), number("fogDensity", fogDensity);
     fog = settings["fog"].Bool(fog);
     fogMode = FogMode(std::clamp<int64_t>(settings["fogMode"].Int(int64_t(fogMode)), 1, 3));
@@ -154,6 +155,7 @@ DESCRIBE(RenderSettings) {
     DescribeRenderSetting<&RenderSettings::ambientGround>(type, "ambientGround");
     DescribeRenderSetting<&RenderSettings::ambientIntensity>(type, "ambientIntensity");
     DescribeRenderSetting<&RenderSettings::reflectionIntensity>(type, "reflectionIntensity");
+    DescribeRenderSetting<&RenderSettings::emissionIntensity>(type, "emissionIntensity");
     DescribeRenderSetting<&RenderSettings::reflection>(type, "reflection");
     DescribeRenderSetting<&RenderSettings::subtractiveShadowColor>(type, "subtractiveShadowColor");
     DescribeRenderSetting<&RenderSettings::fog>(type, "fog");

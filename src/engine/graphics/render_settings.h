@@ -11,7 +11,7 @@
 ///
 /// In a scene's "settings", all of it optional; colours are sRGB:
 ///     "ambientSky": [r, g, b], "ambientEquator", "ambientGround", "ambientIntensity": 1, "reflectionIntensity": 1,
-///     "reflection": "town/around.png", "subtractiveShadowColor": [r, g, b],
+///     "emissionIntensity": 1, "reflection": "town/around.png", "subtractiveShadowColor": [r, g, b],
 ///     "fog": true, "fogMode": 1 linear, 2 exponential, 3 squared, "fogColor", "fogStart", "fogEnd", "fogDensity",
 ///     "skybox": "town/sky.mat", "sun": "root/light/sun",
 ///     "lightmaps": [{"color": "a.png", "direction": "b.png", "shadowMask": "c.png"}]
@@ -38,7 +38,9 @@ public:
         ambientGround{0.2f, 0.19f, 0.17f, 1};
     float ambientIntensity = 1;
     float reflectionIntensity = 1;
-    /// What shiny things mirror, a cube; none: the three ambient colours.
+    /// Of all that shines by itself: lit windows hardly show by day.
+    float emissionIntensity = 1;
+    /// What shiny things mirror, a cube; none: the sky, without one the three ambient colours.
     Ref<Texture> reflection;
     Color subtractiveShadowColor{0.42f, 0.478f, 0.627f, 1};
     bool fog = false;

@@ -34,6 +34,9 @@ void Renderer::WhenDisabled() {
     GetWorld().Get<Rendering>().Remove(*this);
 }
 void Renderer::WhenEnded() {
+    EndCopies();
+}
+void Renderer::EndCopies() {
     for (auto& own : own_) {
         if (!own) continue;
         Renderer* heir = nullptr;
@@ -123,7 +126,7 @@ DrawItem& Renderer::AddItem(std::vector<DrawItem>& items) {
     return item;
 }
 
-void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<DrawItem>& items) {
+void Renderer::AddMesh(Mesh& mesh, SkinPose* pose, std::vector<DrawItem>& items) {
     gpu::GeometryId geometry = mesh.Gpu();
     size_t parts = mesh.data.subMeshes.size(), count = std::max<size_t>(materials_.size(), 1);
     if (!geometry || parts == 0) return;
@@ -134,8 +137,8 @@ void Renderer::AddMesh(Mesh& mesh, const std::vector<mat4>* bones, std::vector<D
         item.geometry = geometry;
         item.first = part.firstIndex, item.count = part.indexCount;
         item.material = i < materials_.size() ? materials_[i].Get() : nullptr;
-        item.bones = bones;
-        if (!bones) item.world = GetTransform().ToWorld();
+        item.pose = pose;
+        if (!pose) item.world = GetTransform().ToWorld();
         if (!item.material && !complained_) {
             complained_ = true;
             Warn("{}: material {} of {} is missing; it is drawn in magenta. Set one in \"materials\"", Describe(),

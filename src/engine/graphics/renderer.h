@@ -12,8 +12,11 @@
 /// `SharedMaterial` is everybody's; `OwnMaterial` makes a private copy, named "X (Instance)", at its first call. Copies
 /// end with the renderer, unless another renderer shows them, too.
 /// Example:
-///     renderer->OwnMaterial()->SetColor("_Color", {1, 0, 0, 1});
-///     PropertyBlock block; block.SetFloat("_Clip", 0.5f); renderer->SetValues(&block);
+///     renderer->Values().SetColor("_Color", {1, 0, 0, 1});       // for itself alone, on top of the material's
+///     renderer->Values().Remove("_Color");
+///     renderer->OwnMaterial()->EnableKeyword("_RIMEFFECT_ON");   // what values can't do: keywords, queue, state
+/// Values that the shader calls `own` (tints, fades, dissolving) cost no draw: equal objects stay in one. Any other
+/// value and each material of its own make the renderer a draw for itself.
 namespace engine {
 
 /// Shader values for single renderers, on top of their material's.
@@ -44,6 +47,8 @@ public:
     void SetSharedMaterials(const std::vector<Ref<Material>>& materials) { materials_ = materials; }
     Material* OwnMaterial(int index = 0);  // none when there is no material at this place
     std::vector<Ref<Material>> OwnMaterials();
+    /// For renderers that are used again, once they show other materials.
+    void EndCopies();
     /// Takes them as its own: they get no further copies, and stay their maker's to destroy.
     void SetOwnMaterials(const std::vector<Ref<Material>>& materials);
 
@@ -52,6 +57,7 @@ public:
     void GetValues(PropertyBlock& block) const { block.values = values_; }
     bool HasValues() const { return !values_.empty(); }
     const gpu::PropertyTable& Values() const { return values_; }
+    gpu::PropertyTable& Values() { return values_; }
 
     // --- settings ---
     int sortingLayer = 0, sortingOrder = 0;
@@ -88,7 +94,7 @@ protected:
     /// An item with all that every renderer fills in.
     DrawItem& AddItem(std::vector<DrawItem>& items);
     /// One item for each material over the sub-meshes.
-    void AddMesh(class Mesh& mesh, const std::vector<mat4>* bones, std::vector<DrawItem>& items);
+    void AddMesh(class Mesh& mesh, SkinPose* pose, std::vector<DrawItem>& items);
 
 private:
     friend class Rendering;

@@ -6,6 +6,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/render_context.h"
+#include "engine/graphics/skin_pose.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -83,13 +84,8 @@ void Rendering::DrawNow(Mesh& mesh, Material* material, const mat4& place, int l
 }
 void Rendering::DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places,
                               const PropertyBlock* values, int layer) {
-    // As many as the shaders' arrays hold at once; the values' arrays are cut with them.
-    for (size_t first = 0; first < places.size(); first += gpu::Shaders::kMostInstances) {
-        auto part = places.subspan(first, std::min(places.size() - first, gpu::Shaders::kMostInstances));
-        Transient& one = NewTransient(mesh, subMesh, material, values, layer);
-        one.places.assign(part.begin(), part.end());
-        if (part.size() < places.size()) one.values.KeepInstances(places.size(), first, part.size());
-    }
+    Transient& one = NewTransient(mesh, subMesh, material, values, layer);
+    one.places.assign(places.begin(), places.end());
 }
 
 // --- frame -----------------------------------------------------------------------------------------------------------
@@ -126,6 +122,7 @@ RenderPipeline* Rendering::Pipeline() {
 
 void Rendering::DrawFrame() {
     CloseHoles();
+    world_.Get<SkinPoses>().BeginFrame();
     frameCameras_.clear();
     for (Camera* camera : cameras_) frameCameras_.push_back(camera);
     auto& graphics = world_.Get<Graphics>();
@@ -233,5 +230,17 @@ void RenderPipeline::EndCamera(Camera& camera) {
     EachCameraPart("AfterRender", camera, [&](CameraPart& part) { part.AfterRender(camera); });
     Guarded("afterRender", &camera, [&] { camera.afterRender(&camera); });
     Guarded("cameraEnds", &camera, [&] { Rendering::Current().cameraEnds(&camera); });
+}
+
+static void SetPipelineAssetNow(RenderPipelineAsset* asset) {
+    Rendering::Current().SetPipelineAsset(asset);
+}
+DESCRIBE(RenderPipelineAsset) {
+    type.Base<Asset>();
+    type.Summary("How the world is drawn.");
+}
+DESCRIBE(Rendering) {
+    type.Summary("What draws the world.");
+    type.Static<&SetPipelineAssetNow>("SetPipelineAsset");
 }
 }  // namespace engine

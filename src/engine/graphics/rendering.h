@@ -64,7 +64,7 @@ public:
     // --- drawn once, for every camera of this frame; the arguments are copied ---
     void DrawNow(Mesh& mesh, Material* material, const mat4& place, int layer = 0, int subMesh = 0,
                  const PropertyBlock* values = nullptr, Camera* onlyCamera = nullptr);
-    /// Arrays in `values` have one entry for each matrix.
+    /// Arrays in `values` have one entry for each matrix, where the shader calls them `own`.
     void DrawInstanced(Mesh& mesh, int subMesh, Material* material, std::span<const mat4> places,
                        const PropertyBlock* values = nullptr, int layer = 0);
 

@@ -15,11 +15,6 @@ SelfUpdatingTexture* SelfUpdatingTexture::Make(std::string name, int width, int 
     texture->Clear();
     return texture;
 }
-SelfUpdatingTexture::~SelfUpdatingTexture() {
-    Graphics* graphics = before_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
-    if (graphics) graphics->Device().Destroy(before_);
-}
-
 void SelfUpdatingTexture::Clear(Color color) {
     gpu::Device& device = Graphics::Current().Device();
     gpu::TargetKeeper keeper(device);
@@ -35,10 +30,10 @@ void SelfUpdatingTexture::Update() {
     if (!own) return;
     gpu::Device& device = graphics.Device();
     gpu::TargetKeeper keeper(device);
-    if (std::exchange(world_, Graphics::gone) != Graphics::gone || !before_) {
+    if (!before_) {
         gpu::TextureDesc same = *device.Describe(own);
         same.name += ", before";
-        before_ = device.CreateTexture(same);
+        before_ = {device, device.CreateTexture(same)};
         swapped_ = true;
     }
     static const gpu::Name self{"_SelfTexture2D"};

@@ -15,7 +15,6 @@ namespace engine {
 
 class SelfUpdatingTexture : public Texture {
 public:
-    ~SelfUpdatingTexture() override;
     /// Linear and without a colour, repeated beyond its edges.
     static SelfUpdatingTexture* Make(std::string name, int width, int height, Material* material);
 
@@ -32,8 +31,7 @@ public:
     void Clear(Color linear = {0, 0, 0, 0});
 
 private:
-    gpu::TextureId before_;  // what the zones read
-    uint32_t world_ = 0;     // of `before_`, see Graphics::gone
+    gpu::Owned<gpu::TextureId> before_;  // what the zones read
     bool swapped_ = true;
 };
 }  // namespace engine

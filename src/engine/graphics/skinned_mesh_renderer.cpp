@@ -1,6 +1,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
@@ -15,6 +16,7 @@ void SkinnedMeshRenderer::SetMesh(Mesh* mesh) {
     mesh_ = mesh;
     weights_.clear();
     weightsChanged_ = true;
+    bindPoseOf_ = 0;
     boneBoxes_.clear();
     warned_ = false;
 }
@@ -26,6 +28,14 @@ void SkinnedMeshRenderer::BindBones(SceneObject& root) {
         SceneObject* bone = root.name == name ? &root : root.FindBelow(name);
         bones.push_back(bone ? &bone->GetTransform() : nullptr);
     }
+}
+void SkinnedMeshRenderer::WhenEnabled() {
+    Renderer::WhenEnabled();
+    GetWorld().Get<SkinPoses>().Add(*this);
+}
+void SkinnedMeshRenderer::WhenDisabled() {
+    GetWorld().Get<SkinPoses>().Remove(*this);
+    Renderer::WhenDisabled();
 }
 void SkinnedMeshRenderer::WhenEnded() {
     Destroy(shaped_.Get());
@@ -83,35 +93,53 @@ void SkinnedMeshRenderer::FindBones() {
         if (object->name == first || object->FindBelow(first)) return BindBones(*object);
 }
 
+static void Mix(uint64_t& state, uint64_t value) {
+    state = (state ^ value) * 0x9E3779B97F4A7C15u;
+    state ^= state >> 29;
+}
 void SkinnedMeshRenderer::UpdatePose() {
     Mesh* mesh = mesh_.Get();
-    if (!mesh) return pose_.clear();
+    if (!mesh) return void(pose_ = nullptr);
     if (bones.empty() && !mesh->data.boneNames.empty()) FindBones();
     size_t count = mesh->data.bindPoses.size();
-    if (bones.size() < count && !warned_) {
+    // Parts of figures get theirs a moment after they were made.
+    int64_t frame = GetWorld().clock.frame;
+    if (bones.size() >= count)
+        unboundSince_ = -1;
+    else if (unboundSince_ < 0)
+        unboundSince_ = frame;
+    if (unboundSince_ >= 0 && frame > unboundSince_ + 2 && !warned_) {
         warned_ = true;
         Warn("{}: {} bones for the {} of mesh \"{}\"; the others stand still. Bind them with BindBones", Describe(),
              bones.size(), count, mesh->name);
     }
+    if (bindPoseOf_ != mesh->Version()) {
+        bindPoseOf_ = mesh->Version();
+        bindPose_ = count;
+        for (const mat4& bone : mesh->data.bindPoses)
+            for (int i = 0; i < 16; ++i) Mix(bindPose_, std::bit_cast<uint32_t>((&bone[0].x)[i]));
+    }
     // Each camera and each split of a shadow asks for it.
-    uint64_t state = mesh->Slot();
-    auto heed = [&](uint64_t value) { state = (state ^ value) * 0x9E3779B97F4A7C15u, state ^= state >> 29; };
-    heed(mesh->Version());
     Transform* root = rootBone.Get();
     if (!root) root = &GetTransform();
-    heed(uint64_t(uintptr_t(root))), heed(root->MoveCount());
-    for (const Ref<Transform>& held : bones) {
-        Transform* bone = held.Get();
-        heed(uint64_t(uintptr_t(bone)) + (bone ? bone->MoveCount() : 0));
+    uint64_t who = bindPose_, moves = 0;
+    bool anyMissing = bones.size() < count;
+    for (size_t i = 0; i < count && i < bones.size(); ++i) {
+        Transform* bone = bones[i].Get();
+        anyMissing |= !bone;
+        Mix(who, uint64_t(uintptr_t(bone))), Mix(moves, bone ? bone->MoveCount() : 0);
     }
-    if (pose_.size() == count && poseOf_ == state) return;
-    poseOf_ = state;
-    const mat4& rest = root->ToWorld();
-    pose_.resize(count);
+    if (anyMissing) Mix(who, uint64_t(uintptr_t(root))), Mix(moves, root->MoveCount());
+    Mix(moves, who);
+    if (who != poseKey_ || !pose_) pose_ = GetWorld().Get<SkinPoses>().Share(poseKey_ = who);
+    if (pose_->madeFrom == moves) return;
+    pose_->madeFrom = moves;
+    pose_->bones.resize(count);
     for (size_t i = 0; i < count; ++i) {
         Transform* bone = i < bones.size() ? bones[i].Get() : nullptr;
-        pose_[i] = (bone ? bone->ToWorld() : rest) * (bone ? mesh->data.bindPoses[i] : mat4(1));
+        pose_->bones[i] = bone ? bone->ToWorld() * mesh->data.bindPoses[i] : root->ToWorld();
     }
+    pose_->Changed();
 }
 
 /// Encloses the bones: each carries a share of the mesh that reaches as far from it as at rest.
@@ -124,7 +152,7 @@ Bounds SkinnedMeshRenderer::LocalBounds() {
     // The rest box, moved by every bone, holds each vertex: they are mixtures of these positions. Bones far from a limb
     // would make it too large, so a bone's box is the part of the mesh that it moves.
     if (boneBoxes_.size() == mesh->data.bindPoses.size() && boxesOf_ == mesh->Version()) {
-        if (boundsOf_ == poseOf_) return poseBounds_;
+        if (boundsOf_ == pose_->madeFrom) return poseBounds_;
     } else {
         boxesOf_ = mesh->Version();
         boneBoxes_.assign(mesh->data.bindPoses.size(), Bounds::Empty());
@@ -133,10 +161,10 @@ Bounds SkinnedMeshRenderer::LocalBounds() {
                 if (auto& w = mesh->data.boneWeights[i]; w.weight[k] > 0.01f && w.bone[k] < boneBoxes_.size())
                     boneBoxes_[w.bone[k]].Add(mesh->data.positions[i]);
     }
-    boundsOf_ = poseOf_;
+    boundsOf_ = pose_->madeFrom;
     Bounds all = Bounds::Empty();
-    for (size_t i = 0; i < pose_.size(); ++i)
-        if (!boneBoxes_[i].IsEmpty()) all.Add(boneBoxes_[i].Moved(pose_[i]));
+    for (size_t i = 0; i < pose_->bones.size(); ++i)
+        if (!boneBoxes_[i].IsEmpty()) all.Add(boneBoxes_[i].Moved(pose_->bones[i]));
     return poseBounds_ = all.IsEmpty() ? mesh->GetBounds().Moved(GetTransform().ToWorld()) : all;
 }
 
@@ -144,8 +172,8 @@ void SkinnedMeshRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
     Mesh* mesh = Shaped();
     if (!mesh) return;
     if (mesh->data.bindPoses.empty() || mesh->data.boneWeights.empty()) return AddMesh(*mesh, nullptr, items);
-    if (HasOwnBounds() || pose_.size() != mesh->data.bindPoses.size()) UpdatePose();  // else it came with the bounds
-    AddMesh(*mesh, &pose_, items);
+    if (HasOwnBounds() || !pose_) UpdatePose();  // else it came with the bounds
+    AddMesh(*mesh, pose_.Get(), items);
 }
 
 void SkinnedMeshRenderer::Bake(Mesh& into) {
@@ -160,7 +188,7 @@ void SkinnedMeshRenderer::Bake(Mesh& into) {
     if (!mesh->data.boneWeights.empty() && !mesh->data.bindPoses.empty()) {
         UpdatePose();
         mat4 toLocal = GetTransform().ToLocal();
-        std::vector<mat4> pose = pose_;
+        std::vector<mat4> pose = pose_->bones;
         for (mat4& bone : pose) bone = toLocal * bone;
         for (size_t i = 0; i < into.data.positions.size(); ++i) {
             const BoneWeights& weights = mesh->data.boneWeights[i];

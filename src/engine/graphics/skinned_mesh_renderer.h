@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/renderer.h"
+#include "engine/graphics/skin_pose.h"
 
 /// Shows a mesh that bends with the scene objects that are its bones, in the order of the mesh's bind poses.
 /// Empty and missing bones stand where the root bone is, or the renderer itself.
@@ -26,7 +27,14 @@ public:
     /// The mesh in its present pose, in the renderer's own space.
     void Bake(Mesh& into);
 
+    /// None before it was first seen. Shared with other parts of the figure, see pose.h.
+    SkinPose* GetPose() const { return pose_.Get(); }
+    /// Brings it up to date with the bones.
+    void UpdatePose();
+
     void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) override;
+    void WhenEnabled() override;
+    void WhenDisabled() override;
     void WhenEnded() override;
 
 protected:
@@ -35,13 +43,16 @@ protected:
 
 private:
     Mesh* Shaped();  // with its blend shapes
-    void UpdatePose();
     void FindBones();
     Ref<Mesh> mesh_, shaped_;
     std::vector<float> weights_;
     bool weightsChanged_ = false, warned_ = false;
-    std::vector<mat4> pose_;
-    uint64_t poseOf_ = 0, boundsOf_ = 0;  // the state of bones and mesh that they were made from
+    int64_t unboundSince_ = -1;  // the frame in which it first lacked bones
+    Ptr<SkinPose> pose_;
+    uint64_t poseKey_ = 0;
+    uint64_t bindPose_ = 0;    // stands for the mesh's bind poses
+    uint32_t bindPoseOf_ = 0;  // version of the mesh
+    uint64_t boundsOf_ = 0;    // the state of bones and mesh that they were made from
     Bounds poseBounds_;
     std::vector<Bounds> boneBoxes_;        // of the part of the mesh that a bone moves, at rest
     uint32_t boxesOf_ = 0, shapedOf_ = 0;  // versions of the mesh

@@ -11,11 +11,6 @@
 
 namespace engine {
 
-Texture::~Texture() {
-    Graphics* graphics = id_ && world_ == Graphics::gone ? Graphics::Existing() : nullptr;
-    if (graphics) graphics->Device().Destroy(id_);
-}
-
 /// What can't be is a pixel, so that nobody fills the memory by mistake.
 static void CheckTextureSize(int& width, int& height) {
     constexpr int most = 16384;
@@ -44,6 +39,14 @@ Texture* Texture::FromPixels(int width, int height, std::vector<uint8_t> pixels,
     texture->desc_.format = linear ? gpu::Format::RGBA8 : gpu::Format::SRGB8_A8;
     texture->pixels_ = std::move(pixels);
     texture->pixels_.resize(size_t(width) * size_t(height) * 4);
+    return texture;
+}
+
+Texture* Texture::FromHeights(int width, int height, std::vector<uint8_t> pixels) {
+    Texture* texture = FromPixels(width, height, {}, true);
+    texture->desc_.format = gpu::Format::R16;
+    texture->pixels_ = std::move(pixels);
+    texture->pixels_.resize(size_t(texture->Width()) * size_t(texture->Height()) * 2);
     return texture;
 }
 
@@ -78,13 +81,24 @@ void Texture::MakeTargetOf(const gpu::TextureDesc& desc) {
 
 Color Texture::GetPixel(int x, int y) const {
     if (x < 0 || y < 0 || x >= Width() || y >= Height() || pixels_.empty()) return {0, 0, 0, 0};
-    const uint8_t* p = &pixels_[(size_t(y) * size_t(Width()) + size_t(x)) * 4];
+    size_t place = size_t(y) * size_t(Width()) + size_t(x);
+    if (desc_.format == gpu::Format::R16) {
+        float value = float(pixels_[place * 2] | pixels_[place * 2 + 1] << 8) / 65535;
+        return {value, value, value, 1};
+    }
+    const uint8_t* p = &pixels_[place * 4];
     return {float(p[0]) / 255, float(p[1]) / 255, float(p[2]) / 255, float(p[3]) / 255};
 }
 
 void Texture::SetPixel(int x, int y, Color color) {
     if (x < 0 || y < 0 || x >= Width() || y >= Height() || pixels_.empty()) return;
-    uint8_t* p = &pixels_[(size_t(y) * size_t(Width()) + size_t(x)) * 4];
+    size_t place = size_t(y) * size_t(Width()) + size_t(x);
+    if (desc_.format == gpu::Format::R16) {
+        auto value = uint32_t(std::lround(std::clamp(color.r, 0.0f, 1.0f) * 65535));
+        pixels_[place * 2] = uint8_t(value), pixels_[place * 2 + 1] = uint8_t(value >> 8);
+        return;
+    }
+    uint8_t* p = &pixels_[place * 4];
     const float parts[] = {color.r, color.g, color.b, color.a};
     for (int i = 0; i < 4; ++i) p[i] = uint8_t(std::lround(std::clamp(parts[i], 0.0f, 1.0f) * 255));
 }
@@ -98,23 +112,22 @@ void Texture::SetPixels(std::vector<uint8_t> pixels) {
 
 void Texture::SetFilter(gpu::Filter filter) {
     desc_.filter = filter;
-    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 void Texture::SetWrap(gpu::Wrap wrap) {
     desc_.wrap = wrap;
-    if (id_ && world_ == Graphics::gone) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
+    if (id_) Graphics::Current().Device().SetSampling(id_, desc_.filter, desc_.wrap);
 }
 
 gpu::TextureId Texture::Gpu() {
-    if (world_ != Graphics::gone) id_ = {}, shown_ = 0, world_ = Graphics::gone;
-    if (shown_ == version_) return id_;  // none when the driver refused it
+    if (shown_ == version_ && id_.Tried()) return id_;  // none when the driver refused it
     gpu::Device& device = Graphics::Current().Device();
     if (!id_) {
         desc_.name = Describe();
         desc_.levels = mipmaps ? 0 : desc_.levels;
-        id_ = device.CreateTexture(desc_, pixels_.empty() ? nullptr : pixels_.data());
+        id_ = {device, device.CreateTexture(desc_, pixels_.empty() ? nullptr : pixels_.data())};
     } else if (!pixels_.empty()) {
-        size_t side = size_t(Width()) * size_t(Height()) * 4;
+        size_t side = size_t(Width()) * size_t(Height()) * gpu::PixelSize(desc_.format);
         for (int i = 0; i < int(pixels_.size() / side); ++i)
             device.UpdateTexture(id_, {{0, 0, Width(), Height()}, 0, i}, pixels_.data() + side * size_t(i));
         if (mipmaps) device.MakeMipmaps(id_);

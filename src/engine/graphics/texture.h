@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/base/maths.h"
-#include "engine/graphics/device/types.h"
+#include "engine/graphics/device/device.h"
 #include "engine/scene/asset.h"
 
 /// Pictures that shaders read: from files, made pixel by pixel, or drawn into by cameras.
@@ -17,13 +17,14 @@ namespace engine {
 
 class Texture : public Asset {
 public:
-    ~Texture() override;
     /// Four bytes a pixel, sRGB unless `linear`; made at run time and owned by whoever made it.
     static Texture* Make(int width, int height, bool linear = false);
     /// Takes over as many bytes as `Make` would have.
     static Texture* FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear = false);
     /// Six square sides, one after another: +x, -x, +y, -y, +z, -z, each seen from inside with its top row first.
     static Texture* CubeFromPixels(int size, std::vector<uint8_t> pixels, bool linear = false);
+    /// A height map: a value of two bytes a pixel, linear. `GetPixel` gives it in red, green and blue.
+    static Texture* FromHeights(int width, int height, std::vector<uint8_t> pixels);
     /// PNG or JPEG bytes; none with `error` filled when they are no picture.
     static Texture* FromPicture(const std::string& bytes, std::string& error, bool linear = false);
     /// A target that cameras and command buffers draw into. Keeps no pixels of its own.
@@ -56,9 +57,8 @@ private:
     friend class Graphics;
     gpu::TextureDesc desc_;
     std::vector<uint8_t> pixels_;
-    gpu::TextureId id_;
+    gpu::Owned<gpu::TextureId> id_;
     uint32_t version_ = 1, shown_ = 0;
-    uint32_t world_ = 0;  // of `id_`, see Graphics::gone
     bool target_ = false;
 };
 

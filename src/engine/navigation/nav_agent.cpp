@@ -11,8 +11,8 @@
 
 namespace engine {
 
-constexpr int longestPath = 512;      // polygons; the rest of a longer one is looked for on the way
-constexpr int nodesAFrame = 6000;     // of path searches, some 2 ms
+constexpr int longestPath = 512;                        // polygons; the rest of a longer one is looked for on the way
+constexpr int nodesAFrame = 6000;                       // of path searches, some 2 ms
 constexpr float crowdedAfter = 0.5f, givesUpAfter = 3;  // seconds without coming nearer
 constexpr uint64_t nextColumn = uint64_t(1) << 32;
 static float Level(vec3 v) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <unordered_map>
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
@@ -185,11 +186,26 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
     if (AreNumbers(json["offsetMax"], 2)) rect.SetOffsetMax(ReadVector2(json["offsetMax"], vec2(0)));
 }
 
+/// By its full name, or by the last part of it where no other component is called so.
+static const Type* FindComponentType(const std::string& name) {
+    auto fits = [](const Type* type) { return type && type->IsA(TypeFor<Component>()) && type->make; };
+    for (const Type* type : {FindType(name), FindType("engine." + name)})
+        if (fits(type)) return type;
+    static std::unordered_map<std::string, const Type*> known;
+    auto [found, isNew] = known.try_emplace(name);
+    if (!isNew || name.empty()) return found->second;
+    for (const Type* other : AllTypes()) {
+        if (!other->name.ends_with("." + name) || !fits(other)) continue;
+        if (found->second) return found->second = nullptr;
+        found->second = other;
+    }
+    return found->second;
+}
+
 void TreeBuilder::AddComponent(SceneObject& object, const Json& written, bool fromTemplate) {
     std::string name = written["type"].Text();
-    const Type* type = FindType(name);
-    if (!type && !name.empty()) type = FindType("engine." + name);
-    if (!type || !type->IsA(TypeFor<Component>()) || !type->make) {
+    const Type* type = FindComponentType(name);
+    if (!type) {
         std::vector<std::string> known;
         for (const Type* other : AllTypes())
             if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);

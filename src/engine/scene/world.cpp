@@ -122,6 +122,8 @@ void World::Frame(double seconds) {
     DestroyMarked();
     RunStage(Stage::Layout);
     RunStage(Stage::Draw);
+    RunStage(Stage::Overlays);
+    RunStage(Stage::Present);
     RunStage(Stage::FrameEnd);
     ++clock.frameEnds;
     RunRoutines(Moment::FrameEnd);
@@ -319,6 +321,12 @@ static SceneObject* FindActive(SceneObject& object, std::string_view name, std::
     for (SceneObject* child : object.Children())
         if (SceneObject* found = FindActive(*child, name, rest)) return found;
     return nullptr;
+}
+void World::MoveToScene(SceneObject& root, Scene& scene) {
+    if (root.Parent() || root.dying_) return;
+    root.LeaveParent();
+    root.scene_ = &scene;
+    scene.roots_.push_back(&root);
 }
 SceneObject* World::Find(std::string_view path) const {
     if (path.starts_with('/')) path.remove_prefix(1);

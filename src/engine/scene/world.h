@@ -87,6 +87,8 @@ enum class Stage {
     AfterFrame,
     Layout,
     Draw,
+    Overlays,  // onto the finished picture
+    Present,   // hands it to the window
     FrameEnd,
     Count
 };
@@ -141,6 +143,8 @@ public:
     // --- objects ---
     /// Active at once, in the active scene or under `parent`.
     SceneObject* NewObject(std::string name, SceneObject* parent = nullptr, bool rectangle = false);
+    /// An object without a parent goes over to another scene, and ends with that one.
+    void MoveToScene(SceneObject& root, Scene& scene);
     /// Among active objects of all scenes, persistent ones included: by name, or by path "UICanvas/Camera".
     SceneObject* Find(std::string_view path) const;
     SceneObject* FindTagged(std::string_view tag) const;

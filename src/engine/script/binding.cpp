@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/only_instance.h"
 
 namespace engine {
 
@@ -105,6 +106,34 @@ static int CallOverload(lua_State* L) {
     if (fitting == 1) return only->call(L);  // its own message says which argument is wrong
     return Guarded(L, [&]() -> int { throw UnfitArguments(L); });
 }
+
+/// For a function that stands in a class: "object:Static(x)" and "Class:Static(x)" are "Class.Static(x)", and
+/// "Manager.Operation(x)" and "Manager:Operation(x)" are meant for the manager that is there.
+static int CallFromClass(lua_State* L) {
+    const Bound& bound = BoundOf(L);
+    const Method& method = *bound.overloads[0];
+    auto fits = [&](int first) {
+        int given = lua_gettop(L) - first + 1;
+        return std::ranges::any_of(bound.overloads,
+                                   [&](auto* each) { return !each->matches || each->matches(L, first, given); });
+    };
+    Box* box = BoxAt(L, 1);
+    const Type* given = box ? box->type : ReadType(L, 1);
+    const bool mine = given && given->IsA(*method.owner);
+    if (method.isStatic) {
+        if (mine && !fits(1) && fits(2)) lua_remove(L, 1);
+    } else if (!(mine && box) && findOnlyInstance) {
+        auto& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(2)));
+        if (Instance* only = findOnlyInstance(type)) {
+            PushInstance(L, only);
+            if (mine)
+                lua_replace(L, 1);
+            else
+                lua_insert(L, 1);
+        }
+    }
+    return bound.overloads.size() == 1 ? method.call(L) : CallOverload(L);
+}
 }  // namespace detail
 
 // --- instances ------------------------------------------------------------------------------------------------------
@@ -134,10 +163,16 @@ struct Binder {
         return &bound;
     }
     static void PushFunction(lua_State* L, const Type& type, const std::string& name,
-                             std::vector<const Method*> overloads) {
+                             std::vector<const Method*> overloads, bool inClass = false) {
         auto* bound = BoundFor(type, name, std::move(overloads));
+        const Method& first = *bound->overloads[0];
         lua_pushlightuserdata(L, const_cast<detail::Bound*>(bound));
-        lua_pushcclosure(L, bound->overloads.size() == 1 ? bound->overloads[0]->call : &detail::CallOverload, 1);
+        if ((inClass || first.isStatic) && first.matches && name != type.name) {
+            lua_pushlightuserdata(L, const_cast<Type*>(&type));
+            lua_pushcclosure(L, &detail::CallFromClass, 2);
+        } else {
+            lua_pushcclosure(L, bound->overloads.size() == 1 ? first.call : &detail::CallOverload, 1);
+        }
     }
 
     static int GetMember(lua_State* L) {  // object, field, key
@@ -315,7 +350,7 @@ void detail::BindClass(lua_State* L, const Type& type) {
         lua_setfield(L, -2, name.c_str());
     }
     for (auto& [name, overloads] : MethodsByName(type)) {  // methods, too: Class.Method(object)
-        Binder::PushFunction(L, type, name, overloads);
+        Binder::PushFunction(L, type, name, overloads, true);
         lua_setfield(L, -2, name.c_str());
     }
     lua_newtable(L);

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/base/text.h"
+#include "engine/script/parameter_names.h"
 #include "engine/script/type.h"
 
 namespace engine {
@@ -21,7 +22,7 @@ item.onLanded:Add(f)  item.onLanded:Remove(f)          -- events
 local message = ZQ.Core.Message("HELLO", 7)            -- a class is called to make one
 object:GetComponent(engine.Camera)                     -- a class stands for its type
 transform.position = { x = 1, y = 0, z = 2 }           -- vectors have x, y, z, w; colours r, g, b, a; lists begin at 1
-local p = transform.position  p.y = 0  transform.position = p   -- what is read is a copy: write it back
+local p = transform.position  p.y = 0  transform.position = p   -- what is read is a copy, lists too: write it back
 if engine.gone(object) then end                        -- destroyed? Using its members is an error that names it
 print("to the log")  engine.warn("a warning")  engine.error("an error")
 ```
@@ -48,7 +49,7 @@ std::string FieldLine(const Field& field) {
     return text + "\n";
 }
 
-std::string ClassText(const Type& type) {
+std::string ClassText(const Type& type, const ParameterNames& names) {
     std::string text = Print("\n### {}\n", type.name);
     if (!type.summary.empty()) text += type.summary + "\n";
     if (type.base && type.base->base) text += Print("Has all that {} has.\n", type.base->name);
@@ -62,12 +63,13 @@ std::string ClassText(const Type& type) {
         if (field->scripts) members += FieldLine(*field);
     for (auto& method : type.methods)
         members += Print("- `{}{}{}`\n", method->isStatic ? "." : ":", method->name,
-                         method->signature ? method->signature() : "()");
+                         names.Named(type.name, method->name, method->signature ? method->signature() : "()"));
     return members.empty() ? text : text + "\n" + members;
 }
 }  // namespace
 
-std::string ScriptManual() {
+std::string ScriptManual(const std::string& sources) {
+    const ParameterNames names = sources.empty() ? ParameterNames() : ParameterNames(sources);
     std::map<std::string, std::vector<const Type*>> spaces;
     for (const Type* type : AllTypes()) {
         auto dot = type->name.rfind('.');
@@ -76,7 +78,7 @@ std::string ScriptManual() {
     std::string text = manualOpening;
     for (auto& [space, types] : spaces) {
         text += Print("\n## {}\n", space.empty() ? "Without a namespace" : space);
-        for (const Type* type : types) text += ClassText(*type);
+        for (const Type* type : types) text += ClassText(*type, names);
     }
     return text;
 }

@@ -109,7 +109,7 @@ PLAY_CALLS(lua, world) {
     });
     BindPlayCall(L, "feedText",
                  [](const Rest& rest) { return Input::Current().FeedText(rest.values.at(0).Text()), Rest(); });
-    BindPlayCall(L, "texts", [](const Rest&) {
+    BindPlayCall(L, "shownTexts", [](const Rest&) {
         std::vector<std::string> all;
         World::Current().EachRoot([&](SceneObject& root) {
             for (Text* text : root.GetComponentsBelow<Text>())
@@ -123,7 +123,12 @@ PLAY_CALLS(lua, world) {
         return result;
     });
     lua.DoString(R"(
-function tap(...) press(...) frames(1) release(type(...) == "number" and select(3, ...) or select(2, ...)) frames(2) end
+function tap(a, b, c)
+    press(a, b, c) frames(1)
+    if type(a) == "number" then release(c) else release(b) end
+    frames(2)
+end
+function texts() return { shownTexts() } end
 function key(name) feedKey(name) frames(2) end
 function write(text) feedText(text) frames(2) end
 )",

@@ -234,6 +234,12 @@ void ScrollView::ShowBars() {
     showing_ = false;
 }
 
+/// What moves the content before its first frame is told, too.
+void ScrollView::WhenCreated() {
+    known_ = content.Get();
+    if (known_) lastPosition_ = content->AnchoredPosition();
+}
+
 void ScrollView::EachLateFrame(float) {
     RectTransform* inner = content.Get();
     if (!inner) return;

@@ -73,6 +73,7 @@ public:
     void OnDrag(PointerEventData& data) override;
     void OnEndDrag(PointerEventData& data) override;
     void OnScroll(PointerEventData& data) override;
+    void WhenCreated() override;
     void WhenEnabled() override;
     void WhenDisabled() override;
     /// Sizes and places the scroll bars; the layout calls it.

@@ -32,8 +32,7 @@ UiSystem::UiSystem(World& world) : world_(world) {
         RunFades();
         UpdateNow();
     });
-    world.At(
-        Stage::Draw, [this] { DrawOverlays(); }, 1000);
+    world.At(Stage::Overlays, [this] { DrawOverlays(); });
 }
 UiSystem::~UiSystem() {
     if (Rendering* rendering = Rendering::Existing()) rendering->RemoveSource(*this);

@@ -4,9 +4,12 @@
 #include "engine/script/describe.h"
 
 void ImageEffect::Draw(engine::TargetId from, engine::TargetId to, engine::Material* material, int pass) {
-    if (!context_) context_ = std::make_unique<engine::RenderContext>(GetWorld());
     buffer_.SetGlobalTexture("_BlitTex", from);
     buffer_.Blit(from, to, material, pass);
+    Run();
+}
+void ImageEffect::Run() {
+    if (!context_) context_ = std::make_unique<engine::RenderContext>(GetWorld());
     context_->Execute(buffer_);
     buffer_.Clear();
 }

@@ -17,8 +17,9 @@ public:
 protected:
     /// One pass over the whole picture; the shader reads the source as "_BlitTex". Without a material it copies.
     void Draw(engine::TargetId from, engine::TargetId to, engine::Material* material = nullptr, int pass = 0);
-    /// For what comes along with a pass: textures, matrices. Sent with the next `Draw`.
+    /// For what comes along with a pass: textures, matrices, temporary targets. Sent with the next `Draw` or `Run`.
     engine::CommandBuffer& Commands() { return buffer_; }
+    void Run();
 
 private:
     engine::CommandBuffer buffer_{"image effect"};

@@ -72,10 +72,7 @@ void SSAOPass::Sampled(ContextStatus& status, KalvoPipelineEffectProfile& profil
     auto* material = CoreUtils::ssaoMat();
     Blit(renderer->colorTarget().Identifier(), result_.Identifier(), material, 0);
     Allocate(other_, status, profile.ssaoDownSample);
-    cmd->SetGlobalVector(aoBlurRadius, {profile.ssaoBlurRadius, 0, 0, 0});
-    Blit(result_.Identifier(), other_.Identifier(), material, 1);
-    cmd->SetGlobalVector(aoBlurRadius, {0, profile.ssaoBlurRadius, 0, 0});
-    Blit(other_.Identifier(), result_.Identifier(), material, 1);
+    Blur(profile.ssaoBlurRadius, material);
     Show(status, profile.ssaoOnlyShowAO, result_, material);
     other_.ReleaseTemporaryRT(*cmd);
 }
@@ -95,10 +92,17 @@ void SSAOPass::Horizon(ContextStatus& status, KalvoPipelineEffectProfile& profil
     material->SetVector(toView, {2 * u, -2 * u, -u, u});
     Blit(renderer->colorTarget().Identifier(), result_.Identifier(), material, 0);
     Allocate(other_, status, profile.hbaoDownSample);
-    cmd->SetGlobalVector(aoBlurRadius, {profile.ssaoBlurRadius, profile.ssaoBlurRadius, 0, 0});
+    Blur(profile.ssaoBlurRadius, material);
+    Show(status, profile.ssaoOnlyShowAO, result_, material);
+    other_.ReleaseTemporaryRT(*cmd);
+}
+
+/// Along x, then along y.
+void SSAOPass::Blur(float radius, engine::Material* material) {
+    cmd->SetGlobalVector(aoBlurRadius, {radius, 0, 0, 0});
     Blit(result_.Identifier(), other_.Identifier(), material, 1);
-    Show(status, profile.ssaoOnlyShowAO, other_, material);
-    result_.ReleaseTemporaryRT(*cmd);
+    cmd->SetGlobalVector(aoBlurRadius, {0, radius, 0, 0});
+    Blit(other_.Identifier(), result_.Identifier(), material, 1);
 }
 
 void SSAOPass::Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion,

@@ -14,6 +14,7 @@ public:
 private:
     void Sampled(ContextStatus& status, KalvoPipelineEffectProfile& profile);
     void Horizon(ContextStatus& status, KalvoPipelineEffectProfile& profile);
+    void Blur(float radius, engine::Material* material);
     void Show(ContextStatus& status, bool onlyOcclusion, const RenderTargetHandle& occlusion,
               engine::Material* material);
     void Allocate(RenderTargetHandle& target, const ContextStatus& status, int shift);

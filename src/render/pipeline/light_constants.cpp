@@ -129,7 +129,7 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
                       offsets[] = {"_MainLightShadowOffset0", "_MainLightShadowOffset1", "_MainLightShadowOffset2",
                                    "_MainLightShadowOffset3"},
                       radii{"_CascadeShadowSplitSphereRadii"}, matrices{"_MainLightWorldToShadow"},
-                      size{"_MainLightShadowmapSize"}, fade{"eng_ShadowFade"},
+                      size{"_MainLightShadowmapSize"}, fade{"eng_ShadowFade"}, end{"eng_ShadowEnd"},
                       shadows{KeywordStrings::_MAIN_LIGHT_SHADOWS},
                       cascades{KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE}, soft{KeywordStrings::_SHADOWS_SOFT};
     vec4 squares;
@@ -138,6 +138,7 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
         squares[i] = splits[size_t(i)].sphere.w * splits[size_t(i)].sphere.w;
     }
     cmd.SetGlobalVector(radii, squares);
+    cmd.SetGlobalFloat(end, 5 / std::max(shadowDistance, 0.001f));
     cmd.SetGlobalMatrices(matrices, worldToShadow);
     cmd.SetGlobalVector(size, shadowmapSize);
     if (softShadow) {

@@ -117,7 +117,7 @@ ContextStatus KalvoRenderPipeline::CreateContextStatus(engine::Camera& camera, i
     status.rendering3DScene = mask & ids.exceptUILayer;
     status.renderingUI = mask & ids.uiLayer;
     status.copyColorRt = own && own->needColorCopy;
-    status.copyDepth = own && own->needDepth;
+    status.copyDepth = (own && own->needDepth) || camera.depthTextureMode & 1;
     status.enableShadowMap = !own || !own->disableShadowMap;
     status.renderToRt = bool(camera.target);
     status.renderScale = !settings                         ? 1

@@ -72,7 +72,7 @@ DESCRIBE(engine::gpu::Format) {
 
 #define ASSET_FIELD(name) type.Field<&KalvoRenderPipelineAsset::name>(#name)
 DESCRIBE(KalvoRenderPipelineAsset) {
-    type.Base<engine::Asset>();
+    type.Base<engine::RenderPipelineAsset>();
     type.Summary("Settings of the render pipeline.");
     ASSET_FIELD(isUseKalvoCustomPipeline), ASSET_FIELD(supportsDynamicBatching), ASSET_FIELD(lightsUseLinearIntensity);
     ASSET_FIELD(tonemapMode), ASSET_FIELD(renderTargetFormat), ASSET_FIELD(msaaQuality), ASSET_FIELD(depthBufferBits);

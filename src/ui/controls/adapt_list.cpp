@@ -80,7 +80,10 @@ SceneObject* GridAndLoopAdapt::NewItem(int index) {
 void GridAndLoopAdapt::Update(size_t place) {
     Ref<RectTransform> rect = mChild[place].rect;
     if (!rect) return;
-    onUpdateItem(&rect->Owner(), topRealIndex + int(place));
+    // Hidden items have no size: it is measured right behind this.
+    const int index = topRealIndex + int(place);
+    rect->SetLocalScale(vec3(InRange(index) ? 1 : 0));
+    if (InRange(index)) onUpdateItem(&rect->Owner(), index);
     if (!rect) return;
     vec2 size = rect->Size();
     if (size.x != 0 && size.y != 0) return;

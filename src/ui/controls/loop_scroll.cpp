@@ -4,6 +4,7 @@
 
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
+#include "ui/controls/scroll_helpers.h"
 
 using engine::SceneObject;
 using engine::vec2;
@@ -29,40 +30,56 @@ void UILoopScroll::MoveContent(vec2 way) {
 }
 
 void UILoopScroll::EachFrame(float) {
-    engine::RectTransform* own = Owner().Rectangle();
+    engine::RectTransform* own = ViewRect();
     if (!init || !own || !content) return;
-    float view = GetDimension(own->Size()), size = GetDimension(content->Size());
-    float place = GetDimension(vec2(content->LocalPosition())) * float(OneOrMinusOne());
-    if (size < view) return;
-    if (size < place) {
-        ++itemTypeEnd;
-        NewItem(itemTypeEnd);
-    } else if (place < -view) {
+    // How far the content reaches beyond the view's two edges.
+    vec2 min, max, front = GetVector(1);
+    ScrollRestrictor::GetLocalRectMinMax(min, max, *content, own);
+    const engine::Rect area = own->Rectangle();
+    const int axis = front.x != 0 ? 0 : 1;
+    const float low = axis ? area.y : area.x, view = axis ? area.height : area.width;
+    float before = max[axis] - low - view, after = low - min[axis];
+    if (front[axis] < 0) std::swap(before, after);
+
+    // Half a view lies ready at either end, so that the next move finds it.
+    bool grown = false;
+    auto grow = [&](float& reserve, auto&& add) {
+        for (int i = 0; i < 100 && reserve < view / 2; ++i) {
+            SceneObject* item = add();
+            const float size = item ? GetSize(*item) : 0;
+            if (size <= 0) return;
+            reserve += size, grown = true;
+        }
+    };
+    grow(after, [&] { return NewItem(++itemTypeEnd); });
+    grow(before, [&] {
         itemTypeStart = StepBack(itemTypeStart);
         SceneObject* item = NewItem(itemTypeStart);
-        if (!item) return;
+        if (!item) return item;
         item->SetSiblingIndex(0);
         vec2 way = GetVector(GetSize(*item));
         MoveContent(way);
         dragOffset += way;
-    } else {
-        vec2 back(0);  // what is seen stays where it is
-        for (SceneObject* child : std::vector(content->Owner().Children())) {
-            if (!child->ActiveSelf()) continue;
-            float past = GetPos(*child), length = GetSize(*child);
-            if (past > 2 * view) {
-                engine::Destroy(child);
-                back -= GetVector(length);
-                ++itemTypeStart;
-            } else if (past < -(2 * view + length)) {
-                engine::Destroy(child);
-                itemTypeEnd = StepBack(itemTypeEnd);
-            }
+        return item;
+    });
+    if (grown) return;  // the layout places them first
+
+    vec2 back(0);  // what is seen stays where it is
+    for (SceneObject* child : std::vector(content->Owner().Children())) {
+        if (!child->ActiveSelf()) continue;
+        float past = GetPos(*child), length = GetSize(*child);
+        if (past > 2 * view) {
+            engine::Destroy(child);
+            back -= GetVector(length);
+            ++itemTypeStart;
+        } else if (past < -(2 * view + length)) {
+            engine::Destroy(child);
+            itemTypeEnd = StepBack(itemTypeEnd);
         }
-        if (back == vec2(0)) return;
-        MoveContent(back);
-        dragOffset += back;
     }
+    if (back == vec2(0)) return;
+    MoveContent(back);
+    dragOffset += back;
 }
 
 void UILoopScroll::OnBeginDrag(engine::PointerEventData& data) {

@@ -26,7 +26,10 @@ public:
 
     void OnBeginDrag(engine::PointerEventData& data) override;
     void OnDrag(engine::PointerEventData& data) override;
-    void WhenCreated() override { init |= initOnCreate; }
+    void WhenCreated() override {
+        ScrollView::WhenCreated();
+        init |= initOnCreate;
+    }
     void EachFrame(float seconds) override;
 
 private:

@@ -4,10 +4,10 @@
 #include "core/commands.h"
 #include "core/game_const.h"
 #include "core/notice.h"
-#include "core/utility/spare_methods.h"
 #include "core/utility/parse_util.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
+#include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
@@ -72,6 +72,10 @@ Canvas* UIManager::ui3DRoot() {
 
 engine::Camera* UIManager::worldCamera() const {
     return _worldCamera ? _worldCamera.Get() : engine::Camera::Main();
+}
+void UIManager::SetWorldCamera(engine::Camera* camera) {
+    _worldCamera = camera;
+    if (_ui3DRoot) _ui3DRoot->SetWorldCamera(camera);
 }
 engine::Camera* UIManager::uiCamera() {
     Canvas* root = uiRootCanvas();

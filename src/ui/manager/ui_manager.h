@@ -107,7 +107,8 @@ public:
     engine::Canvas* ui3DRoot();
     /// The one that was set, else the scene's main camera.
     engine::Camera* worldCamera() const;
-    void SetWorldCamera(engine::Camera* camera) { _worldCamera = camera; }
+    /// The plates are drawn by it, too.
+    void SetWorldCamera(engine::Camera* camera);
     engine::Camera* uiCamera();
     engine::Light* uiLight();
     bool uiLightActive();

@@ -13,6 +13,7 @@
 #include "engine/http/http.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "platform/device_info.h"
 #include "ui/manager/ui_manager.h"
 
 namespace ZQ::Mgr {
@@ -179,10 +180,8 @@ engine::Routine UIManager::WriteScreenShoot(std::string name, std::string reason
 }
 
 void UIManager::SaveScreenShootToLocal(const std::string& picPath, const std::string& picName) {
-    const engine::Type* device = Core::Facade::ManagerType("DeviceInfo");
-    if (!device) return GameLog::LogWarning(TAG, "there is no phone to save the picture");
     try {
-        engine::CallStaticByName(device->name, "SaveScreenShootToLocal", {picPath, picName});
+        Utility::DeviceInfo::SaveScreenShootToLocal(picPath, picName);
     } catch (const std::exception& error) {
         GameLog::LogException(error);
     }

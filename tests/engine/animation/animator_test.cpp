@@ -213,6 +213,17 @@ TEST(Animator, SurvivesWhoeverEndsOrChangesItInACall) {
     }
 }
 
+TEST(Animator, ShowsWhatIsPlayedWhileTimeStandsStill) {
+    Figure f;
+    f.animator->speed = 0;
+    f.Use(R"({"from": "x", "layers": [{"states": {"a": {"clip": "one"}, "b": {"clip": "two"}}}]})");
+    f.Run(0.1);
+    EXPECT_EQ(f.Arm(), 1);
+    f.animator->Play("b");
+    f.Run(0.1);
+    EXPECT_EQ(f.Arm(), 2);
+}
+
 TEST(Animator, PutsBonesBackWhenTheControllerGoes) {
     Figure f;
     f.arm->GetTransform().SetLocalPosition({7, 0, 0});

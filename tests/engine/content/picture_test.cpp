@@ -28,7 +28,9 @@ TEST(PictureData, EveryFilterGivesThePixelsBack) {
                     pixels.push_back(filter == 0   ? 7
                                      : filter == 1 ? static_cast<uint8_t>(row[x * 4 + c] + y * 3)
                                                    : static_cast<uint8_t>(column[y * 4 + c] + x * 3));
-        auto text = WritePicture(width, height, pixels, "{}");
+        image::PictureFile file{width, height, false, Bytes(pixels.size())};
+        std::copy(pixels.begin(), pixels.end(), file.pixels.data());
+        auto text = WritePicture(file, "{}");
         EXPECT_EQ(text[12], static_cast<char>(filter));
         PictureData picture;
         ASSERT_TRUE(PictureFrom(text, picture));

@@ -131,12 +131,12 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     auto *mesh = MakeMesh("tree"), *stone = MakeMesh("stone");
     auto* material = MakeMaterial();
     for (int i = 0; i < 130; ++i) Add(i == 64 ? stone : mesh, material, {0, 0, 10});
-    EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x128", "tree"))
-        << "as many as the shader's list holds";
-    // Whoever has values of its own is drawn for itself.
-    PropertyBlock block;
-    block.SetFloat("_Cutoff", 0.3f);
-    rendering.Renderers()[3]->SetValues(&block);
+    EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x129"));
+    // Values that the shader leaves to each object keep nobody apart, all others do.
+    for (int i = 0; i < 130; i += 2)
+        rendering.Renderers()[size_t(i)]->Values().SetColor("_Color", {float(i) / 130, 0, 0, 1});
+    EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x129"));
+    rendering.Renderers()[3]->Values().SetFloat("_Cutoff", 0.3f);
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x3", "tree", "tree x125"));
     EXPECT_EQ(device->counters.errors, 0u);
 }
@@ -185,7 +185,7 @@ TEST_F(DrawTest, StateChangesFollowTheSortOrder) {
         EXPECT_LE(c.uniforms, 8u) << "a colour for each material";
         EXPECT_EQ(c.textures, 0u);
     }
-    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 321u) << "each has its own place on the lightmap";
+    EXPECT_EQ(count(Sorting::Opaque, kLitObjects).draws, 17u) << "each has its own place on the lightmap";
     // Shadows are the same with and without lightmaps.
     auto* light = world.NewObject("sun")->AddComponent<Light>();
     light->GetTransform().SetEuler({50, 30, 0});
@@ -281,9 +281,7 @@ TEST_F(DrawTest, ThingsForOneFrameAreCopiedAndDrawnByEveryCamera) {
     rendering.DrawInstanced(*mesh, 0, material, places, &block, 2);
     rendering.DrawNow(*mesh, MakeMaterial(), mat4(1), 2);
     places.clear(), positions.clear();
-    EXPECT_THAT(Draws(Sorting::None), ElementsAre("ghost x128", "ghost x72", "ghost"));
-    ASSERT_EQ(results.set.items.size(), 3u);
-    EXPECT_EQ(results.set.items[1].values->GetVectors("_Pos")[0].x, 128) << "arrays are cut with their instances";
+    EXPECT_THAT(Draws(Sorting::None), ElementsAre("ghost x200", "ghost"));
     camera->cullingMask = 1;
     EXPECT_THAT(Draws(Sorting::None), IsEmpty());
     camera->cullingMask = -1;

@@ -63,7 +63,9 @@ protected:
                     const std::string& state = "cull off\n") {
         std::string name = "paint " + std::to_string(++paints);
         graphics.Shaders().Add(
-            "shader \"" + name + "\"\ninstancing\nkeywords LIGHTMAP_ON\nshared\n#include \"lighting.glsl\"\n" +
+            "shader \"" + name +
+                "\"\ninstancing\nproperty _MainTex texture white\nown colors\nkeywords LIGHTMAP_ON\nshared\n#include "
+                "\"lighting.glsl\"\n" +
                 "VARYING vec2 uv;\nVARYING vec4 keep;\n" + more + "\nend\npass Main\n" + state +
                 "vertex\nvoid main() {\nuv = aUv0.xy;\nkeep = aColor;\ngl_Position = ToClip(aPosition);\n" + vertex +
                 "\n}\nend\nfragment\nout vec4 color;\nvoid main() { color = " + color + "; }\nend\n",
@@ -288,8 +290,26 @@ TEST_F(Pictures, MergedDrawsShowWhatSingleOnesDo) {
     EXPECT_GT(std::count(merged.begin(), merged.end(), 255), 500);
 }
 
+TEST_F(Pictures, EqualObjectsKeepTheirOwnValuesInOneDraw) {
+    // Read at the vertices and at the pixels; who has none shows the material's.
+    auto* material = Paint("vec4(keep.r, colors.g, 0, 1)", "uniform vec4 colors;", "keep = colors;");
+    material->SetVector("colors", vec4(1));
+    auto* mesh = Square(0.3f);
+    MeshRenderer* all[] = {Add(mesh, material, {-0.6f, 0, 0}), Add(mesh, material), Add(mesh, material, {0.6f, 0, 0})};
+    all[0]->Values().SetVector("colors", {1, 0, 0, 0});
+    all[2]->Values().SetVector("colors", {0, 1, 0, 0});
+    for (bool together : {true, false}) {
+        instancing = together;
+        Draw();
+        EXPECT_EQ(context->counts.draws, together ? 1u : 3u);
+        EXPECT_EQ(At(-0.6f, 0), red);
+        EXPECT_EQ(At(0, 0), (Rgba{255, 255, 0, 255}));
+        EXPECT_EQ(At(0.6f, 0), green);
+    }
+}
+
 TEST_F(Pictures, ThingsOfOneFrameBringTheirOwnValues) {
-    auto* material = Paint("keep", "uniform vec4 colors[128];", "keep = colors[gl_InstanceID];");
+    auto* material = Paint("keep", "uniform vec4 colors;", "keep = colors;");
     std::vector<mat4> places;
     PropertyBlock block;
     std::vector<vec4> colors;
@@ -372,7 +392,7 @@ TEST(WorldsOneAfterTheOther, ShareMeshesAndPictures) {
 TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {
     auto* mesh = Square(0.1f);
     CommandBuffer buffer("meshes");
-    // 200 places in a row, more than a shader's array holds; the value of each shows in its colour.
+    // 200 places in a row; the value of each shows in its colour.
     std::vector<mat4> places;
     std::vector<vec4> colors;
     for (int i = 0; i < 200; ++i) {
@@ -381,8 +401,7 @@ TEST_F(Pictures, BuffersDrawMeshesOnceOftenAndIndirectly) {
     }
     gpu::PropertyTable values;
     values.SetVectors("colors", colors);
-    buffer.DrawInstanced(*mesh, 0, Paint("keep", "uniform vec4 colors[128];", "keep = colors[gl_InstanceID];"), 0,
-                         places, &values);
+    buffer.DrawInstanced(*mesh, 0, Paint("keep", "uniform vec4 colors;", "keep = colors;"), 0, places, &values);
     // A mirrored one shows its front, too.
     auto* front = Paint("vec4(0, 1, 0, 1)", "", "", "cull back\n");
     buffer.DrawMesh(*mesh, Move(-0.5f, 0, {2, 2, 1}), front);

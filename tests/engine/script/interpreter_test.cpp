@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
 #include "engine/script/limits.h"
+#include "engine/script/only_instance.h"
 #include "support/temporary_folder.h"
 
 namespace engine {
@@ -45,6 +46,7 @@ public:
         return best;
     }
     static int Count(Rest rest) { return int(rest.values.size()); }
+    static int Doubled(int a) { return 2 * a; }
     static inline std::string kingdom = "animals";
     std::string Describe() const override { return name; }
 };
@@ -79,7 +81,7 @@ DESCRIBE(Creature) {
     type.Method<static_cast<int (Creature::*)(int)>(&Creature::Set)>("Set");
     type.Method<static_cast<int (Creature::*)(const std::string&)>(&Creature::Set)>("Set");
     type.Methods<&Creature::Strongest>();
-    type.Statics<&Creature::Count, &Creature::kingdom>();
+    type.Statics<&Creature::Count, &Creature::kingdom, &Creature::Doubled>();
 }
 DESCRIBE(Wolf) {
     type.Base<Creature>();
@@ -403,6 +405,23 @@ TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
                     "seen = seen or (about and about.func) end end) return seen")
                     .IsNone());
     EXPECT_EQ(Run("return debug.getinfo(1, 'l').currentline").Number(), 1);
+}
+
+TEST_F(Gate, ClassesAnswerWithDotAndColon) {
+    Wolf wolf;
+    wolf.speed = 7;
+    Let("wolf", &wolf);
+    EXPECT_EQ(
+        Run("return wolf.Doubled(4) + engine.Creature:Doubled(4) + wolf:Doubled(4) + engine.Wolf.Doubled(4)").Number(),
+        32);
+    EXPECT_THAT(Error("engine.Creature.Add(1)"), HasSubstr("Creature before the \":\""));
+    static Wolf* only;
+    only = &wolf;
+    auto before = std::exchange(
+        findOnlyInstance, [](const Type& type) -> Instance* { return &type == &TypeFor<Wolf>() ? only : nullptr; });
+    EXPECT_EQ(Run("return engine.Wolf.Add(1, 2) + engine.Wolf:Add(1) + engine.Wolf.Add(wolf, 5, 5)").Number(), 114);
+    EXPECT_THAT(Error("engine.Creature.Add(1)"), HasSubstr("Creature before the \":\""));
+    findOnlyInstance = before;
 }
 
 TEST_F(Gate, IdsStayWholeWhereverTextIsWanted) {

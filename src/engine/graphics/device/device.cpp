@@ -291,6 +291,8 @@ void Device::Rename(TextureId texture, std::string name) {
 
 void Device::Destroy(BufferId buffer) {
     if (!buffers.Find(buffer)) return;
+    for (BufferId& bound : texelBuffers)
+        if (bound == buffer) bound = {};
     DoDestroy(buffer);
     buffers.Remove(buffer);
 }
@@ -408,11 +410,13 @@ void Device::SetTexture(int32_t unit, TextureId texture) {
     DoTexture(unit, texture);
 }
 
-void Device::SetUniformBuffer(int32_t slot, BufferId buffer, size_t offset, size_t size) {
-    if (auto* desc = buffers.Find(buffer)) DoUniformBuffer(slot, buffer, offset, size ? size : desc->size - offset);
-}
 void Device::SetStorageBuffer(int32_t slot, BufferId buffer) {
     if (buffers.Find(buffer)) DoStorageBuffer(slot, buffer);
+}
+void Device::SetTexelBuffer(int32_t slot, BufferId buffer) {
+    if (!buffers.Find(buffer) || texelBuffers[size_t(slot)] == buffer) return;
+    texelBuffers[size_t(slot)] = buffer;
+    DoTexelBuffer(slot, buffer);
 }
 void Device::SetImage(int32_t slot, TextureId texture, int32_t level) {
     if (auto* desc = textures.Find(texture)) {
@@ -499,5 +503,6 @@ void Device::ForgetState() {
     target = {};
     viewport = {};
     units.fill({});
+    texelBuffers.fill({});
 }
 }  // namespace engine::gpu

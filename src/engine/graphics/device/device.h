@@ -94,8 +94,9 @@ public:
     void SetUniform(ProgramId program, const Uniform& uniform, const void* data, int32_t count = 1);
     /// An empty id leaves the unit without a texture.
     void SetTexture(int32_t unit, TextureId texture);
-    void SetUniformBuffer(int32_t slot, BufferId buffer, size_t offset = 0, size_t size = 0);
     void SetStorageBuffer(int32_t slot, BufferId buffer);
+    /// Rows of four floats that vertex stages read by their number: slot 0 is their "eng_Records", slot 1 "eng_Poses".
+    void SetTexelBuffer(int32_t slot, BufferId buffer);
     /// What a compute program reads and writes: RGBA8 and the float formats R32F, RGBA16F, RGBA32F. An empty id leaves
     /// the slot without a texture: reads give 0, and nothing is written.
     void SetImage(int32_t slot, TextureId texture, int32_t level = 0);
@@ -180,8 +181,8 @@ protected:
     virtual void DoProgram(ProgramId id) = 0;
     virtual void DoUniform(ProgramId id, const Uniform& uniform, const void* data, int32_t count) = 0;
     virtual void DoTexture(int32_t unit, TextureId id) = 0;
-    virtual void DoUniformBuffer(int32_t slot, BufferId id, size_t offset, size_t size) = 0;
     virtual void DoStorageBuffer(int32_t slot, BufferId id) = 0;
+    virtual void DoTexelBuffer(int32_t slot, BufferId id) = 0;
     virtual void DoImage(int32_t slot, TextureId id, int32_t level) = 0;
     virtual void DoDraw(const DrawCall& call) = 0;
     virtual void DoDrawIndirect(GeometryId geometry, BufferId arguments, size_t offset, Topology topology) = 0;
@@ -211,8 +212,44 @@ private:
     RenderState state;
     ProgramId program;
     std::array<TextureId, 32> units{};
+    std::array<BufferId, 2> texelBuffers{};
     std::vector<int8_t> renderable;
     std::vector<std::string> complaints;
+
+    template <class IdType>
+    friend class Owned;
+    std::shared_ptr<Device*> self = std::make_shared<Device*>(this);  // ends with the device: see `Owned`
+};
+
+/// Owns a resource and destroys it at its end. One whose device has gone reads as none, so who keeps it makes it anew
+/// on the next device by the same test as at first.
+/// Example:
+///     gpu::Owned<gpu::TextureId> noise_;
+///     if (!noise_) noise_ = {device, device.CreateTexture(desc, pixels)};
+///     table.SetTexture("_Noise", noise_);
+template <class IdType>
+class Owned {
+public:
+    Owned() = default;
+    Owned(Device& device, IdType id) : device_(device.self), id_(id) {}
+    Owned(Owned&& other) noexcept : device_(std::move(other.device_)), id_(std::exchange(other.id_, {})) {}
+    Owned& operator=(Owned&& other) noexcept {
+        std::swap(device_, other.device_), std::swap(id_, other.id_);
+        return *this;
+    }
+    ~Owned() { Reset(); }
+    void Reset() {
+        if (auto device = device_.lock(); device && id_) (*device)->Destroy(id_);
+        id_ = {};
+    }
+    operator IdType() const { return device_.expired() ? IdType() : id_; }
+    explicit operator bool() const { return id_ && !device_.expired(); }
+    /// Whether this device was asked for it: it may have refused.
+    bool Tried() const { return !device_.expired(); }
+
+private:
+    std::weak_ptr<Device*> device_;
+    IdType id_;
 };
 
 /// For who draws in the middle of somebody else's drawing: at its end target and viewport are as they were.

@@ -108,10 +108,10 @@ public:
                                reinterpret_cast<const char*>(glGetString(GL_VERSION)));
         glGetIntegerv(GL_MAX_TEXTURE_SIZE, &abilities.maxTextureSize);
         glGetIntegerv(GL_MAX_SAMPLES, &abilities.maxSamples);
-        glGetIntegerv(GL_MAX_UNIFORM_BLOCK_SIZE, &abilities.maxUniformBlock);
         GLint blocks = 0;
         glGetIntegerv(GL_MAX_VERTEX_SHADER_STORAGE_BLOCKS, &blocks);
         abilities.vertexStorage = blocks > 0;
+        glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &abilities.maxTexels);
 
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
@@ -209,7 +209,10 @@ protected:
         DoDestroy(id);
         return false;
     }
-    void DoDestroy(BufferId id) override { glDeleteBuffers(1, &At(glBuffers, id)); }
+    void DoDestroy(BufferId id) override {
+        glDeleteBuffers(1, &At(glBuffers, id));
+        if (GLuint& view = At(texelViews, id)) glDeleteTextures(1, &view), view = 0;
+    }
     void DoUpdate(BufferId id, size_t offset, const void* data, size_t size) override {
         glBindBuffer(kUploadPoint, At(glBuffers, id));
         // A full rewrite gets new memory, so that draws under way keep the old contents without a wait.
@@ -232,7 +235,9 @@ protected:
 
     // Textures -----------------------------------------------------------------------------------------------------
 
-    // The highest unit is kept for work on textures, so that the units of draws stay as they are.
+    // The highest unit is kept for work on textures, so that the units of draws stay as they are; the two below it for
+    // texel buffers.
+    static constexpr int32_t kTexelUnits = 29;
     void BindForWork(const GlTexture& texture) {
         glActiveTexture(GL_TEXTURE0 + 31);
         glBindTexture(texture.target, texture.name);
@@ -634,8 +639,10 @@ protected:
                 for (int32_t k = 0; k < uniform.count; k++) unitList.push_back(unit++);
                 glUniform1iv(uniform.location, uniform.count, unitList.data());
             }
-            if (unit > 31) {  // the last one is ours
-                errors += Print("linking:\nmore than 31 pictures; \"{}\" is one too many\n", uniform.name);
+            if (type == GL_SAMPLER_BUFFER)
+                glUniform1i(uniform.location, kTexelUnits + (uniform.name == "eng_Poses" ? 1 : 0));
+            if (unit > kTexelUnits) {  // the last ones are ours
+                errors += Print("linking:\nmore than {} pictures; \"{}\" is one too many\n", kTexelUnits, uniform.name);
                 glUseProgram(currentProgram);
                 DoDestroy(id);
                 info = {};
@@ -792,11 +799,16 @@ protected:
         auto& texture = At(glTextures, id);
         glBindTexture(texture.target, texture.name);
     }
-    void DoUniformBuffer(int32_t slot, BufferId id, size_t offset, size_t size) override {
-        glBindBufferRange(GL_UNIFORM_BUFFER, GLuint(slot), At(glBuffers, id), GLintptr(offset), GLsizeiptr(size));
-    }
     void DoStorageBuffer(int32_t slot, BufferId id) override {
         glBindBufferBase(GL_SHADER_STORAGE_BUFFER, GLuint(slot), At(glBuffers, id));
+    }
+    void DoTexelBuffer(int32_t slot, BufferId id) override {
+        glActiveTexture(GL_TEXTURE0 + GLenum(kTexelUnits + slot));
+        GLuint& view = At(texelViews, id);
+        bool fresh = !view;
+        if (fresh) glGenTextures(1, &view);
+        glBindTexture(GL_TEXTURE_BUFFER, view);
+        if (fresh) glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, At(glBuffers, id));
     }
     void DoImage(int32_t slot, TextureId id, int32_t level) override {
         if (!id) return glBindImageTexture(GLuint(slot), 0, 0, GL_FALSE, 0, GL_READ_ONLY, GL_RGBA8);
@@ -954,6 +966,7 @@ protected:
 private:
     std::unique_ptr<GlContext> context;  // first in, last out: everything below needs it
     std::vector<GLuint> glBuffers, glPrograms;
+    std::vector<GLuint> texelViews;  // of texel buffers, as textures
     std::vector<GlTexture> glTextures;
     std::vector<GlGeometry> glGeometries;
     std::map<std::tuple<uint32_t, uint32_t, int32_t, int32_t>, GLuint> frames;

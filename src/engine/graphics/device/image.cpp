@@ -1,8 +1,5 @@
 #include "engine/graphics/device/image.h"
 
-#include <stb_image.h>
-#include <stb_image_write.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +7,7 @@
 #include <iterator>
 
 #include "engine/base/log.h"
+#include "engine/graphics/device/picture_file.h"
 
 namespace engine::image {
 
@@ -22,16 +20,10 @@ std::array<uint8_t, 4> Picture::At(int32_t x, int32_t y) const {
 std::vector<uint8_t> Picture::Png() const {
     if (pixels.empty()) return {};
     size_t row = size_t(width) * 4;
-    std::vector<uint8_t> turned(pixels.size()), out;
+    std::vector<uint8_t> turned(pixels.size());
     for (int32_t y = 0; y < height; y++)
         std::memcpy(&turned[size_t(height - 1 - y) * row], &pixels[size_t(y) * row], row);
-    auto write = [](void* to, void* data, int size) {
-        auto* bytes = static_cast<const uint8_t*>(data);
-        static_cast<std::vector<uint8_t>*>(to)->insert(static_cast<std::vector<uint8_t>*>(to)->end(), bytes,
-                                                       bytes + size);
-    };
-    stbi_write_png_to_func(write, &out, width, height, 4, turned.data(), int(row));
-    return out;
+    return WritePng(width, height, turned);
 }
 
 bool Picture::Save(const std::string& file) const {
@@ -45,29 +37,19 @@ bool Picture::Save(const std::string& file) const {
 }
 
 Picture Decode(std::span<const uint8_t> bytes, std::string& error) {
-    Picture picture;
-    int channels = 0;
-    // 16,384 a side is what textures take; the header is read first, so that a false size costs no memory.
-    if (bytes.size() > INT32_MAX ||
-        !stbi_info_from_memory(bytes.data(), int(bytes.size()), &picture.width, &picture.height, &channels)) {
-        error = "not a picture (PNG, JPEG, TGA and BMP are read)";
-        return {};
+    PictureFile file;
+    if (!ReadPictureFile(bytes, file, error)) return {};
+    Picture picture{file.width, file.height, std::vector<uint8_t>(size_t(file.width) * size_t(file.height) * 4)};
+    size_t row = size_t(file.width) * 4;
+    for (int32_t y = 0; y < file.height; y++) {
+        uint8_t* to = &picture.pixels[size_t(file.height - 1 - y) * row];
+        if (!file.wide) {
+            std::memcpy(to, file.pixels.data() + size_t(y) * row, row);
+            continue;
+        }
+        const uint8_t* upper = file.pixels.data() + size_t(y) * row / 2 + 1;  // of two bytes each
+        for (size_t i = 0; i < row; ++i) to[i] = i % 4 == 3 ? 255 : upper[i / 4 * 2];
     }
-    if (picture.width > 16384 || picture.height > 16384) {
-        error = Print("{} x {} pixels; 16384 a side is the most", picture.width, picture.height);
-        return {};
-    }
-    auto* data = stbi_load_from_memory(bytes.data(), int(bytes.size()), &picture.width, &picture.height, &channels, 4);
-    if (!data) {
-        error = stbi_failure_reason();
-        return {};
-    }
-    size_t row = size_t(picture.width) * 4;
-    picture.pixels.resize(row * size_t(picture.height));
-    for (int32_t y = 0; y < picture.height; y++) {
-        std::memcpy(&picture.pixels[size_t(picture.height - 1 - y) * row], data + size_t(y) * row, row);
-    }
-    stbi_image_free(data);
     return picture;
 }
 

@@ -23,7 +23,7 @@ struct Picture {
     std::vector<uint8_t> Png() const;
 };
 
-/// Any format that stb_image reads. Empty and `error` filled when the bytes are no picture.
+/// PNG and JPEG, see picture_file.h. Empty and `error` filled when the bytes are no picture.
 Picture Decode(std::span<const uint8_t> bytes, std::string& error);
 /// The same from a file, with the error logged.
 Picture Load(const std::string& file);

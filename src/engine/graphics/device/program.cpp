@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <set>
 
 #include "engine/base/log.h"
 
@@ -20,6 +21,7 @@ precision highp sampler2DArrayShadow;
 precision highp samplerCube;
 precision highp sampler3D;
 precision highp image2D;
+precision highp samplerBuffer;
 )";
 
 const char* const kMagentaVertex = R"(
@@ -87,10 +89,12 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
                                {"obj_LightmapST", &objectValues.lightmapST},
                                {"obj_Probe", &objectValues.probe},
                                {"obj_OcclusionProbe", &objectValues.occlusion},
-                               {"obj_LightIndices", &objectValues.lightIndices}}) {
+                               {"obj_LightIndices", &objectValues.lightIndices},
+                               {"obj_Record", &objectValues.record},
+                               {"obj_Pose", &objectValues.pose}}) {
         for (size_t i = 0; i < slots.size(); i++) {
             auto type = slots[i].uniform.type;
-            if (slots[i].name == Name{name} && (type <= UniformType::Vec4 || type == UniformType::Mat4))
+            if (slots[i].name == Name{name} && (type <= UniformType::IVec2 || type == UniformType::Mat4))
                 *place = int32_t(i);
         }
     }
@@ -234,7 +238,7 @@ void Program::Use(Tables tables) {
     }
 }
 
-void Program::SetAt(int32_t place, const float* values) {
+void Program::SendAt(int32_t place, const void* values) {
     if (place < 0) return;
     auto& slot = slots[size_t(place)];
     if (slot.known && std::memcmp(&sent[slot.start], values, slot.size * 4) == 0) return;
@@ -276,6 +280,44 @@ Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std
     }
 }
 
+namespace {
+/// The texts of a pass for instanced draws: what the objects' records hold is no uniform there. The vertex stage reads
+/// it in front of its main() and hands it on to the pixels.
+void ReadRecords(const ShaderFile& file, std::string& vertex, std::string& fragment) {
+    std::vector<std::pair<std::string, uint32_t>> recorded{{"obj_LightmapST", 3}, {"obj_LightIndices", 4}};
+    for (size_t i = 0; i < file.own.size(); i++) recorded.emplace_back(file.own[i].text(), kRecordRows + uint32_t(i));
+    static constexpr std::pair<std::string_view, std::string_view> kinds[] = {
+        {"uniform float ", ".x"}, {"uniform vec2 ", ".xy"}, {"uniform vec3 ", ".xyz"}, {"uniform vec4 ", ""}};
+    std::set<uint32_t> rows;
+    auto rewrite = [&](std::string& text) {
+        std::string defines, code;
+        for (auto& line : Split(text, '\n')) {
+            for (auto& [kind, part] : kinds) {
+                if (!line.starts_with(kind)) continue;
+                auto name = line.substr(kind.size(), line.find(';') - kind.size());
+                auto known = std::ranges::find(recorded, name, &std::pair<std::string, uint32_t>::first);
+                if (known == recorded.end()) break;
+                defines += Print("#define {} eng_Own{}{}\n", name, known->second, part);
+                rows.insert(known->second);
+                line.clear();
+                break;
+            }
+            code += line + '\n';
+        }
+        text = defines + code;
+    };
+    rewrite(vertex), rewrite(fragment);
+    std::string outs, ins, reads;
+    for (uint32_t row : rows) {
+        outs += Print("flat out vec4 eng_Own{};\n", row), ins += Print("flat in vec4 eng_Own{};\n", row);
+        reads += Print("    eng_Own{} = RecordRow({});\n", row, row);
+    }
+    fragment = ins + fragment;
+    vertex =
+        outs + "#define main eng_Main\n" + vertex + "#undef main\nvoid main() {\n" + reads + "    eng_Main();\n}\n";
+}
+}  // namespace
+
 ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken) {
     std::string header = kHeader, title = Print("{} {}", source.name, pass.tag ? pass.tag.text() : "pass");
     auto define = [&](const std::string& word) {
@@ -301,7 +343,9 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
         broken = !id;
         return id;
     }
-    auto id = device.CreateProgram({title, header + pass.vertex.text, header + pass.fragment.text, ""}, errors);
+    std::string vertex = pass.vertex.text, fragment = pass.fragment.text;
+    if (kind & kInstanced) ReadRecords(source, vertex, fragment);
+    auto id = device.CreateProgram({title, header + vertex, header + fragment, ""}, errors);
     if (id) return id;
     broken = true;
     // The linker names no line: that of the pass.
@@ -311,7 +355,7 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     // Its own vertex stage puts the magenta where the picture would have been, if that one compiles.
     std::string ignored;
     title += " (magenta)";
-    id = device.CreateProgram({title, header + pass.vertex.text, std::string(kHeader) + kMagentaFragment, ""}, ignored);
+    id = device.CreateProgram({title, header + vertex, std::string(kHeader) + kMagentaFragment, ""}, ignored);
     bool fullScreen = pass.vertex.text.find("FullScreen(") != std::string::npos &&
                       pass.vertex.text.find("aPosition;") == std::string::npos;
     if (!id)

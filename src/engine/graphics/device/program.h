@@ -46,10 +46,12 @@ public:
     /// none.
     struct ObjectValues {
         int32_t toWorld = -1, lightmapST = -1, probe = -1, occlusion = -1, lightIndices = -1;
+        int32_t record = -1, pose = -1;  // whole numbers
     };
     const ObjectValues& ofObject() const { return objectValues; }
     /// As many numbers as the value has; nothing for -1.
-    void SetAt(int32_t place, const float* values);
+    void SetAt(int32_t place, const float* values) { SendAt(place, values); }
+    void SetAt(int32_t place, const int32_t* values) { SendAt(place, values); }
 
 private:
     friend class Shader;
@@ -65,6 +67,7 @@ private:
     Program(Shaders& owner, ProgramId program, bool fallback);
     void Fill(Tables tables);
     void Send(Slot& slot, const float* values, uint32_t width, uint32_t count);
+    void SendAt(int32_t place, const void* values);
     void Bind(Slot& slot);
 
     Shaders& owner;
@@ -82,6 +85,10 @@ private:
 /// How the vertex stage gets its objects; shaders see ENG_INSTANCED, ENG_SKINNED and ENG_INDIRECT. An indirect draw
 /// brings no matrices: its shader places the instances from buffers of its own.
 enum DrawKind : uint8_t { kPlain = 0, kInstanced = 1, kSkinned = 2, kIndirect = 4 };
+/// An object's record in an instanced draw, rows of four floats in the texel buffer "eng_Records": its matrix row by
+/// row, obj_LightmapST, obj_LightIndices, the first row of its pose in "eng_Poses", then what its shader calls `own`.
+/// "obj_Record" holds the first record's first row and the number of rows of each.
+inline constexpr uint32_t kRecordRows = 6;
 /// Beside the kind: how many lights but the main one shine on the object, 0 to 4; shaders that light see ENG_LIGHTS.
 constexpr uint8_t LightsOnObject(int32_t count) {
     return uint8_t(count << 4);
@@ -130,9 +137,6 @@ public:
     /// The magenta shader, for materials whose own is missing.
     Shader* Fallback() const { return fallback.get(); }
     std::vector<std::string> Names() const;
-
-    /// Matrices that a draw's uniform buffer holds: of instances in slot 0, of bones in slot 1.
-    static constexpr size_t kMostInstances = 128, kMostBones = 256;
 
     /// "white", "black", "grey", "normal" in the kind that a sampler wants.
     TextureId Plain(TextureKind kind, std::string_view color = "white", bool compare = false);

@@ -184,15 +184,6 @@ void PropertyTable::Take(const PropertyTable& other, const Entry& e) {
         Put(e.name, e.kind, e.width, numbers, e.count);
 }
 
-void PropertyTable::KeepInstances(size_t whole, size_t first, size_t count) {
-    for (auto& e : entries) {
-        if (e.count != whole || whole < 2 || !e.width) continue;
-        std::memmove(&data[e.start], &data[e.start + first * e.width], count * e.width * 4);
-        e.count = uint32_t(count);
-    }
-    Touch();
-}
-
 std::vector<Name> PropertyTable::Names() const {
     std::vector<Name> names;
     for (auto& e : entries) names.push_back(e.name);

@@ -50,8 +50,6 @@ public:
     void Merge(const PropertyTable& other);
     /// Sets what `other` has of this name, if anything.
     void Take(const PropertyTable& other, Name name);
-    /// Of arrays with `whole` elements, which are those of instances, `count` stay, from `first` on.
-    void KeepInstances(size_t whole, size_t first, size_t count);
     std::vector<Name> Names() const;  // in the order of their first setting
     bool empty() const { return entries.empty(); }
 
@@ -66,6 +64,7 @@ public:
         uint32_t start = 0, room = 0;  // in `data`
     };
     const Entry* Find(Name name) const;
+    const std::vector<Entry>& Entries() const { return entries; }
     Kind KindOf(Name name) const {
         auto* e = Find(name);
         return e ? e->kind : Kind::None;

@@ -20,7 +20,6 @@ RecordingDevice::RecordingDevice(bool record) : recording(record) {
     abilities.name = "recording";
     abilities.maxTextureSize = 16384;
     abilities.maxSamples = 4;
-    abilities.maxUniformBlock = 65536;
 }
 RecordingDevice::~RecordingDevice() {
     recording = false;
@@ -88,6 +87,7 @@ bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramIn
             for (auto& [name, type] : types) {
                 if (words[0] == name) uniform.type = type;
             }
+            if (words[0] == "samplerBuffer") continue;
             if (words[0].starts_with("sampler")) {
                 uniform.type = UniformType::Sampler;
                 uniform.compare = words[0].ends_with("Shadow");
@@ -185,11 +185,11 @@ void RecordingDevice::DoUniform(ProgramId id, const Uniform& uniform, const void
 void RecordingDevice::DoTexture(int32_t unit, TextureId id) {
     if (values) Write("texture {} in {}", NameOfTexture(id), unit);
 }
-void RecordingDevice::DoUniformBuffer(int32_t slot, BufferId id, size_t, size_t) {
-    if (values) Write("uniform buffer {} in {}", buffers.Find(id)->name, slot);
-}
 void RecordingDevice::DoStorageBuffer(int32_t slot, BufferId id) {
     if (values) Write("storage buffer {} in {}", buffers.Find(id)->name, slot);
+}
+void RecordingDevice::DoTexelBuffer(int32_t slot, BufferId id) {
+    if (values) Write("texel buffer {} in {}", buffers.Find(id)->name, slot);
 }
 void RecordingDevice::DoImage(int32_t slot, TextureId id, int32_t) {
     if (values) Write("image {} in {}", NameOfTexture(id), slot);

@@ -56,8 +56,8 @@ protected:
     void DoProgram(ProgramId id) override;
     void DoUniform(ProgramId id, const Uniform& uniform, const void* data, int32_t count) override;
     void DoTexture(int32_t unit, TextureId id) override;
-    void DoUniformBuffer(int32_t slot, BufferId id, size_t offset, size_t size) override;
     void DoStorageBuffer(int32_t slot, BufferId id) override;
+    void DoTexelBuffer(int32_t slot, BufferId id) override;
     void DoImage(int32_t slot, TextureId id, int32_t level) override;
     void DoDraw(const DrawCall& call) override;
     void DoDrawIndirect(GeometryId geometry, BufferId arguments, size_t offset, Topology topology) override;

@@ -170,6 +170,11 @@ private:
             if (!Parse(text(1), shader.queue)) Fault("queue needs a number");
         } else if (head == "instancing") {
             shader.instancing = true;
+        } else if (head == "own") {
+            for (size_t i = 1; i < w.size(); i++)
+                if (shader.OwnPlace(Name{w[i]}) < 0) shader.own.emplace_back(w[i]);
+            if (shader.own.size() > kMostOwn) Fault(Print("more than {} values of each object's own", kMostOwn));
+            shader.own.resize(std::min(shader.own.size(), kMostOwn));
         } else if (head == "keywords") {
             auto& list = pass ? pass->keywords : shader.keywords;
             for (size_t i = 1; i < w.size(); i++) {
@@ -191,9 +196,10 @@ private:
             shader.passes.back().line = origins[at].line;
             shader.passes.back().file = origins[at].file;
         } else if (!pass) {
-            Fault(Print(
-                "\"{}\" is not known here; known are shader, property, tag, queue, keywords, instancing, shared, pass",
-                head));
+            Fault(
+                Print("\"{}\" is not known here; known are shader, property, own, tag, queue, keywords, instancing, "
+                      "shared, pass",
+                      head));
             if (head == "vertex" || head == "fragment" || head == "compute") Section();
         } else if (head == "vertex") {
             pass->vertex = Code(Section(), "ENG_VERTEX");
@@ -394,6 +400,13 @@ Name ShaderFile::Tag(Name name) const {
         if (key == name) return value;
     }
     return {};
+}
+
+int32_t ShaderFile::OwnPlace(Name name) const {
+    for (size_t i = 0; i < own.size(); i++) {
+        if (own[i] == name) return int32_t(i);
+    }
+    return -1;
 }
 
 int32_t ShaderFile::FindPass(Name tag) const {

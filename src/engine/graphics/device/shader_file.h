@@ -15,6 +15,7 @@
 ///     property _Color color 1 1 1 1           // sRGB; also: vector, float, int
 ///     property _Cutoff range 0 1 0.5          // least, most, default
 ///     property _SrcBlend float 5
+///     own _Color _Cutoff                      // may differ between the objects of one draw
 ///
 ///     shared                                  // goes before both stages of every pass that follows
 ///     #include "engine.glsl"
@@ -38,6 +39,9 @@
 ///     end
 ///
 /// `#include "name"` between these lines puts in the lines of another file: properties or passes that shaders share.
+/// What is `own` is declared in the code as ever, alone on its line: `uniform vec4 _Color;`. Renderers that set nothing
+/// else of their own stay together in one draw, where each object's record holds its values; arrays in the values of an
+/// instanced draw have one element for each instance.
 /// `//` starts a remark. Code is GLSL ES 3.20 without the #version line; `#include "name"` looks beside the file, then
 /// in the include folder, and takes each file once a stage. A pass with one `compute` section is a compute program.
 namespace engine::gpu {
@@ -78,6 +82,9 @@ struct ShaderPass {
     ShaderCode vertex, fragment, compute;
 };
 
+/// They travel from the vertices to the pixels, where there is room for few.
+inline constexpr size_t kMostOwn = 8;
+
 struct ShaderFile {
     std::string name;
     std::string path;
@@ -85,12 +92,15 @@ struct ShaderFile {
     std::vector<std::pair<Name, Name>> tags;
     int32_t queue = 2000;
     std::vector<Name> keywords;
+    std::vector<Name> own;
     bool instancing = false;
     std::vector<ShaderPass> passes;  // in index order
     std::vector<std::string> files;  // this file and what it includes
 
     const ShaderProperty* Property(Name name) const;
     Name Tag(Name name) const;
+    /// Its place among what is `own`; -1 for all others.
+    int32_t OwnPlace(Name name) const;
     /// The first pass with this tag; -1 when there is none.
     int32_t FindPass(Name tag) const;
 };

@@ -80,7 +80,7 @@ struct TextureRegion {
     int32_t level = 0;
 };
 
-enum class BufferKind : uint8_t { Vertex, Index, Uniform, Storage, Indirect };
+enum class BufferKind : uint8_t { Vertex, Index, Storage, Indirect, Texel };
 struct BufferDesc {
     BufferKind kind = BufferKind::Vertex;
     size_t size = 0;
@@ -246,7 +246,7 @@ struct Capabilities {
     std::string name;
     int32_t maxTextureSize = 2048;
     int32_t maxSamples = 1;
-    int32_t maxUniformBlock = 16384;
+    int32_t maxTexels = 65536;  // of a texel buffer, four floats each
     bool compute = true, instancing = true, indirect = true, vertexStorage = true;
 };
 

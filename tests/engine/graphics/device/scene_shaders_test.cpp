@@ -433,13 +433,29 @@ TEST_F(SceneShaders, InstancesGrassWaterAndParticles) {
         ASSERT_TRUE(shader) << name;
         Tables tables{&block, &shader->defaults(), &globals};
         auto& program = shader->Get(0, keywords, none, kind);
-        if (kind & kInstanced) {
-            auto all = matrices;
-            all.resize(Shaders::kMostInstances);
-            device->SetUniformBuffer(
-                0, device->CreateBuffer({BufferKind::Uniform, all.size() * sizeof(mat4), false, "places"}, all.data()));
-        }
         program.Use(tables);
+        if (kind & kInstanced) {
+            const auto& own = shader->file().own;
+            std::vector<vec4> records;
+            for (size_t i = 0; i < instances; i++) {
+                mat4 rows = glm::transpose(matrices[i]);
+                records.insert(records.end(), {rows[0], rows[1], rows[2], {1, 1, 0, 0}, vec4(-1), vec4(0)});
+                for (Name name : own) {
+                    const PropertyTable& table = block.Has(name) ? block : shader->defaults();
+                    auto* entry = table.Find(name);
+                    vec4 value(0);
+                    if (entry)
+                        std::copy_n(table.Values(*entry) + std::min<size_t>(i, entry->count - 1) * entry->width,
+                                    entry->width, &value.x);
+                    records.push_back(value);
+                }
+            }
+            device->SetTexelBuffer(
+                0, device->CreateBuffer({BufferKind::Texel, records.size() * sizeof(vec4), false, "records"},
+                                        records.data()));
+            const int32_t record[] = {0, int32_t(kRecordRows + own.size())};
+            program.SetAt(program.ofObject().record, record);
+        }
         program.Set("obj_ObjectToWorld", place);
         device->SetState(shader->State(0, tables));
         device->Draw({.geometry = box, .count = 36, .instances = instances});

@@ -1,0 +1,68 @@
+"""What lies about in the world: things that creatures drop, in models/things/, and the portal between maps."""
+import math
+import os
+import random
+
+import palette as P
+from modelling import Model, vary
+
+FOLDER = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "models", "things")
+
+
+def cake():
+    """A honey cake, larger than life, so that it is seen from above."""
+    model = Model("cake")
+    m = model.mesh("cake")
+    m.lathe([(0.0, 0.02), (0.2, 0.02), (0.25, 0.07), (0.25, 0.17), (0.21, 0.2), (0.0, 0.2)], P.PLANK, 18)
+    m.lathe([(0.0, 0.19), (0.2, 0.19), (0.235, 0.2), (0.2, 0.235), (0.08, 0.255), (0.0, 0.255)], P.AMBER, 18)
+    for i in range(6):
+        a = math.pi * 2 * i / 6
+        m.ball((0.13 * math.cos(a), 0.25, 0.13 * math.sin(a)), (0.035, 0.022, 0.035), P.CREAM, 4, 7)
+    m.ball((0, 0.275, 0), (0.05, 0.045, 0.05), P.RED, 5, 9)
+    return model, m
+
+
+def herb():
+    """A bundle of herbs with a ribbon."""
+    model, rng = Model("herb"), random.Random(4)
+    m = model.mesh("herb")
+    for i in range(9):
+        a, lean = math.pi * 2 * i / 9, 0.08 + 0.07 * (i % 3)
+        x, z = lean * math.cos(a), lean * math.sin(a)
+        m.tube([(x * 0.3, 0.02, z * 0.3), (x * 0.4, 0.18, z * 0.4), (x * 1.5, 0.42, z * 1.5)], [0.012, 0.012, 0.008], vary(P.LEAF_DARK, 0.1, rng), 5)
+        m.ball((x * 1.6, 0.46, z * 1.6), (0.06, 0.075, 0.06), vary(P.LEAF, 0.12, rng), 4, 7)
+    m.lathe([(0.05, 0.13), (0.068, 0.15), (0.068, 0.19), (0.05, 0.21)], P.CORAL, 12, caps=(False, False))
+    return model, m
+
+
+def coin():
+    """A silver coin that stands on its edge."""
+    model = Model("coin")
+    m = model.mesh("coin")
+    edge = [(0.0, -0.02), (0.17, -0.02), (0.18, -0.03), (0.21, -0.03), (0.22, -0.02)]
+    with m.at(0, 0.24, 0, pitch=90):
+        m.lathe(edge + [(r, -y) for r, y in reversed(edge)], P.STEEL, 24)
+        m.box((0, 0, 0), (0.13, 0.055, 0.13), P.shade(P.STEEL, 0.9), 0.01)
+    return model, m
+
+
+def portal():
+    """Two pillars and a ring of stones; the light between them is an effect."""
+    model, rng = Model("portal"), random.Random(9)
+    m = model.mesh("portal")
+    m.lathe([(0.0, 0.0), (2.0, 0.0), (1.95, 0.14), (1.6, 0.16), (1.55, 0.24), (0.0, 0.24)], P.PAVING, 20)
+    for i in range(15):
+        a = math.radians(-32 + 244 * i / 14)
+        with m.at(1.62 * math.cos(a), 1.42 + 1.62 * math.sin(a), 0, roll=math.degrees(a)):
+            m.box((0, 0, 0), (0.46, 0.5, 0.62), vary(P.STONE_COOL, 0.08, rng), 0.05)
+            for side in (0.3, -0.3) if i % 3 == 1 else ():
+                m.box((0, 0, side), (0.2, 0.2, 0.08), P.TEAL, 0.03)
+    return model, m
+
+
+if __name__ == "__main__":
+    os.makedirs(FOLDER, exist_ok=True)
+    for make in (cake, herb, coin, portal):
+        model, mesh = make()
+        mesh.bake()
+        model.write(os.path.join(FOLDER, make.__name__ + ".glb"))

@@ -1,0 +1,75 @@
+-- Night falls over a map: the sun becomes the moon, lamps and windows glow.
+--
+--     zq.night.set(true)                -- over three seconds; a second argument says over how many
+--     zq.send("NIGHT", true)            -- the same
+--     zq.night.on                       -- whether it is, or is becoming, night
+
+local night = { on = false }
+zq.night = night
+local path = "level/town/night.mat"
+
+local looks = {
+    [true] = {
+        moon = { r = 0.62, g = 0.74, b = 1, a = 1 }, intensity = 0.5, turn = { x = 38, y = 205, z = 0 },
+        ambientSky = { r = 0.27, g = 0.33, b = 0.55, a = 1 }, ambientEquator = { r = 0.22, g = 0.24, b = 0.38, a = 1 },
+        ambientGround = { r = 0.15, g = 0.14, b = 0.2, a = 1 }, fogColor = { r = 0.13, g = 0.17, b = 0.31, a = 1 },
+        emissionIntensity = 1, lamps = 11, reach = 10,
+    },
+}
+local names = { "ambientSky", "ambientEquator", "ambientGround", "fogColor", "emissionIntensity" }
+
+local function between(a, b, t)
+    if type(a) == "number" then return a + (b - a) * t end
+    return { r = a.r + (b.r - a.r) * t, g = a.g + (b.g - a.g) * t, b = a.b + (b.b - a.b) * t, a = 1 }
+end
+
+--- The day is what the level came with.
+local function lamps()
+    local all, lights = {}, engine.SceneObject.FindActive("Light")
+    for _, light in ipairs(lights and lights:GetComponentsBelow(engine.Light) or {}) do
+        if light.object.name == "Lamp" then all[#all + 1] = light end
+    end
+    return all
+end
+local function noteDay(settings)
+    local sun, first = settings.sun, lamps()[1]
+    local day = { moon = sun.color, intensity = sun.intensity, turn = sun.transform.eulerAngles, sky = settings.skybox,
+        lamps = first and first.intensity or 1, reach = first and first.range or 6 }
+    for _, name in ipairs(names) do day[name] = settings[name] end
+    return day
+end
+
+function night.set(on, seconds)
+    local settings = engine.RenderSettings
+    if not settings.sun or night.on == on then return end
+    night.on = on
+    looks[false] = looks[false] or noteDay(settings)
+    night.sky = night.sky or Framework.ResourceManager.LoadAsset(path)
+    local from, to, sun, all = looks[not on], looks[on], settings.sun, lamps()
+    local function show(t)
+        for _, name in ipairs(names) do settings[name] = between(from[name], to[name], t) end
+        -- The one light goes down before the other rises.
+        local late = t > 0.5
+        local now = late and to or from
+        sun.color, sun.transform.eulerAngles = now.moon, now.turn
+        sun.intensity = now.intensity * math.abs(2 * t - 1)
+        settings.skybox = late == on and night.sky.res or looks[false].sky
+        for _, lamp in ipairs(all) do
+            lamp.intensity, lamp.range = between(from.lamps, to.lamps, t), between(from.reach, to.reach, t)
+            local beam = lamp.transform:Find("Beam")
+            if beam then beam.object:SetActive(late == on) end
+        end
+    end
+    engine.start(function()
+        local begun, length, day = engine.Time.time, seconds or 3, looks[false]
+        while night.on == on and day == looks[false] do
+            local t = length > 0 and math.min((engine.Time.time - begun) / length, 1) or 1
+            show(t)
+            if t == 1 then break end
+            engine.wait()
+        end
+    end)
+end
+
+zq.listen("NIGHT", function(on) night.set(on and true or false) end)
+zq.listen("CHANGE_SCENE", function() night.on, looks[false] = false, nil end)   -- each map begins by day

@@ -1,0 +1,210 @@
+#include "crowd/mesh_animator.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "core/game_log.h"
+#include "crowd/messager.h"
+#include "engine/base/random.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+using namespace engine;
+
+// --- clips ----------------------------------------------------------------------------------------------------------
+
+bool MAnimator::loop(const std::string& name) {
+    for (const char* part : {"idle", "walk", "run", "right", "left"})
+        if (name.find(part) != name.npos) return true;
+    return false;
+}
+MAnimationData* MAnimator::currentAnimation() {
+    if (animations.empty()) return nullptr;
+    currentAnimIndex = std::clamp(currentAnimIndex, 0, int32_t(animations.size()) - 1);
+    return animations[size_t(currentAnimIndex)].Get();
+}
+float MAnimator::Progress() {
+    MAnimationData* clip = currentAnimation();
+    return clip && currentFrame == clip->frameCount - 2 ? 1 : 0;
+}
+bool MAnimator::Rests() {
+    MAnimationData* clip = currentAnimation();
+    return clip && !fade_.on && !loop(clip->name) && currentFrame >= clip->frameCount - 1;
+}
+
+void MAnimator::Play(const std::string& name) {
+    toPlayAnimationName = name;
+    if (int32_t* index = animIndexes.Find(name)) Play(*index);
+}
+void MAnimator::Play(int32_t index) {
+    currentFrame = 0, currentAnimIndex = index;
+    lastFrameTime = GetWorld().clock.time;
+}
+void MAnimator::Crossfade(const std::string& name, float seconds) {
+    if (int32_t* index = animIndexes.Find(name)) Crossfade(*index, seconds);
+}
+void MAnimator::Crossfade(int32_t index, float seconds) {
+    MAnimationData* before = currentAnimation();
+    fade_ = {.from = SheetFrame(currentAnimIndex, before ? currentFrame : 0),
+             .needed = int32_t(float(fps) * seconds),
+             .clip = before,
+             .clipFrame = currentFrame,
+             .on = true};
+    Play(index);
+}
+
+void MAnimator::UpdateTick(double time) {
+    MAnimationData* clip = initialized && speed != 0 ? currentAnimation() : nullptr;
+    if (!clip) return;
+    currentFrame = std::clamp(int32_t((time - lastFrameTime) * double(speed)), 0, clip->frameCount - 1);
+    if (fade_.on) {
+        if (fade_.frame >= fade_.needed) {
+            fade_.on = false;
+            currentFrame = 0;
+            return;
+        }
+        float between = float(fade_.frame) / float(fade_.needed);
+        Show(fade_.from, SheetFrame(currentAnimIndex, 0), between);
+        if (!clip->exposed.empty() && fade_.clip && fade_.clip->exposed.size() == clip->exposed.size())
+            MoveExposed(fade_.clip->Motions(fade_.clipFrame), clip->Motions(0), between);
+        ++fade_.frame;
+        return;
+    }
+    int32_t frame = SheetFrame(currentAnimIndex, currentFrame);
+    Show(frame, frame, 0);
+    if (!clip->exposed.empty()) MoveExposed(clip->Motions(currentFrame), clip->Motions(currentFrame), 0);
+    if (currentFrame <= clip->frameCount - 2) return;
+    if (loop(clip->name)) currentFrame = 0, lastFrameTime = time;
+    OnAnimationFinished(clip->name);
+}
+
+// --- what is seen ---------------------------------------------------------------------------------------------------
+
+int32_t MAnimator::SheetFrame(int32_t clip, int32_t frame) const {
+    return sheet_ && clip >= 0 && size_t(clip) < sheet_->first.size() ? sheet_->first[size_t(clip)] + frame : 0;
+}
+void MAnimator::Show(int32_t from, int32_t to, float between) {
+    if (!meshFilter || !baseMesh) return;
+    vec4 frame(float(from), float(to), between, float(baseMesh->data.positions.size()));
+    if (frame == shown_) return;
+    shown_ = frame;
+    meshFilter->Values().SetVector("_Frame", frame);
+}
+void MAnimator::MoveExposed(const mat4* from, const mat4* to, float between) {
+    MAnimationData* clip = currentAnimation();
+    if (std::exchange(exptsOf_, clip) != clip) {
+        expts_.clear();
+        for (const std::string& path : clip->exposed) {
+            expts_.push_back(GetTransform().Find(path));
+            if (!expts_.back())
+                ZQ::Utility::GameLog::LogError(
+                    Print("animation {} does not have child which relativepath is {}\n", Owner().name, path));
+        }
+    }
+    for (size_t i = 0; i < expts_.size(); ++i) {
+        if (!expts_[i]) continue;
+        vec3 position, scale;
+        quat rotation;
+        Decompose(from[i] + (to[i] - from[i]) * between, position, rotation, scale);
+        expts_[i]->SetLocal(position, rotation, scale);
+    }
+}
+Mesh* MAnimator::insMesh() {
+    MAnimationData* clip = currentAnimation();
+    if (!baseMesh || !clip) return nullptr;
+    if (!insMesh_) insMesh_ = Mesh::Make(baseMesh->name, baseMesh->data);
+    if (clip->length != insMesh_->data.positions.size()) return insMesh_.Get();
+    const vec3* places = clip->Places(fade_.on ? 0 : currentFrame);
+    const vec3* before = fade_.on && fade_.clip ? fade_.clip->Places(fade_.clipFrame) : places;
+    float between = fade_.on && fade_.needed > 0 ? float(fade_.frame) / float(fade_.needed) : 1;
+    for (size_t i = 0; i < clip->length; ++i)
+        insMesh_->data.positions[i] = before[i] + (places[i] - before[i]) * between;
+    insMesh_->Changed();
+    return insMesh_.Get();
+}
+
+// --- life -----------------------------------------------------------------------------------------------------------
+
+void MAnimator::WhenCreated() {
+    mowinglayer = LayerNumber("mowing");
+    if (auto* data = Owner().GetComponent<MAnimatorData>())
+        default_animation = data->default_animation, animations = data->animations, baseMesh = data->baseMesh;
+    shadow = Owner().Find("shadow");
+    if (!meshFilter) meshFilter = Owner().GetComponent<MeshRenderer>();
+    for (size_t i = 0; i < animations.size(); ++i)
+        if (animations[i] && !animIndexes.Find(animations[i]->name)) animIndexes[animations[i]->name] = int32_t(i);
+    if (baseMesh) sheet_ = &GetWorld().Get<VertexFrames>().For(*baseMesh, animations);
+    if (default_animation) Play(default_animation->name);
+}
+void MAnimator::WhenEnabled() {
+    if (meshFilter && baseMesh && sheet_) {
+        meshFilter->SetMesh(baseMesh.Get());
+        if (Material* material = meshFilter->SharedMaterial(); material && sheet_->texture) {
+            material->SetTexture("_Frames", sheet_->texture.Get());
+            material->SetVector("_FramesMin", vec4(sheet_->bounds.min, 0));
+            material->SetVector("_FramesSize", vec4(sheet_->bounds.Size(), 0));
+        }
+        Show(SheetFrame(currentAnimIndex, currentFrame), SheetFrame(currentAnimIndex, currentFrame), 0);
+    }
+    lastFrameTime = GetWorld().clock.time;
+    initialized = true;
+}
+void MAnimator::WhenStarted() {
+    if (animations.empty()) {
+        ZQ::Utility::GameLog::LogError("No animations for MeshAnimator on object: " + Owner().name + ". Disabling.",
+                                       Describe());
+        return SetEnabled(false);
+    }
+    GetTransform().SetLocalScale(vec3(1));
+}
+void MAnimator::WhenDestroyed() {
+    fade_.on = false;
+    currentAnimIndex = -1;
+    if (insMesh_) DestroyNow(insMesh_.Get());
+    Messager::BroadcastMeshAnimator(40, gbid);
+}
+
+// --- neighbours -----------------------------------------------------------------------------------------------------
+
+void MAnimator::WhenTriggerEntered(Collider& other) {
+    if (other.IsTrigger() || other.Owner().Layer() != mowinglayer || &other.Owner() == &Owner()) return;
+    if (std::ranges::find(colliders, &other, &Ref<Collider>::Get) == colliders.end()) colliders.push_back(&other);
+}
+void MAnimator::WhenTriggerExited(Collider& other) {
+    std::erase_if(colliders, [&](auto& listed) { return listed == &other; });
+}
+template <class F>
+bool MAnimator::AnyNeighbour(F&& fits) {
+    std::erase_if(colliders, [](auto& collider) { return !collider; });
+    return std::ranges::any_of(colliders, [&](auto& collider) { return fits(collider->GetTransform().Position()); });
+}
+bool MAnimator::inangle(const Transform& self, vec3 target, float angle) {
+    return Angle(self.Forward(), target - self.Position()) < angle;
+}
+bool MAnimator::isBlocked() {
+    const Transform& self = GetTransform();
+    return AnyNeighbour(
+        [&](vec3 at) { return glm::distance(at, self.Position()) <= 2 && inangle(self, at, blockAngle); });
+}
+bool MAnimator::blockAway() {
+    const Transform& self = GetTransform();
+    return AnyNeighbour([&](vec3 at) { return glm::distance(at, self.Position()) < 1 && inangle(self, at, 60); });
+}
+vec3 MAnimator::stay_dir() {
+    if (TheRandom().Int(0, 20) > 18) return vec3(0);
+    bool onLeft = false, onRight = false;
+    AnyNeighbour([&](vec3 at) {
+        vec3 seen = GetTransform().PointToLocal(at);
+        if (seen.z >= 0) (seen.x > 0 ? onRight : onLeft) |= seen.x != 0;
+        return false;
+    });
+    right = onLeft != onRight ? onLeft : TheRandom().Int(0, 3) > 1;
+    return GetTransform().Right() * (right ? 1.0f : -1.0f);
+}
+
+DESCRIBE(MAnimator) {
+    type.Base<Component>();
+    type.Summary("Plays a crowd monster's baked clips.");
+    type.Fields<&MAnimator::speed, &MAnimator::tempSpeed, &MAnimator::blockAngle>();
+}

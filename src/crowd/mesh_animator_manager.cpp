@@ -1,0 +1,295 @@
+#include "crowd/mesh_animator_manager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "assets/resource_manager.h"
+#include "core/game_const.h"
+#include "crowd/crowd_tree.h"
+#include "engine/base/random.h"
+#include "engine/graphics/camera.h"
+#include "engine/input/input.h"
+#include "engine/physics/rigid_body.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "entities/entity_main_player.h"
+#include "entities/script_fields.h"
+
+using namespace engine;
+using ZQ::ReadField;
+
+using Manager = MeshAnimatorManager;
+constexpr const char* residentModel = "35102";
+constexpr int64_t eventIds[] = {35, 37, 38, 39, 9527};
+const bool layerNamed = (NameLayer(ZQ::Const::LayerDefine::LAYER_MOWING, "mowing"), true);
+
+// --- monsters -------------------------------------------------------------------------------------------------------
+
+MowAttr MowAttr::Read(const LuaTable& table) {
+    auto read = [&](const char* key) { return ReadField<int32_t>(table, key); };
+    auto tenth = [&](const char* key) { return float(read(key)) * 0.1f; };
+    MowAttr a;
+    a.warngDis = read("warngDis");
+    a.fightDisMin = tenth("fightDisMin"), a.fightDisMax = tenth("fightDisMax");
+    a.nokSpeed = read("nokSpeed"), a.forwardSpeed = read("forwardSpeed"), a.speed = read("speed");
+    a.backTimeMin = tenth("backTimeMin"), a.backTimeMax = tenth("backTimeMax");
+    a.backSpeedMin = read("backSpeedMin"), a.backSpeedMax = read("backSpeedMax");
+    a.moveSpeedMin = tenth("wmoveSpeedMin"), a.moveSpeedMax = tenth("wmoveSpeedMax");
+    a.moveTimeMin = tenth("moveTimeMin"), a.moveTimeMax = tenth("moveTimeMax");
+    a.colliderRat = tenth("colliderRatio"), a.blockAngle = read("blockAngle");
+    return a;
+}
+
+MonsterData::MonsterData(int64_t id, int32_t modelID, int32_t warngDis)
+    : modelID(modelID),
+      id(id),
+      warngDis(float(warngDis) * 0.1f),
+      fightDis(Manager::Instance()->GetFightRange(modelID)) {}
+void MonsterData::Move(float time, float pace, bool forward) const {
+    if (entityTranform) Move(entityTranform->Forward() * (forward ? 1.0f : -1.0f), time, pace);
+}
+void MonsterData::Move(vec3 direction, float time, float pace) const {
+    if (entityTranform) entityTranform->SetPosition(entityTranform->Position() + direction * std::abs(time) * pace);
+}
+
+Monster::Monster(int64_t id, SceneObject& object, MAnimator& animator, int32_t modelID, int32_t warngDis)
+    : GBID(id), obj(&object), data(id, modelID, warngDis) {
+    data.entity = this, data.entityTranform = &object.GetTransform(), data.animator = &animator;
+}
+
+// --- the manager ----------------------------------------------------------------------------------------------------
+
+Manager* Manager::Instance() {
+    if (!instance) instance = World::Current().NewObject("mowingma")->AddComponent<Manager>();
+    return instance.Get();
+}
+void Manager::Init() {
+    if (std::exchange(init, true)) return;
+    lay = LayerNumber("mowing");
+    tree = MakeCrowdTree();
+    void (Manager::*const operations[])(LuaTable) = {&Manager::Create, &Manager::Hitted, &Manager::Died,
+                                                     &Manager::Destroym, &Manager::LeaveMap};
+    for (size_t i = 0; i < std::size(eventIds); ++i) {
+        listeners_[i] = [this, operation = operations[i]](LuaTable table) { (this->*operation)(table); };
+        Messager::AddLuaTable(eventIds[i], listeners_[i]);
+    }
+    Owner().KeepAcrossScenes();
+    // Keeps the model loaded while no monster lives.
+    auto path = Print("character/{}/{}.prefab", residentModel, residentModel);
+    if (SceneObject* resident = Framework::ResourceManager::Instantiate(path)) {
+        resident->GetOrAddComponent<MAnimator>();
+        resident->SetParent(&Owner(), false);
+        resident->name = Print("temp_{}", residentModel);
+        resident->SetActive(false);
+    }
+}
+void Manager::WhenDestroyed() {
+    for (size_t i = 0; i < std::size(eventIds); ++i)
+        if (init) Messager::RemoveLuaTable(eventIds[i], listeners_[i]);
+    monsters.clear(), animators.clear();
+}
+
+/// The player may be made anew at any time.
+void Manager::FindPlayer() {
+    if (Player) return;
+    auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
+    SceneObject* body = player ? player->Owner().Find("PlayerBody") : nullptr;
+    Player = body ? &body->GetTransform() : nullptr;
+}
+
+void Manager::Create(LuaTable table) {
+    auto id = ReadField<int64_t>(table, "id");
+    auto model = ReadField<int32_t>(table, "modelId");
+    const MowAttr& attr = attrs.try_emplace(model, MowAttr::Read(table)).first->second;
+    FindPlayer();
+    if (!root) root = GetWorld().NewObject("entity", &Owner());
+    SceneObject* made = Framework::ResourceManager::Instantiate(Print("character/{}/{}.prefab", model, model));
+    if (!made) return;  // the loader has said why
+    made->SetParent(root.Get(), false);
+    auto metres = [&](const char* key) { return ReadField(table, key, 0.0f) * 0.01f; };
+    Transform& place = made->GetTransform();
+    place.SetPosition({metres("x"), metres("y"), metres("z")});
+    place.SetEuler({0, ReadField(table, "w", 0.0f), 0});
+    made->name = std::to_string(id);
+    auto* animator = made->GetOrAddComponent<MAnimator>();
+    animator->SetEnabled(true);
+    animator->speed = animator->tempSpeed = float(attr.speed);
+    animator->blockAngle = float(attr.blockAngle), animator->gbid = id;
+    size_t seen = 0;
+    for (Component* component : made->Components())
+        if (auto* capsule = dynamic_cast<CapsuleCollider*>(component); capsule && seen++ < 2 && capsule->IsTrigger())
+            capsule->SetRadius(attr.colliderRat);
+    animators.push_back(animator);
+    monsters.push_back(std::make_shared<Monster>(id, *made, *animator, model, attr.warngDis));
+    auto message = Make<LuaMowData>();
+    message->setup(id, made);
+    Messager::BroadcastLuaMowData(36, message);
+}
+
+// --- what a model does ----------------------------------------------------------------------------------------------
+
+const MowAttr* Manager::Attributes(int32_t model) const {
+    auto found = attrs.find(model);
+    return found == attrs.end() ? nullptr : &found->second;
+}
+/// Scripts may have turned a range round.
+static float Between(float a, float b) {
+    return TheRandom().Float(std::min(a, b), std::max(a, b));
+}
+float Manager::GetFightRange(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? Between(a->fightDisMin, a->fightDisMax) : 3;
+}
+int32_t Manager::GetnokSpeed(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? a->nokSpeed : 8;
+}
+int32_t Manager::GetforwardSpeed(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? a->forwardSpeed : 6;
+}
+float Manager::GetbackTime(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? Between(a->backTimeMin, a->backTimeMax) : 0.3f;
+}
+int32_t Manager::GetbackSpeed(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? TheRandom().Int(std::min(a->backSpeedMin, a->backSpeedMax), std::max(a->backSpeedMin, a->backSpeedMax))
+             : 3;
+}
+float Manager::GetmoveSpeed(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? Between(a->moveSpeedMin, a->moveSpeedMax) : 2;
+}
+float Manager::GetmoveTime(int32_t model) {
+    auto* a = Attributes(model);
+    return a ? Between(a->moveTimeMin, a->moveTimeMax) : 5;
+}
+
+// --- steps ----------------------------------------------------------------------------------------------------------
+
+/// A press counts once, however many steps its frame has.
+void Manager::EachFrame(float) {
+    Input& input = GetWorld().Get<Input>();
+    for (const Touch& touch : input.Touches())
+        if (touch.phase == TouchPhase::Began && !tapped_) tapped_ = true, tap_ = touch.position;
+    if (input.ButtonDown(0) && !tapped_) tapped_ = true, tap_ = input.MousePosition();
+}
+void Manager::EachFixedStep(float seconds) {
+    if (!init) return;
+    if (!monsters.empty()) FindPlayer();
+    double time = GetWorld().clock.time;
+    // What they tell may remove any of them.
+    for (size_t i = animators.size(); i-- > 0;)
+        if (i < animators.size() && animators[i]) animators[i]->UpdateTick(time);
+    for (size_t i = monsters.size(); i-- > 0;)
+        if (i < monsters.size()) {
+            std::shared_ptr<Monster> monster = monsters[i];
+            Run(*monster, seconds);
+        }
+    if (std::exchange(tapped_, false)) Tap();
+}
+void Manager::Run(Monster& monster, float seconds) {
+    MonsterData& data = monster.data;
+    if (monster.hitting || monster.died || !data.animator || !data.animator->Enabled() || !data.entityTranform) return;
+    Transform& place = *data.entityTranform;
+    if (Player) {
+        vec3 target = Player->Position(), at = place.Position();
+        vec3 way(target.x - at.x, 0, target.z - at.z);
+        if (glm::dot(way, way) > 1e-8f)
+            place.SetRotation(Slerp(place.Rotation(), LookRotation(glm::normalize(way)), 2 * seconds));
+    }
+    if (auto* body = monster.obj->GetComponent<Rigidbody>(); body && !body->IsKinematic())
+        body->SetAngularVelocity(vec3(0));  // they push, but don't tumble
+    data.deltaTime = seconds;
+    if (tree->CanDoThis(data))
+        tree->Update(data);
+    else
+        tree->Transition(data);
+}
+void Manager::Tap() {
+    Camera* camera = Camera::Main();
+    if (!camera || lay < 0) return;
+    Ray ray = camera->ScreenRay(tap_);
+    RaycastHit hit;
+    if (!GetWorld().Get<Physics>().Raycast(ray.origin, ray.direction, 1000, hit, 1u << lay) || !hit.collider) return;
+    auto* animator = hit.collider->Owner().GetComponent<MAnimator>();
+    auto found = std::ranges::find(animators, animator, &Ref<MAnimator>::Get);
+    if (animator && found != animators.end())
+        Messager::BroadcastMeshAnimator(41, monsters[size_t(found - animators.begin())]->GBID);
+}
+
+// --- what befalls them ----------------------------------------------------------------------------------------------
+
+std::shared_ptr<Monster> Manager::Find(const LuaTable& table) {
+    auto id = ReadField<int64_t>(table, "id");
+    for (size_t i = monsters.size(); i-- > 0;)
+        if (monsters[i]->obj && monsters[i]->GBID == id) return monsters[i];
+    return nullptr;
+}
+/// "hit", "hit1" or "hit2" by the skill's last digit.
+void Manager::PlayEnd(const std::shared_ptr<Monster>& monster, const LuaTable& table, const std::string& clip) {
+    int32_t n = ReadField<int32_t>(table, "skillId") % 10;
+    MAnimator* animator = monster->data.animator.Get();
+    if (!animator) return;
+    if (Player) {
+        vec3 way = Player->Position() - monster->data.entityTranform->Position();
+        monster->data.entityTranform->SetRotation(LookRotation({way.x, 0, way.z}));
+    }
+    animator->Play(clip + (n == 0 ? "2" : n < 7 ? "" : "1"));
+    if (!monster->finished)
+        monster->finished = [held = std::weak_ptr<Monster>(monster)](std::string name) {
+            auto it = held.lock();
+            MAnimator* shown = it ? it->data.animator.Get() : nullptr;
+            if (!shown) return;
+            shown->OnAnimationFinished.Remove(it->finished);
+            if (name.find("die") != name.npos) {
+                shown->speed = 0;  // lies as it fell
+                shown->OnAnimationFinished.RemoveAll();
+            } else {
+                shown->Play("idle3");
+                it->hitting = false;
+            }
+        };
+    animator->OnAnimationFinished.Add(monster->finished);
+}
+void Manager::Hitted(LuaTable table) {
+    auto monster = Find(table);
+    if (!monster || monster->died) return;
+    monster->hitting = true;
+    PlayEnd(monster, table, "hit");
+}
+void Manager::Died(LuaTable table) {
+    auto monster = Find(table);
+    if (!monster || monster->died) return;
+    monster->died = true;
+    MAnimator* animator = monster->data.animator.Get();
+    if (animator && animator->shadow) animator->shadow->SetActive(false);
+    if (auto* body = monster->obj->GetComponent<Rigidbody>()) DestroyNow(body);
+    while (auto* capsule = monster->obj->GetComponent<CapsuleCollider>()) DestroyNow(capsule);
+    if (animator) animator->speed = std::max(animator->speed, 1.0f);
+    PlayEnd(monster, table, "die");
+}
+void Manager::Destroym(LuaTable table) {
+    auto monster = Find(table);
+    auto found = std::ranges::find(monsters, monster);
+    if (!monster || found == monsters.end()) return;
+    animators.erase(animators.begin() + (found - monsters.begin()));
+    monsters.erase(found);
+    DestroyNow(monster->obj.Get());
+}
+/// Nobody is left behind in a map that is gone.
+void Manager::LeaveMap(LuaTable) {
+    animators.clear();
+    for (auto& monster : std::exchange(monsters, {}))
+        if (monster->obj) DestroyNow(monster->obj.Get());
+}
+
+DESCRIBE(MeshAnimatorManager) {
+    type.Base<Component>();
+    type.Summary("The crowd of cheap monsters round the player.");
+    type.StaticProperty<&Manager::Instance>("Instance");
+    type.Methods<&Manager::Init>();
+}

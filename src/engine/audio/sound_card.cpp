@@ -1,0 +1,47 @@
+#include "engine/audio/sound_card.h"
+
+#include <SDL.h>
+
+#include "engine/audio/mixer.h"
+#include "engine/base/log.h"
+
+namespace engine {
+
+SoundCard::~SoundCard() {
+    Close();
+}
+void SoundCard::Close() {
+    if (device_) SDL_CloseAudioDevice(device_);
+    device_ = 0;
+}
+
+void SoundCard::Fill(void* card, uint8_t* out, int bytes) {
+    auto& self = *static_cast<SoundCard*>(card);
+    self.mixer_.Mix(reinterpret_cast<float*>(out), size_t(bytes) / sizeof(float) / 2);
+    ++self.calls_;
+}
+
+bool SoundCard::Mixes(float seconds) {
+    if (!wanted_) return false;
+    if (device_) {
+        int calls = calls_;
+        silent_ = calls == seen_ ? silent_ + seconds : 0;
+        seen_ = calls;
+        if (silent_ < 1) return true;
+        Warn("the sound card doesn't answer any more; looking for another");
+        Close();
+        next_ = 0;
+    }
+    next_ -= seconds;
+    if (next_ > 0) return false;
+    next_ = 2;
+    silent_ = 0;
+    if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    SDL_AudioSpec spec{};
+    spec.freq = Mixer::rate, spec.format = AUDIO_F32SYS, spec.channels = 2, spec.samples = 1024;
+    spec.callback = &SoundCard::Fill, spec.userdata = this;
+    device_ = SDL_OpenAudioDevice(nullptr, 0, &spec, nullptr, 0);
+    if (device_) SDL_PauseAudioDevice(device_, 0);
+    return device_ != 0;
+}
+}  // namespace engine

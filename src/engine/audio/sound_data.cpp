@@ -1,0 +1,131 @@
+#include "engine/audio/sound_data.h"
+
+#include <vorbis/vorbisfile.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/content/asset_reader.h"
+#include "engine/script/describe.h"
+
+namespace engine {
+namespace {
+struct Source {
+    const std::string* bytes;
+    size_t at = 0;
+};
+size_t ReadBytes(void* out, size_t size, size_t count, void* data) {
+    auto& source = *static_cast<Source*>(data);
+    size_t length = std::min(size * count, source.bytes->size() - source.at);
+    std::memcpy(out, source.bytes->data() + source.at, length);
+    source.at += length;
+    return size ? length / size : 0;
+}
+int SeekBytes(void* data, ogg_int64_t offset, int from) {
+    auto& source = *static_cast<Source*>(data);
+    auto base = int64_t(from == SEEK_SET ? 0 : from == SEEK_CUR ? source.at : source.bytes->size());
+    if (base + offset < 0 || base + offset > int64_t(source.bytes->size())) return -1;
+    source.at = size_t(base + offset);
+    return 0;
+}
+long TellBytes(void* data) {
+    return long(static_cast<Source*>(data)->at);
+}
+}  // namespace
+
+struct SoundStream::Decoder {
+    explicit Decoder(const std::string& ogg) : source{&ogg} {
+        good = ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) == 0;
+    }
+    ~Decoder() {
+        if (good) ov_clear(&file);
+    }
+    Source source;
+    OggVorbis_File file{};
+    bool good;
+};
+
+void ReadSound(std::string ogg, SoundData& sound) {
+    Source source{&ogg};
+    OggVorbis_File file;
+    if (ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
+        throw AssetFault("is no Ogg Vorbis file");
+    const vorbis_info* info = ov_info(&file, -1);
+    sound.channels = info->channels, sound.rate = int(info->rate);
+    sound.frames = ov_pcm_total(&file, -1);
+    ov_clear(&file);
+    if (sound.frames <= 0 || sound.rate < 1000 || sound.channels < 1 || sound.channels > 2)
+        throw AssetFault("holds no sound of one or two channels");
+    const bool isLong = sound.Length() > SoundData::longestDecoded;
+    sound.ogg = std::move(ogg);
+    if (isLong) return;
+    std::vector<int16_t> samples(size_t(sound.frames) * size_t(sound.channels));
+    // The stream decodes as long as there are no samples; it only borrows the data.
+    SoundStream stream(std::shared_ptr<const SoundData>(std::shared_ptr<void>(), &sound), -1, 0, 0);
+    sound.frames = int64_t(stream.Read(samples.data(), size_t(sound.frames)));
+    samples.resize(size_t(sound.frames) * size_t(sound.channels));
+    sound.samples = std::move(samples);
+    sound.ogg = {};
+}
+
+SoundStream::SoundStream(std::shared_ptr<const SoundData> sound, int64_t loopFrom, int64_t loopTo, int64_t start)
+    : sound_(std::move(sound)), from_(loopFrom), to_(loopTo > 0 ? std::min(loopTo, sound_->frames) : sound_->frames) {
+    if (from_ >= to_) from_ = -1;
+    if (sound_->samples.empty()) decoder_ = std::make_unique<Decoder>(sound_->ogg);
+    if (start > 0) Seek(from_ >= 0 && start >= to_ ? from_ + (start - from_) % (to_ - from_) : start);
+}
+SoundStream::~SoundStream() = default;
+
+void SoundStream::Seek(int64_t frame) {
+    at_ = std::min(frame, sound_->frames);
+    if (decoder_ && decoder_->good) ov_pcm_seek(&decoder_->file, at_);
+}
+
+size_t SoundStream::ReadOnce(int16_t* out, size_t frames) {
+    const auto channels = size_t(sound_->channels);
+    if (!decoder_) {
+        std::copy_n(sound_->samples.begin() + ptrdiff_t(size_t(at_) * channels), frames * channels, out);
+        return frames;
+    }
+    if (!decoder_->good) return 0;
+    int section = 0;
+    long bytes;
+    do {  // a hole in damaged data is stepped over
+        bytes = ov_read(&decoder_->file, reinterpret_cast<char*>(out), int(frames * channels * 2), 0, 2, 1, &section);
+    } while (bytes == OV_HOLE);
+    return bytes > 0 ? size_t(bytes) / 2 / channels : 0;
+}
+
+size_t SoundStream::Read(int16_t* out, size_t frames) {
+    size_t done = 0;
+    const int64_t end = from_ >= 0 ? to_ : sound_->frames;
+    bool wrapped = false;  // twice without a sample between: there is nothing to loop
+    while (done < frames) {
+        auto wanted = size_t(std::clamp<int64_t>(end - at_, 0, int64_t(frames - done)));
+        size_t got = wanted ? ReadOnce(out + done * size_t(sound_->channels), wanted) : 0;
+        done += got, at_ += int64_t(got);
+        if (got > 0) {
+            wrapped = false;
+        } else {
+            if (from_ < 0 || wrapped) break;
+            Seek(from_);
+            wrapped = true;
+        }
+    }
+    return done;
+}
+
+ASSET_PREPARER("audio", SoundData) {
+    ReadSound(std::string(read.bytes.Text()), data);
+}
+ASSET_READER("audio", SoundAsset) {
+    auto* sound = new SoundAsset;
+    sound->data = std::static_pointer_cast<const SoundData>(read.prepared);
+    return sound;
+}
+DESCRIBE(SoundAsset) {
+    type.Base<Asset>();
+    type.Name("engine.Sound");
+    type.Summary("A recorded sound.");
+}
+}  // namespace engine

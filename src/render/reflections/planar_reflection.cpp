@@ -1,0 +1,95 @@
+#include "render/reflections/planar_reflection.h"
+
+#include "engine/base/log.h"
+#include "engine/graphics/renderer.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "render/reflections/reflection_maths.h"
+
+using engine::vec3;
+using engine::vec4;
+
+void PlanarReflection::WhenStarted() {
+    auto& device = engine::Graphics::Current().Device();
+    useCs = device.capabilities().compute && compute;
+    engine::gpu::TextureDesc desc{.width = 1024,
+                                  .height = 1024,
+                                  .format = engine::gpu::Format::RGBA8,
+                                  .levels = 0,
+                                  .filter = engine::gpu::Filter::Trilinear,
+                                  .name = "Reflection RT"};
+    reflectRT = engine::Texture::MakeTarget(desc);
+    if (reflectCamera) reflectCamera->SetEnabled(false);  // it draws only when it is asked to
+}
+void PlanarReflection::WhenEnabled() {
+    // After the last change of the frame, before the first camera.
+    stage_ = GetWorld().At(
+        engine::Stage::Layout, [this] { Mirror(); }, 1000);
+    moves_ = ~0u;
+}
+void PlanarReflection::WhenDisabled() {
+    GetWorld().RemoveAt(stage_);
+}
+void PlanarReflection::WhenDestroyed() {
+    if (reflectCamera) reflectCamera->target = nullptr;
+    if (reflectRT) engine::Destroy(reflectRT.Get());
+    compute = nullptr;
+}
+
+void PlanarReflection::Place(engine::Camera& main) {
+    engine::Transform &eye = main.GetTransform(), &mirrored = reflectCamera->GetTransform();
+    if (std::exchange(moves_, eye.MoveCount()) == eye.MoveCount()) return;
+    vec3 up = plane->Up(), turn = eye.Euler();
+    mirrored.SetEuler({-turn.x, turn.y, turn.z});
+    reflectPlane = vec4(up, -0.001f - glm::dot(plane->Position(), up));
+    engine::mat4 mirror = reflection::ReflectionMatrix(reflectPlane);
+    oldPos = eye.Position(), newPos = vec3(mirror * vec4(oldPos, 1));
+    engine::mat4 view = main.View() * mirror;
+    reflectCamera->SetView(view);
+    reflectCamera->SetProjection(reflection::ObliqueMatrix(
+        main.Projection(), reflection::CameraSpacePlane(view, plane->Position(), up, 0.001f)));
+    mirrored.SetPosition(newPos);
+}
+
+void PlanarReflection::Mirror() {
+    engine::Camera* main = mainCamera ? mainCamera.Get() : engine::Camera::Main();
+    if (!reflectRT || !main) return;
+    if (!reflectCamera || !plane || reflectCamera == main) {
+        if (!std::exchange(complained_, true))
+            engine::Warn(
+                "{}: nothing is mirrored: set \"reflectCamera\" to a camera of its own and \"plane\" to an object",
+                Describe());
+        return;
+    }
+    // Nobody looks into a mirror that the last frame didn't show.
+    if (auto* surface = plane->Owner().GetComponent<engine::Renderer>(); surface && drawn_ && !surface->Visible())
+        return;
+    drawn_ = true;
+    Place(*main);
+    reflectCamera->invertCulling = true;
+    reflectCamera->target = reflectRT;
+    reflectCamera->Render();
+    if (!reflectCamera) return;  // a listener may have destroyed it
+    reflectCamera->target = nullptr;
+    reflectCamera->invertCulling = false;
+
+    auto& graphics = engine::Graphics::Current();
+    if (useCs && compute && compute->Works()) {
+        if (!context_) context_ = std::make_unique<engine::RenderContext>(GetWorld());
+        compute->SetTexture("Input", reflectRT.Get()), compute->SetTexture("Result", reflectRT.Get());
+        engine::CommandBuffer buffer("reflection");
+        buffer.Dispatch(compute.Get(), 0, uint32_t(reflectRT->Width()) / 16, uint32_t(reflectRT->Height()) / 16, 1);
+        context_->Execute(buffer);
+    }
+    static const engine::gpu::Name name{"_ReflectTexture"};
+    graphics.globals.SetTexture(name, reflectRT->Gpu());
+}
+
+DESCRIBE(PlanarReflection) {
+    using Self = PlanarReflection;
+    type.Base<engine::Component>();
+    type.Summary("Still water and polished floors mirror the world.");
+    type.Fields<&Self::mainCamera, &Self::reflectCamera, &Self::plane, &Self::compute, &Self::num_threads,
+                &Self::planeOffset>();
+    type.States<&Self::reflectRT, &Self::useCs, &Self::reflectPlane, &Self::newPos, &Self::oldPos>();
+}

@@ -1,0 +1,71 @@
+#include "render/scenery/fx_lightbeam.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/gtc/constants.hpp>
+
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+
+using engine::vec3;
+
+namespace KESTROLUX {
+
+engine::MeshData FXLightbeam::Cone(bool outward) const {
+    engine::MeshData data;
+    int columns = std::clamp(Settings.Subdivisions, 3, 512), rows = std::clamp(Settings.SubdivisionsHeight, 1, 512);
+    for (int i = 0; i <= columns; ++i) {
+        float angle = 2 * glm::pi<float>() * float(i) / float(columns);
+        vec3 out(std::cos(angle), 0, std::sin(angle));
+        vec3 top = out * Settings.RadiusTop, bottom = out * Settings.RadiusBottom - vec3(0, Settings.Length, 0);
+        vec3 slope = engine::Normalized(bottom - top);
+        for (int j = 0; j <= rows; ++j) {
+            float down = float(j) / float(rows), radius = engine::Lerp(Settings.RadiusTop, Settings.RadiusBottom, down);
+            data.positions.push_back(out * radius - vec3(0, Settings.Length * down, 0));
+            data.uv0.push_back({float(i) / float(columns), 1 - down});
+            vec3 across = glm::cross(slope, out);
+            data.normals.push_back(engine::Normalized(outward ? glm::cross(across, slope) : glm::cross(slope, across)));
+        }
+    }
+    for (int i = 0; i < columns; ++i)
+        for (int j = 0; j < rows; ++j) {
+            auto p = uint32_t(i * (rows + 1) + j), q = p + uint32_t(rows + 1);
+            if (outward)
+                data.indices.insert(data.indices.end(), {p + 1, p, q, p + 1, q, q + 1});
+            else
+                data.indices.insert(data.indices.end(), {p, p + 1, q, p + 1, q + 1, q});
+        }
+    return data;
+}
+
+void FXLightbeam::GenerateBeam() {
+    auto* renderer = Owner().GetComponent<engine::MeshRenderer>();
+    if (!renderer) renderer = Owner().AddComponent<engine::MeshRenderer>();
+    if (!renderer->GetMesh()) renderer->SetMesh((made_ = engine::Mesh::Make("light beam")).Get());
+    engine::Mesh& mesh = *renderer->GetMesh();
+    mesh.data = Cone(true);
+    engine::Ref<engine::Mesh> inside = engine::Mesh::Make("inside", Cone(false));
+    mesh.Append(*inside);
+    engine::Destroy(inside.Get());
+    mesh.RecalculateTangents();
+    mesh.Changed();
+}
+void FXLightbeam::WhenStarted() {
+    auto* renderer = Owner().GetComponent<engine::MeshRenderer>();
+    if (!renderer || !renderer->GetMesh()) GenerateBeam();
+}
+void FXLightbeam::WhenDestroyed() {
+    if (made_) engine::Destroy(made_.Get());
+}
+
+DESCRIBE(FXLightbeamSettings) {
+    using Self = FXLightbeamSettings;
+    type.Fields<&Self::RadiusTop, &Self::RadiusBottom, &Self::Length, &Self::Subdivisions, &Self::SubdivisionsHeight>();
+}
+DESCRIBE(FXLightbeam) {
+    type.Base<engine::Component>();
+    type.Summary("The shape of a beam of light.");
+    type.Fields<&FXLightbeam::IsModifyingMesh, &FXLightbeam::DefaultMaterial, &FXLightbeam::Settings>();
+    type.Methods<&FXLightbeam::GenerateBeam>();
+}
+}  // namespace KESTROLUX

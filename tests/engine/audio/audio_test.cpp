@@ -1,0 +1,165 @@
+#include "engine/audio/audio.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/audio/bank.h"
+#include "engine/audio/mixer.h"
+#include "engine/scene/scene_object.h"
+
+namespace engine {
+
+struct AudioTest : testing::Test {
+    AudioTest() : audio(world.Get<Audio>()) {
+        audio.Listen(
+            [this](const float* samples, size_t frames) { heard.insert(heard.end(), samples, samples + 2 * frames); });
+    }
+    /// A tone of `seconds`, 0.25 loud.
+    BankEvent& Tone(const char* path, float seconds, float hertz = 440) {
+        auto sound = std::make_shared<SoundData>();
+        sound->frames = int64_t(seconds * 48000);
+        for (int64_t i = 0; i < sound->frames; ++i)
+            sound->samples.push_back(int16_t(8192 * std::sin(6.2831853 * hertz * double(i) / 48000)));
+        auto event = Make<BankEvent>();
+        event->path = event->id = path;
+        event->choices.push_back({0, {sound}});
+        audio.AddEvent(event);
+        return *event;
+    }
+    void Frames(int count, double seconds = 0.02) {
+        for (int i = 0; i < count; ++i) world.Frame(seconds);
+    }
+    /// How loud the next tenth of a second is, left and right.
+    vec2 Loudness() {
+        heard.clear();
+        Frames(5);
+        double sums[2] = {};
+        for (size_t i = 0; i < heard.size(); ++i) sums[i % 2] += double(heard[i]) * double(heard[i]);
+        auto count = double(std::max<size_t>(1, heard.size() / 2));
+        return {std::sqrt(sums[0] / count), std::sqrt(sums[1] / count)};
+    }
+    World world;
+    Audio& audio;
+    std::vector<float> heard;
+};
+
+TEST_F(AudioTest, StatesFollowTheSoundsLength) {
+    Tone("event:/A", 0.5f);
+    auto one = audio.CreateInstance("event:/A");
+    EXPECT_EQ(one->State(), PlaybackState::Stopped);
+    one->Start();
+    EXPECT_EQ(one->State(), PlaybackState::Starting);
+    Frames(20);
+    EXPECT_EQ(one->State(), PlaybackState::Playing);
+    Frames(10);
+    EXPECT_EQ(one->State(), PlaybackState::Stopped);
+    one->Start();  // again
+    Frames(2);
+    one->Stop(true);
+    EXPECT_EQ(one->State(), PlaybackState::Stopping);
+    Frames(20);
+    EXPECT_EQ(one->State(), PlaybackState::Stopped);
+    one->Release();
+    one->Start();
+    EXPECT_EQ(one->State(), PlaybackState::Stopped);
+    EXPECT_FALSE(one->Valid());
+    EXPECT_THROW(audio.CreateInstance("event:/B"), EventNotFound);
+    EXPECT_THROW(audio.PlayOneShot("event:/B"), EventNotFound);
+}
+
+TEST_F(AudioTest, LoopsEndWithTheirLastHandle) {
+    Tone("event:/A", 0.1f).loops = true;
+    auto one = audio.CreateInstance("event:/A");
+    one->Start();
+    Frames(50);
+    EXPECT_NEAR(Loudness().x, 0.25 * 0.707 * 1.5 * 0.6, 0.05);
+    one = nullptr;
+    Frames(30);
+    EXPECT_LT(Loudness().x, 1e-4);
+}
+
+TEST_F(AudioTest, BusesPlacesAndParametersScaleTheMix) {
+    BankEvent& event = Tone("event:/Placed", 60);
+    event.is3D = true, event.near = 1, event.far = 20;
+    event.changes.push_back({"wind", false, {{0, 1}, {10, 0.5f}}});
+    SceneObject* ears = world.NewObject("ears");
+    ears->AddComponent<AudioListener>();
+    SceneObject* bird = world.NewObject("bird");
+    bird->GetTransform().SetPosition({0, 0, 5});
+    auto one = audio.CreateInstance("event:/Placed");
+    one->AttachTo(bird);
+    one->Start();
+    Frames(3);
+    const float near = Loudness().x;
+    EXPECT_GT(near, 0.01f);
+    one->SetParameter("wind", 10);
+    Frames(3);
+    EXPECT_NEAR(Loudness().x, near / 2, near / 20);
+    bird->GetTransform().SetPosition({6, 0, 0});
+    Frames(3);
+    vec2 side = Loudness();
+    EXPECT_GT(side.y, 1.5f * side.x) << "what stands on the right is heard there";
+    EXPECT_GT(side.x, 0.1f * side.y);
+    ears->GetTransform().SetLocalEuler({0, 180, 0});
+    Frames(3);
+    side = Loudness();
+    EXPECT_GT(side.x, 1.5f * side.y);
+    bird->GetTransform().SetPosition({25, 0, 0});
+    Frames(3);
+    EXPECT_LT(Loudness().y, 1e-4);
+    EXPECT_EQ(one->State(), PlaybackState::Playing) << "unheard ones go on";
+}
+
+TEST_F(AudioTest, NothingClicks) {
+    // A cut inside a slow wave makes a step many times larger than the wave's own.
+    Tone("event:/A", 3, 110).loops = true;
+    auto one = audio.CreateInstance("event:/A");
+    heard.clear();
+    one->Start();
+    Frames(20);
+    one->SetVolume(0.3f);
+    Frames(10);
+    one->SetVolume(1);
+    Frames(10);
+    one->Stop(false);
+    Frames(10);
+    float largest = 0;
+    for (size_t i = 2; i < heard.size(); ++i) largest = std::max(largest, std::abs(heard[i] - heard[i - 2]));
+    EXPECT_LT(largest, 0.25f * 1.5f * 110 * 6.3f / 48000 * 3);
+}
+
+TEST_F(AudioTest, OfAThousandTheLoudestAreHeard) {
+    Tone("event:/Soft", 1).volume = 0.001f;
+    Tone("event:/Loud", 1);
+    std::vector<Ptr<AudioInstance>> all;
+    for (int i = 0; i < 1000; ++i) {
+        all.push_back(audio.CreateInstance(i == 990 ? "event:/Loud" : "event:/Soft"));
+        all.back()->Start();
+    }
+    Frames(3);
+    EXPECT_GT(Loudness().x, 0.1f);
+    Frames(60);
+    for (auto& one : all) EXPECT_EQ(one->State(), PlaybackState::Stopped);
+}
+
+TEST_F(AudioTest, RunsAreEqualToTheByte) {
+    std::vector<float> runs[2];
+    for (auto& run : runs) {
+        World other;
+        auto& its = other.Get<Audio>();
+        auto event = Make<BankEvent>(*static_cast<BankEvent*>(&Tone("event:/A", 0.7f)));
+        event->lowPitch = 0.9f, event->highPitch = 1.1f;
+        its.AddEvent(event);
+        its.Listen(
+            [&run](const float* samples, size_t frames) { run.insert(run.end(), samples, samples + 2 * frames); });
+        for (int i = 0; i < 60; ++i) {
+            if (i % 7 == 0) its.PlayOneShot("event:/A", {float(i), 0, 0});
+            other.Frame(0.0167);
+        }
+    }
+    EXPECT_GT(runs[0].size(), 90000u);
+    EXPECT_TRUE(runs[0] == runs[1]);
+}
+}  // namespace engine

@@ -1,0 +1,113 @@
+#include <gmock/gmock.h>
+
+#include "engine/animation/animator.h"
+#include "entity_test.h"
+#include "presentation/animator_view.h"
+
+namespace ZQ::Entites {
+
+using testing::ElementsAre;
+
+TEST(MovableEntity, StandsWhereTheServerPutsItAtOnce) {
+    EntityTest test;
+    auto* wolf = test.Make<EntityMonster>("{ id = 1, position = { x = 1, y = 2, z = 3, w = 90 }, modelScale = 2 }");
+    EXPECT_EQ(vec4(wolf->GetCurrentPosition()), vec4(1, 2, 3, 90));
+    EXPECT_EQ(wolf->positionAgent->GetTransform().LocalScale(), vec3(2));
+    wolf->ServerMoveTo(4, 5, 6, 45);
+    EXPECT_EQ(wolf->GetClientPos(), vec3(4, 5, 6));
+    EXPECT_TRUE(wolf->NaviMoving());
+    wolf->LockMove(true);
+    EXPECT_TRUE(wolf->MoveLocked());
+    EXPECT_FALSE(wolf->NaviTo({0, 0, 0, 0}));
+    EXPECT_EQ(vec3(wolf->serverPos), vec3(4, 5, 6));
+    wolf->LockMove(false);
+    EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE);
+    wolf->isFreeFall = true;  // skills keep its height then
+    wolf->SkillSyncPosition(vec4(0, 9, 0, 0));
+    EXPECT_EQ(wolf->GetClientPos(), vec3(0, 5, 0));
+    EXPECT_FLOAT_EQ(wolf->CalculatePathDis(3, 0, 3), -0.1f);  // there is no mesh to walk on
+}
+
+TEST(EntityPlayer, JumpsAndLandsWithItsOwnPhysics) {
+    EntityTest test;
+    auto* player = test.Make<EntityPlayer>("{ id = 1, position = { y = 3 } }");
+    player->PlayJump(5, 10);
+    EXPECT_FALSE(player->IsJumping());  // without an animator it doesn't
+    player->refreshAnimatorView(player->positionAgent->AddComponent<FwGame::AnimatorView>());
+    player->PlayJump(5, 10);
+    EXPECT_TRUE(player->IsJumping());
+    test.game.Frames(1, 0.1);
+    EXPECT_NEAR(player->GetClientPos().y, 3 + (5 - 1) * 0.1f, 1e-4);
+    float highest = 0;
+    for (int i = 0; i < 20 && player->IsJumping(); ++i) {
+        highest = std::max(highest, player->GetClientPos().y);
+        test.game.Frames(1, 0.1);
+    }
+    EXPECT_NEAR(highest, 4, 0.15);
+    EXPECT_FALSE(player->IsJumping());
+    player->ChangeFlyState(true);
+    float height = player->GetClientPos().y;
+    player->PlayJump(5, 10);
+    test.game.Frames(1, 0.1);  // in the air already: it ends without a step
+    EXPECT_FALSE(player->IsJumping());
+    EXPECT_EQ(player->GetClientPos().y, height);
+}
+
+TEST(EntityMonster, EndsWhenItsTimeHasCome) {
+    EntityTest test;
+    auto* wolf = test.Make<EntityMonster>("{ id = 1, delayDestruction = 1000 }");
+    Ref<EntityMonster> alive = wolf;
+    wolf->OnDestroyEntity();
+    EXPECT_EQ(wolf->positionAgent->GetTransform().LocalScale(), vec3(0));  // gone from sight
+    test.game.Frames(15, 0.05);
+    EXPECT_TRUE(alive);
+    wolf->OnDestroyEntity();  // again changes nothing
+    test.game.Frames(10, 0.05);
+    EXPECT_FALSE(alive);
+    alive = test.Make<EntityMonster>("{ id = 2 }");
+    alive->OnDestroyEntity();
+    test.game.Frames(1);
+    EXPECT_FALSE(alive);
+}
+
+TEST(EntityGrassMonster, IsItsOwnObject) {
+    EntityTest test;
+    auto* grass = test.Object<EntityGrassMonster>("grass");
+    for (const char* bone : {"HP_head1", "HP_left_hit", "HP_right_hit"})
+        test.game.world.NewObject(bone, &grass->Owner());
+    grass->Owner().Find("HP_right_hit")->GetTransform().SetLocalPosition({4, 0, 0});
+    test.Lua().Globals().Set("grass", grass);
+    test.game.Lua().DoString("grass:OnCreateEntity({ id = 9, registerActor = note('register') })");
+    EXPECT_EQ(test.Said(), "");
+    EXPECT_EQ(grass->id, 9);
+    EXPECT_EQ(grass->Owner().name, "grass");
+    EXPECT_EQ(grass->headNode()->Owner().name, "HP_head1");
+    EXPECT_EQ(grass->GetNearestHitPosition({3, 0, 0})->Owner().name, "HP_right_hit");
+    EXPECT_TRUE(grass->ChangeState(ENTITY_STATE::SKILL));
+    EXPECT_FALSE(grass->IsSkillState());
+    Ref<SceneObject> object = &grass->Owner();
+    grass->OnDestroyEntity();
+    test.game.Frames(1);
+    EXPECT_TRUE(object && !object->GetComponent<EntityGrassMonster>());
+}
+
+TEST(EntityMainPlayer, ANewOneTakesThePlaceOfTheLast) {
+    EntityTest test;
+    test.game.Lua().DoString("function zq.onMessageOld(name) said = said .. name .. ' ' end");
+    test.game.Facade().RegisterLuaCommand({"MAIN_PLAYER_CREATE", "MAIN_PLAYER_DESTROY"});
+    Ref<EntityMainPlayer> first = test.Make<EntityMainPlayer>("{ id = 1, isMainPlayer = true }");
+    EXPECT_EQ(EntityMainPlayer::p, first);
+    EXPECT_EQ(first->Owner().name, "entity");
+    Ref<EntityMainPlayer> second = test.Make<EntityMainPlayer>("{ id = 2, isMainPlayer = true }");
+    EXPECT_EQ(EntityMainPlayer::p, second);
+    EXPECT_EQ(test.Said(), "MAIN_PLAYER_CREATE MAIN_PLAYER_DESTROY MAIN_PLAYER_CREATE ");
+    test.game.Frames(1);
+    EXPECT_FALSE(first);
+    EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // nobody answers: not the fallback
+    second->SetFaceTo(40), second->DeltaFaceTo(-50);
+    EXPECT_NEAR(second->GetFaceTo(), 350, 1e-3);
+    second->OnDestroyEntity();
+    test.game.Frames(1);
+    EXPECT_FALSE(EntityMainPlayer::p);
+}
+}  // namespace ZQ::Entites

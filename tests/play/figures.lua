@@ -1,0 +1,85 @@
+-- Figures come, are hurt, burn away and go, a hundred times: each is like new, and nothing of them stays behind. Clothes
+-- change while the old ones are still on their way.
+wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
+frames(2)
+game "zq.maps.enter('town')"
+wait("zq.maps.progress == 1", 120)
+game [[
+    for _, name in ipairs { "People", "Town" } do engine.SceneObject.FindActive(name):SetActive(false) end
+    local camera = engine.Camera.main
+    camera.transform.position, camera.transform.eulerAngles, camera.fieldOfView = { 0, 1.1, -15 }, { 2, 0, 0 }, 40
+]]
+resize(400, 300)
+local function ready() wait("figure.view:IsAllTaskFinished()", 20) frames(2) end
+local function look()
+    local points = {}
+    for x = 100, 300, 10 do
+        for y = 40, 260, 10 do points[#points + 1] = { pixel(x, y) } end
+    end
+    return points
+end
+local function differing(a, b)
+    local count = 0
+    for i, point in ipairs(a) do
+        for c = 1, 3 do
+            if math.abs(point[c] - b[i][c]) > 3 then count = count + 1 break end
+        end
+    end
+    return count
+end
+--- Stands still at one moment of its clip.
+local function hold()
+    game "local animator = figures.animator(figure) animator:Play('idle', 0, 0.3) animator:Update(0) animator.speed = 0"
+    frames(2)
+end
+local function come() game "figure = figures.show({ modelId = 30001, hasShadow = true }, { 0, 0, -11.5 }, 140)" ready() hold() end
+local function go() game "figures.remove(figure)" frames(2) end
+
+frames(2)
+local empty = look()
+come()
+local fresh, held = look(), nil
+check(differing(fresh, empty) > 20, "the wolf can't be seen")
+picture(os.getenv("RUN_DATA") .. "/wolf.png")
+for i = 1, 100 do
+    game "zq.send('HIGHLIGHT_MODEL', { id = 0, duration = 0.2 }) figure.view:ChangeModelColor(1, 0.3, 0.3, 1)"
+    frames(1)
+    game "figure.view:ShowMonsterDeadEffect()"
+    frames(3)
+    if i == 1 then
+        seconds(0.4)
+        check(differing(look(), fresh) > 5, "it doesn't burn")
+        picture(os.getenv("RUN_DATA") .. "/burns.png")
+    end
+    go()
+    if i == 1 then seconds(1.2) held = loads(true) end
+    come()
+    game "figures.animator(figure).speed = 0"
+end
+check(differing(look(), fresh) == 0, "the last wolf looks different from the first one")
+go()
+seconds(1.2)
+local now = loads(true)
+check(now.objects <= held.objects, ("%d objects live, %d after the first one"):format(now.objects, held.objects))
+check(differing(look(), empty) == 0, "something stays in the picture")
+
+-- Dressed anew in each frame, in the end it wears what was asked for last.
+game [[
+    figure = figures.show({ modelInfo = { physique = 1, eyeball = 1, body = 101, head = 101, arm = 101, leg = 101, foot = 101 } },
+        { 0, 0, -11.5 }, 180)
+]]
+for i = 1, 12 do
+    game("local a, b = ... figure.view:ChangeModel({ modelInfo = { physique = 1, eyeball = 1, body = a, head = b, arm = a, leg = b, foot = a } })",
+        101 + i % 3, 101 + (i + 1) % 3)
+    frames(1)
+end
+ready()
+local worn = game [[
+    local names = {}
+    for _, child in ipairs(figure.root.children) do names[#names + 1] = child.name end
+    table.sort(names)
+    return table.concat(names, " ")
+]]
+check(worn == "1_101_foot 1_101_hand 1_101_trunk 1_102_head 1_102_leg 1_shadow 1_skeleton", "it wears " .. worn)
+check(#log("exception") == 0, "an exception")

@@ -1,0 +1,192 @@
+#include "render/batch_manager.h"
+#include "render/scenery/camera_collider.h"
+#include "render/scenery/fx_lightbeam.h"
+#include "render/scenery/lens_flare.h"
+#include "render/scenery/light_map_script.h"
+#include "render/scenery/light_view.h"
+#include "render/scenery/placement.h"
+#include "render/scenery/toon_manager.h"
+#include "render_test.h"
+
+namespace engine {
+namespace {
+using testing::ElementsAre;
+
+class Scenery : public RenderTest {
+protected:
+    Camera* camera = AddCamera("camera");
+    Scenery() {
+        camera->Owner().tag = "MainCamera";
+        camera->GetTransform().SetPosition({0, 1, -6});
+        camera->farPlane = 100;
+    }
+};
+
+TEST_F(Scenery, AFlareGoesBehindWhateverStandsBeforeTheSky) {
+    camera->Owner().AddComponent<CameraPostProcess>();  // it reads the depths
+    Light* sun = AddSun({0, -0.05f, -1});
+    auto* flare = sun->Owner().AddComponent<LensFlare>();
+    flare->m_Mat = Material::Make("SRP/Effect/LensFlare");
+    flare->m_MeshRenderer->SetSharedMaterial(flare->m_Mat.Get());
+    flare->FarFadeStartDistance = 20;
+    flare->Flares = {{.Size = vec2(0.4f)}, {.RayPosition = 1, .Size = vec2(0.1f), .uvIndex = 3}};
+    flare->SetEnabled(false), flare->SetEnabled(true);
+    EXPECT_THAT(flare->m_MeshRenderer->GetMesh()->data.uv0[4], testing::Eq(vec2(0.5f, 1)));
+    auto light = [&] {
+        auto picture = Shoot("flare");
+        int sum = 0;
+        for (int x = 0; x < 160; x += 4)
+            for (int y = 0; y < 90; y += 4) sum += picture.At(x, y)[0];
+        return sum;
+    };
+    EXPECT_GT(light(), 1000);
+    // A tower far behind the place where the flare's mesh is, and before the sky.
+    auto* tower = Add("tower", Box(), Paint({0, 0, 0, 1}), {0, 5, 40}, {20, 30, 1});
+    EXPECT_LT(light(), 50);
+    DestroyNow(&tower->Owner());
+    EXPECT_GT(light(), 1000);
+}
+
+TEST_F(Scenery, ToonValuesAndTheTrail) {
+    auto* toon = world.NewObject("toon")->AddComponent<ToonManager>();
+    auto& globals = graphics.globals;
+    EXPECT_EQ(globals.GetVector("_CharacterLightDir"), vec4(0, 0, -1, 0));
+    EXPECT_EQ(ToonManager::Instance, toon);
+    auto* player = world.NewObject("player");
+    toon->playerPos = &player->GetTransform();
+    player->GetTransform().SetPosition({3, 0, 0});
+    world.Frame(0.1);
+    EXPECT_EQ(globals.GetVectors("_PlayerTrail")[0].x, 3);
+    EXPECT_EQ(globals.GetVectors("_PlayerTrail")[1].x, 0) << "the first step comes after a second";
+    for (int i = 0; i < 20; ++i) world.Frame(0.1);
+    for (vec4 entry : globals.GetVectors("_PlayerTrail")) EXPECT_EQ(entry.x, 3);
+    // It shows: fog near the ground.
+    Add("floor", Square(), Paint({1, 1, 1, 1}, -1, "Kalvo/Standard/SimplePBR"), {0, 1, 0}, vec3(4));
+    AddSun({0, -0.3f, 1});
+    toon->_SceneHightFogColor = {1, 0, 0, 1};
+    toon->_SceneHeightFogThreshold = 0.5f, toon->_SceneHeightFogIntensity = 1;
+    toon->InitGloabalVariables();
+    auto picture = Shoot("toon");
+    EXPECT_GT(picture.At(80, 25)[0], picture.At(80, 25)[1] + 100);
+    EXPECT_LT(picture.At(80, 70)[0], picture.At(80, 70)[1] + 30);
+}
+
+TEST_F(Scenery, LightViewsPublishTheirFog) {
+    auto* view = world.NewObject("light")->AddComponent<ZQ::Game::LightView>();
+    view->heightFogMax = view->heightFogMin = 10;
+    view->Apply();
+    EXPECT_NEAR(view->heightFogMin, 9.99f, 1e-4);
+    EXPECT_NEAR(view->heightFogParam.z, 100, 0.1);
+    EXPECT_NEAR(view->heightFogParam.w, -999, 1);
+    world.Frame(0.02);
+    view->fogFactor = 7, view->ambientColorAdd = {0, 0, 0, 1}, view->update = true;
+    world.Frame(0.02);
+    EXPECT_EQ(graphics.globals.GetFloat("_FogFactor"), 7);
+    view->UpdateLightView(false);
+    EXPECT_EQ(graphics.globals.GetVector("_GlobalAmbientScale").x, 1) << "the colours it began with";
+}
+
+TEST_F(Scenery, LightmapsJoinThoseThatAreThere) {
+    auto& maps = world.Get<RenderSettings>().lightmaps;
+    maps.resize(3);
+    auto* part = world.NewObject("part")->AddComponent<KESTROLUX::LightMapScript>();
+    auto* a = Add("a", Box(), Paint({1, 1, 1, 1}), {});
+    auto* b = Add("b", Box(), Paint({1, 1, 1, 1}), {});
+    part->J_Lightmap = {{Texture::Make(1, 1), {}}, {Texture::Make(1, 1), {}}};
+    part->J_renderer = {{a, 0, {0.5f, 0.5f, 0, 0}}, {b, 1, {}}};
+    for (int i = 0; i < 2; ++i) {
+        part->SetEnabled(false), part->SetEnabled(true);
+        EXPECT_EQ(maps.size(), 5u) << "switched on again it adds nothing";
+        EXPECT_EQ(a->lightmapIndex, 3);
+        EXPECT_EQ(b->lightmapIndex, 4);
+    }
+    EXPECT_EQ(a->lightmapScaleOffset.x, 0.5f);
+}
+
+TEST_F(Scenery, BeamsWaitersAndWhatLooksAtTheCamera) {
+    auto* beam = world.NewObject("beam")->AddComponent<KESTROLUX::FXLightbeam>();
+    beam->Settings = {.RadiusTop = 0.1f, .RadiusBottom = 1, .Length = 2, .Subdivisions = 8, .SubdivisionsHeight = 1};
+    beam->GenerateBeam();
+    const MeshData& cone = beam->Owner().GetComponent<MeshRenderer>()->GetMesh()->data;
+    EXPECT_EQ(cone.positions.size(), 36u);
+    EXPECT_EQ(cone.indices.size(), 96u);
+    EXPECT_GT(cone.normals[0].x, 0.5f);
+    EXPECT_LT(cone.normals[18].x, -0.5f) << "the inner side";
+
+    auto* hidden = Add("late", Box(), Paint({1, 1, 1, 1}), {});
+    auto* delay = hidden->Owner().AddComponent<ZQ::Tools::DelayPlay>();
+    delay->delayTime = 0.5f;
+    delay->SetEnabled(false), delay->SetEnabled(true);
+    EXPECT_FALSE(hidden->Enabled());
+    for (int i = 0; i < 3; ++i) world.Frame(0.1);
+    EXPECT_FALSE(hidden->Enabled());
+    for (int i = 0; i < 4; ++i) world.Frame(0.1);
+    EXPECT_TRUE(hidden->Enabled());
+
+    auto* sign = world.NewObject("sign")->AddComponent<ZQ::Tools::FaceToCamera>();
+    sign->faceType = ZQ::Tools::FaceToCamera::RenderMode::VerticalBillboard;
+    sign->GetTransform().SetPosition({0, 7, 0});
+    world.Frame(0.1);
+    EXPECT_NEAR(sign->GetTransform().Forward().z, -1, 1e-4);
+}
+
+TEST_F(Scenery, StillMeshesJoinAndLookTheSame) {
+    AddSun();
+    std::vector<Material*> materials;
+    for (int i = 0; i < 3; ++i)
+        materials.push_back(Paint({float(i == 0), float(i == 1), float(i == 2), 1}, -1, "Kalvo/Standard/SimplePBR"));
+    for (int i = 0; i < 60; ++i) {
+        MeshData data;
+        for (vec3 normal : {vec3(0, 0, -1), vec3(0, 1, 0), vec3(1, 0, 0)})
+            AddFace(data, normal, 0.3f + float(i) * 0.002f);
+        Add("stone", Mesh::Make("stone", data), materials[size_t(i) % 3],
+            {float(i % 10) * 0.7f - 3, float(i / 10) * 0.6f - 0.5f, 0}, vec3(0.5f));
+    }
+    auto* tagged = Add("alone", Box(), materials[0], {0, 3.6f, 0}, vec3(0.3f));
+    tagged->Owner().tag = "NotBatch";
+    Add("glass", Box(), Paint({1, 1, 1, 0.5f}, 3000), {-2, 3.6f, 0}, vec3(0.3f));
+    auto before = Shoot();
+    graphics.Device().ResetCounters();
+    Shoot();
+    auto draws = graphics.Device().counters.draws;
+
+    auto* batches = world.NewObject("batches")->AddComponent<ZQ::Mgr::BatchManager>();
+    batches->batchScene = &world.ActiveScene();
+    batches->CollectBatchObjs();
+    EXPECT_EQ(batches->batchRoot->children.size(), 3u);
+    batches->FilterMeshRenders();
+    batches->CombineSceneObjects();
+    auto after = Shoot("batched");
+    EXPECT_TRUE(image::CompareTo(before, after, 2, 30).same) << image::CompareTo(before, after, 2, 30).text;
+    graphics.Device().ResetCounters();
+    Shoot();
+    EXPECT_LT(graphics.Device().counters.draws, draws / 3);
+    EXPECT_TRUE(tagged->Enabled());
+    auto* root = world.Find("BatchRoot0[]");
+    ASSERT_TRUE(root);
+    EXPECT_EQ(root->Children()[0]->Children()[0]->name, "Shadow0[True]");
+    EXPECT_EQ(root->Children()[0]->Children()[0]->Children()[0]->name, "Grid0[0_0]");
+    EXPECT_EQ(root->Children()[0]->Children()[0]->Children()[0]->Children()[0]->name, "LightMap0[-1]");
+}
+
+TEST_F(Scenery, MeshesOfManyStayAsTheyAre) {
+    auto* shared = Box();
+    auto* twice = Box();
+    for (int i = 0; i < 3; ++i) Add("many", shared, Paint({1, 1, 1, 1}), {});
+    for (int i = 0; i < 2; ++i) Add("two", twice, Paint({1, 1, 1, 1}), {});
+    auto* batches = world.NewObject("batches")->AddComponent<ZQ::Mgr::BatchManager>();
+    batches->batchScene = &world.ActiveScene();
+    batches->sharedMeshDuplicateLimit = 3;
+    batches->CollectBatchObjs();
+    batches->FilterMeshRenders();
+    size_t left = 0;
+    for (auto* material : batches->batchRoot->Children())
+        for (auto* shadow : material->Children())
+            for (auto* grid : shadow->Children())
+                for (auto* map : grid->Children())
+                    for (auto* leaf : map->Children())
+                        left += dynamic_cast<ZQ::TreeNode::SceneObjectNode*>(leaf)->objList.size();
+    EXPECT_EQ(left, 2u);
+}
+}  // namespace
+}  // namespace engine
