@@ -13,7 +13,7 @@ void PhonePanel::EachFrame(float) {
     auto& phone = GetWorld().Get<engine::Phone>();
     if (box || phone.Questions().empty() || !AppFacade::uiManager()) return;
     const auto answer = [&phone](bool yes) { return engine::Callback<void()>([&phone, yes] { phone.Decide(yes); }); };
-    box = &InitSceneUIManager::ShowBox("The phone asks", phone.Questions().front().Text(), "No", answer(false), "Yes",
+    box = &InitSceneUIManager::ShowBox("Phone", phone.Questions().front().Text(), "No", answer(false), "Yes",
                                        answer(true))
                ->Owner();
 }
