@@ -113,6 +113,10 @@ TEST_F(ScreenAndSceneTest, StoredReportsGoOutAtEachStart) {
         Utility::Format("url={0}/report_flag=2_type=7_name=你好&co|url={0}/report_flag=x_type=1|flag=3_type=3|"
                         "url={0}/busy_flag=4_type=4|url={0}/report?a=b_flag=5_type=5",
                         server.Address()));
+    // The first launch of an installation would forget all preferences meanwhile.
+    game.world.Get<engine::Phone>().Load(
+        engine::Json::Parse(R"({"later": {"initSDK": {"method": "OnFunc_SDKInit", "after": 1000}}})", "phone"),
+        "phone");
     Manager();
     Arrive();
     const auto log = server.Log();
