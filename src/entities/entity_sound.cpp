@@ -1,5 +1,6 @@
 // An entity's sounds: handed on to its audio view.
 #include "core/app_facade.h"
+#include "engine/scene/world.h"
 #include "entities/display_entity.h"
 #include "entities/footsteps_manager.h"
 #include "presentation/audio_view.h"

@@ -6,6 +6,7 @@
 #include "effects/view/effect_view.h"
 #include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
+#include "engine/scene/world.h"
 #include "entities/display_entity.h"
 #include "platform/game_manager.h"
 #include "presentation/animator_view.h"
@@ -229,6 +230,7 @@ void DisplayEntity::DestroyAllEffect() {
     if (effectView) effectView->DestroyAllEffect();
 }
 
+/// A circle on the ground, made at first use.
 void DisplayEntity::DrawCircleSolid(Transform* t, vec3 center, float radius, engine::Color color) {
     if (!t) return;
     if (!lRPaintRangeView) {
