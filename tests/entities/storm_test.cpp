@@ -31,9 +31,10 @@ TEST(Entities, LeaveNothingBehind) {
         test.game.Frames(5);
         lua.DoString("collectgarbage() collectgarbage()");
         lua.SweepHeldObjects(1 << 20);
-        return std::pair(engine::LiveObjectCount(), lua.DoString("local n = 0 for _ in pairs(debug.getregistry()) do "
-                                                                 "n = n + 1 end return n")[0]
-                                                        .Int());
+        int references = 0;  // on tables and functions; free places hold numbers
+        lua_State* L = lua.State();
+        for (lua_pushnil(L); lua_next(L, LUA_REGISTRYINDEX); lua_pop(L, 1)) references += !lua_isnumber(L, -1);
+        return std::pair(engine::LiveObjectCount(), references);
     };
     engine::Ref<SceneObject> space = test.game.world.NewObject("space");
     std::vector<Ref<Entity>> all;
