@@ -13,8 +13,10 @@ from look import Glb
 def faults(glb):
     j = glb.json
     for i, a in enumerate(j["accessors"]):
+        if "bufferView" not in a:
+            continue
         v = j["bufferViews"][a["bufferView"]]
-        size = {5121: 1, 5123: 2, 5125: 4, 5126: 4}[a["componentType"]]
+        size = {5120: 1, 5121: 1, 5122: 2, 5123: 2, 5125: 4, 5126: 4}[a["componentType"]]
         width = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}[a["type"]]
         if (
             a["count"] * width * size > v["byteLength"]
@@ -26,7 +28,7 @@ def faults(glb):
     if j["buffers"][0]["byteLength"] > len(glb.data):
         yield "the buffer is longer than the file"
     for image in j.get("images", []):
-        if not os.path.exists(os.path.join(os.path.dirname(glb.path), image["uri"])):
+        if "uri" in image and not image["uri"].startswith("data:") and not os.path.exists(os.path.join(os.path.dirname(glb.path), image["uri"])):
             yield "missing picture " + image["uri"]
     parents = {}
     for i, n in enumerate(j["nodes"]):
@@ -40,7 +42,8 @@ def faults(glb):
     for mesh in j.get("meshes", []):
         for p in mesh["primitives"]:
             a = {k: glb.read(v) for k, v in p["attributes"].items()}
-            count, index = len(a["POSITION"]), glb.read(p["indices"])
+            count = len(a["POSITION"])
+            index = glb.read(p["indices"]) if "indices" in p else list(range(count))
             if any(len(v) != count for v in a.values()):
                 yield mesh["name"] + ": attributes differ in length"
             if len(index) % 3 or max(index) >= count:
@@ -52,7 +55,7 @@ def faults(glb):
                 values = [q[k] for q in a["POSITION"]]
                 if min(values) != box["min"][k] or max(values) != box["max"][k]:
                     yield mesh["name"] + ": wrong bounds"
-            if any(abs(math.hypot(*n) - 1) > 0.01 for n in a["NORMAL"]):
+            if any(abs(math.hypot(*n) - 1) > 0.01 for n in a.get("NORMAL", [])):
                 yield mesh["name"] + ": a normal is not of length 1"
             if "WEIGHTS_0" in a:
                 joints = len(j["skins"][0]["joints"])
@@ -78,7 +81,7 @@ def main():
         for mesh in glb.json.get("meshes", []):
             for p in mesh["primitives"]:
                 vertices += glb.json["accessors"][p["attributes"]["POSITION"]]["count"]
-                triangles += glb.json["accessors"][p["indices"]]["count"] // 3
+                triangles += glb.json["accessors"][p.get("indices", p["attributes"]["POSITION"])]["count"] // 3
         print(
             "%-28s %6d vertices %6d triangles  %s"
             % (os.path.basename(path), vertices, triangles, "; ".join(wrong) or "ok")

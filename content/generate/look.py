@@ -31,16 +31,41 @@ class Glb:
         n = struct.unpack("<I", data[12:16])[0]
         self.json = json.loads(data[20 : 20 + n])
         self.data = data[28 + n :]
+        self.complete()
+
+    def complete(self):
+        """Other tools leave out what has a default."""
+        for kind in ("nodes", "meshes", "animations", "materials", "skins"):
+            for i, thing in enumerate(self.json.get(kind, [])):
+                thing.setdefault("name", "%s %d" % (kind, i))
+        for view in self.json.get("bufferViews", []):
+            view.setdefault("byteOffset", 0)
+        materials = self.json.setdefault("materials", [])
+        for mesh in self.json.get("meshes", []):
+            for primitive in mesh["primitives"]:
+                if "material" not in primitive:
+                    primitive["material"] = len(materials)
+                    materials.append({"name": "plain"})
+        for material in materials:
+            material.setdefault("pbrMetallicRoughness", {})
 
     def read(self, number):
         a = self.json["accessors"][number]
-        v = self.json["bufferViews"][a["bufferView"]]
         width = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}[a["type"]]
-        code, size = {5121: ("B", 1), 5123: ("H", 2), 5125: ("I", 4), 5126: ("f", 4)}[a["componentType"]]
-        start = v.get("byteOffset", 0) + a.get("byteOffset", 0)
-        flat = struct.unpack_from("<%d%s" % (a["count"] * width, code), self.data, start)
+        code, size, top = {
+            5120: ("b", 1, 127), 5121: ("B", 1, 255), 5122: ("h", 2, 32767), 5123: ("H", 2, 65535), 5125: ("I", 4, 1), 5126: ("f", 4, 1)
+        }[a["componentType"]]
+        if "bufferView" not in a:  # nothing but zeros
+            flat = [0] * (a["count"] * width)
+        else:
+            v = self.json["bufferViews"][a["bufferView"]]
+            start, step = v["byteOffset"] + a.get("byteOffset", 0), v.get("byteStride", width * size)
+            if step == width * size:
+                flat = struct.unpack_from("<%d%s" % (a["count"] * width, code), self.data, start)
+            else:
+                flat = [x for i in range(a["count"]) for x in struct.unpack_from("<%d%s" % (width, code), self.data, start + i * step)]
         if a.get("normalized"):
-            flat = [x / (255 if size == 1 else 65535) for x in flat]
+            flat = [x / top for x in flat]
         return list(flat) if width == 1 else [tuple(flat[i : i + width]) for i in range(0, len(flat), width)]
 
 
@@ -152,6 +177,8 @@ def triangles(glb, clip=None, time=0.0):
                 bones.append(m.product(world[j], inverse))
         for primitive in glb.json["meshes"][node["mesh"]]["primitives"]:
             a = {k: glb.read(v) for k, v in primitive["attributes"].items()}
+            for name, plain in (("NORMAL", (0, 1, 0)), ("TEXCOORD_0", (0, 0)), ("COLOR_0", (1, 1, 1, 1))):
+                a.setdefault(name, [plain] * len(a["POSITION"]))
             points = []
             for k, (p, n) in enumerate(zip(a["POSITION"], a["NORMAL"])):
                 if bones:
@@ -174,7 +201,7 @@ def triangles(glb, clip=None, time=0.0):
                 picture = texture(
                     os.path.normpath(os.path.join(os.path.dirname(glb.path), glb.json["images"][source]["uri"]))
                 )
-            index = glb.read(primitive["indices"])
+            index = glb.read(primitive["indices"]) if "indices" in primitive else list(range(len(a["POSITION"])))
             glow = "emissiveFactor" in surface
             points = [(p, n, t, shown([x * y for x, y in zip(c, factor)])) for p, n, t, c in points]
             alpha = surface.get("alphaMode") == "BLEND"

@@ -8,6 +8,7 @@
 /// The keys last as long as the server unless they have a file; the client finds its own in the settings of its
 /// package.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
+/// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <iostream>
@@ -25,8 +26,10 @@
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, GameKeys keys, engine::Json world)
+    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, int flood, GameKeys keys,
+               engine::Json world)
         : patience(patience),
+          flood(size_t(flood) << 20),
           keys(std::move(keys)),
           transport(port, everywhere, lostPercent, *this),
           game(std::move(world), [this](World::Player player, world::Code code,
@@ -38,6 +41,7 @@ public:
         auto last = std::chrono::steady_clock::now();
         for (;;) {
             transport.Poll(10);
+            if (flood > 0) Flood();
             const auto now = std::chrono::steady_clock::now();
             const std::chrono::duration<double> passed = now - last;
             if (passed.count() < 0.05) continue;
@@ -49,14 +53,30 @@ public:
     }
 
 private:
+    void Flood() {
+        const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - lastFlood;
+        if (passed.count() > 20) {
+            lastFlood = std::chrono::steady_clock::now();
+            for (auto& [client, session] : sessions) session.flood = session.name.empty() ? 0 : flood;
+        }
+        for (auto& [client, session] : sessions)
+            while (session.flood > 0 && transport.Unsent(client) < 1 << 20) {
+                Send(client, world::HEARTBEAT, world::Heartbeat());
+                session.flood -= std::min(session.flood, out.Size());
+            }
+    }
+
     // Seconds without a word: then a player is cut off, or gives up the name to who comes in again.
     const double patience;
+    const size_t flood;  // bytes
+    std::chrono::steady_clock::time_point lastFlood = std::chrono::steady_clock::now();
     static constexpr double longestAway = 6;
 
     struct Session {
         std::string aes;   // none until the client has said hello
         std::string name;  // once it plays
         double silent = 0;
+        size_t flood = 0;  // still to come
     };
 
     void OnConnected(Transport::Client client) override {
@@ -140,17 +160,18 @@ private:
 int main(int count, char** arguments) {
     std::map<std::string, std::string> options{
         {"--port", "0"},      {"--port-file", ""}, {"--keys", ""},       {"--client-settings", ""},
-        {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"}};
+        {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"},
+        {"--flood", "0"}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
-                         "[--everywhere] [--lose N] [--patience SECONDS] [--world FILE]\n";
+                         "[--everywhere] [--lose N] [--patience SECONDS] [--flood MB] [--world FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
     }
-    int32_t port = 0, lostPercent = 0, patience = 0;
+    int32_t port = 0, lostPercent = 0, patience = 0, flood = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
         std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
         return 2;
@@ -163,13 +184,17 @@ int main(int count, char** arguments) {
         std::cerr << "gameserver: \"" << options["--patience"] << "\" is no number of seconds\n";
         return 2;
     }
+    if (!engine::Parse(options["--flood"], flood) || flood < 0 || flood > 10000) {
+        std::cerr << "gameserver: \"" << options["--flood"] << "\" is no number of megabytes\n";
+        return 2;
+    }
     try {
         const GameKeys keys = GameKeys::Load(options["--keys"]);
         if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
         const std::string& file = options["--world"];
         const auto text = engine::ReadFile(file);
         if (!text) throw std::runtime_error("there is no file " + file);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, keys,
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, flood, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));

@@ -163,6 +163,11 @@ void Transport::Send(Client client, std::string_view frame) {
     Flush(client);
 }
 
+size_t Transport::Unsent(Client client) const {
+    const auto found = peers.find(client);
+    return found == peers.end() ? 0 : found->second.unsent.size();
+}
+
 void Transport::Flush(Client client) {
     const auto found = peers.find(client);
     if (found == peers.end()) return;

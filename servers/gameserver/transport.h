@@ -33,6 +33,8 @@ public:
     /// Waits up to that long for something to happen and reports all of it.
     void Poll(int milliseconds);
     void Send(Client client, std::string_view frame);
+    /// Bytes that a TCP client hasn't taken yet.
+    size_t Unsent(Client client) const;
     /// After what was sent; or hard, as if the network had failed.
     void Drop(Client client, bool reset = false);
 

@@ -83,7 +83,7 @@ private:
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
     std::map<Player, uint64_t> players;
-    uint64_t lastId = 1000;
+    uint64_t lastId = (uint64_t(1) << 62) + 1000;  // as large as real servers': beyond what a number holds
     double time = 0;
 };
 

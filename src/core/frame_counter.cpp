@@ -11,6 +11,7 @@
 #include "engine/script/describe.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
+#include "ui/controls/text_effects.h"
 
 namespace ZQ::Core {
 
@@ -35,7 +36,11 @@ void FrameCounter::WhenEnabled() {
         label_->AddComponent<engine::CanvasScaler>();
         engine::SceneObject* text = GetWorld().NewObject("Text", label_.Get(), true);
         text->Rectangle()->Stretch();
-        text->AddComponent<engine::Text>()->raycastTarget = false;
+        auto* line = text->AddComponent<engine::Text>();
+        line->raycastTarget = false;
+        line->SetFontSize(26);
+        line->SetStyle(engine::FontStyle::Bold);
+        text->AddComponent<TextOutline>();  // readable on sky and snow
     }
     label_->SetActive(true);
     frames_ = 0, since_ = 0;

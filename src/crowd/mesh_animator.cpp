@@ -6,7 +6,6 @@
 #include "core/game_log.h"
 #include "crowd/messager.h"
 #include "engine/base/random.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -127,7 +126,6 @@ Mesh* MAnimator::insMesh() {
 // --- life -----------------------------------------------------------------------------------------------------------
 
 void MAnimator::WhenCreated() {
-    mowinglayer = LayerNumber("mowing");
     if (auto* data = Owner().GetComponent<MAnimatorData>())
         default_animation = data->default_animation, animations = data->animations, baseMesh = data->baseMesh;
     shadow = Owner().Find("shadow");
@@ -167,13 +165,6 @@ void MAnimator::WhenDestroyed() {
 
 // --- neighbours -----------------------------------------------------------------------------------------------------
 
-void MAnimator::WhenTriggerEntered(Collider& other) {
-    if (other.IsTrigger() || other.Owner().Layer() != mowinglayer || &other.Owner() == &Owner()) return;
-    if (std::ranges::find(colliders, &other, &Ref<Collider>::Get) == colliders.end()) colliders.push_back(&other);
-}
-void MAnimator::WhenTriggerExited(Collider& other) {
-    std::erase_if(colliders, [&](auto& listed) { return listed == &other; });
-}
 template <class F>
 bool MAnimator::AnyNeighbour(F&& fits) {
     std::erase_if(colliders, [](auto& collider) { return !collider; });

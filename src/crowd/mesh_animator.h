@@ -8,7 +8,7 @@
 /// Plays a crowd monster's baked clips and knows its neighbours. The crowd's manager ticks it; the GPU finds the
 /// vertices of the frame, and of two frames while one clip fades into the next.
 /// Threads: main thread. Example: animator->Crossfade("run", 0.3f);
-class MAnimator final : public engine::Component, public engine::TriggerEvents {
+class MAnimator final : public engine::Component {
 public:
     engine::Ref<MAnimationData> default_animation;
     std::vector<engine::Ref<MAnimationData>> animations;
@@ -25,7 +25,6 @@ public:
     bool initialized = false;
     std::string toPlayAnimationName;
     engine::TextMap<int32_t> animIndexes;
-    static inline int32_t mowinglayer = -1;
 
     MAnimationData* currentAnimation();
     /// 1 at the last frame but one of a clip, else 0.
@@ -44,7 +43,8 @@ public:
     // --- neighbours in its trigger ---
     bool right = false;  // where it stepped aside last
     float blockAngle = 120;
-    std::vector<engine::Ref<engine::Collider>> colliders;
+    std::vector<engine::Ref<engine::Collider>> colliders;  // the manager finds them, as one sweep costs least
+    float reach = 0;                                       // of its trigger
     static bool inangle(const engine::Transform& self, engine::vec3 target, float angle);
     bool isBlocked();
     bool blockAway();
@@ -55,11 +55,8 @@ public:
     void WhenEnabled() override;
     void WhenStarted() override;
     void WhenDestroyed() override;
-    void WhenTriggerEntered(engine::Collider& other) override;
-    void WhenTriggerExited(engine::Collider& other) override;
 
 private:
-    void Prepare();
     void Show(int32_t from, int32_t to, float between);  // frames of the sheet
     void MoveExposed(const engine::mat4* from, const engine::mat4* to, float between);
     int32_t SheetFrame(int32_t clip, int32_t frame) const;

@@ -117,12 +117,15 @@ void Manager::Create(LuaTable table) {
     animator->SetEnabled(true);
     animator->speed = animator->tempSpeed = float(attr.speed);
     animator->blockAngle = float(attr.blockAngle), animator->gbid = id;
-    size_t seen = 0;
-    for (Component* component : made->Components())
-        if (auto* capsule = dynamic_cast<CapsuleCollider*>(component); capsule && seen++ < 2 && capsule->IsTrigger())
-            capsule->SetRadius(attr.colliderRat);
     animators.push_back(animator);
     monsters.push_back(std::make_shared<Monster>(id, *made, *animator, model, attr.warngDis));
+    for (Component* component : made->Components()) {
+        auto* capsule = dynamic_cast<CapsuleCollider*>(component);
+        if (capsule && capsule->IsTrigger())
+            capsule->SetRadius(animator->reach = attr.colliderRat), capsule->SetEnabled(false);
+        else if (capsule)
+            monsters.back()->body = capsule;
+    }
     auto message = Make<LuaMowData>();
     message->setup(id, made);
     Messager::BroadcastLuaMowData(36, message);
@@ -181,6 +184,7 @@ void Manager::EachFixedStep(float seconds) {
     if (!init) return;
     if (!monsters.empty()) FindPlayer();
     double time = GetWorld().clock.time;
+    FindNeighbours();
     // What they tell may remove any of them.
     for (size_t i = animators.size(); i-- > 0;)
         if (i < animators.size() && animators[i]) animators[i]->UpdateTick(time);
@@ -190,6 +194,33 @@ void Manager::EachFixedStep(float seconds) {
             Run(*monster, seconds);
         }
     if (std::exchange(tapped_, false)) Tap();
+}
+/// Whose body reaches into whose trigger. The triggers themselves are switched off: among hundreds who jostle, the
+/// engine would tell of thousands of meetings in every step.
+void Manager::FindNeighbours() {
+    standing_.clear();
+    float widest = 0;
+    for (auto& monster : monsters) {
+        MAnimator* animator = monster->data.animator.Get();
+        if (!animator || !monster->body) continue;
+        animator->colliders.clear();
+        widest = std::max(widest, animator->reach);
+        standing_.push_back({monster->data.entityTranform->Position(), animator, monster->body.Get()});
+    }
+    std::ranges::sort(standing_, {}, [](const Standing& one) { return one.at.x; });
+    constexpr float bodyRadius = 0.4f;
+    for (size_t i = 0; i < standing_.size(); ++i)
+        for (size_t k = i + 1; k < standing_.size(); ++k) {
+            Standing &one = standing_[i], &other = standing_[k];
+            if (other.at.x - one.at.x > widest + bodyRadius) break;
+            vec3 way = other.at - one.at;
+            float square = glm::dot(way, way);
+            auto reaches = [&](const MAnimator& who) {
+                return square < (who.reach + bodyRadius) * (who.reach + bodyRadius);
+            };
+            if (reaches(*one.animator)) one.animator->colliders.push_back(other.body);
+            if (reaches(*other.animator)) other.animator->colliders.push_back(one.body);
+        }
 }
 void Manager::Run(Monster& monster, float seconds) {
     MonsterData& data = monster.data;

@@ -56,6 +56,7 @@ struct Monster {
     engine::Ref<engine::SceneObject> obj;
     MonsterData data;
     bool hitting = false, died = false;
+    engine::Ref<engine::Collider> body;
     engine::Callback<void(std::string)> finished;  // at the end of a hit or a death
 };
 
@@ -98,8 +99,15 @@ private:
     static void FindPlayer();
     void PlayEnd(const std::shared_ptr<Monster>& monster, const engine::LuaTable& table, const std::string& clip);
     void Run(Monster& monster, float seconds);
+    void FindNeighbours();
     void Tap();
     MCallback<engine::LuaTable> listeners_[5];
+    struct Standing {
+        engine::vec3 at;
+        MAnimator* animator;
+        engine::Collider* body;
+    };
+    std::vector<Standing> standing_;  // by x; kept for the next step
     engine::vec2 tap_{0};
     bool tapped_ = false;
 };

@@ -5,6 +5,7 @@
 #include "core/game_log.h"
 #include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
+#include "effects/components/xifengci_lei.h"
 #include "effects/view/effect_view.h"
 #include "effects/view/range_views.h"
 #include "engine/animation/animator.h"

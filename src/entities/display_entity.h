@@ -140,7 +140,7 @@ public:
     void ResetModelColor();
     void RestModelColor();
     /// For a skill effect's component that follows the model's mesh.
-    void RegisterXiFengCiLeiMesh(engine::Component* binder);
+    void RegisterXiFengCiLeiMesh(Xifengci_Lei* binder);
     void SetRendererTypeMask(float typeMaskBloom, float typeMaskNoBloom) {}
     std::tuple<float, float> GetRendererTypeMask() const { return {0.0f, 0.0f}; }
 

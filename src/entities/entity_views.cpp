@@ -239,8 +239,8 @@ void DisplayEntity::DrawCircleSolid(Transform* t, vec3 center, float radius, eng
     }
     lRPaintRangeView->DrawCircleSolid(*t, center, radius, color);
 }
-void DisplayEntity::RegisterXiFengCiLeiMesh(engine::Component* binder) {
-    if (modelView) modelView->RegisterXiFengCiLeiMesh(dynamic_cast<Xifengci_Lei*>(binder), modelView->isAvatarModel);
+void DisplayEntity::RegisterXiFengCiLeiMesh(Xifengci_Lei* binder) {
+    if (modelView) modelView->RegisterXiFengCiLeiMesh(binder, modelView->isAvatarModel);
 }
 
 // --- bones and places -----------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #pragma once
 /// The views of an entity by name: they lie on the floors above, and the entities hold them by handle.
 /// Include a view's own header in the source file that uses it.
+class Xifengci_Lei;
 namespace engine {
 class Animator;
 class ClipPlayer;
@@ -12,6 +13,7 @@ namespace ZQ::FwGame {
 class AnimatorEventView;
 class AnimatorLoader;
 class AnimatorView;
+class AudioView;
 class AvatarAnimatorView;
 class AudioView;
 class CameraEffectView;

@@ -1,15 +1,23 @@
 #include "presentation/audio_manager.h"
 
+#include <algorithm>
+
+#include "core/game_log.h"
 #include "engine/audio/audio.h"
 #include "engine/script/describe.h"
 
 namespace ZQ::Mgr {
 
+engine::AudioBus* AudioManager::FindBus(const std::string& path) {
+    engine::AudioBus* found = GetWorld().Get<engine::Audio>().Bus(path);
+    if (!found && missing_.insert(path).second) Utility::GameLog::LogWarning("找不到" + path);
+    return found;
+}
 void AudioManager::MuteAudio(bool isMute, const std::string& bus) {
-    if (auto* found = GetWorld().Get<engine::Audio>().Bus(bus)) found->mute = isMute;
+    if (auto* found = FindBus(bus)) found->mute = isMute;
 }
 void AudioManager::SetAudioVolume(float volume, const std::string& bus) {
-    if (auto* found = GetWorld().Get<engine::Audio>().Bus(bus)) found->volume = volume;
+    if (auto* found = FindBus(bus)) found->volume = std::max(0.0f, volume);
 }
 void AudioManager::PlayOneShot(const std::string& audioEvent) {
     GetWorld().Get<engine::Audio>().PlayOneShot(audioEvent);

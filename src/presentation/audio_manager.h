@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <string>
 #include <vector>
 
@@ -7,6 +8,9 @@
 /// Mutes and scales buses, and plays single sounds that belong to no entity.
 /// Threads: main thread. Errors: a bus that no bank has is logged once and changes nothing; an unknown event raises
 /// EventNotFound. Example: AppFacade::audioManager()->SetAudioVolume(0.5f, "bus:/Music");
+namespace engine {
+class AudioBus;
+}
 namespace ZQ::Mgr {
 
 class AudioManager : public Core::UIPage {
@@ -22,5 +26,9 @@ public:
     std::vector<std::string> messages() override { return msgList; }
     /// Leaves all of them to other receivers.
     void OnMessage(Core::IMessage& message) override;
+
+private:
+    engine::AudioBus* FindBus(const std::string& path);
+    std::set<std::string> missing_;  // buses that have been asked for in vain
 };
 }  // namespace ZQ::Mgr

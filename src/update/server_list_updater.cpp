@@ -151,6 +151,7 @@ std::string ServerListUpdater::AddParam2ServerListUrl(const std::string& address
     GameManager* game = AppFacade::gameManager();
     const int32_t platform = game ? game->getPlatFormID() : -1;
     GameLog::Log(Format("localSDKID{0}", platform));
+    if (!updaterHandler) throw engine::ScriptError("the server list has no address before the launch");
     const std::string url = updaterHandler->serverListURL();
     if (!PUtil::tipVer.empty()) {
         GameLog::Log("all tipVer json" + PUtil::tipVer);

@@ -31,7 +31,7 @@ struct EntityTest {
     engine::LuaTable Table(const std::string& text) { return Lua().DoString("return " + text).at(0).Table(); }
     std::string Said() {
         std::string text = Lua().Find("said").Text();
-        Lua().Globals().Set("said", "");
+        Lua().Globals().Set("said", std::string());
         return text;
     }
     template <class T>

@@ -114,7 +114,9 @@ TEST_F(ChatStoreTest, DamageBehindTheFirstPageIsFoundLater) {
         game.Logged();
         store = engine::Make<SQliteManager>();
         store->CreateTable(chat);
-        if (reading) EXPECT_TRUE(store->FindAllChatRecord().empty());
+        if (reading) {
+            EXPECT_TRUE(store->FindAllChatRecord().empty());
+        }
         Message(1, 2, 3, 4);
         EXPECT_EQ(store->FindAllChatRecord().size(), 1u);
         EXPECT_THAT(game.Logged(engine::LogLevel::Error), ElementsAre(testing::HasSubstr("a new one begins")));

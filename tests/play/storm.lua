@@ -10,7 +10,7 @@ shape(534, 300)   -- small pictures are soon drawn
 wait("zq.loginAsked and zq.panels.login.view", 60)
 game [[
     local ask = ui.ask   -- nobody leaves
-    function ui.ask(title, text, yes, f) ask(title, text, yes, yes == "Close" and function() end or f) end
+    function ui.ask(title, text, yes, f) ask(title, text, yes, (yes == "Close" or yes == "Log out") and function() end or f) end
 
     --- Something below an object of this name: the share says how far down the list.
     function below(root, share)

@@ -55,7 +55,8 @@ TEST_F(LoopScrollTest, ItemsComeAndGoAtBothEnds) {
         EXPECT_EQ(names(), "a b c ") << "not started";
         scroll->Init();
         Frame();
-        EXPECT_EQ(names(), horizontal ? "a b c item1 " : "a b c item ");
+        EXPECT_EQ(names(), horizontal ? "a b c item1 item2 item3 " : "a b c item item item item ")
+            << "half a view lies ready behind what is seen";
         // Far past an item at the start: it goes, and the others stay where they are seen.
         move(700);
         Frame(), Frame();

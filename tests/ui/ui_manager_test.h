@@ -44,7 +44,7 @@ protected:
             engine::CopyFile(Print("content/resources/Prefabs/{}.prefab", name),
                              Print("{}/resources/Prefabs/{}.prefab", folders.package, name));
         std::string content = game.folder.path + "/content",
-                    box = *engine::ReadFile("content/resources/InitScene/Prefabs/MessageBox.prefab");
+                    box = *engine::ReadFile("content/resources/InitScene/Templates/MessageBox.prefab");
         engine::WriteFile(content + "/gui/prefabs/MessageBox.prefab",
                           engine::Replace(box, "resources/InitScene/Sprites", "pictures"));
         std::filesystem::copy("content/pictures/ui", content + "/pictures");

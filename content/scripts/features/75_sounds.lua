@@ -47,19 +47,21 @@ engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
 end)
 
--- --- steps: what the ground is made of, by the picture that the maps bring ---
+-- --- steps: what the ground is made of ---
 
 local ground = ZQ.AppFacade.footstepsManager
-ground:InitFootstepsInfo({
-    { surfaceMaterial = "null", soundEffect = 0 }, { surfaceMaterial = "grass", soundEffect = 0 },
-    { surfaceMaterial = "stone", soundEffect = 1 }, { surfaceMaterial = "slate", soundEffect = 1 },
-    { surfaceMaterial = "sand", soundEffect = 2 }, { surfaceMaterial = "snow", soundEffect = 2 },
-    { surfaceMaterial = "wood", soundEffect = 3 },
-}, "Boots")
+local records = {
+    grass = 0, stone = 1, slate = 1, sand = 2, snow = 2, wood = 3, ocean = 2,   -- the event's parameter "Surface"
+}
+local pictured = { valley = true, cove = true }   -- maps with a picture of their surfaces; the others are all of stone
 
 zq.listen("ENTERED", function(name)
     place = name
-    local picture = Framework.ResourceManager.LoadAsset("level/" .. name .. "/surfaces.png", engine.Texture).res
-    ground:InitSceneInfo(picture and { min = { 0, 0, 0 }, max = { 256, 0, 256 } } or nil, picture)
+    local list = { { surfaceMaterial = "null", soundEffect = pictured[name] and records.grass or records.stone } }
+    for surface, sound in pairs(records) do list[#list + 1] = { surfaceMaterial = surface, soundEffect = sound } end
+    ground:InitFootstepsInfo(list, "Boots")
+    local picture = pictured[name]
+        and Framework.ResourceManager.LoadAsset("level/" .. name .. "/surfaces.png", engine.Texture).res
+    ground:InitSceneInfo(picture and { min = { 0, 0, 0 }, max = { 256, 0, 256 } } or nil, picture or nil)
     choose()
 end)

@@ -55,6 +55,7 @@ function zq.spawn(spawn)
     local good, problem = xpcall(function() actor:create(spawn) end, debug.traceback)
     if good then return actor end
     zq.actors[spawn.id] = nil
+    if zq.me == actor then zq.me = nil end
     engine.error(("%s (%s) can't be made: %s"):format(spawn.name, tostring(spawn.id), tostring(problem)))
 end
 

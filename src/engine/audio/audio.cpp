@@ -48,10 +48,11 @@ struct Audio::Mix {
     double owed = 0;  // samples that the clock has passed and nobody has mixed
     uint64_t lastVoice = 0;
 
-    float BusGain(std::string_view path) const;
+    float BusGain(std::string_view path);
+    std::vector<std::pair<std::string_view, float>> busGains;  // of this frame
     void Begin(const std::shared_ptr<Sounding>& one);
     void Advance(Sounding& one, float seconds);
-    float Gain(const Sounding& one, vec3 place) const;
+    float Gain(const Sounding& one, vec3 place);
     void Update(float seconds);
 };
 
@@ -150,7 +151,10 @@ void Audio::Mix::Advance(Sounding& one, float seconds) {
         one.state = PlaybackState::Stopped;
 }
 
-float Audio::Mix::BusGain(std::string_view path) const {
+float Audio::Mix::BusGain(std::string_view path) {
+    for (auto& [known, gain] : busGains)
+        if (known == path) return gain;
+    const std::string_view whole = path;  // of an event, which outlives the frame
     float gain = 1;
     for (;;) {  // "bus:/Effects/Steps", "bus:/Effects", "bus:/"
         if (auto bus = buses.find(path); bus != buses.end()) gain *= bus->second.mute ? 0 : bus->second.volume;
@@ -160,12 +164,15 @@ float Audio::Mix::BusGain(std::string_view path) const {
                     gain *=
                         glm::mix(1.0f, found->second, one->fade * std::min(1.0f, float(one->at) / one->event->fade));
         auto slash = path.rfind('/');
-        if (slash == path.npos || path == "bus:/") return gain;
+        if (slash == path.npos || path == "bus:/") {
+            busGains.emplace_back(whole, gain);
+            return gain;
+        }
         path = slash == 4 ? path.substr(0, 5) : path.substr(0, slash);
     }
 }
 
-float Audio::Mix::Gain(const Sounding& one, vec3 place) const {
+float Audio::Mix::Gain(const Sounding& one, vec3 place) {
     const BankEvent& event = *one.event;
     float gain = event.volume * one.volume * one.fade * BusGain(event.bus);
     for (auto& change : event.changes) {
@@ -185,7 +192,7 @@ void Audio::Mix::Update(float seconds) {
     std::erase_if(listeners, [](auto& listener) { return !listener; });
     const Transform* ears = listeners.empty() ? nullptr : &listeners.back()->GetTransform();
 
-    audible.clear();
+    audible.clear(), busGains.clear();
     for (auto& one : playing) {
         if (!one->sound) continue;
         one->voice.place = vec3(0);
@@ -210,8 +217,9 @@ void Audio::Mix::Update(float seconds) {
         Voice& voice = one->voice;
         const BankEvent& event = *one->event;
         if (!one->heard) {
+            const SoundData& sound = *one->sound;
             voice.id = ++lastVoice, voice.sound = one->sound, voice.at = one->at, voice.stream = nullptr;
-            auto frame = [&](double at) { return int64_t(at * one->sound->rate); };
+            auto frame = [&sound](double at) { return int64_t(at * sound.rate); };
             if (event.loops || one->sound->samples.empty())
                 voice.stream = std::make_shared<SoundStream>(one->sound, event.loops ? frame(event.loopFrom) : -1,
                                                              frame(event.loopTo), frame(one->at));

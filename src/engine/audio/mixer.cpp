@@ -6,6 +6,7 @@
 #include <AL/alext.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "engine/base/log.h"
@@ -32,6 +33,8 @@ struct Mixer::Channel {
     ALuint idle[queued] = {};  // those that aren't queued
     int idleCount = 0;
     bool dry = false;
+    float gain = -1, pitch = -1;  // as the library knows them: each change makes it think
+    vec3 place{0};
 };
 
 /// The library's calls belong to the context of their thread.
@@ -117,6 +120,7 @@ Mixer::Channel* Mixer::Free() {
 
 void Mixer::Begin(Channel& channel, const Voice& voice) {
     channel.used = true, channel.ending = channel.begun = channel.dry = false;
+    channel.gain = channel.pitch = -1, channel.place = vec3(NAN);
     channel.id = voice.id, channel.sound = voice.sound, channel.stream = voice.stream;
     std::copy_n(channel.buffers, queued, channel.idle);
     channel.idleCount = queued;
@@ -129,9 +133,12 @@ void Mixer::Begin(Channel& channel, const Voice& voice) {
 void Mixer::Apply(Channel& channel, const Voice& voice) {
     // What begins inside a wave would click: one piece in silence, then the glide.
     const bool quiet = !channel.begun && voice.at > 0;
-    alSourcef(channel.source, AL_GAIN, quiet ? 0 : Loudness(voice));
-    alSourcef(channel.source, AL_PITCH, std::clamp(voice.pitch, 0.25f, 4.0f));
+    const float gain = quiet ? 0 : Loudness(voice), pitch = std::clamp(voice.pitch, 0.25f, 4.0f);
     const vec3 place = voice.placed ? voice.place : vec3(0);
+    if (gain != channel.gain) alSourcef(channel.source, AL_GAIN, channel.gain = gain);
+    if (pitch != channel.pitch) alSourcef(channel.source, AL_PITCH, channel.pitch = pitch);
+    if (place == channel.place) return;
+    channel.place = place;
     alSource3f(channel.source, AL_POSITION, place.x, place.y, -place.z);
     // As wide as it is far, or a sound from the side would reach one ear only.
     alSourcef(channel.source, AL_SOURCE_RADIUS, glm::length(place));

@@ -74,7 +74,7 @@ void* Object::operator new(size_t size) {
 }
 void Object::operator delete(void* memory, size_t size) {
     size_t step = (size + 15) / 16;
-    if (step >= keptSizes) return ::operator delete(memory, size);
+    if (step >= keptSizes) return ::operator delete(memory);
     auto* piece = static_cast<FreePiece*>(memory);
     piece->next = freePieces[step];
     freePieces[step] = piece;

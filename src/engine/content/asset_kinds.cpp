@@ -97,21 +97,6 @@ T ChoiceOf(const Json& settings, const char* key, const std::string& path,
              DidYouMean(json.Text(), names));
     return otherwise;
 }
-void CheckPictureSettings(const Json& settings, const std::string& path) {
-    static const std::vector<std::string> known{"linear", "mipmaps", "filter",        "wrap", "border",
-                                                "pivot",  "area",    "pixelsPerUnit", "cube"};
-    for (auto& [key, value] : settings.Members()) {
-        if (std::ranges::find(known, key) == known.end())
-            Warn("{}.json:{}: pictures have no setting \"{}\"{}", path, value.line, key, DidYouMean(key, known));
-        bool list = key == "border" || key == "pivot" || key == "area",
-             flag = key == "linear" || key == "mipmaps" || key == "cube";
-        if ((list && !value.IsArray()) || (flag && !value.IsBool()) || (key == "pixelsPerUnit" && !value.IsNumber()))
-            Warn("{}.json:{}: \"{}\" takes {}", path, value.line, key,
-                 list   ? "a list of numbers"
-                 : flag ? "true or false"
-                        : "a number");
-    }
-}
 }  // namespace
 
 /// The settings of a picture, all of them optional:
@@ -150,7 +135,6 @@ ASSET_READER("texture", Texture) {
                     : settings["cube"].Bool()
                         ? Texture::CubeFromPixels(picture.width, std::move(picture.pixels), linear)
                         : Texture::FromPixels(picture.width, picture.height, std::move(picture.pixels), linear);
-    CheckPictureSettings(settings, read.path);
     using gpu::Filter, gpu::Wrap;
     // Pictures are shown smaller than they are, on panels too: without smaller levels they flicker and fray.
     texture->mipmaps = settings["mipmaps"].Bool(!EqualNoCase(settings["filter"].Text(), "point"));

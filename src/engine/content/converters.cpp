@@ -82,23 +82,27 @@ std::string BorderFromFolder(ConvertJob& job) {
 
 /// A misspelt key or a text for a number would change nothing, without a word.
 void CheckPictureSettings(ConvertJob& job, const Json& settings) {
-    static const std::vector<std::pair<std::string, size_t>> known{
-        {"linear", 0}, {"cube", 0},   {"mipmaps", 0},       {"filter", 0}, {"wrap", 0},
-        {"pivot", 2},  {"border", 4}, {"pixelsPerUnit", 0}, {"area", 4},   {"comment", 0}};
+    constexpr int flag = -1, text = 0;  // else so many numbers
+    static const std::vector<std::pair<std::string, int>> known{
+        {"linear", flag}, {"cube", flag}, {"mipmaps", flag},    {"filter", text}, {"wrap", text},
+        {"pivot", 2},     {"border", 4},  {"pixelsPerUnit", 1}, {"area", 4},      {"comment", text}};
     std::vector<std::string> names;
     for (auto& entry : known) names.push_back(entry.first);
     for (auto& [key, value] : settings.Members()) {
+        auto place = Print("its settings {}.json:{}:", job.path, value.line);
         auto found = std::ranges::find(names, key);
         if (found == names.end()) {
-            job.Warning(0, Print("its settings {}.json:{}: a picture has no \"{}\"{}", job.path, value.line, key,
-                                 DidYouMean(key, names)));
+            job.Warning(0, Print("{} a picture has no \"{}\"{}", place, key, DidYouMean(key, names)));
             continue;
         }
-        size_t count = known[size_t(found - names.begin())].second;
-        bool numbers = value.size() == count && std::ranges::all_of(value, [](auto& each) { return each.IsNumber(); });
-        if (count > 0 && !numbers)
-            job.Warning(
-                0, Print("its settings {}.json:{}: \"{}\" is a list of {} numbers", job.path, value.line, key, count));
+        int takes = known[size_t(found - names.begin())].second;
+        if (takes == flag && !value.IsBool())
+            job.Warning(0, Print("{} \"{}\" is true or false", place, key));
+        else if (takes == 1 && !value.IsNumber())
+            job.Warning(0, Print("{} \"{}\" is a number", place, key));
+        else if (takes > 1 && (value.size() != size_t(takes) ||
+                               !std::ranges::all_of(value, [](auto& each) { return each.IsNumber(); })))
+            job.Warning(0, Print("{} \"{}\" is a list of {} numbers", place, key, takes));
     }
 }
 

@@ -145,7 +145,9 @@ static vec2 CapsuleSize(float radius, float height, int direction, vec3 scale) {
 }
 static std::unique_ptr<btCollisionShape> MakeCapsule(vec2 size) {
     bool sound = size.x > 1e-5f && size.x + size.y < 1e6f;
-    return sound ? std::make_unique<btCapsuleShape>(size.x, size.y * 2) : nullptr;
+    if (!sound) return nullptr;
+    if (size.y <= 0) return std::make_unique<btSphereShape>(size.x);  // touches at a fraction of the cost
+    return std::make_unique<btCapsuleShape>(size.x, size.y * 2);
 }
 std::unique_ptr<btCollisionShape> CapsuleCollider::MakeShape(vec3 scale) {
     return MakeCapsule(CapsuleSize(radius_, height_, direction_, scale));

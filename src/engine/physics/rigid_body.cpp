@@ -73,8 +73,10 @@ void Bodies::Forget(Collider& collider) {
     }
     if (Rigidbody* body = BodyOf(collider.Owner()); body && body->state_) {
         // It must not keep the shape, which may end before the next step.
-        if (collider.body_->shape) body->state_->shape.removeChildShape(collider.body_->shape.get());
-        body->state_->reshaped = true;
+        btCompoundShape& whole = body->state_->shape;
+        int before = whole.getNumChildShapes();
+        if (collider.body_->shape) whole.removeChildShape(collider.body_->shape.get());
+        if (!collider.IsTrigger() || whole.getNumChildShapes() != before) body->state_->reshaped = true;
     }
 }
 void Bodies::Follow(Collider& collider) {
@@ -180,7 +182,7 @@ void Bodies::Step(float seconds) {
     physics.Sync();
     for (Rigidbody* body : all) Prepare(*body);
     for (CharacterJoint* joint : joints) Connect(*joint);
-    world_.stepSimulation(seconds, 16, 0.01f);  // longer steps tear joints open
+    world_.stepSimulation(seconds, 16, joints.empty() ? seconds : 0.01f);  // longer steps tear joints open
     for (Rigidbody* body : all) {
         if (body->IsKinematic()) continue;
         const btTransform& at = body->state_->body->getWorldTransform();

@@ -1,5 +1,6 @@
 #include "engine/scene/component.h"
 
+#include <cstring>
 #include <iterator>
 
 #include "engine/base/log.h"
@@ -12,8 +13,6 @@ void ComponentCalls::Report(const Component& component, const std::exception& er
     LogException(error, component.Describe());
 }
 
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wpmf-conversions"
 uint16_t ComponentCalls::FindOwn(const Component& component) {
     // Asked of a class once: all its complete objects have the same table of virtual operations.
     struct Entry {
@@ -21,14 +20,17 @@ uint16_t ComponentCalls::FindOwn(const Component& component) {
         uint16_t calls;
     };
     static Entry known[1024];
-    auto* table = *reinterpret_cast<const void* const*>(&component);
+    auto tableOf = [](const Component& one) { return *reinterpret_cast<void* const* const*>(&one); };
+    auto* table = tableOf(component);
     Entry& entry = known[reinterpret_cast<uintptr_t>(table) / 16 % std::size(known)];
     if (entry.table == table) return entry.calls;
     static const auto* plain = new Component;
     uint16_t calls = Known;
     auto look = [&]<class F>(uint16_t call, F operation) {
-        using Function = void (*)();
-        if (Function(component.*operation) != Function(plain->*operation)) calls |= call;
+        uintptr_t place;  // in the table, by the ABI that both compilers follow; the lowest bit marks virtual ones
+        std::memcpy(&place, &operation, sizeof place);
+        place = (place & ~uintptr_t(1)) / sizeof(void*);
+        if (table[place] != tableOf(*plain)[place]) calls |= call;
     };
     look(Created, &Component::WhenCreated);
     look(Enabled, &Component::WhenEnabled);
@@ -45,7 +47,6 @@ uint16_t ComponentCalls::FindOwn(const Component& component) {
     entry = {table, calls};
     return calls;
 }
-#pragma GCC diagnostic pop
 
 void ComponentCalls::Wake(Component& c) {
     if (asleep || c.dying_ || c.owner_->prototype_) return;

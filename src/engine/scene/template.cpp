@@ -269,7 +269,7 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
     SceneObject* object = &described;
     Transform& place = *object->place_;
     for (auto& [key, value] : json.Members()) {
-        auto is = [&](bool fits, const char* wanted) {
+        auto is = [&, &key = key, &value = value](bool fits, const char* wanted) {
             if (!fits) Complain(value.line, Print("an object's {} is written as {}; left out", key, wanted));
             return fits;
         };

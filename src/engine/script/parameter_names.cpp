@@ -85,7 +85,9 @@ std::string ParameterNames::Named(const std::string& className, const std::strin
     for (auto [alias, end] = aliases_.equal_range(key); alias != end; ++alias)
         for (size_t self : {1, 0})
             if (std::string text = named(alias->second, self); !text.empty()) return text;
-    if (std::string text = named(key, 0); !text.empty()) return text;
+    // Classes inside classes hide the outer one's name from the search: then any function of this name will do.
+    for (const std::string& function : {key, method})
+        if (std::string text = named(function, 0); !text.empty()) return text;
     return signature;
 }
 }  // namespace engine

@@ -39,6 +39,27 @@ void GradientText::ModifyMesh(UiMesh& mesh) {
     vertextList.clear();
 }
 
+void TextOutline::ModifyMesh(UiMesh& mesh) {
+    if (!ActiveAndEnabled()) return;
+    std::vector<UiVertex> text, all;
+    mesh.ExportTriangles(text);
+    all.reserve(text.size() * 9);
+    auto byte = [](float part) { return uint8_t(std::clamp(part, 0.0f, 1.0f) * 255); };
+    for (int x : {-1, 0, 1})
+        for (int y : {-1, 0, 1}) {
+            if (x == 0 && y == 0) continue;
+            const float length = x != 0 && y != 0 ? 0.7071f : 1;
+            for (UiVertex vertex : text) {
+                vertex.position += engine::vec3(float(x), float(y), 0) * length * width;
+                vertex.color = {byte(color.r), byte(color.g), byte(color.b),
+                                uint8_t(float(vertex.color.a) * std::clamp(color.a, 0.0f, 1.0f))};
+                all.push_back(vertex);
+            }
+        }
+    all.insert(all.end(), text.begin(), text.end());
+    mesh.ImportTriangles(all);
+}
+
 void TextBurning::EachFrame(float seconds) {
     if (!burning) return;
     progress += seconds * speed;
@@ -57,6 +78,11 @@ void TextBurning::ModifyMesh(UiMesh& mesh) {
         if (float(i) / float(vertCount) <= progress) vertices[size_t(i)].color.a = 0;
 }
 
+DESCRIBE(TextOutline) {
+    type.Base<engine::MeshEffect>();
+    type.Summary("A dark edge, so that a text can be read on any ground.");
+    type.Fields<&TextOutline::color, &TextOutline::width>();
+}
 DESCRIBE(GradientText::Color32) {
     type.Fields<&GradientText::Color32::r, &GradientText::Color32::g, &GradientText::Color32::b,
                 &GradientText::Color32::a>();

@@ -28,6 +28,14 @@ private:
     void ApplyGradient(std::vector<engine::UiVertex>& vertices, int axis, Color32 low, Color32 high) const;
 };
 
+/// A dark edge, so that a text can be read on any ground.
+class TextOutline : public engine::MeshEffect {
+public:
+    engine::Color color{0.16f, 0.09f, 0.08f, 0.9f};
+    float width = 2;
+    void ModifyMesh(engine::UiMesh& mesh) override;
+};
+
 /// Lets the graphic vanish corner by corner, a text glyph by glyph. It shows as often as the graphic gets a new mesh.
 class TextBurning : public engine::MeshEffect {
 public:

@@ -3,7 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
+#include <cstdlib>
+#include <thread>
 
 #include "engine/audio/bank.h"
 #include "engine/audio/mixer.h"
@@ -142,6 +145,28 @@ TEST_F(AudioTest, OfAThousandTheLoudestAreHeard) {
     EXPECT_GT(Loudness().x, 0.1f);
     Frames(60);
     for (auto& one : all) EXPECT_EQ(one->State(), PlaybackState::Stopped);
+}
+
+TEST_F(AudioTest, LongFramesLeaveNoGapOnASoundCard) {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    Tone("event:/A", 0.5f, 110).loops = true;
+    auto one = audio.CreateInstance("event:/A");
+    audio.UseSoundCard();
+    one->Start();
+    world.Frame(0.02);
+    for (int i = 0; i < 4; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        world.Frame(0.3);
+    }
+    audio.Listen(nullptr);
+    EXPECT_GT(heard.size(), 2 * 24000u) << "the card's own thread mixes";
+    size_t from = 0, silent = 0, longest = 0;
+    while (from < heard.size() && std::abs(heard[from]) < 1e-4f) ++from;
+    for (size_t i = from; i < heard.size(); ++i) {
+        silent = std::abs(heard[i]) < 1e-4f ? silent + 1 : 0;
+        longest = std::max(longest, silent);
+    }
+    EXPECT_LT(longest, 100u);
 }
 
 TEST_F(AudioTest, RunsAreEqualToTheByte) {

@@ -5,9 +5,11 @@
 #include <random>
 
 #include "engine/base/bytes.h"
+#include "engine/base/json.h"
 #include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
+#include "engine/graphics/device/property_table.h"
 #include "engine/graphics/mesh_data.h"
 
 namespace engine {
@@ -157,6 +159,33 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
     EXPECT_EQ(clip.curves[2].property, "blendShape.Smile");
     EXPECT_EQ(at(2, 0.5f), 0.5f);
     EXPECT_EQ(at(3, 0.9f), 1) << "a stepped curve waits for its next key";
+}
+
+TEST(Gltf, MaterialsShineAndPlaceTheirPictures) {
+    GltfMaker file;
+    file.Add({0}, "SCALAR");
+    auto job = file.Convert(R"("extensionsUsed":["KHR_texture_transform"],"images":[{"uri":"a.png"}],
+        "textures":[{"source":0}],"nodes":[],"materials":[{"name":"Lamp","emissiveFactor":[1,0.5,0],"extensions":{"KHR_materials_emissive_strength":{"emissiveStrength":4}},
+         "extras":{"keywords":["_TOON"],"values":{"_Rim":2}},
+         "pbrMetallicRoughness":{"baseColorFactor":[0.2158605,1,0,0.5],"baseColorTexture":{"index":0,
+            "extensions":{"KHR_texture_transform":{"scale":[2,4],"offset":[0.25,0.5]}}}}}])");
+    ASSERT_THAT(job.errors, ElementsAre());
+    EXPECT_THAT(job.warnings, ElementsAre());
+    auto* lamp = AssetOf(job, "material", "hero");
+    ASSERT_TRUE(lamp);
+    auto json = Json::Parse(lamp->bytes, "lamp");
+    EXPECT_NEAR(json["color"][size_t(0)].Float(), 0.5f, 0.002f)
+        << "glTF's colours are linear, ours as people pick them";
+    EXPECT_EQ(json["color"][3].Float(), 0.5f) << "but not how much shows through";
+    // Four times and twice as bright as white.
+    EXPECT_NEAR(gpu::SrgbToLinear(json["emission"][size_t(0)].Float()), 4, 0.01f);
+    EXPECT_NEAR(gpu::SrgbToLinear(json["emission"][1].Float()), 2, 0.01f);
+    // The file counts from the upper edge: its v of 0 is ours of 1, and both land on the same spot.
+    std::vector<float> transform;
+    for (auto& number : json["textureTransform"]) transform.push_back(number.Float());
+    EXPECT_THAT(transform, ElementsAre(2, 4, 0.25f, 1 - 4 - 0.5f));
+    EXPECT_EQ(json["keywords"][size_t(0)].Text(), "_TOON");
+    EXPECT_EQ(json["values"]["_Rim"].Float(), 2);
 }
 
 TEST(Gltf, SaysWhatIsWrong) {

@@ -150,7 +150,7 @@ TEST_F(Gate, MistakesAreNamed) {
              {"wolf:Fail()", "LuaState:1: it bites"},
              {"wolf.Add(1, 2)", "engine.Creature.Add wants an engine.Creature before the \":\", not number"},
              {"local function f() return wolf:Fail() end\nf()", "LuaState:2: it bites"},
-             {"engine.Weather:Twice(3)", "called with \".\", not \":\""},
+             {"engine.Weather:Twice({})", "called with \".\", not \":\""},
              {"return engine.Wlof", "engine has no \"Wlof\" (did you mean \"Wolf\"?)"},
              {"return engine.Wolf.teeth", "engine.Wolf.teeth belongs to the objects, not to the class"},
              {"engine.Wolf.teeth = 3", "belongs to the objects"},

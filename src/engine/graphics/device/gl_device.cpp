@@ -12,6 +12,10 @@
 #ifndef GL_R16_EXT
 #define GL_R16_EXT 0x822A
 #endif
+#ifndef GL_TEXTURE_MAX_ANISOTROPY_EXT
+#define GL_TEXTURE_MAX_ANISOTROPY_EXT 0x84FE
+#define GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT 0x84FF
+#endif
 
 namespace engine::gpu {
 namespace {
@@ -101,6 +105,14 @@ void main() {
     }
 })";
 
+bool HasExtension(std::string_view name) {
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; i++)
+        if (name == reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, GLuint(i)))) return true;
+    return false;
+}
+
 class GlDevice final : public Device {
 public:
     explicit GlDevice(std::unique_ptr<GlContext> where) : context(std::move(where)) {
@@ -112,6 +124,10 @@ public:
         glGetIntegerv(GL_MAX_VERTEX_SHADER_STORAGE_BLOCKS, &blocks);
         abilities.vertexStorage = blocks > 0;
         glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &abilities.maxTexels);
+        bool software = abilities.name.find("llvmpipe") != std::string::npos ||
+                        abilities.name.find("softpipe") != std::string::npos;
+        if (!software && HasExtension("GL_EXT_texture_filter_anisotropic"))
+            glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities.maxAnisotropy);
 
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
@@ -330,6 +346,11 @@ protected:
         }
         glTexParameteri(texture.target, GL_TEXTURE_MIN_FILTER, shrink);
         glTexParameteri(texture.target, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+        if (abilities.maxAnisotropy > 1)
+            glTexParameterf(texture.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                            smooth && desc.levels > 1 && desc.filter == Filter::Trilinear
+                                ? std::min(abilities.maxAnisotropy, 8.0f)
+                                : 1.0f);
         constexpr GLint wraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
         for (auto side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) {
             glTexParameteri(texture.target, side, wraps[size_t(desc.wrap)]);

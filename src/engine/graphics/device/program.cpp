@@ -505,7 +505,7 @@ std::vector<std::string> Shaders::Names() const {
 }
 
 TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare) {
-    auto found = plain.find(std::tuple<TextureKind, std::string_view, bool>(kind, color, compare));
+    auto found = plain.find(std::tuple(kind, std::string(color), compare));
     if (found != plain.end()) return found->second;
     uint32_t pixel = color == "black"    ? 0xFF000000
                      : color == "grey"   ? 0xFF808080

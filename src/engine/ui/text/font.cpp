@@ -399,7 +399,8 @@ void DynamicFont::TellRebuilt() {
 
 int DynamicFont::AddRebuiltListener(std::function<void(DynamicFont&)> listener) {
     RebuiltListeners& all = RebuiltFonts();
-    all.entries.push_back(std::make_shared<RebuiltListeners::Entry>(++all.lastId, std::move(listener)));
+    all.entries.push_back(
+        std::make_shared<RebuiltListeners::Entry>(RebuiltListeners::Entry{++all.lastId, std::move(listener)}));
     return all.lastId;
 }
 void DynamicFont::RemoveRebuiltListener(int id) {

@@ -1,0 +1,27 @@
+-- The town has music and steps, and its volumes count.
+
+resize(64, 40) step(0.1)   -- it is about sound: the picture is small, and comes seldom
+wait("zq.loginAsked", 60)
+wait("zq.panels.login.view")
+game [[zq.panels.login.name.text = "Listener"]]
+tap "Enter the town"
+wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
+seconds(3)
+record() seconds(4)
+local music = recorded(os.getenv("PICTURES") and os.getenv("PICTURES") .. "/town.wav")
+check(music > -40, "no music in the town: " .. music)
+
+game [[ZQ.AppFacade.audioManager:MuteAudio(true, "bus:/Music")]]
+seconds(1)
+record() seconds(1)
+local silence = recorded()
+check(silence < music - 12, "the music goes on: " .. silence)
+
+record()
+game [[zq.me.eModel:PlayFootsteps("left")]]
+seconds(1)
+check(recorded() > silence + 6, "no step is heard")
+
+-- A thousand at once, and an event that isn't there: the game goes on.
+game [[for i = 1, 1000 do zq.sounds.play("event:/UI/ui_coin") end zq.sounds.play("event:/Nothing")]]
+seconds(1)
