@@ -15,7 +15,7 @@ local function state()
         local p, a, me = rig.position, rig.eulerAngles, zq.me.eModel:GetClientPos()
         return ("%.2f %.2f %.2f, turned %.1f %.1f %.1f, plates %s, stick %g, time %g, actors %s, bars %s"):format(
             p.x - me.x, p.y - me.y, p.z - me.z, a.x, a.y, a.z, tostring(ZQ.AppFacade.uiManager.ui3DRoot.object.active),
-            hud.localScale.x, engine.Time.timeScale, tostring(engine.SceneObject.FindActive("CutsceneRoot")),
+            hud.localScale.x, engine.Time.scale, tostring(engine.SceneObject.FindActive("CutsceneRoot")),
             tostring(zq.panels.cutscene.view)) ]]
 end
 local before = state()
