@@ -93,6 +93,7 @@ class Land:
         self.ways = []  # (line, width, colour, surface)
         self.patches = []  # (weight at (x, z), colour, surface)
         self.objects, self.props, self.taken = [], [], []
+        self.copies = {}  # model -> places of what is drawn as instances
         self.fixed = set()  # points that relaxing leaves alone
 
     # ---- heights ----
@@ -246,7 +247,43 @@ class Land:
             }
         )
 
+    def copy(self, model, x, z, yaw, scale):
+        """One of very many: drawn as instances, without a collider. The scene shows them by `drawn_copies()`."""
+        self.copies.setdefault(model, []).extend((round(x, 2), round(self.height(x, z), 3), round(z, 2), round(yaw), round(scale, 2)))
+
     # ---- files ----
+
+    def drawn_copies(self):
+        """An object that draws all of them; writes NAME_copies.asset."""
+        path = "level/%s/%s_copies.asset" % (self.name, self.name)
+        part = lambda model: "%s:%s" % (model, os.path.basename(model).split(".")[0])
+        groups = [{"mesh": part(m), "material": part(m), "places": places} for m, places in sorted(self.copies.items())]
+        with open(os.path.join(HERE, "..", path), "w", encoding="utf-8") as file:
+            file.write('{\n  // Written by generate/maps.py.\n  "type": "InstanceObjInfo",\n  "groups": [\n')
+            file.write(",\n".join("    " + json.dumps(g) for g in groups) + "\n  ]\n}\n")
+        return {"name": "Copies", "components": [{"type": "InstanceObjSystem", "info": path, "noShadowGroupIndex": list(range(len(groups)))}]}
+
+    def meadow(self, grows):
+        """Grass round the player: grows(x, z) says how high, from 0 to 1; it has the ground's colours. Writes grass.*."""
+        folder, level = os.path.join(HERE, "..", "level", self.name), "level/%s/" % self.name
+        os.makedirs(folder, exist_ok=True)
+        _, ground = self.paint(SIDE)
+        data = bytearray(ground)
+        for i in range(SIDE * SIDE):
+            x, z = i % SIDE + 0.5, SIDE - 0.5 - i // SIDE
+            data[i * 4 + 3] = int(255 * min(1, max(0, grows(x, z)))) if self.surface(x, z) == "grass" and self.height(x, z) > 0.45 else 0
+        drawing.write_png(os.path.join(folder, "grass.png"), SIDE, SIDE, bytes(data))
+        blade = bytes(v for row in range(32) for _ in range(8) for v in (*(int(255 - 2.6 * row),) * 3, 255))
+        drawing.write_png(os.path.join(folder, "blade.png"), 8, 32, blade)
+        for name, text in (
+            ("grass.png.json", {"wrap": "clamp", "filter": "point"}),
+            ("blade.png.json", {"wrap": "clamp"}),
+            ("grass.mat", {"shader": "KTVM/Scene/Grass_4", "values": {"_MainTex": level + "blade.png"}}),
+            ("grass.asset", {"type": "MGrassData", "GrassMat": level + "grass.mat", "GrassMesh": "models/land/meadow.glb:meadow", "grid": level + self.name + ".heights", "picture": level + "grass.png"}),
+        ):
+            with open(os.path.join(folder, name), "w", encoding="utf-8") as file:
+                file.write(json.dumps(text) + "\n")
+        return {"name": "Grass", "components": [{"type": "GPUInstancingGrass", "grassData": level + "grass.asset", "xnum": 44, "ynum": 44, "IsIndirect": True}]}
 
     def paint(self, size=1024):
         """The ground seen from above: its look by slope, height, ways and patches, with a fine grain."""

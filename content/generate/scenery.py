@@ -217,7 +217,68 @@ def shrine():
     return model, m
 
 
+def meadow():
+    """A metre of grass for the grass shader, which bends it by v and colours it by the map."""
+    model, rng = Model("meadow"), random.Random(11)
+    m = model.mesh("meadow")
+    for _ in range(26):
+        x, z, h, a = rng.uniform(-0.55, 0.55), rng.uniform(-0.55, 0.55), rng.uniform(0.24, 0.5), rng.uniform(0, 6.3)
+        c, s, w, lean = math.cos(a), math.sin(a), rng.uniform(0.025, 0.045), rng.uniform(0.02, 0.16)
+        points = [(x - c * w, -0.05, z - s * w), (x + c * w, -0.05, z + s * w), (x - s * lean, h, z + c * lean)]
+        side = rng.uniform(0.05, 0.95)
+        m.shell(points, [[0, 1, 2]], (1, 1, 1), uv=lambda p, f, h=h, side=side: (side, 1 - max(0.0, p[1] / h)), normals=[(0, 1, 0)] * 3)
+    return model, None
+
+
+def boat():
+    """A rowing boat, 4 m long, along z; the waterline is at 0."""
+    model, rng = Model("boat"), random.Random(15)
+    m = model.mesh("boat")
+    wide = lambda t: 0.78 * (1 - abs(2 * t - 0.9) ** 2.6 * 0.95)
+    hull = lambda t, k: (max(0.03, wide(t)) * (0.55 + 0.45 * k), -0.22 + 0.62 * k + 0.3 * (2 * t - 1) ** 2 * k, -2 + 4 * t)
+    points, faces, rows, across = [], [], 13, 4
+    for i in range(rows):
+        for side in (1, -1):
+            points += [(side * hull(i / (rows - 1), k / (across - 1))[0], *hull(i / (rows - 1), k / (across - 1))[1:]) for k in range(across)]
+    for i in range(rows - 1):
+        a, b = i * 2 * across, (i + 1) * 2 * across
+        for k in range(across - 1):
+            faces += [[a + k, a + k + 1, b + k + 1, b + k], [b + across + k, b + across + k + 1, a + across + k + 1, a + across + k]]
+        faces.append([a + across, a, b, b + across])
+    plank = lambda p, f: P.mix(P.PLANK, P.CORAL, 0.6 if p[1] > 0.3 else 0)
+    m.shell(points, faces, plank, 40)
+    m.shell(points, [list(reversed(f)) for f in faces], lambda p, f: P.shade(P.PLANK, 0.8), 40)
+    for i in range(rows - 1):  # the rim
+        for side in (1, -1):
+            a, b = hull(i / (rows - 1), 1), hull((i + 1) / (rows - 1), 1)
+            m.tube([(side * a[0], a[1], a[2]), (side * b[0], b[1], b[2])], 0.045, P.BARK, 5)
+    for z in (-0.8, 0.5):
+        m.box((0, 0.2, z), (1.3, 0.06, 0.28), vary(P.PLANK, 0.05, rng), 0.02)
+    for side in (1, -1):
+        m.tube([(side * 0.5, 0.3, -0.6), (side * 1.5, 0.12, 0.5)], 0.03, P.TIMBER, 6)
+        m.box((side * 1.62, 0.08, 0.62), (0.2, 0.03, 0.4), P.TIMBER, 0.01)
+    return model, m
+
+
+def fish():
+    """A golden carp, half a metre long."""
+    model = Model("fish")
+    m = model.mesh("fish")
+    look = lambda p, f: P.mix(P.CREAM, P.CORAL, smooth(1.4 * math.sin(p[2] * 14) + 0.4 + p[1] * 6))
+    m.loft([[(q[0], q[2], z) for q in circle(w, h, 9, 0)] for z, w, h in ((-0.2, 0.012, 0.03), (-0.1, 0.04, 0.06), (0.04, 0.06, 0.085), (0.16, 0.05, 0.065), (0.24, 0.015, 0.02))], look, 70, (True, True))
+    fin = lambda points: (m.shell(points, [[0, 1, 2]], P.CORAL), m.shell(points, [[2, 1, 0]], P.CORAL))
+    fin([(0, 0, -0.18), (0.09, 0.05, -0.34), (-0.09, 0.05, -0.34)])
+    fin([(0, 0.07, 0.08), (0, 0.15, -0.04), (0, 0.06, -0.1)])
+    for side in (1, -1):
+        fin([(side * 0.04, -0.02, 0.1), (side * 0.15, -0.02, 0.0), (side * 0.04, -0.02, 0.03)])
+        m.ball((side * 0.036, 0.02, 0.19), 0.011, P.INK, 3, 6)
+    return model, None
+
+
 ALL = {
+    "meadow": meadow,
+    "boat": boat,
+    "fish": fish,
     "ground": ground,
     "water": water,
     "sky": sky,

@@ -175,8 +175,19 @@ def props(land, wood):
     land.scatter([l + "reeds.glb"], 130, shore, 1.2, small)
     land.scatter([l + "mushrooms.glb"], 60, wood, 2, small)
     meadow = lambda x, z: ramp(land.noise(x, z, False), -0.1, 0.4) * (1 - 0.8 * wood(x, z))
-    land.scatter([l + "flowers_white.glb", l + "flowers_blue.glb", l + "flowers_red.glb"], 420, meadow, 1.0, small)
-    land.scatter([l + "tuft.glb"], 900, lambda x, z: 0.7, 0.9, small)
+    many = lambda m, x, z: land.copy(m, x, z, land.rng.uniform(0, 360), land.rng.uniform(0.8, 1.6))
+    land.scatter([l + "flowers_white.glb", l + "flowers_blue.glb", l + "flowers_red.glb"], 1800, meadow, 0.7, many)
+    land.scatter([l + "tuft.glb"], 1400, lambda x, z: 0.7, 0.9, many)
+
+
+def lake(land):
+    """A boat and carps that keep away from it. How they behave stands in scripts/features/74_animals.lua."""
+    x, z = LAKE[0] - 6, LAKE[1] - 3
+    hull = {"type": "BoxCollider", "size": [1.4, 0.8, 3.6], "center": [0, 0.2, 0]}
+    return {"name": "Lake", "children": [
+        {"name": "Boat", "template": "models/land/boat.glb", "position": [x, 0, z], "rotation": [0, 62, 0], "components": [hull, {"type": "WaveBoat", "speed": [0.8, 1.1, 0.9], "amplitude": [2, 3.5, 0.05]}]},
+        {"name": "Carps", "position": [x + 6, -0.03, z + 5], "components": [{"type": "YuQun", "fishType": 1, "fishPre": "models/land/fish.glb", "rangeY": 0.02, "enemy": "/Lake/Boat"}]},
+    ]}
 
 
 def objects(land):
@@ -215,6 +226,11 @@ def objects(land):
             {"name": "Cave", "position": [90, 4, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
                 **shade, "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
         ]},
+        land.meadow(lambda x, z: (0.5 + 0.5 * ramp(land.noise(x, z, False), -0.5, 0.5)) * (1 if land.noise(x * 3, z * 3, False) > -0.55 else 0)),
+        land.drawn_copies(),
+        {"name": "Wind", "components": [{"type": "GlobalWind", "windDirection": 35, "windPower": 1.2}, {"type": "LocalWind"}]},
+        lake(land),
+        {"name": "Quality", "components": [{"type": "GraphicQualityAdapter", "immediately": True, "middleHideGoList": ["/Lake/Carps"], "lowHideGoList": ["/Grass"], "lowestHideGoList": ["/Copies"]}]},
         {"name": "root", "children": [
             {"name": "light", "children": [{"name": "mainlight", "tag": "MainLight", "children": [
                 {"name": "Sun", "rotation": [44, 40, 0], "components": [{"type": "Light", "color": [1, 0.93, 0.8], "intensity": 1.45, "shadows": "Soft", "shadowStrength": 0.8}]}]}]},

@@ -6,6 +6,7 @@
 #include "engine/graphics/material.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/render_settings.h"
+#include "engine/physics/height_grid.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/component.h"
 
@@ -56,11 +57,17 @@ struct GrassConfig {
     engine::Color color{0, 0, 0, 0};
     engine::vec4 Attribute{0};
 };
+/// Grass of a map: the cell (x, z) is at x * 256 + z.
 class MGrassData : public engine::Asset {
 public:
     engine::Ref<engine::Material> GrassMat;
     engine::Ref<engine::Mesh> GrassMesh;
     std::vector<GrassConfig> grassList;
+    /// Where the list is empty, it is made of a map's heights and a picture of 256 x 256: its colour, and in alpha how
+    /// high it grows.
+    engine::Ref<engine::HeightGrid> grid;
+    engine::Ref<engine::Texture> picture;
+    void Complete();
 };
 
 struct SmokeData {

@@ -53,11 +53,28 @@ struct Job {
 
 // --- a world round the file ------------------------------------------------------------------------------------------
 
+/// Scenes of the game begin it, which cleans up the device and asks servers; here they only stand there.
+engine::Json WithoutStart(const engine::Json& object) {
+    engine::Json rest = object;
+    engine::Json::Array components, children;
+    for (const engine::Json& component : object["components"])
+        if (component["type"].Text() != "ZQ.Utility.Init") components.push_back(component);
+    for (const engine::Json& child : object["children"]) children.push_back(WithoutStart(child));
+    if (object.Has("components")) rest.Set("components", std::move(components));
+    if (object.Has("children")) rest.Set("children", std::move(children));
+    return rest;
+}
+
 class TextScenes : public engine::SceneSource {
 public:
     engine::Ptr<engine::SceneRead> Read(const std::string& name) override {
         auto text = engine::ReadFile(name);
-        return text ? engine::SceneFromText(*text, name) : nullptr;
+        if (!text) return nullptr;
+        engine::Json scene = engine::Json::Parse(*text, name, engine::JsonRules::Written);
+        engine::Json::Array objects;
+        for (const engine::Json& object : scene["objects"]) objects.push_back(WithoutStart(object));
+        scene.Set("objects", std::move(objects));
+        return engine::SceneFromText(scene.Pretty(), name);
     }
     bool Has(const std::string& name) override { return engine::FileExists(name); }
 };

@@ -204,7 +204,8 @@ TEST(Cells, HaveTypesOnTheServer) {
 TEST(SceneTool, ExportsAndDrawsAFile) {
     TemporaryFolder folder;
     std::string scene = folder.path + "/birds.prefab", said;
-    engine::WriteFile(scene, R"({"name": "Birds", "components": [{"type": "ZQ.PathEditor.CustomExportPath", "pathType": "Bat"}],
+    engine::WriteFile(
+        scene, R"({"name": "Birds", "components": [{"type": "ZQ.PathEditor.CustomExportPath", "pathType": "Bat"}],
         "children": [{"name": "A", "components": [{"type": "TweenPath", "id": "say \"hi\"", "duration": 2.5,
                       "wayPoints": [[0, 1, 0], [4, 1.5, 4]]}]},
                      {"name": "Off", "active": false, "components": [{"type": "TweenPath"}]}]})");

@@ -23,6 +23,7 @@ zq.panels.scenery = {
 engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
+    if zq.me and not zq.maps.load then return ui.close(view) end   -- the map was faster than the picture
     local onTheWay = zq.maps.load and not zq.panels.login.view
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
 end)

@@ -6,6 +6,7 @@
 local quality = { levels = { "high", "middle", "low" } }
 zq.quality = quality
 local prefs = ZQ.Utility.PrefsUtil
+local decoration = { high = 1, middle = 3, low = 4 }   -- what scenes leave out, see GraphicQualityAdapter
 
 function quality.set(level)
     local request = Framework.ResourceManager.LoadAsset("quality/" .. level .. ".asset")
@@ -13,6 +14,8 @@ function quality.set(level)
     engine.Rendering.SetPipelineAsset(request.res)
     quality.held, quality.level = request, level   -- the one before goes with its request
     prefs.SetString("Quality", level)
+    prefs.SetInt("performanceLevel", decoration[level] or 1)
+    GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 
 local kept = prefs.GetString("Quality", "")

@@ -25,7 +25,7 @@ engine.onFrame:Add(function()
         due = engine.Time.time + between
         me.eModel:StopMove()
         me.eModel:FaceToTarget { at.x, at.y, at.z }
-        zq.server.send("ATTACK", { target = target.id, skill = 1 })
+        zq.server.send("ATTACK", { target = target.id, skill = zq.skills.next(me) })
     end
 end)
 
@@ -41,7 +41,7 @@ function zq.Walker:onStrike(target, hit)
         local at = target.eModel:GetClientPos()
         self.eModel:FaceToTarget { at.x, at.y, at.z }
     end
-    self.eModel:PlaySkillAnim("skill1", 0.05, 1, true)
+    zq.skills.play(self, hit.skill ~= 0 and hit.skill or zq.skills.next(self), target)
 end
 function zq.Walker:onHit(hit)
     self.health = hit.health

@@ -16,6 +16,13 @@ local aims = {
     blade = function() return { pilihuixuanzhanInfo = { modelId = 2002, path = "models/gear/great_sword.glb" } } end,
 }
 
+--- The number of somebody's next blow.
+function skills.next(actor)
+    local blows = cfg.blows[actor.model] or { 1 }
+    actor.blows = (actor.blows or 0) + 1
+    return blows[(actor.blows - 1) % #blows + 1]
+end
+
 function skills.play(caster, number, target)
     local skill = cfg[number] or cfg[1]
     local from, to = caster.eModel, target and target.eModel

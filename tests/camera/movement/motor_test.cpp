@@ -115,9 +115,7 @@ protected:
         listener->actionTriggerEnter.Add([this](int64_t id, int type) { Say('+', id, type); });
         listener->actionTriggerExit.Add([this](int64_t id, int type) { Say('-', id, type); });
     }
-    void Say(char sign, int64_t id, int type) {
-        heard += sign + std::to_string(id) + ":" + std::to_string(type) + " ";
-    }
+    void Say(char sign, int64_t id, int type) { heard += sign + std::to_string(id) + ":" + std::to_string(type) + " "; }
     void Go(float x) {
         walker->GetTransform().SetPosition({x, 0, 0});
         test.game.Frames(3);

@@ -1,0 +1,220 @@
+#include "scene/grass.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "engine/base/random.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "entities/entity_main_player.h"
+#include "render/pipeline/command_buffer_event.h"
+
+using engine::vec4;
+
+void GPUInstancingGrass::WhenCreated() {
+    auto& globals = engine::Graphics::Current().globals;
+    if (LightMapTex) globals.SetTexture("_LightMap", LightMapTex->Gpu());
+    globals.SetFloat("_GlobalLightMaptIntensity", LightMapIntensity);
+}
+
+void GPUInstancingGrass::EachFrame(float) {
+    if (!mainCamera || !mainCamera->Active()) mainCamera = GetWorld().FindTagged("MainCamera");
+    auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
+    if (player && player->positionAgent) {
+        mainPlayerTran = &player->positionAgent->GetTransform();
+    } else if (mainCamera && !mainPlayerTran) {  // a scene that is tried out without the game's player
+        engine::SceneObject* parent = mainCamera->Parent();
+        if (engine::SceneObject* rig = parent ? parent->Parent() : nullptr) {
+            engine::SceneObject* body = rig->Find("PlayerBody");
+            mainPlayerTran = &(body ? body : rig)->GetTransform();
+        }
+    }
+    if (mainPlayerTran) GetTransform().SetPosition(mainPlayerTran->LocalPosition());
+}
+
+/// The player's camera takes over from the scene's own.
+void GPUInstancingGrass::SetCulling() {
+    if (!cullingCamera || !cullingCamera->ActiveAndEnabled()) cullingCamera = engine::Camera::Main();
+}
+
+void GPUInstancingGrass::EachLateFrame(float) {
+    SetCulling();
+    if (IsIndirect != _IsIndirect) {
+        ClearCmdbuffer();
+        _IsIndirect = IsIndirect;
+    }
+    if (!grassData || !grassData->GrassMat || !grassData->GrassMesh) return;
+    grassData->Complete();
+    if (grassData->grassList.empty() || !engine::Graphics::Current().Device().capabilities().instancing) return;
+    engine::vec3 at = GetTransform().Position();
+    if (std::abs(at.x - pos.x) + std::abs(at.z - pos.z) < 3) return;
+    if (!cullingCamera || !cullingCamera->ActiveAndEnabled()) return ClearCmdbuffer();
+    pos = at;
+    if (_IsIndirect && engine::Graphics::Current().Device().capabilities().vertexStorage)
+        DrawGrass();
+    else
+        DrawGrass2();
+}
+
+/// The window's cells that have grass.
+template <class F>
+void GPUInstancingGrass::EachCell(bool all, F&& visit) const {
+    int x0 = int(std::clamp(pos.x, -1e6f, 1e6f)) - xnum / 2, z0 = int(std::clamp(pos.z, -1e6f, 1e6f)) - ynum / 2;
+    int x1 = std::min(x0 + xnum, cells), z1 = std::min(z0 + ynum, cells);
+    const auto& list = grassData->grassList;
+    for (int x = std::max(x0, 0); x < x1; ++x) {
+        for (int z = std::max(z0, 0); z < z1; ++z) {
+            size_t index = size_t(x * cells + z);
+            if (index >= list.size()) return;
+            if (list[index].id && (all || index % 3 != 0)) visit(list[index]);
+        }
+    }
+}
+
+void GPUInstancingGrass::DrawGrass() {
+    if (!grassData || !grassData->GrassMat || !grassData->GrassMesh || xnum <= 0 || ynum <= 0) return;
+    auto window = size_t(xnum) * size_t(ynum);
+    renderPos.resize(std::bit_ceil(3 * window));
+    size_t next = 0;
+    EachCell(true, [&](const GrassConfig& cell) {
+        const engine::Color& color = cell.color;
+        renderPos[next++] = cell.pos;
+        renderPos[next++] = {color.r, color.g, color.b, color.a};
+        renderPos[next++] = cell.Attribute;
+    });
+    std::fill(renderPos.begin() + long(next), renderPos.end(), vec4(0));
+    count_ = int(next / 3);
+
+    engine::gpu::Device& device = engine::Graphics::Current().Device();
+    size_t size = renderPos.size() * sizeof(vec4);
+    if (!mPositionBuffer || room_ != size) {
+        room_ = size;
+        mPositionBuffer = {
+            device, device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"}, renderPos.data())};
+    } else {
+        device.UpdateBuffer(mPositionBuffer, 0, renderPos.data(), size);
+    }
+    engine::Mesh& mesh = *grassData->GrassMesh;
+    const engine::SubMesh& part = mesh.Part(0);
+    engine::gpu::IndirectDraw args{part.indexCount, uint32_t(window), part.firstIndex, 0, 0};
+    if (!mArgsBuffer)
+        mArgsBuffer = {
+            device, device.CreateBuffer({engine::gpu::BufferKind::Indirect, sizeof args, true, "grass draw"}, &args)};
+    else
+        device.UpdateBuffer(mArgsBuffer, 0, &args, sizeof args);
+    propertyBlock.Clear();
+    propertyBlock.SetBuffer("_GrassPointBuffer", mPositionBuffer);
+    cmdBuffer.Clear();
+    cmdBuffer.DrawIndirect(mesh, 0, grassData->GrassMat.Get(), 0, mArgsBuffer, 0, &propertyBlock);
+    Show(&cmdBuffer);
+}
+
+void GPUInstancingGrass::DrawGrass2() {
+    engine::Material* material = GameGrassMat ? GameGrassMat.Get() : grassData ? grassData->GrassMat.Get() : nullptr;
+    if (!material || !grassData->GrassMesh) return;
+    Matrices.clear(), colors.clear(), Attribute.clear();
+    EachCell(false, [&](const GrassConfig& cell) {
+        engine::mat4 place(1);
+        place[3] = vec4(engine::vec3(cell.pos), 1);
+        Matrices.push_back(place);
+        colors.push_back({cell.color.r, cell.color.g, cell.color.b, cell.pos.w});
+        Attribute.push_back(cell.Attribute);
+    });
+    count_ = int(Matrices.size());
+    cmdBuffer.Clear();
+    if (count_) {
+        propertyBlock.Clear();
+        propertyBlock.SetVectors("_Color", colors);
+        propertyBlock.SetVectors("_Attribute", Attribute);
+        cmdBuffer.DrawInstanced(*grassData->GrassMesh, 0, material, 0, Matrices, &propertyBlock);
+    }
+    Show(&cmdBuffer);
+}
+
+void GPUInstancingGrass::Show(engine::CommandBuffer* buffer) {
+    if (shownTo_ && (!buffer || shownTo_ != cullingCamera))
+        CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(shownTo_.Get(), nullptr);
+    shownTo_ = buffer ? cullingCamera : nullptr;
+    if (shownTo_) CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(shownTo_.Get(), buffer);
+}
+void GPUInstancingGrass::ClearCmdbuffer() {
+    Show(nullptr);
+    cmdBuffer.Clear();
+    mPositionBuffer = {}, mArgsBuffer = {};
+    count_ = 0;
+}
+
+// --- painted grass --------------------------------------------------------------------------------------------------
+
+namespace GpuGrass {
+
+void GrassData::Init() {
+    widthWeightSum = 0;
+    for (auto& width : widthPool) widthWeightSum += width.weight;
+    for (auto& pass : passConfigs)
+        if (pass.mat) pass.mat->SetShader("KTVM/Scene/Grass_4");
+}
+bool GrassData::ShouldDrawGrass(int pass, int x, int y) const {
+    if (pass < 0 || x < 0 || y < 0 || size_t(pass) >= passConfigs.size()) return false;
+    const engine::Texture* map = passConfigs[size_t(pass)].passMap.Get();
+    return map && x < map->Width() && y < map->Height() && map->GetPixel(x, y).r >= 1;
+}
+float GrassData::GetHeight(int x, int y) const {
+    return heightMapConfig ? heightMapConfig->GetHeight(x, y) : 0;
+}
+float GrassData::RandomUV() const {
+    return UVoffset.empty() ? 0 : UVoffset[size_t(engine::TheRandom().Int(0, int(UVoffset.size())))];
+}
+int GrassData::RandomWidth(int pass, int x, int y, engine::Rect rect) const {
+    int left = engine::TheRandom().Int(0, std::max(widthWeightSum, 0)), width = 1;
+    for (auto& one : widthPool) {
+        if (one.weight >= left) {
+            width = one.width;
+            break;
+        }
+        left -= one.weight;
+    }
+    int longest = std::min({int(rect.x + rect.width) - x - 1, int(rect.y + rect.height) - y - 1, width});
+    for (int i = 1; i < longest; ++i)
+        if (!ShouldDrawGrass(pass, x + i, y + i)) return i;
+    return std::max(longest - 1, 1);
+}
+std::vector<engine::Ref<engine::Material>> GrassData::GetGrassMaterials() const {
+    std::vector<engine::Ref<engine::Material>> all;
+    for (auto& pass : passConfigs) all.push_back(pass.mat);
+    return all;
+}
+
+DESCRIBE(PassConfig) {
+    type.Name("GpuGrass.GrassData.PassConfig");
+    type.Fields<&PassConfig::mat, &PassConfig::passMap>();
+}
+DESCRIBE(WidthConfig) {
+    type.Name("GpuGrass.GrassData.WidthConfig");
+    type.Fields<&WidthConfig::width, &WidthConfig::weight>();
+}
+DESCRIBE(GrassData) {
+    type.Base<engine::Asset>();
+    type.Summary("Painted grass of a map, for authors.");
+    type.Fields<&GrassData::mapSize, &GrassData::blockSize, &GrassData::rotation, &GrassData::YScale,
+                &GrassData::heightMapConfig, &GrassData::UVoffset, &GrassData::passConfigs, &GrassData::widthPool>();
+    type.Methods<&GrassData::Init, &GrassData::ShouldDrawGrass, &GrassData::GetHeight, &GrassData::RandomUV,
+                 &GrassData::GetGrassMaterials>();
+}
+}  // namespace GpuGrass
+
+DESCRIBE(GPUInstancingGrass) {
+    type.Base<engine::Component>();
+    type.Summary("Grass round the main player, in one draw.");
+    type.Fields<&GPUInstancingGrass::grassData, &GPUInstancingGrass::GameGrassMat, &GPUInstancingGrass::LightMapTex,
+                &GPUInstancingGrass::LightMapIntensity, &GPUInstancingGrass::xnum, &GPUInstancingGrass::ynum,
+                &GPUInstancingGrass::IsIndirect>();
+    type.States<&GPUInstancingGrass::cullingCamera, &GPUInstancingGrass::mainCamera,
+                &GPUInstancingGrass::mainPlayerTran, &GPUInstancingGrass::pos>();
+    type.Properties<&GPUInstancingGrass::BladeCount>();
+    type.Methods<&GPUInstancingGrass::SetCulling, &GPUInstancingGrass::DrawGrass, &GPUInstancingGrass::DrawGrass2,
+                 &GPUInstancingGrass::ClearCmdbuffer>();
+}
