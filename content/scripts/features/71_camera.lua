@@ -17,6 +17,11 @@ function zq.Me:registerActor(entity)
     engine.start(function()
         engine.wait()
         zq.send("CAMERA_MODE_DATA_SET", modes)
+        -- The map's own camera has shown it until now.
+        for _, other in ipairs(engine.Camera.All()) do
+            local object = other.transform.object
+            if object.tag == "MainCamera" and not other.transform:IsChildOf(entity.transform) then other.enabled = false end
+        end
     end)
 end
 
