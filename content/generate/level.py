@@ -85,7 +85,7 @@ def ground():
     sides = ((EDGE, 0, 1, 2 * EDGE), (-EDGE, 0, 1, 2 * EDGE), (0, EDGE, 2 * EDGE, 1), (0, -EDGE, 2 * EDGE, 1))
     return [
         {"name": "Ground", "layer": 10, "components": [box(0, -0.5, 0, 2 * EDGE, 1, 2 * EDGE), {"type": "NavMeshSurface", "mesh": "level/town/town.navmesh"}]},
-        {"name": "Edge", "layer": 16, "components": [box(x, 10, z, w, 20, d) for x, z, w, d in sides]},
+        {"name": "Edge", "tag": "Collider", "layer": 16, "components": [box(x, 10, z, w, 20, d) for x, z, w, d in sides]},
     ]
 
 

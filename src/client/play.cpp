@@ -156,6 +156,10 @@ void Play::Prepare() {
         world_.SetPaused(At(a, 0).Bool());
         return engine::Rest();
     });
+    Let(lua_, phone, "person", [&theirs](Arguments a) {
+        theirs.person = At(a, 0).Bool();
+        return engine::Rest();
+    });
     Let(lua_, phone, "calls", [this, &theirs](Arguments) {
         LuaTable list = lua_.NewTable();
         int count = 0;

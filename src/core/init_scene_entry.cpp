@@ -272,6 +272,7 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     Report(18);
     GameLog::Log("切换场景");
     AppFacade::instance()->ChangeScene("login");
+    GameLog::Log(TAG, Format("{0} seconds from the start to the login", float(GetWorld().clock.realTime)));
     if (auto* ui = AppFacade::uiManager()) ui->InitUIPool();
     Report(19);
     PrefsUtil::SetBool("isFirstEnter", false);

@@ -9,6 +9,7 @@
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
 #include "core/utility/spare_methods.h"
+#include "diagnostics/output_log_file.h"
 #include "engine/base/log.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/phone.h"
@@ -16,6 +17,8 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/device_info.h"
+#include "platform/phone_panel.h"
+#include "scene/scene_records.h"
 #include "update/hotfix_manager.h"
 #include "update/resources_updater.h"
 
@@ -26,18 +29,6 @@ using Utility::Format;
 using Utility::GameLog;
 using Utility::PrefsUtil;
 using Utility::PUtilState;
-
-namespace {
-// Neighbours that may not be part of the client are reached by name: without them nothing happens.
-
-/// The recorder of the log files.
-constexpr const char* logFile = "OutputLogFile";
-
-/// Calls a member that the instance may lack.
-void TellIfThere(engine::Instance* instance, const char* method, const std::vector<Value>& arguments = {}) {
-    if (instance && !TypeOf(*instance).FindMethods(method).empty()) engine::CallByName(*instance, method, arguments);
-}
-}  // namespace
 
 // --- life -----------------------------------------------------------------------------------------------------------
 
@@ -52,7 +43,7 @@ void GameManager::WhenCreated() {
     auto* runner = dynamic_cast<engine::Component*>(AppFacade::instance()->GetManager("AsyncRequestManager"));
     (runner ? runner : this)->StartRoutine(PUtilState::InitCommonCfg());
     InitScreenScale();
-    engine::SetStaticByName(logFile, "recordLogFile", true);
+    OutputLogFile::SetRecordLogFile(true);
     PUtilState::mobileIMEI = mobileIMEI;
     notchSize = DeviceInfo::GetNotchSize();
     IsRoundedrectangle = DeviceInfo::GetIsRoundedrectangle();
@@ -62,6 +53,8 @@ void GameManager::WhenCreated() {
     initSDK();
     PUtilState::platformId = getPlatFormID();
     PUtilState::channelId = getPlatChannelID();
+    Owner().GetOrAddComponent<PhonePanel>();
+    StartRoutine(ReUploadEventTravking());
 }
 
 void GameManager::WhenDestroyed() {
@@ -71,14 +64,7 @@ void GameManager::WhenDestroyed() {
         LuaResManager::initialized = false;
     }
     if (tarResUpdater) tarResUpdater->OnDestroy();
-}
-
-void GameManager::InitScreenScale() {
-    auto& graphics = GetWorld().Get<engine::Graphics>();
-    Const::GameConst::originScreenWidth = originScreenWidth = graphics.Width();
-    Const::GameConst::originScreenHeight = originScreenHeight = graphics.Height();
-    screenScale = PrefsUtil::GetInt("_SCREEN_SCALE", 100);
-    if (screenScale <= 0) screenScale = 100;
+    OutputLogFile::SetRecordLogFile(false);
 }
 
 void GameManager::EachFrame(float seconds) {
@@ -89,14 +75,6 @@ void GameManager::EachFrame(float seconds) {
         nowFogSetting.Apply();
     }
     UpdateReachability();
-}
-
-engine::Routine GameManager::CaptureScreen(engine::Callback<void(engine::Texture*)> onScreenCaptured) {
-    co_await engine::FrameEnd();
-    auto& graphics = GetWorld().Get<engine::Graphics>();
-    std::vector<uint8_t> pixels = graphics.ReadScreen();
-    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
-    onScreenCaptured(engine::Texture::FromPixels(graphics.Width(), graphics.Height(), std::move(pixels)));
 }
 
 void GameManager::UpdateFPS() {
@@ -169,16 +147,16 @@ void GameManager::OnResetServerTime() {
     timeOffsetBuffer.Reset();
 }
 void GameManager::OnShowCollider() {
-    TellIfThere(this, "ShowColliderInScene", {gameSetting().Get("showCollider", false)});
+    ShowColliderInScene(gameSetting().Get("showCollider", false));
 }
 void GameManager::OnEnableLogUpload(Core::IMessage& message) {
-    engine::SetStaticByName(logFile, "recordLogFile", message.body().Bool());
-    engine::CallStaticByName(logFile, "TempToCurrent");
+    OutputLogFile::SetRecordLogFile(message.body().Bool());
+    OutputLogFile::TempToCurrent();
 }
 void GameManager::OnOutputLogFile(Core::IMessage& message) {
     bool on = message.body().Bool();
     GameLog::LogError(Format("isOutput---{0}", on));
-    engine::SetStaticByName(logFile, "recordLogFile", on);
+    OutputLogFile::SetRecordLogFile(on);
     GameLog::InitLog(on, on, "");
 }
 
@@ -267,12 +245,11 @@ void GameManager::RegisterPlayerInfo(const std::string& playerInfo) {
     GameLog::playerInfo = playerInfo;
 }
 void GameManager::RegisterPlayerGBID(const std::string& playerID) {
-    engine::SetStaticByName(logFile, "playerGBID", playerID);
+    OutputLogFile::playerGBID = playerID;
     GameLog::Log(Format("Player [{0}] login.", playerID));
 }
 void GameManager::CallUploadFile(int32_t type) {
-    if (engine::ReadStaticByName(logFile, "recordLogFile").Bool())
-        engine::CallStaticByName(logFile, "StartUploadFile", {type});
+    if (OutputLogFile::recordLogFile()) OutputLogFile::instance()->StartUploadFile(type);
 }
 void GameManager::PerformanceTest() {
     GameLog::Log("PerformanceTest");
@@ -306,7 +283,7 @@ DESCRIBE(GameManager) {
         STATE(isFocus);
     STATE(waitForSeconds), STATE(camera), STATE(screenScale), STATE(_platform), STATE(_loginname), STATE(_rolenum);
     STATE(_serverid), STATE(_channelId);
-    type.Properties<&GameManager::gameConfig, &GameManager::gameSetting>();
+    type.Properties<&GameManager::gameConfig, &GameManager::gameSetting, &GameManager::colliderMaterial>();
 
     METHOD(GameTime), METHOD(CloseLoading), METHOD(InitPlatformInfo), METHOD(UpLoadPlayerInfo), METHOD(CheckUpdateRes);
     METHOD(AddObserverNetWorkChangeCallBack), METHOD(UpdateFPS), METHOD(UpdateFogSetting), METHOD(RegisterPlayerInfo);
@@ -315,6 +292,13 @@ DESCRIBE(GameManager) {
     type.Statics<&GameManager::ResetPlatformInfo>();
     METHOD(checkNewApk), METHOD(ShowDownloadMsg), METHOD(ShowNetTypeMsg), METHOD(DownloadAndInstallApk);
     METHOD(ApkDownloadProgressChanged), METHOD(ApkDownLoadCompleted), STATE(installApkUiView), STATE(installApkCor);
+    METHOD(SetUpLoadSomeInfo), METHOD(GetIMIE2), METHOD(ReUploadEventTravking), METHOD(StartUpload);
+    METHOD(UpLoadPlayerChatInfo), METHOD(StartChatUpload);
+    METHOD(SetScreenScale), METHOD(SetResolution), METHOD(BlitFrameBuffer), METHOD(ReSetCamera), METHOD(CaptureScreen);
+    METHOD(CaptureScreenAndSaveToAlbum), METHOD(SaveImageToAlbum), METHOD(SaveImageToAlbumFinishedCallback);
+    METHOD(VrakLoadHttpsPicture), METHOD(LoadHttpsPicture);
+    METHOD(SetLightMap), METHOD(LoadLightMap), METHOD(UpdateLightmaps), METHOD(SetActiveScene);
+    METHOD(ShowColliderInScene), METHOD(ShowMeshRender), STATE(lightmapData);
     METHOD(FixClient), METHOD(RuntimeManagerLoadABBanks), METHOD(RuntimeManagerLoadABBanksRoutine);
     DESCRIBE_SPARE_GROUP(Method, "ZQ.Mgr.GameManager", "A", &Spare);
     type.Method<&Utility::SpareMethod<"ZQ.Mgr.GameManager.SpareFuncB", &SwitchLog>::Call>("SpareFuncB");

@@ -5,11 +5,13 @@
 
 #include "core/init_scene_entry.h"
 #include "core/ui_page.h"
-#include "engine/graphics/camera.h"
 #include "engine/graphics/texture.h"
 #include "platform/channel_dispatch.h"
+#include "platform/event_tracking.h"
 #include "platform/package_install.h"
 #include "platform/running_repair.h"
+#include "platform/scene_services.h"
+#include "platform/screen_capture.h"
 #include "scene/fog_setting.h"
 
 /// The manager between the running game and the phone: start-up settings, server time, fog changes, reachability,
@@ -20,7 +22,13 @@ namespace ZQ::Mgr {
 class ResourcesUpdater;
 class TargetResourcesUpdater;
 
-class GameManager final : public Core::UIPage, public ChannelDispatch, public PackageInstall, public RunningRepair {
+class GameManager final : public Core::UIPage,
+                          public ChannelDispatch,
+                          public PackageInstall,
+                          public RunningRepair,
+                          public EventTracking,
+                          public ScreenCapture,
+                          public SceneServices {
 public:
     /// The server's clock as an offset to ours; the last time that came in counts.
     struct TimeOffsetBuffer {
@@ -39,14 +47,13 @@ public:
 
     static inline std::string errorReportUrl;
     static inline int32_t isCodeEncrypt = 0;
-    static inline int32_t originScreenWidth = 0, originScreenHeight = 0;
     static constexpr int VRAK_JV = 1, VRAK_KP = 2;                              // login channels of the publisher's SDK
     static constexpr int AREAID_JV = 990, AREAID_KP = 991, AREAID_YOUKE = 992;  // and the areas they belong to
 
     // --- state that the scripts read and write ---
     int32_t networkReachability = 0, lastStatus = 0;  // 0 none, 1 the carrier's network, 2 a local one
     float nextTime = 0, grapTime = 0;
-    engine::Ref<engine::Texture> _renderTexture, _tex;
+    engine::Ref<engine::Texture> _tex;
     int32_t notchSize = 0, IsRoundedrectangle = 0;
     float fogLerpTime = 20;
     float tFogLerp = std::numeric_limits<float>::max();  // a blend runs up to 1
@@ -55,15 +62,9 @@ public:
     engine::Ref<SceneEntry::InitSceneEntry> initSceneEntry;
     int32_t gameFps = 0;
     engine::Value renderSettings;
-    std::vector<std::string> ligthList{"Lightmap-0_comp_dir.png", "Lightmap-0_comp_light.exr",
-                                       "Lightmap-0_comp_shadowmask.png"};
     std::string SCENE_POSTFIX = ".prefab";
     bool isFocus = false;  // the focus was lost
     engine::Value waitForSeconds = 0.5;
-    int32_t screenScale = 100;  // percent of the screen at the start
-    engine::Ref<engine::Camera> camera;
-    int32_t _platform = 0, _rolenum = 0, _serverid = 0, _channelId = 0;
-    std::string _loginname;
 
     // --- settings and clock ---
     /// The scripts' tables "zq.configs" and "zq.settings"; none until they are there.
@@ -87,15 +88,12 @@ public:
     void AddObserverNetWorkChangeCallBack();
 
     // --- the rest ---
-    /// At the end of the frame: the whole screen as a texture, which belongs to the caller.
-    engine::Routine CaptureScreen(engine::Callback<void(engine::Texture*)> onScreenCaptured);
     void UpdateFPS();
     void UpdateFogSetting(const engine::LuaTable& fogSetting);
     void RegisterPlayerInfo(const std::string& playerInfo);
     void RegisterPlayerGBID(const std::string& playerID);
     int32_t UploadLog(const std::string& playerName) { return 1; }
     void CallUploadFile(int32_t type);
-    void UpLoadPlayerInfo(int32_t flag, int32_t type) {}
     void PerformanceTest();
     void OnApplicationFocus(bool focus);
     void OnApplicationPause(bool pause);
@@ -116,7 +114,6 @@ private:
     void OnShowCollider();
     void OnEnableLogUpload(Core::IMessage& message);
     void OnOutputLogFile(Core::IMessage& message);
-    void InitScreenScale();
     void UpdateReachability();
 
     std::vector<std::string> msgList{"onGetServerTime",  "resetServerTime", "CHANGE_SETTING_SHOW_COLLIDER",

@@ -36,6 +36,12 @@ DESCRIBE(LightSettingData) {
                 &LightSettingData::fogColor, &LightSettingData::fogMode, &LightSettingData::fogEndDistance,
                 &LightSettingData::fogStartDistance, &LightSettingData::fog>();
 }
+DESCRIBE(TemplateLightmapData) {
+    type.Base<engine::Asset>();
+    type.Fields<&TemplateLightmapData::mRendererNames, &TemplateLightmapData::mRendererScaleOffsets,
+                &TemplateLightmapData::lightMapPathes, &TemplateLightmapData::directLightDatas,
+                &TemplateLightmapData::lightSettingData>();
+}
 DESCRIBE(FXLightbeamSettings) {
     type.Base<engine::Asset>();
     type.Fields<&FXLightbeamSettings::RadiusTop, &FXLightbeamSettings::RadiusBottom, &FXLightbeamSettings::Length,

@@ -35,6 +35,16 @@ struct LightSettingData {
     bool fog = false;
 };
 
+/// The baked light of a scene, "level/NAME/NAME_lightmap.asset".
+class TemplateLightmapData : public engine::Asset {
+public:
+    std::vector<std::string> mRendererNames;
+    std::vector<engine::vec4> mRendererScaleOffsets;
+    std::vector<std::string> lightMapPathes;  // textures beside it, by name
+    std::vector<DirectLightData> directLightDatas;
+    LightSettingData lightSettingData;
+};
+
 /// A cone of light: its radii, its length, and how finely it is made.
 class FXLightbeamSettings : public engine::Asset {
 public:

@@ -458,7 +458,7 @@ TEST_F(GameManagerTest, ANewerPackageComesBeforeTheAutomaticLogin) {
     GameManager::platFormID = 3;
     PUtilState::apkVersion = "1.0.1";
     Asked();
-    manager->OnLoginByPlatform("Auto");
+    EXPECT_ANY_THROW(manager->OnLoginByPlatform("Auto"));  // there is nothing here to show the question with
     EXPECT_THAT(Asked(), IsEmpty());
     manager->OnLoginByPlatform("");
     EXPECT_THAT(Asked(), ElementsAre("SDKLogin()"));

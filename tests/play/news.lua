@@ -52,6 +52,7 @@ wait("zq.panels.updates.view", 10)
 seconds(0.5)
 tap("Fetch")
 wait("ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize() > 0", 20)
+seconds(0.6)   -- the panel looks twice a second
 tap("Pause")
 seconds(1.5)
 local there = game "return ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize()"

@@ -1,7 +1,7 @@
 -- The update server is gone when the game starts: the player is asked, and goes on as soon as it is back.
 local data, build = os.getenv("RUN_DATA"), os.getenv("BUILD_FOLDER")
 os.execute("kill -9 " .. os.getenv("UPDATE_SERVER_PID"))
-local function shown(text) return table.concat({ texts() }, "\n"):find(text, 1, true) ~= nil end
+local function shown(text) return table.concat(texts(), "\n"):find(text, 1, true) ~= nil end
 local function waitFor(text)
     for _ = 1, 600 do
         if shown(text) then return end

@@ -62,6 +62,9 @@ int Device::MemorySize() {
 std::string Device::ApplicationVersion() {
     return FromPhoneFile("version", "1.0.0");
 }
+std::string Device::ApplicationId() {
+    return FromPhoneFile("application", "client.sample");
+}
 
 DESCRIBE(Platform) {
     type.Value("Android", Platform::Android);

@@ -22,5 +22,7 @@ struct Device {
     static int MemorySize();
     /// The version of the installed application.
     static std::string ApplicationVersion();
+    /// What the system knows the application by: "com.example.town".
+    static std::string ApplicationId();
 };
 }  // namespace engine

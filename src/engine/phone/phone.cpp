@@ -206,9 +206,47 @@ Value Phone::Call(const std::string& method, const std::vector<Value>& arguments
         throw PhoneError(Print("{}: the phone has no activity", method));
     calls.push_back({method, arguments});
     Value answer = AnswerTo(method, arguments);
-    if (const Later* later = LaterFor(method); later && !later->method.empty())
+    if (person && RefusalOf(method))
+        questions_.push_back(calls.back());
+    else if (const Later* later = LaterFor(method); later && !later->method.empty())
         due_.push_back({world_.clock.realTime + double(later->after), *later});
     return answer;
+}
+
+/// What the phone calls when the player says no; none for what nobody is asked.
+const Phone::Later* Phone::RefusalOf(const std::string& method) {
+    static const Later login{"loginFail"}, pay{"payFail", "refused", true}, permission;
+    static const std::map<std::string, const Later*> refusals{{"SDKLogin", &login},
+                                                              {"onLogin", &login},
+                                                              {"SDKPay", &pay},
+                                                              {"QrxSDKPay", &pay},
+                                                              {"BraskSDKPay", &pay},
+                                                              {"onPay", &pay},
+                                                              {"onGetVRAKPermissions", &permission},
+                                                              {"requestLocatePermission", &permission}};
+    auto found = refusals.find(method);
+    return found == refusals.end() ? nullptr : found->second;
+}
+
+void Phone::Decide(bool yes) {
+    if (questions_.empty()) return;
+    const std::string method = questions_.front().method;
+    questions_.erase(questions_.begin());
+    const Later* refusal = RefusalOf(method);
+    static const Later paid{"paySuccess", "paid", true};
+    const Later* answer = !yes ? refusal : refusal->method == "payFail" ? &paid : LaterFor(method);
+    if (method == "onGetVRAKPermissions") Answer("checkVrakPermissions", yes ? 1 : 0);
+    if (method == "requestLocatePermission") Answer("isLocatePermissionAccess", yes);
+    if (answer && !answer->method.empty()) due_.push_back({world_.clock.realTime, *answer});
+}
+
+std::string Phone::Asked::Text() const {
+    std::string all;
+    for (auto& argument : arguments) {
+        const bool text = argument.IsText();
+        all += (all.empty() ? "" : ", ") + (text ? '"' + argument.Text() + '"' : argument.Show());
+    }
+    return method + "(" + all + ")";
 }
 
 Value Phone::CallIfThere(const std::string& method, const std::vector<Value>& arguments) {
@@ -232,7 +270,7 @@ void Phone::Load(const Json& file, const std::string& path) {
     settings_ = file;
     static const std::vector<std::string> members{"answers",  "later",   "reachability", "orientation", "pictures",
                                                   "memory",   "model",   "name",         "system",      "id",
-                                                  "platform", "version", "comment"};
+                                                  "platform", "version", "application",  "comment"};
     for (auto& [name, value] : file.Members())
         if (std::find(members.begin(), members.end(), name) == members.end())
             unknown(value, "a phone file has no", name, members);

@@ -12,6 +12,8 @@
 /// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login, by the names that the channel's SDK
 /// has for them (the channel is what onGetPlatFormID answers). Nothing that it is handed is ever executed.
 ///
+/// `person` says that somebody sits at the phone and answers what a player would be asked.
+///
 /// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the
 /// main thread, in a later frame. Everything else is refused with a warning. Threads: main thread, but for `Receive`.
 /// Errors: `Call` raises PhoneError; what a receiver throws is logged. Example:
@@ -54,8 +56,16 @@ public:
     struct Asked {
         std::string method;
         std::vector<Value> arguments;
+        /// As a person reads it: SDKPay("6", "Hero", 3).
+        std::string Text() const;
     };
     std::vector<Asked> calls;  // all since the start
+
+    /// With a person at the phone, logins, payments and permissions wait here for a yes or a no.
+    bool person = false;
+    const std::vector<Asked>& Questions() const { return questions_; }
+    /// The oldest question's answer.
+    void Decide(bool yes);
 
     /// 0 none, 1 the carrier's network, 2 a local one. Once InitAddObserverNetWorkChange was called, the phone tells of
     /// changes with AddObserverNetWorkChangeCallBack.
@@ -84,11 +94,13 @@ private:
     void AddDeviceAnswers();
     Value AnswerTo(const std::string& method, const std::vector<Value>& arguments);
     const Later* LaterFor(const std::string& method);
+    static const Later* RefusalOf(const std::string& method);
 
     World& world_;
     std::map<std::string, Callback<Value(Rest)>> answers_;
     std::map<std::string, Later> later_;
     std::vector<Due> due_;
+    std::vector<Asked> questions_;
     bool ready_ = false;  // OnFunc_SDKInit is out
     int watched_ = -1;    // the reachability told last; -1: nobody asked for it
     int brightness_ = 128;

@@ -1,0 +1,34 @@
+-- Somebody sits at the phone: a login is refused, then granted, and a payment shows what it is for.
+wait("zq and zq.loginAsked", 60)
+phone.person(true)
+game [[
+    heard = {}
+    for _, name in ipairs { "SDK_LOGIN_SUCCESS", "SDK_LOGIN_FAIL" } do
+        zq.listen(name, function(body) heard[name] = body or true end)
+    end
+    ZQ.AppFacade.gameManager:OnLoginByPlatform("Auto")
+]]
+local function shown(part)
+    for _, text in ipairs(texts()) do if text:find(part, 1, true) then return true end end
+end
+seconds(1)
+check(shown "SDKLogin()", "the phone asks nothing")
+if os.getenv "PICTURES" then picture(os.getenv "PICTURES" .. "/phone_login.png") end
+tap "No"
+wait "heard.SDK_LOGIN_FAIL"
+check(not game "return heard.SDK_LOGIN_SUCCESS")
+game [[ZQ.AppFacade.gameManager:OnLoginByPlatform("Auto")]]
+seconds(1)
+tap "Yes"
+wait "heard.SDK_LOGIN_SUCCESS"
+
+game [[ZQ.AppFacade.gameManager:OnPayByPlatform("6", "item", "Sword", "", "order", "role", "Hero", "11", "Town", "user", "2", "30",
+    "", "", "url", "", "", "", "")]]
+seconds(1)
+check(shown 'SDKPay("6", ', "the payment isn't shown")
+if os.getenv "PICTURES" then picture(os.getenv "PICTURES" .. "/phone_payment.png") end
+tap "Yes"
+
+-- The run's log file has it all.
+local file = io.open(os.getenv("RUN_DATA") .. "/device/log/outLog_" .. os.date("%Y%m%d") .. ".log")
+check(file and file:read("*a"):find("scene login", 1, true), "no log file of the day")
