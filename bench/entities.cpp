@@ -1,25 +1,101 @@
-// What entities cost: a call into an entity's script table beside the same call by the bare Lua API.
+// What entities cost: monsters that wander, without drawing, and a call into an entity's script table beside the same
+// call by the bare Lua API. Ratios of one run; best of many rounds each.
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/navigation/nav_agent.h"
+#include "engine/physics/collider.h"
 #include "engine/scene/world.h"
 #include "engine/script/interpreter.h"
-#include "entities/display_entity.h"
+#include "entities/combat_entity.h"
 #include "measure.h"
 
-using namespace engine;
+COUNT_ALLOCATIONS
 
-int main() {
+using namespace engine;
+using ZQ::Entites::CombatEntity;
+
+/// A flat field with agents on it; as entities, or bare for comparison.
+class Meadow {
+public:
+    Meadow(int count, bool entities) {
+        SceneObject* ground = world.NewObject("ground");
+        auto* box = ground->AddComponent<BoxCollider>();
+        box->SetSize({200, 1, 200});
+        box->SetCenter({0, -0.5f, 0});
+        auto* surface = ground->AddComponent<NavMeshSurface>();
+        surface->settings.cell = 0.5f;
+        surface->Build();
+        for (int i = 0; i < count; ++i) {
+            SceneObject* object = world.NewObject("monster");
+            SceneObject* place = world.NewObject("Agent", object);
+            place->GetTransform().SetPosition(Somewhere());
+            auto* agent = place->AddComponent<NavMeshAgent>();
+            agents.push_back(agent);
+            if (!entities) continue;
+            auto* entity = object->AddComponent<CombatEntity>();
+            LuaTable table = lua.NewTable();
+            vec3 at = place->GetTransform().Position();
+            table.Set("position", vec4(at, 0));
+            table.Set("id", i + 1);
+            entity->OnCreateEntity(table);
+            entity->SetMoveSpeed(3);
+            monsters.push_back(entity);
+        }
+        for (int i = 0; i < 5; ++i) world.Frame(0.033);
+        for (size_t i = 0; i < agents.size(); ++i) {
+            vec3 to = Somewhere();
+            if (entities)
+                monsters[i]->NaviTo({to.x, to.y, to.z, 0});
+            else
+                agents[i]->speed = 3, agents[i]->SetDestination(to);
+        }
+        for (int i = 0; i < 30; ++i) world.Frame(0.033);
+    }
+    ~Meadow() { world.Shutdown(); }
+    /// Seconds of the shortest frame while all walk.
+    double Frame() {
+        return bench::Best(100, [&] { world.Frame(0.033); });
+    }
+    double Allocations() {
+        size_t before = bench::allocations;
+        for (int i = 0; i < 50; ++i) world.Frame(0.033);
+        return double(bench::allocations - before) / 50;
+    }
+
+private:
+    static vec3 Somewhere() { return {TheRandom().Float(-90, 90), 0, TheRandom().Float(-90, 90)}; }
     World world;
     Interpreter lua;
-    lua.DoString(
-        "hits = 0 proxy = { hp = 10, onHit = function(self, damage) hits = hits + damage return self.hp end }");
-    auto* entity = world.NewObject("wolf")->AddComponent<ZQ::Entites::DisplayEntity>();
-    entity->proxy = lua.Table("proxy");
+    std::vector<NavMeshAgent*> agents;
+    std::vector<CombatEntity*> monsters;
+};
 
+static void Wanderers() {
+    double few = Meadow(100, true).Frame(), many, bare = Meadow(500, false).Frame(), made;
+    {
+        Meadow field(500, true);
+        many = field.Frame();
+        made = field.Allocations();
+    }
+    std::printf(
+        "100 monsters %.2f ms, 500 monsters %.2f ms, 500 bare agents %.2f ms, %.2f allocations a frame (none)\n",
+        few * 1e3, many * 1e3, bare * 1e3, made);
+    bench::Verdict("500 wandering monsters against 100", many / few, 5.5);
+    bench::Verdict("the part of entities and motors in it", (many - bare) / many, 0.2);
+}
+
+static void Calls() {
+    World world;
+    Interpreter lua;
+    lua.DoString("proxy = { hp = 10, onHit = function(self, damage) return self.hp end }");
+    auto* entity = world.NewObject("wolf")->AddComponent<CombatEntity>();
+    entity->proxy = lua.Table("proxy");
     lua_State* L = lua.State();
     lua_getglobal(L, "proxy");
     int proxy = luaL_ref(L, LUA_REGISTRYINDEX), sum = 0;
-    constexpr int calls = 100000;
-    auto [ours, bare] = bench::Best(
-        200,
+    constexpr int calls = 20000;
+    auto [ours, plain] = bench::Best(
+        500,
         [&] {
             for (int i = 0; i < calls; ++i) sum += entity->CallLua<int>("onHit", 1);
         },
@@ -34,7 +110,13 @@ int main() {
                 lua_pop(L, 1);
             }
         });
-    std::printf("a call into an entity's table: %.0f ns, bare %.0f ns (%d)\n", ours * 1e9 / calls, bare * 1e9 / calls,
-                sum);
-    bench::Verdict("against the bare Lua API, lookup by name included", ours / bare, 2);
+    std::printf("a call into an entity's table %.0f ns, by the bare Lua API %.0f ns (%d)\n", ours * 1e9 / calls,
+                plain * 1e9 / calls, sum & 1);
+    bench::Verdict("a call into an entity's table, lookup by name included", ours / plain, 2);
+}
+
+int main() {
+    MarkMainThread();
+    Calls();
+    Wanderers();
 }

@@ -104,7 +104,7 @@ void CameraView::Follow(float seconds) {
     if (!lookAtTransform) return;
     if (currentDistance < enterNearModeDist && !inNearMode && curScaleSpeed > 0 && scaleDirection < 0) {
         if (isForbidChangeMode || isForbidPhotoModel)
-            currentDistance = enterNearModeDist;
+            currentDistance = targetDistance = enterNearModeDist;
         else
             facade()->SendMessageCommand("CHECK_ENTER_NEAR_MODE");
         curScaleSpeed = 0;

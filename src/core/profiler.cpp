@@ -10,8 +10,24 @@
 
 namespace Framework {
 
-static int64_t Nanoseconds() {
+/// The processor's own counter, as samples stand round the shortest calls.
+static int64_t Ticks() {
+#if defined(__x86_64__)
+    return int64_t(__builtin_ia32_rdtsc());
+#else
     return std::chrono::steady_clock::now().time_since_epoch().count();
+#endif
+}
+static float SecondsOf(int64_t ticks) {
+    static const double tick = [] {  // how long one is, measured for a millisecond
+        using namespace std::chrono;
+        auto start = steady_clock::now();
+        int64_t first = Ticks();
+        while (steady_clock::now() - start < milliseconds(1)) {}
+        int64_t last = Ticks();
+        return duration<double>(steady_clock::now() - start).count() / double(std::max<int64_t>(last - first, 1));
+    }();
+    return float(double(ticks) * tick);
 }
 
 /// The records found last, by where their texts lie: most samples are opened from the same few places again and again.
@@ -55,7 +71,7 @@ int32_t FunctionProfiler::BeginSample(std::string_view name, std::string_view in
     m_FreeIndex = sample.nextFreeIndex;
     sample.open = true;
     sample.record = Find(name, info);
-    sample.start = Nanoseconds();
+    sample.start = Ticks();
     m_IDs.push_back(id);
     return id;
 }
@@ -65,7 +81,7 @@ void FunctionProfiler::EndSample(int32_t id) {
     if (id < 0 || size_t(id) >= m_Samples.size() || !m_Samples[size_t(id)].open) return;
     Sample& sample = m_Samples[size_t(id)];
     if (Record* record = sample.record) {
-        float elapsed = float(Nanoseconds() - sample.start) * 1e-9f;
+        float elapsed = SecondsOf(Ticks() - sample.start);
         ++record->count;
         record->totalTime += elapsed;
         record->maxTime = std::max(record->maxTime, elapsed);

@@ -115,13 +115,12 @@ void EntityMainPlayer::CreateEffectView() {
 }
 void EntityMainPlayer::CreateAudioView() {
     if (audioView || !positionAgent) return;
-    audioView = positionAgent->GetOrAddComponent<FwGame::PlayerAudioView>();
-    audioView->InitAudio();
-    engine::Ref<EntityMainPlayer> self = this;
-    if (auto* view = playerAudioView())
-        view->actionBGMStopped = [self] {
-            if (self) self->OnBGMStopped();
-        };
+    auto* view = positionAgent->AddComponent<PlayerAudioView>();
+    audioView = view;
+    Ref<EntityMainPlayer> self = this;
+    view->actionBGMStopped = [self] {
+        if (self) self->OnBGMStopped();
+    };
 }
 TriggerView* EntityMainPlayer::CreateTriggerObj(SceneObject* parent, int triggerType) {
     return MakeTriggerObj(parent, triggerType, 19);

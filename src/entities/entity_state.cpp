@@ -119,7 +119,7 @@ bool MovableEntity::ChangeState(ENTITY_STATE target) {
     if (left) {
         bool move = target == STICK_MOVE || target == CLICK_MOVE || target == NAVI_MOVE;
         if (move && left->GetState() == SKILL && !CallLua<bool>("checkCanMoveBreakSkill")) return true;
-        left->OnExit();
+        if (!std::exchange(left->left, true)) left->OnExit();
     }
     entityState = entered;
     entered->OnEnter();

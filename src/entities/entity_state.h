@@ -29,6 +29,7 @@ public:
     virtual void OnEnter() {}
     virtual void OnExit() {}
     virtual bool Moving() const { return false; }
+    bool left = false;  // its exit runs once, even when that asks for yet another state
 
     /// None for what is no state.
     static std::shared_ptr<EntityState> createState(ENTITY_STATE state, MovableEntity& owner);

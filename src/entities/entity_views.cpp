@@ -6,7 +6,6 @@
 #include "effects/view/effect_view.h"
 #include "effects/view/range_views.h"
 #include "engine/animation/animator.h"
-#include "engine/scene/world.h"
 #include "entities/display_entity.h"
 #include "platform/game_manager.h"
 #include "presentation/animator_view.h"
@@ -230,11 +229,10 @@ void DisplayEntity::DestroyAllEffect() {
     if (effectView) effectView->DestroyAllEffect();
 }
 
-/// A circle on the ground, made at first use.
 void DisplayEntity::DrawCircleSolid(Transform* t, vec3 center, float radius, engine::Color color) {
     if (!t) return;
     if (!lRPaintRangeView) {
-        lRPaintRangeView = Owner().GetOrAddComponent<FwGame::LRPaintRangeView>();
+        lRPaintRangeView = Owner().GetOrAddComponent<LRPaintRangeView>();
         lRPaintRangeView->Initialize(*this);
     }
     lRPaintRangeView->DrawCircleSolid(*t, center, radius, color);

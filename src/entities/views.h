@@ -15,7 +15,6 @@ class AnimatorLoader;
 class AnimatorView;
 class AudioView;
 class AvatarAnimatorView;
-class AudioView;
 class CameraEffectView;
 class CameraView;
 class CommonShaderView;

@@ -40,6 +40,7 @@ struct CameraTest : testing::Test {
             function hear(name) ZQ.AppFacade.instance:RegisterLuaCommand({ name }) end
             function take() local t = table.concat(told, " ") told = {} return t end)");
         Utility::PrefsUtil::SetInt("cameraMode", 2);
+        Utility::PrefsUtil::SetFloat("CAMERA_DISTANCE", 10);
         curves->scaleCameraDistance2Speed = engine::Curve::Constant(8);
         curves->scaleSpeed2DecTime = engine::Curve::Constant(0.3f);
         head->GetTransform().SetLocalPosition({0, 1, 0});
@@ -50,6 +51,7 @@ struct CameraTest : testing::Test {
         rig->Init(&head->GetTransform());
         rig->targetDistance = rig->currentDistance;
         rig->targetY = 1;
+        Frame();  // it reads the preference
     }
     void Send(const std::string& name, const std::string& body = "nil") {
         game.Lua().CallFunction<void>("zq_send", name, body);
@@ -195,11 +197,12 @@ TEST_F(CameraTest, ZoomingInLeadsToTheFaceAndBack) {
     EXPECT_EQ(rig->currentDistance, 6);
     EXPECT_FALSE(rig->inNearMode);
 
+    Send("CAMERA_MODE_DATA_SET", "{{cameraData={minDistance=1}}, {immediate=true, cameraData={maxDistance=12}}}");
     Send("CAMERA_FORBID_PHOTO_MODEL", "false");
     rig->currentDistance = rig->targetDistance = 5.5f;
-    rig->ScaleCamera(-5), Frame(14);
+    rig->ScaleCamera(-5), Frame(13);
     EXPECT_EQ(rig->nearStep, CameraView::ToStepOne);
-    Frame(2);
+    Frame(4);
     EXPECT_EQ(rig->nearStep, CameraView::StepOne);
     EXPECT_EQ(entered, 1);
     EXPECT_NEAR(Distance(), rig->nearModeDist1, 0.05);

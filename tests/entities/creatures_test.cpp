@@ -30,7 +30,7 @@ TEST(MovableEntity, StandsWhereTheServerPutsItAtOnce) {
 
 TEST(EntityPlayer, JumpsAndLandsWithItsOwnPhysics) {
     EntityTest test;
-    auto* player = test.Make<EntityPlayer>("{ id = 1, position = { y = 3 } }");
+    auto* player = test.Make<EntityPlayer>("{ id = 1, position = { x = 0, y = 3 } }");
     player->PlayJump(5, 10);
     EXPECT_FALSE(player->IsJumping());  // without an animator it doesn't
     player->refreshAnimatorView(player->positionAgent->AddComponent<FwGame::AnimatorView>());

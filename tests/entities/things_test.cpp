@@ -154,7 +154,8 @@ TEST(TweenPathView, IsWhereTheTimeOfDaySays) {
     test.game.Frames(1);
     // 100 s into a loop of 34.14 s: 11.72 s of the way from the third node to the first, which is 14.14 m long.
     vec3 at = view->GetTransform().Position();
-    EXPECT_GT(at.x, 1), EXPECT_LT(at.x, 9.5f);
+    EXPECT_GT(at.x, 1);
+    EXPECT_LT(at.x, 9.5f);
     view->pathNodes.resize(2);
     test.game.Frames(1);
     EXPECT_EQ(view->GetTransform().Position(), vec3(0));

@@ -13,11 +13,12 @@ local function megabytes()
         if size then return size / 1024 end
     end
 end
-local before, most, till = megabytes(), 0, engine.Time.realTime + tonumber(os.getenv("FLOOD_SECONDS") or 30)
+-- The flood keeps to the clock on the wall.
+local before, most, till = megabytes(), 0, os.time() + tonumber(os.getenv("FLOOD_SECONDS") or 30)
 repeat
     seconds(1)
     most = math.max(most, megabytes())
-until engine.Time.realTime > till
+until os.time() > till
 local beats = game("return beats")
 check(beats > 100000, "only " .. beats .. " messages came")
 check(most < before + 250, ("the flood took %d MB"):format(most - before))

@@ -27,7 +27,7 @@ return {
     [15] = { name = "Ground slam", clip = "skill3", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
     [101] = { name = "Bite", clip = "skill1", screen = "screen/hurt", effects = { { path = "monster/wolf_bite", on = "target", mountType = 2, duration = 0.8 } } },
     [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
-    [103] = { name = "Hail of stones", clip = "skill1", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3 } } },
+    [103] = { name = "Hail of stones", clip = "skill1", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
     -- What a model strikes with, in turn.
     blows = {
         [101] = { 1, 1, 15, 1, 8, 13 },   -- wanderer

@@ -7,7 +7,8 @@ local Drop = zq.kind("ITEM", {})
 
 --- No entity: the client has a manager of its own for dropped items.
 function Drop:create(spawn)
-    local from = zq.actors[spawn.from]
+    local from, at = zq.actors[spawn.from], self.position
+    at.y = zq.me.eModel:GetMapHeight(at.x, at.y, at.z)
     self.object = drops:CreateDropItem {
         gbId = tostring(self.id), modelRoute = 2, modelId = looks[spawn.model], quality = spawn.model,
         startPosition = from and from.eModel:GetClientPos() or self.position, endPosition = self.position,

@@ -10,6 +10,7 @@ local function hang(rider, model)
         rider.mount.eModel:OnDestroyEntity()
         rider.mount, rider.isRide = nil, false
     end
+    if rider == zq.me then rider.eModel:SetMoveSpeed(model == 0 and 6 or 11) end
     if model == 0 then return end
     local mount = setmetatable({ id = 0, position = rider.eModel:GetCurrentPosition() }, zq.Walker)
     for field, value in pairs(models[model]) do mount[field] = value end
@@ -22,16 +23,24 @@ local function hang(rider, model)
     end
 end
 
-function zq.Player:onModelChangeLoaded()   -- who rode when we came
-    if self.rides then hang(self, self.rides) end
-    self.rides = nil
+-- Who rides already when we meet them gets the mount as soon as there is somebody to sit on it.
+local describe = zq.Player.describe
+function zq.Player:describe(spawn)
+    describe(self, spawn)
+    self.rides = spawn.mount
+end
+function zq.Player:onModelChangeLoaded()
+    if self.rides ~= 0 then hang(self, self.rides) end
+    self.rides = 0
+end
+function zq.Player:remove()
+    if self.mount then hang(self, 0) end
+    self.eModel:OnDestroyEntity()
 end
 
 zq.server.on("RIDE", function(ride)
     local rider = zq.actors[ride.id]
-    if not rider then return end
-    hang(rider, ride.mount)
-    if rider == zq.me then rider.eModel:SetMoveSpeed(ride.mount == 0 and 6 or 11) end
+    if rider then hang(rider, ride.mount) end
 end)
 
 --- The own player gets on the stag, or off it.

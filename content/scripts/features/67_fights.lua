@@ -1,7 +1,7 @@
 -- A plain fight: a tap on a monster, and the own player runs up to it and strikes until one of them has had enough.
 -- Blows are shown when the server tells of them. Skills have a file of their own.
 
-local reach, between = 2.5, 0.9   -- metres; seconds
+local reach, beside, between = 2.6, 1.9, 0.9   -- metres; seconds
 
 function zq.Me:clickLockTarget(id)
     for _, actor in pairs(zq.actors) do
@@ -18,9 +18,11 @@ engine.onFrame:Add(function()
     local target = me and me.target
     if not target then return end
     if zq.actors[target.id] ~= target or not target.maxHealth then me.target = nil return end
-    local at = target.eModel:GetClientPos()
-    if me:distance(target) > reach then
-        if not me.eModel:Chasing() then me.eModel:ChaseTo(at.x, at.y, at.z, me.eModel:GetFaceTo()) end
+    local at, from, away = target.eModel:GetClientPos(), me.eModel:GetClientPos(), me:distance(target)
+    if away > reach then
+        local part = 1 - beside / away   -- up to it, not into it
+        local x, z = from.x + (at.x - from.x) * part, from.z + (at.z - from.z) * part
+        if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
     elseif engine.Time.time >= due then
         due = engine.Time.time + between
         me.eModel:StopMove()

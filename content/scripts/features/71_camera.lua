@@ -17,12 +17,17 @@ function zq.Me:registerActor(entity)
     engine.start(function()
         engine.wait()
         zq.send("CAMERA_MODE_DATA_SET", modes)
+        -- The map's own camera has shown it until now.
+        for _, other in ipairs(engine.Camera.All()) do
+            local object = other.transform.object
+            if object.tag == "MainCamera" and not other.transform:IsChildOf(entity.transform) then other.enabled = false end
+        end
     end)
 end
 
 -- --- our own, on the resting rig -------------------------------------------------------------------------------------
 
-local walls = 1040   -- ground and water
+local walls = 1041   -- houses, ground and water
 
 --- The angles and the distance that the player wants, and those that are shown.
 local function begin(entity)

@@ -10,6 +10,15 @@ zq.cutscene = cutscene
 
 local function panel(f) if zq.panels.cutscene.view then f(zq.panels.cutscene.view) end end
 
+--- Stick and buttons: out of sight they can't be pressed either.
+local function showHud(shown)
+    local size = shown and 1 or 0
+    for _, name in ipairs { "controls", "menu" } do
+        local view = zq.panels[name].view
+        if view and not engine.gone(view) then view.transform.localScale = { x = size, y = size, z = size } end
+    end
+end
+
 --- Ends the one that runs, at any moment.
 function cutscene.skip()
     local run, name = cutscene.run, cutscene.name
@@ -18,6 +27,7 @@ function cutscene.skip()
     stage:EndCutscene(name)
     stage:EndPreLoad(name)
     ZQ.AppFacade.uiManager:RestoreTopLogo()
+    showHud(true)
     panel(ui.close)
     run:Stop()   -- last: the scene's own end comes here, too
 end
@@ -29,6 +39,7 @@ function cutscene.play(name)
     stage.cameraMode = 2
     stage:StartCutscene(name)
     ZQ.AppFacade.uiManager:HideTopLogo()
+    showHud(false)
     ui.open("cutscene", ui.BESIDE, "Main")
     cutscene.run = engine.start(function()
         engine.wait()
@@ -40,6 +51,9 @@ end
 
 zq.panels.cutscene = {
     onCreate = function(self, view)
+        if not cutscene.run then   -- skipped before the bars came
+            return engine.start(function() engine.wait() panel(ui.close) end)
+        end
         ui.onClick(view, "Skip", cutscene.skip)
         ui.part(view, "Bottom/Caption", engine.Text).text = cutscene.said or ""
     end,
@@ -76,7 +90,7 @@ function cutscene.glide(from, to, lookFrom, lookTo, seconds, fov)
         stage:MoveCamera(eye, towards(eye, mix(lookFrom, lookTo, t)), fov or 45)
         if time >= seconds then return end
         engine.wait()
-        time = time + engine.Time.deltaTime
+        time = time + engine.Time.delta
     end
 end
 
@@ -89,7 +103,7 @@ function cutscene.walk(id, to, speed)
         local time, seconds = 0, length / math.max(speed, 0.1)
         while time < seconds do
             engine.wait()
-            time = time + engine.Time.deltaTime
+            time = time + engine.Time.delta
             stage:MoveModelLoop(id, mix(from, to, math.min(time / seconds, 1)))
         end
         stage:ModelPlayAnim(id, "idle")

@@ -43,6 +43,20 @@ zq.server.on("HIT", function(hit)
     calm = engine.Time.time + 12
     if not fighting then fighting = true choose() end
 end)
+
+-- --- blows: a monster has a voice of its own ---
+
+local voices = { [30001] = "Wolf", [30003] = "Slime" }   -- by model
+local function say(actor, monster, hero)
+    if not actor or not actor.eModel or engine.gone(actor.eModel) then return end
+    local voice = voices[actor.modelId]
+    actor.eModel:PlaySpecifiedAudio(voice and ("event:/Fx/Monster/%s/%s"):format(voice, monster) or "event:/Fx/Character/" .. hero)
+end
+zq.server.on("HIT", function(hit)
+    if hit.damage <= 0 or hit.attacker == hit.target then return end
+    say(zq.actors[hit.attacker], "Attack", "Sword")
+    say(zq.actors[hit.target], "Hurt", "Hurt")
+end)
 engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
 end)
@@ -63,5 +77,11 @@ zq.listen("ENTERED", function(name)
     local picture = pictured[name]
         and Framework.ResourceManager.LoadAsset("level/" .. name .. "/surfaces.png", engine.Texture).res
     ground:InitSceneInfo(picture and { min = { 0, 0, 0 }, max = { 256, 0, 256 } } or nil, picture or nil)
+    local fountain = engine.SceneObject.FindActive("fountain")
+    if fountain then
+        local water = fountain:AddComponent(engine.AudioEmitter)
+        water.event = "event:/Fx/World/Fountain"
+        water:Play()
+    end
     choose()
 end)

@@ -18,7 +18,7 @@ uniform vec4 _Size;
 uniform float _StartRotationY;
 uniform float _Clip;
 uniform vec4 _Pos;
-uniform vec4 _Angle;                    // quaternion, scalar first
+uniform vec4 _Angle;                    // quaternion, scalar first; turns the copy's way to +z
 uniform float _EffectAlpha;
 end
 
@@ -33,7 +33,7 @@ void main() {
     float a = radians(_StartRotationY), s = sin(a), c = cos(a);
     vec3 p = aPosition * _Size.xyz;
     p = vec3(c * p.x + s * p.z, p.y, c * p.z - s * p.x);
-    EffectVertex(_Pos.xyz + Turn(_Angle, p));
+    EffectVertex(_Pos.xyz + Turn(_Angle * vec4(1, -1, -1, -1), p));
     vColor.a *= _EffectAlpha;
 }
 end

@@ -155,11 +155,6 @@ void GltfFile::Load() {
     static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
                                                   "KHR_materials_emissive_strength", "KHR_materials_unlit",
                                                   "KHR_lights_punctual"};
-    if (std::ranges::count(gltf.extensionsUsed, "KHR_texture_transform"))
-        job.Warning(
-            0,
-            "moved and scaled textures (KHR_texture_transform) are shown as if they weren't: bake them into the "
-            "texture coordinates");
     for (auto& extension : gltf.extensionsRequired)
         if (!understood.count(extension))
             throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));

@@ -110,6 +110,7 @@ DESCRIBE(Component) {
     type.Property<&Component::GetTransform>("transform");
     type.Property<&Component::Enabled, &Component::SetEnabled>("enabled");
     type.Property<&Component::ActiveAndEnabled>("activeAndEnabled");
+    type.Methods<&Component::CancelCalls>();
     type.Method<&SiblingByType>("GetComponent");
 }
 

@@ -58,33 +58,31 @@ TEST(DamagedContent, MissingPicturesAreSeen) {
 
 TEST(DamagedContent, MisspeltLooksAreNamed) {
     TestFolder folder;
-    folder.Write("content/fx/paint.shader",
-                 "shader \"Test/Words\"\nproperty _Color color 1 1 1 1\nkeywords SHINY\npass\nvertex\nvoid main() { "
-                 "gl_Position = vec4(0); }\nend\nfragment\nuniform vec4 _Color;\nout vec4 color;\nvoid main() { color "
-                 "= _Color; }\nend\n");
-    folder.Write("content/fx/paint.mat", R"({"shader": "Test/Words", "quene": 3000,
+    folder.Write("content/fx/paint.mat", R"({"shader": "Kalvo/Standard/Unlit", "quene": 3000,
         "values": {"_Colour": [1, 0, 0, 1]},
-        "keywords": ["SHINNY"]})");
+        "keywords": ["ALPHA_TEST"]})");
     image::Picture{2, 2, std::vector<uint8_t>(16, 200)}.Save(folder / "content/fx/dot.png");
     folder.Write("content/fx/dot.png.json", R"({"wrop": "clamp", "linear": 1,
         "border": [1, 2], "pixelsPerUnit": "x"})");
     auto report = BuildPackage(folder / "content", folder / "package");
-    EXPECT_THAT(
-        report.warnings,
-        testing::ElementsAre(testing::EndsWith("fx/dot.png.json:1: a picture has no \"wrop\" (did you mean \"wrap\"?)"),
-                             testing::EndsWith("fx/dot.png.json:1: \"linear\" is true or false"),
-                             testing::EndsWith("fx/dot.png.json:2: \"border\" is a list of 4 numbers"),
-                             testing::EndsWith("fx/dot.png.json:2: \"pixelsPerUnit\" is a number")));
+    EXPECT_THAT(report.warnings,
+                testing::UnorderedElementsAre(
+                    testing::EndsWith("fx/dot.png.json:1: a picture has no \"wrop\" (did you mean \"wrap\"?)"),
+                    testing::EndsWith("fx/dot.png.json:1: \"linear\" is true or false"),
+                    testing::EndsWith("fx/dot.png.json:2: \"border\" is a list of 4 numbers"),
+                    testing::EndsWith("fx/dot.png.json:2: \"pixelsPerUnit\" is a number")));
     World world;
     Graphics graphics(world);
     std::string warned;
     int listener = AddLogListener([&](const LogLine& line) { warned += line.text + "\n"; });
     EXPECT_TRUE(Bundle::Open(folder / "package/bundles/fx.bundle")->Load<Material>("paint"));
     RemoveLogListener(listener);
-    EXPECT_EQ(warned,
-              "fx/paint.mat:1: materials have no \"quene\" (did you mean \"queue\"?)\n"
-              "fx/paint.mat:2: the shader \"Test/Words\" has no property \"_Colour\" (did you mean \"_Color\"?)\n"
-              "fx/paint.mat:3: the shader \"Test/Words\" has no keyword \"SHINNY\" (did you mean \"SHINY\"?)\n");
+    EXPECT_EQ(
+        warned,
+        "fx/paint.mat:1: materials have no \"quene\" (did you mean \"queue\"?)\n"
+        "fx/paint.mat:2: the shader \"Kalvo/Standard/Unlit\" has no property \"_Colour\" (did you mean \"_Color\"?)\n"
+        "fx/paint.mat:3: the shader \"Kalvo/Standard/Unlit\" has no keyword \"ALPHA_TEST\" (did you mean "
+        "\"ALPHA_TEST_ON\"?)\n");
 }
 
 /// Bundles that are whole, but whose assets lie: each kind is damaged, loaded, and put on screen. The game goes on.

@@ -163,12 +163,14 @@ TEST(Gltf, SkinsBlendShapesAndClips) {
 
 TEST(Gltf, MaterialsShineAndPlaceTheirPictures) {
     GltfMaker file;
-    auto job = file.Convert(R"("images":[{"uri":"a.png"}],"textures":[{"source":0}],"nodes":[],"materials":[
-        {"name":"Lamp","emissiveFactor":[1,0.5,0],"extensions":{"KHR_materials_emissive_strength":{"emissiveStrength":4}},
+    file.Add({0}, "SCALAR");
+    auto job = file.Convert(R"("extensionsUsed":["KHR_texture_transform"],"images":[{"uri":"a.png"}],
+        "textures":[{"source":0}],"nodes":[],"materials":[{"name":"Lamp","emissiveFactor":[1,0.5,0],"extensions":{"KHR_materials_emissive_strength":{"emissiveStrength":4}},
          "extras":{"keywords":["_TOON"],"values":{"_Rim":2}},
          "pbrMetallicRoughness":{"baseColorFactor":[0.2158605,1,0,0.5],"baseColorTexture":{"index":0,
             "extensions":{"KHR_texture_transform":{"scale":[2,4],"offset":[0.25,0.5]}}}}}])");
     ASSERT_THAT(job.errors, ElementsAre());
+    EXPECT_THAT(job.warnings, ElementsAre());
     auto* lamp = AssetOf(job, "material", "hero");
     ASSERT_TRUE(lamp);
     auto json = Json::Parse(lamp->bytes, "lamp");

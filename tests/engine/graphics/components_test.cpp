@@ -116,6 +116,9 @@ TEST(Renderers, SkinsFollowTheirBonesAndBakeTheirPose) {
     int listener = AddLogListener([&](const LogLine& line) { lines.push_back(line.text); });
     auto all = skin->bones;
     skin->bones.resize(1);
+    skin->Bake(*baked);
+    EXPECT_THAT(lines, ElementsAre()) << "parts of figures get theirs a moment after they were made";
+    world.clock.frame += 3;
     for (int i = 0; i < 2; ++i) skin->Bake(*baked);
     EXPECT_THAT(lines, ElementsAre("Hero/Skin:engine.SkinnedMeshRenderer: 1 bones for the 2 of mesh \"body\"; the "
                                    "others stand still. Bind them with BindBones"));

@@ -246,8 +246,8 @@ struct Capabilities {
     std::string name;
     int32_t maxTextureSize = 2048;
     int32_t maxSamples = 1;
-    /// Of trilinear textures; 1 where there is none, and on renderers without a graphics card, where it takes longer than
-    /// all the rest of a frame.
+    /// Of trilinear textures; 1 where there is none, and on renderers without a graphics card, where it takes longer
+    /// than all the rest of a frame.
     float maxAnisotropy = 1;
     int32_t maxTexels = 65536;  // of a texel buffer, four floats each
     bool compute = true, instancing = true, indirect = true, vertexStorage = true;

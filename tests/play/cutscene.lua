@@ -1,0 +1,35 @@
+-- A cutscene is watched to its end, then skipped at five moments: each time camera, interface, time and player are as before.
+step(0.2)
+wait("zq.loginAsked", 60)
+seconds(1)
+tap("Your name") write("Anna") frames(2)
+tap("Enter the town")
+wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
+wait("zq.me.eModel.cameraView.isStopCal", 10)
+seconds(1)
+
+--- Where the camera stands seen from the player, and what else may be left over.
+local function state()
+    return game [[
+        local rig, hud = zq.me.eModel.cameraView.transform, zq.panels.controls.view.transform
+        local p, a, me = rig.position, rig.eulerAngles, zq.me.eModel:GetClientPos()
+        return ("%.2f %.2f %.2f, turned %.1f %.1f %.1f, plates %s, stick %g, time %g, actors %s, bars %s"):format(
+            p.x - me.x, p.y - me.y, p.z - me.z, a.x, a.y, a.z, tostring(ZQ.AppFacade.uiManager.ui3DRoot.object.active),
+            hud.localScale.x, engine.Time.scale, tostring(engine.SceneObject.FindActive("CutsceneRoot")),
+            tostring(zq.panels.cutscene.view)) ]]
+end
+local before = state()
+game "zq.cutscene.play('arrival')"
+seconds(4)
+check(state() ~= before and game "return zq.cutscene.run ~= nil", "nothing happens in the cutscene")
+picture(os.getenv("RUN_DATA") .. "/cutscene.png")
+wait("not zq.cutscene.run", 30)
+seconds(1)
+check(state() == before, "after the end: " .. state() .. "\nbefore: " .. before)
+for i = 0, 4 do
+    game "zq.cutscene.play('arrival')"
+    if i > 0 then seconds(i * 1.2) tap("Skip") else game "zq.cutscene.skip()" end
+    seconds(1)
+    check(state() == before, "skipped at moment " .. i .. ": " .. state() .. "\nbefore: " .. before)
+end
+check(#log("exception") == 0, "a script failed")
