@@ -163,5 +163,5 @@ DESCRIBE(OutputLogFile) {
     type.StaticProperty<&OutputLogFile::recordLogFile, &OutputLogFile::SetRecordLogFile>("recordLogFile");
     type.Statics<&OutputLogFile::playerGBID, &OutputLogFile::url, &OutputLogFile::TempToCurrent,
                  &OutputLogFile::GetName>();
-    type.Methods<&OutputLogFile::StartUploadFile, &OutputLogFile::UploadFile>();
+    type.Methods<&OutputLogFile::StartUploadFile>();
 }
