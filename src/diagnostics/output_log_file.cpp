@@ -15,6 +15,7 @@
 #include "engine/base/files.h"
 #include "engine/http/http.h"
 #include "engine/phone/device.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
 
 using engine::LogLevel;
@@ -162,5 +163,5 @@ DESCRIBE(OutputLogFile) {
     type.StaticProperty<&OutputLogFile::recordLogFile, &OutputLogFile::SetRecordLogFile>("recordLogFile");
     type.Statics<&OutputLogFile::playerGBID, &OutputLogFile::url, &OutputLogFile::TempToCurrent,
                  &OutputLogFile::GetName>();
-    type.Methods<&OutputLogFile::StartUploadFile, &OutputLogFile::UploadFile>();
+    type.Methods<&OutputLogFile::StartUploadFile>();
 }
