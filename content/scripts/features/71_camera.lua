@@ -16,6 +16,7 @@ function zq.Me:registerActor(entity)
     camera.eye = nil
     engine.start(function()
         engine.wait()
+        if engine.gone(entity) then return end   -- the server left at once
         zq.send("CAMERA_MODE_DATA_SET", modes)
         -- The map's own camera has shown it until now.
         for _, other in ipairs(engine.Camera.All()) do
