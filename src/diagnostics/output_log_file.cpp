@@ -15,6 +15,7 @@
 #include "engine/base/files.h"
 #include "engine/http/http.h"
 #include "engine/phone/device.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
 
 using engine::LogLevel;

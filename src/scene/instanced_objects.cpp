@@ -104,30 +104,42 @@ void InstanceObjSystem::Cull() {
     }
 }
 
+void InstanceObjSystem::Look() {
+    Cull();
+    for (size_t i = 0; i < groups_.size(); ++i) {
+        Group& group = groups_[i];
+        if (!std::exchange(group.changed, false)) continue;
+        group.sent = false;
+        const InstanceObjData& data = info->objDatas[i];
+        group.matrixs.clear();
+        for (int copy : group.copies) group.matrixs.push_back(data.objMatrix[size_t(copy)]);
+    }
+}
 void InstanceObjSystem::EachFrame(float) {
     if (!engine::Camera::Main() || spheres_.empty()) return;
     if (!culling) SetCulling();
-    Cull();
+    Look();
     initOpaque = opaque, initCutout = cutout;
     for (size_t i = 0; i < groups_.size(); ++i)
         if (!groups_[i].copies.empty()) Draw(int(i), groups_[i]);
 }
-
 void InstanceObjSystem::Draw(int index, Group& group) {
     const InstanceObjData& data = info->objDatas[size_t(index)];
     engine::Material* material = ChangeMaterial(index, data);
     if (!data.objMesh || !material) return;
-    if (std::exchange(group.changed, false)) {
-        group.matrixs.clear(), group.lightmapUVs.clear(), group.winds.clear();
-        for (int i : group.copies) {
-            auto copy = size_t(i);
-            group.matrixs.push_back(data.objMatrix[copy]);
-            group.lightmapUVs.push_back(copy < data.objLightmapUV.size() ? data.objLightmapUV[copy] : vec4(1, 1, 0, 0));
-            group.winds.push_back(copy < data.objWind.size() ? data.objWind[copy] : 0);
-        }
+    if (!std::exchange(group.sent, true)) {
         group.block.Clear();
-        if (material->HasProperty("_LightmapUV")) group.block.values.SetVectors("_LightmapUV", group.lightmapUVs);
-        if (material->HasProperty("_WindOffset")) group.block.values.SetFloats("_WindOffset", group.winds);
+        auto send = [&](const char* name, auto& list, const auto& all, auto missing) {
+            if (!material->HasProperty(name)) return;
+            list.clear();
+            for (int copy : group.copies) list.push_back(size_t(copy) < all.size() ? all[size_t(copy)] : missing);
+            if constexpr (std::is_same_v<decltype(missing), float>)
+                group.block.values.SetFloats(name, list);
+            else
+                group.block.values.SetVectors(name, list);
+        };
+        send("_LightmapUV", group.lightmapUVs, data.objLightmapUV, vec4(1, 1, 0, 0));
+        send("_WindOffset", group.winds, data.objWind, 0.0f);
     }
     GetWorld().Get<engine::Rendering>().DrawInstanced(*data.objMesh, 0, material, group.matrixs, &group.block);
 }

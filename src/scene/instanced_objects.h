@@ -50,6 +50,8 @@ public:
     bool IsNoShadow(int group) const;
     engine::Material* ChangeMaterial(int group, const InstanceObjData& data);
     int VisibleCount() const;
+    /// Finds what is to be seen and gathers its data; each frame does it before drawing.
+    void Look();
 
     void WhenStarted() override;
     void EachFrame(float seconds) override;
@@ -61,7 +63,7 @@ private:
         std::vector<engine::mat4> matrixs;
         std::vector<engine::vec4> lightmapUVs;
         std::vector<float> winds;
-        bool changed = true;
+        bool changed = false, sent = false;  // since it was gathered; to the material
         engine::Ref<engine::Material> material;
         engine::PropertyBlock block;
     };
