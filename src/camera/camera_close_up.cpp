@@ -68,6 +68,10 @@ bool CameraView::SetInNearModeChanging() {
 }
 
 void CameraView::UpdateCameraInNearMode(float seconds) {
+    if (changeTime == 0) {  // the settings' own change may have moved it since the glide was asked for
+        startDist = currentDistance;
+        startRot = cachedTransform->Rotation();
+    }
     changeTime += seconds;
     if (nearStep != ToStepOne) return;
     float part = changeTotalTime > 0 ? changeTime / changeTotalTime : 1;
