@@ -55,14 +55,14 @@ engine::Routine StreamLevelTask::OnLoadSceneAsync() {
 
 static Ptr<BaseRequest> LoadProceduralLevel(ResourcesManager& manager, const std::string& levelName,
                                             engine::LuaTable table, bool isAdditive) {
-    if (levelName.empty()) return manager.LoadLevel(levelName, isAdditive);  // complains
+    if (levelName.empty() || !manager.handler) return manager.LoadLevel(levelName, isAdditive);  // complains
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
     return manager.BeginLevel(
         ProceduralLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode, std::move(table)),
         isAdditive);
 }
 static Ptr<BaseRequest> StreamLoadLevel(ResourcesManager& manager, const std::string& levelName, bool isAdditive) {
-    if (levelName.empty()) return manager.LoadLevel(levelName, isAdditive);
+    if (levelName.empty() || !manager.handler) return manager.LoadLevel(levelName, isAdditive);
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
     return manager.BeginLevel(StreamLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode),
                               isAdditive);

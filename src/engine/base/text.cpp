@@ -24,7 +24,8 @@ void Append(std::string& out, uint64_t value) {
 }
 void Append(std::string& out, double value) {
     // Whole numbers that a double holds to the last digit are written with all of them: ids pass through here.
-    if (std::abs(value) <= 9007199254740992.0 && std::trunc(value) == value) return AppendNumber(out, int64_t(value));
+    if (std::abs(value) <= 9007199254740992.0 && std::trunc(value) == value && !(value == 0 && std::signbit(value)))
+        return AppendNumber(out, int64_t(value));
     AppendNumber(out, value);
 }
 void Append(std::string& out, float value) {
