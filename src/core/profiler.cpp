@@ -23,7 +23,8 @@ static float SecondsOf(int64_t ticks) {
         using namespace std::chrono;
         auto start = steady_clock::now();
         int64_t first = Ticks();
-        while (steady_clock::now() - start < milliseconds(1)) {}
+        while (steady_clock::now() - start < milliseconds(1)) {
+        }
         int64_t last = Ticks();
         return duration<double>(steady_clock::now() - start).count() / double(std::max<int64_t>(last - first, 1));
     }();
