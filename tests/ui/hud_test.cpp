@@ -89,10 +89,10 @@ TEST_F(JoyStickTest, TellsWhenItIsWiggled) {
     auto flip = [&](int times) {
         for (int i = 0; i < times; ++i) Touch(TouchPhase::Moved, {i % 2 ? 130 : 170, 150});
     };
-    flip(4);
-    EXPECT_EQ(shakes, 0) << "three times through the middle";
+    flip(3);
+    EXPECT_EQ(shakes, 0) << "twice through the middle";
     Frame(1.1);
-    flip(8);
+    flip(6);
     EXPECT_EQ(shakes, 1);
 }
 
