@@ -1,0 +1,47 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/base/object.h"
+#include "engine/gui/gui.h"
+
+/// Calls everybody who draws with a `Gui`, once a frame, onto the finished picture. Costs nothing while nobody does.
+/// What a call throws is logged, and the others are drawn.
+/// Threads: main thread.
+/// Example:
+///     void WhenEnabled() override { drawing_ = GetWorld().Get<GuiLayer>().Add([this](Gui& gui) { Draw(gui); }); }
+///     void WhenDisabled() override { GetWorld().Get<GuiLayer>().Remove(drawing_); }
+namespace engine {
+
+class TextGui;
+class World;
+
+class GuiLayer {
+public:
+    explicit GuiLayer(World& world);
+    ~GuiLayer();
+
+    /// In order of adding, later ones on top.
+    int Add(std::function<void(Gui&)> draw);
+    void Remove(int id);
+    /// From now on everything is drawn as text, too, and can be pressed there: for tests and play files.
+    TextGui& Text();
+    /// As text, pressed once: what a frame would show now.
+    void Draw(Gui& gui);
+
+private:
+    struct Call {
+        int id;
+        std::shared_ptr<std::function<void(Gui&)>> draw;
+    };
+    void Frame();
+
+    World& world_;
+    std::vector<Call> calls_;
+    int lastId_ = 0, stage_ = 0;
+    std::unique_ptr<Gui> screen_;
+    std::unique_ptr<TextGui> text_;
+};
+}  // namespace engine
