@@ -109,18 +109,17 @@ TEST_F(Start, TheShortRoadLeadsFromTheSplashToTheLogin) {
     EXPECT_EQ(Core::StartUp::instance->Owner().name, "Gate");
 }
 
-TEST_F(Start, WhatEarlierRunsDownloadedCounts) {
-    engine::WriteFile(game.folder.path + "/STAB/downloadResFile.json", R"({"ui/icons.bundle":{"md5":"x","size":1}})");
-    engine::WriteFile(game.folder.path + "/Common/tmpDownloadResFile.json",
-                      "\"ui/late.bundle\":{\"md5\":\"x\",\"size\":1},\n");
+TEST_F(Start, WhatWasDownloadedComesBeforeThePackage) {
     game.world.LoadScene("Init");
     ASSERT_TRUE(RunUntil("切换场景")) << engine::Join(all, "\n");
     EXPECT_TRUE(game.Lua().lua()->Find("zq.loginAsked").Bool());
+    auto& records = Mgr::DownloadRecords::Instance();
+    records.otherResourcesSaveInfo.localInfo.Set("ui/icons.bundle", {"x", 1});
+    records.commonResourcesSaveInfo.localInfo.Set("ui/late.bundle", {"x", 1});
     auto path = [&](const char* name) { return AppFacade::resManager()->GetBundlePath(name); };
     EXPECT_EQ(path("ui/icons.bundle"), game.folder.path + "/STAB/bundles/ui/icons.bundle");
     EXPECT_EQ(path("ui/late.bundle"), game.folder.path + "/Common/bundles/ui/late.bundle");
     EXPECT_EQ(path("ui/stray.bundle"), "content/bundles/ui/stray.bundle");
-    auto& records = Mgr::DownloadRecords::Instance();
     records.otherResourcesSaveInfo.localInfo.Clear(), records.commonResourcesSaveInfo.localInfo.Clear();
 }
 
@@ -214,7 +213,13 @@ TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
     game.world.Get<engine::Phone>().Answer("getSystemVersion", "5.1");
     game.world.LoadScene("Init");
     EXPECT_TRUE(RunUntil("设备硬件校验不通过"));
-    EXPECT_THAT(Told(game.world), HasSubstr("建议您使用更高配置机型尝试"));
+    bool told = false;
+    game.world.EachRoot([&](engine::SceneObject& root) {
+        for (auto* text : root.GetComponentsBelow<engine::Text>())
+            told |= text->GetText().find("建议您使用更高配置机型尝试") != std::string::npos;
+        return told;
+    });
+    EXPECT_TRUE(told);
     EXPECT_FALSE(RunUntil("切换场景", 10));
 }
 

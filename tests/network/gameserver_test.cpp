@@ -113,9 +113,9 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         anna.SetKcpEnable(false);
         const uint64_t id = anna.Next<world::Welcome>(world::WELCOME).id();
         EXPECT_EQ(anna.Next<world::Spawn>(world::SPAWN).name(), "Anna");
-        EXPECT_EQ(anna.Next<world::Bag>(world::BAG).items(0).name(), "Honey cake");
         world::Spawn item = anna.Next<world::Spawn>(
             world::SPAWN, [](const world::Spawn& spawn) { return spawn.kind() == world::ITEM; });
+        EXPECT_EQ(anna.Next<world::Bag>(world::BAG).items(0).name(), "Honey cake");
 
         bert.Enter(server.port, true, "anna");
         EXPECT_EQ(ReasonFor(bert, world::LOGIN), "somebody else has this name");

@@ -195,7 +195,8 @@ void JoyStick::ResetShake() {
 }
 void JoyStick::WatchShakes() {
     if (GetWorld().clock.realTime - shakeStartTime > double(shakeTimer)) ResetShake();
-    vec2 change = std::exchange(lastDirection, naviValue) - naviValue;
+    vec2 before = std::exchange(lastDirection, naviValue);
+    vec2 change = before == vec2(0) ? vec2(0) : before - naviValue;  // to set out is no wiggle
     shakeAccumulate += glm::dot(change, change) * keyFactor;
     if (shakeAccumulate <= shekeThreshold) return;
     ResetShake();
