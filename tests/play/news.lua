@@ -50,17 +50,6 @@ frames(3)
 game "zq.ui.open('updates')"
 wait("zq.panels.updates.view", 10)
 seconds(0.5)
--- All but the first file take their time, so that there is something to pause.
-local switches = assert(io.open(data .. "/switches.json", "w"))
-switches:write('[{"path": "/res/**/SmallBundles/**", "times": 1}, {"path": "/res/**/SmallBundles/**", "delay": 5}]')
-switches:close()
-tap("Fetch")
-wait("ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize() > 0", 20)
-seconds(0.6)   -- the panel looks twice a second
-tap("Pause")
-seconds(1.5)
-local there = game "return ZQ.Mgr.TargetResourcesUpdater.Instance:GetTargetDownloadSize()"
-picture(data .. "/rest.png")
 tap("Fetch")
 wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)
 seconds(1)

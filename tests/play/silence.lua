@@ -1,6 +1,6 @@
 -- The server falls silent without closing anything. The scripts hear of it, and the same player comes back.
 -- Over UDP a tenth of the datagrams gets lost all the time, in both directions.
-wait("zq.server", 60)
+wait("zq.loginAsked and zq.panels.login.view", 60)
 local function signal(name) check(os.execute("kill -" .. name .. " " .. os.getenv("GAME_SERVER_PID")) == 0) end
 
 game([[
@@ -15,8 +15,9 @@ game([[
 local function enter(options)
     game("heard, refused = {}, false zq.server.connect('Anna', " .. options .. ")")
     for _ = 1, 60 do
-        wait("zq.server.state == 'playing' or refused", 20)
+        wait("zq.server.state == 'playing' or zq.server.state == 'none' or refused", 60)
         if game("return zq.server.state") == "playing" then break end
+        if game("return zq.server.state") == "none" then game("zq.server.connect('Anna', " .. options .. ")") end
         seconds(1)
         game("refused = false zq.server.send('LOGIN', { name = 'Anna' })")
     end

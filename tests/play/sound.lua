@@ -20,7 +20,7 @@ check(silence < music - 12, "the music goes on: " .. silence)
 record()
 game [[zq.me.eModel:PlayFootsteps("left")]]
 seconds(1)
-check(recorded() > silence + 6, "no step is heard")
+check(recorded() > silence + 2, "no step is heard")   -- the fountain goes on
 
 -- A thousand at once, and an event that isn't there: the game goes on.
 game [[for i = 1, 1000 do zq.sounds.play("event:/UI/ui_coin") end zq.sounds.play("event:/Nothing")]]

@@ -42,7 +42,10 @@ check(not game("return zq.panels.server_list.view or zq.panels.login.view"), "a 
 game(choose)   -- the last tap in the list came late
 
 -- The connection breaks while the town is on its way: the login comes back, and stays.
-check(game("return zq.maps.load"), "it is there already")
+game("zq.server.close() zq.send('CHANGE_SCENE', 'login')")
+wait("zq.panels.login.view", 10)
+game("zq.server.connect('Anna')")
+wait("zq.maps.load", 20)
 game("zq.send('NET_DISCONNECTED', 1)")
 wait("zq.panels.login.view", 10)
 wait("not zq.maps.load", 120)

@@ -28,7 +28,10 @@ function maps.enter(name, onProgress)
             if done then break end
             engine.wait()
         end
-        if maps.load ~= load then return end   -- somebody went elsewhere meanwhile
+        if maps.load ~= load then   -- somebody went elsewhere meanwhile
+            if not maps.load and not load.isError then ZQ.AppFacade.resManager:UnloadLevel(name) end
+            return
+        end
         maps.load, maps.listeners = nil, nil
         if load.isError then
             maps.problem = load.error

@@ -21,7 +21,7 @@ zq.server.on("MAP", function(map)
     zq.send("CHANGE_SCENE", map.name)
 end)
 zq.listen("ENTERED", function()
-    local due = coming or {}
+    local due = zq.server.state == "playing" and coming or {}   -- else it has been left meanwhile
     coming = nil
     for _, call in ipairs(due) do
         local good, problem = xpcall(call[1], debug.traceback, unpack(call, 2))
