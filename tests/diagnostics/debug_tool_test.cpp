@@ -156,6 +156,20 @@ TEST_F(DebugToolTest, AnObjectThatScriptsForgotIsNamed) {
     EXPECT_THAT(Show(), HasSubstr("(Destroyed) | 1"));
 }
 
+TEST_F(DebugToolTest, ListsThatGrowAreFound) {
+    game.StartScripts();
+    DebugTool::SetVisible(true);
+    DebugTool::instance()->SetMinimize(false);
+    Press("Profiler");
+    Press("Collection");
+    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("World.Objects | "));
+    for (int i = 0; i < 500; ++i) game.world.NewObject("leak");
+    game.Frames(30);
+    Show();
+    // A scene object and its place.
+    EXPECT_THAT(Show(), testing::ContainsRegex("World.Objects . [0-9]+ . 1000 . "));
+}
+
 TEST_F(DebugToolTest, EveryPanelDraws) {
     game.StartScripts();
     DebugTool::SetVisible(true);

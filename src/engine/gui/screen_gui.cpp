@@ -169,6 +169,7 @@ struct ScreenGui::State {
             io.MousePos = {input.MousePosition().x, height - input.MousePosition().y};
             down = input.Button(0);
         }
+        if (down && !io.MouseDown[0]) io.MousePosPrev = io.MousePos;  // another finger, or one that came from afar
         io.MouseDown[0] = down;
         io.MouseWheel = input.Wheel().y;
         for (auto& [name, key] : editKeys) io.KeysDown[key] = input.Key(name);
