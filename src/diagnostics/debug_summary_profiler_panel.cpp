@@ -1,3 +1,7 @@
+#include <climits>
+#include <memory>
+#include <stdexcept>
+
 #include "assets/resource_manager.h"
 #include "core/utility/format.h"
 #include "diagnostics/debug_panel.h"
@@ -5,12 +9,69 @@
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
 #include "engine/base/live_objects.h"
+#include "engine/base/log.h"
+#include "engine/base/samples.h"
 #include "engine/base/text.h"
-#include "engine/scene/clock.h"
+#include "engine/scene/world.h"
 
 using engine::Gui;
 using Framework::ResourceManager;
 using ZQ::Utility::Format;
+
+/// The frame's stages, and what runs between them, as samples: the longest one of a frame tells why it was slow.
+class StageSamples {
+public:
+    StageSamples() {
+        engine::World& world = engine::World::Current();
+        for (size_t i = 0; i < std::size(names); ++i) {
+            auto stage = engine::Stage(i);
+            calls_.push_back(world.At(
+                stage, [times = times_, i] { times->Begin(i); }, INT_MIN));
+            calls_.push_back(world.At(
+                stage, [times = times_, i] { times->End(i); }, INT_MAX));
+        }
+        engine::Samples::Start();
+    }
+    ~StageSamples() {
+        if (engine::World::Exists())
+            for (int call : calls_) engine::World::Current().RemoveAt(call);
+    }
+    StageSamples(const StageSamples&) = delete;
+
+private:
+    /// What runs before a stage, and the stage; by `Stage`.
+    static constexpr const char* names[][2] = {{"between frames", "Input"},
+                                               {"clocks", "Arrivals"},
+                                               {"scene loads, queued calls", "Physics"},
+                                               {"fixed steps", "Pointer"},
+                                               {"before Clips", "Clips"},
+                                               {"before NavigationPropose", "NavigationPropose"},
+                                               {"each frame's calls and routines", "Animators"},
+                                               {"figures, late calls", "NavigationWrite"},
+                                               {"before AfterFrame", "AfterFrame"},
+                                               {"destruction", "Layout"},
+                                               {"before Draw", "Draw"},
+                                               {"before Overlays", "Overlays"},
+                                               {"before Present", "Present"},
+                                               {"before FrameEnd", "FrameEnd"}};
+    static_assert(std::size(names) == size_t(engine::Stage::Count));
+    struct Times {
+        int64_t frame = 0, from = 0, last = 0;
+        void Begin(size_t stage) {
+            from = engine::Samples::Now();
+            if (last) engine::Samples::Add(names[stage][0], last, from);
+            if (stage == 0) frame = from;
+        }
+        void End(size_t stage) {
+            if (!from) return;  // switched on in the middle of it
+            last = engine::Samples::Now();
+            engine::Samples::Add(names[stage][1], from, last);
+            if (stage + 1 == std::size(names) && frame) engine::Samples::Add("frame", frame, last);
+        }
+    };
+    std::shared_ptr<Times> times_ = std::make_shared<Times>();
+    std::vector<int> calls_;
+};
 
 /// The client's memory on one page, with what frees some. Figures that need a walk over all objects, or the system, are
 /// read once a second.
@@ -29,11 +90,25 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         m_MostSounds = std::max(m_MostSounds, m_Sounds);
         m_MemoryStats = DebugToolUtil::GetMemoryStats();
     }
+    void OnPanelDisable() override { EnableBinaryLog(false); }
+    void EnableBinaryLog(bool on) {
+        if (on == bool(m_Stages)) return;
+        if (on) {
+            m_Stages = std::make_unique<StageSamples>();
+            return;
+        }
+        m_Stages.reset();
+        std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
+        if (!engine::Samples::Stop(file)) throw std::runtime_error("can't write " + file);
+        engine::Log("Saved {}", file);
+    }
     void DrawContent(Gui& gui) override {
         Read();
         gui.Label("<b>Profiler Information</b>");
         {
             auto box = gui.Box();
+            DrawItem(gui, "Enabled", engine::Samples::On() ? "True" : "False");
+            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", bool(m_Stages)));
             if (DrawItemButton(gui, "Managed Used Size", Megabytes(DebugToolUtil::HeapUsed()), "GC Collect"))
                 DebugToolUtil::TrimHeap();
             DrawItem(gui, "Managed Heap Size", Megabytes(DebugToolUtil::HeapSize()));
@@ -78,6 +153,7 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         }
     }
 
+    std::unique_ptr<StageSamples> m_Stages;
     double m_LastRead = -1;
     int64_t m_Allocated = 0, m_Sounds = 0, m_MostSounds = 0;
     std::vector<std::pair<std::string, std::string>> m_MemoryStats;

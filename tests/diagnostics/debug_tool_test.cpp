@@ -3,10 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "diagnostics/debug_console_panel.h"
 #include "diagnostics/debug_object_profiler_panel.h"
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
+#include "engine/base/json.h"
+#include "engine/base/samples.h"
 #include "engine/graphics/texture.h"
 #include "engine/gui/gui_layer.h"
 #include "engine/gui/text_gui.h"
@@ -168,6 +172,28 @@ TEST_F(DebugToolTest, ListsThatGrowAreFound) {
     Show();
     // A scene object and its place.
     EXPECT_THAT(Show(), testing::ContainsRegex("World.Objects . [0-9]+ . 1000 . "));
+}
+
+TEST_F(DebugToolTest, SamplesTellWhyAFrameStalled) {
+    game.StartScripts();
+    DebugTool::SetVisible(true);
+    DebugTool::instance()->SetMinimize(false);
+    Press("Profiler");
+    Press("Summary");
+    Press("False", "Enable Binary Log");
+    game.world.At(engine::Stage::Layout, [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+    game.Frames(2);
+    std::thread([] { engine::Sample sample("on another thread"); }).join();
+    Press("True", "Enable Binary Log");
+    auto files = engine::ListFiles(DebugPanel::debugDir());
+    ASSERT_EQ(files.size(), 1u);
+    auto file = engine::Json::Parse(engine::ReadFile(DebugPanel::debugDir() + files[0]).value(), files[0]);
+    std::map<std::string, double> longest;
+    for (const auto& event : file["traceEvents"])
+        longest[event["name"].Text()] = std::max(longest[event["name"].Text()], event["dur"].Number());
+    EXPECT_GT(longest["Layout"], 50000);
+    EXPECT_LT(longest["Physics"], 50000);
+    EXPECT_TRUE(longest.contains("on another thread"));
 }
 
 TEST_F(DebugToolTest, EveryPanelDraws) {
