@@ -4,6 +4,7 @@
 #include <new>
 #include <vector>
 
+#include "engine/base/live_objects.h"
 #include "engine/base/log.h"
 
 namespace engine {
@@ -20,6 +21,7 @@ struct EndedRecord {
 };
 struct SlotTable {
     std::vector<uint32_t> generations{1};
+    std::vector<Object*> objects{nullptr};  // by slot
     std::vector<uint32_t> free;
     std::vector<Object*> ended;
     std::vector<EndedRecord> records;  // a ring: error messages name what was destroyed lately
@@ -86,12 +88,14 @@ Object::Object() {
     if (table.free.empty()) {
         slot_ = uint32_t(table.generations.size());
         table.generations.push_back(1);
+        table.objects.push_back(nullptr);
         detail::generations = table.generations.data();
     } else {
         slot_ = table.free.back();
         table.free.pop_back();
     }
     generation_ = table.generations[slot_];
+    table.objects[slot_] = this;
     ++table.live;
 }
 
@@ -103,6 +107,7 @@ void Object::LeaveSlot() {
     SlotTable& table = Table();
     // A worn-out slot, whose generation is back at 0, never returns to the free list.
     if (++table.generations[slot_]) table.free.push_back(slot_);
+    table.objects[slot_] = nullptr;
     --table.live;
 }
 
@@ -159,6 +164,13 @@ std::string DescribeEnded(uint32_t slot, uint32_t generation) {
 
 size_t ObjectSlotCount() {
     return Table().generations.size() - 1;
+}
+std::vector<Object*> LiveObjects() {
+    std::vector<Object*> all;
+    all.reserve(Table().live);
+    for (Object* object : Table().objects)
+        if (object) all.push_back(object);
+    return all;
 }
 size_t LiveObjectCount() {
     return Table().live;

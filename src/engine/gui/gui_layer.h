@@ -15,6 +15,7 @@
 ///     void WhenDisabled() override { GetWorld().Get<GuiLayer>().Remove(drawing_); }
 namespace engine {
 
+class ScreenGui;
 class TextGui;
 class World;
 
@@ -28,20 +29,21 @@ public:
     void Remove(int id);
     /// From now on everything is drawn as text, too, and can be pressed there: for tests and play files.
     TextGui& Text();
-    /// As text, pressed once: what a frame would show now.
+    /// Everything, once: what a frame shows.
     void Draw(Gui& gui);
 
 private:
     struct Call {
         int id;
         std::shared_ptr<std::function<void(Gui&)>> draw;
+        std::string fault;  // of the last frame
     };
     void Frame();
 
     World& world_;
     std::vector<Call> calls_;
-    int lastId_ = 0, stage_ = 0;
-    std::unique_ptr<Gui> screen_;
+    int lastId_ = 0;
+    std::unique_ptr<ScreenGui> screen_;
     std::unique_ptr<TextGui> text_;
 };
 }  // namespace engine

@@ -1,0 +1,97 @@
+#include "diagnostics/object_size.h"
+
+#include <algorithm>
+
+#include "core/utility/format.h"
+#include "engine/audio/sound_data.h"
+#include "engine/base/live_objects.h"
+#include "engine/content/asset_kinds.h"
+#include "engine/content/bundle.h"
+#include "engine/graphics/material.h"
+#include "engine/graphics/mesh.h"
+#include "engine/graphics/texture.h"
+#include "engine/scene/scene_object.h"
+#include "engine/script/type.h"
+
+using namespace engine;
+using ZQ::Utility::Format;
+
+template <class T>
+static int64_t BytesOf(const std::vector<T>& list) {
+    return int64_t(list.size() * sizeof(T));
+}
+
+static int64_t MeshBytes(const MeshData& data) {
+    int64_t bytes = BytesOf(data.positions) + BytesOf(data.normals) + BytesOf(data.tangents) + BytesOf(data.uv0) +
+                    BytesOf(data.uv1) + BytesOf(data.uv2) + BytesOf(data.colours) + BytesOf(data.boneWeights) +
+                    BytesOf(data.indices) + BytesOf(data.bindPoses);
+    for (const BlendShape& shape : data.blendShapes)
+        bytes += BytesOf(shape.positions) + BytesOf(shape.normals) + BytesOf(shape.tangents);
+    return bytes;
+}
+static int64_t TextureBytes(const Texture& texture) {
+    int64_t bytes =
+        texture.IsTarget() ? int64_t(texture.Width()) * texture.Height() * 4 : int64_t(texture.Pixels().size());
+    return texture.mipmaps ? bytes * 4 / 3 : bytes;
+}
+/// What the described members take: the class is at least as large.
+static int64_t ClassBytes(const Object& object, size_t least) {
+    int64_t bytes = int64_t(least);
+    for (const Type* type = &TypeOf(object); type; type = type->base)
+        for (const auto& field : type->fields)
+            if (field->offset >= 0) bytes = std::max(bytes, int64_t(field->offset) + int64_t(field->kind->size));
+    return bytes;
+}
+
+int64_t ObjectSize::Of(const Object& object) {
+    int64_t name = int64_t(object.name.size());
+    if (auto* place = dynamic_cast<const SceneObject*>(&object))
+        return name + int64_t(sizeof(SceneObject)) + BytesOf(place->Children()) + BytesOf(place->Components());
+    if (dynamic_cast<const Component*>(&object)) return name + ClassBytes(object, sizeof(Component));
+    if (auto* texture = dynamic_cast<const Texture*>(&object)) return name + TextureBytes(*texture);
+    if (auto* mesh = dynamic_cast<const Mesh*>(&object)) return name + MeshBytes(mesh->data);
+    if (auto* sound = dynamic_cast<const SoundAsset*>(&object))
+        return name + (sound->data ? BytesOf(sound->data->samples) + int64_t(sound->data->ogg.size()) : 0);
+    if (auto* clip = dynamic_cast<const ClipAsset*>(&object)) {
+        int64_t bytes = 0;
+        for (const ClipCurve& curve : clip->clip.curves)
+            bytes += int64_t(sizeof(ClipCurve)) + BytesOf(curve.times) + BytesOf(curve.values) +
+                     BytesOf(curve.arrivals) + BytesOf(curve.departures);
+        return name + bytes;
+    }
+    if (auto* text = dynamic_cast<const TextAsset*>(&object)) return name + int64_t(text->text.size());
+    return name + ClassBytes(object, sizeof(Object));
+}
+int64_t ObjectSize::Total() {
+    int64_t bytes = 0;
+    for (const Object* object : LiveObjects()) bytes += Of(*object);
+    return bytes;
+}
+
+std::string ObjectSize::Describe(const Object* object) {
+    if (auto* clip = dynamic_cast<const ClipAsset*>(object)) return Format("{0:0.00}s", clip->Length());
+    if (auto* sound = dynamic_cast<const SoundAsset*>(object))
+        return sound->data ? Format("{0:0.00}s", sound->data->Length()) : std::string();
+    if (auto* material = dynamic_cast<const Material*>(object)) return material->ShaderName();
+    if (auto* mesh = dynamic_cast<const Mesh*>(object)) return Format("{0}vs", int64_t(mesh->data.positions.size()));
+    if (auto* texture = dynamic_cast<const Texture*>(object)) {
+        int64_t pixels = int64_t(texture->Width()) * texture->Height();
+        const char* kind = texture->IsTarget()                               ? "Target"
+                           : int64_t(texture->Pixels().size()) == pixels * 2 ? "R16"
+                           : int64_t(texture->Pixels().size()) > pixels * 4  ? "Cube"
+                                                                             : "RGBA32";
+        return Format("{0} {1}x{2}", kind, texture->Width(), texture->Height());
+    }
+    return {};
+}
+
+std::string ObjectSize::ShortName(const Type& type) {
+    return type.name.substr(type.name.rfind('.') + 1);
+}
+std::string ObjectSize::NameOf(const Object& object) {
+    if (!object.Alive()) return ShortName(TypeOf(object)) + "(Destroyed)";
+    auto* component = dynamic_cast<const Component*>(&object);
+    if (component && object.name.empty() && component->OwnerOrNone()) return component->Owner().name;
+    auto* asset = dynamic_cast<const Asset*>(&object);
+    return asset && object.name.empty() ? asset->path : object.name;
+}
