@@ -4,6 +4,7 @@
 #include "core/app_facade.h"
 #include "core/profiler.h"
 #include "core/utility/prefs_util.h"
+#include "engine/base/files.h"
 #include "engine/base/regex.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"

@@ -4,10 +4,12 @@
 #include "core/utility/format.h"
 #include "diagnostics/debug_panel.h"
 #include "diagnostics/device_facts.h"
+#include "engine/base/files.h"
 #include "engine/graphics/graphics.h"
 #include "engine/input/input.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/world.h"
 #include "platform/device_info.h"
 #include "render/pipeline/render_pipeline.h"
 

@@ -8,6 +8,7 @@
 #include "diagnostics/object_size.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/clip_player.h"
+#include "engine/base/files.h"
 #include "engine/base/live_objects.h"
 #include "engine/base/log.h"
 #include "engine/particles/particle_system.h"

@@ -218,8 +218,10 @@ TEST(StickObjectTestTest, BobsAndRocks) {
         most = glm::max(most, at), least = glm::min(least, at);
         turn = std::max(turn, std::abs(engine::ToEuler(object->GetTransform().LocalRotation()).z - 180));
     }
-    EXPECT_NEAR(most.x, 2, 0.05f), EXPECT_EQ(least.x, 0);
-    EXPECT_NEAR(least.z, -1, 0.05f), EXPECT_EQ(most.z, 0);
+    EXPECT_NEAR(most.x, 2, 0.05f);
+    EXPECT_EQ(least.x, 0);
+    EXPECT_NEAR(least.z, -1, 0.05f);
+    EXPECT_EQ(most.z, 0);
     EXPECT_EQ(most.y, 0);
     EXPECT_NEAR(turn, 180, 0.5f) << "it passes the middle";
 }
