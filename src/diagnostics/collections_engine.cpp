@@ -108,6 +108,7 @@ GROWS(engine::Puppet::muscles_);
 GROWS(engine::Puppet::before_);
 GROWS(engine::World::systems_);
 GROWS(engine::World::systemOrder_);
+GROWS(engine::Scene::roots_);
 GROWS(engine::World::scenes_);
 GROWS(engine::World::persistent_);
 GROWS(engine::World::sources_);

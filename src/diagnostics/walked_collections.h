@@ -11,7 +11,8 @@
 ///
 ///     GROWS(ZQ::Mgr::UIManager::normalPanelList);
 ///
-/// Found are those of components, of the world's subsystems, of managers and of single instances, and static ones.
+/// Found are those of components, of the active scene, of the world's subsystems, of managers and of single instances,
+/// and static ones.
 struct WalkedCollection {
     std::string_view member;                      // as it was written
     bool ofComponents;                            // each component of its class has one
@@ -38,6 +39,8 @@ const void* OwnerOf([[maybe_unused]] engine::Component* component) {
         return dynamic_cast<C*>(component);
     } else if constexpr (std::is_same_v<C, engine::World>) {
         return engine::World::Exists() ? &engine::World::Current() : nullptr;
+    } else if constexpr (std::is_same_v<C, engine::Scene>) {
+        return engine::World::Exists() ? &engine::World::Current().ActiveScene() : nullptr;
     } else if constexpr (std::is_constructible_v<C, engine::World&>) {
         return engine::World::Exists() ? engine::World::Current().Made<C>() : nullptr;
     } else if constexpr (requires { C::instance(); }) {

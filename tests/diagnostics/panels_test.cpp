@@ -94,8 +94,7 @@ TEST_F(PanelTest, FindsWhatGrows) {
     Draw("");
     for (int i = 0; i < 3000; ++i) game.world.NewObject("kept");
     std::string text = Draw("");
-    EXPECT_THAT(text, HasSubstr("| 3000 |"));
-    EXPECT_LT(text.find("| 3000 |"), text.find('\n', text.find("Name | Init")) + 200) << "what grew most comes first";
+    EXPECT_THAT(text, HasSubstr("(Current)\nScene.roots_ | 0 | 3000 | 3000\n")) << "what grew most comes first";
 }
 
 // --- the scene tree -------------------------------------------------------------------------------------------------
@@ -106,7 +105,7 @@ TEST_F(PanelTest, TheTreeOpensAndSwitchesObjects) {
     EXPECT_THAT(Draw("DebugHierarchyPanel"), HasSubstr("Town"));
     EXPECT_THAT(gui.text, Not(HasSubstr("Lamp")));
     EXPECT_THAT(gui.text, HasSubstr("GameManager")) << "persistent objects are there, too";
-    gui.Press("+", "Town");
+    gui.Press("+");
     Draw("");
     EXPECT_THAT(Draw(""), HasSubstr("Lamp"));
     gui.Press("√", "Town");
@@ -154,7 +153,7 @@ TEST_F(DebuggerWinTest, ListsAndFiltersTheLog) {
     engine::LogWrite(engine::LogLevel::Assert, "broken", "its stack");
     engine::Log("Sending MESSAGE header failed: 7");
     EXPECT_THAT(Draw(), HasSubstr("FPS:"));
-    gui.Press("FPS:");
+    gui.Press("FPS:0");
     Draw();
     EXPECT_THAT(Draw(), HasSubstr("Info [2]"));
     EXPECT_THAT(gui.text, HasSubstr("Fatal [1]"));

@@ -18,7 +18,7 @@ panels "Profiler"
 panels "Collection"
 panels "Refresh Collections"
 game "for i = 1, 2500 do zq.ui.kept = engine.SceneObject.New('kept') end"
-check(panels():find("|%s*25%d%d%s*|"), "the growth finder doesn't see 2,500 new objects:\n" .. panels())
+check(panels():find("| 25%d%d |"), "the growth finder doesn't see 2,500 new objects:\n" .. panels())
 shot("collections")
 check(panels("Function"):find("CallLua"), "no function times")
 panels "CallLua"
@@ -26,7 +26,7 @@ shot("functions")
 panels "Counter"
 shot("counters")
 check(panels("Hierarchy"):find("UICanvas"), "the tree has no interface")
-panels("+", "UICanvas")
+panels "+"
 shot("hierarchy")
 panels "Infomation"
 for _, name in ipairs { "Environment", "Graphics", "Quality" } do panels(name) shot(name:lower()) end

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 
 #include "engine/base/files.h"
@@ -29,7 +30,8 @@ TEST(FrameSamplesTest, KeepsWhatEveryThreadDid) {
     for (const engine::Json& event : trace["traceEvents"])
         if (event["ph"].Text() == "X") samples.push_back(event);
     ASSERT_EQ(samples.size(), 3u);
-    const engine::Json &inner = samples[0], &outer = samples[1], &other = samples[2];
+    std::sort(samples.begin(), samples.end(), [](auto& a, auto& b) { return a["ts"].Number() < b["ts"].Number(); });
+    const engine::Json &outer = samples[0], &inner = samples[1], &other = samples[2];
     EXPECT_EQ(inner["name"].Text(), "Load \"it\"");
     EXPECT_TRUE(inner["args"]["detail"].Text().ends_with("x/末尾.png")) << "the end of a long detail is kept";
     EXPECT_EQ(outer["args"]["detail"].Text(), "7");
