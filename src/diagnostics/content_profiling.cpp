@@ -215,10 +215,5 @@ DESCRIBE(ProfilerInit) {
 }
 DESCRIBE(ProfilerStart) {
     type.Base<engine::Component>();
-    type.Statics<&ProfilerStart::isProfiling>();
-}
-DESCRIBE(CustomProfilerManager) {
-    type.Summary("The mode in which the client measures its content in the place of the game.");
-    type.Statics<&CustomProfilerManager::doProfiler, &CustomProfilerManager::SetConfig>();
 }
 }  // namespace ZQ::Profiler

@@ -20,7 +20,7 @@ namespace ZQ::Profiler {
 
 enum class RES_TYPE : int32_t { RT_EFFECT, RT_MODEL, RT_SIMPLE_MODEL, RT_ANIM_MODEL, RT_LEVEL };
 
-class CustomProfilerManager : public engine::Instance {
+class CustomProfilerManager {
 public:
     static inline int32_t xstep = 10, zstep = 10;  // metres between the copies of a resource under stress
     static inline std::map<RES_TYPE, std::unique_ptr<BaseProfiler>> profilerTypes;

@@ -4,9 +4,11 @@
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
+#include "engine/base/frame_samples.h"
 #include "engine/base/live_objects.h"
+#include "engine/base/log.h"
 #include "engine/base/text.h"
-#include "engine/scene/clock.h"
+#include "engine/scene/world.h"
 
 using engine::Gui;
 using Framework::ResourceManager;
@@ -29,11 +31,21 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         m_MostSounds = std::max(m_MostSounds, m_Sounds);
         m_MemoryStats = DebugToolUtil::GetMemoryStats();
     }
+    void OnPanelDisable() override { EnableBinaryLog(false); }
+    void EnableBinaryLog(bool on) {
+        if (on == m_Recording) return;
+        m_Recording = on;
+        if (on) return engine::FrameSamples::Begin();
+        std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
+        if (engine::FrameSamples::End(file)) engine::Log("Saved {}", file);
+    }
     void DrawContent(Gui& gui) override {
         Read();
         gui.Label("<b>Profiler Information</b>");
         {
             auto box = gui.Box();
+            DrawItem(gui, "Enabled", engine::FrameSamples::Recording() ? "True" : "False");
+            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", m_Recording));
             if (DrawItemButton(gui, "Managed Used Size", Megabytes(DebugToolUtil::HeapUsed()), "GC Collect"))
                 DebugToolUtil::TrimHeap();
             DrawItem(gui, "Managed Heap Size", Megabytes(DebugToolUtil::HeapSize()));
@@ -78,6 +90,7 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         }
     }
 
+    bool m_Recording = false;
     double m_LastRead = -1;
     int64_t m_Allocated = 0, m_Sounds = 0, m_MostSounds = 0;
     std::vector<std::pair<std::string, std::string>> m_MemoryStats;

@@ -73,12 +73,16 @@ engine::Routine FreeWalkSceneEntity::Boot() {
     AddManagers();
     co_await engine::NextFrame();
     auto* resources = AppFacade::resManager();
+    auto* lua = AppFacade::luaManager();
+    if (!resources || !lua || !lua->lua() || !AppFacade::uiManager()) {
+        ZQ::Utility::GameLog::LogError("FreeWalk", "the sandbox wants a scene without a running game");
+        co_return;
+    }
     resources->handler = engine::Make<ZQ::Mgr::ResourcesManagerHandler>();
     resources->InitResourcesManager();
     auto* scripts = Owner().GetOrAddComponent<ZQ::Mgr::LuaResManager>();
     const std::string sources = engine::TheFolders().package + "/scripts/";
-    if (!engine::FileExists(ZQ::Const::LuaConst::scriptFolder() + "main.lua"))
-        AppFacade::luaManager()->lua()->AddSearchPath(sources);
+    if (!engine::FileExists(ZQ::Const::LuaConst::scriptFolder() + "main.lua")) lua->lua()->AddSearchPath(sources);
     scripts->SignLuaScriptAsInited(this);
     MakePlayer();
     SceneObject* interface = Framework::ResourceManager::Instantiate("adapter/templates/freewalkui.prefab");

@@ -3,10 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "diagnostics/debug_console_panel.h"
 #include "diagnostics/debug_object_profiler_panel.h"
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
+#include "engine/base/frame_samples.h"
+#include "engine/base/json.h"
 #include "engine/graphics/texture.h"
 #include "engine/gui/gui_layer.h"
 #include "engine/gui/text_gui.h"
@@ -154,6 +158,41 @@ TEST_F(DebugToolTest, AnObjectThatScriptsForgotIsNamed) {
     engine::DestroyNow(lamp);
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 1);
     EXPECT_THAT(Show(), HasSubstr("(Destroyed) | 1"));
+}
+
+TEST_F(DebugToolTest, ListsThatGrowAreFound) {
+    game.StartScripts();
+    DebugTool::SetVisible(true);
+    DebugTool::instance()->SetMinimize(false);
+    Press("Profiler");
+    Press("Collection");
+    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("Scene.roots_ | "));
+    for (int i = 0; i < 500; ++i) game.world.NewObject("leak");
+    game.Frames(30);
+    Show();
+    EXPECT_THAT(Show(), testing::ContainsRegex("Scene.roots_ . [0-9]+ . 500 . "));
+}
+
+TEST_F(DebugToolTest, SamplesTellWhyAFrameStalled) {
+    game.StartScripts();
+    DebugTool::SetVisible(true);
+    DebugTool::instance()->SetMinimize(false);
+    Press("Profiler");
+    Press("Summary");
+    Press("False", "Enable Binary Log");
+    game.world.At(engine::Stage::Layout, [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+    game.Frames(2);
+    std::thread([] { engine::FrameSamples::Scope sample("on another thread"); }).join();
+    Press("True", "Enable Binary Log");
+    auto files = engine::ListFiles(DebugPanel::debugDir());
+    ASSERT_EQ(files.size(), 1u);
+    auto file = engine::Json::Parse(engine::ReadFile(DebugPanel::debugDir() + files[0]).value(), files[0]);
+    std::map<std::string, double> longest;
+    for (const auto& event : file["traceEvents"])
+        longest[event["name"].Text()] = std::max(longest[event["name"].Text()], event["dur"].Number());
+    EXPECT_GT(longest["Layout"], 50000);
+    EXPECT_LT(longest["Physics"], 50000);
+    EXPECT_TRUE(longest.contains("on another thread"));
 }
 
 TEST_F(DebugToolTest, EveryPanelDraws) {

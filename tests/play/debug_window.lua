@@ -11,7 +11,7 @@ seconds(1)
 game "DebugTool.visible = true"
 seconds(2)
 check(panels():find("FPS:%d%d"), "the icon tells the frame rate")
-picture("debug_icon.png")
+picture(os.getenv("RUN_DATA") .. "/debug_icon.png")
 local x, y = 85, 750 - 55
 press(x, y) frames(1) release() frames(2)
 check(game "return DebugTool.isOpen", "a finger opens it")
@@ -21,32 +21,32 @@ check(panels():find("the lamp is broken"), "the console shows errors")
 panels { "DebugConsolePanel.Input", "zq.typed = 6 * 7" }
 panels "Enter"
 check(game "return zq.typed" == 42, "the console runs Lua")
-picture("debug_console.png")
+picture(os.getenv("RUN_DATA") .. "/debug_console.png")
 
 panels "Profiler"
 check(panels("Bundle"):find("%.bundle"), "the loader's bundles are listed")
-picture("debug_bundles.png")
+picture(os.getenv("RUN_DATA") .. "/debug_bundles.png")
 check(panels("Asset"):find("Assets%(%d"), "its assets are listed")
-picture("debug_assets.png")
+picture(os.getenv("RUN_DATA") .. "/debug_assets.png")
 panels "Memory"
 panels "Texture"
 check(panels("Take Sample for Texture"):find("Textures %("), "textures have sizes")
-picture("debug_memory.png")
+picture(os.getenv("RUN_DATA") .. "/debug_memory.png")
 
 panels "Object"
 panels "Take Sample"
 game "local lamp = engine.SceneObject.New('Forgotten lamp') zq.forgotten = lamp"
 check(panels("Take Sample"):find("Forgotten lamp"), "what came since is named")
-picture("debug_objects.png")
+picture(os.getenv("RUN_DATA") .. "/debug_objects.png")
 panels "ObjectTransfer"
-picture("debug_transfer.png")
+picture(os.getenv("RUN_DATA") .. "/debug_transfer.png")
 panels "Pool"
-picture("debug_pools.png")
+picture(os.getenv("RUN_DATA") .. "/debug_pools.png")
 panels "Summary"
-picture("debug_summary.png")
+picture(os.getenv("RUN_DATA") .. "/debug_summary.png")
 panels "Infomation"
 check(panels("System"):find("Processor Count: | %d"), "the device's facts are there")
-picture("debug_system.png")
+picture(os.getenv("RUN_DATA") .. "/debug_system.png")
 
 panels "Close"
 check(not game "return DebugTool.isOpen", "it closes to its icon")

@@ -5,6 +5,7 @@
 #include <imgui_stdlib.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <unordered_map>
 
@@ -168,7 +169,10 @@ struct ScreenGui::State {
         } else if (input.HasMouse()) {
             io.MousePos = {input.MousePosition().x, height - input.MousePosition().y};
             down = input.Button(0);
+        } else {
+            io.MousePos = {-FLT_MAX, -FLT_MAX};  // no finger is over anything
         }
+        if (down && !io.MouseDown[0]) io.MousePosPrev = io.MousePos;  // another finger, or one that came from afar
         io.MouseDown[0] = down;
         io.MouseWheel = input.Wheel().y;
         for (auto& [name, key] : editKeys) io.KeysDown[key] = input.Key(name);
@@ -509,7 +513,7 @@ Gui::Scope ScreenGui::Window(std::string_view id, Rect& place, std::string_view 
     ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {0, 0});
     ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, {1, 1});
     ImGui::PushStyleVar(ImGuiStyleVar_ScrollbarSize, 14 * scale);
-    ImGui::SetNextWindowBgAlpha(0.9f);
+    ImGui::SetNextWindowBgAlpha(0.97f);
     ImGui::Begin(std::string(id).c_str(), nullptr,
                  ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoSavedSettings |
                      ImGuiWindowFlags_NoScrollWithMouse | ImGuiWindowFlags_NoNav);
