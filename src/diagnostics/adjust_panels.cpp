@@ -87,7 +87,14 @@ bool AdjustCameraPanel::Find() {
     return true;
 }
 
-enum CameraRow { targetHeight = 13, stickWidth = 15, stickHeight = 16, rotationX = 21, rotationZ = 23 };
+enum CameraRow {
+    targetHeight = 13,
+    fieldOfView = 14,
+    stickWidth = 15,
+    stickHeight = 16,
+    rotationX = 21,
+    rotationZ = 23
+};
 
 std::vector<AdjustPanel::Row> AdjustCameraPanel::Rows() {
     CameraView* view = cameraView.Get();
@@ -135,7 +142,8 @@ void AdjustCameraPanel::Write(size_t row, float* place, float value) {
     if (row == targetHeight) return targetTransform->SetLocalPosition({0, value, 0});
     if (row == stickWidth || row == stickHeight) return ResizeStick(row == stickWidth ? 0 : 1, value);
     AdjustPanel::Write(row, place, value);
-    if (row == rotationZ) cameraView->targetRotation = engine::FromEuler(rotation_);  // of all three rows
+    if (row == fieldOfView && cameraView->targetFOV > 0) cameraView->targetFOV = value;  // or its view mode undoes it
+    if (row == rotationZ) cameraView->targetRotation = engine::FromEuler(rotation_);     // of all three rows
 }
 /// Its left or lower edge stays.
 void AdjustCameraPanel::ResizeStick(int axis, float size) {

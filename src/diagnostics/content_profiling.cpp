@@ -119,9 +119,9 @@ static void NumberField(engine::Gui& gui, std::string_view id, int32_t& value) {
 
 void ProfilerStart::Draw(engine::Gui& gui) {
     if (isProfiling) return;
-    auto size = gui.FontSize(float(fontSize));
-    const float cell = width;
-    engine::Rect place{0, 0, 6 * cell, float(Data.size() + 2) * (height + 8)};
+    const float unit = float(fontSize) / 20, cell = width / unit;  // a line's letters are 20 units with their room
+    auto scale = gui.Scale(unit);
+    engine::Rect place{0, 0, gui.Size().x, gui.Size().y};
     auto window = gui.Window("ProfilerStart", place, "");
     {
         auto row = gui.Row({cell, cell, cell, cell, cell});
@@ -140,7 +140,7 @@ void ProfilerStart::Draw(engine::Gui& gui) {
         gui.Field(engine::Print("pattern {}", i), entry.pattern);
     }
     auto row = gui.Row({cell});
-    if (gui.Button("开始", height)) StartRoutine(Run());
+    if (gui.Button("开始", height / unit)) StartRoutine(Run());
 }
 
 // --- a run ----------------------------------------------------------------------------------------------------------

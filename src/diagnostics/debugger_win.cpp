@@ -128,7 +128,7 @@ void DebuggerWin::Clear() {
 }
 
 void DebuggerWin::DrawConsole(Gui& gui) {
-    auto size = gui.FontSize(30);
+    auto size = gui.FontSize(16);  // as high as check boxes are
     {
         auto row = gui.Row(std::vector<float>(5, Gui::rest));
         if (gui.Button("Clear")) Clear();

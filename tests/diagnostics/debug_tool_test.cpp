@@ -166,7 +166,7 @@ TEST_F(DebugToolTest, ListsThatGrowAreFound) {
     DebugTool::instance()->SetMinimize(false);
     Press("Profiler");
     Press("Collection");
-    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("Scene.roots_ | "));
+    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("World.scenes_ | "));
     for (int i = 0; i < 500; ++i) game.world.NewObject("leak");
     game.Frames(30);
     Show();
