@@ -5,6 +5,7 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/putil.h"
+#include "diagnostics/content_profiling.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/content/spawn_pool.h"
@@ -39,8 +40,7 @@ std::string ResourcesManagerHandler::exBundleRoot() {
 }
 
 std::pair<std::string, bool> ResourcesManagerHandler::GetBundlePath(const std::string& bundleName) {
-    static const bool* doProfiler = StaticOf<bool>("CustomProfilerManager", "doProfiler");
-    if (doProfiler && *doProfiler) return {patchedBundleRoot() + "/" + bundleName, false};
+    if (Profiler::CustomProfilerManager::IsProfiler()) return {patchedBundleRoot() + "/" + bundleName, false};
     auto& records = DownloadRecords::Instance();
     auto& folders = engine::TheFolders();
     if (records.tmpResourcesSaveInfo.ContainsFile(bundleName))

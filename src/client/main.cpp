@@ -125,7 +125,7 @@ int main(int count, char** words) {
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
         world.Get<engine::Phone>().person = graphics.Device().Window() && options.play.empty();
-        world.LoadScene("splash");
+        world.LoadScene(options.scene);
         if (options.play.empty())
             RunInRealTime(world);
         else

@@ -3,12 +3,13 @@
 #include "engine/base/text.h"
 
 static const char* help =
-    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--play FILE.lua]\n"
+    "client [--package DIR] [--data DIR] [--phone FILE] [--size WxH] [--headless] [--scene NAME] [--play FILE.lua]\n"
     "  --package DIR   the shipped, read-only package (run-data/package)\n"
     "  --data DIR      what the client keeps (run-data/device); its cache lies beside it\n"
     "  --phone FILE    JSON: what the simulated phone answers, see src/engine/phone/phone.h\n"
     "  --size WxH      size of the picture (1334x750)\n"
     "  --headless      no window\n"
+    "  --scene NAME    begins elsewhere: \"free_walk\" is a sandbox without a server\n"
     "  --play FILE     a Lua file drives the client with a stepped clock, see docs/play.md";
 
 bool Options::Read(int count, char** words, std::string& message) {
@@ -17,6 +18,7 @@ bool Options::Read(int count, char** words, std::string& message) {
         std::string* text = word == "--package" ? &package
                             : word == "--data"  ? &data
                             : word == "--phone" ? &phone
+                            : word == "--scene" ? &scene
                             : word == "--play"  ? &play
                                                 : nullptr;
         if (word == "--headless") {

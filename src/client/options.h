@@ -6,6 +6,7 @@ struct Options {
     std::string package = "run-data/package";  // shipped, read-only
     std::string data = "run-data/device";      // persistent; the cache lies beside it
     std::string phone;                         // JSON: what the phone answers
+    std::string scene = "splash";              // the first one
     std::string play;                          // Lua file that drives the client
     int width = 1334, height = 750;
     bool headless = false;

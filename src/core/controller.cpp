@@ -4,6 +4,7 @@
 #include <memory>
 #include <new>
 
+#include "engine/base/frame_samples.h"
 #include "engine/script/type.h"
 
 namespace ZQ::Core {
@@ -107,6 +108,7 @@ bool Controller::ExecuteCommand(IMessage& note) {
     const engine::Type* command = nullptr;
     bool isCommand = false;
     engine::CallScope scope;  // a component destroyed meanwhile keeps its memory
+    engine::FrameSamples::Scope sample("Message", note.name());
     // Who receives it now: mostly few, for whom no memory is asked.
     constexpr size_t room = 30;
     struct Receivers {

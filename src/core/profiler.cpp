@@ -1,35 +1,14 @@
 #include "core/profiler.h"
 
 #include <algorithm>
-#include <chrono>
 #include <deque>
 #include <unordered_map>
 
+#include "engine/base/frame_samples.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
 
 namespace Framework {
-
-/// The processor's own counter, as samples stand round the shortest calls.
-static int64_t Ticks() {
-#if defined(__x86_64__)
-    return int64_t(__builtin_ia32_rdtsc());
-#else
-    return std::chrono::steady_clock::now().time_since_epoch().count();
-#endif
-}
-static float SecondsOf(int64_t ticks) {
-    static const double tick = [] {  // how long one is, measured for a millisecond
-        using namespace std::chrono;
-        auto start = steady_clock::now();
-        int64_t first = Ticks();
-        while (steady_clock::now() - start < milliseconds(1)) {
-        }
-        int64_t last = Ticks();
-        return duration<double>(steady_clock::now() - start).count() / double(std::max<int64_t>(last - first, 1));
-    }();
-    return float(double(ticks) * tick);
-}
 
 /// The records found last, by where their texts lie: most samples are opened from the same few places again and again.
 static FunctionProfiler::Record* lately[256];
@@ -72,7 +51,7 @@ int32_t FunctionProfiler::BeginSample(std::string_view name, std::string_view in
     m_FreeIndex = sample.nextFreeIndex;
     sample.open = true;
     sample.record = Find(name, info);
-    sample.start = Ticks();
+    sample.start = engine::Ticks();
     m_IDs.push_back(id);
     return id;
 }
@@ -82,7 +61,10 @@ void FunctionProfiler::EndSample(int32_t id) {
     if (id < 0 || size_t(id) >= m_Samples.size() || !m_Samples[size_t(id)].open) return;
     Sample& sample = m_Samples[size_t(id)];
     if (Record* record = sample.record) {
-        float elapsed = SecondsOf(Ticks() - sample.start);
+        int64_t now = engine::Ticks();
+        float elapsed = float(engine::SecondsOf(now - sample.start));
+        if (engine::FrameSamples::Recording()) [[unlikely]]
+            engine::FrameSamples::Add(record->name, record->info, sample.start, now);
         ++record->count;
         record->totalTime += elapsed;
         record->maxTime = std::max(record->maxTime, elapsed);

@@ -4,6 +4,7 @@
 #include "core/app_facade.h"
 #include "core/game_log.h"
 #include "core/utility/putil_state.h"
+#include "diagnostics/content_profiling.h"
 #include "engine/base/preferences.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
@@ -49,11 +50,7 @@ bool GlobalGenerator::IsInitScene() {
     return scene && scene->name == START_SCENE;
 }
 
-/// Content profiling takes the place of the game: the preference "doProfiler".
-static const char* const profilerManager = "ZQ.CustomProfilerManager";
-static bool DoProfiler() {
-    return engine::ReadStaticByName(profilerManager, "doProfiler").Bool();
-}
+using Profiler::CustomProfilerManager;  // its mode takes the place of the game
 
 std::string GlobalGenerator::ErrorReportAddress() {
     std::string given = Mgr::GameManager::errorReportUrl;
@@ -70,15 +67,14 @@ void GlobalGenerator::DecideErrorReports() {
 void GlobalGenerator::OnGameStartUp() {
     GameLog::Log("设置打印日志");
     GameLog::InitLog(true, !Utility::PUtilState::isDebugServer(), ErrorReportAddress());
-    engine::CallStaticByName(profilerManager, "ReadConfig");
-    if (!DoProfiler()) AppFacade::instance()->StartUp();
+    CustomProfilerManager::ReadConfig();
+    if (!CustomProfilerManager::IsProfiler()) AppFacade::instance()->StartUp();
 }
 
 void GlobalGenerator::OnEnterScene() {
-    if (DoProfiler() && !engine::ReadStaticByName("ZQ.ProfilerStart", "isProfiling").Bool()) {
-        engine::CallStaticByName(profilerManager, "InitResManager");
-        if (auto* resources = engine::ReadStaticByName(profilerManager, "resManager").AnyInstance())
-            engine::CallByName(*resources, "LoadLevel", {"profiler", false});
+    if (CustomProfilerManager::IsProfiler() && !Profiler::ProfilerStart::isProfiling) {
+        CustomProfilerManager::InitResManager();
+        if (auto* resources = CustomProfilerManager::resManager.Get()) resources->LoadLevel("profiler", false);
         return;
     }
     if (IsInitScene()) return AppFacade::instance()->EnterScene();

@@ -1,77 +1,18 @@
-#include <climits>
-#include <memory>
-#include <stdexcept>
-
 #include "assets/resource_manager.h"
 #include "core/utility/format.h"
 #include "diagnostics/debug_panel.h"
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
+#include "engine/base/frame_samples.h"
 #include "engine/base/live_objects.h"
 #include "engine/base/log.h"
-#include "engine/base/samples.h"
 #include "engine/base/text.h"
 #include "engine/scene/world.h"
 
 using engine::Gui;
 using Framework::ResourceManager;
 using ZQ::Utility::Format;
-
-/// The frame's stages, and what runs between them, as samples: the longest one of a frame tells why it was slow.
-class StageSamples {
-public:
-    StageSamples() {
-        engine::World& world = engine::World::Current();
-        for (size_t i = 0; i < std::size(names); ++i) {
-            auto stage = engine::Stage(i);
-            calls_.push_back(world.At(
-                stage, [times = times_, i] { times->Begin(i); }, INT_MIN));
-            calls_.push_back(world.At(
-                stage, [times = times_, i] { times->End(i); }, INT_MAX));
-        }
-        engine::Samples::Start();
-    }
-    ~StageSamples() {
-        if (engine::World::Exists())
-            for (int call : calls_) engine::World::Current().RemoveAt(call);
-    }
-    StageSamples(const StageSamples&) = delete;
-
-private:
-    /// What runs before a stage, and the stage; by `Stage`.
-    static constexpr const char* names[][2] = {{"between frames", "Input"},
-                                               {"clocks", "Arrivals"},
-                                               {"scene loads, queued calls", "Physics"},
-                                               {"fixed steps", "Pointer"},
-                                               {"before Clips", "Clips"},
-                                               {"before NavigationPropose", "NavigationPropose"},
-                                               {"each frame's calls and routines", "Animators"},
-                                               {"figures, late calls", "NavigationWrite"},
-                                               {"before AfterFrame", "AfterFrame"},
-                                               {"destruction", "Layout"},
-                                               {"before Draw", "Draw"},
-                                               {"before Overlays", "Overlays"},
-                                               {"before Present", "Present"},
-                                               {"before FrameEnd", "FrameEnd"}};
-    static_assert(std::size(names) == size_t(engine::Stage::Count));
-    struct Times {
-        int64_t frame = 0, from = 0, last = 0;
-        void Begin(size_t stage) {
-            from = engine::Samples::Now();
-            if (last) engine::Samples::Add(names[stage][0], last, from);
-            if (stage == 0) frame = from;
-        }
-        void End(size_t stage) {
-            if (!from) return;  // switched on in the middle of it
-            last = engine::Samples::Now();
-            engine::Samples::Add(names[stage][1], from, last);
-            if (stage + 1 == std::size(names) && frame) engine::Samples::Add("frame", frame, last);
-        }
-    };
-    std::shared_ptr<Times> times_ = std::make_shared<Times>();
-    std::vector<int> calls_;
-};
 
 /// The client's memory on one page, with what frees some. Figures that need a walk over all objects, or the system, are
 /// read once a second.
@@ -92,23 +33,19 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
     }
     void OnPanelDisable() override { EnableBinaryLog(false); }
     void EnableBinaryLog(bool on) {
-        if (on == bool(m_Stages)) return;
-        if (on) {
-            m_Stages = std::make_unique<StageSamples>();
-            return;
-        }
-        m_Stages.reset();
+        if (on == m_Recording) return;
+        m_Recording = on;
+        if (on) return engine::FrameSamples::Begin();
         std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
-        if (!engine::Samples::Stop(file)) throw std::runtime_error("can't write " + file);
-        engine::Log("Saved {}", file);
+        if (engine::FrameSamples::End(file)) engine::Log("Saved {}", file);
     }
     void DrawContent(Gui& gui) override {
         Read();
         gui.Label("<b>Profiler Information</b>");
         {
             auto box = gui.Box();
-            DrawItem(gui, "Enabled", engine::Samples::On() ? "True" : "False");
-            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", bool(m_Stages)));
+            DrawItem(gui, "Enabled", engine::FrameSamples::Recording() ? "True" : "False");
+            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", m_Recording));
             if (DrawItemButton(gui, "Managed Used Size", Megabytes(DebugToolUtil::HeapUsed()), "GC Collect"))
                 DebugToolUtil::TrimHeap();
             DrawItem(gui, "Managed Heap Size", Megabytes(DebugToolUtil::HeapSize()));
@@ -153,7 +90,7 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         }
     }
 
-    std::unique_ptr<StageSamples> m_Stages;
+    bool m_Recording = false;
     double m_LastRead = -1;
     int64_t m_Allocated = 0, m_Sounds = 0, m_MostSounds = 0;
     std::vector<std::pair<std::string, std::string>> m_MemoryStats;

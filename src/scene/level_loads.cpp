@@ -53,19 +53,21 @@ engine::Routine StreamLevelTask::OnLoadSceneAsync() {
     while (Streamer::AnyAlive() && !Streamer::IsAllDone()) co_await engine::NextFrame();
 }
 
+static std::string LevelBundle(ResourcesManager& manager, const std::string& levelName) {
+    if (!manager.handler) throw engine::ScriptError("nobody has told yet where levels lie");
+    return manager.handler->GetLevelBundleName(levelName);
+}
 static Ptr<BaseRequest> LoadProceduralLevel(ResourcesManager& manager, const std::string& levelName,
                                             engine::LuaTable table, bool isAdditive) {
     if (levelName.empty() || !manager.handler) return manager.LoadLevel(levelName, isAdditive);  // complains
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
-    return manager.BeginLevel(
-        ProceduralLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode, std::move(table)),
-        isAdditive);
+    return manager.BeginLevel(ProceduralLevelTask::Create(LevelBundle(manager, levelName), mode, std::move(table)),
+                              isAdditive);
 }
 static Ptr<BaseRequest> StreamLoadLevel(ResourcesManager& manager, const std::string& levelName, bool isAdditive) {
     if (levelName.empty() || !manager.handler) return manager.LoadLevel(levelName, isAdditive);
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
-    return manager.BeginLevel(StreamLevelTask::Create(manager.handler->GetLevelBundleName(levelName), mode),
-                              isAdditive);
+    return manager.BeginLevel(StreamLevelTask::Create(LevelBundle(manager, levelName), mode), isAdditive);
 }
 
 // --- requests of the scripts ----------------------------------------------------------------------------------------

@@ -9,8 +9,8 @@
 #include "diagnostics/debug_object_profiler_panel.h"
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
+#include "engine/base/frame_samples.h"
 #include "engine/base/json.h"
-#include "engine/base/samples.h"
 #include "engine/graphics/texture.h"
 #include "engine/gui/gui_layer.h"
 #include "engine/gui/text_gui.h"
@@ -166,12 +166,11 @@ TEST_F(DebugToolTest, ListsThatGrowAreFound) {
     DebugTool::instance()->SetMinimize(false);
     Press("Profiler");
     Press("Collection");
-    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("World.Objects | "));
+    EXPECT_THAT(Press("Refresh Collections"), HasSubstr("World.scenes_ | "));
     for (int i = 0; i < 500; ++i) game.world.NewObject("leak");
     game.Frames(30);
     Show();
-    // A scene object and its place.
-    EXPECT_THAT(Show(), testing::ContainsRegex("World.Objects . [0-9]+ . 1000 . "));
+    EXPECT_THAT(Show(), testing::ContainsRegex("Scene.roots_ . [0-9]+ . 500 . "));
 }
 
 TEST_F(DebugToolTest, SamplesTellWhyAFrameStalled) {
@@ -183,7 +182,7 @@ TEST_F(DebugToolTest, SamplesTellWhyAFrameStalled) {
     Press("False", "Enable Binary Log");
     game.world.At(engine::Stage::Layout, [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
     game.Frames(2);
-    std::thread([] { engine::Sample sample("on another thread"); }).join();
+    std::thread([] { engine::FrameSamples::Scope sample("on another thread"); }).join();
     Press("True", "Enable Binary Log");
     auto files = engine::ListFiles(DebugPanel::debugDir());
     ASSERT_EQ(files.size(), 1u);

@@ -11,10 +11,10 @@ zq.panels.controls = {
     onEscape = ui.passBackKey,
     onCreate = function(self, view)
         view.transform:SetSiblingIndex(0)   -- behind all that can be pressed
-        local stick = ui.part(view, "Stick", Glimora.Panel.JoyStick)
+        local stick = ui.part(view, "JoyStick", Glimora.Panel.JoyStick)
         stick.actionNavigateChange = function(x, y) input:InGameNaviMove({ x = x, y = y }) end
 
-        local look = ui.part(view, "Look", Glimora.Panel.TouchPan)
+        local look = ui.part(view, "TouchPan", Glimora.Panel.TouchPan)
         look.actionDragBegin = function() input:InGameCameraDragStart() end
         look.actionDrag = function(way) input:InGameCameraDrag(way) end
         look.actionDragEnd = function() input:InGameCameraDragEnd() end

@@ -7,6 +7,7 @@
 #include <thread>
 #include <utility>
 
+#include "engine/base/frame_samples.h"
 #include "engine/base/log.h"
 
 namespace engine {
@@ -41,6 +42,7 @@ struct WorkerState {
     std::exception_ptr fault;
 
     void Work() {
+        FrameSamples::Scope sample("Parallel work");
         insidePiece = true;
         for (;;) {
             size_t from = next.fetch_add(together, std::memory_order_relaxed);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "engine/base/frame_samples.h"
 #include "engine/base/log.h"
 #include "engine/scene/calls.h"
 #include "engine/scene/template.h"
@@ -73,8 +74,18 @@ void World::Shutdown() {
 
 // --- the frame ------------------------------------------------------------------------------------------------------
 
+/// The many quick calls would hide those that cost something.
+static void SampleSlow(const Component& component, int64_t start) {
+    int64_t end = Ticks();
+    if (SecondsOf(end - start) < 1e-4) return;
+    FrameSamples::Add(TypeOf(component).name, component.Alive() ? component.Owner().Describe() : "", start, end);
+}
+
 template <int which, void (Component::*call)(float)>
 void World::EachOf(float seconds) {
+    static constexpr const char* names[] = {"", "Each frame", "Each late frame", "Each fixed step"};
+    FrameSamples::Scope sample(names[which]);
+    const bool sampled = FrameSamples::Recording();
     CallScope scope;
     size_t counts[ranks];  // what is made meanwhile begins with the next frame
     for (int rank = 0; rank < ranks; ++rank) counts[rank] = calls_[which][rank].size();
@@ -83,11 +94,14 @@ void World::EachOf(float seconds) {
         for (size_t i = 0; i < counts[rank]; ++i) {
             Component* component = list[i];
             if (!component || !(component->running_ & component->started_)) continue;
+            int64_t start = sampled ? Ticks() : 0;
             try {
                 (component->*call)(seconds);
             } catch (const std::exception& error) {
                 ComponentCalls::Report(*component, error);
             }
+            if (sampled) [[unlikely]]
+                SampleSlow(*component, start);
         }
     }
 }
@@ -95,6 +109,8 @@ void World::EachOf(float seconds) {
 void World::Frame(double seconds) {
     ++clock.frame;
     SetFrameForReports(clock.frame);
+    const std::string number = FrameSamples::Recording() ? Print("{}", clock.frame) : std::string();
+    FrameSamples::Scope sample("Frame", number);
     seconds = std::max(0.0, seconds);
     clock.realTime += seconds;
     clock.realDelta = float(seconds);
@@ -115,7 +131,10 @@ void World::Frame(double seconds) {
     RunRoutines(Moment::Frame);
     RunDelayed();
     RunStage(Stage::Animators);
-    parallel.Run();
+    {
+        FrameSamples::Scope parallelSample("Figures and particles");
+        parallel.Run();
+    }
     EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::NavigationWrite);
     RunStage(Stage::AfterFrame);
@@ -171,6 +190,11 @@ static void Attempt(F&& call) {
 void World::RunStage(Stage stage) {
     auto& calls = stages_[int(stage)];
     if (calls.empty()) return;
+    static constexpr const char* names[int(Stage::Count)] = {
+        "Input",     "Arrivals",          "Physics",     "Pointer", "Clips", "Navigation proposes",
+        "Animators", "Navigation writes", "After frame", "Layout",  "Draw",  "Overlays",
+        "Present",   "Frame end"};
+    FrameSamples::Scope sample(names[int(stage)]);
     auto now = calls;  // calls may add and remove others
     for (auto& entry : now) Attempt(*entry.call);
 }
@@ -205,6 +229,7 @@ void World::StartDue() {
 
 void World::RunRoutines(Moment moment) {
     if (runs_.empty()) return;
+    FrameSamples::Scope sample("Routines");
     CallScope scope;
     // Every wait is judged before any routine goes on: then it does not matter who started first.
     std::vector<Ptr<RoutineRun>> due;
