@@ -14,12 +14,11 @@ game [[
         if eye.cullingMask ~= 0 then seen = eye.cullingMask end
         eye.cullingMask = on and seen or 0
     end
-    -- A free place in a room: its middle may hold a pillar or a basin.
+    -- Beside a room's middle, which may hold a basin.
     function room(i)
         local dungeon = engine.SceneObject.FindActive("DungeonLoader"):GetComponent(ZQ.Mgr.DungeonLoader)
         local middle = dungeon:RoomPlace(i)
-        local free = engine.Navigation.NearestPoint({ x = middle.x, y = 0, z = middle.z }, 6).position
-        return free.x, free.z
+        return middle.x - 2.5, middle.z
     end
 ]]
 local out = os.getenv("RUN_DATA")
