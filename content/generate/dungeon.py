@@ -92,7 +92,7 @@ class Piece:
         w, d = self.size
         floor = {"type": "BoxCollider", "size": [w, 1, d], "center": [0, -0.5, 0]}
         root = {"name": os.path.basename(path), "components": list(components), "children": [
-            {"name": "Stones", "template": "models/cavern/%s.glb" % self.name, "layer": 10, "components": [floor, *self.walls]}, *self.things]}
+            {"name": "Stones", "template": "models/cavern/%s.glb" % self.name}, {"name": "Solid", "layer": 10, "components": [floor, *self.walls]}, *self.things]}
         save("Procedural/cavern/%s.prefab" % path, lines(root))
 
 
