@@ -160,12 +160,11 @@ def room(number, columns, rows, exits, furnish):
         piece.wall(*point(at + DOOR / 2 + 0.4), *point(long / 2))
         for post in (-1, 1):
             piece.pillar(*point(at + post * (DOOR / 2 + 0.2)), 0.4 + 0.12, HIGH + 0.3)
-        x, z = point(at)
-        size = (DOOR + 1.1, 0.42, THICK + 0.1) if dz else (THICK + 0.1, 0.42, DOOR + 1.1)
-        piece.box(x, HIGH + 0.6, z, *size, P.mix(COLD, P.STONE, 0.6), 0.07)
-        with piece.mesh.using("glow"):
-            inner = (0.3, 0.14, THICK + 0.16) if dz else (THICK + 0.16, 0.14, 0.3)
-            piece.box(x, HIGH + 0.6, z, *inner, P.MINT, 0.02)
+        x, z = point(at)  # no lintel: it would hide who walks below
+        for post in (-1, 1):
+            with piece.mesh.using("glow"):
+                px, pz = point(at + post * (DOOR / 2 + 0.2))
+                piece.box(px, HIGH + 0.5, pz, 0.22, 0.16, 0.22, P.CREAM, 0.03)
         yaw = {"N": 0, "E": 90, "S": 180, "W": 270}[side]
         bar = {"type": "BoxCollider", "size": [DOOR, HIGH, 0.3], "center": [0, HIGH / 2, 0]}
         spot = {"position": [round(x, 3), 0, round(z, 3)], "rotation": [0, yaw, 0]}
@@ -194,8 +193,8 @@ def spring(piece, x, z):
         a = math.pi * 2 * i / 12
         with piece.mesh.at(-1.55 * math.cos(a), 0.26, 1.55 * math.sin(a), yaw=math.degrees(a) + 90):
             piece.box(0, 0, 0, 0.84, 0.52, 0.42, P.mix(COLD, P.STONE, 0.5), 0.06)
-    with piece.mesh.using("glow"):
-        piece.mesh.lathe([(1.4, 0.3), (0.02, 0.32)], P.mix(P.TEAL, P.MINT, 0.35), 18)
+    with piece.mesh.using("water"):
+        piece.mesh.lathe([(1.4, 0.38), (0.02, 0.4)], P.mix(P.TEAL, P.MINT, 0.35), 18)
     piece.bar(0, 0, 3.2, 3.2, 0.9)
     light = {"type": "Light", "kind": "Point", "color": [0.45, 1, 0.85], "range": 9, "intensity": 4}
     piece.things.append({"name": "Glimmer", "position": [0, 1.3, 0], "components": [light]})
@@ -214,10 +213,9 @@ def store(piece, x, z):
 
 def treasure(piece, x, z):
     """Crystals, and a heap of coins."""
-    with piece.mesh.using("glow"):
-        for i, (px, pz, h) in enumerate(((x - 0.7, z - 0.7, 1.9), (x - 1.25, z - 0.55, 1.1), (x - 0.5, z - 1.3, 0.8))):
-            with piece.mesh.at(-px, 0, pz, pitch=-9 + 7 * i, roll=6 - 8 * i):
-                piece.mesh.lathe([(0.2, -0.2), (0.28, h * 0.65), (0.01, h)], P.mix(P.VIOLET, P.SKY, 0.3 * i), 6, 10)
+    for i, (px, pz, h) in enumerate(((x - 0.7, z - 0.7, 1.9), (x - 1.25, z - 0.55, 1.1), (x - 0.5, z - 1.3, 0.8))):
+        with piece.mesh.at(-px, 0, pz, pitch=-9 + 7 * i, roll=6 - 8 * i):
+            piece.mesh.lathe([(0.2, -0.2), (0.28, h * 0.65), (0.01, h)], P.mix(P.VIOLET, P.CREAM, 0.3 + 0.2 * i), 6, 10)
     light = {"type": "Light", "kind": "Point", "color": [0.75, 0.6, 1], "range": 8, "intensity": 4}
     piece.things.append({"name": "Glimmer", "position": [round(x - 1.3, 2), 1.3, round(z - 1.3, 2)], "components": [light]})
     piece.bar(x - 0.8, z - 0.8, 1.4, 1.4, 1.6)

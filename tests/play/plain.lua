@@ -10,7 +10,7 @@ resize(64, 36)
 seconds(0.5)
 game [[
     function at() local p = zq.me.eModel:GetClientPos() return p.x, p.y, p.z end
-    function put(x, z) zq.me.eModel:ForceSyncPosition2(x, 20, z, 0) end
+    function put(x, z) zq.me.eModel:ForceSyncPosition2(x, ZQ.GlobalGenerator.mapCfgMgr:GetHeight(x, 20, z), z, 0) end
     function go(name) for id, actor in pairs(zq.actors) do
         if actor.name == name then zq.server.send("GO", { portal = actor.id }) end end end
     function tiles()

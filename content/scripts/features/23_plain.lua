@@ -13,5 +13,5 @@ zq.listen("ENTERED", function(name)
     local me = name == "plain" and zq.me and zq.me.eModel
     if not me then return end
     local at = me:GetClientPos()
-    me:ForceSyncPosition2(at.x, 20, at.z, 0)   -- from above the hills
+    me:ForceSyncPosition2(at.x, ZQ.GlobalGenerator.mapCfgMgr:GetHeight(at.x, 20, at.z), at.z, 0)   -- the hills are lower than 20 m
 end)
