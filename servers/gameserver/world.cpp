@@ -27,7 +27,7 @@ float YawTowards(const world::Position& from, const world::Position& to) {
 }
 
 World::World(engine::Json given, Send send, uint32_t seed)
-    : data(std::move(given)), send(std::move(send)), random(seed) {
+    : data(std::move(given)), send(std::move(send)), random(seed), seedSource(seed) {
     auto mapOf = [&](const engine::Json& entry, const char* key = "map") {
         std::string map = entry[key].Text();
         if (!data["maps"].Has(map))
@@ -162,10 +162,20 @@ bool World::Enter(Player player, const std::string& name) {
     return true;
 }
 
+int32_t World::Seed(const Being& newcomer) {
+    const bool alone = std::none_of(players.begin(), players.end(), [&](const auto& entry) {
+        return entry.second != newcomer.now.id() && beings.at(entry.second).map == newcomer.map;
+    });
+    int32_t& seed = seeds[newcomer.map];
+    if (alone || !seed) seed = int32_t(seedSource());  // from 1
+    return seed;
+}
+
 void World::Arrive(Being& being) {
     world::Map map;
     map.set_name(being.map);
     *map.mutable_arrival() = being.now.position();
+    map.set_seed(Seed(being));
     send(being.player, world::MAP, map);
     Tell(being.map, world::SPAWN, being.now);  // itself first
     for (const auto& [id, other] : beings) {

@@ -52,6 +52,8 @@ private:
                int32_t health);
     Being& Drop(int32_t type, const std::string& map, float x, float z, uint64_t from = 0);
     void Remove(uint64_t id, Player except = 0);
+    /// Who comes to an empty map finds another one than those before.
+    int32_t Seed(const Being& newcomer);
     /// Tells a player the map and who is there.
     void Arrive(Being& being);
     void SendBag(const Being& being);
@@ -83,6 +85,8 @@ private:
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
     std::map<Player, uint64_t> players;
+    std::map<std::string, int32_t> seeds;          // map → how it is built this time
+    std::minstd_rand seedSource;                   // of its own: the creatures' chances stay what they are
     uint64_t lastId = (uint64_t(1) << 62) + 1000;  // as large as real servers': beyond what a number holds
     double time = 0;
 };

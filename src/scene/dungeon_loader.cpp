@@ -29,6 +29,7 @@ void DungeonLoader::StartLoad(const engine::LuaTable& table) {
     height = number("height") / tileSize, width = number("width") / tileSize;
     entrance = number("entrance"), exit = number("exit");
     roomNum = number("roomNum"), prefabRoomNum = number("prefabRoomNum");
+    seed = number("seed");
     sceneName = table ? table.Get<std::string>("sceneName", "") : "";
     int rooms = std::clamp(roomNum, 0, std::max(prefabRoomNum, 0));
     expected_ = rooms + int(tilesType.size()), arrived_ = 0;
@@ -93,19 +94,35 @@ engine::vec3 DungeonLoader::RoomPlace(int room) const {
            float(tileSize);
 }
 
-void DungeonLoader::CreateProceduralDungeon() {
-    GenDungeon& plan = GenDungeon::Instance();
-    plan.Init(height, width);
-    plan.AddFixedRoom(roomList);
-    InstallLightmaps();
-    auto place = [&](const engine::SceneObject& original, engine::vec3 at) {
-        engine::Instantiate(original, &Owner())->GetTransform().SetLocalPosition(at);
+/// Opens the exits to which a corridor leads, and shuts the others.
+static void SetDoors(engine::SceneObject& room, const RoomInfo& info, const GenDungeon::Cell& cell) {
+    const auto& names = GenDungeon::Instance().tileNames;
+    auto set = [&](const std::string& side, int exit, int x, int y) {
+        if (exit == -1) return;
+        bool inside = y >= 0 && size_t(y) < names.size() && x >= 0 && size_t(x) < names[size_t(y)].size();
+        bool used = inside && !names[size_t(y)][size_t(x)].empty();
+        if (auto* open = room.Find(side + " open")) open->SetActive(used);
+        if (auto* shut = room.Find(side + " shut")) shut->SetActive(!used);
     };
-    for (size_t i = 0; i < plan.cellList.size(); ++i)
-        if (roomList[i]) place(roomList[i]->Owner(), RoomPlace(int(i)));
-    for (size_t y = 0; y < plan.tileNames.size(); ++y) {
-        for (size_t x = 0; x < plan.tileNames[y].size(); ++x) {
-            const std::string& name = plan.tileNames[y][x];
+    set("south", info.southX, cell.x + info.southX - 1, cell.y - 1);
+    set("north", info.northX, cell.x + info.northX - 1, cell.y + cell.h);
+    set("west", info.westZ, cell.x - 1, cell.y + info.westZ - 1);
+    set("east", info.eastZ, cell.x + cell.w, cell.y + info.eastZ - 1);
+}
+void DungeonLoader::PlaceRooms() {
+    const auto& cells = GenDungeon::Instance().cellList;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (!roomList[i]) continue;
+        engine::SceneObject* room = engine::Instantiate(roomList[i]->Owner(), &Owner());
+        room->GetTransform().SetLocalPosition(RoomPlace(int(i)));
+        SetDoors(*room, *roomList[i], cells[i]);
+    }
+}
+void DungeonLoader::PlaceCorridors() {
+    const auto& names = GenDungeon::Instance().tileNames;
+    for (size_t y = 0; y < names.size(); ++y) {
+        for (size_t x = 0; x < names[y].size(); ++x) {
+            const std::string& name = names[y][x];
             if (name.empty()) continue;
             const auto& choices = tiles[name];
             if (choices.empty()) {
@@ -113,9 +130,24 @@ void DungeonLoader::CreateProceduralDungeon() {
                 continue;
             }
             auto& original = choices[size_t(engine::TheRandom().Int(0, int(choices.size())))];
-            if (original) place(*original, engine::vec3(float(x), 0, float(y)) * float(tileSize));
+            if (original)
+                engine::Instantiate(*original, &Owner())
+                    ->GetTransform()
+                    .SetLocalPosition(engine::vec3(float(x), 0, float(y)) * float(tileSize));
         }
     }
+}
+
+void DungeonLoader::CreateProceduralDungeon() {
+    GenDungeon& plan = GenDungeon::Instance();
+    plan.Init(height, width);
+    uint64_t afterwards = engine::TheRandom().Next();  // who knows the seed should foresee nothing but the dungeon
+    if (seed) engine::TheRandom().Seed(uint64_t(seed));
+    plan.AddFixedRoom(roomList);
+    InstallLightmaps();
+    PlaceRooms();
+    PlaceCorridors();
+    if (seed) engine::TheRandom().Seed(afterwards);
     auto* surface = GetWorld().NewObject("navmesh")->AddComponent<engine::NavMeshSurface>();
     surface->wholeScene = true;
     surface->Build();
@@ -127,7 +159,8 @@ DESCRIBE(DungeonLoader) {
     type.Base<engine::Component>();
     type.Summary("Builds a dungeon that differs each time.");
     type.States<&DungeonLoader::tileSize, &DungeonLoader::height, &DungeonLoader::width, &DungeonLoader::entrance,
-                &DungeonLoader::exit, &DungeonLoader::sceneName, &DungeonLoader::progress, &DungeonLoader::isDone>();
+                &DungeonLoader::exit, &DungeonLoader::sceneName, &DungeonLoader::seed, &DungeonLoader::progress,
+                &DungeonLoader::isDone>();
     type.Methods<&DungeonLoader::Initialize, &DungeonLoader::StartLoad, &DungeonLoader::RoomPlace>();
 }
 }  // namespace ZQ::Mgr

@@ -46,6 +46,21 @@ TEST_F(Dungeons, EveryRoomCanBeReached) {
     EXPECT_EQ(plan.LogMap(), first);
 }
 
+/// The sample game's: rooms that fill much of the grid, with exits off their middles.
+TEST_F(Dungeons, LargeRoomsAreJoined) {
+    Room(3, 3), Room(3, 3), Room(3, 2), Room(2, 2);
+    rooms[2]->westZ = 1, rooms[2]->eastZ = 2;
+    rooms[3]->southX = 2;
+    plan.Init(15, 15);
+    int complete = 0;
+    for (uint64_t seed = 0; seed < 1000; ++seed) {
+        engine::TheRandom().Seed(seed);
+        plan.AddFixedRoom(rooms);
+        complete += plan.cellList.size() == 4 && plan.AllJoined();
+    }
+    EXPECT_EQ(complete, 1000);
+}
+
 TEST_F(Dungeons, WhatCantFitEndsAllTheSame) {
     plan.AddFixedRoom({});
     EXPECT_TRUE(plan.cellList.empty());

@@ -4,9 +4,10 @@
 --     zq.send("CHANGE_SCENE", "valley")                            -- the same, for who needs no progress
 --     zq.maps.name, zq.maps.progress                               -- the same, for who comes late; nil before the first enter
 --     zq.listen("ENTERED", function(name) end)                     -- what stood before it can go
+--     zq.maps.ways.cavern = function() return load end             -- how a map loads that is no plain level
 --     zq.maps.problem                                              -- why it didn't come, or nil
 
-local maps = {}
+local maps = { ways = {} }
 zq.maps = maps
 
 --- The map that was there goes when the new one comes. While it is on its way a second call for it joins the first.
@@ -15,7 +16,9 @@ function maps.enter(name, onProgress)
         table.insert(maps.listeners, onProgress)
         return
     end
-    local load, listeners = ZQ.AppFacade.resManager:LoadLevel(name, false), { onProgress }   -- the manager keeps it until the next level
+    local way = maps.ways[name]
+    local load = way and way() or ZQ.AppFacade.resManager:LoadLevel(name, false)   -- the manager keeps it until the next level
+    local listeners = { onProgress }
     maps.load, maps.name, maps.progress, maps.problem, maps.listeners = load, name, 0, nil, listeners
     engine.start(function()
         while true do

@@ -20,14 +20,16 @@ zq.server.on("MAP", function(map)
     if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end   -- until the map is there
     zq.send("CHANGE_SCENE", map.name)
 end)
-zq.listen("ENTERED", function()
+--- A map whose ground comes round the player calls it as soon as it can take them in.
+function zq.comeIn()
     local due = zq.server.state == "playing" and coming or {}   -- else it has been left meanwhile
     coming = nil
     for _, call in ipairs(due) do
         local good, problem = xpcall(call[1], debug.traceback, unpack(call, 2))
         if not good then engine.error(tostring(problem)) end
     end
-end)
+end
+zq.listen("ENTERED", zq.comeIn)
 --- A quick map is there before the picture.
 function zq.panels.scenery:onCreate(view)
     if coming or zq.server.state ~= "playing" then return end

@@ -1,0 +1,100 @@
+"""The endless plain: level/plain/, a scene without a height map whose tiles come and go round the player.
+
+Each tile is a level of its own, plain#X_Z, with its ground and what grows there; neighbours share the heights at their seam.
+One stands on the tiles' colliders. src/scene/streamer.h loads them.
+"""
+import json
+import math
+import os
+import random
+
+import palette as P
+from drawing import clouds
+from maps import lines, sheet, towards
+from modelling import Model, unit
+
+FOLDER = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "level", "plain")
+TILE, COUNT, CELL = 60, 8, 3  # metres of a tile, tiles along a side, metres between heights
+SIDE = TILE * COUNT
+BUMPS = clouds(256, 256, 12, 12, 31, 3, 0.5)
+
+
+def height(x, z):
+    wave = 2.2 * math.sin(x / 37 + 0.5 * math.sin(z / 53)) * math.cos(z / 41) + 1.1 * math.sin((x + z) / 19)
+    return 4 + wave + 1.2 * BUMPS[int(z / 2) % 256 * 256 + int(x / 2) % 256]
+
+
+def ground(name, x0, z0):
+    model = Model(name)
+    mesh = model.mesh(name)
+    steps = TILE // CELL
+    points, normals = [], []
+    for k in range(steps + 1):
+        for i in range(steps + 1):
+            x, z = x0 + i * CELL, z0 + k * CELL
+            points.append((-i * CELL, height(x, z), k * CELL))  # the client turns x round
+            slope = [(height(x + dx * CELL, z + dz * CELL) - height(x - dx * CELL, z - dz * CELL)) / (2 * CELL) for dx, dz in ((1, 0), (0, 1))]
+            normals.append(unit((slope[0], 1, -slope[1])))
+    row = steps + 1
+    faces = [[a, a + 1, a + row + 1, a + row] for k in range(steps) for a in range(k * row, k * row + steps)]
+    tone = lambda p, f: P.mix(P.mix(P.GRASS, P.LEAF_GOLD, 0.35), P.LEAF, min(1, max(0, (p[1] - 2) / 5)))
+    with mesh.using("grass"):
+        mesh.shell(points, faces, tone, normals=normals, uv=lambda p, f: ((x0 - p[0]) * 0.25, (z0 + p[2]) * 0.25))
+    model.write(os.path.join(FOLDER, name + ".glb"), "../../models/")
+
+
+def tile(i, k):
+    name, number = "plain#%d_%d" % (i, k), i + k * COUNT
+    mesh = "ground_%d_%d" % (i, k)
+    x0, z0, rng = i * TILE, k * TILE, random.Random(number)
+    ground(mesh, x0, z0)
+    things = []
+    for model, count, solid in (("town/tree_round", 2, 0.3), ("town/tree_autumn", 2, 0.3), ("town/rock_big", 1, 0.8), ("land/flowers_white", 5, 0), ("land/flowers_red", 4, 0), ("land/tuft", 9, 0)):
+        for _ in range(count):
+            x, z = x0 + rng.uniform(2, TILE - 2), z0 + rng.uniform(2, TILE - 2)
+            it = {"name": model.split("/")[1], "template": "models/%s.glb" % model, "position": [round(x, 2), round(height(x, z) - 0.12, 2), round(z, 2)],
+                  "rotation": [0, rng.randrange(360), 0], "scale": round(rng.uniform(0.9, 1.7), 2)}
+            if solid:
+                it["components"] = [{"type": "CapsuleCollider", "radius": solid, "height": 3, "center": [0, 1.2, 0]}]
+            things.append(it)
+    place = "level/plain/%s.glb:%s" % (mesh, mesh)
+    root = {"name": name, "components": [{"type": "SceneSplitInfo", "id": number, "sectionID": 1, "areaID": 1}], "children": [
+        {"name": "Ground", "layer": 10, "position": [x0, 0, z0], "template": "level/plain/%s.glb" % mesh, "components": [{"type": "MeshCollider", "mesh": place}]}, *things]}
+    save(name, {}, [root])
+    x1, z1 = x0 + TILE, z0 + TILE
+    return {"id": number, "sceneType": 2, "LoadDistance": 100, "UnLoadDistance": 125, "minX": x0, "maxX": x1, "minZ": z0, "maxZ": z1,
+            "BottomLeft": [x0, 0, z0], "BottomRight": [x1, 0, z0], "TopLeft": [x0, 0, z1], "TopRight": [x1, 0, z1], "posX": i, "posZ": k, "sceneName": name}
+
+
+def save(name, settings, objects):
+    with open(os.path.join(FOLDER, name + ".lvl"), "w", encoding="utf-8") as file:
+        file.write('{\n  // Written by generate/plain.py: change it there.\n  "name": "%s",\n  "settings": %s,\n' % (name, json.dumps(settings)))
+        file.write('  "objects": [\n' + ",\n".join(lines(o, "    ") for o in objects) + "\n  ]\n}\n")
+
+
+SETTINGS = {
+    "skybox": "level/town/sky.mat", "sun": "Light",
+    "ambientSky": [0.62, 0.74, 0.88], "ambientEquator": [0.66, 0.65, 0.6], "ambientGround": [0.5, 0.45, 0.34], "ambientIntensity": 0.95,
+    "fog": True, "fogMode": 1, "fogColor": [0.84, 0.9, 0.9], "fogStart": 30, "fogEnd": 98,
+}
+
+
+def level(tiles):
+    middle, end = SIDE / 2, SIDE - 1
+    wall = lambda x, z, w, d: {"type": "BoxCollider", "size": [w, 60, d], "center": [x, 20, z]}
+    eye = (middle, 9, middle - 8)
+    save("plain", SETTINGS, [
+        {"name": "Start", "components": [{"type": "ZQ.Utility.Init"}]},
+        {"name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (middle, 5, middle)), "components": [
+            {"type": "Camera", "fieldOfView": 55, "farPlane": 300, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}]},
+        {"name": "Light", "rotation": [42, 150, 0], "components": [{"type": "Light", "color": [1, 0.92, 0.78], "intensity": 1.45, "shadows": "Soft", "shadowStrength": 0.8}]},
+        {"name": "Edge", "layer": 16, "components": [wall(1, middle, 1, SIDE), wall(end, middle, 1, SIDE), wall(middle, 1, SIDE, 1), wall(middle, end, SIDE, 1)]},
+        {"name": "Tiles", "components": [
+            {"type": "SceneCollection", "sectionID": 1, "areaID": 1, "xSize": TILE, "ySize": TILE, "zSize": TILE, "sceneData": tiles},
+            {"type": "Streamer", "sceneCollection": "/Tiles"}]},
+    ])
+
+
+if __name__ == "__main__":
+    os.makedirs(FOLDER, exist_ok=True)
+    level([tile(i, k) for k in range(COUNT) for i in range(COUNT)])

@@ -1,0 +1,72 @@
+-- The cavern below the valley: another one each time, all its rooms joined, and one can walk through the whole of it.
+resize(480, 270)
+wait("zq.loginAsked", 60)
+seconds(1)
+tap("Your name") write("Rowan") frames(2)
+tap("Enter the town")
+wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
+seconds(0.5)
+game [[
+    function at() local p = zq.me.eModel:GetClientPos() return p.x, p.y, p.z end
+    function off(x, z) local a, _, b = at() return math.sqrt((a - x) ^ 2 + (b - z) ^ 2) end
+    function draw(on)
+        local eye = engine.Camera.main
+        if eye.cullingMask ~= 0 then seen = eye.cullingMask end
+        eye.cullingMask = on and seen or 0
+    end
+    -- Beside a room's middle, which may hold a basin.
+    function room(i)
+        local dungeon = engine.SceneObject.FindActive("DungeonLoader"):GetComponent(ZQ.Mgr.DungeonLoader)
+        local middle = dungeon:RoomPlace(i)
+        return middle.x - 2.5, middle.z
+    end
+]]
+local out = os.getenv("RUN_DATA")
+--- To x, z, no faster than the server lets anybody go, and through the portal of this name there.
+local function go(name, map, x, z)
+    game "draw(false)"
+    step(1 / 15)
+    repeat until game([[local x, z = ...
+        local a, _, b = at()
+        local far = off(x, z)
+        local t = math.min(1, 24 / far)
+        zq.me.eModel:ForceSyncPosition2(a + (x - a) * t, 0, b + (z - b) * t, 0)
+        return t == 1]], x, z) or seconds(0.8)
+    seconds(0.8)
+    game([[local name = ... for id, actor in pairs(zq.actors) do
+        if actor.name == name then zq.server.send("GO", { portal = actor.id }) end end]], name)
+    wait(("zq.maps.name == '%s' and zq.maps.progress == 1 and zq.me and zq.me.eModel"):format(map), 20)
+    game "draw(false)"
+    seconds(1)
+end
+local function shot(name)
+    game "draw(true)" frames(2) picture(out .. "/" .. name .. ".png") game "draw(false)"
+end
+go("The valley", "valley", 0, -22)
+local seen = {}
+for visit = 1, 3 do
+    go("The cavern", "cavern", 79, 230)
+    local plan = {}
+    for i = 0, 3 do plan[#plan + 1] = ("%.0f, %.0f"):format(game("return room(...)", i)) end
+    plan = table.concat(plan, "; ")
+    print("rooms at " .. plan)
+    check(not seen[plan], "the same rooms again")
+    seen[plan] = true
+    shot("hall" .. visit)
+    for i = 1, 4 do   -- the last way leads back
+        local x, z = game("return room(...)", i % 4)
+        check(game("local x, z = ... return zq.me.eModel:NaviTo({ x, 0, z, 0 })", x, z), "no way to room " .. i % 4)
+        for half = 1, 60 do
+            seconds(0.5)
+            if visit == 1 and i == 1 and half == 5 then shot "way" end
+            if game("return off(...)", x, z) < 0.3 then break end
+        end
+        seconds(0.5)
+        local _, y = game "return at()"
+        print(("room %d: %.2f m off, %.2f m high"):format(i % 4, game("return off(...)", x, z), y))
+        check(game("return off(...)", x, z) < 0.3, "didn't arrive")
+        check(math.abs(y) < 0.1, "not on the floor")
+        if visit == 1 then shot("room" .. i % 4) end
+    end
+    if visit < 3 then go("The valley", "valley", 28, 3) end
+end
