@@ -6,6 +6,7 @@
 #include "camera/movement/player_motor_view.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
+#include "core/init_scene_entry.h"
 #include "core/utility/format.h"
 #include "core/utility/putil_objects.h"
 #include "engine/base/files.h"
@@ -17,6 +18,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
+#include "platform/game_manager.h"
 #include "presentation/animator_view.h"
 #include "presentation/skeleton_view.h"
 #include "ui/controls/button.h"
@@ -67,6 +69,13 @@ void FreeWalkSceneEntity::AddManagers() {
           "BatchManager", "AreaManager", "EntityManager", "RenderManager", "PerformanceManager", "AndroidReceiver"})
         add(name);
     addCounted("CutsceneManager");
+    // The game manager would begin the launch, with updates and login: it finds one that has run.
+    if (auto* game = AppFacade::gameManager()) {
+        auto* launch = game->Owner().AddComponent<ZQ::SceneEntry::InitSceneEntry>();
+        launch->SetEnabled(false);
+        launch->hasRunStartAfterSDKInit = true;
+        game->initSceneEntry = launch;
+    }
 }
 
 engine::Routine FreeWalkSceneEntity::Boot() {
