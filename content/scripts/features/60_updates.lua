@@ -64,12 +64,13 @@ function news:show()
 end
 
 -- A visitor comes to the town as soon as it has arrived on the device.
-local visitor
+local visitor, missing
 local function welcome()
-    if visitor and not engine.gone(visitor) then return end
+    if missing or visitor and not engine.gone(visitor) then return end
     if state.targetABDownloadIndex <= state.smallPkgCount or zq.maps.name ~= "town" or zq.maps.progress ~= 1 then return end
     visitor = Framework.ResourceManager.Instantiate("models/visitors/ember_slime.glb")
-    visitor.transform.position = { x = -3, y = 0, z = -8 }
+    missing = not visitor
+    if visitor then visitor.transform.position = { x = -3, y = 0, z = -8 } end
 end
 
 local due = 0

@@ -12,8 +12,10 @@ function Drop:create(spawn)
     self.object = drops:CreateDropItem {
         gbId = tostring(self.id), modelRoute = 2, modelId = looks[spawn.model], quality = spawn.model,
         startPosition = from and from.eModel:GetClientPos() or self.position, endPosition = self.position,
-        isFixedEnd = true, showType = from and 1 or 0, radius = 0.8, height = 1,
+        isFixedEnd = true, showType = from and 1 or 0, radius = 1.5, height = 1,
     }
+    local light = drops:InitDropPart("flying_light", "effect/scene/flying_light.prefab", self.object, false)
+    self.object:GetComponent(ZQ.FwGame.DropItemView).followFx = light   -- without one it is gone at once
 end
 
 --- The own player has walked up to it: zq.Me:onTriggerEnter.
