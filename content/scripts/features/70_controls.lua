@@ -10,6 +10,7 @@ end)
 zq.panels.controls = {
     onEscape = ui.passBackKey,
     onCreate = function(self, view)
+        view.transform:SetSiblingIndex(0)   -- it fills the screen: buttons that came earlier stay above it
         local stick = ui.part(view, "Stick", Glimora.Panel.JoyStick)
         stick.actionNavigateChange = function(x, y) input:InGameNaviMove({ x = x, y = y }) end
 
