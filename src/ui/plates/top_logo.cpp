@@ -138,11 +138,49 @@ engine::Routine TopLogoDepthSort::DelayReSetTopLogo(float) {
     co_return;
 }
 
-void TopLogoDepthSort::EachLateFrame(float) {
+void TopLogoDepthSort::EachLateFrame(float seconds) {
     if (!EntityMainPlayer::p) return;
     // An activated plate may take others out of the list.
     for (size_t i = 0, count = topLogoList.size(); i < std::min(count, topLogoList.size()); ++i)
         if (topLogoList[i]) topLogoList[i]->UpdateToplogoPosition();
+    StackPlates(seconds);
+}
+
+void TopLogoDepthSort::StackPlates(float seconds) {
+    engine::Camera* camera = TopLogo::worldCamera.Get();
+    const float unit = GetTransform().WorldScale().x;  // of the interface, a metre from the camera
+    if (!camera || unit <= 0) return;
+    constexpr float width = 130, height = 44, rows = 4;
+    const engine::Transform& eye = camera->GetTransform();
+    const vec3 place = eye.Position(), ahead = eye.Forward(), right = eye.Right(), up = eye.Up();
+    shown_.clear();
+    for (auto& logo : topLogoList) {
+        if (!logo || !logo->scalerTransform || !logo->Owner().Active()) continue;
+        vec3 way = logo->topLogoPosition - place;
+        float depth = glm::dot(way, ahead), size = depth * unit;
+        if (depth > 0.1f) shown_.push_back({logo.Get(), glm::dot(way, right) / size, glm::dot(way, up) / size, depth});
+    }
+    // Who stands above another has to come clearly nearer before they change places.
+    auto order = [](const Shown& a) { return a.depth + (a.logo->lift_ > 1 ? 0.5f : 0.0f); };
+    std::ranges::sort(shown_, {}, order);
+    for (size_t i = 0; i < shown_.size(); ++i) {
+        Shown& one = shown_[i];
+        const float home = one.y;
+        for (size_t k = 0; k < i && one.y - home < rows * height; ++k) {
+            const Shown& other = shown_[k];
+            if (std::abs(one.x - other.x) >= width || std::abs(one.y - other.y) >= height) continue;
+            one.y = other.y + height;
+            k = size_t(-1);  // it may have come upon one that it was clear of
+        }
+        const bool room = one.y - home < rows * height;
+        if (!room) one.y = -1e6f;  // in nobody's way
+        float& lift = one.logo->lift_;
+        const float wanted = room ? one.y - home : 0, before = lift;
+        lift = std::abs(wanted - lift) < 0.5f ? wanted : glm::mix(wanted, lift, std::exp(-12 * seconds));
+        engine::Transform& scaler = *one.logo->scalerTransform;
+        if (lift != before) scaler.SetLocalPosition({0, lift, 0});
+        if (const float size = room ? 1 : 0; scaler.LocalScale().x != size) scaler.SetLocalScale(vec3(size));
+    }
 }
 
 static bool IsTopMost(TopLogo& logo) {
