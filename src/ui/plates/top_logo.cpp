@@ -150,7 +150,8 @@ void TopLogoDepthSort::StackPlates(float seconds) {
     engine::Camera* camera = TopLogo::worldCamera.Get();
     const float unit = GetTransform().WorldScale().x;  // of the interface, a metre from the camera
     if (!camera || unit <= 0) return;
-    constexpr float width = 130, height = 44, rows = 4;
+    constexpr float width = 130, height = 44;
+    constexpr int rows = 4;
     const engine::Transform& eye = camera->GetTransform();
     const vec3 place = eye.Position(), ahead = eye.Forward(), right = eye.Right(), up = eye.Up();
     shown_.clear();
@@ -166,13 +167,16 @@ void TopLogoDepthSort::StackPlates(float seconds) {
     for (size_t i = 0; i < shown_.size(); ++i) {
         Shown& one = shown_[i];
         const float home = one.y;
-        for (size_t k = 0; k < i && one.y - home < rows * height; ++k) {
-            const Shown& other = shown_[k];
-            if (std::abs(one.x - other.x) >= width || std::abs(one.y - other.y) >= height) continue;
-            one.y = other.y + height;
-            k = size_t(-1);  // it may have come upon one that it was clear of
+        auto covers = [&](const Shown& other) {
+            return std::abs(one.x - other.x) < width && std::abs(one.y - other.y) < height - 1;
+        };
+        const auto nearer = shown_.begin() + ptrdiff_t(i);
+        auto other = std::find_if(shown_.begin(), nearer, covers);
+        for (int row = 0; row < rows && other != nearer; ++row) {
+            one.y = other->y + height;
+            other = std::find_if(shown_.begin(), nearer, covers);
         }
-        const bool room = one.y - home < rows * height;
+        const bool room = other == nearer;
         if (!room) one.y = -1e6f;  // in nobody's way
         float& lift = one.logo->lift_;
         const float wanted = room ? one.y - home : 0, before = lift;
