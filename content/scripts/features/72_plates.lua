@@ -1,6 +1,7 @@
 -- Names above heads, and bars for who can be hurt: ZQ.Panel.TopLogo keeps them over their entity, as large at any distance.
 --
 --     zq.plates.refresh(actor)                       -- after its name or health changed
+--     zq.plates.raise(actor, 2.9)                    -- metres above its feet, from now on
 --     zq.Actor.plate = { class = ..., color = ... }  -- a kind without `plate` has none; `far`: metres from which it is hidden
 
 local plates = { template = "gui/plates/figure.prefab" }
@@ -23,6 +24,11 @@ function plates.refresh(actor)
     if not health then return end
     local fill = ui.part(logo, "Scaler/Bar/Fill", engine.Image)
     fill.color, fill.fillAmount = look.bar, actor.health / actor.maxHealth
+end
+
+function plates.raise(actor, height)
+    actor.topLogoOffset = height
+    if actor.logo and not engine.gone(actor.logo) then actor.logo:SetLuaToplogoHeight(actor) end
 end
 
 function plates.add(actor)
