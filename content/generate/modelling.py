@@ -251,7 +251,8 @@ class Mesh:
             for t in triangles:
                 for corner in t:
                     known.setdefault(corner, len(known))
-            kept = {key: [group[key][corner] for corner in known] for key in ("position", "normal", "uv", "colour", "bones", "tags")}
+            lists = ("position", "normal", "uv", "colour", "bones", "tags")
+            kept = {key: [group[key][corner] for corner in known] for key in lists}
             part.groups[name] = {**kept, "triangles": [tuple(known[corner] for corner in t) for t in triangles], "known": {}}
         return part
 

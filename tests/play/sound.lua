@@ -19,7 +19,11 @@ check(silence < music - 12, "the music goes on: " .. silence)
 
 record()
 game [[zq.me.eModel:PlayFootsteps("left")]]
-seconds(1)
+seconds(0.3)   -- a single one may be the softest of them
+game [[zq.me.eModel:PlayFootsteps("right")]]
+seconds(0.3)
+game [[zq.me.eModel:PlayFootsteps("left")]]
+seconds(0.4)
 check(recorded() > silence + 6, "no step is heard")
 
 -- A thousand at once, and an event that isn't there: the game goes on.

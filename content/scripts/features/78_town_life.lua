@@ -6,7 +6,9 @@ local chimneys = {   -- their tops, in the house's own space
 local meadows = { { x = -13, z = -19 }, { x = 13, z = -19 }, { x = 0, z = -24 }, { x = -5.5, z = -13 } }
 -- The one who runs, round the back of the fountain and home before the houses.
 local lap = {}
-for i, at in ipairs { { 8.2, 1.8 }, { 5.6, 7 }, { 0, 8.4 }, { -5.6, 7 }, { -8.2, 1.8 }, { -9.3, 4 }, { -4.5, 9.4 }, { 0, 10 }, { 4.5, 9.4 }, { 9.3, 4 } } do
+for i, at in ipairs {
+    { 8.2, 1.8 }, { 5.6, 7 }, { 0, 8.4 }, { -5.6, 7 }, { -8.2, 1.8 }, { -9.3, 4 }, { -4.5, 9.4 }, { 0, 10 }, { 4.5, 9.4 }, { 9.3, 4 },
+} do
     lap[i] = { x = at[1], y = 0, z = at[2] }
 end
 
@@ -28,7 +30,7 @@ local function wake(person)
     player.time = pose.time
     if person.name ~= "Runner" then return end
     local path = person:AddComponent(engine.TweenPath)
-    path.duration, path.ease, path.loops, path.pathType, path.pathResolution, path.orientation, path.lookAhead = 11, 1, -1, 1, 10, 1, 0.01
+    path.duration, path.loops, path.orientation = 11, -1, 1   -- for ever, looking ahead
     path.closePath, path.wayPoints = true, lap
 end
 
