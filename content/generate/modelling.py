@@ -241,6 +241,21 @@ class Mesh:
                 triangles = [(corners[0], corners[i], corners[i + 1]) for i in range(1, len(corners) - 1)]
             group["triangles"] += [t for t in triangles if len(set(t)) == 3]
 
+    def side(self, name, inside):
+        """A mesh of the triangles whose middle is inside: inside(x, z) -> whether."""
+        part = Mesh(name)
+        for name, group in self.groups.items():
+            p, known = group["position"], {}
+            middle = lambda t, axis: sum(p[corner][axis] for corner in t)
+            triangles = [t for t in group["triangles"] if inside(middle(t, 0) / 3, middle(t, 2) / 3)]
+            for t in triangles:
+                for corner in t:
+                    known.setdefault(corner, len(known))
+            lists = ("position", "normal", "uv", "colour", "bones", "tags")
+            kept = {key: [group[key][corner] for corner in known] for key in lists}
+            part.groups[name] = {**kept, "triangles": [tuple(known[corner] for corner in t) for t in triangles], "known": {}}
+        return part
+
     def plate(self, centre, size, colour, bevel=0.02):
         """A board on a wall: front to +z, soft edges, no back. Costs eight corners."""
         u, v = (0, 1) if size[0] >= size[1] else (1, 0)
@@ -558,10 +573,12 @@ class Material:
         both=False,
         cutout=False,
         values=None,
+        keywords=None,
     ):
-        """glow is a colour and how bright it shines; values are those that a .mat file can set."""
+        """glow is a colour and how bright it shines; values and keywords are those that a .mat file can set."""
         self.texture, self.factor, self.rough, self.metal = texture, factor, rough, metal
-        self.blend, self.glow, self.both, self.cutout, self.values = blend, glow, both, cutout, values
+        self.blend, self.glow, self.both, self.cutout = blend, glow, both, cutout
+        self.values, self.keywords = values, keywords
 
 
 def broad_tint(pictures_a_metre, strength):
@@ -576,6 +593,7 @@ def linear(colour):
 
 MATERIALS = {
     "town": Material("textures/brush.png"),
+    "tree": Material("textures/brush.png", keywords=["NEAR_FADE_ON"]),
     "paving": Material("textures/paving.png", values=broad_tint(0.045, 0.35)),
     "grass": Material("textures/grass.png", values=broad_tint(0.03, 0.6)),
     "water": Material(
@@ -687,8 +705,9 @@ class Model:
                 entry["emissiveFactor"] = linear(colour)
                 entry["extensions"] = {"KHR_materials_emissive_strength": {"emissiveStrength": strength}}
                 document["extensionsUsed"] = ["KHR_materials_emissive_strength"]
-            if m.values:
-                entry["extras"] = {"values": m.values}
+            extras = {"values": m.values, "keywords": m.keywords}
+            if m.values or m.keywords:
+                entry["extras"] = {key: value for key, value in extras.items() if value}
             document["materials"].append(entry)
             materials[name] = len(document["materials"]) - 1
             return materials[name]

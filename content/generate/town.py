@@ -813,6 +813,7 @@ def tree(name, leaf, seed, height=3.1, spread=1.55):
     """A round tree: a bent trunk and puffs of leaves, lighter on top."""
     model, rng = Model(name), random.Random(seed)
     m = model.mesh(name)
+    m.material = "tree"
     lean = rng.uniform(-0.25, 0.25)
     path = [(0, -0.1, 0), (0.02, 0.5, 0), (lean * 0.4, 1.2, 0.05), (lean, height * 0.68, 0)]
     m.tube(path, [0.36, 0.21, 0.17, 0.13], P.BARK, 9)
@@ -876,6 +877,7 @@ def tree(name, leaf, seed, height=3.1, spread=1.55):
 def pine():
     model, rng = Model("tree_pine"), random.Random(31)
     m = model.mesh("tree_pine")
+    m.material = "tree"
     m.tube([(0, -0.1, 0), (0, 0.4, 0), (0, 1.4, 0)], [0.3, 0.17, 0.13], P.BARK, 8)
     y, r = 0.85, 1.35
     for layer in range(6):
@@ -1141,7 +1143,11 @@ def ground():
             return P.mix(P.GRASS, P.AMBER if v > 0 else P.LEAF_DARK, abs(v) * 0.45)
 
         m.shell(points, faces, green, 80)
-    return model, m
+    # In quarters: an object takes the four strongest lamps, and six stand round the square.
+    quarters = Model("ground")
+    for name, a, b in (("ground_ne", 1, 1), ("ground_nw", -1, 1), ("ground_se", 1, -1), ("ground_sw", -1, -1)):
+        quarters.node(name, mesh=m.side(name, lambda x, z: x * a > 0 and z * b > 0))
+    return quarters, m
 
 
 def hills():

@@ -19,8 +19,12 @@ check(silence < music - 12, "the music goes on: " .. silence)
 
 record()
 game [[zq.me.eModel:PlayFootsteps("left")]]
-seconds(1)
-check(recorded() > silence + 2, "no step is heard")   -- the fountain goes on
+seconds(0.3)   -- a single one may be the softest of them
+game [[zq.me.eModel:PlayFootsteps("right")]]
+seconds(0.3)
+game [[zq.me.eModel:PlayFootsteps("left")]]
+seconds(0.4)
+check(recorded() > silence + 2, "no step is heard")
 
 -- A thousand at once, and an event that isn't there: the game goes on.
 game [[for i = 1, 1000 do zq.sounds.play("event:/UI/ui_coin") end zq.sounds.play("event:/Nothing")]]

@@ -17,4 +17,8 @@ return {
     [10001] = { modelId = 10001, isNpc = true },
     [10002] = { modelId = 10002, isNpc = true },
     [20001] = { modelId = 20001, hangHp = "HP_mount_sit", runHangHp = "HP_mount_run_sit" },
+    -- How high their names float.
+    [30001] = { modelId = 30001, topLogoOffset = 1.45 },   -- wolf
+    [30002] = { modelId = 30002, topLogoOffset = 3.3 },    -- golem
+    [30003] = { modelId = 30003, topLogoOffset = 1.1 },    -- slime
 }

@@ -10,6 +10,7 @@ local function hang(rider, model)
         rider.mount.eModel:OnDestroyEntity()
         rider.mount, rider.isRide = nil, false
     end
+    zq.plates.raise(rider, model == 0 and 1.8 or 2.9)
     if rider == zq.me then rider.eModel:SetMoveSpeed(model == 0 and 6 or 11) end
     if model == 0 then return end
     local mount = setmetatable({ id = 0, position = rider.eModel:GetCurrentPosition() }, zq.Walker)

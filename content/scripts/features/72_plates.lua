@@ -1,7 +1,8 @@
 -- Names above heads, and bars for who can be hurt: ZQ.Panel.TopLogo keeps them over their entity, as large at any distance.
 --
 --     zq.plates.refresh(actor)                       -- after its name or health changed
---     zq.Actor.plate = { class = ..., color = ... }  -- a kind without `plate` has none
+--     zq.plates.raise(actor, 2.9)                    -- metres above its feet, from now on
+--     zq.Actor.plate = { class = ..., color = ... }  -- a kind without `plate` has none; `far`: metres from which it is hidden
 
 local plates = { template = "gui/plates/figure.prefab" }
 zq.plates = plates
@@ -10,7 +11,7 @@ local function look(kind, class, color, bar)
     kind.plate = { class = class, color = color, bar = bar }
 end
 look(zq.Player, ZQ.Panel.AvatarTopLogo, { r = 0.75, g = 0.93, b = 1, a = 1 }, { r = 0.42, g = 0.85, b = 0.5, a = 1 })
-if zq.Monster then look(zq.Monster, ZQ.Panel.MonsterTopLogo, { r = 1, g = 0.85, b = 0.75, a = 1 }, { r = 0.95, g = 0.35, b = 0.3, a = 1 }) end
+if zq.Monster then look(zq.Monster, ZQ.Panel.MonsterTopLogo, { r = 1, g = 0.85, b = 0.75, a = 1 }, { r = 0.95, g = 0.35, b = 0.3, a = 1 }) zq.Monster.plate.far = 24 end
 if zq.Villager then look(zq.Villager, ZQ.Panel.NpcTopLogo, { r = 1, g = 0.93, b = 0.6, a = 1 }) end
 
 function plates.refresh(actor)
@@ -25,6 +26,11 @@ function plates.refresh(actor)
     fill.color, fill.fillAmount = look.bar, actor.health / actor.maxHealth
 end
 
+function plates.raise(actor, height)
+    actor.topLogoOffset = height
+    if actor.logo and not engine.gone(actor.logo) then actor.logo:SetLuaToplogoHeight(actor) end
+end
+
 function plates.add(actor)
     if not actor.plate then return end
     local root = ZQ.AppFacade.uiManager.ui3DRoot
@@ -32,6 +38,7 @@ function plates.add(actor)
     if not object then return end
     actor.topLogoOffset = actor.topLogoOffset or 1.8
     actor.logo = object:AddComponent(actor.plate.class)
+    if actor.plate.far then actor.logo.visibleInFar, actor.logo.visibleFar = false, actor.plate.far end
     actor.logo:Init(actor.eModel, false)
     plates.refresh(actor)
 end

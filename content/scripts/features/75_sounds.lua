@@ -25,7 +25,8 @@ end)
 -- --- music, by place; the player carries it ---
 
 local tunes = {}   -- by map, where it isn't the town's
-local place, fighting
+local inns = { town = { x = 0, y = 1.5, z = 14 } }   -- a door behind which somebody plays; there the map's own tune is silent
+local place, fighting, listening
 
 function sounds.music(event)
     local player = ZQ.Entites.EntityMainPlayer.p
@@ -35,7 +36,33 @@ end
 local function choose()
     sounds.music(fighting and "event:/Music/Fight" or tunes[place] or "event:/Music/Town")
 end
-zq.listen("MAIN_PLAYER_CREATE", choose)
+zq.listen("MAIN_PLAYER_CREATE", function()
+    listening = false
+    choose()
+end)
+
+local tavern = 1   -- the trigger's number, for the client
+local function listen()
+    local player, door = ZQ.Entites.EntityMainPlayer.p, inns[place]
+    if not player or engine.gone(player) then return end
+    local at, near = player:GetClientPos(), false
+    if door and not fighting then near = (at.x - door.x) ^ 2 + (at.z - door.z) ^ 2 < (listening and 8 or 6.5) ^ 2 end
+    if near == listening then return end
+    listening = near
+    if near then
+        sounds.music(nil)
+        player:PlayAudioAt("event:/Music/Tavern", door, {}, true, 0, tavern, 2)
+    else
+        player:StopAudioById(tavern)
+        choose()
+    end
+end
+engine.start(function()
+    while true do
+        engine.wait(0.5)
+        listen()
+    end
+end)
 
 local calm = 0   -- when the last blow is forgotten
 zq.server.on("HIT", function(hit)

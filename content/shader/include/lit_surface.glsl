@@ -68,6 +68,11 @@ vec3 PixelNormal() {
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
 vec4 Albedo() {
+#ifdef NEAR_FADE_ON
+    // Whole from five metres on, gone at two and a half.
+    float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    if (distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0 < grain) discard;
+#endif
     vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON
     if (color.a < _Cutoff) discard;

@@ -5,6 +5,7 @@ queue 2000
 instancing
 #include "lights.part"
 keywords LIGHTMAP_ON _MIXED_LIGHTING_SHADOWMASK SHADOWS_SHADOWMASK BAKED_SUN ALPHA_TEST_ON HIGH_LIGHT_ON
+keywords NEAR_FADE_ON                  // dissolves close to the camera: trees that would hide the player
 #include "surface.part"
 
 shared

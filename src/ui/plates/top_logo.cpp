@@ -138,11 +138,53 @@ engine::Routine TopLogoDepthSort::DelayReSetTopLogo(float) {
     co_return;
 }
 
-void TopLogoDepthSort::EachLateFrame(float) {
+void TopLogoDepthSort::EachLateFrame(float seconds) {
     if (!EntityMainPlayer::p) return;
     // An activated plate may take others out of the list.
     for (size_t i = 0, count = topLogoList.size(); i < std::min(count, topLogoList.size()); ++i)
         if (topLogoList[i]) topLogoList[i]->UpdateToplogoPosition();
+    StackPlates(seconds);
+}
+
+void TopLogoDepthSort::StackPlates(float seconds) {
+    engine::Camera* camera = TopLogo::worldCamera.Get();
+    const float unit = GetTransform().WorldScale().x;  // of the interface, a metre from the camera
+    if (!camera || unit <= 0) return;
+    constexpr float width = 130, height = 44;
+    constexpr int rows = 4;
+    const engine::Transform& eye = camera->GetTransform();
+    const vec3 place = eye.Position(), ahead = eye.Forward(), right = eye.Right(), up = eye.Up();
+    shown_.clear();
+    for (auto& logo : topLogoList) {
+        if (!logo || !logo->scalerTransform || !logo->Owner().Active()) continue;
+        vec3 way = logo->topLogoPosition - place;
+        float depth = glm::dot(way, ahead), size = depth * unit;
+        if (depth > 0.1f) shown_.push_back({logo.Get(), glm::dot(way, right) / size, glm::dot(way, up) / size, depth});
+    }
+    // Who stands above another has to come clearly nearer before they change places.
+    auto order = [](const Shown& a) { return a.depth + (a.logo->lift_ > 1 ? 0.5f : 0.0f); };
+    std::ranges::sort(shown_, {}, order);
+    for (size_t i = 0; i < shown_.size(); ++i) {
+        Shown& one = shown_[i];
+        const float home = one.y;
+        auto covers = [&](const Shown& other) {
+            return std::abs(one.x - other.x) < width && std::abs(one.y - other.y) < height - 1;
+        };
+        const auto nearer = shown_.begin() + ptrdiff_t(i);
+        auto other = std::find_if(shown_.begin(), nearer, covers);
+        for (int row = 0; row < rows && other != nearer; ++row) {
+            one.y = other->y + height;
+            other = std::find_if(shown_.begin(), nearer, covers);
+        }
+        const bool room = other == nearer;
+        if (!room) one.y = -1e6f;  // in nobody's way
+        float& lift = one.logo->lift_;
+        const float wanted = room ? one.y - home : 0, before = lift;
+        lift = std::abs(wanted - lift) < 0.5f ? wanted : glm::mix(wanted, lift, std::exp(-12 * seconds));
+        engine::Transform& scaler = *one.logo->scalerTransform;
+        if (lift != before) scaler.SetLocalPosition({0, lift, 0});
+        if (const float size = room ? 1 : 0; scaler.LocalScale().x != size) scaler.SetLocalScale(vec3(size));
+    }
 }
 
 static bool IsTopMost(TopLogo& logo) {

@@ -56,7 +56,9 @@ public:
     void WhenDestroyed() override;
 
 protected:
+    friend class TopLogoDepthSort;
     Ref<Entity> entity_;
+    float lift_ = 0;  // how far it stands above its place, to leave a nearer one readable
     void TakePlaces(bool topMost);
     void FollowTable(const engine::LuaTable& table);  // its "trans" and "topLogoOffset"
 };
@@ -82,7 +84,8 @@ public:
     void SetLocalScale() override;
 };
 
-/// Places all plates, after everything has moved. On the plates' root; made at first use.
+/// Places all plates, after everything has moved, and stacks those that would cover one another: the nearest stands
+/// lowest, and what finds no room within a few rows is left out. On the plates' root; made at first use.
 class TopLogoDepthSort : public Core::UIPage {
 public:
     std::vector<engine::Ref<TopLogo>> topLogoList;
@@ -101,6 +104,12 @@ public:
     void EachLateFrame(float seconds) override;
 
 private:
+    struct Shown {
+        TopLogo* logo;
+        float x, y, depth;  // in the interface's units from the middle of the picture; metres ahead of the camera
+    };
+    void StackPlates(float seconds);
+    std::vector<Shown> shown_;
     static inline engine::Ref<TopLogoDepthSort> instance_;
 };
 }  // namespace ZQ::Panel
