@@ -110,17 +110,18 @@ void CrowdBodies::Look(Standing& one, vec3& velocity) {
     float length = glm::length(way);
     bool known = body.patience >= 0 && length < 2;  // else somebody put it there
     RaycastHit hit;
-    body.barred = false;
-    if (known && length > 1e-4f &&
-        physics_->Raycast(body.looked + middle, way, length + body.radius + lookAfter, hit, layers_) &&
-        std::abs(hit.normal.y) < wallSlope) {
-        vec3 out = glm::normalize(vec3(hit.normal.x, 0, hit.normal.z));
-        one.at += out * std::max(0.0f, body.radius - glm::dot(one.at + middle - hit.point, out));
-        velocity -= out * std::min(0.0f, glm::dot(velocity, out));
-        body.barred = true;
-        way = one.at - body.looked;  // in a corner it stays where it was
-        if (physics_->Raycast(body.looked + middle, way, glm::length(way), hit, layers_) &&
-            std::abs(hit.normal.y) < wallSlope)
+    auto wall = [&](vec3 from, vec3 to, float far) {
+        return physics_->Raycast(from + middle, to, far, hit, layers_) && std::abs(hit.normal.y) < wallSlope;
+    };
+    // On its way, or the one that it walks along.
+    body.barred = known && (wall(body.looked, way, length + body.radius + lookAfter) ||
+                            wall(one.at, -body.wall, body.radius + lookAfter));
+    body.wall = body.barred ? glm::normalize(vec3(hit.normal.x, 0, hit.normal.z)) : vec3(0);
+    if (body.barred) {
+        one.at += body.wall * std::max(0.0f, body.radius - glm::dot(one.at + middle - hit.point, body.wall));
+        velocity -= body.wall * std::min(0.0f, glm::dot(velocity, body.wall));
+        way = one.at - body.looked;
+        if (wall(body.looked, way, glm::length(way)))  // in a corner it stays where it was
             one.at.x = body.looked.x, one.at.z = body.looked.z;
     }
     float fallen = std::max(0.0f, body.looked.y - one.at.y);

@@ -24,7 +24,8 @@ struct CrowdBody {
     engine::vec3 looked{0};                  // nothing barred its way up to here
     engine::vec3 ground{0}, slope{0, 1, 0};  // a point below it, and which way is up there
     bool grounded = false, stands = false, barred = false;
-    int patience = -1;  // steps until it looks again though it hasn't moved; below 0: it never did
+    engine::vec3 wall{0};  // away from the one beside it
+    int patience = -1;     // steps until it looks again though it hasn't moved; below 0: it never did
 };
 
 class CrowdBodies {
