@@ -63,12 +63,12 @@ public:
         }
         Walk(60);
     }
-    /// Seconds of a frame without its drawing: of the best second of many.
+    /// Seconds of a frame without its drawing: of the best half second of many, as other programs disturb.
     double Frame() {
         double best = 1;
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 100; ++i) {
             drawn_ = 0;
-            best = std::min(best, (bench::Seconds([&] { Walk(50); }) - drawn_) / 50);
+            best = std::min(best, (bench::Seconds([&] { Walk(25); }) - drawn_) / 25);
         }
         return best;
     }

@@ -67,8 +67,9 @@ void CrowdBodies::Meet(float reach) {
             };
             if (reaches(one, other)) one.animator->colliders.push_back(other.body->capsule.Get());
             if (reaches(other, one)) other.animator->colliders.push_back(one.body->capsule.Get());
-            float room = one.body->radius + other.body->radius;
-            if (square >= room * room || (!one.loose && !other.loose)) continue;
+            // A finger's breadth is let be: a crowd that stands close comes to rest.
+            float room = one.body->radius + other.body->radius, close = room - 0.02f;
+            if (square >= close * close || (!one.loose && !other.loose)) continue;
             way.y = 0;  // who lands on another one slides off
             float distance = glm::length(way);
             vec3 apart = distance > 1e-3f ? way / distance : vec3(std::cos(float(i)), 0, std::sin(float(i)));
@@ -113,9 +114,11 @@ void CrowdBodies::Look(Standing& one, vec3& velocity) {
     auto wall = [&](vec3 from, vec3 to, float far) {
         return physics_->Raycast(from + middle, to, far, hit, layers_) && std::abs(hit.normal.y) < wallSlope;
     };
-    // On its way, or the one that it walks along.
-    body.barred = known && (wall(body.looked, way, length + body.radius + lookAfter) ||
-                            wall(one.at, -body.wall, body.radius + lookAfter));
+    // On its way, the one that it leans on, and those that it passes closely.
+    vec3 side(way.z, 0, -way.x);
+    float near = body.radius + lookAfter;
+    body.barred = known && (wall(body.looked, way, length + near) || wall(one.at, -body.wall, near) ||
+                            wall(one.at, side, near) || wall(one.at, -side, near));
     body.wall = body.barred ? glm::normalize(vec3(hit.normal.x, 0, hit.normal.z)) : vec3(0);
     if (body.barred) {
         one.at += body.wall * std::max(0.0f, body.radius - glm::dot(one.at + middle - hit.point, body.wall));
