@@ -67,12 +67,15 @@ void MAnimator::UpdateTick(double time) {
         Show(fade_.from, SheetFrame(currentAnimIndex, 0), between);
         if (!clip->exposed.empty() && fade_.clip && fade_.clip->exposed.size() == clip->exposed.size())
             MoveExposed(fade_.clip->Motions(fade_.clipFrame), clip->Motions(0), between);
+        exptsFrame_ = -1;
         ++fade_.frame;
         return;
     }
     int32_t frame = SheetFrame(currentAnimIndex, currentFrame);
     Show(frame, frame, 0);
-    if (!clip->exposed.empty()) MoveExposed(clip->Motions(currentFrame), clip->Motions(currentFrame), 0);
+    if (!clip->exposed.empty() && (clip != exptsOf_ || currentFrame != exptsFrame_))
+        MoveExposed(clip->Motions(currentFrame), clip->Motions(currentFrame), 0);
+    exptsFrame_ = currentFrame;
     if (currentFrame <= clip->frameCount - 2) return;
     if (loop(clip->name)) currentFrame = 0, lastFrameTime = time;
     OnAnimationFinished(clip->name);
@@ -174,13 +177,16 @@ bool MAnimator::inangle(const Transform& self, vec3 target, float angle) {
     return Angle(self.Forward(), target - self.Position()) < angle;
 }
 bool MAnimator::isBlocked() {
+    if (colliders.empty()) return false;
     const Transform& self = GetTransform();
-    return AnyNeighbour(
-        [&](vec3 at) { return glm::distance(at, self.Position()) <= 2 && inangle(self, at, blockAngle); });
+    vec3 from = self.Position();
+    return AnyNeighbour([&](vec3 at) { return glm::distance(at, from) <= 2 && inangle(self, at, blockAngle); });
 }
 bool MAnimator::blockAway() {
+    if (colliders.empty()) return false;
     const Transform& self = GetTransform();
-    return AnyNeighbour([&](vec3 at) { return glm::distance(at, self.Position()) < 1 && inangle(self, at, 60); });
+    vec3 from = self.Position();
+    return AnyNeighbour([&](vec3 at) { return glm::distance(at, from) < 1 && inangle(self, at, 60); });
 }
 vec3 MAnimator::stay_dir() {
     if (TheRandom().Int(0, 20) > 18) return vec3(0);

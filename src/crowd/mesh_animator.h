@@ -73,5 +73,6 @@ private:
     engine::vec4 shown_{-1};
     std::vector<engine::Ref<engine::Transform>> expts_;  // of the present clip's exposed paths
     MAnimationData* exptsOf_ = nullptr;
+    int32_t exptsFrame_ = -1;  // that they show
     engine::Ref<engine::Mesh> insMesh_;
 };

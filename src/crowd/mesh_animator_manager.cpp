@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
 #include "assets/resource_manager.h"
 #include "core/game_const.h"
@@ -119,13 +120,9 @@ void Manager::Create(LuaTable table) {
     animator->blockAngle = float(attr.blockAngle), animator->gbid = id;
     animators.push_back(animator);
     monsters.push_back(std::make_shared<Monster>(id, *made, *animator, model, attr.warngDis));
-    for (Component* component : made->Components()) {
-        auto* capsule = dynamic_cast<CapsuleCollider*>(component);
-        if (capsule && capsule->IsTrigger())
-            capsule->SetRadius(animator->reach = attr.colliderRat), capsule->SetEnabled(false);
-        else if (capsule)
-            monsters.back()->body = capsule;
-    }
+    for (auto* capsule : made->GetComponents<CapsuleCollider>())
+        if (capsule->IsTrigger()) capsule->SetRadius(animator->reach = attr.colliderRat);
+    monsters.back()->body.Take(*made);
     auto message = Make<LuaMowData>();
     message->setup(id, made);
     Messager::BroadcastLuaMowData(36, message);
@@ -184,7 +181,6 @@ void Manager::EachFixedStep(float seconds) {
     if (!init) return;
     if (!monsters.empty()) FindPlayer();
     double time = GetWorld().clock.time;
-    FindNeighbours();
     // What they tell may remove any of them.
     for (size_t i = animators.size(); i-- > 0;)
         if (i < animators.size() && animators[i]) animators[i]->UpdateTick(time);
@@ -193,34 +189,14 @@ void Manager::EachFixedStep(float seconds) {
             std::shared_ptr<Monster> monster = monsters[i];
             Run(*monster, seconds);
         }
+    Physics& physics = GetWorld().Get<Physics>();
+    bodies_.Step(monsters, physics, physics.LayersMeeting(lay), seconds);
     if (std::exchange(tapped_, false)) Tap();
 }
-/// Whose body reaches into whose trigger. The triggers themselves are switched off: among hundreds who jostle, the
-/// engine would tell of thousands of meetings in every step.
-void Manager::FindNeighbours() {
-    standing_.clear();
-    float widest = 0;
-    for (auto& monster : monsters) {
-        MAnimator* animator = monster->data.animator.Get();
-        if (!animator || !monster->body) continue;
-        animator->colliders.clear();
-        widest = std::max(widest, animator->reach);
-        standing_.push_back({monster->data.entityTranform->Position(), animator, monster->body.Get()});
-    }
-    std::ranges::sort(standing_, {}, [](const Standing& one) { return one.at.x; });
-    constexpr float bodyRadius = 0.4f;
-    for (size_t i = 0; i < standing_.size(); ++i)
-        for (size_t k = i + 1; k < standing_.size(); ++k) {
-            Standing &one = standing_[i], &other = standing_[k];
-            if (other.at.x - one.at.x > widest + bodyRadius) break;
-            vec3 way = other.at - one.at;
-            float square = glm::dot(way, way);
-            auto reaches = [&](const MAnimator& who) {
-                return square < (who.reach + bodyRadius) * (who.reach + bodyRadius);
-            };
-            if (reaches(*one.animator)) one.animator->colliders.push_back(other.body);
-            if (reaches(*other.animator)) other.animator->colliders.push_back(one.body);
-        }
+/// Upright. The way is level and not zero.
+static quat Facing(vec3 way) {
+    float w = std::sqrt(std::max(0.0f, (1 + way.z / glm::length(way)) / 2));
+    return w > 1e-3f ? quat(w, 0, way.x / glm::length(way) / (2 * w), 0) : quat(0, 0, 1, 0);
 }
 void Manager::Run(Monster& monster, float seconds) {
     MonsterData& data = monster.data;
@@ -229,11 +205,10 @@ void Manager::Run(Monster& monster, float seconds) {
     if (Player) {
         vec3 target = Player->Position(), at = place.Position();
         vec3 way(target.x - at.x, 0, target.z - at.z);
-        if (glm::dot(way, way) > 1e-8f)
-            place.SetRotation(Slerp(place.Rotation(), LookRotation(glm::normalize(way)), 2 * seconds));
+        quat now = place.Rotation(), then = glm::dot(way, way) > 1e-8f ? Facing(way) : now;
+        if (std::abs(glm::dot(now, then)) < 0.999999f)  // a tenth of a degree isn't worth the move
+            place.SetRotation(Slerp(now, then, 2 * seconds));
     }
-    if (auto* body = monster.obj->GetComponent<Rigidbody>(); body && !body->IsKinematic())
-        body->SetAngularVelocity(vec3(0));  // they push, but don't tumble
     data.deltaTime = seconds;
     if (tree->CanDoThis(data))
         tree->Update(data);
@@ -245,7 +220,14 @@ void Manager::Tap() {
     if (!camera || lay < 0) return;
     Ray ray = camera->ScreenRay(tap_);
     RaycastHit hit;
-    if (!GetWorld().Get<Physics>().Raycast(ray.origin, ray.direction, 1000, hit, 1u << lay) || !hit.collider) return;
+    auto show = [](bool shown) {
+        for (auto& monster : monsters)
+            if (auto* capsule = monster->body.capsule.Get()) capsule->SetEnabled(shown);
+    };
+    show(true);
+    GetWorld().Get<Physics>().Raycast(ray.origin, ray.direction, 1000, hit, 1u << lay);
+    show(false);
+    if (!hit.collider) return;
     auto* animator = hit.collider->Owner().GetComponent<MAnimator>();
     auto found = std::ranges::find(animators, animator, &Ref<MAnimator>::Get);
     if (animator && found != animators.end())

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "crowd/behaviour_tree.h"
+#include "crowd/crowd_bodies.h"
 #include "crowd/mesh_animator.h"
 #include "crowd/messager.h"
 
@@ -56,7 +57,7 @@ struct Monster {
     engine::Ref<engine::SceneObject> obj;
     MonsterData data;
     bool hitting = false, died = false;
-    engine::Ref<engine::Collider> body;
+    CrowdBody body;
     engine::Callback<void(std::string)> finished;  // at the end of a hit or a death
 };
 
@@ -99,15 +100,9 @@ private:
     static void FindPlayer();
     void PlayEnd(const std::shared_ptr<Monster>& monster, const engine::LuaTable& table, const std::string& clip);
     void Run(Monster& monster, float seconds);
-    void FindNeighbours();
     void Tap();
     MCallback<engine::LuaTable> listeners_[5];
-    struct Standing {
-        engine::vec3 at;
-        MAnimator* animator;
-        engine::Collider* body;
-    };
-    std::vector<Standing> standing_;  // by x; kept for the next step
+    CrowdBodies bodies_;
     engine::vec2 tap_{0};
     bool tapped_ = false;
 };

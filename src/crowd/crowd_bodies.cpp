@@ -1,0 +1,143 @@
+#include "crowd/crowd_bodies.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "crowd/mesh_animator_manager.h"
+
+using namespace engine;
+
+constexpr float wallSlope = 0.64f;  // the height of a normal: steeper than 50 degrees bars the way
+constexpr float lookAfter = 0.2f;   // metres
+constexpr float stepDown = 0.3f;    // they keep to ground that falls away by less
+
+void CrowdBody::Take(SceneObject& object) {
+    rigid = object.GetComponent<Rigidbody>();
+    for (CapsuleCollider* found : object.GetComponents<CapsuleCollider>()) {
+        found->SetEnabled(false);
+        if (!found->IsTrigger() && !capsule) capsule = found;
+    }
+    if (rigid) rigid->SetEnabled(false);
+    if (!capsule) return;
+    radius = capsule->Radius(), height = std::max(capsule->Height(), 2 * radius);
+    feet = capsule->Center().y - height / 2;
+}
+
+void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Physics& physics, uint32_t layers,
+                       float seconds) {
+    physics_ = &physics, layers_ = layers;
+    standing_.clear(), spots_.clear();
+    float reach = 0, thickest = 0;
+    for (auto& monster : monsters) {
+        CrowdBody& body = monster->body;
+        MAnimator* animator = monster->data.animator.Get();
+        if (!animator || !body.capsule) continue;
+        animator->colliders.clear();
+        Transform& place = animator->GetTransform();
+        vec3 at = place.Position();
+        if (!std::isfinite(at.x + at.y + at.z)) continue;
+        Rigidbody* rigid = body.rigid.Get();
+        spots_.push_back({at.x, at.z, uint32_t(standing_.size())});
+        standing_.push_back({at, at, &body, animator, &place, rigid && !rigid->IsKinematic() ? rigid : nullptr});
+        thickest = std::max(thickest, body.radius);
+        reach = std::max({reach, animator->reach, body.radius});
+    }
+    std::ranges::sort(spots_, {}, &Spot::x);
+    Meet(reach + thickest);
+    bool triggers = std::exchange(physics_->castsHitTriggers, false);
+    for (Standing& one : standing_) {
+        if (one.loose) Fall(one, seconds);
+        if (one.at != one.before) one.place->SetPosition(one.at);
+    }
+    physics_->castsHitTriggers = triggers;
+}
+
+/// Whose body reaches into whose trigger, and who stands in whom.
+void CrowdBodies::Meet(float reach) {
+    for (size_t i = 0; i < spots_.size(); ++i)
+        for (size_t k = i + 1; k < spots_.size() && spots_[k].x - spots_[i].x <= reach; ++k) {
+            if (std::abs(spots_[k].z - spots_[i].z) > reach) continue;
+            Standing &one = standing_[spots_[i].who], &other = standing_[spots_[k].who];
+            vec3 way = other.at - one.at;
+            float square = glm::dot(way, way);
+            auto reaches = [&](const Standing& who, const Standing& whom) {
+                float far = who.animator->reach + whom.body->radius;
+                return square < far * far;
+            };
+            if (reaches(one, other)) one.animator->colliders.push_back(other.body->capsule.Get());
+            if (reaches(other, one)) other.animator->colliders.push_back(one.body->capsule.Get());
+            // A finger's breadth is let be: a crowd that stands close comes to rest.
+            float room = one.body->radius + other.body->radius, close = room - 0.02f;
+            if (square >= close * close || (!one.loose && !other.loose)) continue;
+            way.y = 0;  // who lands on another one slides off
+            float distance = glm::length(way);
+            vec3 apart = distance > 1e-3f ? way / distance : vec3(std::cos(float(i)), 0, std::sin(float(i)));
+            apart *= room - distance;
+            float a = one.loose ? std::max(one.loose->mass, 1e-3f) : 0;
+            float b = other.loose ? std::max(other.loose->mass, 1e-3f) : 0;
+            float share = !one.loose ? 0 : !other.loose ? 1 : b / (a + b);
+            one.at -= apart * share, other.at += apart * (1 - share);
+        }
+}
+
+void CrowdBodies::Fall(Standing& one, float seconds) {
+    CrowdBody& body = *one.body;
+    vec3 velocity = one.loose->Velocity();
+    if (one.loose->useGravity) velocity += physics_->gravity * seconds;
+    velocity *= std::max(0.0f, 1 - one.loose->drag * seconds);
+    one.at += velocity * seconds;
+    vec2 way(one.at.x - body.looked.x, one.at.z - body.looked.z);
+    if (!body.grounded || body.barred || --body.patience <= 0 || glm::dot(way, way) > lookAfter * lookAfter)
+        Look(one, velocity);
+    bool stood = std::exchange(body.stands, false);
+    if (body.grounded) {
+        vec3 from = one.at - body.ground;
+        float height = body.ground.y - (from.x * body.slope.x + from.z * body.slope.z) / body.slope.y - body.feet;
+        body.stands = one.at.y <= height || (stood && velocity.y <= 0 && one.at.y < height + stepDown);
+        if (body.stands) {
+            one.at.y = height;
+            velocity = vec3(velocity.x, 0, velocity.z) * std::max(0.0f, 1 - 10 * seconds);  // rubs on the ground
+            if (glm::dot(velocity, velocity) < 1e-4f) velocity = vec3(0);
+        }
+    }
+    one.loose->SetVelocity(velocity);
+}
+
+/// For walls on its way since the last look, and for the ground.
+void CrowdBodies::Look(Standing& one, vec3& velocity) {
+    CrowdBody& body = *one.body;
+    vec3 middle(0, body.feet + body.height / 2, 0), way = one.at - body.looked;
+    float length = glm::length(way);
+    bool known = body.patience >= 0 && length < 2;  // else somebody put it there
+    RaycastHit hit;
+    auto wall = [&](vec3 from, vec3 to, float far) {
+        return physics_->Raycast(from + middle, to, far, hit, layers_) && std::abs(hit.normal.y) < wallSlope;
+    };
+    // On its way, the one that it leans on, and those that it passes closely.
+    vec3 side(way.z, 0, -way.x);
+    float near = body.radius + lookAfter;
+    body.barred = known && (wall(body.looked, way, length + near) || wall(one.at, -body.wall, near) ||
+                            wall(one.at, side, near) || wall(one.at, -side, near));
+    body.wall = body.barred ? glm::normalize(vec3(hit.normal.x, 0, hit.normal.z)) : vec3(0);
+    if (body.barred) {
+        one.at += body.wall * std::max(0.0f, body.radius - glm::dot(one.at + middle - hit.point, body.wall));
+        velocity -= body.wall * std::min(0.0f, glm::dot(velocity, body.wall));
+        way = one.at - body.looked;
+        if (wall(body.looked, way, glm::length(way)))  // in a corner it stays where it was
+            one.at.x = body.looked.x, one.at.z = body.looked.z;
+    }
+    float fallen = std::max(0.0f, body.looked.y - one.at.y);
+    vec3 above = one.at + vec3(0, body.feet + body.height + (known ? fallen : 0), 0);
+    body.grounded = physics_->Raycast(above, {0, -1, 0}, above.y - one.at.y - body.feet + 0.5f, hit, layers_);
+    if (body.grounded) {
+        body.ground = hit.point, body.slope = hit.normal;
+        if (hit.normal.y < wallSlope) {  // too steep to stand on
+            body.slope = {0, 1, 0};
+            one.at += vec3(hit.normal.x, 0, hit.normal.z) * 0.1f;
+            body.barred = true;
+        }
+    }
+    body.looked = one.at;
+    body.patience = 25;
+}

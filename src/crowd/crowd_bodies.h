@@ -1,0 +1,57 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "engine/physics/rigid_body.h"
+
+/// What the crowd's monsters are to one another and to the ground: upright capsules that fall, follow slopes, stop at
+/// walls and push each other aside. Hundreds of the engine's rigid bodies that are moved by hand in every step cost ten
+/// times as much, so theirs stay disabled and only say how a monster is: kinematic or not, its gravity, drag, mass and
+/// velocity (forces work, too). The colliders are disabled as well; a tap switches them on for its ray.
+/// Threads: main thread.
+
+struct Monster;
+class MAnimator;
+
+/// One monster's share.
+struct CrowdBody {
+    /// Of an instance of a model: its solid capsule and its rigid body.
+    void Take(engine::SceneObject& object);
+    engine::Ref<engine::CapsuleCollider> capsule;
+    engine::Ref<engine::Rigidbody> rigid;
+    float radius = 0, height = 0, feet = 0;  // `feet` from the object up
+    // What it knows of its surroundings; it looks again after a short way.
+    engine::vec3 looked{0};                  // nothing barred its way up to here
+    engine::vec3 ground{0}, slope{0, 1, 0};  // a point below it, and which way is up there
+    bool grounded = false, stands = false, barred = false;
+    engine::vec3 wall{0};  // away from the one beside it
+    int patience = -1;     // steps until it looks again though it hasn't moved; below 0: it never did
+};
+
+class CrowdBodies {
+public:
+    /// Moves them, and tells their animators who is in reach. Calls nobody who could remove one. `layers` bar their
+    /// way.
+    void Step(const std::vector<std::shared_ptr<Monster>>& monsters, engine::Physics& physics, uint32_t layers,
+              float seconds);
+
+private:
+    struct Standing {
+        engine::vec3 at, before;
+        CrowdBody* body;
+        MAnimator* animator;
+        engine::Transform* place;
+        engine::Rigidbody* loose;  // none: only its behaviour moves it
+    };
+    void Meet(float reach);
+    void Fall(Standing& one, float seconds);
+    void Look(Standing& one, engine::vec3& velocity);
+    engine::Physics* physics_ = nullptr;  // during a step
+    uint32_t layers_ = 0;
+    std::vector<Standing> standing_;  // kept for the next step, as the next one is
+    struct Spot {
+        float x, z;
+        uint32_t who;  // in standing_
+    };
+    std::vector<Spot> spots_;  // by x
+};
