@@ -60,6 +60,7 @@ TEST_F(SkillSlotTest, LeavingTheButtonCancels) {
     Touch(TouchPhase::Began, {250, 50}, 1), Touch(TouchPhase::Ended, {250, 50}, 1);
     EXPECT_THAT(told, testing::IsEmpty()) << "one at a time";
     Touch(TouchPhase::Moved, {50, 80}), Touch(TouchPhase::Moved, {50, 300});
+    Frame();
     EXPECT_FALSE(one->isPressInside());
     Touch(TouchPhase::Ended, {50, 300});
     EXPECT_THAT(told, testing::IsEmpty());

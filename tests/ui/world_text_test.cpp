@@ -112,6 +112,7 @@ TEST_F(WorldTextTest, LinesAreCopiesOfOneLabel) {
 TEST_F(WorldTextTest, ANumberFliesAndGoesBackToItsPool) {
     auto* atlas = new CSSpriteAtlasChar;
     atlas->picture = Texture::Make(30, 10), atlas->characters = "123", atlas->pixelsPerUnit = 1;
+    atlas->picture->name = "digits";
     auto* styles = new CSDamageStyleConfig;
     styles->styles.push_back({.atlas = atlas,
                               .AlphaCurve = Curve::Line(0, 1, 1, 0),

@@ -85,7 +85,7 @@ void SkillSlot::ListenToButton() {
 
 void SkillSlot::EachFixedStep(float) {
     // Disabled under the finger, or the finger was lost.
-    if (isPressing && byButton_ && btn && !btn->isPointDown) OnSkillBtnExit();
+    if (isPressing && byButton_ && btn && (!btn->isPointDown || !btn->IsInteractable())) OnSkillBtnExit();
     if (useSkillInRelease && isPressing) CheckPress();
     ShowQte();
     ShowCoolDown();

@@ -28,7 +28,7 @@ void CSSpriteAtlasChar::CutPicture() {
     const float width = float(picture->Width()) / float(all.size());
     for (size_t i = 0; i < all.size(); ++i) {
         Sprite* sprite = Sprite::Whole(picture.Get());
-        engine::AppendCodePoint(sprite->name, all[i]);
+        sprite->name = engine::Encode({&all[i], 1});
         sprite->area = {float(i) * width, 0, width, float(picture->Height())};
         sprite->pixelsPerUnit = pixelsPerUnit;
         spriteList.push_back(sprite);
