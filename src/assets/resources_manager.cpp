@@ -11,6 +11,7 @@
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/texture.h"
 #include "engine/script/describe.h"
+#include "ui/world_text/sprite_damage_label.h"
 #include "update/download_record.h"
 
 namespace ZQ::Mgr {
@@ -80,9 +81,7 @@ bool ResourcesManager::InitResourcesManager() {
         return me ? me->GetBundlePath(name) : name;
     };
     ResourceManager::Init(handler->bundleManifast());
-    using Recycle = engine::Callback<void(engine::SceneObject*)>;
-    if (auto* hook = StaticOf<Recycle>("CSSpriteDamageLabel", "Recycle"))
-        *hook = Recycle([](engine::SceneObject* label) { ResourceManager::Recycle(label); });
+    CSSpriteDamageLabel::Recycle = [](engine::SceneObject* label) { ResourceManager::Recycle(label); };
     return true;
 }
 IResourcesManagerHandler& ResourcesManager::Handler() const {

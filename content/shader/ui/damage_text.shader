@@ -9,6 +9,7 @@ uniform vec4 _MainTexRGBA;
 end
 
 pass
+depth always            // who stands close hides no number
 #include "ui_state.part"
 vertex
 void main() { EffectVertex(aPosition); }

@@ -19,7 +19,7 @@ void PUtilFonts::InitFontTexture(const std::string& fontName) {
         return request;
     };
     engine::Font* font;
-    FontCharacters* characters;
+    FontCharactersAssets* characters;
     load("GUI/fonts/{0}.otf", "找不到字体：", font);  // its request is never given back
     if (!font) return;
     auto listed = load("GUI/fonts/{0}.asset", "找不到文字数据：", characters);
@@ -29,12 +29,15 @@ void PUtilFonts::InitFontTexture(const std::string& fontName) {
     listed->Dispose();
 }
 
-DESCRIBE(FontCharacters) {
-    type.Base<engine::Asset>();
-    type.Fields<&FontCharacters::fontSizeSet, &FontCharacters::charactersSet>();
-}
 DESCRIBE(PUtil) {
     type.Statics<&PUtil::InitFontTexture>();
 }
 
 }  // namespace ZQ::Utility
+
+DESCRIBE(FontCharactersAssets) {
+    type.Base<engine::Asset>();
+    type.Summary("The characters that a font's texture gets before the first text.");
+    type.Fields<&FontCharactersAssets::fontName, &FontCharactersAssets::fontSizeSet,
+                &FontCharactersAssets::charactersSet>();
+}

@@ -6,14 +6,16 @@
 
 /// Fonts whose common characters are drawn before the first text needs them.
 /// Threads: main thread.
-namespace ZQ::Utility {
 
 /// The asset "GUI/fonts/NAME.asset": at each size the characters at the same place of the other list.
-class FontCharacters : public engine::Asset {
+class FontCharactersAssets : public engine::Asset {
 public:
+    std::string fontName;
     std::vector<int32_t> fontSizeSet;
     std::vector<std::string> charactersSet;
 };
+
+namespace ZQ::Utility {
 
 class PUtilFonts {
 public:

@@ -17,6 +17,11 @@ public:
     void SetFlipX(bool flip) { flipX_ = flip, changed_ = true; }
     bool FlipY() const { return flipY_; }
     void SetFlipY(bool flip) { flipY_ = flip, changed_ = true; }
+    /// Repeated over `Size` instead of shown once; what doesn't fit is cut off.
+    bool Tiled() const { return tiled_; }
+    void SetTiled(bool tiled) { tiled_ = tiled, changed_ = true, BoundsChanged(); }
+    vec2 Size() const { return size_; }
+    void SetSize(vec2 size) { size_ = size, changed_ = true, BoundsChanged(); }
 
     void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) override;
     void WhenEnded() override;
@@ -25,10 +30,12 @@ protected:
     Bounds LocalBounds() override;
 
 private:
+    void FillTiles(MeshData& data, vec2 tile, vec4 uv) const;
     Ref<Sprite> sprite_;
     Ref<Mesh> quad_;
     Color color_;
-    bool flipX_ = false, flipY_ = false, changed_ = true;
+    bool flipX_ = false, flipY_ = false, tiled_ = false, changed_ = true;
+    vec2 size_{1};
     gpu::PropertyTable table_;         // the renderer's values and the picture
     uint64_t tableOf_ = ~uint64_t(0);  // stamp of the values that it was made from
     gpu::TextureId texture_;

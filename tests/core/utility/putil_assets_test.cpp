@@ -14,7 +14,7 @@ TEST_F(PUtilAssets, FontsGetTheirListedCharacters) {
     Write("gui/fonts/main.otf", engine::ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").value());
     Write("gui/fonts/bare.otf", engine::ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf").value());
     Write("gui/fonts/main.asset",
-          R"({"type": "ZQ.Utility.FontCharacters", "fontSizeSet": [20, 31, 7], "charactersSet": ["ab", "Z"]})");
+          R"({"type": "FontCharactersAssets", "fontSizeSet": [20, 31, 7], "charactersSet": ["ab", "Z"]})");
     Build();
     PUtil::InitFontTexture("main");
     EXPECT_THAT(lines, testing::IsEmpty());

@@ -1,0 +1,217 @@
+#include "core/utility/format.h"
+#include "engine/ui/interface_test.h"
+#include "platform/game_manager.h"
+#include "support/game_test.h"
+#include "ui/controls/guide_event_filter.h"
+#include "ui/controls/paint_board.h"
+#include "ui/controls/scale_aware_layout.h"
+#include "ui/controls/small_parts.h"
+#include "ui/hud/damage_numbers.h"
+#include "ui/hud/item_slot.h"
+#include "ui/hud/skill_slot.h"
+
+using namespace engine;
+using Orvane::Panel::SkillSlot;
+using ZQ::Panel::DamageNumberItem;
+using ZQ::Panel::DamageNumberManager;
+
+/// A button of 100 x 100 pixels in the lower left corner, seen by a camera.
+struct SkillSlotTest : InterfaceTest {
+    std::vector<std::string> told;
+    SkillSlot* Slot(int id, float x, bool inRelease, bool withPan) {
+        SceneObject* object = Box("Slot", {x, 0, 100, 100});
+        object->AddComponent<Image>();
+        object->AddComponent<UIButton>();
+        if (withPan) object->AddComponent<Glimora::Panel::TouchPan>();
+        auto* slot = object->AddComponent<SkillSlot>();
+        slot->SetSlotInfo(id, true, inRelease);
+        slot->actionUseSkill = [this, id] { told.push_back("use" + std::to_string(id)); };
+        return slot;
+    }
+    SkillSlotTest() {
+        SceneObject* camera = world.NewObject("Camera", root);
+        auto* seen = camera->AddComponent<Camera>();
+        seen->orthographic = true, seen->orthographicSize = 300;
+        camera->GetTransform().SetLocalPosition({0, 0, -100});
+        canvas->SetWorldCamera(seen);
+        canvas->SetMode(RenderMode::Camera);
+        SkillSlot::prevPressSlotId = 0;
+    }
+    ~SkillSlotTest() override { world.Shutdown(); }
+};
+
+TEST_F(SkillSlotTest, UsesItsSkillOnceATap) {
+    for (bool withPan : {false, true}) {
+        for (bool inRelease : {false, true}) {
+            SkillSlot* slot = Slot(1, 0, inRelease, withPan);
+            Frame();
+            told.clear();
+            Tap({50, 50});
+            EXPECT_THAT(told, testing::ElementsAre("use1")) << withPan << inRelease;
+            DestroyNow(&slot->Owner());
+        }
+    }
+}
+
+TEST_F(SkillSlotTest, LeavingTheButtonCancels) {
+    SkillSlot *one = Slot(1, 0, true, true), *two = Slot(2, 200, true, false);
+    Frame();
+    Touch(TouchPhase::Began, {50, 50});
+    Touch(TouchPhase::Began, {250, 50}, 1), Touch(TouchPhase::Ended, {250, 50}, 1);
+    EXPECT_THAT(told, testing::IsEmpty()) << "one at a time";
+    Touch(TouchPhase::Moved, {50, 80}), Touch(TouchPhase::Moved, {50, 300});
+    Frame();
+    EXPECT_FALSE(one->isPressInside());
+    Touch(TouchPhase::Ended, {50, 300});
+    EXPECT_THAT(told, testing::IsEmpty());
+    EXPECT_EQ(SkillSlot::prevPressSlotId, 0) << "free again";
+    Touch(TouchPhase::Began, {50, 50}), Touch(TouchPhase::Moved, {50, 80}), Touch(TouchPhase::Ended, {50, 80});
+    EXPECT_THAT(told, testing::ElementsAre("use1")) << "dragged, but still inside";
+    Touch(TouchPhase::Began, {250, 50});
+    two->SetButtonEnable(false);
+    Frame();
+    EXPECT_EQ(SkillSlot::prevPressSlotId, 0) << "switched off under the thumb";
+    EXPECT_EQ(told.size(), 1u);
+}
+
+/// With the manager that knows the game's time.
+struct FightTimeTest : testing::Test {
+    GameTest game;
+    ZQ::Mgr::GameManager* manager = nullptr;
+    FightTimeTest() {
+        game.StartScripts();
+        manager = static_cast<ZQ::Mgr::GameManager*>(game.Add("ZQ.Mgr.GameManager"));
+    }
+    Text* Label(const char* name, SceneObject* parent) {
+        return game.world.NewObject(name, parent, true)->AddComponent<Text>();
+    }
+};
+
+TEST_F(FightTimeTest, ASlotCountsDown) {
+    SceneObject* object = game.world.NewObject("Slot", nullptr, true);
+    Text* label = Label("CDTime", object);
+    auto* slot = object->AddComponent<SkillSlot>();
+    int ended = 0, reset = 0;
+    slot->actionCDEnd = [&] { ++ended; }, slot->actionCDReset = [&] { ++reset; };
+    slot->SetSlotInfo(1, true, false), slot->SetSkillInfo(7, 10);
+    for (auto& [left, text] : std::map<double, std::string>{{0.57, "0.5"}, {5.9, " 5"}, {42.3, "42"}, {1500, ""}}) {
+        slot->SetSkillNt(manager->GameTime() + left);
+        slot->EachFixedStep(0);
+        EXPECT_EQ(label->GetText(), text) << left;
+    }
+    slot->SetSkillNt(0);
+    EXPECT_EQ(reset, 1);
+    slot->SetSkillNt(0);
+    EXPECT_EQ(reset, 1) << "nothing ran";
+    slot->SetSkillNt(manager->GameTime() + 5), slot->EachFixedStep(0);
+    slot->SetQteInfo(true, 2, manager->GameTime() + 2), slot->EachFixedStep(0);
+    EXPECT_EQ(ended, 1) << "a follow-up ends it";
+    slot->SetEvolutionSkillCdInfo(5, true), slot->SetQteInfo(false, 0, 0);
+    slot->SetEvolutionSkillNt(manager->GameTime() + 5), slot->EachFixedStep(0);
+    slot->SetEvolutionSkillNt(manager->GameTime() - 1), slot->EachFixedStep(0);
+    EXPECT_EQ(ended, 1) << "what just goes on ends without a word";
+}
+
+TEST_F(FightTimeTest, AnItemTakesTheLongestCoolDown) {
+    SceneObject* object = game.world.NewObject("Item", nullptr, true);
+    Text* label = Label("CDTime", object);
+    object->SetActive(false);
+    auto* slot = object->AddComponent<Orvane::Panel::ItemSlot>();
+    slot->enableCD = true;
+    object->SetActive(true);
+    slot->InitItemInfo(3, 17, true);
+    auto send = [&](int item, double itemSeconds, double groupSeconds) {
+        game.Lua().CallFunction("send", item, manager->GameTime() * 1000 + itemSeconds * 1000,
+                                manager->GameTime() * 1000 + groupSeconds * 1000);
+        slot->EachFrame(0);
+    };
+    game.Lua().DoString(
+        "function send(item, nt, groupNt) ZQ.AppFacade.instance:LuaSendMessageCommand('ITEM_CD_UPDATED', "
+        "{ groupId = 3, itemId = item, itemNt = nt, groupNt = groupNt, itemCD = 9000, groupCD = 4000 }) end");
+    send(18, 9, 3.6);
+    EXPECT_EQ(label->GetText(), "4") << "another item of its group";
+    EXPECT_EQ(slot->itemCD, 4000);
+    send(17, 8.6, 1);
+    EXPECT_EQ(label->GetText(), "9");
+    EXPECT_EQ(slot->itemCD, 9000);
+}
+
+TEST_F(FightTimeTest, NumbersOfOnePairPushEachOther) {
+    auto number = [&](float start, int64_t target) {
+        auto* item = game.world.NewObject("number")->AddComponent<DamageNumberItem>();
+        item->playStartTime = start, item->sourceId = 1, item->targetId = target, item->collision = true;
+        DamageNumberManager::AddItem(item);
+        return item;
+    };
+    DamageNumberItem *first = number(0, 2), *other = number(0.1f, 3), *second = number(0.3f, 2),
+                     *third = number(0.6f, 2);
+    EXPECT_EQ(first->offset.y, 100);
+    EXPECT_EQ(second->offset.y, 50);
+    EXPECT_EQ(third->offset.y, 0);
+    EXPECT_EQ(other->offset.y, 0);
+    DestroyNow(&third->Owner());
+    number(1.2f, 2);
+    EXPECT_EQ(second->offset.y, 50) << "too long after it";
+    game.world.Shutdown();
+    EXPECT_TRUE(DamageNumberManager::container.IsEmpty());
+}
+
+// --- a lesson, a painting, gaps --------------------------------------------------------------------------------------
+
+struct LessonTest : InterfaceTest {};
+
+TEST_F(LessonTest, EveryTapGoesToTheOneControl) {
+    std::vector<std::string> told;
+    auto* button = Picture("Button", {0, 0, 100, 50})->Owner().AddComponent<UIButton>();
+    button->actionClick = [&] { told.push_back("button"); };
+    auto* filter = Picture("Lesson", {0, 0, 800, 600})->Owner().AddComponent<GuideEventFilter>();
+    filter->actionPointDown = [&] { told.push_back("down"); }, filter->actionPointUp = [&] { told.push_back("up"); };
+    filter->actionClick = [&] { told.push_back("click"); };
+    filter->SetGuideTarget(&button->Owner());
+    Frame();
+    Tap({700, 500});
+    EXPECT_THAT(told, testing::ElementsAre("down", "up", "button", "click"));
+    DestroyNow(&button->Owner());
+    told.clear();
+    Tap({700, 500});
+    filter->SetGuideTarget(nullptr);
+    EXPECT_THAT(told, testing::ElementsAre("down", "up", "click")) << "nobody there to be released";
+}
+
+TEST_F(LessonTest, PaintsWithRoundStrokes) {
+    SceneObject* panel = Box("Panel", {0, 0, 400, 400});
+    Box("PaintBoard", {0, 0, 300, 300}, panel)->AddComponent<Image>();
+    Box("Background", {0, 0, 200, 100}, panel);
+    auto* board = panel->AddComponent<PaintBoard>();
+    auto painted = [&] {
+        int count = 0;
+        for (size_t i = 3; i < board->pixels.size(); i += 4) count += board->pixels[i] != 0;
+        return count;
+    };
+    board->paintColor = {1, 0, 0, 1};
+    for (auto [size, count] : {std::pair(0, 0), {1, 1}, {3, 25}}) {
+        board->ClearBoard();
+        board->brushSize = size;
+        board->DrawCircle({60, 110});
+        EXPECT_EQ(painted(), count) << size;
+    }
+    board->DrawCircle({-1e30f, 5}), board->DrawLine({290, 290}, {500, 500});  // cut off at the edges
+    board->showColor = {0, 0, 1, 1};
+    board->SetShowPic();
+    EXPECT_EQ(board->showText->GetPixel(10, 10), Color(0, 0, 1, 1)) << "its middle";
+    EXPECT_EQ(board->showText->GetPixel(100, 50), Color(0, 0, 0, 0));
+}
+
+TEST_F(LessonTest, WhatHasNoScaleTakesNoRoom) {
+    auto* row = Box("Row", {0, 0, 400, 100})->AddComponent<ScaleAwareHorizontalLayout>();
+    SceneObject* boxes[3];
+    for (auto& box : boxes) box = Box("Box", {0, 0, 100, 100}, &row->Owner());
+    Frame();
+    float second = boxes[1]->GetTransform().Position().x;
+    boxes[1]->GetTransform().SetLocalScale(vec3(0));
+    Frame();
+    EXPECT_EQ(boxes[2]->GetTransform().Position().x, second);
+    boxes[1]->GetTransform().SetLocalScale(vec3(0.0001f));
+    Frame();
+    EXPECT_EQ(boxes[2]->GetTransform().Position().x, second + 100);
+}
