@@ -11,7 +11,6 @@ GROWS(MAnimator::expts_);
 GROWS(MeshAnimatorManager::monsters);
 GROWS(MeshAnimatorManager::animators);
 GROWS(MeshAnimatorManager::attrs);
-GROWS(MeshAnimatorManager::standing_);
 GROWS(Messager::eventDic);
 GROWS(MAnimatorData::animations);
 GROWS(VertexFrames::sheets_);
