@@ -173,20 +173,19 @@ bool MAnimator::AnyNeighbour(F&& fits) {
     std::erase_if(colliders, [](auto& collider) { return !collider; });
     return std::ranges::any_of(colliders, [&](auto& collider) { return fits(collider->GetTransform().Position()); });
 }
-bool MAnimator::inangle(const Transform& self, vec3 target, float angle) {
-    return Angle(self.Forward(), target - self.Position()) < angle;
+bool MAnimator::inangle(vec3 self, vec3 forward, vec3 target, float angle) {
+    return Angle(forward, target - self) < angle;
 }
 bool MAnimator::isBlocked() {
     if (colliders.empty()) return false;
-    const Transform& self = GetTransform();
-    vec3 from = self.Position();
-    return AnyNeighbour([&](vec3 at) { return glm::distance(at, from) <= 2 && inangle(self, at, blockAngle); });
+    vec3 self = GetTransform().Position(), forward = GetTransform().Forward();
+    return AnyNeighbour(
+        [&](vec3 at) { return glm::distance(at, self) <= 2 && inangle(self, forward, at, blockAngle); });
 }
 bool MAnimator::blockAway() {
     if (colliders.empty()) return false;
-    const Transform& self = GetTransform();
-    vec3 from = self.Position();
-    return AnyNeighbour([&](vec3 at) { return glm::distance(at, from) < 1 && inangle(self, at, 60); });
+    vec3 self = GetTransform().Position(), forward = GetTransform().Forward();
+    return AnyNeighbour([&](vec3 at) { return glm::distance(at, self) < 1 && inangle(self, forward, at, 60); });
 }
 vec3 MAnimator::stay_dir() {
     if (TheRandom().Int(0, 20) > 18) return vec3(0);

@@ -45,7 +45,7 @@ public:
     float blockAngle = 120;
     std::vector<engine::Ref<engine::Collider>> colliders;  // the manager finds them, as one sweep costs least
     float reach = 0;                                       // of its trigger
-    static bool inangle(const engine::Transform& self, engine::vec3 target, float angle);
+    static bool inangle(engine::vec3 self, engine::vec3 forward, engine::vec3 target, float angle);
     bool isBlocked();
     bool blockAway();
     /// Where to step aside: left, right, or nowhere.
