@@ -29,7 +29,7 @@ public:
     Ref<ZQ::FwGame::PlayerMotorView> pv;
     Ref<engine::Text> heightText;
     float flyUpDownSpeed = 5;  // metres a second
-    std::string wingPath = "item/501/prefabs/501.prefab";
+    std::string wingPath = "character/501/prefabs/501_skeleton.prefab";
     engine::vec3 wingEuler{0}, wingPos{0};  // of the wing's second child, as the first flight found it
     Ref<engine::SceneObject> wingObj;
 
