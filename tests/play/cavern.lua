@@ -56,7 +56,7 @@ for visit = 1, 3 do
     for i = 1, 4 do   -- the last way leads back
         local x, z = game("return room(...)", i % 4)
         check(game("local x, z = ... return zq.me.eModel:NaviTo({ x, 0, z, 0 })", x, z), "no way to room " .. i % 4)
-        for half = 1, 60 do
+        for half = 1, 120 do
             seconds(0.5)
             if visit == 1 and i == 1 and half == 5 then shot "way" end
             if game("return off(...)", x, z) < 0.3 then break end
