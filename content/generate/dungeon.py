@@ -221,9 +221,9 @@ def treasure(piece, x, z):
     piece.bar(x - 0.8, z - 0.8, 1.4, 1.4, 1.6)
     for i in range(60):
         a, r = piece.rng.uniform(0, 6.3), 0.75 * piece.rng.random() ** 0.5
-        with piece.mesh.at(x - 0.9 - r * math.cos(a), 0.42 * (1 - r) + 0.03, 0.9 - z + r * math.sin(a), pitch=piece.rng.uniform(-30, 30), roll=piece.rng.uniform(-30, 30)):
+        with piece.mesh.at(-0.7 - r * math.cos(a), 0.42 * (1 - r) + 0.03, 0.9 + r * math.sin(a), pitch=piece.rng.uniform(-30, 30), roll=piece.rng.uniform(-30, 30)):
             piece.mesh.lathe([(0.11, -0.015), (0.11, 0.015)], vary(P.GOLD, 0.1, piece.rng), 8)
-    piece.bar(0.9 - x, 0.9 - z, 1.2, 1.2, 0.5)
+    piece.bar(0.7, 0.9, 1.2, 1.2, 0.5)  # in the middle: there are exits beside the other corners
     piece.torch(-x, 2.6, 1, 0)
 
 

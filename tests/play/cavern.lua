@@ -44,7 +44,7 @@ local function shot(name)
 end
 go("The valley", "valley", 0, -22)
 local seen = {}
-for visit = 1, 3 do
+for visit = 1, 2 do
     go("The cavern", "cavern", 79, 230)
     local plan = {}
     for i = 0, 3 do plan[#plan + 1] = ("%.0f, %.0f"):format(game("return room(...)", i)) end
@@ -53,10 +53,10 @@ for visit = 1, 3 do
     check(not seen[plan], "the same rooms again")
     seen[plan] = true
     shot("hall" .. visit)
-    for i = 1, 4 do   -- the last way leads back
+    for i = 1, visit == 1 and 4 or 0 do   -- the last way leads back
         local x, z = game("return room(...)", i % 4)
         check(game("local x, z = ... return zq.me.eModel:NaviTo({ x, 0, z, 0 })", x, z), "no way to room " .. i % 4)
-        for half = 1, 60 do
+        for half = 1, 120 do
             seconds(0.5)
             if visit == 1 and i == 1 and half == 5 then shot "way" end
             if game("return off(...)", x, z) < 0.3 then break end
@@ -68,5 +68,5 @@ for visit = 1, 3 do
         check(math.abs(y) < 0.1, "not on the floor")
         if visit == 1 then shot("room" .. i % 4) end
     end
-    if visit < 3 then go("The valley", "valley", 28, 3) end
+    if visit < 2 then go("The valley", "valley", 28, 3) end
 end

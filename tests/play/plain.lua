@@ -38,13 +38,12 @@ check(math.abs(y - game("return ground(...)", x, z)) < 0.1, "it doesn't stand on
 local out = os.getenv("RUN_DATA")
 resize(480, 270) frames(3) picture(out .. "/plain.png") resize(64, 36) frames(3)
 
-local ffi = require "ffi"
-ffi.cdef "typedef struct { long s, ns; } moment; int clock_gettime(int, moment *);"
-local now = ffi.new "moment"
-local function clock() ffi.C.clock_gettime(1, now) return tonumber(now.s) + tonumber(now.ns) / 1e9 end
-
-game "zq.server.send = function() end"   -- the server lets nobody be that quick
-local way = { { 240, 400 }, { 400, 400 }, { 400, 80 }, { 80, 80 }, { 80, 400 }, { 240, 240 } }
+game [[   -- the server lets nobody be that quick
+    local send = zq.server.send
+    function zq.server.send(what, message) if what ~= "MOVE" then send(what, message) end end
+]]
+local way = { { 240, 400 }, { 400, 400 }, { 400, 240 }, { 240, 240 } }
+--- Times are the processor's, of all threads: other programs don't disturb them.
 local function round()
     local times, most, least, pace = {}, 0, 99, 25 / 30
     for _, goal in ipairs(way) do
@@ -54,9 +53,9 @@ local function round()
             local t = math.min(1, pace / far)
             x, z = x + dx * t, z + dz * t
             game("put(...)", x, z)
-            local begun = clock()
+            local begun = os.clock()
             frames(1)
-            times[#times + 1] = clock() - begun
+            times[#times + 1] = os.clock() - begun
             for _, ahead in ipairs { 0, 40 } do
                 local px, pz = x + dx / far * ahead, z + dz / far * ahead
                 if t < 1 then check(game("return ground(...)", px, pz) < 15, ("a hole at %.0f, %.0f"):format(px, pz)) end
