@@ -4,7 +4,10 @@ game([[
     names, said = {}, {}
     zq.server.on("SPAWN", function(spawn) names[spawn.id] = spawn.name here = here or spawn.name == "Bert" end)
     zq.server.on("DESPAWN", function(gone) if names[gone.id] == "Bert" then here = false end end)
-    zq.server.on("SAY", function(say) said[#said + 1] = names[say.id] .. ": " .. say.text end)
+    zq.server.on("SAY", function(say)   -- the people of the town talk, too
+        local name = names[say.id]
+        if name == "Anna" or name == "Bert" then said[#said + 1] = name .. ": " .. say.text end
+    end)
     zq.server.connect("Anna")
 ]])
 wait("here", 120)

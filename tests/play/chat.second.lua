@@ -3,7 +3,10 @@ wait("zq.server", 60)
 game([[
     names, said = {}, {}
     zq.server.on("SPAWN", function(spawn) names[spawn.id] = spawn.name end)
-    zq.server.on("SAY", function(say) said[#said + 1] = names[say.id] .. ": " .. say.text end)
+    zq.server.on("SAY", function(say)   -- the people of the town talk, too
+        local name = names[say.id]
+        if name == "Anna" or name == "Bert" then said[#said + 1] = name .. ": " .. say.text end
+    end)
     zq.server.connect("Bert", { udp = true })
 ]])
 wait("said[1]", 120)
