@@ -36,7 +36,7 @@ engine::Routine ResourcesUpdater::DownloadSubPackageFile() {
         downloadCount = 0;
         totalCount = int32_t(downloadSubPackList.size());
     }
-    updaterModel->PushMessage(UpdaterMessage::StartDownload, size);
+    Given(updaterModel)->PushMessage(UpdaterMessage::StartDownload, size);
     ReportDownload();
     updateProgressItor.routine = UpdateDownloadProgressSubPack();
     updateProgressItor.Start();
@@ -44,7 +44,7 @@ engine::Routine ResourcesUpdater::DownloadSubPackageFile() {
     co_await run;
     SaveNewBuildVerToFile();
     downloadStage = DownloadStage::NotStart;
-    updaterModel->ClearProcess();
+    Given(updaterModel)->ClearProcess();
 }
 
 engine::Routine ResourcesUpdater::UpdateDownloadProgressSubPack() {
@@ -62,8 +62,8 @@ engine::Routine ResourcesUpdater::UpdateDownloadProgressSubPack() {
             if (!PUtil::isPreLoad) ReportDownload();
             if (IsDoneSubPack()) {
                 if (failedSubPackList.empty()) co_return;
-                updaterModel->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList[0]->fileUrl,
-                                          lastFailure);
+                Given(updaterModel)
+                    ->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList[0]->fileUrl, lastFailure);
                 for (auto& job : failedSubPackList)
                     failed.push_back([this, job] { downloadSubPackList.push_back(job); });
                 failedSubPackList.clear();
@@ -138,12 +138,12 @@ void ResourcesUpdater::SaveNewBuildVerToFile() {
     TargetResourcesUpdater::Instance()->SavaLocalInfoJson();
     GameLog::Log(Format("SaveNewBuildVerToFile oldresver:{0} newresver:{1}", resVer.resVer, PVersion::serverResVer));
     resVer.resVer = PVersion::resVer = PVersion::serverResVer;
-    PUtil::SaveStringToFile(updaterHandler->resInfoFile(), RecordText(resVer));
+    PUtil::SaveStringToFile(Given(updaterHandler)->resInfoFile(), RecordText(resVer));
     if (!PVersion::localPkgVersion) return;
     PkgVersion& local = *PVersion::localPkgVersion;
     GameLog::Log(
         Format("SaveNewBuildVerToFile oldbuildVer:{0} newbuildver:{1}", local.buildVer, PVersion::serverBuildVer));
     local.buildVer = PVersion::serverBuildVer;
-    PUtil::SaveStringToFile(updaterHandler->pkgVerFile(), RecordText(local));
+    PUtil::SaveStringToFile(Given(updaterHandler)->pkgVerFile(), RecordText(local));
 }
 }  // namespace ZQ::Mgr

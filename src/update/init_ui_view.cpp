@@ -116,6 +116,7 @@ void InitUIView::EachFrame(float seconds) {
 }
 
 void InitUIView::UpdateProcessShow() {
+    if (!updaterModel) return;
     const float progress = updaterModel->progress();
     SetText(messageLabel, updaterModel->message());
     SetText(importentMessageLabel, updaterModel->importentMessage());

@@ -53,7 +53,7 @@ static std::string PackageMark(const std::string& folder) {
 
 engine::Routine LuaUpdater::PreUnZipLua() {
     const std::string folder = LuaConst::scriptFolder(), beside = folder.substr(0, folder.size() - 1) + ".new";
-    const std::string archive = engine::Replace(updaterHandler->luaZipBuildInFile(), "file://", "");
+    const std::string archive = engine::Replace(Given(updaterHandler)->luaZipBuildInFile(), "file://", "");
     const std::string digest = PUtil::CheckFileExit(archive) ? Utils::GetFileMD5(archive) : "";
     const bool whole = PUtil::CheckFileExit(downloadedLuaFilePath);
     if (whole && (digest.empty() || digest == engine::ReadFile(PackageMark(folder)))) co_return;
@@ -69,15 +69,16 @@ engine::Routine LuaUpdater::PreUnZipLua() {
     if (!PUtil::CheckFileExit(beside + "/" + ListName())) co_return;  // told already
     PUtil::SaveStringToFile(PackageMark(beside + "/"), digest);
     Utils::DeletePath(tmpDownloadResPath);  // it speaks of files that go now
-    PUtil::SaveStringToFile(updaterHandler->luaInfoFile(), RecordText(luaVer));
+    PUtil::SaveStringToFile(Given(updaterHandler)->luaInfoFile(), RecordText(luaVer));
     Utils::DeletePath(folder);
     if (!engine::MoveFile(beside, folder.substr(0, folder.size() - 1)))
-        updaterModel->ReportError(UpdaterErrorType::FileException, folder, "the unpacked scripts can't be moved there");
+        Given(updaterModel)
+            ->ReportError(UpdaterErrorType::FileException, folder, "the unpacked scripts can't be moved there");
 }
 
 /// Whether an update brought a later version than the package has.
 bool LuaUpdater::HasNewerScripts() const {
-    const std::string file = updaterHandler->luaInfoFile();
+    const std::string file = Given(updaterHandler)->luaInfoFile();
     try {
         auto text = engine::ReadFile(file);
         return text && ReadRecord<LuaVersion>(engine::Json::Parse(*text, file)).luaVer > luaVer.luaVer;
@@ -87,31 +88,31 @@ bool LuaUpdater::HasNewerScripts() const {
 }
 
 engine::Routine LuaUpdater::LoadBuildInLuaInfo() {
-    const std::string file = updaterHandler->luaInfoBuildInFile();
+    const std::string file = Given(updaterHandler)->luaInfoBuildInFile();
     auto loader = engine::Make<BuildInFileLoader>(file);
     DisposeAtEnd<BuildInFileLoader> end{loader};
     auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
     co_await wait;
     if (loader->state() != BuildInFileLoader::RequestState::Success) {
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
     try {
         luaVer = ReadRecord<LuaVersion>(engine::Json::Parse(*loader->text(), file));
     } catch (const engine::JsonError& error) {
-        updaterModel->ReportError(UpdaterErrorType::ParseException, file, error.what());
+        Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, file, error.what());
     }
 }
 
 engine::Routine LuaUpdater::LoadBuildInLuaZip(std::string folder) {
-    updaterModel->UpdateLoadingProgress(0, 1, unpackingTip);
-    const std::string file = updaterHandler->luaZipBuildInFile();
+    Given(updaterModel)->UpdateLoadingProgress(0, 1, unpackingTip);
+    const std::string file = Given(updaterHandler)->luaZipBuildInFile();
     auto loader = engine::Make<BuildInFileLoader>(file);
     DisposeAtEnd<BuildInFileLoader> end{loader};
     auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
     co_await wait;
     if (loader->state() != BuildInFileLoader::RequestState::Success) {
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
     engine::Routine unpack = ExtractZipMemory(*loader->data(), folder);
@@ -122,20 +123,20 @@ engine::Routine LuaUpdater::ExtractZipMemory(std::string bytes, std::string path
     auto unpack = engine::Make<Unpack>(std::move(bytes), "the archive of the scripts", PUtil::luaPS);
     unpack->last = {"lua_files.json", "lua64_files.json"};
     unpack->told = [this](size_t done, size_t total) {
-        updaterModel->UpdateLoadingProgress(double(done), double(total), unpackingTip);
+        Given(updaterModel)->UpdateLoadingProgress(double(done), double(total), unpackingTip);
     };
     engine::Routine work = unpack->Run(path);
     co_await work;
-    if (!unpack->error.empty()) updaterModel->ReportError(UpdaterErrorType::FileException, path, unpack->error);
+    if (!unpack->error.empty()) Given(updaterModel)->ReportError(UpdaterErrorType::FileException, path, unpack->error);
     co_await engine::NextFrame();
 }
 
 engine::Routine LuaUpdater::UnzipLua() {
-    const std::string file = updaterHandler->luaZipBuildInFile();
+    const std::string file = Given(updaterHandler)->luaZipBuildInFile();
     try {
         PackageUpdater::ExtractZipFile(file, LuaConst::scriptFolder());
     } catch (const std::exception& error) {
-        updaterModel->ReportError(UpdaterErrorType::FileException, file, error.what());
+        Given(updaterModel)->ReportError(UpdaterErrorType::FileException, file, error.what());
     }
     co_return;
 }
@@ -149,7 +150,7 @@ engine::Routine LuaUpdater::PreUnZipLua_QuilletWendle() {
 // --- records --------------------------------------------------------------------------------------------------------
 
 engine::Routine LuaUpdater::Initialize() {
-    const std::string file = updaterHandler->luaInfoFile();
+    const std::string file = Given(updaterHandler)->luaInfoFile();
     bool known = false;
     if (PUtil::CheckFileExit(file)) {
         try {
@@ -222,21 +223,21 @@ void LuaUpdater::SaveNewBuildVerToFile() {
     SavaLocalInfoJson();
     GameLog::Log(Format("SaveNewBuildLuaVerToFile oldLuaVer:{0} newLuaVer:{1}", luaVer.luaVer, PVersion::serverLuaVer));
     luaVer.luaVer = PVersion::luaVer = PVersion::serverLuaVer;
-    PUtil::SaveStringToFile(updaterHandler->luaInfoFile(), RecordText(luaVer));
+    PUtil::SaveStringToFile(Given(updaterHandler)->luaInfoFile(), RecordText(luaVer));
 }
 
 // --- the server's scripts -------------------------------------------------------------------------------------------
 
 engine::Routine LuaUpdater::CheckLuaUpdate() {
     newVersionAvailable = false;
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
     luaPatchList.Clear();
     if (!PUtil::isInSide && PVersion::serverLuaVer == PVersion::luaVer && !Const::GameConst::tmpFlag) {
         co_await engine::NextFrame();
         co_return;
     }
     const std::string address =
-        Format("{0}/{1}?v={2}", updaterHandler->pkgPatchLuaURL(), ListName(), PVersion::serverLuaVer);
+        Format("{0}/{1}?v={2}", Given(updaterHandler)->pkgPatchLuaURL(), ListName(), PVersion::serverLuaVer);
     GameLog::Log("----->CheckLuaUpdate():请求lua的json信息:" + address);
     auto make = [address] { return engine::Make<WebRequest>(address, 5); };
     auto fetched = ForceSuccessRequest::Fetch<WebRequest>(make, [this, address](WebRequest& request) {
@@ -271,7 +272,7 @@ void LuaUpdater::Enqueue(const std::string& name, const ResFilesInfo& info) {
 }
 
 engine::Routine LuaUpdater::LuaUpdateRoutine() {
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
     downloadedSize = 0;
     int64_t size = 0;
     for (auto& [name, info] : luaPatchList.Snapshot()) {
@@ -286,12 +287,12 @@ engine::Routine LuaUpdater::LuaUpdateRoutine() {
     auto done = [this] { return IsDone(); };
     co_await engine::Until(done);
     SaveNewBuildVerToFile();
-    updaterModel->ClearProcess();
+    Given(updaterModel)->ClearProcess();
     if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 11);
 }
 
 void LuaUpdater::ReportProgress() {
-    updaterModel->UpdateLoadingProgress(std::floor(downloadedSize + downloadingSize), totalSize, loadingTip);
+    Given(updaterModel)->UpdateLoadingProgress(std::floor(downloadedSize + downloadingSize), totalSize, loadingTip);
 }
 
 engine::Routine LuaUpdater::UpdateDownloadProgress() {
@@ -315,7 +316,7 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
         WriteTmpDownLoadFileInfo(patchFile, info);
     } else {
         engine::Error("OnPatchAsyncLoaded Fail:{}==={}", patchFile, request->error());
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
         failed.Set(engine::Replace(patchFile, LuaConst::scriptFolder() + "/", ""), info);
     }
     request->Dispose();
@@ -331,8 +332,8 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
 // --- the rest -------------------------------------------------------------------------------------------------------
 
 void LuaUpdater::ClearWorkSpace() {
-    Utils::DeletePath(updaterHandler->luaPatchTempRoot());
-    Utils::DeletePath(updaterHandler->luaInfoFile());
+    Utils::DeletePath(Given(updaterHandler)->luaPatchTempRoot());
+    Utils::DeletePath(Given(updaterHandler)->luaInfoFile());
     Utils::DeletePath(LuaConst::scriptFolder());
 }
 void LuaUpdater::ClearCheckLuaPartRefreshState() {

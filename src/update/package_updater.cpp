@@ -33,9 +33,9 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
                ",patchPath:{7},flag:{8},bundleEncode:{9}",
                given.isBase, given.buildJob, given.buildVer, given.clientVer, given.scriptVer, given.cfgVer,
                given.msgVer, given.patchPath, given.flag, given.bundleEncode));
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
 
-    const std::string file = updaterHandler->pkgVerFile();
+    const std::string file = Given(updaterHandler)->pkgVerFile();
     bool changed = !PUtil::CheckFileExit(file);
     GameLog::Log(Format(" updaterHandler.pkgVerFile:{0} bool:{1}", file, !changed));
     PkgVersion local;
@@ -45,7 +45,7 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
             local = ReadRecord<PkgVersion>(engine::Json::Parse(PUtil::LoadStringFromFile(file).value_or(""), file));
             break;
         } catch (const engine::JsonError& error) {
-            updaterModel->ReportError(UpdaterErrorType::ParseException, file, error.what());
+            Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, file, error.what());
             if (again) co_return;  // the disk doesn't keep what is written
             changed = true;
         }
@@ -61,28 +61,28 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
                "PUtil.checkServerBuildVersionIsNew :{2}",
                PVersion::serverBuildVer, changed, PUtil::checkServerBuildVersionIsNew));
     if (changed && PUtil::isBase) {
-        Utils::DeletePath(updaterHandler->luaInfoFile());
-        Utils::DeletePath(updaterHandler->resInfoFile());
+        Utils::DeletePath(Given(updaterHandler)->luaInfoFile());
+        Utils::DeletePath(Given(updaterHandler)->resInfoFile());
         TargetResourcesUpdater::Instance()->ResetNewVersionState();
     }
-    updaterHandler->InitPackageVersion();
+    Given(updaterHandler)->InitPackageVersion();
 }
 
 engine::Routine PackageUpdater::LoadBuildInPkgInfo() {
-    const std::string file = updaterHandler->pkgVerBuildInFile();
+    const std::string file = Given(updaterHandler)->pkgVerBuildInFile();
     auto loader = engine::Make<BuildInFileLoader>(file);
     DisposeAtEnd<BuildInFileLoader> end{loader};
     auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
     co_await wait;
     if (loader->state() != BuildInFileLoader::RequestState::Success) {
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
     pkgVer = PkgVersion();
     try {
         pkgVer = ReadRecord<PkgVersion>(engine::Json::Parse(*loader->text(), file));
     } catch (const engine::JsonError& error) {
-        updaterModel->ReportError(UpdaterErrorType::ParseException, file, error.what());
+        Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, file, error.what());
     }
 }
 

@@ -20,16 +20,17 @@ engine::Routine ResourcesUpdater::ApplyPatchFile(Patches patches) {
     for (auto& patch : patches) {
         const bool isExtra = patch.patchType == PatchType::Ex;
         hasExtra = hasExtra || isExtra;
-        const std::string bundlesRoot = isExtra ? managerHandler->exBundleRoot() : managerHandler->patchedBundleRoot();
+        const std::string bundlesRoot =
+            isExtra ? Given(managerHandler)->exBundleRoot() : Given(managerHandler)->patchedBundleRoot();
         const std::string folder = PatchFolder(patch);
-        updaterModel->PushMessage(UpdaterMessage::StartPatch, patch.buildVer);
+        Given(updaterModel)->PushMessage(UpdaterMessage::StartPatch, patch.buildVer);
         if (patch.patchType == PatchType::Pre) {
-            updaterModel->PushMessage(UpdaterMessage::LocalFileVerify, patch.buildVer);
+            Given(updaterModel)->PushMessage(UpdaterMessage::LocalFileVerify, patch.buildVer);
             UpdateResourcesVersion(patch, nullptr, PatchType::Pre);
             co_await engine::NextFrame();
             continue;
         }
-        GameLog::Log(folder + updaterHandler->resDiffFileName());
+        GameLog::Log(folder + Given(updaterHandler)->resDiffFileName());
         const auto diff = ReadDiff(patch);
         if (!diff || !IsWhole(folder, *diff)) {
             // It stays as it is, unrecorded: the next check brings it again.
@@ -40,7 +41,7 @@ engine::Routine ResourcesUpdater::ApplyPatchFile(Patches patches) {
             engine::Routine apply = ApplyDiffFiles(bundlesRoot, folder, *diff);
             co_await apply;
         }
-        updaterModel->PushMessage(UpdaterMessage::LocalFileVerify, patch.buildVer);
+        Given(updaterModel)->PushMessage(UpdaterMessage::LocalFileVerify, patch.buildVer);
         UpdateResourcesVersion(patch, &*diff, patch.patchType);
         Utils::DeletePath(folder);
         co_await engine::NextFrame();
@@ -62,8 +63,8 @@ bool ResourcesUpdater::IsWhole(const std::string& patchFolder, const FileList& d
 }
 
 engine::Routine ResourcesUpdater::ApplyDiffFiles(std::string bundlesRoot, std::string patchFolder, FileList diff) {
-    updaterModel->Reset();
-    updaterModel->totalSize = double(diff.Count());
+    Given(updaterModel)->Reset();
+    Given(updaterModel)->totalSize = double(diff.Count());
     int32_t applied = 0;
     for (auto& [name, info] : diff.Snapshot()) {
         const std::string target = bundlesRoot + "/" + name, source = patchFolder + name;
@@ -72,7 +73,7 @@ engine::Routine ResourcesUpdater::ApplyDiffFiles(std::string bundlesRoot, std::s
             Utils::DeletePath(target);
         else if (!engine::CopyFile(source, target))
             GameLog::LogError("file not exist: " + source);
-        updaterModel->UpdateApplyProgress(++applied);
+        Given(updaterModel)->UpdateApplyProgress(++applied);
         if (applied % 8 == 0) co_await engine::FixedStep();
     }
     co_await engine::NextFrame();
@@ -95,7 +96,7 @@ void ResourcesUpdater::UpdateResourcesVersion(const ResPatchInfo& patch, const F
                 files.Set(name, info);
         }
     }
-    PUtil::SaveStringToFile(updaterHandler->resInfoFile(), RecordText(resVer));
+    PUtil::SaveStringToFile(Given(updaterHandler)->resInfoFile(), RecordText(resVer));
     PVersion::InitResVersion(resVer);
 }
 }  // namespace ZQ::Mgr

@@ -20,7 +20,7 @@ void ResourcesUpdater::Paused::Stop() {
 }
 
 engine::Routine ResourcesUpdater::ResUpdateRoutine() {
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
     if (PUtil::isBase) {
         engine::Routine download = DownloadPatchFile(activePatchList, PatchType::Base);
         co_await download;
@@ -35,7 +35,7 @@ engine::Routine ResourcesUpdater::ResUpdateRoutine() {
     if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 12);
 }
 engine::Routine ResourcesUpdater::ResPreloadRoutine() {
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
     engine::Routine download = DownloadPatchFile(preloadPatchList, PatchType::Pre);
     co_await download;
     engine::Routine apply = ApplyPatchFile(preloadPatchList);
@@ -44,8 +44,8 @@ engine::Routine ResourcesUpdater::ResPreloadRoutine() {
 
 void ResourcesUpdater::Enqueue(const ResPatchInfo& patch, const std::string& name, const ResFilesInfo& info) {
     const bool fromPackage = PUtil::isOldPlayerInNewPackcage && !PUtil::isBase;
-    const std::string address =
-        fromPackage ? updaterHandler->GetTargetPatchFileURL(name) : updaterHandler->GetPatchFileURL(patch, name);
+    const std::string address = fromPackage ? Given(updaterHandler)->GetTargetPatchFileURL(name)
+                                            : Given(updaterHandler)->GetPatchFileURL(patch, name);
     const std::string path = PatchFolder(patch) + "/" + name;
     auto file = engine::Make<PatchRequest>(NewFileRequest(address, path, info, IsCode(name)), info);
     file->request->AddAction(
@@ -74,19 +74,20 @@ engine::Routine ResourcesUpdater::DownloadPatchFile(Patches patches, PatchType t
     }
     totalSize = int32_t(std::min(size, double(INT32_MAX)));
     totalCount = int32_t(patchRequestQueue.size());
-    updaterModel->PushMessage(UpdaterMessage::StartDownload, size);
+    Given(updaterModel)->PushMessage(UpdaterMessage::StartDownload, size);
     ReportDownload();
     updateProgressItor.routine = UpdateDownloadProgress();
     updateProgressItor.Start();
     auto done = [this] { return IsDone(); };
     co_await engine::Until(done);
     downloadStage = DownloadStage::NotStart;
-    updaterModel->ClearProcess();
+    Given(updaterModel)->ClearProcess();
     if (auto after = std::exchange(afterDownload, nullptr)) after(patches, type);  // may begin the next one
 }
 
 void ResourcesUpdater::ReportDownload() {
-    updaterModel->UpdateDownloadProgress(double(downloadingSize) + double(downloadedSize), downloadCount, totalCount);
+    Given(updaterModel)
+        ->UpdateDownloadProgress(double(downloadingSize) + double(downloadedSize), downloadCount, totalCount);
 }
 
 engine::Routine ResourcesUpdater::UpdateDownloadProgress() {
@@ -106,7 +107,7 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
         downloadedSize += float(patchRequest->resFilesInfo.size);
         ++downloadCount;
     } else {
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
         ResPatchInfo patch;
         patch.buildVer = buildVer;
         const std::string name = patchFile.substr((PatchFolder(patch) + "/").size());
@@ -148,7 +149,7 @@ engine::Routine ResourcesUpdater::DownloadExBackground() {
 }
 void ResourcesUpdater::DownloadExRes() {
     afterDownload = [this](const Patches& patches, PatchType type) { AfterDownloadEx(patches, type); };
-    updaterModel->Reset();
+    Given(updaterModel)->Reset();
     downloadExItor.routine = DownloadPatchFile(exPatchList, PatchType::Ex);
     downloadExItor.Start();
 }

@@ -31,17 +31,17 @@ ResourcesUpdater* ResourcesUpdater::instance() {
 // --- start ----------------------------------------------------------------------------------------------------------
 
 engine::Routine ResourcesUpdater::Initialize() {
-    if (!updaterHandler->enableUpdater()) {
+    if (!Given(updaterHandler)->enableUpdater()) {
         // What earlier runs have fetched counts all the same.
         engine::Routine records = TargetResourcesUpdater::Instance()->InitTargetResourcesUpdate();
         co_await records;
         co_return;
     }
-    const std::string file = updaterHandler->resInfoFile();
+    const std::string file = Given(updaterHandler)->resInfoFile();
     for (bool again = !PUtil::CheckFileExit(file);; again = true) {
         if (again) {
             ClearWorkSpace();
-            engine::Routine copy = LoadBuildInResInfo(updaterHandler->resInfoBuildInFile(), file);
+            engine::Routine copy = LoadBuildInResInfo(Given(updaterHandler)->resInfoBuildInFile(), file);
             co_await copy;
             if (!PUtil::CheckFileExit(file)) co_return;
         }
@@ -49,7 +49,7 @@ engine::Routine ResourcesUpdater::Initialize() {
             resVer = ReadRecord<ResVersion>(engine::Json::Parse(PUtil::LoadStringFromFile(file).value_or(""), file));
             break;
         } catch (const engine::JsonError& error) {
-            updaterModel->ReportError(UpdaterErrorType::ParseException, file, error.what());
+            Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, file, error.what());
             if (again) co_return;  // the package's own is no better
         }
     }
@@ -59,9 +59,9 @@ engine::Routine ResourcesUpdater::Initialize() {
 }
 
 void ResourcesUpdater::ClearWorkSpace() {
-    Utils::DeletePath(updaterHandler->resPatchTempRoot());
-    if (PUtil::isBase) Utils::DeletePath(managerHandler->patchedBundleRoot());
-    Utils::DeletePath(updaterHandler->resInfoFile());
+    Utils::DeletePath(Given(updaterHandler)->resPatchTempRoot());
+    if (PUtil::isBase) Utils::DeletePath(Given(managerHandler)->patchedBundleRoot());
+    Utils::DeletePath(Given(updaterHandler)->resInfoFile());
 }
 
 engine::Routine ResourcesUpdater::LoadBuildInResInfo(std::string source, std::string target) {
@@ -72,7 +72,7 @@ engine::Routine ResourcesUpdater::LoadBuildInResInfo(std::string source, std::st
     if (loader->state() == BuildInFileLoader::RequestState::Success)
         PUtil::SaveStringToFile(target, *loader->text());
     else
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, source, loader->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, source, loader->error());
 }
 
 // --- bundles that are shipped in one archive ------------------------------------------------------------------------
@@ -92,14 +92,14 @@ engine::Routine ResourcesUpdater::PreUnZipbundle() {
 }
 
 engine::Routine ResourcesUpdater::LoadBuildInBundleZip() {
-    updaterModel->UpdateLoadingProgress(1, 2, UnpackingTip());
+    Given(updaterModel)->UpdateLoadingProgress(1, 2, UnpackingTip());
     const std::string file = Utils::streamingAssetsUrl() + "/bundles.zip";
     auto loader = engine::Make<BuildInFileLoader>(file);
     DisposeAtEnd<BuildInFileLoader> end{loader};
     auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
     co_await wait;
     if (loader->state() != BuildInFileLoader::RequestState::Success) {
-        updaterModel->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
+        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
     engine::Routine unpack =
@@ -109,33 +109,34 @@ engine::Routine ResourcesUpdater::LoadBuildInBundleZip() {
 
 engine::Routine ResourcesUpdater::ExtractZipMemory(std::string bytes, std::string folder) {
     GameLog::Log("ExtractZipMemory path=" + folder);
-    updaterModel->UpdateLoadingProgress(1, 2, UnpackingTip());
+    Given(updaterModel)->UpdateLoadingProgress(1, 2, UnpackingTip());
     auto unpack = engine::Make<Unpack>(std::move(bytes), "bundles.zip");
     unpack->last = {"bundles", "bundles/bundles"};
     unpack->told = [this](size_t done, size_t total) {
-        updaterModel->UpdateLoadingProgress(double((done + total) / 2), double(total), UnpackingTip());
+        Given(updaterModel)->UpdateLoadingProgress(double((done + total) / 2), double(total), UnpackingTip());
     };
     engine::Routine work = unpack->Run(folder);
     co_await work;
-    if (!unpack->error.empty()) updaterModel->ReportError(UpdaterErrorType::FileException, folder, unpack->error);
+    if (!unpack->error.empty())
+        Given(updaterModel)->ReportError(UpdaterErrorType::FileException, folder, unpack->error);
 }
 
 // --- what the server has --------------------------------------------------------------------------------------------
 
 engine::Routine ResourcesUpdater::CheckResUpdate() {
-    if (!updaterHandler->enableUpdater()) co_return;
+    if (!Given(updaterHandler)->enableUpdater()) co_return;
     if (!PUtil::isBase) {
         engine::Routine check = ChecSubkResUpdate();
         co_await check;
     } else {
-        const std::string address = updaterHandler->resPatchListURL();
+        const std::string address = Given(updaterHandler)->resPatchListURL();
         auto request =
             engine::Make<WebRequest>(address + "?v=" + std::to_string(PVersion::serverResVer), _waitContinuedTime);
         DisposeAtEnd<WebRequest> end{request};
         auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
         co_await wait;
         if (request->state() != WebRequest::RequestState::Success) {
-            updaterModel->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
+            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
             co_return;
         }
         GameLog::Log("loader.text--->:" + *request->text());
@@ -143,11 +144,11 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
         try {
             list = engine::Json::Parse(*request->text(), address);
         } catch (const engine::JsonError& error) {
-            updaterModel->ReportError(UpdaterErrorType::ParseException, address, error.what());
+            Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, address, error.what());
             co_return;
         }
         if (!list.IsArray()) {
-            updaterModel->ReportError(UpdaterErrorType::WebRequestError, address, "No valid data.");
+            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, "No valid data.");
             co_return;
         }
         Patches server;
@@ -200,7 +201,7 @@ engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
         !PUtil::checkServerBuildVersionIsNew)
         co_return;
     const std::string address =
-        Format("{0}/res_files_diff_info.json?v={1}", updaterHandler->pkgPatchURL(), PVersion::serverResVer);
+        Format("{0}/res_files_diff_info.json?v={1}", Given(updaterHandler)->pkgPatchURL(), PVersion::serverResVer);
     const std::string local =
         engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/res_files_diff_info.json";
     GameLog::Log("----->ChecSubkResUpdate():请求res_files_diff_info的json信息:" + address + ",写入本地:" + local);
@@ -224,14 +225,14 @@ engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
 // --- lists of patches -----------------------------------------------------------------------------------------------
 
 std::string ResourcesUpdater::PatchFolder(const ResPatchInfo& patch) const {
-    return updaterHandler->resPatchTempRoot() + "/" + patch.buildVer + "/";
+    return Given(updaterHandler)->resPatchTempRoot() + "/" + patch.buildVer + "/";
 }
 std::string ResourcesUpdater::DiffAddress(const ResPatchInfo& patch) const {
     if (PUtil::isOldPlayerInNewPackcage && !PUtil::isBase) {
         GameLog::Log("InitPatchDiff,res_files_diff_info.json");
         return PUtil::targetABInfoPath + "res_files_diff_info.json";
     }
-    return updaterHandler->GetPatchFileURL(patch, updaterHandler->resDiffFileName());
+    return Given(updaterHandler)->GetPatchFileURL(patch, Given(updaterHandler)->resDiffFileName());
 }
 
 engine::Routine ResourcesUpdater::InitPatchDiff(Patches patches) {
@@ -242,17 +243,17 @@ engine::Routine ResourcesUpdater::InitPatchDiff(Patches patches) {
         auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
         co_await wait;
         if (request->state() != WebRequest::RequestState::Success) {
-            updaterModel->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
+            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
             co_return;
         }
         GameLog::Log("8.patchFolderPath: " + PatchFolder(patch));
-        PUtil::SaveBytesToFile(PatchFolder(patch) + updaterHandler->resDiffFileName(), *request->text(), true);
+        PUtil::SaveBytesToFile(PatchFolder(patch) + Given(updaterHandler)->resDiffFileName(), *request->text(), true);
     }
 }
 
 /// None when it is missing, empty or no list.
 std::optional<FileList> ResourcesUpdater::ReadDiff(const ResPatchInfo& patch) const {
-    const std::string file = PatchFolder(patch) + updaterHandler->resDiffFileName();
+    const std::string file = PatchFolder(patch) + Given(updaterHandler)->resDiffFileName();
     const auto text = PUtil::LoadStringFromFile(file);
     if (!text || text->empty()) return std::nullopt;
     try {
@@ -281,7 +282,7 @@ double ResourcesUpdater::MissingSize(const ResPatchInfo& patch) const {
 void ResourcesUpdater::CalculateDownLoadSize(Patches& patches) {
     for (auto& patch : patches) {
         GameLog::Log(Format("调用方法CalculateDownLoadSize,diffFile:{0}",
-                            PatchFolder(patch) + updaterHandler->resDiffFileName()));
+                            PatchFolder(patch) + Given(updaterHandler)->resDiffFileName()));
         patch.size = MissingSize(patch);
     }
 }

@@ -38,7 +38,8 @@ ServerListUpdater* ServerListUpdater::instance() {
 
 engine::Routine ServerListUpdater::Initialize() {
     servDict.clear();
-    const std::string file = updaterHandler->serverListFile(), shipped = updaterHandler->serverListBuildInFile();
+    const std::string file = Given(updaterHandler)->serverListFile(),
+                      shipped = Given(updaterHandler)->serverListBuildInFile();
     if (PUtil::CheckFileExit(file)) co_return;
     auto loader = engine::Make<BuildInFileLoader>(shipped);
     DisposeAtEnd<BuildInFileLoader> end{loader};
@@ -89,7 +90,7 @@ engine::Routine ServerListUpdater::FindOwnAddress() {
 }
 
 engine::Routine ServerListUpdater::DownloadOuter() {
-    const std::string address = updaterHandler->serverListURL();
+    const std::string address = Given(updaterHandler)->serverListURL();
     GameLog::Log(Format("开始 DownloadServerList,updaterHandler.serverListURL:{0} PUtil.isInSide:{1}", address,
                         PUtil::isInSide));
     GameManager::ResetPlatformInfo();
@@ -112,7 +113,7 @@ engine::Routine ServerListUpdater::DownloadOuter() {
     try {
         Tell(Take(text));
     } catch (const engine::JsonError& error) {
-        GameLog::LogError(Format("{0}\n{1}\n{2}", updaterHandler->serverListURL(), text, error.what()));
+        GameLog::LogError(Format("{0}\n{1}\n{2}", Given(updaterHandler)->serverListURL(), text, error.what()));
     }
 }
 
@@ -126,7 +127,7 @@ const char* ServerListUpdater::Take(const std::string& text) {
     } else if (PUtil::CheckFileExit(shipped)) {
         servDict = ReadGroups(engine::Json::Parse(PUtil::LoadStringFromFile(shipped).value_or(""), shipped));
     } else if (!empty) {
-        const engine::Json document = engine::Json::Parse(text, updaterHandler->serverListURL());
+        const engine::Json document = engine::Json::Parse(text, Given(updaterHandler)->serverListURL());
         if (const std::string list = document["whiteip"].Text(); !list.empty()) isWhiteIp = IsListed(list, PUtil::myIp);
         if (const std::string notices = document["notices"].Text(); !notices.empty()) PUtil::noticeUrl = notices;
         servDict = ReadGroups(document["serverlist"]);
@@ -134,7 +135,7 @@ const char* ServerListUpdater::Take(const std::string& text) {
         if (const std::string accounts = document["white_account"].Text(); !accounts.empty()) whiteAccounts = accounts;
     }
     if (servDict.empty()) return "SERVER_LIST_DLOAD_EMPTY";
-    PUtil::SaveStringToFile(updaterHandler->serverListFile(), text);
+    PUtil::SaveStringToFile(Given(updaterHandler)->serverListFile(), text);
     return "SERVER_LIST_LOADED";
 }
 
@@ -152,7 +153,7 @@ std::string ServerListUpdater::AddParam2ServerListUrl(const std::string& address
     const int32_t platform = game ? game->getPlatFormID() : -1;
     GameLog::Log(Format("localSDKID{0}", platform));
     if (!updaterHandler) throw engine::ScriptError("the server list has no address before the launch");
-    const std::string url = updaterHandler->serverListURL();
+    const std::string url = Given(updaterHandler)->serverListURL();
     if (!PUtil::tipVer.empty()) {
         GameLog::Log("all tipVer json" + PUtil::tipVer);
         std::string channels;
@@ -178,9 +179,9 @@ std::string ServerListUpdater::AddParam2ServerListUrl(const std::string& address
     }
     const std::string openId = engine::Http::Escape(GameManager::openId), stamp = UpdaterHandler::Stamp();
     std::string result;
-    if (updaterHandler->serverListSwitch() == 0)
+    if (Given(updaterHandler)->serverListSwitch() == 0)
         result = engine::Replace(url, ".json", Format("{0}.json", PUtil::channelId));
-    else if (updaterHandler->serverListSwitch() == 2)
+    else if (Given(updaterHandler)->serverListSwitch() == 2)
         result = Format("{0}?openid={1}&areaid={2}&platid={3}&v={4}", address, openId, game ? game->GetAreaId() : 0, 1,
                         stamp);
     else

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/scene/routine.h"
+#include "engine/script/script_ref.h"
 #include "update/version_records.h"
 
 /// Where the game's updates come from. At the launch, and again before each update in the game, `Initialize` goes the
@@ -18,6 +19,13 @@
 /// what it has. A server that doesn't answer is asked again as often as the player wants.
 namespace ZQ::Mgr {
 class InitSceneUIManager;
+
+/// What the launch gives an updater; scripts may ask one that has nothing yet, and get an error.
+template <class T>
+T* Given(const engine::Ptr<T>& part) {
+    if (!part) throw engine::ScriptError("an updater works only when the launch has prepared it");
+    return part.Get();
+}
 
 /// The updaters' view of it.
 class IUpdaterHandler : public engine::Counted {
