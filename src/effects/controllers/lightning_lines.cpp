@@ -62,6 +62,7 @@ void ZhangXinLei::CollectPos(vec3 a, vec3 b, float way) {
 }
 
 void DeathMermaidCtrl::CollectLinPos() {
+    if (!start || !target) return;
     vec3 ahead = targetPos + target->Forward(), back = startPos - targetPos;
     if (centerOffsetPos.y == 0) centerOffsetPos.y = back.y / 2;
     float side = glm::cross(ahead, back).y < 0 ? -1 : 1;
