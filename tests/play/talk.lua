@@ -1,7 +1,7 @@
 -- A tap on somebody of the town: the player walks up, they talk with the speaker in focus, and afterwards the picture is
 -- plain again and she goes her way.
-resize(480, 270)
-step(0.1)
+resize(320, 180)
+step(0.2)
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("Hugo") frames(2)
