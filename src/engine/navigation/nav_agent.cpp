@@ -302,7 +302,7 @@ void Navigation::Inner::PushApart() {
     }
 }
 
-/// Where somebody else moved its object, it goes on from there.
+/// Where another component or a script moved its object, it goes on from there.
 void Navigation::Inner::Look(NavWalker& walker) {
     NavMeshAgent& agent = *walker.agent;
     if (!agent.updatePosition) return;
@@ -383,7 +383,7 @@ void Navigation::Inner::Write() {
         NavMeshAgent& agent = *walker.agent;
         Transform& place = agent.GetTransform();
         if (agent.updatePosition && walker.bound) {
-            // Whoever moved it in this frame has the last word.
+            // A component that moved it in this frame has the last word.
             if (glm::distance(place.Position(), walker.written) < 1e-4f) place.SetPosition(agent.next_);
             if (glm::distance(place.Position(), agent.next_) < 1e-3f) walker.written = place.Position();
         }
