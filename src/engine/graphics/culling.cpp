@@ -10,6 +10,8 @@
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/render_context.h"
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/replacement_shader.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -98,6 +100,11 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     castersOf_ = -1;
     frustum = Frustum(parameters.projection * parameters.view);
     uint32_t mask = uint32_t(parameters.cullingMask);
+    auto* replacement = parameters.camera ? parameters.camera->Owner().GetComponent<ReplacementShader>() : nullptr;
+    auto prepare = [&] {
+        if (replacement && replacement->ActiveAndEnabled()) replacement->Replace(set.items, set.info.size());
+        context.PrepareItems(set, parameters.position, parameters.forward);
+    };
     int64_t frame = rendering.drawnFrames_;
     auto& renderers = rendering.renderers_;
     for (size_t i = 0; i < renderers.size(); ++i) {
@@ -119,7 +126,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
             rendering.seen_.push_back(renderer);
         }
         AddItemsOf(*renderer, parameters.position, set.items);
-        context.PrepareItems(set, parameters.position, parameters.forward);
+        prepare();
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
         auto& one = *rendering.transients_[i];
@@ -139,7 +146,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
             AddGuarded(set.items, *parameters.camera,
                        [&] { rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items); });
-    context.PrepareItems(set, parameters.position, parameters.forward);
+    prepare();
     FillLights(rendering);
 }
 
