@@ -15,3 +15,9 @@ zq.listen("MAIN_PLAYER_CREATE", function(body)
     local shadow = Framework.ResourceManager.Instantiate("adapter/actors/GroundShadow.prefab")
     if shadow then shadow:SetParent(body, false) end
 end)
+
+-- Its moss glows for a moment where the own player has walked.
+zq.listen("MAIN_PLAYER_CREATE", function()
+    local light = ToonManager.Instance
+    if light and zq.me then light.playerPos = zq.me.eModel.model.transform end
+end)
