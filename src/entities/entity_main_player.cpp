@@ -125,6 +125,10 @@ void EntityMainPlayer::CreateAudioView() {
 TriggerView* EntityMainPlayer::CreateTriggerObj(SceneObject* parent, int triggerType) {
     return MakeTriggerObj(parent, triggerType, 19);
 }
+/// While the scripts can still hear which triggers the player leaves by its end.
+void EntityMainPlayer::DestroyTriggerView() {
+    if (positionAgent) engine::DestroyNow(positionAgent->GetComponent<TriggerListener>());
+}
 void EntityMainPlayer::OnPlayerSkeletonLoaded() {
     Transform* target = skeletonView ? skeletonView->cameraTarget.Get() : nullptr;
     if (cameraView && target) cameraView->lookAtTransform = target;

@@ -21,7 +21,7 @@ void MotorView::WhenCreated() {
     navObs = Owner().GetComponent<engine::NavMeshObstacle>();
 }
 void MotorView::WhenStarted() {
-    StopNavigation();
+    if (!starting_) StopNavigation();  // it may have been sent somewhere already
 }
 void MotorView::EachFrame(float seconds) {
     StepNavigation();

@@ -40,6 +40,7 @@ struct Audio::Mix {
     std::map<std::string, AudioBus, std::less<>> buses;
     std::vector<std::shared_ptr<Sounding>> playing;
     std::vector<Ref<AudioListener>> listeners;
+    SoundAhead ahead;
     Mixer mixer;
     SoundCard card{mixer};  // stops before the mixer goes
     std::vector<Voice> voices;
@@ -221,8 +222,8 @@ void Audio::Mix::Update(float seconds) {
             voice.id = ++lastVoice, voice.sound = one->sound, voice.at = one->at, voice.stream = nullptr;
             auto frame = [&sound](double at) { return int64_t(at * sound.rate); };
             if (event.loops || one->sound->samples.empty())
-                voice.stream = std::make_shared<SoundStream>(one->sound, event.loops ? frame(event.loopFrom) : -1,
-                                                             frame(event.loopTo), frame(one->at));
+                voice.stream = ahead.Open(one->sound, event.loops ? frame(event.loopFrom) : -1, frame(event.loopTo),
+                                          frame(one->at));
         }
         voice.placed = event.is3D;
         voice.pitch = one->pitch;
@@ -240,7 +241,7 @@ void Audio::Mix::Update(float seconds) {
     owed -= double(frames);
     if (card.Mixes(seconds)) return;
     samples.resize(frames * 2);
-    mixer.Mix(samples.data(), frames);
+    mixer.Mix(samples.data(), frames, !card.Wanted());  // without loudspeakers no sample is lost, and runs are equal
 }
 
 // --- the world's sound ----------------------------------------------------------------------------------------------

@@ -5,27 +5,30 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/base/log.h"
 #include "engine/content/asset_reader.h"
+#include "engine/content/bundle.h"
+#include "engine/content/bundle_file.h"
 #include "engine/script/describe.h"
 
 namespace engine {
 namespace {
 struct Source {
-    const std::string* bytes;
-    size_t at = 0;
+    const SoundFile* file;
+    uint64_t at = 0;
 };
 size_t ReadBytes(void* out, size_t size, size_t count, void* data) {
     auto& source = *static_cast<Source*>(data);
-    size_t length = std::min(size * count, source.bytes->size() - source.at);
-    std::memcpy(out, source.bytes->data() + source.at, length);
-    source.at += length;
-    return size ? length / size : 0;
+    size_t got = source.file->Read(source.at, {static_cast<uint8_t*>(out), size * count});
+    source.at += got;
+    return size ? got / size : 0;
 }
 int SeekBytes(void* data, ogg_int64_t offset, int from) {
     auto& source = *static_cast<Source*>(data);
-    auto base = int64_t(from == SEEK_SET ? 0 : from == SEEK_CUR ? source.at : source.bytes->size());
-    if (base + offset < 0 || base + offset > int64_t(source.bytes->size())) return -1;
-    source.at = size_t(base + offset);
+    auto size = int64_t(source.file->Size());
+    int64_t base = from == SEEK_SET ? 0 : from == SEEK_CUR ? int64_t(source.at) : size;
+    if (base + offset < 0 || base + offset > size) return -1;
+    source.at = uint64_t(base + offset);
     return 0;
 }
 long TellBytes(void* data) {
@@ -33,8 +36,24 @@ long TellBytes(void* data) {
 }
 }  // namespace
 
+uint64_t SoundFile::Size() const {
+    return asset ? asset->fullSize : bytes.size();
+}
+size_t SoundFile::Read(uint64_t at, std::span<uint8_t> out) const {
+    if (at >= Size()) return 0;
+    out = out.first(std::min<uint64_t>(out.size(), Size() - at));
+    std::string error;
+    if (!asset) {
+        std::memcpy(out.data(), bytes.data() + at, out.size());
+    } else if (!bundle->ReadPart(*asset, at, out, error)) {
+        Warn("{}; the sound ends here", error);
+        return 0;
+    }
+    return out.size();
+}
+
 struct SoundStream::Decoder {
-    explicit Decoder(const std::string& ogg) : source{&ogg} {
+    explicit Decoder(const SoundFile& sound) : source{&sound} {
         good = ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) == 0;
     }
     ~Decoder() {
@@ -46,7 +65,8 @@ struct SoundStream::Decoder {
 };
 
 void ReadSound(std::string ogg, SoundData& sound) {
-    Source source{&ogg};
+    sound.file.bytes = std::move(ogg);
+    Source source{&sound.file};
     OggVorbis_File file;
     if (ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         throw AssetFault("is no Ogg Vorbis file");
@@ -56,22 +76,20 @@ void ReadSound(std::string ogg, SoundData& sound) {
     ov_clear(&file);
     if (sound.frames <= 0 || sound.rate < 1000 || sound.channels < 1 || sound.channels > 2)
         throw AssetFault("holds no sound of one or two channels");
-    const bool isLong = sound.Length() > SoundData::longestDecoded;
-    sound.ogg = std::move(ogg);
-    if (isLong) return;
+    if (sound.Length() > SoundData::longestDecoded) return;
     std::vector<int16_t> samples(size_t(sound.frames) * size_t(sound.channels));
     // The stream decodes as long as there are no samples; it only borrows the data.
     SoundStream stream(std::shared_ptr<const SoundData>(std::shared_ptr<void>(), &sound), -1, 0, 0);
     sound.frames = int64_t(stream.Read(samples.data(), size_t(sound.frames)));
     samples.resize(size_t(sound.frames) * size_t(sound.channels));
     sound.samples = std::move(samples);
-    sound.ogg = {};
+    sound.file = {};
 }
 
 SoundStream::SoundStream(std::shared_ptr<const SoundData> sound, int64_t loopFrom, int64_t loopTo, int64_t start)
     : sound_(std::move(sound)), from_(loopFrom), to_(loopTo > 0 ? std::min(loopTo, sound_->frames) : sound_->frames) {
     if (from_ >= to_) from_ = -1;
-    if (sound_->samples.empty()) decoder_ = std::make_unique<Decoder>(sound_->ogg);
+    if (sound_->samples.empty()) decoder_ = std::make_unique<Decoder>(sound_->file);
     if (start > 0) Seek(from_ >= 0 && start >= to_ ? from_ + (start - from_) % (to_ - from_) : start);
 }
 SoundStream::~SoundStream() = default;
@@ -119,8 +137,14 @@ ASSET_PREPARER("audio", SoundData) {
     ReadSound(std::string(read.bytes.Text()), data);
 }
 ASSET_READER("audio", SoundAsset) {
+    auto data = std::static_pointer_cast<SoundData>(read.prepared);
+    if (data->samples.empty() && read.bundle) {
+        const BundleFile& bundle = read.bundle->File();
+        const BundleAsset* asset = bundle.FindSource(read.path, read.kind);
+        if (asset && !asset->packed) data->file = {{}, bundle.shared_from_this(), asset};
+    }
     auto* sound = new SoundAsset;
-    sound->data = std::static_pointer_cast<const SoundData>(read.prepared);
+    sound->data = std::move(data);
     return sound;
 }
 DESCRIBE(SoundAsset) {

@@ -1,14 +1,30 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "engine/scene/asset.h"
 
-/// Recorded sounds. Short ones are decoded when they are read, long ones, above all music, while they play.
+/// Recorded sounds. Short ones are decoded when they are read; long ones, above all music, stay on the disk and are
+/// decoded while they play, see sound_ahead.h.
 /// Threads: data never changes and may be read anywhere; a stream belongs to one thread at a time.
 namespace engine {
+
+class BundleFile;
+struct BundleAsset;
+
+/// An Ogg Vorbis file: where it lies in its bundle, or in memory.
+struct SoundFile {
+    std::string bytes;
+    std::shared_ptr<const BundleFile> bundle;  // held open
+    const BundleAsset* asset = nullptr;
+
+    uint64_t Size() const;
+    /// Fewer than asked for at the end, and when the disk fails.
+    size_t Read(uint64_t at, std::span<uint8_t> out) const;
+};
 
 struct SoundData {
     static constexpr float longestDecoded = 12;  // seconds
@@ -16,7 +32,7 @@ struct SoundData {
     int channels = 1, rate = 48000;
     int64_t frames = 0;            // a frame holds one sample for each channel
     std::vector<int16_t> samples;  // empty for long ones
-    std::string ogg;               // of long ones
+    SoundFile file;                // of long ones
 
     float Length() const { return float(frames) / float(rate); }
 };

@@ -15,6 +15,7 @@
 #include <mutex>
 #include <numeric>
 
+#include "engine/base/log.h"
 #include "engine/base/text.h"
 
 namespace engine {
@@ -307,6 +308,11 @@ bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::str
     }
 }
 
+bool BundleFile::ReadPart(const BundleAsset& asset, uint64_t at, std::span<uint8_t> out, std::string& error) const {
+    ENSURE(!asset.packed && at + out.size() <= asset.fullSize, "asset \"{}\" can't be read in parts", asset.name);
+    return ReadAt(asset.offset + at, out, error);
+}
+
 Bytes BundleFile::Read(const BundleAsset& asset, std::string& error, ReadProgress* progress) const {
     error.clear();
     try {
@@ -364,8 +370,8 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
     for (auto& reference : wanted)
         references.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
 
-    // There is no room for more than one byte less than the plain form, so a blob is packed only when that pays.
-    std::string blob(bytes.empty() ? 0 : bytes.size() - 1, '\0');
+    // There is no room for more than what pays: sounds and pictures that are packed already stay as they are.
+    std::string blob(bytes.empty() ? 0 : bytes.size() - 1 - bytes.size() / 32, '\0');
     std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8),
                                                                                     libdeflate_free_compressor);
     blob.resize(libdeflate_zlib_compress(packer.get(), bytes.data(), bytes.size(), blob.data(), blob.size()));

@@ -49,6 +49,17 @@ TEST_F(Motors, WalkToAPointAndStopThere) {
     EXPECT_FALSE(motor->NavAgent()->Enabled());
 }
 
+TEST_F(Motors, WhoIsSentAwayBeforeItsFirstFrameGoes) {
+    engine::SceneObject* agent = wolf->positionAgent.Get();
+    engine::DestroyNow(motor);
+    wolf->motorView = motor = agent->AddComponent<MotorView>();
+    motor->entity = wolf;
+    EXPECT_TRUE(motor->NaviToPosition({5, 0, 0}));
+    test.game.Frames(60, 0.05);
+    EXPECT_NEAR(At().x, 5, 0.15f);
+    EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE);
+}
+
 TEST_F(Motors, StoppingTakesBackAStart) {
     motor->NaviToPosition({8, 0, 6});
     motor->StopNavigation();
