@@ -236,7 +236,7 @@ SETTINGS = {
 
 # Drawn light: blue shadows, mist above the floor, and moss that glows where somebody walked.
 TOON = {
-    "type": "ToonManager", "_AmbientColor": [0.45, 0.85, 0.75], "_AmbientIntensity": 0.7,
+    "type": "ToonManager", "updateInterval": 0.15, "_AmbientColor": [0.45, 0.85, 0.75], "_AmbientIntensity": 0.7,
     "_SceneLightSideAmbientColor": [0.5, 0.55, 0.7], "_SceneDarkSideAmbientColor": [0.1, 0.08, 0.3],
     "_CharacterLightSideAmbientColor": [0.9, 0.75, 0.6], "_CharacterDarkSideAmbientColor": [0.2, 0.2, 0.6], "_CharacterLightDir": [35, 150, 0],
     "_SceneHightFogColor": [0.1, 0.17, 0.27], "_SceneHeightFogThreshold": -0.1, "_SceneHeightFogFearther": 0.9, "_SceneHeightFogIntensity": 0.75,

@@ -92,10 +92,10 @@ def ground():
 
 def tavern():
     """By night its light falls out of both windows beside the door; it is a lamp like the others (scripts/features/21_night.lua)."""
-    beam = lambda x: {"name": "Window", "position": [x, 0, 0], "rotation": [58, 0, 0], "components": [
-        {"type": "engine.MeshRenderer", "materials": ["level/town/beam.mat"], "castShadows": False},
-        {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.5, "RadiusBottom": 1.25, "Length": 3.4, "Subdivisions": 24}}]}
-    return {"name": "Lamp", "position": [0, 2.1, 14.7], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [
+    beam = lambda x: {"name": "Window", "position": [x, -0.35, 1], "rotation": [34, 0, 0], "components": [
+        {"type": "engine.MeshRenderer", "materials": ["level/town/window.mat"], "castShadows": False},
+        {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.45, "RadiusBottom": 1.1, "Length": 2.6, "Subdivisions": 24}}]}
+    return {"name": "Lamp", "position": [0, 2.7, 13.6], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [
         {"name": "Beam", "active": False, "children": [beam(-2), beam(2)]}]}
 
 

@@ -5,11 +5,18 @@ wait("zq.panels.login.view")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
+frames(3)   -- its camera is there
 game [[
     me = zq.me.eModel
-    engine.Camera.main.cullingMask = 0
+    for _, camera in ipairs(engine.Camera.All()) do camera.cullingMask = 0 end
     for id, actor in pairs(zq.actors) do if actor ~= zq.me then zq.despawn(id) end end   -- they come and go as the server likes
+    fountain = engine.SceneObject.FindActive("fountain"):GetComponent(engine.AudioEmitter)
+    fountain:Stop()
+    zq.sounds.music(nil)
 ]]
+game 'me:ForceSyncPosition2(0, 0, -9, 0)'
+seconds(4)
+game 'fountain:Play() zq.sounds.music("event:/Music/Town")'   -- both from their beginning
 record()
 for _, to in ipairs { { 0, -3 }, { 6, -6 }, { 10, 2 }, { 7, 8 }, { 1, 9 }, { 0, 12 }, { -6, 9 }, { -10, 0 }, { -5, -6 }, { 0, 11.5 } } do
     game("local x, z = ... me:NaviTo { x, 0, z, 0 }", to[1], to[2])

@@ -5,8 +5,9 @@ wait("zq.panels.login.view")
 game [[zq.panels.login.name.text = "Rowan"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
+frames(3)   -- its camera is there
 game [[
-    engine.Camera.main.cullingMask = 0
+    for _, camera in ipairs(engine.Camera.All()) do camera.cullingMask = 0 end
     said = ""
     function zq.Me:onTriggerEnter(id, kind) if id > 100000 then said = said .. " +" .. id % 100 .. "/" .. kind end end
     function zq.Me:onTriggerExit(id, kind) if id > 100000 then said = said .. " -" .. id % 100 .. "/" .. kind end end

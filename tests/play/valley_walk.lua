@@ -6,8 +6,8 @@ seconds(1)
 tap("Your name") write("Rowan") frames(2)
 tap("Enter the town")
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
-game "engine.Camera.main.cullingMask = 0"
-seconds(0.5)
+frames(3)
+game "engine.Camera.main.cullingMask = 0"   -- no picture is needed of the way there
 game "zq.me.eModel:ForceSyncPosition2(0, 0, -22, 0)"   -- beside the portal
 seconds(1)
 game [[for id, actor in pairs(zq.actors) do if actor.name == "The valley" then zq.server.send("GO", { portal = actor.id }) end end]]

@@ -98,6 +98,17 @@ TEST_F(Mirrors, WithoutItsPartsThePictureIsPlain) {
     Shoot();
 }
 
+TEST_F(Mirrors, OneThatSeesItselfMirrorsTheRest) {
+    Floor();
+    Add("figure", Box(), Paint({1, 0, 0, 1}), {0, 0.75f, 0}, {0.5f, 1.5f, 0.5f});
+    auto* mirror = Mirror(world.NewObject("plane"));
+    auto plain = Shoot();
+    mirror->reflectCamera->cullingMask = ~0u;
+    Shoot();
+    EXPECT_TRUE(image::CompareTo(plain, Shoot(), 8, 20).same);
+    EXPECT_THAT(lines, testing::IsEmpty());
+}
+
 TEST_F(Mirrors, FlippedPicturesKeepTheirFronts) {
     Add("left", Box(), Paint({1, 0, 0, 1}), {-1.5f, 1, 0});
     auto* flip = camera->Owner().AddComponent<MirrorFlipCamera>();

@@ -27,7 +27,7 @@ return {
     [7] = { name = "Shield", clip = "skill4", effects = { { path = "skill/shield", mountType = 2, duration = 2.5 } } },
     [8] = { name = "Whirl", clip = "skill3", hit = 0.45, stop = 0.05, effects = { { path = "skill/whirl", to = "blade", mountType = 2, duration = 1.5 } } },
     [9] = { name = "Harvest of souls", clip = "skill4", effects = { { path = "skill/souls", on = "target", to = "back", duration = 2.2 } } },
-    [10] = { name = "Soul strike", clip = "skill4", effects = { { path = "skill/soul_strike", to = "soul", delay = 0.2, duration = 1.5 } } },
+    [10] = { name = "Soul strike", clip = "skill4", effects = { { path = "skill/soul_strike", to = "soul", delay = 0.2, duration = 1.2 } } },
     [11] = { name = "Frost fan", clip = "skill4", hit = 0.4, shake = "hit", screen = "screen/frozen", effects = { { path = "skill/frost_fan", mountType = 0, duration = 2.4 } } },
     [12] = { name = "Needles of ice", clip = "skill4", effects = { { path = "skill/frost_needles", mountType = 0, delay = 0.2, duration = 1.8 } } },
     [13] = { name = "Fan of knives", clip = "skill2", effects = { { path = "skill/knife_fan", mountType = 0, delay = 0.2, duration = 1.4 } } },

@@ -90,11 +90,11 @@ function wardrobe:enter(view)
     self.worldCamera = engine.Camera.main
     if self.worldCamera then self.worldCamera.enabled = false end
     showDrops(false)
-    self.figure = figures.show(self.description(), { -3.2, 0, -12.6 }, 180)
+    self.figure = figures.show(self.description(), { -2, 0, -12.6 }, 180)
     self:dress(true)
     self.camera = engine.SceneObject.New("Wardrobe camera")
-    self.camera.transform.position = { -2.35, 1.05, -16.4 }
-    self.camera.transform.eulerAngles = { 2, 0, 0 }
+    self.camera.transform.position = { -1.15, 1.2, -16.4 }
+    self.camera.transform.eulerAngles = { 6, 0, 0 }
     local camera = self.camera:AddComponent(engine.Camera)
     camera.fieldOfView, camera.cullingMask = 32, -33
     self.camera.tag = "MainCamera"
@@ -112,7 +112,7 @@ function wardrobe:polish(view, camera)
     local plain = Framework.ResourceManager.LoadAsset("level/town/plain.asset")
     self.floor = Framework.ResourceManager.Instantiate("models/town/pond_water.glb")
     local place = self.floor.transform
-    place.position, place.localScale = { x = -3.2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
+    place.position, place.localScale = { x = -2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
     local shown = self.floor:GetComponentBelow(engine.MeshRenderer)
     shown.sharedMaterial, shown.castShadows = engine.Material.Make("UI/MirrorFloor"), false
     self.below = engine.SceneObject.New("Wardrobe mirror")

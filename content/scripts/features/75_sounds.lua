@@ -74,12 +74,7 @@ local function listen()
         choose()
     end
 end
-engine.start(function()
-    while true do
-        engine.wait(0.5)
-        listen()
-    end
-end)
+engine.onFrame:Add(listen)
 
 local calm = 0   -- when the last blow is forgotten
 zq.server.on("HIT", function(hit)

@@ -7,6 +7,7 @@ instancing
 keywords LIGHTMAP_ON _MIXED_LIGHTING_SHADOWMASK SHADOWS_SHADOWMASK BAKED_SUN ALPHA_TEST_ON HIGH_LIGHT_ON
 keywords NEAR_FADE_ON                  // dissolves close to the camera: trees that would hide the player
 #include "surface.part"
+property _MainColor color 1 1 1 1       // what hides the player fades through its alpha
 
 shared
 #include "lit_surface.glsl"
@@ -18,9 +19,10 @@ vertex
 void main() { SurfaceVertex(); }
 end
 fragment
+uniform vec4 _MainColor;
 out vec4 color;
 void main() {
-    color = LitSurface();
+    color = LitSurface() * _MainColor;
     color.rgb = ApplyFog(color.rgb, vWorld);
 }
 end

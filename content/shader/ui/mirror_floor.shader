@@ -4,7 +4,7 @@ tag RenderType Transparent
 queue 2900
 property _Color color 0.16 0.2 0.34 0.85
 property _Reflection range 0 1 0.6
-property _Radius float 1.2              // metres
+property _Reach float 1.2              // metres
 
 shared
 #include "engine.glsl"
@@ -12,7 +12,7 @@ VARYING vec3 vWorld;
 VARYING vec3 vMiddle;
 uniform vec4 _Color;
 uniform float _Reflection;
-uniform float _Radius;
+uniform float _Reach;
 uniform sampler2D _UIReflectTexture;
 uniform vec4 _UIReflectTexture_TexelSize;
 end
@@ -30,7 +30,7 @@ fragment
 out vec4 color;
 void main() {
     vec2 screen = ScreenUv();
-    float out_ = distance(vWorld.xz, vMiddle.xz) / _Radius, edge = 1.0 - smoothstep(0.82, 1.0, out_);
+    float out_ = distance(vWorld.xz, vMiddle.xz) / _Reach, edge = 1.0 - smoothstep(0.82, 1.0, out_);
     vec3 c = _Color.rgb * (1.25 - 0.5 * out_);
     if (_UIReflectTexture_TexelSize.z > 1.0) c = mix(c, texture(_UIReflectTexture, vec2(screen.x, 1.0 - screen.y)).rgb, _Reflection * (1.0 - 0.5 * out_));
     c += vec3(0.5, 0.42, 0.2) * smoothstep(0.04, 0.0, abs(out_ - 0.8));   // a line of gold

@@ -120,9 +120,9 @@ static float ValueAt(const std::vector<vec2>& points, float x) {
 }
 
 void Audio::Mix::Begin(const std::shared_ptr<Sounding>& one) {
-    const BankEvent& event = *one->event;
-    // Chance of its own, which the game's other dice never notice.
-    uint64_t chance = (++lastVoice * 0x9E3779B97F4A7C15u) >> 32;
+    BankEvent& event = *one->event;
+    // Chance of its own, which the game's other dice and other events never notice.
+    uint64_t chance = (++event.begun * 0x9E3779B97F4A7C15u) >> 32;
     one->sound = nullptr;
     const BankEvent::Choice* nearest = nullptr;
     auto by = one->parameters.find(event.by);

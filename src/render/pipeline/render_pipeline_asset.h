@@ -53,6 +53,7 @@ public:
     bool QualityEnableCloudShadow = true;
     bool QualityEnableDistortion = true;
     bool debugOverDrawEnable = false;
+    float meshError = 0.5f;  // how far coarser levels of meshes may lie beside the full ones, in pixels
 
     std::unique_ptr<engine::RenderPipeline> MakePipeline() override;
     std::unique_ptr<KalvoRenderPipeline> CreatePipeline();
@@ -69,7 +70,7 @@ public:
         shadowDepthBias = 0.5f, shadowNormalBias = 0.3f;
         MainLightShadowReslution = ShadowResolution::_2048;
         shadowDistance = 40;
-        renderTargetFormat = engine::gpu::Format::RGBA16F;
+        renderTargetFormat = engine::gpu::Format::R11G11B10F;
         depthBufferBits = DepthBufferBits::_24;
         defaultDepthTargetFormat = engine::gpu::Format::R32F;
     }

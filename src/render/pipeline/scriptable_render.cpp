@@ -8,6 +8,7 @@
 #include "engine/scene/world.h"
 #include "render/passes/post_passes.h"
 #include "render/passes/scene_passes.h"
+#include "render/pipeline/command_buffer_event.h"
 #include "render/pipeline/render_pipeline.h"
 
 using engine::CameraClear;
@@ -89,6 +90,7 @@ void ScriptableRender::Cull(ContextStatus& status) {
     parameters = engine::CullingParameters::Of(*camera);
     parameters.orthographic = camera->orthographic;
     parameters.maxLights = 32;
+    parameters.meshError = asset->meshError;
     parameters.shadowDistance = std::clamp(asset->shadowDistance, 0.0f, std::max(camera->farPlane, 0.0f));
     parameters.pixels = {float(status.targetDescriptor.width), float(status.targetDescriptor.height)};
     context->Cull(parameters, results_);
@@ -128,9 +130,12 @@ engine::gpu::TextureDesc ScriptableRender::DepthDescriptor(const ContextStatus& 
     return desc;
 }
 
-void ScriptableRender::AllocateTargets(ContextStatus& status) {
+void ScriptableRender::AllocateTargets(ContextStatus& status, bool onScreen) {
     BindCameraTargets(status.cameraIndex);
-    colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
+    if (onScreen)
+        colorTargets[0] = RenderTargetHandle::CameraTarget, colorTargetIds[0] = TargetId::Camera();
+    else
+        colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
     depthTarget.GetTemporaryRT(*renderCmd, DepthDescriptor(status), Filter::Point);
     severalSamples_ = status.targetDescriptor.samples > 1;
 }
@@ -145,8 +150,7 @@ void ScriptableRender::LeaveTargets(const ContextStatus& next) {
     bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width &&
                   now.y + now.height >= old.y + old.height;
     if (!next.isBaseCamera || next.renderToRt || !covers) {
-        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        ShowPicture();
         screenHasPicture_ = true;
     }
     ReleaseTargets();
@@ -161,7 +165,17 @@ void ScriptableRender::ReleaseTargets() {
     colorTargets[1].ReleaseTemporaryRT(*renderCmd);
 }
 
+/// Pixel by pixel.
+bool ScriptableRender::CoversScreen(const ContextStatus& status) const {
+    auto& graphics = context->GetGraphics();
+    int width = graphics.Width(), height = graphics.Height();
+    return !status.renderToRt && status.pixelRect == engine::Rect{0, 0, float(width), float(height)} &&
+           status.targetDescriptor.width == width && status.targetDescriptor.height == height;
+}
+
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
+    depthDropped_ = false;
+    if (status.isBaseCamera) graded_ = false;
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
     bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
@@ -171,7 +185,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         RenderTargetHandle old = colorTargets[0];
         depthTarget.ReleaseTemporaryRT(*renderCmd);
         backupTarget.ReleaseTemporaryRT(*renderCmd);
-        AllocateTargets(status);
+        AllocateTargets(status, graded_ && old.isActive && old.id != -1 && CoversScreen(status));
         if (old.isActive) {
             renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
             renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
@@ -211,19 +225,50 @@ void ScriptableRender::GoOnInBackup(const ContextStatus& status) {
     auto desc = DepthDescriptor(status);
     desc.samples = 1;
     single.GetTemporaryRT(*renderCmd, desc, Filter::Point);
-    renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
+    if (!depthDropped_) renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
     depthTarget.ReleaseTemporaryRT(*renderCmd);
     depthTarget = single;
 }
 
-void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass) {
+void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass, bool graded) {
     auto desc = ColorDescriptor(status);
     desc.samples = 1;
+    if (graded && !status.renderToRt) {
+        backupTarget.ReleaseTemporaryRT(*renderCmd);
+        desc.format = engine::gpu::Format::SRGB8_A8;
+        // Two cameras that lie over one another may both be graded: the second one's picture is there already.
+        if (CoversScreen(status) && colorTargets[0].id != -1) backupTarget = RenderTargetHandle::CameraTarget;
+    }
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
+    renderCmd->SetTarget(backupTarget.Identifier(), {}, {.load = false});
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
     renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
     GoOnInBackup(status);
+    graded_ |= graded;
     ReSetRenderTarget(false, false);
+}
+
+void ScriptableRender::DropDepth(const ContextStatus& status) {
+    auto& ids = KeywordIds::Get();
+    uint32_t hud = uint32_t(camera->cullingMask) & ids.hudLayer;
+    if (hud && (!CameraCommandBufferEvent::Buffers(CommandBufferEventType::BeforeUI).empty() ||
+                std::ranges::any_of(results_.set.items,
+                                    [&](const engine::DrawItem& item) { return hud >> (item.layer & 31) & 1; })))
+        return;
+    for (size_t i = size_t(status.cameraIndex) + 1; !status.renderToRt && cameras && i < cameras->size(); ++i) {
+        if ((*cameras)[i]->target) continue;
+        if ((*cameras)[i]->clear == CameraClear::Nothing) return;
+        break;
+    }
+    depthDropped_ = true;
+    context->GetGraphics().Device().Discard(context->Resolve(depthTarget.Identifier()));
+}
+
+bool ScriptableRender::HasImageEffects() const {
+    return std::ranges::any_of(camera->Owner().Components(), [](engine::Component* component) {
+        auto* part = dynamic_cast<engine::CameraPart*>(component);
+        return part && component->ActiveAndEnabled() && part->HasEffect();
+    });
 }
 
 /// The enabled effects beside the camera work on its finished picture, in order of components.
@@ -249,10 +294,14 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
 
 // --- the picture's end -----------------------------------------------------------------------------------------------
 
+void ScriptableRender::ShowPicture() {
+    if (colorTargets[0].id == -1) return;  // it is there
+    renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
+    renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+}
 void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
-        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        ShowPicture();
         engine::Camera* drawn = context->GetCamera();
         if (!drawn || !drawn->target) screenHasPicture_ = true;
     }
