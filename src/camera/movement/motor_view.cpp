@@ -21,11 +21,7 @@ void MotorView::WhenCreated() {
     navObs = Owner().GetComponent<engine::NavMeshObstacle>();
 }
 void MotorView::WhenStarted() {
-<<<<<<< HEAD
-    if (!starting_) StopNavigation();  // it may have been sent somewhere already
-=======
     if (!starting_) StopNavigation();  // who was sent off as soon as it was made goes
->>>>>>> main
 }
 void MotorView::EachFrame(float seconds) {
     StepNavigation();

@@ -49,17 +49,6 @@ TEST_F(Motors, WalkToAPointAndStopThere) {
     EXPECT_FALSE(motor->NavAgent()->Enabled());
 }
 
-<<<<<<< HEAD
-TEST_F(Motors, WhoIsSentAwayBeforeItsFirstFrameGoes) {
-    engine::SceneObject* agent = wolf->positionAgent.Get();
-    engine::DestroyNow(motor);
-    wolf->motorView = motor = agent->AddComponent<MotorView>();
-    motor->entity = wolf;
-    EXPECT_TRUE(motor->NaviToPosition({5, 0, 0}));
-    test.game.Frames(60, 0.05);
-    EXPECT_NEAR(At().x, 5, 0.15f);
-    EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE);
-=======
 /// As when a server's words "it is here" and "it goes there" arrive together.
 TEST_F(Motors, WhatIsSentOffAsItIsMadeGoes) {
     auto* late = test.Object<CombatEntity>();
@@ -69,7 +58,6 @@ TEST_F(Motors, WhatIsSentOffAsItIsMadeGoes) {
     EXPECT_TRUE(late->NaviTo({8, 0, 0, 0}));
     test.game.Frames(60, 0.05);
     EXPECT_NEAR(late->GetClientPos().x, 8, 0.15f);
->>>>>>> main
 }
 
 TEST_F(Motors, StoppingTakesBackAStart) {
