@@ -51,7 +51,7 @@ int64_t ObjectSize::Of(const Object& object) {
     if (auto* texture = dynamic_cast<const Texture*>(&object)) return name + TextureBytes(*texture);
     if (auto* mesh = dynamic_cast<const Mesh*>(&object)) return name + MeshBytes(mesh->data);
     if (auto* sound = dynamic_cast<const SoundAsset*>(&object))
-        return name + (sound->data ? BytesOf(sound->data->samples) + int64_t(sound->data->file.bytes.size()) : 0);
+        return name + (sound->data ? BytesOf(sound->data->samples) + int64_t(sound->data->ogg.size()) : 0);
     if (auto* clip = dynamic_cast<const ClipAsset*>(&object)) {
         int64_t bytes = 0;
         for (const ClipCurve& curve : clip->clip.curves)

@@ -67,6 +67,8 @@ void EntityMainPlayer::OnDestroyEntity() {
     ReleaseCamera();
     ListenToInput(false);
     AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_DESTROY");
+    // While the scripts can still hear which triggers the player leaves by its end.
+    if (positionAgent) engine::DestroyNow(positionAgent->GetComponent<TriggerListener>());
     EntityPlayer::OnDestroyEntity();
 }
 
@@ -124,10 +126,6 @@ void EntityMainPlayer::CreateAudioView() {
 }
 TriggerView* EntityMainPlayer::CreateTriggerObj(SceneObject* parent, int triggerType) {
     return MakeTriggerObj(parent, triggerType, 19);
-}
-/// While the scripts can still hear which triggers the player leaves by its end.
-void EntityMainPlayer::DestroyTriggerView() {
-    if (positionAgent) engine::DestroyNow(positionAgent->GetComponent<TriggerListener>());
 }
 void EntityMainPlayer::OnPlayerSkeletonLoaded() {
     Transform* target = skeletonView ? skeletonView->cameraTarget.Get() : nullptr;

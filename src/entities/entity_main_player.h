@@ -47,7 +47,6 @@ public:
     void CreateEffectView() override;
     void CreateAudioView() override;
     FwGame::TriggerView* CreateTriggerObj(SceneObject* parent, int triggerType) override;
-    void DestroyTriggerView() override;
     void OnPlayerSkeletonLoaded() override;
     void StartMoveAnim() override;
     void OnJumpEnd() override;

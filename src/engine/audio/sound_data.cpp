@@ -1,11 +1,13 @@
 #include "engine/audio/sound_data.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <vorbis/vorbisfile.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 
-#include "engine/base/log.h"
 #include "engine/content/asset_reader.h"
 #include "engine/content/bundle.h"
 #include "engine/content/bundle_file.h"
@@ -25,7 +27,7 @@ size_t ReadBytes(void* out, size_t size, size_t count, void* data) {
 }
 int SeekBytes(void* data, ogg_int64_t offset, int from) {
     auto& source = *static_cast<Source*>(data);
-    auto size = int64_t(source.file->Size());
+    auto size = int64_t(source.file->Length());
     int64_t base = from == SEEK_SET ? 0 : from == SEEK_CUR ? int64_t(source.at) : size;
     if (base + offset < 0 || base + offset > size) return -1;
     source.at = uint64_t(base + offset);
@@ -36,20 +38,32 @@ long TellBytes(void* data) {
 }
 }  // namespace
 
-uint64_t SoundFile::Size() const {
-    return asset ? asset->fullSize : bytes.size();
-}
 size_t SoundFile::Read(uint64_t at, std::span<uint8_t> out) const {
-    if (at >= Size()) return 0;
-    out = out.first(std::min<uint64_t>(out.size(), Size() - at));
-    std::string error;
-    if (!asset) {
-        std::memcpy(out.data(), bytes.data() + at, out.size());
-    } else if (!bundle->ReadPart(*asset, at, out, error)) {
-        Warn("{}; the sound ends here", error);
-        return 0;
+    if (at >= Length()) return 0;
+    out = out.first(std::min<uint64_t>(out.size(), Length() - at));
+    if (!disk_) {
+        std::memcpy(out.data(), bytes_.data() + at, out.size());
+        return out.size();
     }
-    return out.size();
+    size_t got = 0;
+    while (got < out.size()) {
+        ssize_t more = pread(*disk_, out.data() + got, out.size() - got, off_t(offset_ + at + got));
+        if (more < 0 && errno == EINTR) continue;
+        if (more <= 0) break;
+        got += size_t(more);
+    }
+    return got;
+}
+void SoundFile::StayOnDisk(const std::string& path, uint64_t offset) {
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return;
+    SoundFile there;
+    there.disk_ = std::shared_ptr<const int>(new int(file), [](const int* open) { close(*open), delete open; });
+    there.offset_ = offset, there.size_ = size_;
+    // An update may have put another file there since the bundle was opened.
+    std::vector<uint8_t> same(bytes_.size());
+    if (there.Read(0, same) == same.size() && std::memcmp(same.data(), bytes_.data(), same.size()) == 0)
+        *this = std::move(there);
 }
 
 struct SoundStream::Decoder {
@@ -65,8 +79,8 @@ struct SoundStream::Decoder {
 };
 
 void ReadSound(std::string ogg, SoundData& sound) {
-    sound.file.bytes = std::move(ogg);
-    Source source{&sound.file};
+    sound.ogg = SoundFile(std::move(ogg));
+    Source source{&sound.ogg};
     OggVorbis_File file;
     if (ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         throw AssetFault("is no Ogg Vorbis file");
@@ -83,13 +97,13 @@ void ReadSound(std::string ogg, SoundData& sound) {
     sound.frames = int64_t(stream.Read(samples.data(), size_t(sound.frames)));
     samples.resize(size_t(sound.frames) * size_t(sound.channels));
     sound.samples = std::move(samples);
-    sound.file = {};
+    sound.ogg = {};
 }
 
 SoundStream::SoundStream(std::shared_ptr<const SoundData> sound, int64_t loopFrom, int64_t loopTo, int64_t start)
     : sound_(std::move(sound)), from_(loopFrom), to_(loopTo > 0 ? std::min(loopTo, sound_->frames) : sound_->frames) {
     if (from_ >= to_) from_ = -1;
-    if (sound_->samples.empty()) decoder_ = std::make_unique<Decoder>(sound_->file);
+    if (sound_->samples.empty()) decoder_ = std::make_unique<Decoder>(sound_->ogg);
     if (start > 0) Seek(from_ >= 0 && start >= to_ ? from_ + (start - from_) % (to_ - from_) : start);
 }
 SoundStream::~SoundStream() = default;
@@ -141,7 +155,7 @@ ASSET_READER("audio", SoundAsset) {
     if (data->samples.empty() && read.bundle) {
         const BundleFile& bundle = read.bundle->File();
         const BundleAsset* asset = bundle.FindSource(read.path, read.kind);
-        if (asset && !asset->packed) data->file = {{}, bundle.shared_from_this(), asset};
+        if (asset && !asset->packed) data->ogg.StayOnDisk(bundle.Path(), asset->offset);
     }
     auto* sound = new SoundAsset;
     sound->data = std::move(data);

@@ -15,7 +15,6 @@
 #include <mutex>
 #include <numeric>
 
-#include "engine/base/log.h"
 #include "engine/base/text.h"
 
 namespace engine {
@@ -307,11 +306,6 @@ bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::str
         }
         if (state != Z_OK || whole) return damaged();
     }
-}
-
-bool BundleFile::ReadPart(const BundleAsset& asset, uint64_t at, std::span<uint8_t> out, std::string& error) const {
-    ENSURE(!asset.packed && at + out.size() <= asset.fullSize, "asset \"{}\" can't be read in parts", asset.name);
-    return ReadAt(asset.offset + at, out, error);
 }
 
 Bytes BundleFile::Read(const BundleAsset& asset, std::string& error, ReadProgress* progress) const {

@@ -32,7 +32,7 @@
 ///             u32,
 ///                     reference count u32, offset u64, packed size u64, full size u64
 ///             references: bundle, name, kind (texts, u32); dependencies: text u32
-///     blobs: zlib streams, or the bytes as they are when packing saves less than a thirty-second part
+///     blobs: zlib streams, or the bytes as they are when packing doesn't make them smaller
 namespace engine {
 
 constexpr uint32_t bundleFormat = 1;
@@ -60,7 +60,7 @@ struct ReadProgress {
     std::atomic<bool> hurry = false;  // the game waits: leave out what can wait
 };
 
-class BundleFile : public std::enable_shared_from_this<BundleFile> {
+class BundleFile {
 public:
     static std::shared_ptr<const BundleFile> Open(const std::string& path, std::string& error);
     ~BundleFile();
@@ -85,8 +85,6 @@ public:
               ReadProgress* progress = nullptr) const;
     /// The same into new memory; empty on failure, with `error` set.
     Bytes Read(const BundleAsset& asset, std::string& error, ReadProgress* progress = nullptr) const;
-    /// A part of an asset that lies there unpacked, for what is read while it plays. No checksum guards it.
-    bool ReadPart(const BundleAsset& asset, uint64_t at, std::span<uint8_t> out, std::string& error) const;
 
     /// Reads the whole file once and compares it with its digest.
     bool Verify(std::string& error) const;

@@ -181,7 +181,7 @@ TEST_F(AudioTest, MusicIsReadFromTheDiskWhileItPlays) {
     ASSERT_TRUE(writer.Write(folder.path + "/a.bundle", error)) << error;
     Bundle* bundle = Bundle::Open(folder.path + "/a.bundle");
     auto sound = bundle->Load<SoundAsset>("music_fight")->data;
-    EXPECT_TRUE(sound->samples.empty() && sound->file.bytes.empty()) << "it needs no memory";
+    EXPECT_TRUE(sound->samples.empty() && sound->ogg.size() == 0) << "it needs no memory";
     bundle->Unload(true);
 
     // The loop closes without a gap, and two thirds of a second after its end it sounds as after its beginning.

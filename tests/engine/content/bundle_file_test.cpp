@@ -58,9 +58,6 @@ TEST(BundleFile, GivesBackWhatWasWritten) {
     ASSERT_TRUE(bundle) << error;
     EXPECT_TRUE(bundle->Verify(error)) << error;
     EXPECT_EQ(bundle->MainAsset()->source, "ui/bag.png");
-    Bytes part(100);
-    ASSERT_TRUE(bundle->ReadPart(*bundle->Find("noise"), 4900, part.Span(), error)) << error;
-    EXPECT_EQ(part.Text(), NoiseOf(5000, 2).substr(4900));
     EXPECT_EQ(bundle->Scenes().at(0)->name, "town");
     EXPECT_EQ(bundle->Dependencies()[0], "shader/lib.bundle");
 
