@@ -316,14 +316,16 @@ class Land:
                     k = weight(x, z)
                     if k > 0:
                         c = P.mix(c, colour, min(1, max(0, k + g * 1.2 * (0 < k < 1))))
+                trodden = 0
                 for line, width, colour, _ in marks[int(z // 8)][int(x // 8)]:
                     d = to_line(x, z, line)[0] + g * 1.6
-                    c = P.mix(c, colour, 1 - ramp(d, width / 2 - 0.5, width / 2 + 0.5))
+                    on = 1 - ramp(d, width / 2 - 0.5, width / 2 + 0.5)
+                    c, trodden = P.mix(c, colour, on), max(trodden, on)
                 steep = self.slope(x, z)
                 if steep > 30:
                     band = 0.5 + 0.5 * math.sin(self.height(x, z) * 3.1 + w * 9)
                     rock = P.mix(P.mix(P.STONE_DARK, P.STONE, 0.35), P.STONE_COOL, band * 0.6)
-                    c = P.mix(c, rock, ramp(steep + g * 26, 36, 50))
+                    c = P.mix(c, rock, ramp(steep + g * 26, 36, 50) * (1 - 0.75 * trodden))
                 y = self.height(x, z)
                 if y < 0.42:
                     c = P.mix(P.mix(P.PAVING, P.TEAL, ramp(-y, -0.02, 0.2) * 0.75), c, ramp(y + g * 0.3, 0.12, 0.42))

@@ -106,6 +106,7 @@ def bridge_and_ramps(land):
             rise = max(0, 1 - ((z - cz) / 7) ** 2)
             land.h[x + z * 257] = 0.75 + 0.55 * rise
     land.keep(cx - 3, cz - 9, cx + 3, cz + 9)
+    land.way([(cx, cz - 9), (cx, cz + 9)], 4.4, P.mix(P.PAVING, P.STONE, 0.6), "stone", level=False)
     land.way([(149, 180), (148, 186), (148, 198), (170, 206), (HILL[0] - 12, HILL[1] - 4)], 2.4, P.mix(P.PAVING, P.BARK, 0.18), level=False)
     for x0, x1, degrees in RAMPS:
         foot = land.point((x0 + x1) // 2, 181)
@@ -117,6 +118,8 @@ def bridge_and_ramps(land):
             for up in range(188, 196):
                 land.h[x + up * 257] = TOP
         land.keep(x0 - 1, 174, x1 + 1, 196)
+    (x0, x1, _), z = RAMPS[0], 179
+    land.way([((x0 + x1) / 2, z), ((x0 + x1) / 2, 188)], x1 - x0 - 0.6, P.mix(P.PAVING, P.BARK, 0.3), "stone", level=False)
 
 
 def scenery(land, wood):
@@ -147,6 +150,9 @@ def scenery(land, wood):
         land.piece("models/land/slab_long.glb", x, z, yaw + 75 + i * 37 % 30, 1.25, 12, 7.2 + 0.5 * (i % 2), "Roof")
     for x, z, yaw, scale in ((102.5, 183.5, 20, 1.5), (93.5, 183.5, 100, 1.6), (86, 215, 200, 1.3), (76, 208, 20, 1.4)):
         land.put("models/land/slab_tall.glb", x, z, yaw, scale, sink=0.8, solid=(1.6, 4))
+    # Rocks frame the two ways up the cliff.
+    for x, z, yaw, scale in ((143.4, 183.4, 15, 1.3), (153.2, 183.6, 200, 1.35), (155.6, 185.2, 80, 1.1), (165, 183.2, 320, 1.4), (140.2, 185, 110, 1.5)):
+        land.put("models/land/slab_tall.glb", x, z, yaw, scale, sink=0.8, solid=(1.1, 4))
     land.put("models/land/shrine.glb", GLADE[0] - 2, GLADE[1] + 3, 150, solid=(0.7, 2))
 
     for i in range(9):  # the ring of stones on the hill

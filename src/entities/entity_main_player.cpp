@@ -67,6 +67,8 @@ void EntityMainPlayer::OnDestroyEntity() {
     ReleaseCamera();
     ListenToInput(false);
     AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_DESTROY");
+    // While the scripts can still hear which triggers the player leaves by its end.
+    if (positionAgent) engine::DestroyNow(positionAgent->GetComponent<TriggerListener>());
     EntityPlayer::OnDestroyEntity();
 }
 

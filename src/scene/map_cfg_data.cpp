@@ -42,6 +42,14 @@ void MapCfgData::Complete() {
                      terrainHeight.size(), side * side);
         terrainHeight.clear();
     }
+    int holes = 0;
+    for (size_t i = 0; i < terrainHeight.size(); ++i) {
+        if (std::isfinite(terrainHeight[i].height)) continue;
+        terrainHeight[i].height = i ? terrainHeight[i - 1].height : 0;
+        ++holes;
+    }
+    if (holes)
+        engine::Warn("{} has {} heights that are no numbers; their neighbours' take their place", Describe(), holes);
     if (!grid || grid->Empty()) return;
     if (grid->columns != side || grid->rows != side || grid->cell != 1)
         engine::Warn("{} has a grid of {} x {} points, {} m apart; a map's has 257 x 257, 1 m apart", Describe(),

@@ -1,11 +1,13 @@
--- One can walk through the valley, by path over the bridge and by stick, and stands on what is seen.
+-- The valley is walked by path, by tap and by stick, at 15 and at 60 frames a second: over the bridge, up the ramp that
+-- can be climbed and not up the other one, and into corners. Who walks there stands on what is seen.
 resize(480, 270)
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("Rowan") frames(2)
 tap("Enter the town")
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
-seconds(0.5)
+frames(3)
+game "engine.Camera.main.cullingMask = 0"   -- no picture is needed of the way there
 game "zq.me.eModel:ForceSyncPosition2(0, 0, -22, 0)"   -- beside the portal
 seconds(1)
 game [[for id, actor in pairs(zq.actors) do if actor.name == "The valley" then zq.server.send("GO", { portal = actor.id }) end end]]
@@ -18,38 +20,107 @@ game [[
     function draw(on) eye.cullingMask = on and seen or 0 end
     function off(x, z) local a, _, b = at() return math.sqrt((a - x) ^ 2 + (b - z) ^ 2) end
     function ground() local x, y, z = at() return y - ZQ.GlobalGenerator.mapCfgMgr:GetHeight(x, 0, z) end
+    function look(yaw) zq.camera.eye.yaw = yaw end
+    -- Two walls that meet in the north-east of a place, at a right angle or a sharper one.
+    function corner(x, z, turn)
+        if walls then engine.SceneObject.Destroy(walls) end
+        walls = engine.SceneObject.New("Corner")
+        walls.transform.position = { x = x, y = me:GetMapHeight(x, 0, z), z = z }
+        for i, side in ipairs { { x = 0, z = 1.5, w = 9, yaw = 0 }, { x = 1.5, z = 0, w = 9, yaw = 90 + turn } } do
+            local wall = engine.SceneObject.New("Wall")
+            wall.layer = 16
+            wall.transform:SetParent(walls.transform, false)
+            wall.transform.localPosition = { x = side.x, y = 1, z = side.z }
+            wall.transform.localEulerAngles = { x = 0, y = side.yaw, z = 0 }
+            wall:AddComponent(engine.BoxCollider).size = { x = side.w, y = 6, z = 0.4 }
+        end
+    end
 ]]
-local out = os.getenv("RUN_DATA")
+game "draw(false)"
+local out, rate = os.getenv("RUN_DATA")
 local function shot(name)
-    game "draw(true)" frames(2) picture(out .. "/" .. name .. ".png") game "draw(false)"
+    game "draw(true)" frames(2) picture(("%s/%s_%d.png"):format(out, name, rate)) game "draw(false)"
 end
 local floating = 0
 local function walk(time)
     seconds(time)
     floating = math.max(floating, math.abs(game("return ground()")))
 end
+local function arrive(how, x, z, time)
+    for _ = 1, time * 2 do
+        walk(0.5)
+        if game("return not me:NaviAgentActive() and off(...) < 1", x, z) then break end
+    end
+    local off = game("return off(...)", x, z)
+    print(("%2d frames a second, %s to %.1f, %.1f: %.3f m off"):format(rate, how, x, z, off))
+    check(off < 0.05, "it didn't end there")
+end
 local function path(x, z, time)
     check(game("local x, z = ... return me:NaviTo({ x, 0, z, 0 })", x, z), "no way to " .. x .. ", " .. z)
-    for i = 1, time * 2 do
-        walk(0.5)
-        if game("return off(...)", x, z) < 0.3 then break end
-    end
-    seconds(0.5)
-    local off = game("return off(...)", x, z)
-    print(("path to %g, %g: %.2f m off"):format(x, z, off))
-    check(off < 0.3, "didn't arrive")
+    arrive("path", x, z, time)
 end
-game "draw(false)"
-step(1 / 15)
+local function push(yaw, time)
+    game("look(...)", yaw)
+    seconds(0.5)
+    press(68, 62) move(68, 89)
+    walk(time)
+end
+
+local function ramps()
+    path(148, 176, 30)
+    push(0, 2.5)
+    release() frames(2)
+    local _, climbed = game "return at()"
+    shot("ramp")
+    path(160, 177, 12)
+    push(0, 2.5)
+    release() frames(2)
+    local _, stayed = game "return at()"
+    print(("%2d frames a second, the ramps: up to %.1f m and %.1f m"):format(rate, climbed, stayed))
+    check(climbed > 8.5, "it can't climb 55 degrees")
+    check(stayed < 5, "it climbs 65 degrees")
+end
+local function corners()
+    for _, turn in ipairs { 0, -35 } do
+        path(150, 168, 12)
+        game("corner(150, 168, ...)", turn)
+        push(40, 2)
+        local x, _, z = game "return at()"
+        local moved = 0
+        for _ = 1, 15 do
+            frames(1)
+            moved = math.max(moved, game("return off(...)", x, z))
+        end
+        release() frames(2)
+        print(("%2d frames a second, in a corner: moves by %.4f m"):format(rate, moved))
+        check(moved < 0.002, "it trembles")
+        check(game "return off(150, 168)" > 0.3, "it didn't walk")
+    end
+    game "engine.SceneObject.Destroy(walls) walls = nil"
+end
+local function touch(x, z)
+    game("look(...)", 180)
+    seconds(0.7)
+    local px, py = game([[
+        local x, z = ...
+        local p = eye:WorldToScreen { x = x, y = me:GetMapHeight(x, 0, z), z = z }
+        return p.x, p.y]], x, z)
+    tap(px, py)
+    frames(2)
+    local goal = { game "local to = me.motorView.navDest return to.x, to.z" }
+    check(math.abs(goal[1] - x) + math.abs(goal[2] - z) < 0.5, "the tap chose another place")
+    arrive("tap", goal[1], goal[2], 6)
+end
+
+rate = 15 step(1 / 15)
+seconds(6)   -- until the camera rests
 shot("gate")
-path(124, 122, 30)
+path(124, 106, 30)
 shot("bridge")
-path(148, 176, 20)
-press(68, 62) move(68, 35)   -- towards the camera
-walk(1) walk(1)
-release() frames(2)
-local walked = game("return off(148, 176)")
-print(("by stick: %.1f m"):format(walked))
-check(walked > 5, "the stick doesn't move it")
-print(("feet off the ground: %.3f m"):format(floating))
+ramps() corners() touch(150, 162)
+rate = 60 step(1 / 60)
+ramps() corners() touch(150, 162)
+path(124, 92, 30)   -- back over the bridge
+shot("brook")
+print(("feet off the ground: %.3f m at most"):format(floating))
 check(floating < 0.1, "it floats or sinks in")

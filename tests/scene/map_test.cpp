@@ -60,6 +60,12 @@ TEST_F(Maps, HeightsLieBetweenTheGridsPoints) {
     for (auto& one : cases) EXPECT_NEAR(map.GetHeight(one.x, one.y, one.z), one.height, 1e-4f) << one.x << " " << one.z;
 }
 
+TEST_F(Maps, HolesInTheGroundTakeTheirNeighboursHeight) {
+    data->terrainHeight[30 + 40 * MapCfgData::side].height = NAN;
+    EXPECT_NEAR(Enter().GetHeight(30, 0, 40), 29 + 4 + 0.01f, 1e-3f);
+    EXPECT_THAT(lines, testing::Contains(HasSubstr("1 heights that are no numbers")));
+}
+
 TEST_F(Maps, WithoutAGridTheCollidersAreAskedThenTheCaller) {
     data->terrainHeight.clear();
     MapCfgMgr& map = Enter();

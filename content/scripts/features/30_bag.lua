@@ -49,7 +49,10 @@ function bag:fill()
             frame(slot, kind.frame)
             ZQ.AppFacade.uiManager:LoadSprite(slot:Find("Icon"):GetComponent(engine.Image), "icons/items", kind.icon, 60)
             slot:Find("Count"):GetComponent(engine.Text).text = item.count > 1 and tostring(item.count) or ""
-            slot:GetComponent(UIButton).actionClick = function() self:choose(item, slot) end
+            slot:GetComponent(UIButton).actionClick = function()
+                zq.sounds.play("event:/UI/ui_item")
+                self:choose(item, slot)
+            end
             if not choice or (self.chosen and self.chosen.type == item.type) then choice, chosenSlot = item, slot end
         end
     end

@@ -25,5 +25,6 @@ function Drop:touched()
 end
 
 function Drop:remove()
+    if self.wanted then zq.sounds.play("event:/UI/ui_coin") end
     if self.wanted then drops:PickUpDropItem(self.object) else drops:DestroyDropItem(self.object) end
 end

@@ -4,6 +4,7 @@ local Portal = zq.kind("PORTAL", { entity = "Portal", modelId = 40001 })
 
 function Portal:registerActor(entity)
     zq.Actor.registerActor(self, entity)
-    entity:CreateTriggerView(0):CreateSphereTrigger(1.6, 1)   -- radius, height
+    self.trigger = entity:CreateTriggerView(0)
+    self.trigger:CreateSphereTrigger(1.6, 1)   -- radius, height
 end
 function Portal:touched() zq.server.send("GO", { portal = self.id }) end

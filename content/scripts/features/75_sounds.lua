@@ -14,6 +14,13 @@ function sounds.play(event)
     if not good then engine.warn(tostring(problem)) end
 end
 
+--- What the UIFmodEmitters of a panel name for something that happens to it.
+function sounds.trigger(object, what)
+    for _, emitter in ipairs(object:GetComponentsBelow(UIFmodEmitter)) do
+        if emitter.trigger == what then sounds.play(emitter.Event) end
+    end
+end
+
 -- --- volumes, as the settings keep them ---
 
 local function setVolume(name, value) mixer():SetAudioVolume(value, buses[name]) end
@@ -36,10 +43,19 @@ end
 local function choose()
     sounds.music(fighting and "event:/Music/Fight" or tunes[place] or "event:/Music/Town")
 end
-zq.listen("MAIN_PLAYER_CREATE", function()
-    listening = false
-    choose()
-end)
+
+--- At a place of the world, for what no figure does.
+local function soundAt(event, place)
+    local object = engine.SceneObject.New(event)
+    object.transform.position = place
+    local emitter = object:AddComponent(engine.AudioEmitter)
+    emitter.event = event
+    emitter:Play()
+    engine.start(function()
+        engine.wait(5)
+        if not engine.gone(object) then engine.SceneObject.Destroy(object) end
+    end)
+end
 
 local tavern = 1   -- the trigger's number, for the client
 local function listen()
@@ -49,6 +65,7 @@ local function listen()
     if door and not fighting then near = (at.x - door.x) ^ 2 + (at.z - door.z) ^ 2 < (listening and 8 or 6.5) ^ 2 end
     if near == listening then return end
     listening = near
+    soundAt(near and "event:/Fx/World/DoorOpen" or "event:/Fx/World/DoorClose", door or at)
     if near then
         sounds.music(nil)
         player:PlayAudioAt("event:/Music/Tavern", door, {}, true, 0, tavern, 2)
@@ -57,12 +74,7 @@ local function listen()
         choose()
     end
 end
-engine.start(function()
-    while true do
-        engine.wait(0.5)
-        listen()
-    end
-end)
+engine.onFrame:Add(listen)
 
 local calm = 0   -- when the last blow is forgotten
 zq.server.on("HIT", function(hit)
@@ -86,6 +98,21 @@ zq.server.on("HIT", function(hit)
 end)
 engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
+end)
+
+-- --- the wind: it grows with the height ---
+
+local windy = { valley = 2, cove = 0, plain = 0 }   -- maps under the open sky: the height at which it is a breeze
+local function blow()
+    local player = ZQ.Entites.EntityMainPlayer.p
+    if not windy[place] or not player or engine.gone(player) then return end
+    player:SetAudioBoundHeight(player:PlayAudioBind("event:/Fx/Weather/Wind", {}, true), windy[place])
+end
+
+zq.listen("MAIN_PLAYER_CREATE", function()
+    place, listening = zq.maps.name, false
+    choose()
+    blow()
 end)
 
 -- --- steps: what the ground is made of ---

@@ -28,7 +28,10 @@ end
 
 --- The client makes its entity; it calls `registerActor` meanwhile.
 function Actor:create(spawn) ZQ.AppFacade.entityManager:CreateEntity(self.entity, self) end
-function Actor:remove(died) self.eModel:OnDestroyEntity() end
+function Actor:remove(died)
+    if self.trigger then zq.send("TRIGGER_DISABLED", self.trigger) end   -- who stands in it hears that it is gone
+    self.eModel:OnDestroyEntity()
+end
 
 --- Metres to another one.
 function Actor:distance(other)

@@ -29,6 +29,7 @@ zq.UIAdapter = {
     end,
     onShow = function(view)
         view.transform.localScale = { x = 1, y = 1, z = 1 }
+        zq.sounds.trigger(view.object, UIFmodEmitter.TriggerType.enable)
         tell(view, "onShow")
     end,
     onHide = function(view, destroy)

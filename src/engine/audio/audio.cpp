@@ -40,6 +40,7 @@ struct Audio::Mix {
     std::map<std::string, AudioBus, std::less<>> buses;
     std::vector<std::shared_ptr<Sounding>> playing;
     std::vector<Ref<AudioListener>> listeners;
+    SoundAhead ahead;
     Mixer mixer;
     SoundCard card{mixer};  // stops before the mixer goes
     std::vector<Voice> voices;
@@ -119,9 +120,9 @@ static float ValueAt(const std::vector<vec2>& points, float x) {
 }
 
 void Audio::Mix::Begin(const std::shared_ptr<Sounding>& one) {
-    const BankEvent& event = *one->event;
-    // Chance of its own, which the game's other dice never notice.
-    uint64_t chance = (++lastVoice * 0x9E3779B97F4A7C15u) >> 32;
+    BankEvent& event = *one->event;
+    // Chance of its own, which the game's other dice and other events never notice.
+    uint64_t chance = (++event.begun * 0x9E3779B97F4A7C15u) >> 32;
     one->sound = nullptr;
     const BankEvent::Choice* nearest = nullptr;
     auto by = one->parameters.find(event.by);
@@ -221,8 +222,8 @@ void Audio::Mix::Update(float seconds) {
             voice.id = ++lastVoice, voice.sound = one->sound, voice.at = one->at, voice.stream = nullptr;
             auto frame = [&sound](double at) { return int64_t(at * sound.rate); };
             if (event.loops || one->sound->samples.empty())
-                voice.stream = std::make_shared<SoundStream>(one->sound, event.loops ? frame(event.loopFrom) : -1,
-                                                             frame(event.loopTo), frame(one->at));
+                voice.stream = ahead.Open(one->sound, event.loops ? frame(event.loopFrom) : -1, frame(event.loopTo),
+                                          frame(one->at));
         }
         voice.placed = event.is3D;
         voice.pitch = one->pitch;
@@ -240,7 +241,7 @@ void Audio::Mix::Update(float seconds) {
     owed -= double(frames);
     if (card.Mixes(seconds)) return;
     samples.resize(frames * 2);
-    mixer.Mix(samples.data(), frames);
+    mixer.Mix(samples.data(), frames, !card.Wanted());  // without loudspeakers no sample is lost, and runs are equal
 }
 
 // --- the world's sound ----------------------------------------------------------------------------------------------

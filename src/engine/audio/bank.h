@@ -41,6 +41,7 @@ public:
     float volume = 1, lowPitch = 1, highPitch = 1, fade = 0.3f, near = 2, far = 40;
     bool loops = false;
     float loopFrom = 0, loopTo = 0;  // seconds; to 0: the end
+    uint64_t begun = 0;              // how often it has played
 };
 
 class BankAsset : public Asset {

@@ -28,7 +28,7 @@ struct Mixer::Channel {
     uint64_t id = 0;
     bool used = false, ending = false, begun = false;
     std::shared_ptr<const SoundData> sound;
-    std::shared_ptr<SoundStream> stream;
+    std::shared_ptr<SoundAhead::Stream> stream;
     ALuint buffers[queued] = {};
     ALuint idle[queued] = {};  // those that aren't queued
     int idleCount = 0;
@@ -144,7 +144,8 @@ void Mixer::Apply(Channel& channel, const Voice& voice) {
     alSourcef(channel.source, AL_SOURCE_RADIUS, glm::length(place));
 }
 
-void Mixer::Feed(Channel& channel) {
+/// Keeps the stream's buffers full, and begins to play it once there is something.
+void Mixer::Feed(Channel& channel, bool wait) {
     ALint processed = 0;
     alGetSourcei(channel.source, AL_BUFFERS_PROCESSED, &processed);
     if (processed > 0) {
@@ -153,8 +154,8 @@ void Mixer::Feed(Channel& channel) {
     }
     bool filled = false;
     while (channel.idleCount > 0 && !channel.dry) {
-        size_t got = channel.stream->Read(piece_.data(), pieceFrames);
-        channel.dry = got < pieceFrames;
+        size_t got = channel.stream->Read(piece_.data(), pieceFrames, wait);
+        channel.dry = channel.stream->Over();
         if (got == 0) break;
         ALuint buffer = channel.idle[--channel.idleCount];
         alBufferData(buffer, channel.sound->channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, piece_.data(),
@@ -162,9 +163,11 @@ void Mixer::Feed(Channel& channel) {
         alSourceQueueBuffers(channel.source, 1, &buffer);
         filled = true;
     }
+    if (!filled) return;
     ALint state = 0;
     alGetSourcei(channel.source, AL_SOURCE_STATE, &state);
-    if (channel.begun && state != AL_PLAYING && filled) alSourcePlay(channel.source);
+    if (state != AL_PLAYING) alSourcePlay(channel.source);
+    channel.begun = true;
 }
 
 void Mixer::End(Channel& channel) {
@@ -176,7 +179,7 @@ void Mixer::End(Channel& channel) {
     channel.used = false;
 }
 
-void Mixer::MixPiece(float* out, size_t frames) {
+void Mixer::MixPiece(float* out, size_t frames, bool wait) {
     for (Channel& channel : *channels_) {
         if (!channel.used) continue;
         if (channel.ending) {
@@ -194,17 +197,20 @@ void Mixer::MixPiece(float* out, size_t frames) {
         if (isNew && !(channel = Free())) continue;
         if (isNew) Begin(*channel, voice);
         Apply(*channel, voice);
-        if (channel->stream) Feed(*channel);
-        if (isNew) alSourcePlay(channel->source), channel->begun = true;
+        if (channel->stream)
+            Feed(*channel, wait);
+        else if (isNew)
+            alSourcePlay(channel->source), channel->begun = true;
     }
     alcRenderSamplesSOFT(static_cast<ALCdevice*>(device_), out, ALCsizei(frames));
 }
 
-void Mixer::Mix(float* out, size_t frames) {
+void Mixer::Mix(float* out, size_t frames, bool wait) {
     std::lock_guard guard(lock_);
     if (device_) {
         Context scope(context_);
-        for (size_t at = 0; at < frames; at += pieceFrames) MixPiece(out + 2 * at, std::min(pieceFrames, frames - at));
+        for (size_t at = 0; at < frames; at += pieceFrames)
+            MixPiece(out + 2 * at, std::min(pieceFrames, frames - at), wait);
     } else {
         std::memset(out, 0, frames * 2 * sizeof(float));
     }

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-#include "engine/audio/sound_data.h"
+#include "engine/audio/sound_ahead.h"
 #include "engine/base/maths.h"
 
 /// Mixes what is audible at the moment, with OpenAL Soft's loopback device: as many samples as are asked for, by the
@@ -18,8 +18,8 @@ namespace engine {
 struct Voice {
     uint64_t id = 0;  // the same as long as one sound plays
     std::shared_ptr<const SoundData> sound;
-    std::shared_ptr<SoundStream> stream;  // for loops and long sounds; none: the samples themselves
-    double at = 0;                        // seconds, where it begins when it wasn't heard before
+    std::shared_ptr<SoundAhead::Stream> stream;  // for loops and long sounds; none: the samples themselves
+    double at = 0;                               // seconds, where it begins when it wasn't heard before
     float gain = 1, pitch = 1;
     bool placed = false;
     vec3 place{0};  // from the listener: right, up, forward
@@ -38,8 +38,8 @@ public:
 
     /// All that is to be heard from now on, `voices` at most. What is missing fades out within one mix.
     void Set(const std::vector<Voice>& now);
-    /// Left and right by turns.
-    void Mix(float* out, size_t frames);
+    /// Left and right by turns. With `wait` a stream that isn't read yet is waited for, else it begins later.
+    void Mix(float* out, size_t frames, bool wait);
 
     /// Is handed each mix; for recordings of play files and tests.
     void Listen(std::function<void(const float* samples, size_t frames)> onMixed);
@@ -47,11 +47,11 @@ public:
 private:
     struct Channel;
     struct Context;
-    void MixPiece(float* out, size_t frames);
+    void MixPiece(float* out, size_t frames, bool wait);
     Channel* Free();
     void Begin(Channel& channel, const Voice& voice);
     void Apply(Channel& channel, const Voice& voice);
-    void Feed(Channel& channel);
+    void Feed(Channel& channel, bool wait);
     void End(Channel& channel);
     uint32_t BufferOf(const std::shared_ptr<const SoundData>& sound);
 

@@ -10,8 +10,8 @@
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 
-/// What the player hears, for play files: `record()` begins; `recorded("FILE.wav")` answers how loud it was, in
-/// decibels below the loudest (-120: silence), and writes the file when one is named.
+/// What the player hears, for play files: `record()` begins; `recorded("FILE.wav")` answers how loud it was and how
+/// loud at most, in decibels below the loudest (-120: silence), and writes the file when one is named.
 namespace engine {
 namespace {
 std::vector<float> taken;
@@ -41,10 +41,12 @@ int Recorded(lua_State* L) {
         World::Current().Get<Audio>().Listen(nullptr);
         if (auto file = Read<std::string>(L, 1); !file.empty() && !WriteFile(file, WaveFile(taken)))
             throw ScriptError("can't write " + file);
-        double sum = 1e-12;
-        for (float sample : taken) sum += double(sample) * double(sample);
+        double sum = 1e-12, peak = 1e-6;
+        for (float sample : taken)
+            sum += double(sample) * double(sample), peak = std::max(peak, double(std::abs(sample)));
         lua_pushnumber(L, 10 * std::log10(sum / double(std::max<size_t>(1, taken.size()))));
-        return 1;
+        lua_pushnumber(L, 20 * std::log10(peak));
+        return 2;
     });
 }
 }  // namespace

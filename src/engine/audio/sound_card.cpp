@@ -17,7 +17,7 @@ void SoundCard::Close() {
 
 void SoundCard::Fill(void* card, uint8_t* out, int bytes) {
     auto& self = *static_cast<SoundCard*>(card);
-    self.mixer_.Mix(reinterpret_cast<float*>(out), size_t(bytes) / sizeof(float) / 2);
+    self.mixer_.Mix(reinterpret_cast<float*>(out), size_t(bytes) / sizeof(float) / 2, false);
     ++self.calls_;
 }
 
@@ -27,7 +27,8 @@ bool SoundCard::Mixes(float seconds) {
         int calls = calls_;
         silent_ = calls == seen_ ? silent_ + seconds : 0;
         seen_ = calls;
-        if (silent_ < 1) return true;
+        // The library goes on asking for samples when the card has gone, and drops them.
+        if (silent_ < 1 && SDL_GetAudioDeviceStatus(device_) == SDL_AUDIO_PLAYING) return true;
         Warn("the sound card doesn't answer any more; looking for another");
         Close();
         next_ = 0;

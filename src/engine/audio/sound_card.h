@@ -15,6 +15,7 @@ public:
     ~SoundCard();
     /// From now on; without this call nothing is opened.
     void Use() { wanted_ = true; }
+    bool Wanted() const { return wanted_; }
     /// To be asked each frame: false when the frame has to mix itself.
     bool Mixes(float seconds);
 

@@ -1,31 +1,36 @@
 #include "engine/audio/sound_data.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <vorbis/vorbisfile.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 
 #include "engine/content/asset_reader.h"
+#include "engine/content/bundle.h"
+#include "engine/content/bundle_file.h"
 #include "engine/script/describe.h"
 
 namespace engine {
 namespace {
 struct Source {
-    const std::string* bytes;
-    size_t at = 0;
+    const SoundFile* file;
+    uint64_t at = 0;
 };
 size_t ReadBytes(void* out, size_t size, size_t count, void* data) {
     auto& source = *static_cast<Source*>(data);
-    size_t length = std::min(size * count, source.bytes->size() - source.at);
-    std::memcpy(out, source.bytes->data() + source.at, length);
-    source.at += length;
-    return size ? length / size : 0;
+    size_t got = source.file->Read(source.at, {static_cast<uint8_t*>(out), size * count});
+    source.at += got;
+    return size ? got / size : 0;
 }
 int SeekBytes(void* data, ogg_int64_t offset, int from) {
     auto& source = *static_cast<Source*>(data);
-    auto base = int64_t(from == SEEK_SET ? 0 : from == SEEK_CUR ? source.at : source.bytes->size());
-    if (base + offset < 0 || base + offset > int64_t(source.bytes->size())) return -1;
-    source.at = size_t(base + offset);
+    auto size = int64_t(source.file->Length());
+    int64_t base = from == SEEK_SET ? 0 : from == SEEK_CUR ? int64_t(source.at) : size;
+    if (base + offset < 0 || base + offset > size) return -1;
+    source.at = uint64_t(base + offset);
     return 0;
 }
 long TellBytes(void* data) {
@@ -33,8 +38,36 @@ long TellBytes(void* data) {
 }
 }  // namespace
 
+size_t SoundFile::Read(uint64_t at, std::span<uint8_t> out) const {
+    if (at >= Length()) return 0;
+    out = out.first(std::min<uint64_t>(out.size(), Length() - at));
+    if (!disk_) {
+        std::memcpy(out.data(), bytes_.data() + at, out.size());
+        return out.size();
+    }
+    size_t got = 0;
+    while (got < out.size()) {
+        ssize_t more = pread(*disk_, out.data() + got, out.size() - got, off_t(offset_ + at + got));
+        if (more < 0 && errno == EINTR) continue;
+        if (more <= 0) break;
+        got += size_t(more);
+    }
+    return got;
+}
+void SoundFile::StayOnDisk(const std::string& path, uint64_t offset) {
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return;
+    SoundFile there;
+    there.disk_ = std::shared_ptr<const int>(new int(file), [](const int* open) { close(*open), delete open; });
+    there.offset_ = offset, there.size_ = size_;
+    // An update may have put another file there since the bundle was opened.
+    std::vector<uint8_t> same(bytes_.size());
+    if (there.Read(0, same) == same.size() && std::memcmp(same.data(), bytes_.data(), same.size()) == 0)
+        *this = std::move(there);
+}
+
 struct SoundStream::Decoder {
-    explicit Decoder(const std::string& ogg) : source{&ogg} {
+    explicit Decoder(const SoundFile& sound) : source{&sound} {
         good = ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) == 0;
     }
     ~Decoder() {
@@ -46,7 +79,8 @@ struct SoundStream::Decoder {
 };
 
 void ReadSound(std::string ogg, SoundData& sound) {
-    Source source{&ogg};
+    sound.ogg = SoundFile(std::move(ogg));
+    Source source{&sound.ogg};
     OggVorbis_File file;
     if (ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) != 0)
         throw AssetFault("is no Ogg Vorbis file");
@@ -56,9 +90,7 @@ void ReadSound(std::string ogg, SoundData& sound) {
     ov_clear(&file);
     if (sound.frames <= 0 || sound.rate < 1000 || sound.channels < 1 || sound.channels > 2)
         throw AssetFault("holds no sound of one or two channels");
-    const bool isLong = sound.Length() > SoundData::longestDecoded;
-    sound.ogg = std::move(ogg);
-    if (isLong) return;
+    if (sound.Length() > SoundData::longestDecoded) return;
     std::vector<int16_t> samples(size_t(sound.frames) * size_t(sound.channels));
     // The stream decodes as long as there are no samples; it only borrows the data.
     SoundStream stream(std::shared_ptr<const SoundData>(std::shared_ptr<void>(), &sound), -1, 0, 0);
@@ -119,8 +151,14 @@ ASSET_PREPARER("audio", SoundData) {
     ReadSound(std::string(read.bytes.Text()), data);
 }
 ASSET_READER("audio", SoundAsset) {
+    auto data = std::static_pointer_cast<SoundData>(read.prepared);
+    if (data->samples.empty() && read.bundle) {
+        const BundleFile& bundle = read.bundle->File();
+        const BundleAsset* asset = bundle.FindSource(read.path, read.kind);
+        if (asset && !asset->packed) data->ogg.StayOnDisk(bundle.Path(), asset->offset);
+    }
     auto* sound = new SoundAsset;
-    sound->data = std::static_pointer_cast<const SoundData>(read.prepared);
+    sound->data = std::move(data);
     return sound;
 }
 DESCRIBE(SoundAsset) {

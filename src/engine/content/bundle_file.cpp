@@ -365,8 +365,8 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
     for (auto& reference : wanted)
         references_.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
 
-    // There is no room for more than one byte less than the plain form, so a blob is packed only when that pays.
-    std::string blob(bytes.empty() ? 0 : bytes.size() - 1, '\0');
+    // There is no room for more than what pays: sounds and pictures that are packed already stay as they are.
+    std::string blob(bytes.empty() ? 0 : bytes.size() - 1 - bytes.size() / 32, '\0');
     std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8),
                                                                                     libdeflate_free_compressor);
     blob.resize(libdeflate_zlib_compress(packer.get(), bytes.data(), bytes.size(), blob.data(), blob.size()));

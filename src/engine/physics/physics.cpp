@@ -75,6 +75,11 @@ void Physics::Inner::Sync() {
             body.scale = scale;
             bool there = std::isfinite(scale.x + scale.y + scale.z) && std::min({scale.x, scale.y, scale.z}) > 1e-5f;
             body.shape = there ? collider->MakeShape(scale) : nullptr;
+            if (!body.shape && !std::exchange(body.shapeless, true))
+                Warn(
+                    "{}: a collider without size is never touched: give it one, and a scale above 0 (it has {}, {}, "
+                    "{})",
+                    collider->Describe(), scale.x, scale.y, scale.z);
             body.asked = body.shape.get();
             body.object.setCollisionShape(body.shape.get());
             if (body.shape && body.shape->getShapeType() == SCALED_TRIANGLE_MESH_SHAPE_PROXYTYPE &&

@@ -10,7 +10,11 @@
 
 #include "engine/audio/bank.h"
 #include "engine/audio/mixer.h"
+#include "engine/base/files.h"
+#include "engine/content/bundle.h"
+#include "engine/content/bundle_file.h"
 #include "engine/scene/scene_object.h"
+#include "support/temporary_folder.h"
 
 namespace engine {
 
@@ -167,6 +171,31 @@ TEST_F(AudioTest, LongFramesLeaveNoGapOnASoundCard) {
         longest = std::max(longest, silent);
     }
     EXPECT_LT(longest, 100u);
+}
+
+TEST_F(AudioTest, MusicIsReadFromTheDiskWhileItPlays) {
+    TemporaryFolder folder;
+    BundleWriter writer;
+    std::string error, ogg = ReadFile("content/sounds/music_fight.ogg").value_or("");
+    writer.Add("music_fight", "sounds/music_fight.ogg", "audio", BytesOf(ogg));
+    ASSERT_TRUE(writer.Write(folder.path + "/a.bundle", error)) << error;
+    Bundle* bundle = Bundle::Open(folder.path + "/a.bundle");
+    auto sound = bundle->Load<SoundAsset>("music_fight")->data;
+    EXPECT_TRUE(sound->samples.empty() && sound->ogg.size() == 0) << "it needs no memory";
+    bundle->Unload(true);
+
+    // The loop closes without a gap, and two thirds of a second after its end it sounds as after its beginning.
+    SoundAhead ahead;
+    const int64_t third = sound->rate / 3;
+    auto loop = ahead.Open(sound, 0, 0, sound->frames - third);
+    std::vector<int16_t> round(size_t(3 * third * 2)), first(size_t(2 * third * 2));
+    EXPECT_EQ(loop->Read(round.data(), size_t(3 * third), true), size_t(3 * third));
+    EXPECT_EQ(ahead.Open(sound, -1, 0, 0)->Read(first.data(), size_t(2 * third), true), size_t(2 * third));
+    EXPECT_TRUE(std::equal(first.begin(), first.end(), round.begin() + third * 2));
+    EXPECT_FALSE(loop->Over());
+    auto rest = ahead.Open(sound, -1, 0, sound->frames - 100);
+    EXPECT_EQ(rest->Read(round.data(), 1024, true), 100u);
+    EXPECT_TRUE(rest->Over());
 }
 
 TEST_F(AudioTest, RunsAreEqualToTheByte) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/physics/character_controller.h"
 #include "engine/physics/collider.h"
@@ -127,6 +128,24 @@ TEST(Casts, SeeWhereThingsAreNowByLayerAndInTheCallersBuffer) {
     boxes[3]->GetTransform().SetLocalScale(vec3(1));
     ASSERT_TRUE(physics.Raycast({0, 0, -5}, {0, 0, 1}, 100, hit));
     EXPECT_EQ(hit.collider, boxes[3]);
+}
+
+TEST(Casts, WhatHasNoSizeIsNamedOnceAndNeverTouched) {
+    std::string said;
+    int listener = AddLogListener([&](const LogLine& line) { said += line.text + "\n"; });
+    World world;
+    auto* flat = world.NewObject("flat")->AddComponent<BoxCollider>();
+    flat->GetTransform().SetLocalScale({1, 0, 1});
+    auto* ball = world.NewObject("ball")->AddComponent<SphereCollider>();
+    ball->SetRadius(0);
+    for (int i = 0; i < 3; ++i) {
+        flat->SetSize(vec3(float(i + 1)));
+        EXPECT_FALSE(world.Get<Physics>().Raycast({0, 5, 0}, {0, -1, 0}, 10));
+    }
+    RemoveLogListener(listener);
+    EXPECT_EQ(std::count(said.begin(), said.end(), '\n'), 2) << said;
+    flat->GetTransform().SetLocalScale(vec3(1));
+    EXPECT_TRUE(world.Get<Physics>().Raycast({0, 5, 0}, {0, -1, 0}, 10));
 }
 
 TEST(Casts, TheGroundIsItsGridForRaysSweepsAndHeights) {

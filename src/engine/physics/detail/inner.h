@@ -73,6 +73,7 @@ struct ColliderBody {
     vec3 position{0};
     quat turn = identity;
     bool moved = true, reshaped = true;
+    bool shapeless = false;                    // and the log has said so
     bool moves = false;                        // its triggers are told of: a character, or below a rigid body
     std::unique_ptr<btCollisionObject> still;  // in the world of the rigid bodies
     int place = -1;                            // among all colliders
