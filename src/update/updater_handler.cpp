@@ -111,12 +111,10 @@ std::string UpdaterHandler::TimeOfDay() {
 // --- the way to the configuration -----------------------------------------------------------------------------------
 
 engine::Routine UpdaterHandler::LoadBuildInPkgInfo() {
-    auto loader = engine::Make<BuildInFileLoader>(_pkgVerBuildInFile);
-    ZQ::Mgr::DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
+    ZQ::Mgr::Fetched<BuildInFileLoader> loader(_pkgVerBuildInFile);
+    co_await loader.arrival;
     pkgVer = {};
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    if (!loader) {
         GameLog::LogError(_pkgVerBuildInFile, loader->error());
         co_return;
     }
@@ -167,11 +165,9 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
     PUtil::flag = pkgVer.flag;
 
     const std::string baseFile = ZQ::Utility::Utils::streamingAssetsUrl() + "/update.txt";
-    auto baseLoader = engine::Make<BuildInFileLoader>(baseFile);
-    ZQ::Mgr::DisposeAtEnd<BuildInFileLoader> end{baseLoader};
-    auto baseWait = FrameworkFacade::asyncManager()->StartRequest(baseLoader.Get());
-    co_await baseWait;
-    if (baseLoader->state() != BuildInFileLoader::RequestState::Success) {
+    ZQ::Mgr::Fetched<BuildInFileLoader> baseLoader(baseFile);
+    co_await baseLoader.arrival;
+    if (!baseLoader) {
         GameLog::LogError(baseFile + "\n" + baseLoader->error());
         co_return;
     }
