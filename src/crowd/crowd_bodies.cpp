@@ -109,7 +109,7 @@ void CrowdBodies::Look(Standing& one, vec3& velocity) {
     CrowdBody& body = *one.body;
     vec3 middle(0, body.feet + body.height / 2, 0), way = one.at - body.looked;
     float length = glm::length(way);
-    bool known = body.patience >= 0 && length < 2;  // else somebody put it there
+    bool known = body.patience >= 0 && length < 2;  // else a script put it there
     RaycastHit hit;
     auto wall = [&](vec3 from, vec3 to, float far) {
         return physics_->Raycast(from + middle, to, far, hit, layers_) && std::abs(hit.normal.y) < wallSlope;

@@ -30,7 +30,7 @@ struct CrowdBody {
 
 class CrowdBodies {
 public:
-    /// Moves them, and tells their animators who is in reach. Calls nobody who could remove one. `layers` bar their
+    /// Moves them, and tells their animators who is in reach. Makes no call that could remove one. `layers` bar their
     /// way.
     void Step(const std::vector<std::shared_ptr<Monster>>& monsters, engine::Physics& physics, uint32_t layers,
               float seconds);

@@ -293,7 +293,7 @@ void Manager::Destroym(LuaTable table) {
     monsters.erase(found);
     DestroyNow(monster->obj.Get());
 }
-/// Nobody is left behind in a map that is gone.
+/// No monster is left behind in a map that is gone.
 void Manager::LeaveMap(LuaTable) {
     animators.clear();
     for (auto& monster : std::exchange(monsters, {}))

@@ -9,7 +9,8 @@
 
 /// Two things of the older start of the game.
 ///
-/// Members of described classes by their names, for whoever knows an object only by what it is called:
+/// Members of described classes by their names, for callers that know only what an object is called: states of
+/// animators call the methods of their figure so:
 ///     HotFix::InvokeComponent(monster, "EnterState", {"run"});
 ///
 /// And a start without the launch (core/init_scene_entry.h): a first scene runs these routines on a component of its

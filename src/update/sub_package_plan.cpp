@@ -157,14 +157,14 @@ void TargetResourcesUpdater::StartSmallBundlesDownload() {
         return engine::Log("TargetResourcesUpdater StartSmallBundlesDownload 重复开启下载");
     if (!HasWorker()) {
         ResetSpeed(Milliseconds());
-        ending = false;
+        ending_ = false;
         thread = std::thread([this] { OnUpdate(); });
     }
     if (!targetCoroutine) targetCoroutine = StartDownLoadFile();
     if (!afterDownload) afterDownload = [this] { OnDownloadFinished(); };
     downloadStage = DownloadStage::Downloading;
-    if (targetRun) targetRun->Stop();  // one that rests because the disk was full
-    targetRun = FrameworkFacade::asyncManager()->StartRoutine(targetCoroutine);
+    if (targetRun_) targetRun_->Stop();  // one that rests because the disk was full
+    targetRun_ = FrameworkFacade::asyncManager()->StartRoutine(targetCoroutine);
 }
 
 engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
@@ -182,7 +182,7 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
         GameLog::Log(Format("TargetResourcesUpdater 分包下载失败Total Download Fail Count: {0} Current Index: {1}",
                             downloadFailList.Count(), PUtil::targetABDownloadIndex));
     {
-        std::lock_guard guard(lock_curDownloadFileList);
+        std::lock_guard guard(lock_curDownloadFileList_);
         curDownloadFileList.clear();
     }
     realDiffInfo.Clear();
@@ -239,7 +239,7 @@ engine::Routine TargetResourcesUpdater::StartDownloadFailedABs() {
 }
 
 void TargetResourcesUpdater::clearTargetCoroutine() {
-    if (auto run = std::exchange(targetRun, nullptr)) run->Stop();
+    if (auto run = std::exchange(targetRun_, nullptr)) run->Stop();
     targetCoroutine = {};
 }
 void TargetResourcesUpdater::OnDownloadFinished() {
@@ -250,7 +250,7 @@ void TargetResourcesUpdater::OnDownloadFinished() {
 void TargetResourcesUpdater::StopSmallBundleDownload() {
     if (downloadStage == DownloadStage::Downloading && HasWorker()) {
         downloadStage = DownloadStage::NotStart;
-        if (targetRun) targetRun->Stop();  // and goes on from there
+        if (targetRun_) targetRun_->Stop();  // and goes on from there
     }
     engine::Log("停止分包下载-------------999");
 }

@@ -6,8 +6,8 @@
 #include "engine/graphics/device/property_table.h"
 #include "engine/graphics/device/types.h"
 
-/// One thing to draw: triangles with a material. Renderers add theirs themselves; whoever else has something to show to
-/// a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
+/// One thing to draw: triangles with a material. Renderers add theirs themselves; another class with something to show
+/// to a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
 /// What an item points to lives until the camera has been drawn.
 /// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then those of renderers by
 /// material; then they stay as they were added. Give all items of a canvas the same distance, and later ones lie on

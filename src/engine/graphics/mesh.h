@@ -31,7 +31,7 @@ public:
     void SetBounds(const Bounds& bounds);
     /// Grows with each change of `data`.
     uint32_t Version() const { return version_; }
-    /// Grows when any mesh gets other bounds after somebody asked for them.
+    /// Grows when any mesh gets other bounds after they were asked for.
     static inline uint32_t resized = 0;
     int SubMeshCount() const { return int(data.subMeshes.size()); }
     /// The nearest one there is; there must be one.

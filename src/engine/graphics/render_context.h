@@ -71,7 +71,7 @@ public:
 
     /// The texture behind an id; none when a temporary isn't there.
     gpu::TextureId Resolve(const TargetId& target) const;
-    /// Takes back the temporaries that nobody released.
+    /// Takes back the temporaries that weren't released.
     void ReleaseTemporaries();
 
     /// The one that was set up last.
@@ -161,7 +161,7 @@ private:
     void BlitTo(const CommandBuffer::Command& command);
     void BindTarget(const CommandBuffer::Command& command);
     void Clear(const CommandBuffer::Command& command, const float* numbers);
-    /// What the last target's commands said nobody needs.
+    /// What the last target's commands said isn't needed.
     void DropUnstored();
     const gpu::KeywordSet& Keywords(uint32_t variant);
 

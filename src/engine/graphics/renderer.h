@@ -9,7 +9,7 @@
 
 /// What gives a scene object its looks. Sub-mesh i is drawn with material i; further materials draw the last one again.
 /// A missing material shows in magenta.
-/// `SharedMaterial` is everybody's; `OwnMaterial` makes a private copy, named "X (Instance)", at its first call. Copies
+/// `SharedMaterial` is shared; `OwnMaterial` makes a private copy, named "X (Instance)", at its first call. Copies
 /// end with the renderer, unless another renderer shows them, too.
 /// Example:
 ///     renderer->Values().SetColor("_Color", {1, 0, 0, 1});       // for itself alone, on top of the material's

@@ -61,7 +61,7 @@ void PlanarReflection::Mirror() {
                 Describe());
         return;
     }
-    // Nobody looks into a mirror that the last frame didn't show.
+    // A mirror that the last frame didn't show needs no picture.
     if (auto* surface = plane->Owner().GetComponent<engine::Renderer>(); surface && drawn_ && !surface->Visible())
         return;
     drawn_ = true;

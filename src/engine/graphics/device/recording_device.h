@@ -18,9 +18,9 @@ public:
     explicit RecordingDevice(bool record = true);
     ~RecordingDevice() override;
 
-    const std::vector<std::string>& Lines() const { return lines; }
+    const std::vector<std::string>& Lines() const { return lines_; }
     std::string Trace() const;
-    void Clear() { lines.clear(); }
+    void Clear() { lines_.clear(); }
     using Device::Clear;
     /// Uniforms, textures and buffer updates are left out unless they are wanted.
     bool values = false;
@@ -70,7 +70,7 @@ private:
     std::string NameOfTexture(TextureId id) const;
     std::string NameOfProgram() const;
 
-    bool recording;
-    std::vector<std::string> lines;
+    bool recording_;
+    std::vector<std::string> lines_;
 };
 }  // namespace engine::gpu
