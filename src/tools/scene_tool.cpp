@@ -24,6 +24,8 @@ using engine::Print;
 using engine::SceneObject;
 using engine::vec3;
 
+constexpr const char* trials = "content/generate/trials";  // scenes that need no path, only their name
+
 struct WrongCall : std::runtime_error {
     using runtime_error::runtime_error;
 };
@@ -102,7 +104,8 @@ struct Stage {
         Open(job.Word(0, "scene or template file"), job.options.contains("over"));
         world.Frame(0);  // everything in it has started, and nothing has moved
     }
-    void Open(const std::string& file, bool beside) {
+    void Open(std::string file, bool beside) {
+        if (const std::string trial = Print("{}/{}.scene", trials, file); engine::FileExists(trial)) file = trial;
         auto text = engine::ReadFile(file);
         if (!text) throw WrongCall("there is no file " + file);
         auto json = engine::Json::Parse(*text, file, engine::JsonRules::Written);
@@ -276,7 +279,10 @@ constexpr struct {
     {"draw", "FILE [OBJECT] [--over SCENE] [--out PICTURE.png]",
      "draws paths, curves and areas over a picture of the scene, from above or from --eye X,Y,Z towards --at X,Y,Z",
      Draw},
-    {"run", "FILE [--seconds 5] [--out PICTURE.png]", "lets the scene run, and keeps a picture a second", Run},
+    {"run", "FILE [--seconds 5] [--out PICTURE.png]",
+     "lets the scene run, and keeps a picture a second; a trial needs its name alone: bomb, numbers, path, turning, "
+     "weapon",
+     Run},
     {"photo", "FILE [OBJECT]", "takes the map's picture of a mapEditor, and says what it covers", Photo},
     {"cells", "FLAGS...", "tells the server's type of cells with these flags: 2 empty, 4 blocked, 8 safe, 16 spawn",
      Cells},

@@ -50,6 +50,20 @@ frames(3)
 game "zq.ui.open('updates')"
 wait("zq.panels.updates.view", 10)
 seconds(0.5)
+game "ZQ.Mgr.TargetResourcesUpdater.Instance.needSpeed = 200"   -- kilobytes a second: slow enough to see it
+tap("Fetch")
+local function parcel() return tonumber(table.concat(texts(), "\n"):match("Parcel 1 of 2: ([%d.]+) of")) or 0 end
+for _ = 1, 900 do
+    if parcel() >= 0.3 then break end
+    frames(1)
+end
+check(parcel() >= 0.3 and parcel() < 0.7, "nobody sees the first parcel come: " .. parcel())
+picture(data .. "/half.png")
+tap("Pause")
+seconds(3)   -- the file that is on its way arrives, and no other is begun
+check(game "return ZQ.Utility.PUtil.targetABDownloadIndex" == 1, "it goes on while it rests")
+picture(data .. "/resting.png")
+game "ZQ.Mgr.TargetResourcesUpdater.Instance.needSpeed = 5000"
 tap("Fetch")
 wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)
 seconds(1)
