@@ -1,6 +1,7 @@
 #include "update/hot_fix.h"
 
 #include "core/utility/putil_files.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 

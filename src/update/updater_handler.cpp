@@ -14,6 +14,7 @@
 #include "engine/base/log.h"
 #include "engine/base/preferences.h"
 #include "engine/scene/clock.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
 #include "platform/init_scene_ui_manager.h"
 #include "update/force_success_request.h"
