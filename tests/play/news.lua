@@ -50,20 +50,24 @@ frames(3)
 game "zq.ui.open('updates')"
 wait("zq.panels.updates.view", 10)
 seconds(0.5)
-game "ZQ.Mgr.TargetResourcesUpdater.Instance.needSpeed = 200"   -- kilobytes a second: slow enough to see it
+-- So slow that a part of it can be seen, however long a frame takes here.
+game [[downloads, eye = ZQ.Mgr.TargetResourcesUpdater.Instance, engine.Camera.main
+    downloads.needSpeed, eye.enabled = 40, false]]
 tap("Fetch")
 local function parcel() return tonumber(table.concat(texts(), "\n"):match("Parcel 1 of 2: ([%d.]+) of")) or 0 end
 for _ = 1, 900 do
-    if parcel() >= 0.3 then break end
+    if parcel() >= 0.1 then break end
     frames(1)
 end
-check(parcel() >= 0.3 and parcel() < 0.7, "nobody sees the first parcel come: " .. parcel())
+check(parcel() >= 0.1 and parcel() < 0.7, "nobody sees the first parcel come: " .. parcel())
+game "eye.enabled = true"
+frames(1)
 picture(data .. "/half.png")
 tap("Pause")
+game "downloads.needSpeed = 5000"
 seconds(3)   -- the file that is on its way arrives, and no other is begun
 check(game "return ZQ.Utility.PUtil.targetABDownloadIndex" == 1, "it goes on while it rests")
 picture(data .. "/resting.png")
-game "ZQ.Mgr.TargetResourcesUpdater.Instance.needSpeed = 5000"
 tap("Fetch")
 wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)
 seconds(1)

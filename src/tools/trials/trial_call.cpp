@@ -11,7 +11,11 @@ void TrialCall::EachFrame(float seconds) {
         left_ += every;
     else
         SetEnabled(false);
-    if (!target) return engine::Error("{} has no target to call", Describe());
+    engine::Component* called = nullptr;
+    if (target)
+        for (engine::Component* component : target->Components())
+            if (!TypeOf(*component).FindMethods(method).empty()) called = component;
+    if (!called) return engine::Error("{}: its target has no component with a method {}", Describe(), method);
     std::vector<engine::Value> values;
     double number;
     for (const std::string& word : arguments) {
@@ -24,7 +28,7 @@ void TrialCall::EachFrame(float seconds) {
         else
             values.emplace_back(word);
     }
-    engine::CallByName(*target, method, values);
+    engine::CallByName(*called, method, values);
 }
 
 DESCRIBE(TrialCall) {
