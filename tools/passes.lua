@@ -6,7 +6,7 @@ resize(1334, 750)
 local function line(...) io.write(("%-26s %8s %8s %8s %8s %8s %8s %10s\n"):format(...)) end
 local function number(value) return ("%.1f"):format(value) end
 local columns = { "milliseconds", "fetched", "written", "read", "shadows" }
-for _, level in ipairs { "high", "middle", "low" } do
+for _, level in ipairs(game "return zq.quality.levels") do
     game("zq.quality.set(...)", level)
     game "zq.maps.enter('town')"
     wait("zq.maps.progress == 1", 120)

@@ -61,8 +61,9 @@ void FunctionProfiler::EndSample(int32_t id) {
     if (id < 0 || size_t(id) >= m_Samples.size() || !m_Samples[size_t(id)].open) return;
     Sample& sample = m_Samples[size_t(id)];
     if (Record* record = sample.record) {
+        static const double tick = engine::SecondsOf(int64_t(1) << 32) / double(int64_t(1) << 32);
         int64_t now = engine::Ticks();
-        float elapsed = float(engine::SecondsOf(now - sample.start));
+        auto elapsed = float(double(now - sample.start) * tick);
         if (engine::FrameSamples::Recording()) [[unlikely]]
             engine::FrameSamples::Add(record->name, record->info, sample.start, now);
         ++record->count;

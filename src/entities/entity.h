@@ -39,6 +39,8 @@ public:
     /// Turns it about the vertical axis only.
     virtual void SetAgentLookAt(Array4 pos);
 
+    virtual bool IsJumping() const { return false; }
+
     // --- what its movement is checked against, as layer masks ---
     int GetMoveColliderLayer() const { return 0x40050411; }
     int GetMoveSkillLayer() const { return 0x60050411; }

@@ -31,6 +31,7 @@ void MovableEntity::OnCreateEntity(const LuaTable& table) {
     else
         motorView = positionAgent->GetOrAddComponent<MotorView>();
     motorView->entity = this;
+    if (moveSpeed > 0) SetSpeed(moveSpeed);  // set in "registerActor", before there was a motor
     ChangeState(ENTITY_STATE::INIT);
     positionAgent->GetOrAddComponent<TriggerView>()->Initialize(this, -1);
 }

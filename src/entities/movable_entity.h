@@ -143,7 +143,7 @@ public:
     void UpdateSwim();
     void CheckFreeFall(float x, float y, float z, float length) {}
     void UpdateFreeFall() {}
-    virtual bool IsJumping() const { return false; }
+    bool IsJumping() const override { return false; }
     /// Of those whose animator jumps: players and mounts.
     void SetJumpState(bool jumping);
     virtual float GetJumpHeight() const { return 0; }

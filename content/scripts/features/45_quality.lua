@@ -1,12 +1,19 @@
--- How finely the game is drawn. The levels are assets: content/quality/NAME.asset.
+-- How finely the game is drawn, from the best to the cheapest level. Each is an asset: content/quality/NAME.asset.
 --
---     zq.quality.set("middle")          -- high, middle, low; kept on the device
+--     zq.quality.set("middle")          -- kept on the device
 --     zq.quality.level                  -- nil: resources/Data/pipeline.asset holds, as at the first start
 
-local quality = { levels = { "high", "middle", "low" } }
+local quality = { levels = { "highest", "high", "middle", "low", "lowest" }, first = 2 }
 zq.quality = quality
 local prefs = ZQ.Utility.PrefsUtil
-local decoration = { high = 1, middle = 3, low = 4 }   -- what scenes leave out, see GraphicQualityAdapter
+
+--- Its place in the list; nil: the level of the first start.
+function quality.number(level)
+    for number, name in ipairs(quality.levels) do
+        if name == level then return number end
+    end
+    return quality.first
+end
 
 function quality.set(level)
     local request = Framework.ResourceManager.LoadAsset("quality/" .. level .. ".asset")
@@ -14,7 +21,7 @@ function quality.set(level)
     engine.Rendering.SetPipelineAsset(request.res)
     quality.held, quality.level = request, level   -- the one before goes with its request
     prefs.SetString("Quality", level)
-    prefs.SetInt("performanceLevel", decoration[level] or 1)
+    prefs.SetInt("performanceLevel", quality.number(level))   -- what scenes leave out, see GraphicQualityAdapter
     GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 

@@ -35,6 +35,15 @@ zq.panels.settings = {
                 zq.send("VOLUME_CHANGED", { name = name, value = value })
             end)
         end
+        local picture = ui.part(view, "Window/Game/Picture/Slider", engine.Slider)
+        local finest, number = #zq.quality.levels, ui.part(view, "Window/Game/Picture/Value", engine.Text)
+        picture.minValue, picture.maxValue, picture.wholeNumbers = 1, finest, true
+        picture.value = finest + 1 - zq.quality.number(zq.quality.level)
+        number.text = ("%d"):format(picture.value)
+        picture.onValueChanged:Add(function(value)
+            number.text = ("%d"):format(value)
+            zq.quality.set(zq.quality.levels[finest + 1 - value])
+        end)
         for name, switch in pairs(switches) do
             local toggle = ui.part(view, "Window/Game/" .. name .. "/Switch", UIToggle)
             toggle.isOn = prefs.GetBool(name, switch.start)

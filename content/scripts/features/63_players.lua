@@ -3,6 +3,14 @@
 local Player = zq.kind("PLAYER", { entity = "Player" }, nil, zq.Walker)
 zq.Player = Player
 
+--- Another player's place comes five times a second: who has fallen behind hurries, and is there with the next one.
+function Player:moveTo(to, speed)
+    local at = self.eModel:GetClientPos()
+    local behind = math.sqrt((to.x - at.x) ^ 2 + (to.z - at.z) ^ 2)
+    if behind > 20 then speed = 0 end   -- too far for a walk: it stands there
+    zq.Walker.moveTo(self, to, speed > 0 and math.max(speed, behind / 0.3) or 0)
+end
+
 -- --- the own one ----------------------------------------------------------------------------------------------------
 
 local Me = setmetatable({ isMainPlayer = true, entity = "Player" }, Player)

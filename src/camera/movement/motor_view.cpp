@@ -21,7 +21,7 @@ void MotorView::WhenCreated() {
     navObs = Owner().GetComponent<engine::NavMeshObstacle>();
 }
 void MotorView::WhenStarted() {
-    StopNavigation();
+    if (!starting_) StopNavigation();  // who was sent off as soon as it was made goes
 }
 void MotorView::EachFrame(float seconds) {
     StepNavigation();

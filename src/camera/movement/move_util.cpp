@@ -39,8 +39,7 @@ bool MoveUtil::CheckCanMoveTo(Entity* entity, float raycastLength, vec3& directi
                               std::optional<uint32_t> layerMask) {
     engine::Transform* agent = AgentOf(entity);
     if (!agent) return false;
-    auto* movable = dynamic_cast<Entites::MovableEntity*>(entity);
-    bool jumping = movable && movable->IsJumping();
+    bool jumping = entity->IsJumping();
     vec3 from = agent->Position() + vec3(0, jumping ? 0.0f : 0.8f, 0);
     uint32_t mask = layerMask.value_or(uint32_t(entity->GetMoveColliderLayer()));
     Physics& physics = Physics::Current();

@@ -58,6 +58,7 @@ void Navigation::Inner::Forget(NavWalker& walker) {
     agent.hasPath_ = agent.pending_ = walker.waits = false;
     agent.pathState_ = NavPathState::Invalid;
     walker.cornerCount = 0;
+    walker.straight = false;
     if (!asking_.empty() && searching_ && asking_.front() == &agent) searching_ = false;
     std::erase_if(asking_, [&](auto& other) { return other == &agent; });
 }
@@ -79,7 +80,7 @@ bool Navigation::Inner::Ask(NavWalker& walker, vec3 goal) {
 
 void Navigation::Inner::SearchPaths() {
     path_.resize(longestPath);
-    for (int left = nodesAFrame; left > 0 && !asking_.empty();) {
+    while (searchLeft_ > 0 && !asking_.empty()) {
         NavMeshAgent* agent = asking_.front().Get();
         if (!agent || agent->place_ < 0) {
             asking_.pop_front();
@@ -100,8 +101,8 @@ void Navigation::Inner::SearchPaths() {
             }
         }
         int done = 0, count = 0;
-        dtStatus status = search.updateSlicedFindPath(left, &done);
-        left -= std::max(done, 20);
+        dtStatus status = search.updateSlicedFindPath(searchLeft_, &done);
+        searchLeft_ -= std::max(done, 20);
         if (dtStatusInProgress(status)) return;
         status = search.finalizeSlicedFindPath(path_.data(), &count, longestPath);
         vec3 goal = searchGoal_;
@@ -124,7 +125,9 @@ void Navigation::Inner::TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* 
     }
     if (partial) query.closestPointOnPoly(path[count - 1], &goal.x, &goal.x, nullptr);
     walker.corridor.setCorridor(&goal.x, path, count);
+    walker.straight = false;
     walker.agent->hasPath_ = true;
+    walker.agent->left_ = -1;
     walker.agent->pathState_ = partial ? NavPathState::Partial : NavPathState::Complete;
 }
 
@@ -141,15 +144,21 @@ float Navigation::Inner::GroundHeight(vec3 at) {
 /// The velocity that it wants, along its path.
 void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     NavMeshAgent& agent = *walker.agent;
-    walker.wished = vec3(0);
-    walker.cornerCount = 0;
-    if (!agent.hasPath_) return;
-    unsigned char flags[3];
-    dtPolyRef polygons[3];
-    int count = walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter);
-    walker.cornerCount = count;
+    walker.wished = walker.free = walker.pushed = vec3(0);
+    walker.radius = agent.radius;
+    walker.touchesIdle = false;
+    if (!agent.hasPath_) return void(walker.cornerCount = 0);
+    constexpr float near = 0.2f;  // there the next corner comes into sight
+    if (!walker.straight || Level(walker.corners[0] - walker.position) < near) {
+        unsigned char flags[3];
+        dtPolyRef polygons[3];
+        walker.cornerCount = walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter);
+        walker.seesEnd = walker.cornerCount && flags[walker.cornerCount - 1] & DT_STRAIGHTPATH_END;
+    }
+    int count = walker.cornerCount;
+    bool sees = walker.seesEnd;
+    walker.straight = count > 0;
     if (!count) return;
-    bool sees = flags[count - 1] & DT_STRAIGHTPATH_END;
     float left = 0;
     vec3 before = walker.position;
     for (int i = 0; i < count; ++i) left += Level(walker.corners[i] - std::exchange(before, walker.corners[i]));
@@ -159,7 +168,7 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     if (sees) speed = std::min(speed, std::sqrt(2 * std::max(agent.acceleration, 0.1f) * left) + 0.05f);
     vec3 way = walker.corners[0] - walker.position;
     way.y = 0;
-    walker.wished = Normalized(way) * speed;
+    walker.wished = walker.free = Normalized(way) * speed;
 
     // Who can't come nearer since others stand there is as near as it gets.
     if (!sees) return;
@@ -167,154 +176,204 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     walker.stuckFor += seconds;
 }
 
-void Navigation::Inner::Avoid(float seconds) {
+void Navigation::Inner::SortIntoSquares() {
     constexpr float square = 4;
-    // Neighbours' keys are a row or a column apart.
-    auto key = [](int x, int z) { return uint64_t(x + (1 << 24)) * nextColumn + uint64_t(z + (1 << 24)); };
-    auto cell = [](float v) { return int(std::floor(v / square)); };
-    grid_.clear();
-    for (size_t i = 0; i < walkers.size(); ++i)
-        grid_.emplace_back(key(cell(walkers[i]->position.x), cell(walkers[i]->position.z)), int(i));
-    std::sort(grid_.begin(), grid_.end());
+    auto cell = [](float v) { return uint64_t(int(std::floor(v / square)) + (1 << 24)); };
+    if (grid_.size() != walkers.size()) {
+        grid_.resize(walkers.size());
+        for (size_t i = 0; i < walkers.size(); ++i) grid_[i].walker = int(i);
+    }
+    for (Standing& it : grid_) {
+        const NavWalker& walker = *walkers[size_t(it.walker)];
+        it.at = walker.position, it.radius = walker.radius;
+        it.square = cell(it.at.x) * nextColumn + cell(it.at.z);
+    }
+    size_t steps = 0;
+    for (size_t i = 1; i < grid_.size(); ++i) {
+        for (size_t k = i; k > 0 && grid_[k] < grid_[k - 1]; --k, ++steps) std::swap(grid_[k], grid_[k - 1]);
+        if (steps > grid_.size() * 8) return std::sort(grid_.begin(), grid_.end());
+    }
+}
+/// Those in the squares from one to another of a column. Asked in the order of the squares, it finds their place by
+/// going on from the last one.
+template <class F>
+void Navigation::Inner::Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit) {
+    while (place < grid_.size() && grid_[place].square < from) ++place;
+    for (size_t i = place; i < grid_.size() && grid_[i].square <= to; ++i) visit(grid_[i]);
+}
 
-    for (auto& each : walkers) {
-        NavWalker& walker = *each;
-        NavMeshAgent& agent = *walker.agent;
-        vec3 velocity = walker.wished;
+/// Changes the velocity that it wants where others are in the way.
+void Navigation::Inner::Avoid() {
+    constexpr float sight = 4, soon = 1.5f;  // metres, seconds
+    SortIntoSquares();
+    size_t columns[3] = {};
+    for (const Standing& here : grid_) {
         struct Near {
             float distance;
-            NavWalker* walker;
+            vec3 apart;
+            int walker;
+            float radius;
         } near[6];
         int count = 0;
-        bool crossing = false, touchesIdle = false;
-        int x = cell(walker.position.x), z = cell(walker.position.z);
-        bool moving = velocity != vec3(0);
-        for (int square_ = 0; moving && square_ < 9; ++square_) {
-            uint64_t here = key(x + square_ % 3 - 1, z + square_ / 3 - 1);
-            auto it = std::lower_bound(grid_.begin(), grid_.end(), std::pair(here, -1));
-            for (; it != grid_.end() && it->first == here; ++it) {
-                NavWalker& other = *walkers[size_t(it->second)];
-                vec3 apart = other.position - walker.position;
-                float distance = Level(apart), both = agent.radius + other.agent->radius;
-                if (&other == &walker || distance > 4 || std::abs(apart.y) > agent.height) continue;
-                touchesIdle |= distance < both * 1.15f && Level(other.agent->velocity_) < 0.1f;
-                if (!agent.avoidance || other.agent->avoidancePriority > agent.avoidancePriority) continue;
-                // Do they meet within two seconds?
-                vec3 closing = velocity - other.agent->velocity_;
-                float speed = closing.x * closing.x + closing.z * closing.z;
-                float when = speed > 1e-4f ? (apart.x * closing.x + apart.z * closing.z) / speed : 0;
-                vec3 then = apart - closing * std::clamp(when, 0.0f, 2.0f);
-                crossing |= Level(then) < both + 0.1f;
-                if (count == 6 && near[5].distance <= distance) continue;
-                int place = count < 6 ? count++ : 5;
-                for (; place > 0 && near[place - 1].distance > distance; --place) near[place] = near[place - 1];
-                near[place] = {distance, &other};
-            }
+        auto look = [&](const Standing& there) {
+            vec3 apart = there.at - here.at;
+            if (apart.x * apart.x + apart.z * apart.z > sight * sight || &there == &here) return;
+            float distance = Level(apart);
+            if (count == 6 && near[5].distance <= distance) return;
+            int place = count < 6 ? count++ : 5;
+            for (; place > 0 && near[place - 1].distance > distance; --place) near[place] = near[place - 1];
+            near[place] = {distance, apart, there.walker, there.radius};
+        };
+        for (uint64_t column = 0; column < 3; ++column) {
+            uint64_t middle = here.square + column * nextColumn - nextColumn;
+            Neighbours(middle - 1, middle + 1, columns[column], look);
         }
-        if (moving && walker.stuckFor > (touchesIdle ? crowdedAfter : givesUpAfter)) {
-            Forget(walker);
-            agent.velocity_ = vec3(0);
-            continue;
-        }
+        if (count == 0 && holes_.empty()) continue;
+        NavWalker& walker = *walkers[size_t(here.walker)];
+        NavMeshAgent& agent = *walker.agent;
+        if (walker.wished == vec3(0)) continue;
+
         avoidance_.reset();
-        if (crossing)
-            for (int i = 0; i < count; ++i) {
-                NavWalker& other = *near[i].walker;
-                avoidance_.addCircle(&other.position.x, other.agent->radius, &other.agent->velocity_.x,
-                                     &other.wished.x);
-            }
-        if (moving && agent.avoidance) {
-            for (auto& hole : holes_) {
-                const NavMeshObstacle& it = *hole->obstacle;
-                if (hole->cuts) continue;
-                vec3 at = it.GetTransform().PointToWorld(it.Center());
-                float wide = std::max(it.Size().x, it.Size().z) * 0.5f;
-                if (Level(at - walker.position) > 3 + wide || std::abs(at.y - walker.position.y) > 3) continue;
-                const vec3 still{0};
-                avoidance_.addCircle(&at.x, wide, &still.x, &still.x);
-                crossing = true;
-            }
+        bool crossing = false;
+        for (int i = 0; i < count; ++i) {
+            auto& [distance, apart, place, radius] = near[i];
+            NavWalker& other = *walkers[size_t(place)];
+            if (std::abs(apart.y) > agent.height) continue;
+            float both = here.radius + radius;
+            walker.touchesIdle |= distance < both * 1.15f && Level(other.agent->velocity_) < 0.1f;
+            if (!agent.avoidance || other.agent->avoidancePriority > agent.avoidancePriority) continue;
+            vec3 closing = walker.wished - other.agent->velocity_;
+            float speed = closing.x * closing.x + closing.z * closing.z;
+            float when = speed > 1e-4f ? (apart.x * closing.x + apart.z * closing.z) / speed : 0;
+            crossing |= Level(apart - closing * std::clamp(when, 0.0f, soon)) < both + 0.1f;
+            avoidance_.addCircle(&other.position.x, radius, &other.agent->velocity_.x, &other.wished.x);
         }
-        if (crossing) {
-            vec3 free{0};
-            avoidance_.sampleVelocityAdaptive(&walker.position.x, agent.radius, std::max(agent.speed, 0.01f),
-                                              &agent.velocity_.x, &walker.wished.x, &free.x, &avoidanceParams_);
-            velocity = free;
+        for (size_t i = 0; agent.avoidance && i < holes_.size(); ++i) {
+            const NavMeshObstacle& it = *holes_[i]->obstacle;
+            if (holes_[i]->cuts) continue;
+            vec3 at = it.GetTransform().PointToWorld(it.Center());
+            float wide = std::max(it.Size().x, it.Size().z) * 0.5f;
+            if (Level(at - walker.position) > 3 + wide || std::abs(at.y - walker.position.y) > 3) continue;
+            const vec3 still{0};
+            avoidance_.addCircle(&at.x, wide, &still.x, &still.x);
+            crossing = true;
         }
-        // It turns as it likes, and gets faster as it can.
-        float speed = Level(velocity), most = Level(agent.velocity_) + agent.acceleration * seconds;
-        agent.velocity_ = speed > most ? velocity * (most / speed) : velocity;
+        if (!crossing) continue;
+        vec3 free{0};
+        avoidance_.sampleVelocityAdaptive(&walker.position.x, agent.radius, std::max(agent.speed, 0.01f),
+                                          &agent.velocity_.x, &walker.wished.x, &free.x, &avoidanceParams_);
+        walker.free = free;
+        walker.straight = false;
     }
+}
+
+/// It turns as it likes, and gets faster as it can.
+void Navigation::Inner::Accelerate(NavWalker& walker, float seconds) {
+    NavMeshAgent& agent = *walker.agent;
+    if (walker.wished != vec3(0) && walker.stuckFor > (walker.touchesIdle ? crowdedAfter : givesUpAfter)) {
+        Forget(walker);
+        agent.velocity_ = vec3(0);
+        return;
+    }
+    float speed = Level(walker.free), most = Level(agent.velocity_) + agent.acceleration * seconds;
+    agent.velocity_ = speed > most ? walker.free * (most / speed) : walker.free;
 }
 
 /// One round; what is left of an overlap goes in the next frames.
 void Navigation::Inner::PushApart() {
+    size_t nextOnes = 0;
     for (size_t i = 0; i < grid_.size(); ++i) {
-        NavWalker& a = *walkers[size_t(grid_[i].second)];
-        auto push = [&](NavWalker& b) {
-            vec3 apart = b.position - a.position;
-            float both = a.agent->radius + b.agent->radius, distance = Level(apart);
-            if (distance >= both || std::abs(apart.y) > a.agent->height) return;
-            if (!a.agent->avoidance || !b.agent->avoidance) return;
+        const Standing& here = grid_[i];
+        auto push = [&](const Standing& there) {
+            vec3 apart = there.at - here.at;
+            float both = here.radius + there.radius, distance = Level(apart);
+            if (distance >= both) return;
+            NavWalker &a = *walkers[size_t(here.walker)], &b = *walkers[size_t(there.walker)];
+            if (std::abs(apart.y) > a.agent->height || !a.agent->avoidance || !b.agent->avoidance) return;
             vec3 way = distance > 1e-3f ? vec3(apart.x, 0, apart.z) / distance : vec3(i % 2 ? 1 : -1, 0, 0);
             way *= (both - distance) * 0.35f;
             int first = a.agent->avoidancePriority - b.agent->avoidancePriority;
-            if (first >= 0) a.wished -= way;  // from here on: how far it is pushed
-            if (first <= 0) b.wished += way;
+            if (first >= 0) a.pushed -= way, a.straight = false;
+            if (first <= 0) b.pushed += way, b.straight = false;
         };
-        for (size_t k = i + 1; k < grid_.size() && grid_[k].first == grid_[i].first; ++k)
-            push(*walkers[size_t(grid_[k].second)]);
-        for (uint64_t to : {uint64_t(1), nextColumn - 1, nextColumn, nextColumn + 1}) {
-            uint64_t next = grid_[i].first + to;
-            auto it = std::lower_bound(grid_.begin(), grid_.end(), std::pair(next, -1));
-            for (; it != grid_.end() && it->first == next; ++it) push(*walkers[size_t(it->second)]);
-        }
+        // Each pair once: the rest of its square and the next one, and those of the next column.
+        for (size_t k = i + 1; k < grid_.size() && grid_[k].square <= here.square + 1; ++k) push(grid_[k]);
+        Neighbours(here.square + nextColumn - 1, here.square + nextColumn + 1, nextOnes, push);
     }
 }
 
+/// Where another component or a script moved its object, it goes on from there.
+void Navigation::Inner::Look(NavWalker& walker) {
+    NavMeshAgent& agent = *walker.agent;
+    if (!agent.updatePosition) return;
+    vec3 place = agent.GetTransform().Position();
+    if (glm::distance(place, walker.written) <= 0.01f) return;
+    bool walks = agent.hasPath_ || walker.waits;
+    vec3 goal = agent.destination_;
+    Bind(walker, place);
+    if (walks && Ask(walker, goal)) SearchPaths();
+}
+
+void Navigation::Inner::Move(NavWalker& walker, float seconds) {
+    NavMeshAgent& agent = *walker.agent;
+    vec3 way = agent.velocity_ * seconds;
+    if (!walker.bound || (way == vec3(0) && walker.pushed == vec3(0) && walker.aside == vec3(0))) return;
+    auto go = [&](vec3 to) {
+        walker.corridor.movePosition(&to.x, &query, &filter);
+        const float* at = walker.corridor.getPos();
+        walker.position = {at[0], at[1], at[2]};
+    };
+    for (int i = 0; i < walker.cornerCount; ++i) {
+        float left = Level(walker.corners[i] - walker.position), step = Level(way);
+        if (step <= left) break;
+        if (i + 1 == walker.cornerCount) {  // not past the goal
+            way *= left / step;
+        } else if (walker.straight || i > 0) {  // a long step goes round the corner, not past it into a wall
+            go(walker.corners[i]);
+            vec3 ahead = walker.corners[i + 1] - walker.position;
+            way = Normalized({ahead.x, 0, ahead.z}) * (step - left);
+            walker.straight = false;
+        } else {
+            break;
+        }
+    }
+    go(walker.position + way + walker.pushed);
+    walker.aside = MoveTowards(walker.aside, vec3(0), seconds * std::max(1.0f, Level(agent.velocity_) * 0.5f));
+    vec3 next = walker.position + walker.aside;
+    next.y = GroundHeight(next);
+    agent.next_ = next;
+    agent.left_ = -1;
+    if (walker.seesEnd && walker.cornerCount) {
+        agent.left_ = 0;
+        vec3 before = walker.position;
+        for (int i = 0; i < walker.cornerCount; ++i)
+            agent.left_ += glm::distance(walker.corners[i], std::exchange(before, walker.corners[i]));
+    }
+    // The rest of a path that was too long for one search.
+    if (agent.pathState_ == NavPathState::Partial && agent.hasPath_ && !walker.waits &&
+        walker.corridor.getPathCount() == 1 && Level(agent.destination_ - walker.position) > longestPath)
+        Ask(walker, agent.destination_);
+}
+
+/// Hundreds of walkers are more than the nearest caches hold: what can be done for each at once is.
 void Navigation::Inner::Propose() {
     if (walkers.empty() && holes_.empty()) return;
     CutHoles();
     if (mesh) Changed();
     float seconds = world.clock.delta;
-    for (auto& walker : walkers) {
-        // Another component or a script moved the object: it goes on from there.
-        NavMeshAgent& agent = *walker->agent;
-        vec3 place = agent.GetTransform().Position();
-        if (agent.updatePosition && glm::distance(place, walker->written) > 0.01f) {
-            bool walks = agent.hasPath_ || walker->waits;
-            vec3 goal = agent.destination_;
-            Bind(*walker, place);
-            if (walks) Ask(*walker, goal);
-        }
-    }
-    if (!mesh || seconds <= 0) return;
+    bool steps = mesh && seconds > 0;
+    searchLeft_ = steps ? nodesAFrame : 0;
     SearchPaths();
-    for (auto& walker : walkers) Steer(*walker, seconds);
-    Avoid(seconds);
-    for (auto& walker : walkers) walker->wished = vec3(0);
+    for (auto& walker : walkers) {
+        Look(*walker);
+        if (steps) Steer(*walker, seconds);
+    }
+    if (!steps) return;
+    Avoid();
     PushApart();
-    for (auto& each : walkers) {
-        NavWalker& walker = *each;
-        NavMeshAgent& agent = *walker.agent;
-        vec3 way = agent.velocity_ * seconds;
-        if (!walker.bound || (way == vec3(0) && walker.wished == vec3(0) && walker.aside == vec3(0))) continue;
-        if (walker.cornerCount == 1) {  // not past the goal, nor round the last corner too late
-            float left = Level(walker.corners[0] - walker.position), step = Level(way);
-            if (step > left && step > 0) way *= left / step;
-        }
-        vec3 to = walker.position + way + walker.wished;
-        walker.corridor.movePosition(&to.x, &query, &filter);
-        const float* at = walker.corridor.getPos();
-        walker.position = {at[0], at[1], at[2]};
-        walker.aside = MoveTowards(walker.aside, vec3(0), seconds * std::max(1.0f, Level(agent.velocity_) * 0.5f));
-        vec3 next = walker.position + walker.aside;
-        next.y = GroundHeight(next);
-        agent.next_ = next;
-        // The rest of a path that was too long for one search.
-        if (agent.pathState_ == NavPathState::Partial && agent.hasPath_ && !walker.waits &&
-            walker.corridor.getPathCount() == 1 && Level(agent.destination_ - walker.position) > longestPath)
-            Ask(walker, agent.destination_);
+    for (auto& walker : walkers) {
+        Accelerate(*walker, seconds);
+        Move(*walker, seconds);
     }
 }
 
@@ -441,13 +500,14 @@ std::vector<vec3> NavMeshAgent::Corners() const {
 }
 float NavMeshAgent::RemainingDistance() const {
     if (!hasPath_ || place_ < 0) return 0;
+    if (left_ >= 0) return left_;
     auto& inner = InnerOf(*this);
     NavWalker& walker = inner.Of(*this);
     vec3 corners[64], before = walker.position;
+    float left = 0;
     unsigned char flags[64];
     dtPolyRef polygons[64];
     int count = walker.corridor.findCorners(&corners[0].x, flags, polygons, 64, &inner.query, &inner.filter);
-    float left = 0;
     for (int i = 0; i < count; ++i) left += glm::distance(corners[i], std::exchange(before, corners[i]));
     return left;
 }

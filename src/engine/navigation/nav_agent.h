@@ -53,6 +53,7 @@ public:
 private:
     friend struct Navigation::Inner;
     vec3 destination_{0}, velocity_{0}, next_{0};
+    float left_ = -1;  // of the path; below 0 while its end is out of sight
     bool hasPath_ = false, pending_ = false, onMesh_ = false;
     NavPathState pathState_ = NavPathState::Invalid;
     int place_ = -1;  // among the navigation's agents

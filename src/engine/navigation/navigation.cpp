@@ -74,6 +74,7 @@ void Navigation::Inner::Changed() {
     searching_ = false;
     // Paths over what is no more are asked for anew.
     for (auto& walker : walkers) {
+        walker->straight = false;
         if (!walker->bound) {
             Bind(*walker, walker->agent->GetTransform().Position());
         } else if (!walker->corridor.isValid(4096, &query, &filter)) {

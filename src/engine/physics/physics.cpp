@@ -16,9 +16,15 @@ namespace engine {
 Physics::Physics(World& world) : inner_(std::make_unique<Inner>(*this, world)) {
     std::fill(std::begin(meets_), std::end(meets_), allLayers);
 }
-Physics::~Physics() = default;
+/// Asked for with each cast: found anew only when another world has become the current one.
+static Physics* lately = nullptr;
+Physics::~Physics() {
+    if (lately == this) lately = nullptr;
+}
 Physics& Physics::Current() {
-    return World::Current().Get<Physics>();
+    World& world = World::Current();
+    if (!lately || &lately->inner_->world != &world) lately = &world.Get<Physics>();
+    return *lately;
 }
 void Physics::SetLayersMeet(int a, int b, bool meet) {
     for (auto [from, to] : {std::pair(a & 31, b & 31), {b & 31, a & 31}})

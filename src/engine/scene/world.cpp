@@ -195,8 +195,12 @@ void World::RunStage(Stage stage) {
         "Animators", "Navigation writes", "After frame", "Layout",  "Draw",  "Overlays",
         "Present",   "Frame end"};
     FrameSamples::Scope sample(names[int(stage)]);
-    auto now = calls;  // calls may add and remove others
+    static std::vector<StageCall> spare;  // its memory serves the next stage again
+    auto now = std::move(spare);
+    now = calls;  // calls may add and remove others
     for (auto& entry : now) Attempt(*entry.call);
+    now.clear();
+    spare = std::move(now);
 }
 
 bool World::Busy() const {

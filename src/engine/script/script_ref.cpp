@@ -76,21 +76,25 @@ void ScriptCall::Fail() {
 
 void GetMember(ScriptCall& call, const LuaTable& table, std::string_view key) {
     lua_State* L = call.L;
-    table.Push(L);
-    lua_pushlstring(L, key.data(), key.size());
-    lua_rawget(L, -2);
-    if (!lua_isnil(L, -1)) return lua_remove(L, -2);
-    if (luaL_getmetafield(L, -2, "__index")) {  // as scripts would see it, errors caught
-        if (lua_tocfunction(L, -1) == &UnknownName) return lua_pop(L, 1);
-        lua_pop(L, 2);
-        lua_pushcfunction(L, [](lua_State* L) {
-            lua_gettable(L, 1);
-            return 1;
-        });
-        lua_insert(L, -2);
+    call.PushHome(table);
+    for (int classes = 0;; ++classes) {
         lua_pushlstring(L, key.data(), key.size());
-        call.Run(2, 1);
+        lua_rawget(L, -2);
+        if (!lua_isnil(L, -1)) return lua_replace(L, -2);
+        lua_pop(L, 1);
+        if (!luaL_getmetafield(L, -1, "__index")) return lua_pushnil(L);
+        if (!lua_istable(L, -1) || classes == 100) break;
+        lua_replace(L, -2);  // a class of the scripts, which may have a base again
     }
+    if (lua_tocfunction(L, -1) == &UnknownName) return lua_pushnil(L);
+    lua_pop(L, 1);  // a function, or a circle: as scripts would see it, errors caught
+    lua_pushcfunction(L, [](lua_State* L) {
+        lua_gettable(L, 1);
+        return 1;
+    });
+    lua_insert(L, -2);
+    lua_pushlstring(L, key.data(), key.size());
+    call.Run(2, 1);
 }
 void GetMember(ScriptCall& call, const LuaTable& table, int64_t key) {
     table.Push(call.L);
@@ -130,7 +134,7 @@ void ScriptRef::Release() {
     anchor_ = nullptr;
 }
 void ScriptRef::Push(lua_State* L) const {
-    if (!*this || anchor_->interpreter != Interpreter::Of(L))
+    if (!*this || (L != anchor_->state->main && anchor_->interpreter != Interpreter::Of(L)))
         lua_pushnil(L);
     else
         lua_rawgeti(L, LUA_REGISTRYINDEX, anchor_->reference);

@@ -86,7 +86,8 @@ DESCRIBE(KalvoRenderPipelineAsset) {
     ASSET_FIELD(OpaqueTextureDawnSample), ASSET_FIELD(effectSetting), ASSET_FIELD(UseSrpBatcher),
         ASSET_FIELD(EnablePreZ);
     ASSET_FIELD(QualityEnableSMAA), ASSET_FIELD(QualityEnableBloom), ASSET_FIELD(QualityEnablePSSR);
-    ASSET_FIELD(QualityEnableCloudShadow), ASSET_FIELD(QualityEnableDistortion), ASSET_FIELD(debugOverDrawEnable);
+    ASSET_FIELD(QualityEnableCloudShadow), ASSET_FIELD(QualityEnableDistortion), ASSET_FIELD(debugOverDrawEnable),
+        ASSET_FIELD(meshError);
 }
 #undef ASSET_FIELD
 DESCRIBE(ForwardRendererPipeAsset) {

@@ -53,6 +53,7 @@ public:
     bool QualityEnableCloudShadow = true;
     bool QualityEnableDistortion = true;
     bool debugOverDrawEnable = false;
+    float meshError = 0.5f;  // how far coarser levels of meshes may lie beside the full ones, in pixels
 
     std::unique_ptr<engine::RenderPipeline> MakePipeline() override;
     std::unique_ptr<KalvoRenderPipeline> CreatePipeline();

@@ -90,6 +90,7 @@ void ScriptableRender::Cull(ContextStatus& status) {
     parameters = engine::CullingParameters::Of(*camera);
     parameters.orthographic = camera->orthographic;
     parameters.maxLights = 32;
+    parameters.meshError = asset->meshError;
     parameters.shadowDistance = std::clamp(asset->shadowDistance, 0.0f, std::max(camera->farPlane, 0.0f));
     parameters.pixels = {float(status.targetDescriptor.width), float(status.targetDescriptor.height)};
     context->Cull(parameters, results_);
@@ -129,9 +130,12 @@ engine::gpu::TextureDesc ScriptableRender::DepthDescriptor(const ContextStatus& 
     return desc;
 }
 
-void ScriptableRender::AllocateTargets(ContextStatus& status) {
+void ScriptableRender::AllocateTargets(ContextStatus& status, bool onScreen) {
     BindCameraTargets(status.cameraIndex);
-    colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
+    if (onScreen)
+        colorTargets[0] = RenderTargetHandle::CameraTarget, colorTargetIds[0] = TargetId::Camera();
+    else
+        colorTargets[0].GetTemporaryRT(*renderCmd, ColorDescriptor(status), Filter::Bilinear);
     depthTarget.GetTemporaryRT(*renderCmd, DepthDescriptor(status), Filter::Point);
     severalSamples_ = status.targetDescriptor.samples > 1;
 }
@@ -171,6 +175,7 @@ bool ScriptableRender::CoversScreen(const ContextStatus& status) const {
 
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     depthDropped_ = false;
+    if (status.isBaseCamera) graded_ = false;
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
     bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
@@ -180,7 +185,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         RenderTargetHandle old = colorTargets[0];
         depthTarget.ReleaseTemporaryRT(*renderCmd);
         backupTarget.ReleaseTemporaryRT(*renderCmd);
-        AllocateTargets(status);
+        AllocateTargets(status, graded_ && old.isActive && old.id != -1 && CoversScreen(status));
         if (old.isActive) {
             renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
             renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
@@ -215,7 +220,6 @@ void ScriptableRender::GoOnInBackup(const ContextStatus& status) {
     std::swap(colorTargets[0], backupTarget);
     colorTargetIds[0] = colorTargets[0].Identifier();
     if (!std::exchange(severalSamples_, false)) return;
-    if (backupTarget.id == -1) backupTarget = {};
     backupTarget.ReleaseTemporaryRT(*renderCmd);
     RenderTargetHandle single(int(KeywordIds::Get().DepthTarget(status.cameraIndex * 2 + 1).number()));
     auto desc = DepthDescriptor(status);
@@ -232,13 +236,15 @@ void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* m
     if (graded && !status.renderToRt) {
         backupTarget.ReleaseTemporaryRT(*renderCmd);
         desc.format = engine::gpu::Format::SRGB8_A8;
-        if (CoversScreen(status)) backupTarget = RenderTargetHandle::CameraTarget;
+        // Two cameras that lie over one another may both be graded: the second one's picture is there already.
+        if (CoversScreen(status) && colorTargets[0].id != -1) backupTarget = RenderTargetHandle::CameraTarget;
     }
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
     renderCmd->SetTarget(backupTarget.Identifier(), {}, {.load = false});
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
     renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
     GoOnInBackup(status);
+    graded_ |= graded;
     ReSetRenderTarget(false, false);
 }
 

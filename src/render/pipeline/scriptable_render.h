@@ -47,7 +47,7 @@ private:
     void SetupMatrices(ContextStatus& status);
     void SetupRenderTarget(ContextStatus& status);
     void BindCameraTargets(int slot);
-    void AllocateTargets(ContextStatus& status);
+    void AllocateTargets(ContextStatus& status, bool onScreen = false);
     void LeaveTargets(const ContextStatus& next);
     void ReleaseTargets();
     void ApplyImageEffects(ContextStatus& status);
@@ -62,4 +62,5 @@ private:
     bool screenHasPicture_ = false;  // of this frame's earlier cameras
     bool severalSamples_ = false;    // the targets have several a pixel
     bool depthDropped_ = false;
+    bool graded_ = false;  // the picture so far
 };

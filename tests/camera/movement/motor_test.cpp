@@ -49,6 +49,17 @@ TEST_F(Motors, WalkToAPointAndStopThere) {
     EXPECT_FALSE(motor->NavAgent()->Enabled());
 }
 
+/// As when a server's words "it is here" and "it goes there" arrive together.
+TEST_F(Motors, WhatIsSentOffAsItIsMadeGoes) {
+    auto* late = test.Object<CombatEntity>();
+    late->Owner().Children().front()->AddComponent<engine::NavMeshAgent>()->SetEnabled(false);
+    late->OnCreateEntity(test.Table("{ id = 2, registerActor = function(self, it) it:SetMoveSpeed(7) end }"));
+    EXPECT_EQ(late->motorView->speed(), 7) << "set before there was a motor";
+    EXPECT_TRUE(late->NaviTo({8, 0, 0, 0}));
+    test.game.Frames(60, 0.05);
+    EXPECT_NEAR(late->GetClientPos().x, 8, 0.15f);
+}
+
 TEST_F(Motors, StoppingTakesBackAStart) {
     motor->NaviToPosition({8, 0, 6});
     motor->StopNavigation();

@@ -22,8 +22,14 @@ struct NavWalker {
     vec3 aside{0};     // from there to where the object stands; fades out while it walks
     vec3 written{0};   // the transform's place when it was last looked at
     vec3 wished{0};    // velocity
-    vec3 corners[3];
+    vec3 free{0};      // the same, round others
+    vec3 pushed{0};    // in this frame, by those who overlap it
+    float radius = 0;  // its agent's
+    bool touchesIdle = false;
+    vec3 corners[3];  // the next ones
     int cornerCount = 0;
+    bool seesEnd = false;   // the last of them is the path's end
+    bool straight = false;  // it went straight for the first since they were found: they are the same still
     float nearest = 3e38f, stuckFor = 0;  // the least way left so far, and how long ago
     bool bound = false, waits = false;    // on the mesh; in the queue for a path
 };
@@ -85,19 +91,35 @@ private:
     NavHole HoleOf(const NavMeshObstacle& obstacle) const;
     void MarkTiles(const Bounds& box);
     void SearchPaths();
+    void Look(NavWalker& walker);
+    void Move(NavWalker& walker, float seconds);
     void TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* path, int count, bool partial);
     void Steer(NavWalker& walker, float seconds);
-    void Avoid(float seconds);
+    void Avoid();
+    void Accelerate(NavWalker& walker, float seconds);
     void PushApart();
 
     std::vector<std::unique_ptr<Hole>> holes_;
     std::map<std::pair<int, int>, bool> cutTiles_;  // to be made anew
     std::deque<Ref<NavMeshAgent>> asking_;
     bool searching_ = false;
+    int searchLeft_ = 0;  // nodes, in this frame
     vec3 searchGoal_{0};
     dtObstacleAvoidanceQuery avoidance_;
     dtObstacleAvoidanceParams avoidanceParams_;
-    std::vector<std::pair<uint64_t, int>> grid_;  // walkers by square
+    struct Standing {  // a walker in its square
+        uint64_t square;
+        vec3 at;
+        float radius;
+        int walker;
+        auto operator<=>(const Standing& other) const {
+            return std::pair(square, walker) <=> std::pair(other.square, other.walker);
+        }
+    };
+    void SortIntoSquares();
+    template <class F>
+    void Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit);
+    std::vector<Standing> grid_;  // by square; from frame to frame few change theirs
     std::vector<dtPolyRef> path_;
 };
 }  // namespace engine

@@ -1,0 +1,68 @@
+-- Bert watches Anna, and follows her out of the town.
+resize(320, 180)
+step(0.1)
+wait("zq.panels.login.view", 60)
+game [[
+    zq.quality.set("low")
+    function draw(on)
+        local eye = engine.Camera.main
+        if eye.cullingMask ~= 0 then all = eye.cullingMask end
+        eye.cullingMask = on and all or 0
+    end
+    function anna() for _, actor in pairs(zq.actors) do if actor.name == "Anna" and actor.eModel then return actor end end end
+    function here(map) return zq.maps.name == map and zq.maps.progress == 1 and zq.me and zq.me.eModel end
+    struck, steps, longest = 0, 0, 0
+    local onStrike = zq.Walker.onStrike
+    function zq.Walker:onStrike(target, hit)
+        if self == anna() then struck = struck + 1 end
+        onStrike(self, target, hit)
+    end
+    -- How she moves on his screen: in steps, or does she jump?
+    engine.onFrame:Add(function()
+        local her = anna()
+        local at = her and her.eModel:GetClientPos()
+        if at and last and her == whose then
+            local way = math.sqrt((at.x - last.x) ^ 2 + (at.z - last.z) ^ 2)
+            if way > 0.01 then steps, longest = steps + 1, math.max(longest, way) end
+        end
+        last, whose = at and { x = at.x, z = at.z }, her
+    end)
+    zq.server.connect("Bert")
+]]
+local shots = 0
+local function shot()
+    shots = shots + 1
+    game "draw(true)" frames(2)
+    picture(("%s/bert%d.png"):format(os.getenv("RUN_DATA"), shots))
+    game "draw(false)"
+end
+local function arrive(map)
+    wait(("here '%s'"):format(map), 120)
+    game "draw(false)"
+end
+local function say(text) game("zq.server.send('SAY', { text = ... })", text) end
+
+arrive "town"
+wait("anna()", 120)
+game "zq.me.eModel:NaviTo { 1, 0, -13, 0 }"   -- she waits for this
+wait("anna().eModel:GetClientPos().x > 3.7", 60)
+print(("Anna walked in %d steps, the longest %.1f m"):format(game "return steps, longest"))
+check(game "return steps > 3 and longest < 2", "she jumps")
+shot()
+say "You walk"
+wait("not anna()", 60)
+game "zq.me.eModel:NaviTo { 0, 0, -25, 180 }"
+arrive "valley"
+wait("anna()", 60)
+game "zq.me.eModel:NaviTo { 136, 0, 34, 20 }"
+wait("struck > 0", 60)
+shot()
+say "You fight"
+wait("anna().mount and anna().mount.eModel", 60)
+seconds(1)
+shot()
+say "You ride"
+wait("not anna()", 60)
+shot()
+print("Anna struck " .. game "return struck" .. " times, rode, and is gone")
+check(#log("exception") == 0, "a script failed")
