@@ -252,6 +252,12 @@ void Photo(Job& job) {
     Stage stage(job);
     auto editors = stage.ChosenComponents<mapEditor>(job);
     if (editors.empty()) throw std::runtime_error("nothing there takes pictures: add a component mapEditor");
+    // The map's own cameras would be asked what the picture covers.
+    for (engine::Camera* camera : engine::Camera::All()) {
+        SceneObject* top = &camera->Owner();
+        while (top->Parent()) top = top->Parent();
+        if (std::ranges::find(stage.tops, top) == stage.tops.end()) camera->SetEnabled(false);
+    }
     stage.world.Frame(0);  // its camera draws
     for (mapEditor* editor : editors)
         if (editor->Capture().empty()) throw std::runtime_error("no picture was taken");
@@ -283,7 +289,8 @@ constexpr struct {
      "lets the scene run, and keeps a picture a second; a trial needs its name alone: bomb, numbers, path, turning, "
      "weapon",
      Run},
-    {"photo", "FILE [OBJECT]", "takes the map's picture of a mapEditor, and says what it covers", Photo},
+    {"photo", "FILE [OBJECT] [--over SCENE]",
+     "takes the map's picture of a mapEditor, and says what it covers; the trial \"photo\" has one", Photo},
     {"cells", "FLAGS...", "tells the server's type of cells with these flags: 2 empty, 4 blocked, 8 safe, 16 spawn",
      Cells},
 };
