@@ -15,6 +15,7 @@
 #include "tools/curves/draw_lines.h"
 #include "tools/curves/move_paths.h"
 #include "tools/map_editor.h"
+#include "tools/map_ground.h"
 #include "tools/number_text.h"
 #include "tools/overlay.h"
 
@@ -55,15 +56,24 @@ struct Job {
 
 // --- a world round the file ------------------------------------------------------------------------------------------
 
-/// Scenes of the game begin it, which cleans up the device and asks servers; here they only stand there.
+/// Scenes of the game begin it, which cleans up the device and asks servers; here they only stand there, on the ground
+/// that a map has.
 engine::Json WithoutStart(const engine::Json& object) {
     engine::Json rest = object;
     engine::Json::Array components, children;
-    for (const engine::Json& component : object["components"])
-        if (component["type"].Text() != "ZQ.Utility.Init") components.push_back(component);
+    for (const engine::Json& component : object["components"]) {
+        if (component["type"].Text() != "ZQ.Utility.Init") {
+            components.push_back(component);
+        } else if (component.Has("mapData")) {
+            engine::Json ground = engine::Json::Object(), mesh = engine::Json::Object();
+            ground.Set("type", "MapGround"), ground.Set("mapData", component["mapData"]);
+            mesh.Set("template", MapGround::meshTemplate);
+            components.push_back(std::move(ground)), children.push_back(std::move(mesh));
+        }
+    }
     for (const engine::Json& child : object["children"]) children.push_back(WithoutStart(child));
     if (object.Has("components")) rest.Set("components", std::move(components));
-    if (object.Has("children")) rest.Set("children", std::move(children));
+    if (!children.empty()) rest.Set("children", std::move(children));
     return rest;
 }
 
@@ -191,9 +201,11 @@ engine::Camera& Eye(const Job& job, engine::World& world, const engine::Bounds& 
         auto eye = job.Numbers("eye", 3), at = job.Numbers("at", 3);
         place.SetPosition({eye[0], eye[1], eye[2]});
         place.LookAt({at[0], at[1], at[2]});
+        MapGround::LookAt({at[0], at[1], at[2]});
         return camera;
     }
     vec3 middle = extent.Center(), size = extent.Size();
+    MapGround::LookAt(middle);
     auto& graphics = world.Get<engine::Graphics>();
     float aspect = float(graphics.Width()) / float(graphics.Height());
     camera.orthographic = true;
