@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+#include "assets/async_request_manager.h"
+#include "core/app_facade.h"
 #include "engine/base/text.h"
 #include "engine/scene/clock.h"
 #include "engine/script/describe.h"
@@ -63,6 +65,10 @@ void WebRequest::Dispose() {
     _state = RequestState::None;
 }
 
+Ptr<AsyncRequestEnumerator> BeginFetch(AsyncRequest* request) {
+    return FrameworkFacade::asyncManager()->StartRequest(request);
+}
+
 // --- packaged files -------------------------------------------------------------------------------------------------
 
 static int32_t TickCount() {
@@ -85,7 +91,9 @@ std::optional<std::string> BuildInFileLoader::text() const {
 void BuildInFileLoader::OnStart() {
     if (_state != RequestState::NotStart) return;
     // A plain path is a packaged file.
-    _www = engine::Http::Send(engine::HttpRequest(_path.find("://") == _path.npos ? "file://" + _path : _path));
+    engine::HttpRequest request(_path.find("://") == _path.npos ? "file://" + _path : _path);
+    request.answerSeconds = request.stallSeconds = 10;  // a silent server is one that is gone
+    _www = engine::Http::Send(std::move(request));
     _state = RequestState::Loading;
 }
 void BuildInFileLoader::OnUpdate() {

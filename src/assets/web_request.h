@@ -49,13 +49,26 @@ private:
     RequestState _state = RequestState::NotStart;
 };
 
-/// Lets go of a request when the routine that waits for it ends, in whatever way.
-/// Example: auto list = engine::Make<WebRequest>(address, 5); DisposeAtEnd end{list};
-template <class T>
-struct DisposeAtEnd {
-    Ptr<T> request;
-    ~DisposeAtEnd() { request->Dispose(); }
+/// A request under way for a routine, let go of when the routine ends, in whatever way. True once it has succeeded.
+/// Example: Fetched<WebRequest> list(address, 5); co_await list.arrival; if (list) Read(*list->text());
+template <class R>
+class Fetched {
+public:
+    template <class... A>
+    explicit Fetched(A&&... arguments)
+        : request_(engine::Make<R>(std::forward<A>(arguments)...)), arrival(BeginFetch(request_.Get())) {}
+    ~Fetched() { request_->Dispose(); }
+    Fetched(const Fetched&) = delete;
+    R* operator->() const { return request_.Get(); }
+    explicit operator bool() const { return request_->state() == R::RequestState::Success; }
+
+private:
+    const Ptr<R> request_;
+
+public:
+    const Ptr<AsyncRequestEnumerator> arrival;
 };
+Ptr<AsyncRequestEnumerator> BeginFetch(AsyncRequest* request);
 
 /// Reads a packaged file by its "file://" address, or a remote one past all caches.
 class BuildInFileLoader final : public AsyncRequest {

@@ -9,7 +9,6 @@
 #include "core/utility/putil_state.h"
 #include "core/utility/utils.h"
 #include "engine/base/files.h"
-#include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "platform/device_info.h"
 #include "platform/game_manager.h"
@@ -17,9 +16,7 @@
 #include "ui/manager/message_box.h"
 #include "update/hotfix_manager.h"
 #include "update/init_ui_view.h"
-#include "update/lua_updater.h"
-#include "update/package_updater.h"
-#include "update/resources_updater.h"
+#include "update/updater_handler.h"
 
 /// Updates while people play, and the launcher's questions.
 namespace ZQ::SceneEntry {
@@ -45,75 +42,19 @@ static std::string LauncherText(const char* key) {
     return found == Const::GameConst::LANGUAGES.end() ? key : found->second;
 }
 
-engine::Routine InitSceneEntry::HotUpdateRoutine(engine::Ptr<UpdaterUIModel> model) {
-    auto report = [](int step) {
-        if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, step);
-    };
-    auto show = [&model](int step, const char* text) { model->UpdateLoadingProgress(step, 6, text); };
-    GameLog::Log("开始HotUpdateRoutine()");
-    GiveHandlers(model);
-    auto* scripts = Mgr::LuaUpdater::instance();
-    auto* resources = Mgr::ResourcesUpdater::instance();
-    auto configuration = StartRoutine(updaterHandler->Initialize(initSceneUIManager.Get()));
-    co_await configuration;
-    engine::Routine folders = Mgr::TargetResourcesUpdater::Instance()->Init();
-    co_await folders;
-    report(27);
-    show(0, "正在检测资源信息");
-    ReadSubPackageState();
-    GameLog::Log("开始重新获取pkgPatchURL和pkgPatchLuaURL");
-    auto package = StartRoutine(Mgr::PackageUpdater::instance()->Initialize(updaterHandler->pkgVer));
-    co_await package;
-    GameLog::Log("重新获取pkgPatchURL和pkgPatchLuaURL结束");
-    show(1, "正在检测资源信息.");
-    GameLog::Log("----->luaUpdater.Initialize()");
-    auto scriptRecords = StartRoutine(scripts->Initialize());
-    co_await scriptRecords;
-    report(28);
-    show(2, "正在检测资源信息..");
-    GameLog::Log("----->resUpdater.Initialize()");
-    auto resourceRecords = StartRoutine(resources->Initialize());
-    co_await resourceRecords;
-    report(29);
-    show(3, "正在检测资源信息...");
-    GameLog::Log("----->luaUpdater.CheckLuaUpdate()");
-    auto scriptCheck = StartRoutine(scripts->CheckLuaUpdate());
-    co_await scriptCheck;
-    report(30);
-    show(4, "正在检测资源信息....");
-    GameLog::Log("----->resUpdater.CheckResUpdate()");
-    auto resourceCheck = StartRoutine(resources->CheckResUpdate());
-    co_await resourceCheck;
-    report(31);
-    show(5, "正在检测资源信息.....");
-    GameLog::Log(Format("PUtil.isOpenCheckAndroidUdid:{0}", PUtilState::isOpenCheckAndroidUdid));
-    co_await engine::FrameEnd();
+engine::Ptr<Mgr::AsyncRequestEnumerator> InitSceneEntry::AskAboutDownload(int32_t bytes) {
+    auto question = initSceneUIManager->WaitMessageBox(
+        LauncherText("BEFRORE_DOWNING_TITLE"), Format(LauncherText("BEFRORE_DOWNING_TIPS"), float(bytes) / 1048576),
+        LauncherText("BTN_OK"));
+    return FrameworkFacade::asyncManager()->StartRequest(question.Get());
+}
 
-    if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
-        GameLog::Log(
-            Format("开始热更 luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
-                   "---resUpdater.updateTyp:{2}",
-                   scripts->newVersionAvailable, resources->newVersionAvailable,
-                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
-        if (scripts->newVersionAvailable || resources->newVersionAvailable) {
-            const int32_t size = resources->CalculateSUbPackageDownLoadSize();
-            engine::Log("更新下载大小--{}", size);
-            if (engine::Phone::Current().reachability != 2) {
-                auto question = initSceneUIManager->WaitMessageBox(
-                    LauncherText("BEFRORE_DOWNING_TITLE"),
-                    Format(LauncherText("BEFRORE_DOWNING_TIPS"), float(size) / 1048576), LauncherText("BTN_OK"));
-                auto answer = FrameworkFacade::asyncManager()->StartRequest(question.Get());
-                co_await answer;
-            }
-            report(scripts->newVersionAvailable ? 32 : 33);
-            engine::Routine download = Download(model);
-            co_await download;
-        }
-    }
-    auto isDone = [resources] { return resources->IsDone(); };
-    co_await engine::Until(isDone);
-    report(34);
-    show(6, "正在初始化资源......");
+engine::Routine InitSceneEntry::HotUpdateRoutine(engine::Ptr<UpdaterUIModel> model) {
+    GameLog::Log("开始HotUpdateRoutine()");
+    engine::Routine update = BringUpToDate(model, true);
+    co_await update;
+    if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 34);
+    model->UpdateLoadingProgress(6, 6, "正在初始化资源......");
     engine::Log("重新初始化资源");
     if (auto* manager = AppFacade::resManager()) manager->InitResourcesManager();
     if (PUtilState::isDllUpdate) {

@@ -41,6 +41,7 @@ using Utility::PUtilState;
 
 static constexpr const char* forgingTip = "铁匠汉斯正在为您制定武器";
 static constexpr const char* sailingTip = "扬帆起航...";
+static constexpr int launchSteps = 16;  // of the bar
 
 /// Which step of the launch was reached, for the phone's statistics.
 static void Report(int step) {
@@ -129,84 +130,105 @@ void InitSceneEntry::ReadSubPackageState() {
     PUtilState::isSmallABDownloadFinished = PUtilState::smallPkgCount < PUtilState::targetABDownloadIndex;
 }
 
-engine::Routine InitSceneEntry::Download(engine::Ptr<UpdaterUIModel> model) {
+engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model, bool playing) {
+    GiveHandlers(model);
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
+    auto configuration = StartRoutine(updaterHandler->Initialize(initSceneUIManager.Get()));
+    co_await configuration;
+    engine::Routine folders = Mgr::TargetResourcesUpdater::Instance()->Init();
+    co_await folders;
+    if (!playing) {
+        auto unpack = StartRoutine(scripts->PreUnZipLua());
+        co_await unpack;
+        PUtilState::isPreLoad = true;
+    }
+
+    int step = 0;
+    auto show = [&] {
+        if (!playing)
+            Report(step + 3);
+        else if (step != 1)
+            Report(step == 0 ? 27 : step + 26);
+        if (playing)
+            model->UpdateLoadingProgress(step, 6, "正在检测资源信息" + std::string(size_t(step), '.'));
+        else
+            model->UpdateLoadingProgress(step, launchSteps, forgingTip);
+        ++step;
+    };
+    if (!playing) show();
+    ReadSubPackageState();
+    const struct {
+        const char* told;
+        std::function<engine::Routine()> begin;
+        bool atLaunchOnly = false;
+    } parts[] = {{"开始重新获取pkgPatchURL和pkgPatchLuaURL",
+                  [&] { return Mgr::PackageUpdater::instance()->Initialize(updaterHandler->pkgVer); }},
+                 {"----->luaUpdater.Initialize()", [&] { return scripts->Initialize(); }},
+                 {"----->resUpdater.Initialize()", [&] { return resources->Initialize(); }},
+                 {"", [] { return Mgr::ServerListUpdater::instance()->Initialize(); }, true},
+                 {"----->luaUpdater.CheckLuaUpdate()", [&] { return scripts->CheckLuaUpdate(); }},
+                 {"----->resUpdater.CheckResUpdate()", [&] { return resources->CheckResUpdate(); }}};
+    for (auto& part : parts) {
+        if (playing && part.atLaunchOnly) continue;
+        show();
+        if (playing) GameLog::Log(part.told);
+        auto run = StartRoutine(part.begin());
+        co_await run;
+        if (playing && &part == parts) GameLog::Log("重新获取pkgPatchURL和pkgPatchLuaURL结束");
+    }
+    show();
+    GameLog::Log(Format("PUtil.isOpenCheckAndroidUdid:{0}", PUtilState::isOpenCheckAndroidUdid));
+    co_await engine::FrameEnd();
+
+    if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
+        GameLog::Log(
+            Format("{0}luaUpdater.newVersionAvailable:{1}---resUpdater.newVersionAvailable:{2}"
+                   "---resUpdater.updateTyp:{3}",
+                   playing ? "开始热更 " : "9.", scripts->newVersionAvailable, resources->newVersionAvailable,
+                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
+        if (scripts->newVersionAvailable || resources->newVersionAvailable) {
+            engine::Routine download = Download(model, playing);
+            co_await download;
+        } else if (!playing) {
+            GameLog::Log("前置更新检查，没有需要更新的。");
+        }
+    }
+    auto isDone = [resources] { return resources->IsDone(); };
+    co_await engine::Until(isDone);
+}
+
+engine::Routine InitSceneEntry::Download(engine::Ptr<UpdaterUIModel> model, bool playing) {
+    auto* scripts = Mgr::LuaUpdater::instance();
+    auto* resources = Mgr::ResourcesUpdater::instance();
+    const int32_t size = resources->CalculateSUbPackageDownLoadSize();
+    engine::Log("更新下载大小--{}", size);
     model->luaUpdaterAvailable = scripts->newVersionAvailable;
     model->resUpdaterAvailable = resources->newVersionAvailable;
+    if (playing && engine::Phone::Current().reachability != 2) {
+        auto question = AskAboutDownload(size);
+        co_await question;
+    }
     if (scripts->newVersionAvailable) {
+        if (playing) Report(32);
         auto load = StartRoutine(scripts->LuaUpdateRoutine());
         co_await load;
     }
     if (resources->newVersionAvailable) {
+        if (playing) Report(33);
         auto load = StartRoutine(resources->ResUpdateRoutine());
         co_await load;
     }
 }
 
 engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model) {
-    constexpr int maxNum = 16;
-    auto show = [&model](int step) {
-        Report(step + 3);
-        model->UpdateLoadingProgress(step, maxNum, forgingTip);
-    };
     PUtilState::curResFolder = "STAB";
-    GiveHandlers(model);
-    auto* scripts = Mgr::LuaUpdater::instance();
-    auto* resources = Mgr::ResourcesUpdater::instance();
-    auto* servers = Mgr::ServerListUpdater::instance();
-    servers->updaterHandler = updaterHandler;
-
-    auto configuration = StartRoutine(updaterHandler->Initialize(initSceneUIManager.Get()));
-    co_await configuration;
-    engine::Routine folders = Mgr::TargetResourcesUpdater::Instance()->Init();
-    co_await folders;
-    auto unpack = StartRoutine(scripts->PreUnZipLua());
-    co_await unpack;
-    PUtilState::isPreLoad = true;
-    show(0);
-    ReadSubPackageState();
-    show(1);
-    auto package = StartRoutine(Mgr::PackageUpdater::instance()->Initialize(updaterHandler->pkgVer));
-    co_await package;
-    show(2);
-    auto scriptRecords = StartRoutine(scripts->Initialize());
-    co_await scriptRecords;
-    show(3);
-    auto resourceRecords = StartRoutine(resources->Initialize());
-    co_await resourceRecords;
-    show(4);
-    auto serverList = StartRoutine(servers->Initialize());
-    co_await serverList;
-    show(5);
-    auto scriptCheck = StartRoutine(scripts->CheckLuaUpdate());
-    co_await scriptCheck;
-    show(6);
-    auto resourceCheck = StartRoutine(resources->CheckResUpdate());
-    co_await resourceCheck;
-    show(7);
-    GameLog::Log(Format("PUtil.isOpenCheckAndroidUdid:{0}", PUtilState::isOpenCheckAndroidUdid));
-    co_await engine::FrameEnd();
-
-    if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
-        GameLog::Log(
-            Format("9.luaUpdater.newVersionAvailable:{0}---resUpdater.newVersionAvailable:{1}"
-                   "---resUpdater.updateTyp:{2}",
-                   scripts->newVersionAvailable, resources->newVersionAvailable,
-                   engine::TypeFor<Mgr::PatchUpdateType>().ValueName(int64_t(resources->updateType))));
-        if (!scripts->newVersionAvailable && !resources->newVersionAvailable) {
-            GameLog::Log("前置更新检查，没有需要更新的。");
-        } else {
-            engine::Log("更新下载大小--{}", resources->CalculateSUbPackageDownLoadSize());
-            engine::Routine download = Download(model);
-            co_await download;
-        }
-    }
-    auto isDone = [resources] { return resources->IsDone(); };
-    co_await engine::Until(isDone);
+    Mgr::ServerListUpdater::instance()->updaterHandler = updaterHandler;
+    engine::Routine update = BringUpToDate(model, false);
+    co_await update;
     PUtilState::isPreLoad = false;
     Utility::DeviceInfo::InitAddObserverNetWork();
-    model->UpdateLoadingProgress(8, maxNum, sailingTip);
+    model->UpdateLoadingProgress(8, launchSteps, sailingTip);
     co_await engine::Seconds(0.1f);
 
     if (!StartScripts()) co_return;

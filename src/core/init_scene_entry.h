@@ -22,8 +22,9 @@ namespace Orvane::Manager {
 class UpdaterHandler;
 }
 namespace ZQ::Mgr {
+class AsyncRequestEnumerator;
 class InitSceneUIManager;
-}
+}  // namespace ZQ::Mgr
 
 namespace ZQ::SceneEntry {
 
@@ -87,7 +88,10 @@ private:
     void ReadSubPackageState();
     bool StartScripts();
     void TellOrientation();
-    /// Both downloads, scripts first.
-    engine::Routine Download(engine::Ptr<UpdaterUIModel> model);
+    /// The way of all updates, from the server's configuration to the last file; at the launch, or while people play.
+    engine::Routine BringUpToDate(engine::Ptr<UpdaterUIModel> model, bool playing);
+    /// Scripts first.
+    engine::Routine Download(engine::Ptr<UpdaterUIModel> model, bool playing);
+    engine::Ptr<Mgr::AsyncRequestEnumerator> AskAboutDownload(int32_t bytes);
 };
 }  // namespace ZQ::SceneEntry

@@ -15,6 +15,7 @@
 #include "tools/curves/draw_lines.h"
 #include "tools/curves/move_paths.h"
 #include "tools/map_editor.h"
+#include "tools/map_ground.h"
 #include "tools/number_text.h"
 #include "tools/overlay.h"
 
@@ -23,6 +24,8 @@ namespace {
 using engine::Print;
 using engine::SceneObject;
 using engine::vec3;
+
+constexpr const char* trials = "content/generate/trials";  // scenes that need no path, only their name
 
 struct WrongCall : std::runtime_error {
     using runtime_error::runtime_error;
@@ -53,15 +56,24 @@ struct Job {
 
 // --- a world round the file ------------------------------------------------------------------------------------------
 
-/// Scenes of the game begin it, which cleans up the device and asks servers; here they only stand there.
+/// Scenes of the game begin it, which cleans up the device and asks servers; here they only stand there, on the ground
+/// that a map has.
 engine::Json WithoutStart(const engine::Json& object) {
     engine::Json rest = object;
     engine::Json::Array components, children;
-    for (const engine::Json& component : object["components"])
-        if (component["type"].Text() != "ZQ.Utility.Init") components.push_back(component);
+    for (const engine::Json& component : object["components"]) {
+        if (component["type"].Text() != "ZQ.Utility.Init") {
+            components.push_back(component);
+        } else if (component.Has("mapData")) {
+            engine::Json ground = engine::Json::Object(), mesh = engine::Json::Object();
+            ground.Set("type", "MapGround"), ground.Set("mapData", component["mapData"]);
+            mesh.Set("template", MapGround::meshTemplate);
+            components.push_back(std::move(ground)), children.push_back(std::move(mesh));
+        }
+    }
     for (const engine::Json& child : object["children"]) children.push_back(WithoutStart(child));
     if (object.Has("components")) rest.Set("components", std::move(components));
-    if (object.Has("children")) rest.Set("children", std::move(children));
+    if (!children.empty()) rest.Set("children", std::move(children));
     return rest;
 }
 
@@ -102,7 +114,8 @@ struct Stage {
         Open(job.Word(0, "scene or template file"), job.options.contains("over"));
         world.Frame(0);  // everything in it has started, and nothing has moved
     }
-    void Open(const std::string& file, bool beside) {
+    void Open(std::string file, bool beside) {
+        if (const std::string trial = Print("{}/{}.scene", trials, file); engine::FileExists(trial)) file = trial;
         auto text = engine::ReadFile(file);
         if (!text) throw WrongCall("there is no file " + file);
         auto json = engine::Json::Parse(*text, file, engine::JsonRules::Written);
@@ -188,9 +201,11 @@ engine::Camera& Eye(const Job& job, engine::World& world, const engine::Bounds& 
         auto eye = job.Numbers("eye", 3), at = job.Numbers("at", 3);
         place.SetPosition({eye[0], eye[1], eye[2]});
         place.LookAt({at[0], at[1], at[2]});
+        MapGround::LookAt({at[0], at[1], at[2]});
         return camera;
     }
     vec3 middle = extent.Center(), size = extent.Size();
+    MapGround::LookAt(middle);
     auto& graphics = world.Get<engine::Graphics>();
     float aspect = float(graphics.Width()) / float(graphics.Height());
     camera.orthographic = true;
@@ -249,6 +264,12 @@ void Photo(Job& job) {
     Stage stage(job);
     auto editors = stage.ChosenComponents<mapEditor>(job);
     if (editors.empty()) throw std::runtime_error("nothing there takes pictures: add a component mapEditor");
+    // The map's own cameras would be asked what the picture covers.
+    for (engine::Camera* camera : engine::Camera::All()) {
+        SceneObject* top = &camera->Owner();
+        while (top->Parent()) top = top->Parent();
+        if (std::ranges::find(stage.tops, top) == stage.tops.end()) camera->SetEnabled(false);
+    }
     stage.world.Frame(0);  // its camera draws
     for (mapEditor* editor : editors)
         if (editor->Capture().empty()) throw std::runtime_error("no picture was taken");
@@ -276,8 +297,12 @@ constexpr struct {
     {"draw", "FILE [OBJECT] [--over SCENE] [--out PICTURE.png]",
      "draws paths, curves and areas over a picture of the scene, from above or from --eye X,Y,Z towards --at X,Y,Z",
      Draw},
-    {"run", "FILE [--seconds 5] [--out PICTURE.png]", "lets the scene run, and keeps a picture a second", Run},
-    {"photo", "FILE [OBJECT]", "takes the map's picture of a mapEditor, and says what it covers", Photo},
+    {"run", "FILE [--seconds 5] [--out PICTURE.png]",
+     "lets the scene run, and keeps a picture a second; a trial needs its name alone: bomb, numbers, path, turning, "
+     "weapon",
+     Run},
+    {"photo", "FILE [OBJECT] [--over SCENE]",
+     "takes the map's picture of a mapEditor, and says what it covers; the trial \"photo\" has one", Photo},
     {"cells", "FLAGS...", "tells the server's type of cells with these flags: 2 empty, 4 blocked, 8 safe, 16 spawn",
      Cells},
 };

@@ -108,11 +108,9 @@ engine::Routine SAResourcesSaveInfo::InitLocalInfoDic(bool) {
         engine::Error("{} can't be read before START_UP made the request manager", downloadFilePath);
         co_return;
     }
-    auto request = engine::Make<BuildInFileLoader>(downloadFilePath);
-    DisposeAtEnd<BuildInFileLoader> end{request};
-    auto wait = manager->StartRequest(request.Get());
-    co_await wait;
-    if (request->state() != BuildInFileLoader::RequestState::Success) {
+    Fetched<BuildInFileLoader> request(downloadFilePath);
+    co_await request.arrival;
+    if (!request) {
         Utility::GameLog::LogError(downloadFilePath + "\n" + request->error());
         co_return;
     }

@@ -3,6 +3,7 @@
 #include "assets/async_request_manager.h"
 #include "core/app_facade.h"
 #include "core/game_log.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/init_scene_ui_manager.h"

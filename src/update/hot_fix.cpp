@@ -1,6 +1,7 @@
 #include "update/hot_fix.h"
 
 #include "core/utility/putil_files.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -79,7 +80,16 @@ static bool SetPropertyFor(const std::string& name, const std::string& value, en
     return HotFix::SetPropertyValue(name, value, object);
 }
 DESCRIBE(HotFix) {
-    type.Summary("Members of objects by their names.");
+    using H = HotFix;
+    type.Base<engine::Counted>();
+    type.Summary("Members of objects by their names, and the older start of the game.");
+    type.StaticProperty<&H::Instance>();
+    type.States<&H::mLocalABRootPath, &H::mServerABRootPath, &H::mStreamingAssetsPath, &H::updateConfigUrl,
+                &H::updateConfigBase, &H::abName, &H::flags, &H::isUseQuillet, &H::isCheckUpdate, &H::isRemote,
+                &H::haveFile, &H::isNeedWrite, &H::isWhiteIp, &H::isShowCheatFlagArea, &H::maxWaitTime>();
+    type.Methods<&H::OnExtractResource, &H::TrySwitchTmpFlagStage, &H::Timer, &H::JudgeIsInside, &H::IsUseQuillet,
+                 &H::MergeDll, &H::DownloadFile, &H::CheckCanSwitchFlag, &H::OnClickCheatBtn, &H::ShowCheatFlagArea,
+                 &H::ShowMessageBox>();
     type.Static<&InvokeFor>("InvokeComponent");
     type.Static<&GetFor>("GetPropertyValue");
     type.Static<&SetFieldFor>("SetFieldValue");

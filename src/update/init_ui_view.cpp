@@ -7,6 +7,8 @@
 #include "core/game_const.h"
 #include "core/utility/format.h"
 #include "core/utility/putil_state.h"
+#include "engine/audio/bank.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
@@ -15,7 +17,9 @@
 #include "engine/ui/image.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
+#include "engine/video/video_player.h"
 #include "platform/game_manager.h"
+#include "presentation/audio_view.h"
 #include "ui/controls/button.h"
 #include "ui/controls/tabs.h"
 #include "ui/controls/tweens.h"
@@ -67,6 +71,9 @@ void InitUIView::FindPanelObjects() {
     find(webGameContain, "WebGame/webContain");
     find(imageTab, "TabGroup/ImageTab");
     find(videoTab, "TabGroup/VideoTab");
+    find(videoPlayer, "PanelGroup/VideoPanel/VideoPlayer");
+    if (auto* speaker = Owner().Find("PanelGroup/VideoPanel/AudioPlayer"))
+        audioPlayer = speaker->GetOrAddComponent<ZQ::FwGame::AudioPlayer>();
     find(disPlayImage, "PanelGroup/VideoPanel/DisPlayImage");
     find(playButton, "PanelGroup/VideoPanel/PlayButton");
     find(rePlayButton, "PanelGroup/VideoPanel/RePlayButton");
@@ -79,15 +86,11 @@ void InitUIView::FindPanelObjects() {
 void InitUIView::OnCreate() {
     imageSub = 0;
     intervalTime = dragDis = 0;
+    audioFmodId = -1;
     imageList.clear(), descList.clear(), subPointList.clear(), imageSubPos.clear();
     FindPanelObjects();
     ReadPictures();
-    if (touchPan) {
-        touchPan->actionDrag = [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); };
-        touchPan->actionRelease = [this] { TouchPanRelease(); };
-    }
-    if (lButton) lButton->actionClick = [this] { LeftBtnClick(); };
-    if (rButton) rButton->actionClick = [this] { RightBtnClick(); };
+    BindControls();
     auto& texts = ZQ::Const::GameConst::LANGUAGES;
     if (auto tip = texts.find("VERSION_TIP"); tip != texts.end())
         SetText(versionLable, Format(tip->second, PUtilState::GetClientVertion()));
@@ -96,7 +99,24 @@ void InitUIView::OnCreate() {
          std::initializer_list<engine::Component*>{progressBar.Get(), importentMessageLabel.Get(), messageLabel.Get(),
                                                    precent.Get(), downloadSpeed.Get(), downloadTime.Get()})
         SetShown(part, false);
+    if (!jsonData["videoName"].Text().empty()) InitVideoPlayerPanel();
     if (auto* game = ZQ::AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 2);
+}
+
+void InitUIView::BindControls() {
+    if (touchPan) {
+        touchPan->actionDrag = [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); };
+        touchPan->actionRelease = [this] { TouchPanRelease(); };
+    }
+    auto on = [](const Ref<UIButton>& button, auto click) {
+        if (button) button->actionClick = click;
+    };
+    on(lButton, [this] { LeftBtnClick(); });
+    on(rButton, [this] { RightBtnClick(); });
+    on(playButton, [this] { PlayVideoClick(), PlayVideo(); });
+    on(rePlayButton, [this] { RePlayVideoClick(), PlayVideo(); });
+    if (imageTab) imageTab->actionClick = [this] { ImageTabClick(), ShowFilm(false); };
+    if (videoTab) videoTab->actionClick = [this] { VideoTabClick(), ShowFilm(true); };
 }
 
 void InitUIView::ShowProgress() {
@@ -113,6 +133,9 @@ void InitUIView::ScaleImportentMessageLabel(bool show) {
 void InitUIView::EachFrame(float seconds) {
     intervalTime += seconds;
     if (updaterModel) UpdateProcessShow();
+    if (!videoPlayer || !videoPlayer->IsPrepared()) return;
+    CheckShowRePlayBtn();
+    ShowIntroduceImag();
 }
 
 void InitUIView::UpdateProcessShow() {
@@ -126,6 +149,7 @@ void InitUIView::UpdateProcessShow() {
     const bool told = updaterModel->updateFlag();
     SetText(downloadTime, told ? updaterModel->downloadTimeStr() : "");
     SetText(downloadSpeed, told ? updaterModel->downloadSpeedStr() : "");
+    if (progress >= 1 && !std::exchange(stopAudioFlag, true)) StopVideoAudio();
 }
 
 // --- pictures to look at --------------------------------------------------------------------------------------------
@@ -191,21 +215,105 @@ void InitUIView::TouchPanRelease() {
     dragDis = 0;
 }
 
+// --- the film --------------------------------------------------------------------------------------------------------
+
+static void Activate(engine::Component* part, bool active) {
+    if (part) part->Owner().SetActive(active);
+}
+
+void InitUIView::InitVideoPlayerPanel() {
+    InitAudio();
+    if (!videoPlayer) return;
+    videoPlayer->url = Format("{0}/{1}/{2}", engine::TheFolders().package, "videos", jsonData["videoName"].Text());
+    videoPlayer->Prepare();
+    if (introduceImage) introduceImage->SetSprite(LauncherSprite(jsonData["introduceImage"].Text()));
+    InitVideo();
+}
+void InitUIView::InitVideo() {
+    isPlaying = false;
+    Activate(rePlayButton.Get(), false);
+    StartRoutine(PauseVideo());
+}
+void InitUIView::InitAudio() {
+    audioPath = jsonData["audioName"].Text();
+    if (auto* bank = engine::Resources::Load<engine::BankAsset>("InitScene/launcher"))
+        for (auto& event : bank->events) GetWorld().Get<engine::Audio>().AddEvent(event);
+}
+engine::Routine InitUIView::PauseVideo() {
+    auto prepared = [this] { return videoPlayer && videoPlayer->IsPrepared(); };
+    co_await engine::Until(prepared);
+    videoPlayer->Pause();
+    if (disPlayImage) disPlayImage->SetTexture(videoPlayer->Picture());
+    Activate(imageTab.Get(), true), Activate(videoTab.Get(), true);  // now there is a choice
+    ShowFilm(true);
+    Activate(playButton.Get(), true);
+    Activate(introduceImage.Get(), true);
+}
+
+/// Or the pictures in its place.
+void InitUIView::ShowFilm(bool film) {
+    SetShown(imagePanel.Get(), !film);
+    SetShown(videoPlayer ? videoPlayer->GetTransform().Parent() : nullptr, film);
+    if (auto& tab = film ? videoTab : imageTab; tab && !tab->IsOn()) tab->Set(true);
+}
+
+void InitUIView::PlayVideo() {
+    if (!videoPlayer) return;
+    isPlaying = true;
+    if (videoPlayer->IsPrepared()) return PlayWithSound();
+    videoPlayer->prepareCompleted = [this] {
+        PlayWithSound();
+        Activate(introduceImage.Get(), true);
+        SetShown(imagePanel.Get(), false);
+    };
+    videoPlayer->Prepare();
+}
+void InitUIView::PlayWithSound() {
+    StopVideoAudio();
+    if (audioPlayer && !audioPath.empty()) audioFmodId = audioPlayer->PlayAudio(audioPath, {}, false);
+    videoPlayer->Play();
+}
+void InitUIView::StopVideoAudio() {
+    if (audioPlayer && audioFmodId != -1) audioPlayer->StopAudioById(audioFmodId);
+    audioFmodId = -1;
+}
+void InitUIView::PlayVideoClick() {
+    Activate(playButton.Get(), false);
+}
+void InitUIView::RePlayVideoClick() {
+    Activate(rePlayButton.Get(), false);
+    Activate(introduceImage.Get(), false);
+}
+void InitUIView::CheckShowRePlayBtn() {
+    const bool ended = isPlaying && !videoPlayer->IsPlaying();
+    Activate(rePlayButton.Get(), ended);
+    if (ended) Activate(introduceImage.Get(), true);
+}
+void InitUIView::ShowIntroduceImag() {
+    if (intervalTime < 2.5f || !isShowImage || !videoPlayer->IsPlaying()) return;
+    Activate(introduceImage.Get(), false);
+    isShowImage = false;
+}
+
 DESCRIBE(InitUIView) {
     type.Base<ZQ::Core::UIView>();
     type.Summary("The launcher's screen.");
-    type.States<&InitUIView::messageLabel, &InitUIView::importentMessageLabel, &InitUIView::precent,
-                &InitUIView::downloadSpeed, &InitUIView::progressBar, &InitUIView::effPos,
-                &InitUIView::progressFillArea, &InitUIView::rotateIcon, &InitUIView::imagePanel, &InitUIView::fillImage,
-                &InitUIView::progressWith, &InitUIView::updaterModel, &InitUIView::imageContent,
-                &InitUIView::subPointContent, &InitUIView::imageList, &InitUIView::descList, &InitUIView::subPointList,
-                &InitUIView::imageContentTween, &InitUIView::lButton, &InitUIView::rButton, &InitUIView::touchPan,
-                &InitUIView::downloadTime, &InitUIView::versionLable, &InitUIView::backStageTip,
-                &InitUIView::tipDescTxt, &InitUIView::videoTab, &InitUIView::imageTab, &InitUIView::webGameContain,
-                &InitUIView::disPlayImage, &InitUIView::playButton, &InitUIView::rePlayButton,
-                &InitUIView::introduceImage, &InitUIView::imageSub, &InitUIView::intervalTime, &InitUIView::dragDis,
-                &InitUIView::changeImageTime, &InitUIView::touchDragDis>();
+    type.States<
+        &InitUIView::messageLabel, &InitUIView::importentMessageLabel, &InitUIView::precent, &InitUIView::downloadSpeed,
+        &InitUIView::progressBar, &InitUIView::effPos, &InitUIView::progressFillArea, &InitUIView::rotateIcon,
+        &InitUIView::imagePanel, &InitUIView::fillImage, &InitUIView::progressWith, &InitUIView::updaterModel,
+        &InitUIView::imageContent, &InitUIView::subPointContent, &InitUIView::imageList, &InitUIView::descList,
+        &InitUIView::subPointList, &InitUIView::imageContentTween, &InitUIView::lButton, &InitUIView::rButton,
+        &InitUIView::touchPan, &InitUIView::downloadTime, &InitUIView::versionLable, &InitUIView::backStageTip,
+        &InitUIView::tipDescTxt, &InitUIView::videoTab, &InitUIView::imageTab, &InitUIView::webGameContain,
+        &InitUIView::disPlayImage, &InitUIView::playButton, &InitUIView::rePlayButton, &InitUIView::introduceImage,
+        &InitUIView::imageSub, &InitUIView::intervalTime, &InitUIView::dragDis, &InitUIView::changeImageTime,
+        &InitUIView::touchDragDis, &InitUIView::videoPlayer, &InitUIView::audioPlayer, &InitUIView::audioPath,
+        &InitUIView::audioFmodId, &InitUIView::stopAudioFlag, &InitUIView::isPlaying, &InitUIView::isShowImage>();
     type.Methods<&InitUIView::ShowProgress, &InitUIView::UpdateProcessShow, &InitUIView::ScaleImportentMessageLabel,
                  &InitUIView::LeftBtnClick, &InitUIView::RightBtnClick, &InitUIView::TouchPanDrag,
-                 &InitUIView::TouchPanRelease>();
+                 &InitUIView::TouchPanRelease, &InitUIView::ImageTabClick, &InitUIView::VideoTabClick,
+                 &InitUIView::InitVideoPlayerPanel, &InitUIView::InitVideo, &InitUIView::InitAudio,
+                 &InitUIView::PlayVideo, &InitUIView::PlayVideoClick, &InitUIView::RePlayVideoClick,
+                 &InitUIView::StopVideoAudio>();
 }

@@ -10,18 +10,23 @@
 /// The launcher's screen: what the updaters do, as texts and a bar, the version, and pictures to look at meanwhile.
 /// Made from "InitScene/Templates/InitUI" by the launcher's panel manager. It reads its model every frame and never
 /// talks to the updaters. Threads: main thread.
-/// The pictures stand in "Data/displayedPicture":
+/// The pictures stand in "Data/displayedPicture", with a film from the package's folder "videos", if there is one:
 ///     {"images": [{"image": "town.png", "desc": "..."}], "time": 3, "moveDuration": "0.5", "dragDis": "10",
-///      "audioName": "...", "videoName": "...", "introduceImage": "..."}
+///      "audioName": "event:/...", "videoName": "film.ogv", "introduceImage": "film.png"}
+/// Its sound comes from the bank "InitScene/launcher" of the resources: those of the bundles aren't there yet.
 namespace engine {
 class Image;
 class RawImage;
 class RectTransform;
 class Slider;
 class Text;
+class VideoPlayer;
 }  // namespace engine
 namespace Glimora::Panel {
 class TouchPan;
+}
+namespace ZQ::FwGame {
+class AudioPlayer;
 }
 class PositionTween;
 class UIButton;
@@ -51,13 +56,20 @@ public:
     engine::Json jsonData;
     Ref<UITab> videoTab, imageTab;
     Ref<engine::RectTransform> webGameContain;
+    Ref<engine::VideoPlayer> videoPlayer;
+    Ref<ZQ::FwGame::AudioPlayer> audioPlayer;
     Ref<engine::RawImage> disPlayImage;
     Ref<UIButton> playButton, rePlayButton;
+    std::string audioPath;     // the film's sound event
+    int32_t audioFmodId = -1;  // its playing sound; -1: none
     Ref<engine::Image> introduceImage;
     int32_t imageSub = 0;
-    float intervalTime = 0, dragDis = 0;
+    float intervalTime = 0, dragDis = 0;  // since the last change of the picture, or the start
     int32_t changeImageTime = 3;
     float touchDragDis = 10;
+    bool stopAudioFlag = false;  // the sound was stopped because all is loaded
+    bool isPlaying = false;      // the film was started
+    bool isShowImage = true;     // the film hides its introduction, once
 
     void OnCreate() override;
     void EachFrame(float seconds) override;
@@ -70,8 +82,26 @@ public:
     void TouchPanDrag(float x, float y);
     void TouchPanRelease();
 
+    // --- the film ---
+    /// Prepares it; then it takes the place of the pictures, with its introduction and a button to play it.
+    void InitVideoPlayerPanel();
+    void InitVideo();
+    void InitAudio();
+    void PlayVideo();
+    void PlayVideoClick();
+    void RePlayVideoClick();
+    void VideoTabClick() {}
+    void ImageTabClick() { StopVideoAudio(); }
+    void StopVideoAudio();
+
 private:
     void FindPanelObjects();
+    void BindControls();
     void ReadPictures();
     void ShowPicture(int32_t index);
+    engine::Routine PauseVideo();
+    void PlayWithSound();
+    void ShowFilm(bool film);
+    void CheckShowRePlayBtn();
+    void ShowIntroduceImag();
 };

@@ -89,11 +89,9 @@ bool LuaUpdater::HasNewerScripts() const {
 
 engine::Routine LuaUpdater::LoadBuildInLuaInfo() {
     const std::string file = Given(updaterHandler)->luaInfoBuildInFile();
-    auto loader = engine::Make<BuildInFileLoader>(file);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    Fetched<BuildInFileLoader> loader(file);
+    co_await loader.arrival;
+    if (!loader) {
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
@@ -107,11 +105,9 @@ engine::Routine LuaUpdater::LoadBuildInLuaInfo() {
 engine::Routine LuaUpdater::LoadBuildInLuaZip(std::string folder) {
     Given(updaterModel)->UpdateLoadingProgress(0, 1, unpackingTip);
     const std::string file = Given(updaterHandler)->luaZipBuildInFile();
-    auto loader = engine::Make<BuildInFileLoader>(file);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    Fetched<BuildInFileLoader> loader(file);
+    co_await loader.arrival;
+    if (!loader) {
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }

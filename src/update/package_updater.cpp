@@ -70,11 +70,9 @@ engine::Routine PackageUpdater::Initialize(PkgVersion given) {
 
 engine::Routine PackageUpdater::LoadBuildInPkgInfo() {
     const std::string file = Given(updaterHandler)->pkgVerBuildInFile();
-    auto loader = engine::Make<BuildInFileLoader>(file);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    Fetched<BuildInFileLoader> loader(file);
+    co_await loader.arrival;
+    if (!loader) {
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }

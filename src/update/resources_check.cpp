@@ -65,11 +65,9 @@ void ResourcesUpdater::ClearWorkSpace() {
 }
 
 engine::Routine ResourcesUpdater::LoadBuildInResInfo(std::string source, std::string target) {
-    auto loader = engine::Make<BuildInFileLoader>(source);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() == BuildInFileLoader::RequestState::Success)
+    Fetched<BuildInFileLoader> loader(source);
+    co_await loader.arrival;
+    if (loader)
         PUtil::SaveStringToFile(target, *loader->text());
     else
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, source, loader->error());
@@ -94,11 +92,9 @@ engine::Routine ResourcesUpdater::PreUnZipbundle() {
 engine::Routine ResourcesUpdater::LoadBuildInBundleZip() {
     Given(updaterModel)->UpdateLoadingProgress(1, 2, UnpackingTip());
     const std::string file = Utils::streamingAssetsUrl() + "/bundles.zip";
-    auto loader = engine::Make<BuildInFileLoader>(file);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    Fetched<BuildInFileLoader> loader(file);
+    co_await loader.arrival;
+    if (!loader) {
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
         co_return;
     }
@@ -130,12 +126,9 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
         co_await check;
     } else {
         const std::string address = Given(updaterHandler)->resPatchListURL();
-        auto request =
-            engine::Make<WebRequest>(address + "?v=" + std::to_string(PVersion::serverResVer), _waitContinuedTime);
-        DisposeAtEnd<WebRequest> end{request};
-        auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
-        co_await wait;
-        if (request->state() != WebRequest::RequestState::Success) {
+        Fetched<WebRequest> request(address + "?v=" + std::to_string(PVersion::serverResVer), _waitContinuedTime);
+        co_await request.arrival;
+        if (!request) {
             Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
             co_return;
         }
@@ -238,11 +231,9 @@ std::string ResourcesUpdater::DiffAddress(const ResPatchInfo& patch) const {
 engine::Routine ResourcesUpdater::InitPatchDiff(Patches patches) {
     for (auto& patch : patches) {
         const std::string address = DiffAddress(patch);
-        auto request = engine::Make<WebRequest>(address, _waitContinuedTime);
-        DisposeAtEnd<WebRequest> end{request};
-        auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
-        co_await wait;
-        if (request->state() != WebRequest::RequestState::Success) {
+        Fetched<WebRequest> request(address, _waitContinuedTime);
+        co_await request.arrival;
+        if (!request) {
             Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
             co_return;
         }

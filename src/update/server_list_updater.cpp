@@ -41,11 +41,9 @@ engine::Routine ServerListUpdater::Initialize() {
     const std::string file = Given(updaterHandler)->serverListFile(),
                       shipped = Given(updaterHandler)->serverListBuildInFile();
     if (PUtil::CheckFileExit(file)) co_return;
-    auto loader = engine::Make<BuildInFileLoader>(shipped);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() == BuildInFileLoader::RequestState::Success)
+    Fetched<BuildInFileLoader> loader(shipped);
+    co_await loader.arrival;
+    if (loader)
         PUtil::SaveStringToFile(file, *loader->text());
     else
         GameLog::LogError(shipped + loader->error());
@@ -57,12 +55,10 @@ void ServerListUpdater::StartDownloadList() {
 
 engine::Routine ServerListUpdater::DownloadInner() {
     const std::string file = engine::TheFolders().package + "/server_list_info.json";
-    auto loader = engine::Make<BuildInFileLoader>(file);
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
+    Fetched<BuildInFileLoader> loader(file);
+    co_await loader.arrival;
     std::string problem = loader->error();
-    if (loader->state() == BuildInFileLoader::RequestState::Success) {
+    if (loader) {
         try {
             servDict = ReadGroups(engine::Json::Parse(*loader->text(), file));
         } catch (const engine::JsonError& error) {
@@ -76,11 +72,9 @@ engine::Routine ServerListUpdater::DownloadInner() {
 engine::Routine ServerListUpdater::FindOwnAddress() {
     getIPUrl = PUtil::getipUrl;
     GameLog::Log("getIPUrl-->>> " + getIPUrl);
-    auto request = engine::Make<WebRequest>(getIPUrl, 5);
-    DisposeAtEnd<WebRequest> end{request};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
-    co_await wait;
-    if (request->state() == WebRequest::RequestState::Success) {
+    Fetched<WebRequest> request(getIPUrl, 5);
+    co_await request.arrival;
+    if (request) {
         PUtil::myIp = request->text().value_or("");
         co_return;
     }
@@ -99,11 +93,9 @@ engine::Routine ServerListUpdater::DownloadOuter() {
         engine::Routine find = FindOwnAddress();
         co_await find;
     }
-    auto request = engine::Make<WebRequest>(AddParam2ServerListUrl(address), 5);
-    DisposeAtEnd<WebRequest> end{request};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
-    co_await wait;
-    if (request->state() != WebRequest::RequestState::Success) {
+    Fetched<WebRequest> request(AddParam2ServerListUrl(address), 5);
+    co_await request.arrival;
+    if (!request) {
         Tell("SERVER_LIST_DLOAD_ERR");
         if (auto* game = AppFacade::gameManager()) game->UpLoadPlayerInfo(2, 23);
         GameLog::Log("DownloadServerList 获取服务器列表失败 " + request->error());
@@ -199,11 +191,9 @@ void SwitchConfigUpdater::StartDownload(const std::string&) {
     FrameworkFacade::asyncManager()->StartRoutine(DownloadSwitchConfig(PUtil::configUrl));
 }
 engine::Routine SwitchConfigUpdater::DownloadSwitchConfig(std::string address) {
-    auto request = engine::Make<WebRequest>(address, 5);
-    DisposeAtEnd<WebRequest> end{request};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(request.Get());
-    co_await wait;
-    if (request->state() != WebRequest::RequestState::Success) co_return;
+    Fetched<WebRequest> request(address, 5);
+    co_await request.arrival;
+    if (!request) co_return;
     const std::string text = request->text().value_or("");
     try {
         AppFacade::instance()->SendMessageCommand("SWITCH_CONFIG_LOAD_SUCCESS", text);

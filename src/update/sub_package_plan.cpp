@@ -11,6 +11,7 @@
 #include "engine/base/log.h"
 #include "engine/phone/phone.h"
 #include "platform/game_manager.h"
+#include "update/patch_request.h"
 #include "update/target_resources_updater.h"
 #include "update/version_records.h"
 
@@ -177,6 +178,9 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
         while (!IsFileDownload(name));
     }
     co_await engine::FrameEnd();
+    if (downloadFailList.Count() != 0)
+        GameLog::Log(Format("TargetResourcesUpdater 分包下载失败Total Download Fail Count: {0} Current Index: {1}",
+                            downloadFailList.Count(), PUtil::targetABDownloadIndex));
     {
         std::lock_guard guard(lock_curDownloadFileList_);
         curDownloadFileList.clear();
@@ -198,6 +202,7 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
         PrefsUtil::SetInt(indexPreference, index);
         ++index;
         PUtil::isSmallABDownloadFinished = true;
+        FrameworkFacade::asyncManager()->StartRoutine(StartDownloadFailedABs());
     }
     downloadStage = DownloadStage::NotStart;
     if (auto after = std::exchange(afterDownload, nullptr)) after();
@@ -205,6 +210,32 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
     if (auto* game = AppFacade::gameManager(); game && PUtil::smallPkgCount + 1 >= index)
         game->UpLoadPlayerInfo(2, index + 103);
     if (PUtil::smallPkgCount >= index) StartSmallBundlesDownload();
+}
+
+engine::Routine TargetResourcesUpdater::StartDownloadFailedABs() {
+    const engine::Ptr<TargetResourcesUpdater> alive(this);
+    size_t told = 0;
+    for (float pause = 1; downloadFailList.Count() != 0; pause = std::min(pause * 2, 64.0f)) {
+        if (const size_t left = downloadFailList.Count(); std::exchange(told, left) != left)
+            GameLog::Log(Format("TargetResourcesUpdater Subpackge Failed ABs ReDownload Start Count:{0}",
+                                downloadFailList.Count()));
+        for (auto& [name, info] : downloadFailList.Snapshot()) {
+            const std::string path = GetTargetSourceFolderABPath(name, info.md5.value_or(""));
+            auto request = NewFileRequest(GetTargetABPath(name), path, info, IsCode(name));
+            auto arrival = FrameworkFacade::asyncManager()->StartRequest(request.Get());
+            co_await arrival;
+            if (request->state() == WebRequest::RequestState::Success) {
+                WriteTmpDownLoadFileInfo(name, info);
+                downloadFailList.Remove(name);
+            } else {
+                GameLog::Log(Format("TargetResourcesUpdater DownLoadFailABCompleted 下载失败{0} error {1}", name,
+                                    request->error()));
+            }
+            request->Dispose();
+            co_await engine::Seconds(pause);
+        }
+    }
+    SavaLocalInfoJson();
 }
 
 void TargetResourcesUpdater::clearTargetCoroutine() {

@@ -135,12 +135,9 @@ engine::Routine TargetResourcesUpdater::InitCommonResFile() {
     commonResInfo = WithoutPackageNumbers(commonResInfo);
 }
 engine::Routine TargetResourcesUpdater::LoadBuildInLuaInfo() {
-    auto loader =
-        engine::Make<BuildInFileLoader>("file://" + engine::TheFolders().package + "/res_files_diff_info.json");
-    DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
-    if (loader->state() != BuildInFileLoader::RequestState::Success) co_return;
+    Fetched<BuildInFileLoader> loader("file://" + engine::TheFolders().package + "/res_files_diff_info.json");
+    co_await loader.arrival;
+    if (!loader) co_return;
     PUtil::SaveStringToFile(engine::TheFolders().data + "/Common/res_files_diff_info.json", *loader->text());
     try {
         commonResInfo = FileList::Parse(*loader->text(), loader->path());
@@ -253,8 +250,9 @@ void TargetResourcesUpdater::OneFileDownLoadCompleted(ThreadEvent& job, const We
     wake_.notify_all();
 }
 
-/// Counted as done, and not recorded: the next run plans it again.
+/// Counted as done, and not recorded.
 void TargetResourcesUpdater::GiveUp(const ThreadEvent& job) {
+    downloadFailList.Set(job.fileKVP.first, job.fileKVP.second);
     targetDownloadSize = targetDownloadSize + float(job.fileKVP.second.size);
     GameLog::LogError("超过失败重新下载写入次数，下载失败:" + job.fileUrl);
     MarkEnded(job.fileKVP.first);

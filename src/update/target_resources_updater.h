@@ -21,7 +21,8 @@
 ///                                                                                                      →  package N +
 ///                                                                                                      1
 ///
-/// A file is tried six times; one that never comes whole is given up for this run, and planned again in the next one.
+/// A file is tried six times. One that never comes whole holds up nothing: after the last package it is asked for again
+/// and again, with growing pauses, and the next run plans it anew.
 /// Its traffic stays below `needSpeed` kilobytes a second, unless `forceFullSpeed` is set.
 /// Threads: everything on the main thread, but for the worker, which only starts transfers, and the two functions that
 /// are told of them on the transfer thread. What they share lies behind its lock, or is atomic.
@@ -132,6 +133,7 @@ public:
 
 private:
     engine::Routine StartDownLoadFile();
+    engine::Routine StartDownloadFailedABs();
     engine::Routine AgainRequest(std::string jsonName);
     void RequestList(const std::string& jsonName);
     void OnSubJsonAsyncLoaded(WebRequest& request, const std::string& jsonName);
@@ -146,6 +148,8 @@ private:
 
     engine::Ptr<engine::RoutineRun> targetRun_;
     engine::Routine targetCoroutine;  // goes on where it was stopped
+
+    FileList downloadFailList;  // given up for now
 
     std::thread thread;
     engine::Ptr<WebClientRe> client;  // of the last transfer

@@ -14,6 +14,7 @@
 #include "engine/base/log.h"
 #include "engine/base/preferences.h"
 #include "engine/scene/clock.h"
+#include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
 #include "platform/init_scene_ui_manager.h"
 #include "update/force_success_request.h"
@@ -111,12 +112,10 @@ std::string UpdaterHandler::TimeOfDay() {
 // --- the way to the configuration -----------------------------------------------------------------------------------
 
 engine::Routine UpdaterHandler::LoadBuildInPkgInfo() {
-    auto loader = engine::Make<BuildInFileLoader>(_pkgVerBuildInFile);
-    ZQ::Mgr::DisposeAtEnd<BuildInFileLoader> end{loader};
-    auto wait = FrameworkFacade::asyncManager()->StartRequest(loader.Get());
-    co_await wait;
+    ZQ::Mgr::Fetched<BuildInFileLoader> loader(_pkgVerBuildInFile);
+    co_await loader.arrival;
     pkgVer = {};
-    if (loader->state() != BuildInFileLoader::RequestState::Success) {
+    if (!loader) {
         GameLog::LogError(_pkgVerBuildInFile, loader->error());
         co_return;
     }
@@ -167,11 +166,9 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
     PUtil::flag = pkgVer.flag;
 
     const std::string baseFile = ZQ::Utility::Utils::streamingAssetsUrl() + "/update.txt";
-    auto baseLoader = engine::Make<BuildInFileLoader>(baseFile);
-    ZQ::Mgr::DisposeAtEnd<BuildInFileLoader> end{baseLoader};
-    auto baseWait = FrameworkFacade::asyncManager()->StartRequest(baseLoader.Get());
-    co_await baseWait;
-    if (baseLoader->state() != BuildInFileLoader::RequestState::Success) {
+    ZQ::Mgr::Fetched<BuildInFileLoader> baseLoader(baseFile);
+    co_await baseLoader.arrival;
+    if (!baseLoader) {
         GameLog::LogError(baseFile + "\n" + baseLoader->error());
         co_return;
     }

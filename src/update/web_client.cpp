@@ -43,7 +43,9 @@ void WebClientRe::CancelAsync() {
 void WebClientReRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
     _state = RequestState::Loading;
-    _www = engine::Http::Send(TimedRequest(_path, _localPath, 10000));
+    engine::HttpRequest request = TimedRequest(_path, _localPath, 10000);
+    request.mostBytes = 256 << 20;  // it is a list
+    _www = engine::Http::Send(std::move(request));
 }
 void WebClientReRequest::OnUpdate() {
     if (_state != RequestState::Loading || !_www->IsDone()) return;

@@ -15,6 +15,13 @@ tap("Your name") write("Anna") frames(2)
 tap("Enter the town")
 wait("zq.maps.progress == 1 and not zq.panels.scenery.view", 120)
 check(width("icons/faces/smile.png") == 128)
+game "eye = engine.Camera.main eye.enabled = false"   -- drawing takes most of the time; it is on for the pictures
+local function look(name)
+    game "eye.enabled = true"
+    frames(1)
+    picture(data .. "/" .. name .. ".png")
+    game "eye.enabled = false"
+end
 
 -- On the server: another picture, and a level that nobody knew.
 run("mkdir -p " .. data .. "/changes/icons/faces " .. data .. "/changes/level/meadow")
@@ -35,7 +42,7 @@ local shots = 0
 for _ = 1, 900 do
     frames(1)
     shots = shots + 1
-    if shots == 12 then picture(data .. "/update.png") end
+    if shots == 12 then look "update" end
     if game "return updated" then break end
 end
 check(game "return updated", "the update did not end")
@@ -50,14 +57,29 @@ frames(3)
 game "zq.ui.open('updates')"
 wait("zq.panels.updates.view", 10)
 seconds(0.5)
+-- So slow that a part of it can be seen, however long a frame takes here.
+game "downloads = ZQ.Mgr.TargetResourcesUpdater.Instance downloads.needSpeed = 40"
+tap("Fetch")
+local function parcel() return tonumber(table.concat(texts(), "\n"):match("Parcel 1 of 2: ([%d.]+) of")) or 0 end
+for _ = 1, 900 do
+    if parcel() >= 0.1 then break end
+    frames(1)
+end
+check(parcel() >= 0.1 and parcel() < 0.7, "nobody sees the first parcel come: " .. parcel())
+look "half"
+tap("Pause")
+game "downloads.needSpeed = 5000"
+seconds(3)   -- the file that is on its way arrives, and no other is begun
+check(game "return ZQ.Utility.PUtil.targetABDownloadIndex" == 1, "it goes on while it rests")
+look "resting"
 tap("Fetch")
 wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)
 seconds(1)
-picture(data .. "/arrived.png")
+look "arrived"
 check(width("pictures/postcards/lake.png") == 1100)
 game "zq.ui.close(zq.panels.updates.view)"
 seconds(1)
-picture(data .. "/visitor.png")
+look "visitor"
 
 game "ZQ.AppFacade.resManager:LoadLevel('meadow', false)"
 wait("engine.SceneObject.FindActive('Meadow')", 30)

@@ -2,7 +2,10 @@
 
 #include <glm/geometric.hpp>
 
+#include "engine/gui/gui_layer.h"
+#include "engine/gui/text_gui.h"
 #include "engine/scene/world.h"
+#include "tools/trials/damage_label_test.h"
 #include "tools/trials/motion_trials.h"
 #include "tools/trials/path_trials.h"
 
@@ -68,5 +71,47 @@ TEST(Trials, AnObjectTurnsRoundItself) {
     object->AddComponent<RotationTest>();
     for (int i = 0; i < 63; ++i) world.Frame(0.02);
     EXPECT_NEAR(object->GetTransform().LocalEuler().y, 90, 6);
+}
+
+TEST(Trials, ADamageNumberIsOnlySwitchedOffAtTheEnd) {
+    engine::World world;
+    auto* config = new CSDamageStyleConfig;
+    config->styles.resize(1);
+    config->styles[0].DurationTime = 3;
+    config->styles[0].MoveCurve = engine::Curve::Line(0, 0, 3, 300);
+    config->styles[0].OffsetZ = 50;
+    auto* object = world.NewObject("number");
+    auto* label = object->AddComponent<DamageLabelTest>();
+    label->style = config;
+    label->StartPlay(1, "5", 0, 0, 0, 1, 0);
+    EXPECT_FALSE(label->playing) << "there is no second style";
+    label->StartPlay(0, "128", vec3(0, 1, 0), 1, 1);
+    for (int i = 0; i < 10; ++i) world.Frame(0.1);
+    EXPECT_LT(glm::distance(object->GetTransform().LocalPosition(), vec3(0, 2, 0)), 0.01f);
+    for (int i = 0; i < 9; ++i) world.Frame(0.1);
+    EXPECT_TRUE(object->Active());
+    for (int i = 0; i < 4; ++i) world.Frame(0.1);
+    EXPECT_FALSE(object->Active());
+    EXPECT_EQ(label->Text(), "128");
+}
+
+TEST(Trials, AScenesControlsStartItsTest) {
+    engine::World world;
+    auto& shown = world.Get<engine::GuiLayer>().Text();
+    auto* object = world.NewObject("controls");
+    auto *control = world.NewObject("control", object), *part = world.NewObject("part", control);
+    object->SetActive(false);
+    auto* trial = object->AddComponent<ExportInfoToTemplate>();
+    trial->editorCtrlObj = object;
+    object->SetActive(true);
+    EXPECT_FALSE(part->ActiveSelf());
+    int begun = 0;
+    trial->startTestAction = [&] { ++begun; };
+    for (int i = 0; i < 200; ++i) world.Frame(1 / 60.0);
+    shown.Press("开始测试");
+    world.Frame(1 / 60.0);
+    EXPECT_EQ(begun, 1);
+    EXPECT_NEAR(trial->startTestTime, 200 / 60.0, 0.1);
+    EXPECT_NE(shown.text.find("16.7 ms (60 fps)"), std::string::npos);
 }
 }  // namespace

@@ -1,4 +1,7 @@
+#include "core/game_const.h"
 #include "core/utility/settings.h"
+#include "engine/content/bundle_file.h"
+#include "ui/controls/button.h"
 #include "update/hot_fix.h"
 #include "update/hotfix_manager.h"
 #include "update/update_world.h"
@@ -53,6 +56,79 @@ TEST_F(Patches, AnotherPackageLineBeginsAnew) {
     EXPECT_FALSE(preferences.Has("own"));
     EXPECT_EQ(preferences.Text("store_apkVersion"), "1.0.0");
     EXPECT_EQ(Data("STAB/bundles/a"), "-");
+}
+
+class FirstStart : public Patches {
+protected:
+    using HotFix = ZQ::Utility::HotFix;
+    FirstStart() {
+        settings.all.Set("patchKey", keys.open);
+        settings.all.Set("firstStart",
+                         engine::Json::Parse(R"({"password": "12", "whiteList": ["10.0.0.7"]})", "settings"));
+        ClientSettings::Set(settings);
+        HotFix::assembly.clear();
+        Shipped("version.json", R"({"buildJob":"","flag":""})");
+        Shipped("glimoraandroid", first);
+        Shipped("files.txt", engine::Md5Hex(first) + "|9|\r\nmore");
+        Web("cfg/update/stab.json", R"({"androidMainUrl":")" + server.Address() + R"(/","appVersion":"7"})");
+        host_ = game.world.NewObject("Host");
+    }
+    std::string Bundle(const std::string& number) {
+        engine::BundleWriter writer;
+        const std::string patch = Patch(R"({"ZQ.Utility.PUtil.SpareFuncA": "return )" + number + "\"}");
+        writer.Add("code", "code.txt", "text", engine::BytesOf(patch));
+        return writer.Finish();
+    }
+    const std::string first = Bundle("1"), second = Bundle("2");
+    void Start() { Run(HotFix::Instance()->OnExtractResource(host_)); }
+    ClientSettings settings;
+    engine::SceneObject* host_;
+};
+
+TEST_F(FirstStart, BringsItsCodeUpToDate) {
+    Web("STAB/7/androiddll/files.txt", engine::Md5Hex(first) + "|");
+    Start();
+    EXPECT_THAT(HotFix::assembly, HasSubstr("return 1"));
+    EXPECT_TRUE(host_->GetComponent(*engine::FindType("ZQ.GlobalGenerator")));
+    EXPECT_EQ(server.Count("/STAB/7/androiddll/glimoraandroid"), 0) << "it is the same";
+
+    Web("STAB/7/androiddll/files.txt", engine::Md5Hex(second) + "|");
+    Web("STAB/7/androiddll/glimoraandroid", "damaged");
+    HotFix::assembly.clear();
+    Start();
+    EXPECT_EQ(HotFix::assembly, "");
+    EXPECT_EQ(Data("STAB/Glimora/glimoraandroid"), first);
+    Web("STAB/7/androiddll/glimoraandroid", second);
+    Start();
+    EXPECT_THAT(HotFix::assembly, HasSubstr("return 2"));
+    EXPECT_EQ(Data("STAB/Glimora/files.txt"), engine::Md5Hex(second) + "|");
+}
+
+TEST_F(FirstStart, KnownPeopleChooseAFlag) {
+    Shipped("sdkInfo.json", R"({"getipUrl":")" + server.Address() + R"(/ip"})");
+    server.Script("/ip", {.body = "10.0.0.7"});
+    auto below = [&](const char* name, engine::SceneObject* parent) { return game.world.NewObject(name, parent); };
+    auto* panel = below("CheatPanel", below("InitLogo", nullptr));
+    auto *area = below("ButtonArea", panel), *list = below("FlagArea", panel);
+    for (const char* name : {"UpBtn", "DownBtn", "LeftBtn", "RightBtn"}) below(name, area);
+    below("tmpBtn", list);
+    auto* menu = HotFix::Instance();
+    auto run = host->StartRoutine(menu->TrySwitchTmpFlagStage(host_));
+    for (int i = 0; i < 3000 && !area->Find("UpBtn")->GetComponent<UIButton>(); ++i) {
+        game.Frames(1, 0.001);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    auto press = [&](const char* name) { area->Find(name)->GetComponent<UIButton>()->actionClick(); };
+    press("UpBtn"), press("LeftBtn"), press("DownBtn");
+    EXPECT_FALSE(menu->isShowCheatFlagArea) << "a wrong one begins it anew";
+    press("UpBtn"), press("DownBtn");
+    ASSERT_EQ(list->Children().size(), 7u);
+    game.Frames(5);
+    EXPECT_FALSE(run->Done());
+    list->Children()[3]->GetComponent<UIButton>()->actionClick();
+    EXPECT_EQ(std::exchange(ZQ::Const::GameConst::tmpFlag, std::nullopt), "_zuvo");
+    game.Frames(5);
+    EXPECT_TRUE(run->Done());
 }
 
 TEST(MembersByName, AreFoundOrNot) {

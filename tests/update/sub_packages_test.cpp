@@ -60,13 +60,17 @@ TEST_F(SubPackages, RestAndGoOn) {
     EXPECT_TRUE(Wait([&] { return PUtilState::isSmallABDownloadFinished; }));
 }
 
-TEST_F(SubPackages, AFileThatNeverComesWholeIsGivenUpForThisRun) {
-    server.Script("/res/STAB/100/patchinfo/SmallBundles/a.bundle", {.body = "aa"});
+TEST_F(SubPackages, AFileThatDoesNotComeWholeHoldsUpNothing) {
+    const std::string path = "/res/STAB/100/patchinfo/SmallBundles/a.bundle";
+    server.Script(path, {.body = "aa", .times = 8});
     loader.StartSmallBundlesDownload();
     ASSERT_TRUE(Wait([&] { return PUtilState::isSmallABDownloadFinished; }));
-    EXPECT_EQ(server.Count("/res/STAB/100/patchinfo/SmallBundles/a.bundle"), 6);
+    EXPECT_GE(server.Count(path), 6);
     EXPECT_EQ(Data("STAB/bundles/a.bundle"), "-");
     EXPECT_THAT(Data("STAB/downloadResFile.json"), Not(HasSubstr("a.bundle")));
+    // It is asked for again until it is there.
+    EXPECT_TRUE(Wait([&] { return Data("STAB/downloadResFile.json").find("a.bundle") != std::string::npos; }));
+    EXPECT_EQ(Data("STAB/bundles/a.bundle"), "aaa");
 }
 
 TEST_F(SubPackages, OnlyTooFastOnesWait) {

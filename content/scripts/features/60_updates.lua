@@ -6,7 +6,12 @@ local function entry() return ZQ.AppFacade.gameManager.initSceneEntry end
 
 -- The launcher's screen goes when the login is there.
 zq.listen("CHANGE_SCENE", function(scene)
-    if scene == "login" and entry() then entry():HideLoading() end
+    if scene ~= "login" or not entry() then return end
+    engine.start(function()
+        while not (zq.panels.login.view and zq.panels.scenery.view) do engine.wait() end
+        engine.wait()   -- they are drawn
+        entry():HideLoading()
+    end)
 end)
 
 local news = {}

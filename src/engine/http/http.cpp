@@ -417,7 +417,13 @@ private:
             work.troubleKind = HttpFault::Content;
             return false;
         }
-        if (request.saveTo.empty() || work.status >= 400) {
+        const bool inMemory = request.saveTo.empty() || work.status >= 400;
+        const int64_t most = request.mostBytes > 0 ? request.mostBytes : inMemory ? 256 << 20 : INT64_MAX;
+        if (work.status != 0 && transfer.received_ + int64_t(data.size()) > most) {  // files have no status
+            work.trouble = Print("it has more than {} bytes", most);
+            return false;
+        }
+        if (inMemory) {
             transfer.body_ += data;
         } else {
             if (work.target < 0 && !OpenTarget(work)) return false;

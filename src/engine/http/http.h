@@ -60,6 +60,8 @@ struct HttpRequest {
     /// What the body must be: its bytes, and its MD5 in 32 lower-case digits. More bytes end the transfer at once.
     int64_t wantedSize = -1;
     std::string wantedMd5;
+    /// Of any body: a server could send for ever. 0: 256 MB in memory, any number in a file.
+    int64_t mostBytes = 0;
 
     /// Further tries after a failure that may pass: no whole answer, not what was wanted, a server in trouble. The
     /// pause before the first is `retryPause` seconds; each is twice as long as the last one, up to `longestPause`.

@@ -139,8 +139,7 @@ private:
     } m_arFile;
 };
 
-// --- what is between here and the end of the file is how the templates work
-// --------------------------------------------
+// --- how the templates work -----------------------------------------------------------------------------------------
 
 template <class T>
 void CSerialize::Read(T& value) {

@@ -67,6 +67,7 @@ public:
     }
     /// A line with the count, then the callback for each; see CSerialize.
     template <class T, class Callback>
+    requires std::is_invocable_v<Callback, SerializeText&, T&>
     void SerializeArray(std::string_view name, std::vector<T>& list, Callback callback) {
         tools::SerializeList(*this, Count(name, list.size()), list, callback);
     }
@@ -98,8 +99,7 @@ private:
     CSerialzieTextStream m_arFile;
 };
 
-// --- what is between here and the end of the file is how the templates work
-// --------------------------------------------
+// --- how the templates work -----------------------------------------------------------------------------------------
 
 namespace tools {
 bool BoolFrom(const std::string& text);

@@ -1,7 +1,13 @@
 #include "tools/trials/motion_trials.h"
 
+#include <cstdio>
+
 #include "engine/base/log.h"
+#include "engine/gui/gui_layer.h"
+#include "engine/input/input.h"
+#include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "tools/number_text.h"
 
 void AnimationSpeedTest::WhenCreated() {
     for (auto* animation : Owner().GetComponentsBelow<engine::ClipPlayer>(true)) {
@@ -29,6 +35,41 @@ void RotationTest::WhenStarted() {
     if (rt) rt->Play();
 }
 
+void ExportInfoToTemplate::WhenCreated() {
+    if (!editorCtrlObj) return;
+    for (auto* control : editorCtrlObj->Children())
+        for (auto* part : control->Children()) part->SetActive(false);
+}
+void ExportInfoToTemplate::WhenEnabled() {
+    drawing_ = GetWorld().Get<engine::GuiLayer>().Add([this](engine::Gui& gui) { Draw(gui); });
+}
+void ExportInfoToTemplate::WhenDisabled() {
+    GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
+}
+void ExportInfoToTemplate::EachFrame(float) {
+    deltaTime += (float(GetWorld().clock.realDelta) - deltaTime) * 0.1f;
+    if (GetWorld().Get<engine::Input>().KeyDown("s")) StartTest();
+}
+void ExportInfoToTemplate::StartTest() {
+    if (!startTestAction)
+        return engine::Error(
+            "测试方法未注册,选中ExportDataRoot对象自动注册或者可以点击ExportDataRoot右边属性界面按钮测试");
+    startTestTime = GetWorld().clock.time;
+    startTestAction();
+}
+void ExportInfoToTemplate::Draw(engine::Gui& gui) {
+    auto window = gui.Window("ExportInfoToTemplate", place_, "");
+    char frame[64];
+    std::snprintf(frame, sizeof frame, "%.1f ms (%.0f fps)", double(deltaTime) * 1000, 1 / double(deltaTime));
+    gui.Label(frame);
+    auto row = gui.Row({80, engine::Gui::rest});
+    if (gui.Button("开始测试")) StartTest();
+    auto column = gui.Column();
+    gui.Label("按S也可以运行开始测试");
+    gui.Label("当前时间:" + tools::NumberText(float(GetWorld().clock.time)));
+    gui.Label("开始测试时间:" + tools::NumberText(float(startTestTime)));
+}
+
 DESCRIBE(AnimationSpeedTest::AnimationConfig) {
     using T = AnimationSpeedTest::AnimationConfig;
     type.Fields<&T::anim, &T::speed>();
@@ -40,4 +81,10 @@ DESCRIBE(AnimationSpeedTest) {
 DESCRIBE(RotationTest) {
     type.Base<engine::Component>();
     type.Fields<&RotationTest::isEquip>();
+}
+DESCRIBE(ExportInfoToTemplate) {
+    using E = ExportInfoToTemplate;
+    type.Base<engine::Component>();
+    type.Fields<&E::editorCtrlObj>();
+    type.States<&E::startTestAction, &E::deltaTime, &E::startTestTime>();
 }

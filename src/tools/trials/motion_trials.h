@@ -2,6 +2,8 @@
 #include <vector>
 
 #include "engine/animation/clip_player.h"
+#include "engine/gui/gui.h"
+#include "engine/script/callback.h"
 #include "ui/controls/tweens.h"
 
 /// Small helpers for trying out content in a scene.
@@ -26,4 +28,24 @@ public:
     engine::Ref<RotationTween> rt;
     void WhenCreated() override;
     void WhenStarted() override;
+};
+
+/// The controls of a scene for trials: how long frames take, and a button, also the key S, that starts a test.
+class ExportInfoToTemplate final : public engine::Component {
+public:
+    engine::Ref<engine::SceneObject> editorCtrlObj;  // what its children hold is switched off at the start
+    engine::Callback<void()> startTestAction;
+    float deltaTime = 0;       // seconds of a frame, smoothed
+    double startTestTime = 0;  // of the last test
+
+    void WhenCreated() override;
+    void WhenEnabled() override;
+    void WhenDisabled() override;
+    void EachFrame(float seconds) override;
+
+private:
+    void StartTest();
+    void Draw(engine::Gui& gui);
+    engine::Rect place_{20, 10, 480, 130};
+    int drawing_ = 0;
 };

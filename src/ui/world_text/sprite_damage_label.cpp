@@ -122,15 +122,17 @@ void CSSpriteDamageLabel::EachFrame(float) {
     if (const CSDamageStyle* now = playing ? StyleAt(curStyle_) : nullptr) Move(*now);
 }
 
+engine::vec3 CSSpriteDamageLabel::Way(const CSDamageStyle& now, float t) const {
+    return {now.OffsetX + (now.MoveCurveX.keys.empty() ? 0 : now.MoveCurveX.Evaluate(t) * xDirectRate),
+            now.OffsetY + now.MoveCurve.Evaluate(t),
+            now.OffsetZ + (now.MoveCurveZ.keys.empty() ? 0 : now.MoveCurveZ.Evaluate(t) * zDirectRate)};
+}
 void CSSpriteDamageLabel::Move(const CSDamageStyle& now) {
     static const engine::gpu::Name fade("_MainTexRGBA");
     const float t = float(GetWorld().clock.time - m_fStartTime) * currentRate;
     if (mat && _inited) mat->SetColor(fade, {1, 1, 1, now.AlphaCurve.Evaluate(t)});
-    const vec3 way = {now.MoveCurveX.keys.empty() ? 0 : now.MoveCurveX.Evaluate(t) * xDirectRate,
-                      now.MoveCurve.Evaluate(t),
-                      now.MoveCurveZ.keys.empty() ? 0 : now.MoveCurveZ.Evaluate(t) * zDirectRate};
     engine::Transform& place = GetTransform();
-    place.SetLocal((way + vec3(now.OffsetX, now.OffsetY, now.OffsetZ)) * 0.01f + selfOffset, place.LocalRotation(),
+    place.SetLocal(Way(now, t) * 0.01f + selfOffset, place.LocalRotation(),
                    vec3(now.ScaleCurve.Evaluate(t) * _scaleRatio * now.InitScale));
     if (now.DurationTime < t + _offsetTime) stop = true;
 }

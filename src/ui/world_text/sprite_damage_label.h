@@ -114,6 +114,12 @@ public:
     void EachFrame(float seconds) override;
     void WhenEnded() override;
 
+protected:
+    /// Where it is after so many seconds, in hundredths of a metre.
+    virtual vec3 Way(const CSDamageStyle& now, float time) const;
+    /// The end of its flight, in each frame from then on.
+    virtual void HandBack();
+
 private:
     template <class T>
     void Change(T& field, const T& value) {
@@ -121,7 +127,6 @@ private:
     }
     const CSDamageStyle* StyleAt(int32_t type) const;
     void Move(const CSDamageStyle& now);
-    void HandBack();
 
     engine::Ref<engine::MeshRenderer> mMeshDrawer;
     QuadMesh quads_;

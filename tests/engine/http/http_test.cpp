@@ -90,6 +90,10 @@ TEST(Http, TellsTheKindsOfFailureApart) {
     }
     EXPECT_EQ(Get(server.Address() + "/500")->Body(), "broken");
     EXPECT_EQ(server.Count("/endless"), 11);
+    HttpRequest flood(server.Address() + "/long");
+    server.Script("/long", {.body = std::string(100000, 'x'), .noLength = true});
+    flood.mostBytes = 1000;
+    EXPECT_THAT(Wait(Http::Send(flood))->Error(), HasSubstr("more than 1000 bytes"));
     HttpRequest split(server.Address() + "/a");
     split.headers = {{"X-Name", "a\r\nX-Evil: 1"}};
     EXPECT_NE(Wait(Http::Send(split))->Error(), "");

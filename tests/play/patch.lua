@@ -1,0 +1,8 @@
+-- The patches that an update has brought: the signed one counts from this start on, the damaged one is refused.
+wait("zq.loginAsked", 60)
+game "ZQ.Utility.PUtil.SpareFuncB('x', 7)"
+check(game "return patched" == "x7", "the patch doesn't count")
+check(game "return stolen == nil", "a damaged patch counts")
+local refused
+for _, line in ipairs(log("error")) do refused = refused or line.text:find("damaged.patch.bytes isn't signed", 1, true) end
+check(refused, "nobody tells of the damaged patch")
