@@ -69,6 +69,18 @@ check(game "return struck(5)" == 0, "it went on while the player walked")
 tap(hud .. "Slot4")
 wait("struck(5) == 1", 5)
 
+-- The left thumb walks, the right one looks, and a third finger presses a skill meanwhile.
+wait("not slot(2).inCd", 8)
+local from, turned = game "local p = zq.me.eModel:GetClientPos() return p.x + p.z", game "return zq.me.eModel.cameraView.transform.eulerAngles.y"
+press(68, 61, 0) press(240, 150, 1)
+for i = 1, 5 do move(68, 61 - i * 3, 0) move(240 + i * 8, 150, 1) frames(1) end
+local skillX, skillY = place(hud .. "Slot2")
+press(skillX, skillY, 2) frames(1) release(2)
+release(0) release(1)
+wait("struck(3) == 2", 5)
+check(math.abs(game "local p = zq.me.eModel:GetClientPos() return p.x + p.z" - from) > 0.2, "the left thumb didn't walk")
+check(math.abs(game "return zq.me.eModel.cameraView.transform.eulerAngles.y" - turned) > 2, "the right thumb didn't look")
+
 -- The follow-up, missed: the rest of the cool-down is shown again.
 wait("not slot(1).inCd", 8)
 tap(hud .. "Slot1")

@@ -17,16 +17,20 @@ end
 
 --- Walks up to somebody who has fallen, and helps.
 function zq.Me:help(actor)
-    local at = actor.eModel:GetClientPos()
-    if self:distance(actor) > reach then self.eModel:NaviTo { at.x, at.y, at.z, self.eModel:GetFaceTo() } end
+    self.target = nil
     engine.start(function()
-        for _ = 1, 300 do
+        for _ = 1, 100 do
             if zq.me ~= self or self.fallen or not actor.fallen or zq.actors[actor.id] ~= actor then return end
-            if self:distance(actor) < reach then
-                self.eModel:StopMove()
+            local away, me = self:distance(actor), self.eModel
+            if away < reach then
+                me:StopMove()
                 return zq.server.send("REVIVE", { id = actor.id })
             end
-            engine.wait(0.05)
+            if not me:Chasing() then   -- up to them, not onto them
+                local at, from, part = actor.eModel:GetClientPos(), me:GetClientPos(), 1 - 2 / away
+                me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
+            end
+            engine.wait(0.1)
         end
     end)
 end
