@@ -4,8 +4,8 @@
 
 #include "assets/bundle_manager.h"
 
-/// One load task for each asset in use, by path and type. It holds the asset's bundle; when nobody but the manager
-/// holds it, it stays for the longest cache time that anybody asked for. Paths: "ui/icons/bag.png" by the bundle that
+/// One load task for each asset in use, by path and type. It holds the asset's bundle; when only the manager
+/// holds it, it stays for the longest cache time that a request named. Paths: "ui/icons/bag.png" by the bundle that
 /// is found for it, "ui/icons:bag" for an asset of a given bundle. Threads: main thread.
 namespace Framework {
 

@@ -35,7 +35,7 @@ public:
     void AddAction(AsyncRequestAction action) { actions.push_back(std::move(action)); }
     void SetAction(AsyncRequestAction action);
     bool HasStarted() const { return isStared; }
-    /// What routines wait for: one object as long as anybody holds it.
+    /// What routines wait for: one object as long as it is held.
     Ptr<AsyncRequestEnumerator> enumerator();
 
 protected:

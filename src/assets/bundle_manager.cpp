@@ -103,7 +103,7 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
     engine::Log("初始化---assetbundlemanifest");
     m_Bundles.clear();
     names.clear();
-    indexed = false;
+    indexed_ = false;
     engine::Bundle* bundle = LoadFromFile(bundleManifast, false);
     if (!bundle) {
         // No panel could say it.
@@ -132,7 +132,7 @@ void BundleManager::LoadManifest(const std::string& bundleManifast) {
         std::string_view kept = std::string_view(names).substr(begin);
         m_Bundles.emplace(SubPathString(kept, int32_t(name.size() - extLength)), kept);
     }
-    indexed = true;
+    indexed_ = true;
 }
 
 void BundleManager::UnloadManifests() {
@@ -141,22 +141,22 @@ void BundleManager::UnloadManifests() {
 }
 
 std::string_view BundleManager::FindBundleInternal(std::string_view path) {
-    if (path.empty() || !indexed) return {};
-    asked.assign(path);  // keeps its memory: looking up allocates nothing
-    for (char& c : asked)
+    if (path.empty() || !indexed_) return {};
+    asked_.assign(path);  // keeps its memory: looking up allocates nothing
+    for (char& c : asked_)
         if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     auto& ext = ResourceManager::bundleExt;
-    size_t length = asked.size();
-    if (!ext.empty() && asked.ends_with(ext)) length -= ext.size();
+    size_t length = asked_.size();
+    if (!ext.empty() && asked_.ends_with(ext)) length -= ext.size();
     while (length > 0) {
-        auto found = m_Bundles.find(SubPathString(asked, int32_t(length)));
+        auto found = m_Bundles.find(SubPathString(asked_, int32_t(length)));
         if (found != m_Bundles.end()) return found->second;
-        size_t slash = std::string_view(asked).substr(0, length).rfind('/');
+        size_t slash = std::string_view(asked_).substr(0, length).rfind('/');
         if (slash == std::string_view::npos) break;
         length = slash;
     }
-    engine::Warn("没找到Bundle：{}", asked);
-    return asked;
+    engine::Warn("没找到Bundle：{}", asked_);
+    return asked_;
 }
 std::string_view BundleManager::FindBundle(std::string_view path) {
     return FindBundleInternal(path.substr(0, path.find(':')));

@@ -88,8 +88,8 @@ private:
 
     static inline std::string names;  // of all bundles: what the keys point into
     static inline std::unordered_map<SubPathString, std::string_view, SubPathString::Hash> m_Bundles;
-    static inline std::string asked;  // the last path, in lower case
-    static inline bool indexed = false;
+    static inline std::string asked_;  // the last path, in lower case
+    static inline bool indexed_ = false;
     static inline double m_LastUpdateCache = 0;
     static inline std::map<std::string, Ptr<BundleTask>> taskes;
 };

@@ -39,11 +39,11 @@ bool BundleRequest::isDone() {
 
 float BundleRequest::progress() {
     if (isDone()) return 1;
-    if (asking) return 0;
-    asking = true;
+    if (asking_) return 0;
+    asking_ = true;
     float share = 1 / float(dependencies.size() + 1), sum = _loadRequest ? _loadRequest->Progress() : 1;
     for (auto& dependency : dependencies) sum += dependency->progress();
-    asking = false;
+    asking_ = false;
     return share * sum;
 }
 
@@ -250,7 +250,7 @@ float LevelRequest::progress() {
 }
 void LevelRequest::LoadAssetFromAssetBundle() {
     if (_assetName.empty()) return Fail("Level name is empty");
-    _asyncOperation = engine::World::Current().LoadScene(_assetName, _additive);
+    _asyncOperation = engine::World::Current().LoadScene(_assetName, additive_);
     _state = AssetState::ProcessingAsset;
 }
 void LevelRequest::UpdateProcessAsset() {

@@ -8,7 +8,7 @@
 #include "engine/scene/world.h"
 
 /// Requests of the scripts for bundles by file path, assets in them, shader variants and scenes. They stand beside the
-/// reference-counted loader and share nothing with it: what they load stays until somebody unloads it.
+/// reference-counted loader and share nothing with it: what they load stays until a script unloads it.
 /// Threads: main thread.
 /// Example:
 ///     auto bundle = engine::Make<BundleRequest>(path);
@@ -61,7 +61,7 @@ private:
     Ptr<engine::BundleOpening> _loadRequest;
     RequestState _state = RequestState::NotStart;
     bool _block = true;
-    bool asking = false;  // inside `progress`: requests may depend on each other
+    bool asking_ = false;  // inside `progress`: requests may depend on each other
     std::vector<Ptr<BundleRequest>> dependencies;
 };
 
@@ -124,7 +124,7 @@ class LevelRequest : public AssetRequest {
 public:
     LevelRequest() = default;
     LevelRequest(Ptr<BundleRequest> bundle, std::string levelName, bool additive)
-        : AssetRequest(std::move(bundle), std::move(levelName)), _additive(additive) {}
+        : AssetRequest(std::move(bundle), std::move(levelName)), additive_(additive) {}
     /// Over a load that was started elsewhere.
     static Ptr<LevelRequest> CreateEmptyRequest(Ptr<engine::SceneLoad> operation);
 
@@ -136,6 +136,6 @@ public:
 
 protected:
     Ptr<engine::SceneLoad> _asyncOperation;
-    bool _additive = false;
+    bool additive_ = false;
 };
 }  // namespace ZQ::Mgr

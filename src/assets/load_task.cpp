@@ -54,9 +54,9 @@ void BaseTask::StopLoad() {
     if (!m_IsDone) Cancel();
 }
 
-/// Whoever still waits for it goes on, and finds out.
+/// A routine that still waits for it goes on, and finds out.
 void BaseTask::Cancel() {
-    m_IsDone = m_Canceled = true;
+    m_IsDone = canceled_ = true;
     m_Error = "request canceled, path:" + path;
 }
 
@@ -75,7 +75,7 @@ engine::Routine BaseTask::DoLoadAsync(Ptr<BaseTask> self) {
 void BaseTask::Load(bool async) {
     Ptr<BaseTask> alive(this);
     StopLoad();
-    if (std::exchange(m_Canceled, false)) {
+    if (std::exchange(canceled_, false)) {
         m_IsDone = false;
         m_Error.clear();
     }
@@ -101,8 +101,8 @@ void BaseTask::WaitForLoad() {
 
 // --- the handle -----------------------------------------------------------------------------------------------------
 
-BaseRequest::BaseRequest(Ptr<BaseTask> task) : m_Task(std::move(task)) {
-    m_Task->Retain();
+BaseRequest::BaseRequest(Ptr<BaseTask> task) : task_(std::move(task)) {
+    task_->Retain();
 }
 
 engine::SceneObject* BaseRequest::sceneObject() const {
@@ -112,15 +112,15 @@ engine::SceneObject* BaseRequest::sceneObject() const {
 }
 
 void BaseRequest::AddAction(engine::Callback<void()> action) {
-    if (!m_Task) return;
-    if (m_Task->isDone()) return action();
+    if (!task_) return;
+    if (task_->isDone()) return action();
     static int64_t lastOwner = 0;
-    if (!m_ActionOwner) m_ActionOwner = ++lastOwner;
-    m_Task->callback.push_back({m_ActionOwner, std::move(action)});
+    if (!actionOwner_) actionOwner_ = ++lastOwner;
+    task_->callback.push_back({actionOwner_, std::move(action)});
 }
 
 void BaseRequest::WaitForLoad() {
-    if (Ptr<BaseTask> task = m_Task) task->WaitForLoad();
+    if (Ptr<BaseTask> task = task_) task->WaitForLoad();
 }
 bool BaseRequest::StepByHand() {
     WaitForLoad();
@@ -128,10 +128,10 @@ bool BaseRequest::StepByHand() {
 }
 
 void BaseRequest::Dispose() {
-    if (!m_Task) return;
+    if (!task_) return;
     Ptr<BaseRequest> alive(this);  // the task may hold the last reference
-    Ptr<BaseTask> task = std::exchange(m_Task, nullptr);
-    if (m_ActionOwner) std::erase_if(task->callback, [&](auto& action) { return action.owner == m_ActionOwner; });
+    Ptr<BaseTask> task = std::exchange(task_, nullptr);
+    if (actionOwner_) std::erase_if(task->callback, [&](auto& action) { return action.owner == actionOwner_; });
     task->Release();
 }
 

@@ -17,7 +17,7 @@
 ///     request->Dispose();                                 // without it the thing stays loaded
 ///
 /// A task is destroyed, and lets go of what it loaded, when its last reference goes; the memory of tasks and requests
-/// lives as long as somebody holds them. A failed task is done and carries its error.
+/// lives as long as a `Ptr` holds them. A failed task is done and carries its error.
 /// Threads: main thread.
 namespace Framework {
 
@@ -61,7 +61,7 @@ protected:
     void Cancel();
 
     std::vector<Action> callback;
-    bool m_IsDone = false, m_Canceled = false;
+    bool m_IsDone = false, canceled_ = false;
     std::string m_Error;
     engine::Routine m_Enumerator;
     Ptr<engine::RoutineRun> m_coLoad;
@@ -72,15 +72,15 @@ class BaseRequest final : public engine::Steppable, public engine::Disposable {
 public:
     explicit BaseRequest(Ptr<BaseTask> task);
 
-    const Ptr<BaseTask>& task() const { return m_Task; }
-    std::string path() const { return m_Task ? m_Task->path : std::string(); }
-    float progress() const { return m_Task ? m_Task->progress() : 0; }
-    bool isLoading() const { return m_Task && m_Task->isLoading(); }
-    bool isDone() const { return !m_Task || m_Task->isDone(); }
-    bool isError() const { return !m_Task || m_Task->isError(); }
-    std::string error() const { return m_Task ? m_Task->error() : "request canceled"; }
-    bool disposed() const { return !m_Task; }
-    engine::Object* res() const { return m_Task ? m_Task->res.Get() : nullptr; }
+    const Ptr<BaseTask>& task() const { return task_; }
+    std::string path() const { return task_ ? task_->path : std::string(); }
+    float progress() const { return task_ ? task_->progress() : 0; }
+    bool isLoading() const { return task_ && task_->isLoading(); }
+    bool isDone() const { return !task_ || task_->isDone(); }
+    bool isError() const { return !task_ || task_->isError(); }
+    std::string error() const { return task_ ? task_->error() : "request canceled"; }
+    bool disposed() const { return !task_; }
+    engine::Object* res() const { return task_ ? task_->res.Get() : nullptr; }
     engine::Object* asset() const { return res(); }
     /// An instance, or the tree that a loaded template makes copies of.
     engine::SceneObject* sceneObject() const;
@@ -97,8 +97,8 @@ public:
     bool StepByHand() override;
 
 private:
-    Ptr<BaseTask> m_Task;
-    int64_t m_ActionOwner = 0;  // its number once it has added actions
+    Ptr<BaseTask> task_;
+    int64_t actionOwner_ = 0;  // its number once it has added actions
 };
 
 /// Waits for all of them, in order. Example: auto all = Make<WaitAll>(requests); co_await all;

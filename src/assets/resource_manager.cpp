@@ -8,7 +8,7 @@
 
 namespace Framework {
 
-/// Where load routines run when nobody named a host.
+/// Where load routines run that were given no host.
 class LoaderHost : public engine::Component {};
 DESCRIBE(LoaderHost) {
     type.Base<engine::Component>();
@@ -21,7 +21,7 @@ struct LoaderLife {
         BundleManager::taskes.clear();
         AssetMananger::taskes.clear();
         BundleManager::m_Bundles.clear();
-        BundleManager::indexed = false;
+        BundleManager::indexed_ = false;
         BundleManager::m_LastUpdateCache = AssetMananger::m_LastUpdateCache = ResourceManager::m_UpdatePoolTime = 0;
         ResourceManager::m_Pools.clear();
         ResourceManager::m_DefaultPool = nullptr;

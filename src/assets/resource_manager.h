@@ -28,7 +28,7 @@ public:
     virtual engine::Routine OnLoadSceneAsync();
 
 private:
-    /// Lets go of the bundle, too: a later try must not find its old error because somebody keeps this handle.
+    /// Lets go of the bundle, too: a later try must not find its old error because a script keeps this handle.
     void Fail(const std::string& error);
     Ptr<BaseRequest> bundleRequest;
     Ptr<engine::SceneLoad> asyncOperation;
@@ -51,7 +51,7 @@ public:
     static void SetDefaultAssetCacheTime(float seconds) { m_DefaultAssetCacheTime = seconds; }
     static bool isAssetLoading();
 
-    /// Lets go of the old manifest and of what nobody holds, and reads the new one.
+    /// Lets go of the old manifest and of what isn't held, and reads the new one.
     static void Init(const std::string& bundleManifest);
     static void Update();
     static void UpdatePools();

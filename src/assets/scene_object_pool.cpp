@@ -58,7 +58,7 @@ void InstantiateTask::SetRequest(Ptr<BaseRequest> instantiateRequest) {
 }
 
 bool InstantiateTask::CheckInstantiateCount() {
-    if (hurry) return true;
+    if (hurry_) return true;
     if (currentInstantiate >= ResourceManager::maxInstantiatePerFrame) return false;
     ++currentInstantiate;
     return true;
@@ -76,7 +76,7 @@ void InstantiateTask::Instantiate() {
     if (!original) return SetError("asset not exist");
     Ref<SceneObject> instance = InstantiateTemplate(*original);
     if (!instance) return SetError("the instance destroyed itself while it was made");
-    // Its own creation calls gave the request up: nobody would ever let go of it.
+    // Its own creation calls gave the request up: it would never be let go.
     if (refCount <= 0) return ObjectEx::Destroy(instance.Get());
     if (m_InstantiateRequest) DisposeOnDestroy::Add(instance.Get(), m_InstantiateRequest);
     SetDone(instance.Get());
@@ -102,7 +102,7 @@ engine::Routine InstantiateTask::LoadAsync() {
 }
 
 void InstantiateTask::WaitForLoad() {
-    hurry = true;
+    hurry_ = true;
     BaseTask::WaitForLoad();
 }
 

@@ -51,7 +51,7 @@ private:
     void Instantiate();
     Ptr<BaseRequest> assetRequest;
     Ptr<BaseRequest> m_InstantiateRequest;
-    bool hurry = false;  // somebody waits inside a call: the cap doesn't count
+    bool hurry_ = false;  // its caller waits inside a call: the cap doesn't count
 };
 
 class InstantiateTask1 final : public InstantiateTask {

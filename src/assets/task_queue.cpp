@@ -10,7 +10,7 @@
 namespace ZQ::FwGame {
 
 void TaskQueuedScheduler::PushTask(Ptr<ITaskBody> body, Before before, After after) {
-    taskQueue.push_back({std::move(body), std::move(before), std::move(after), ++lastNumber});
+    taskQueue.push_back({std::move(body), std::move(before), std::move(after), ++lastNumber_});
 }
 void TaskQueuedScheduler::PushAction(std::function<void()> action) {
     PushTask(nullptr, [action = std::move(action)](ITaskBody*) {
@@ -99,9 +99,9 @@ void TaskQueuedSchedulerManager::Tick() {
 
 void AssetLoadTask::Run() {
     if (auto* component = loader.Get()) {
-        request = component->LoadAsync(_bundlePath, nullptr, -1);
+        request = component->LoadAsync(bundlePath_, nullptr, -1);
     } else {
-        request = Framework::ResourceManager::LoadAssetAsync(_bundlePath);
+        request = Framework::ResourceManager::LoadAssetAsync(bundlePath_);
         Framework::DisposeOnDestroy::Add(owner.Get(), request);
     }
 }
@@ -113,7 +113,7 @@ bool AssetLoadTask::Update() {
 
 TemplateLoadTask::TemplateLoadTask(std::string bundlePath, std::string assetName, Ptr<Framework::SceneObjectPool> from)
     : _assetName(std::move(assetName)),
-      _bundlePath(std::move(bundlePath)),
+      bundlePath_(std::move(bundlePath)),
       pool(from ? std::move(from) : Framework::ResourceManager::defaultPool()) {}
 void TemplateLoadTask::Run() {
     request =
@@ -125,13 +125,13 @@ bool TemplateLoadTask::Update() {
         if (request) Utility::GameLog::LogError(request->error());
         return true;
     }
-    _modelObj = request->sceneObject();
-    if (auto* made = _modelObj.Get()) made->GetTransform().SetLocalPosition(engine::vec3(0));
+    modelObj_ = request->sceneObject();
+    if (auto* made = modelObj_.Get()) made->GetTransform().SetLocalPosition(engine::vec3(0));
     return true;
 }
 void TemplateLoadTask::Destroy() {
     if (auto made = std::exchange(request, nullptr)) pool->Recycle(made);
-    _modelObj = nullptr;
+    modelObj_ = nullptr;
 }
 
 static void PushTaskFor(TaskQueuedScheduler& queue, Ptr<ITaskBody> body,

@@ -76,7 +76,7 @@ private:
         int64_t number;
     };
     int32_t index = -1;
-    int64_t lastNumber = 0;
+    int64_t lastNumber_ = 0;
     std::deque<Task> taskQueue;
     std::vector<Task> runningTaskes;
 };
@@ -100,12 +100,12 @@ class AssetLoadTask : public ITaskBody {
 public:
     AssetLoadTask() = default;
     AssetLoadTask(std::string bundlePath, Framework::AssetLoader* loader)
-        : loader(loader), _bundlePath(std::move(bundlePath)) {}
+        : loader(loader), bundlePath_(std::move(bundlePath)) {}
     AssetLoadTask(std::string bundlePath, engine::SceneObject* owner)
-        : owner(owner), _bundlePath(std::move(bundlePath)) {}
+        : owner(owner), bundlePath_(std::move(bundlePath)) {}
 
-    virtual const std::string& bundlePath() const { return _bundlePath; }
-    virtual void SetBundlePath(const std::string& path) { _bundlePath = path; }
+    virtual const std::string& bundlePath() const { return bundlePath_; }
+    virtual void SetBundlePath(const std::string& path) { bundlePath_ = path; }
     engine::Object* asset() const { return _asset.Get(); }
     void Run() override;
     bool Update() override;
@@ -115,7 +115,7 @@ protected:
     Ref<engine::SceneObject> owner;
     Ref<Framework::AssetLoader> loader;
     Ref<engine::Object> _asset;
-    std::string _bundlePath;
+    std::string bundlePath_;
     Ptr<Framework::BaseRequest> request;
 };
 
@@ -127,16 +127,16 @@ public:
 
     virtual const std::string& assetName() const { return _assetName; }
     virtual void SetAssetName(const std::string& name) { _assetName = name; }
-    virtual const std::string& bundlePath() const { return _bundlePath; }
-    virtual void SetBundlePath(const std::string& path) { _bundlePath = path; }
-    engine::SceneObject* modelObj() const { return _modelObj.Get(); }
+    virtual const std::string& bundlePath() const { return bundlePath_; }
+    virtual void SetBundlePath(const std::string& path) { bundlePath_ = path; }
+    engine::SceneObject* modelObj() const { return modelObj_.Get(); }
     void Run() override;
     bool Update() override;
     void Destroy() override;
 
 protected:
-    Ref<engine::SceneObject> _modelObj;
-    std::string _assetName, _bundlePath;
+    Ref<engine::SceneObject> modelObj_;
+    std::string _assetName, bundlePath_;
     Ptr<Framework::SceneObjectPool> pool;
     Ptr<Framework::BaseRequest> request;
 };

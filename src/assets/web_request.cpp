@@ -9,7 +9,7 @@
 namespace ZQ::Mgr {
 
 WebRequest::WebRequest(std::string url, float waitContinuedTime)
-    : _prepared(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
+    : prepared_(url), _url(std::move(url)), _waitContinuedTime(waitContinuedTime) {}
 WebRequest::~WebRequest() {
     Dispose();
 }
@@ -31,8 +31,8 @@ void WebRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
     _state = RequestState::Loading;
     _timer = engine::Clock::Current().realTime;
-    _request = engine::Http::Send(std::exchange(_prepared, {}));
-    _preDownload = 0;
+    _request = engine::Http::Send(std::exchange(prepared_, {}));
+    preDownload_ = 0;
 }
 
 void WebRequest::OnUpdate() {
@@ -48,9 +48,9 @@ void WebRequest::OnUpdate() {
         return;
     }
     // Looked at only now, at the window's end: whatever came since its start keeps the request alive.
-    if (int64_t received = _request->Received(); received != _preDownload || _request->IsDone()) {
+    if (int64_t received = _request->Received(); received != preDownload_ || _request->IsDone()) {
         _timer = now;
-        _preDownload = received;
+        preDownload_ = received;
         return;
     }
     _request->Abort();

@@ -23,7 +23,7 @@ public:
 
     WebRequest(std::string url, float waitContinuedTime);
     /// One that was prepared: with tries, a file to save to, or a body to send. Its own limits of time hold.
-    explicit WebRequest(engine::HttpRequest prepared) : _prepared(std::move(prepared)), _url(_prepared.address) {}
+    explicit WebRequest(engine::HttpRequest prepared) : prepared_(std::move(prepared)), _url(prepared_.address) {}
     ~WebRequest() override;
     RequestState state() const { return _state; }
     /// None before the start and after `Dispose`.
@@ -40,12 +40,12 @@ public:
     void OnUpdate() override;
 
 private:
-    engine::HttpRequest _prepared;
+    engine::HttpRequest prepared_;
     std::shared_ptr<engine::HttpTransfer> _request;
     std::string _url, _error;
     double _timer = 0;
     float _waitContinuedTime = 0;  // 0: no window
-    int64_t _preDownload = 0;      // bytes at the start of the window: a body of unknown length has no progress
+    int64_t preDownload_ = 0;      // bytes at the start of the window: a body of unknown length has no progress
     RequestState _state = RequestState::NotStart;
 };
 

@@ -53,7 +53,7 @@ void CameraView::StopCal() {
     if (shakeAni) shakeAni->SetEnabled(false);
 }
 
-/// Somebody else has the camera, or it ends: slow motion doesn't outlive the steps that would end it.
+/// Another view has the camera, or it ends: slow motion doesn't outlive the steps that would end it.
 void CameraView::WhenDisabled() {
     EndTimeScale();
 }

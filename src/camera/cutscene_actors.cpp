@@ -71,7 +71,7 @@ CutsceneManager::Actors& CutsceneManager::ActorsFor(const std::string& cutscene,
     auto prepared = preModelDict.find(cutscene);
     return isPreLoad && prepared != preModelDict.end() ? prepared->second : modelDict;
 }
-/// Somebody who was prepared walks onto the stage as he is.
+/// An actor who was prepared walks onto the stage as he is.
 engine::Transform* CutsceneManager::TakePrepared(const Request& request) {
     if (request.isPreLoad) return nullptr;
     Actors& actors = ActorsFor(request.cutscene, true);

@@ -14,7 +14,7 @@ struct ManagerCache {
     const char* name;
     void* manager = nullptr;
     engine::Ref<engine::Object> object;  // of a manager that can be destroyed
-    engine::Ptr<engine::Counted> plain;  // of one that lives as long as somebody holds it
+    engine::Ptr<engine::Counted> plain;  // of one that lives as long as it is held
     int facade = 0;
 
     void* Get() {

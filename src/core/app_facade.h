@@ -60,7 +60,7 @@ public:
 class AppFacade final : public FrameworkFacade {
 public:
     AppFacade();
-    /// Made at first use. None when somebody put a facade of another class in its place.
+    /// Made at first use. None when a facade of another class was put in its place.
     static AppFacade* instance();
 
     void RegisterBaseCommand();

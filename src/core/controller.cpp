@@ -65,7 +65,7 @@ void Controller::RegisterViewCommand(IView& view, const std::vector<std::string>
     auto [entry, isNew] = viewCmdMap.try_emplace(&view);
     Listener& listener = entry->second;
     auto* counted = dynamic_cast<Counted*>(&view);
-    if (isNew) listener.order = ++lastOrder;
+    if (isNew) listener.order = ++lastOrder_;
     if (isNew && counted) counted->MarkListed();
     for (const std::string& name : commandNames) {
         if (!listener.names.insert(name).second) continue;

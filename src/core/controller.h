@@ -118,6 +118,6 @@ private:
     std::mutex syncRoot;
     engine::TextMap<Name> names;  // one lookup tells a message all
     std::unordered_map<IView*, Listener> viewCmdMap;
-    uint64_t lastOrder = 0;
+    uint64_t lastOrder_ = 0;
 };
 }  // namespace ZQ::Core

@@ -100,7 +100,7 @@ void Facade::AddManager(const Type* type, Instance* obj) {
         if (!home)
             throw engine::ScriptError(
                 engine::Print("{} can't be added: there is no object \"GameManager\" yet", type->name));
-        // Its created call may ask for the manager: the name is known only after it, as for everybody else.
+        // Its created call may ask for the manager: the name is known only after it, as for all others.
         kept.object = home->AddComponent(*type);
         if (!kept.object) throw engine::ScriptError(engine::Print("{} can't be made as a component", type->name));
     } else if (auto* object = dynamic_cast<Object*>(obj)) {
@@ -137,7 +137,7 @@ static const bool knownToScripts = [] {
 static void AddManagerFor(Facade& facade, const Type* type, std::optional<Instance*> obj) {
     facade.AddManager(type, obj.value_or(nullptr));
 }
-/// A misspelt constant would send a message that nobody gets, without a word.
+/// A misspelt constant would send a message that reaches no listener, without a word.
 static void NeedName(std::string_view message) {
     if (!message.data()) throw engine::ScriptError("the message's name is nil");
 }

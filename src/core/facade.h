@@ -31,7 +31,7 @@ public:
     void RemoveCommand(std::string_view commandName);
     bool HasCommand(std::string_view commandName);
 
-    /// True when anybody got it.
+    /// True when any listener got it.
     bool SendMessageCommand(std::string_view message, engine::Value body = {});
     /// With a raw body that the receivers read before this returns.
     bool SendMessageCommand(std::string_view message, void* pbody, int bodysize, int cmdid);

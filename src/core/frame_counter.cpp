@@ -29,7 +29,7 @@ FrameCounter::Level FrameCounter::State() const {
 
 void FrameCounter::WhenEnabled() {
     if (!label_) {
-        // Above everything else, and in nobody's way.
+        // Above everything else, and out of the way.
         label_ = GetWorld().NewObject("FrameCounterLabel", nullptr, true);
         label_->KeepAcrossScenes();
         label_->AddComponent<engine::Canvas>()->SetSortingOrder(32000);

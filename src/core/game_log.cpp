@@ -29,13 +29,13 @@ void GameLog::SetSendErrorReport(bool send) {
     if (send == reportOn) return;
     reportOn = send;
     if (send) {
-        hook = engine::AddLogListener([](const engine::LogLine& line) {
+        hook_ = engine::AddLogListener([](const engine::LogLine& line) {
             if (line.mainThread) Report(line);
         });
         systemInfo =
             engine::Print("{} # {} # {}", engine::Device::Model(), engine::Device::Name(), engine::Device::System());
     } else {
-        engine::RemoveLogListener(hook);
+        engine::RemoveLogListener(hook_);
         systemInfo.clear();
     }
 }

@@ -49,7 +49,7 @@ private:
 
     static inline std::atomic<bool> _enabled = true;
     static inline bool reportOn = false;
-    static inline int hook = 0;
+    static inline int hook_ = 0;
     static inline std::string sendUrl, systemInfo;
     static inline engine::Ref<LogHostObject> logHost;
     static inline std::vector<std::string> lastMsg;

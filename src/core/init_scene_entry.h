@@ -11,12 +11,11 @@
 ///     the phone's SDK → stored patches → launcher screen → configuration, versions, scripts, bundles from the server
 ///     → main.lua → the scripts' own loading → device check → shaders → "CHANGE_SCENE" "login"
 ///
-/// It sits on the object "GameManager" and runs once, whoever asks first: its own start or the SDK's answer. Later the
-/// scripts update the running game with it (GameManager.CheckUpdateRes), with the same screen over the game.
-/// The scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all
-/// of it, ends the wait, which has no time limit.
-/// Threads: main thread. Errors: a server that can't be reached is a question to the player; a script error in main.lua
-/// or `main` is logged, told on the screen, and ends the launch.
+/// It sits on the object "GameManager" and runs once, whichever comes first: its own start or the SDK's answer. Later
+/// the scripts update the running game with it (GameManager.CheckUpdateRes), with the same screen over the game. The
+/// scripts report their loading with "SET_LOADING_PROGTESS" {curProgress, totalProgress}; a total below 0, or all of
+/// it, ends the wait, which has no time limit. Threads: main thread. Errors: a server that can't be reached is a
+/// question to the player; a script error in main.lua or `main` is logged, told on the screen, and ends the launch.
 class InitUIView;
 class UpdaterUIModel;
 namespace Orvane::Manager {
@@ -73,7 +72,7 @@ public:
     void HideLoading();
     static void ShowQuitMessageBox(const std::string& title, const std::string& text);
     static void ShowUpDllMessageBox(const std::string& title, const std::string& text);
-    /// Whoever pressed the right button is not asked again for two seconds: it counts as pressed.
+    /// After the right button the box doesn't come again for two seconds: it counts as pressed.
     static void ShowMessageBox(const std::string& title, const std::string& text, const std::string& leftLabel,
                                Action left, const std::string& rightLabel, Action right);
     void EmptyScreenShootData();

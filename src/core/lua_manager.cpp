@@ -127,7 +127,7 @@ void LuaManager::EachFrame(float seconds) {
 }
 
 void LuaManager::WhenEnded() {
-    // Whoever ends the run closes the scripts first, while everybody can still answer them; this is for other ends.
+    // `main` closes the scripts first, while all managers can still answer them; this is for other ends.
     Close();
     LuaResManager::initialized = false;
 }

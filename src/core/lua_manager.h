@@ -88,7 +88,7 @@ private:
     float curTime = 0;
 };
 
-/// Says whether the scripts run, for everybody who would call them.
+/// Says whether the scripts run, for all that would call them.
 class LuaResManager : public Core::UIPage {
 public:
     static inline bool initialized = false;

@@ -62,16 +62,16 @@ public:
 #ifndef SANITIZED  // which want to see every piece of memory go
     /// Most messages end before the next one begins, which takes over their memory.
     static void* operator new(size_t size) {
-        void* memory = std::exchange(spare, nullptr);
+        void* memory = std::exchange(spare_, nullptr);
         return memory ? memory : ::operator new(size);
     }
     static void operator delete(void* memory) {
-        ::operator delete(std::exchange(spare, memory));
+        ::operator delete(std::exchange(spare_, memory));
     }
 #endif
 
 private:
-    static inline constinit thread_local void* spare = nullptr;
+    static inline constinit thread_local void* spare_ = nullptr;
     std::string _name;
     engine::Value _body;
     bool _handled = false, _callFromLua = false;

@@ -33,7 +33,7 @@ void Notice::Show(const std::string& text) {
     label->Rectangle()->SetSizeDelta({-32, -12});
     shown = label->AddComponent<engine::Text>();
     if (!shown->GetFont())
-        shown->SetFont(engine::Resources::Load<engine::Font>("Fonts/default"));  // nobody has set one yet
+        shown->SetFont(engine::Resources::Load<engine::Font>("Fonts/default"));  // none has been set yet
     shown->SetAlignment(engine::TextAnchor::MiddleCenter);
     shown->SetColor({1, 1, 1, 1});
     shown->SetBestFit(true), shown->SetMinSize(12), shown->SetMaxSize(24);

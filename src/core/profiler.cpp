@@ -17,8 +17,8 @@ FunctionProfiler::Record* FunctionProfiler::Find(std::string_view name, std::str
     size_t place = (size_t(info.data()) ^ size_t(info.data()) >> 8 ^ size_t(name.data()) >> 4) % std::size(lately);
     Record*& found = lately[place];
     if (found && found->info == info && found->name == name) return found;
-    auto group = records.find(name);
-    if (group == records.end()) group = records.try_emplace(std::string(name)).first;
+    auto group = records_.find(name);
+    if (group == records_.end()) group = records_.try_emplace(std::string(name)).first;
     auto entry = group->second.find(info);
     if (entry == group->second.end())
         entry = group->second.try_emplace(std::string(info), Record{std::string(name), std::string(info)}).first;
@@ -28,7 +28,7 @@ FunctionProfiler::Record* FunctionProfiler::Find(std::string_view name, std::str
 void FunctionProfiler::ClearAll() {
     for (Sample& sample : m_Samples) sample.record = nullptr;
     std::fill(std::begin(lately), std::end(lately), nullptr);
-    records.clear();
+    records_.clear();
 }
 
 void FunctionProfiler::Grow(size_t count) {

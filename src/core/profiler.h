@@ -21,7 +21,7 @@ public:
     };
     /// By name, then by detail text.
     static const std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>>& name2Records() {
-        return records;
+        return records_;
     }
 
     /// The id of the open sample.
@@ -55,7 +55,7 @@ private:
     static inline std::vector<Sample> m_Samples;
     static inline int32_t m_FreeIndex = -1;
     static inline std::vector<int32_t> m_IDs;  // of the open ones, in order of opening
-    static inline std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>> records;
+    static inline std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>> records_;
 };
 
 /// Samples for the function profiler and for whatever engine profiler listens.

@@ -111,7 +111,7 @@ engine::Routine SplashVideo::playMovice() {
         image->SetActive(true);
         co_await Seconds(1);
         if (splash) splash->SetActive(false);
-        DestroyNow(sprite.Get()), DestroyNow(texture.Get());  // nobody shows them again
+        DestroyNow(sprite.Get()), DestroyNow(texture.Get());  // they aren't shown again
     }
     if (auto* clips = Owner().GetComponent<engine::ClipPlayer>()) clips->Play();
     co_await Seconds(2);

@@ -124,7 +124,7 @@ GROWS(engine::EventSystem::pointers_);
 GROWS(engine::EventSystem::hits_);
 GROWS(engine::Graphic::quads_);
 GROWS(engine::Graphic::placed_);
-GROWS(engine::LayoutGroup::laidOut);
+GROWS(engine::LayoutGroup::laidOut_);
 GROWS(engine::PolygonArea::points);
 GROWS(engine::ToggleGroup::members_);
 GROWS(engine::UiSystem::canvases_);

@@ -12,13 +12,13 @@ using ZQ::Utility::Format;
 static const DebugPanelClass<DebugConsolePanel> consolePanel("DebugConsolePanel");
 
 void DebugConsolePanel::OnPanelEnable() {
-    if (m_Listener) return;
-    m_Listener = engine::AddLogListener([this](const engine::LogLine& line) {
+    if (listener_) return;
+    listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
         if (line.mainThread) OnLog(line.text, line.trace, line.level);
     });
 }
 void DebugConsolePanel::OnPanelDisable() {
-    if (m_Listener) engine::RemoveLogListener(std::exchange(m_Listener, 0));
+    if (listener_) engine::RemoveLogListener(std::exchange(listener_, 0));
 }
 
 void DebugConsolePanel::OnLog(std::string message, std::string stackTrace, LogLevel type) {
@@ -28,11 +28,11 @@ void DebugConsolePanel::OnLog(std::string message, std::string stackTrace, LogLe
     }
     size_t index = m_Nodes.size();
     std::string key = std::to_string(int(type)) + message + '\0' + stackTrace;
-    size_t first = m_Firsts.emplace(std::move(key), index).first->second;
+    size_t first = firsts_.emplace(std::move(key), index).first->second;
     if (first != index) ++m_Nodes[first].count;
     m_Nodes.push_back({type, std::move(message), std::move(stackTrace), first});
     ++(type == LogLevel::Info ? m_InfoCount : type == LogLevel::Warning ? m_WarningCount : m_ErrorCount);
-    if (Shown(index)) m_Shown.push_back(index);
+    if (Shown(index)) shown_.push_back(index);
 }
 bool DebugConsolePanel::CheckLogType(const Node& node) const {
     return node.type == LogLevel::Info      ? m_InfoFilter
@@ -43,9 +43,9 @@ bool DebugConsolePanel::Shown(size_t index) const {
     return CheckLogType(m_Nodes[index]) && (!m_Collapse || m_Nodes[index].first == index);
 }
 void DebugConsolePanel::Refill() {
-    m_Shown.clear();
+    shown_.clear();
     for (size_t i = 0; i < m_Nodes.size(); ++i)
-        if (Shown(i)) m_Shown.push_back(i);
+        if (Shown(i)) shown_.push_back(i);
 }
 std::string DebugConsolePanel::GetLogString(const Node& node) {
     const char* color = node.type == LogLevel::Info      ? "#FFFFFF"
@@ -55,7 +55,7 @@ std::string DebugConsolePanel::GetLogString(const Node& node) {
 }
 
 void DebugConsolePanel::Clear() {
-    m_Nodes.clear(), m_Firsts.clear(), m_Shown.clear();
+    m_Nodes.clear(), firsts_.clear(), shown_.clear();
     m_SelectNode = none;
     m_InfoCount = m_WarningCount = m_ErrorCount = 0;
 }
@@ -90,9 +90,9 @@ void DebugConsolePanel::OnPanelGUI(Gui& gui) {
     }
     {
         auto list = gui.Scroll("log", m_LogScrollPosition, -230, true);
-        gui.Rows(m_Shown.size(), [&](size_t i) {
-            if (i >= m_Shown.size()) return;  // a press cleared it
-            size_t index = m_Shown[i];
+        gui.Rows(shown_.size(), [&](size_t i) {
+            if (i >= shown_.size()) return;  // a press cleared it
+            size_t index = shown_[i];
             int count = m_Collapse ? m_Nodes[index].count : 1;
             auto row = gui.Row(count > 1 ? std::vector<float>{gui.rest, 60} : std::vector<float>{gui.rest});
             bool pressed;

@@ -46,9 +46,9 @@ private:
     engine::vec2 m_LogScrollPosition{0}, m_StackScrollPosition{0};
     std::string m_Input;
     std::deque<Node> m_Nodes;  // keeps its entries in place while it grows
-    std::unordered_map<std::string, size_t> m_Firsts;
-    std::vector<size_t> m_Shown;
+    std::unordered_map<std::string, size_t> firsts_;
+    std::vector<size_t> shown_;
     static constexpr size_t none = size_t(-1);
     size_t m_SelectNode = none;
-    int m_Listener = 0;
+    int listener_ = 0;
 };

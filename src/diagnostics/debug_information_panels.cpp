@@ -33,16 +33,16 @@ static std::string TextOf(const T& value) {
 /// A heading and a box of rows.
 class DebugFactsPanel : public DebugScrollPanel {
 protected:
-    explicit DebugFactsPanel(const char* heading) : m_Heading(heading) {}
+    explicit DebugFactsPanel(const char* heading) : heading_(heading) {}
     virtual void DrawFacts(Gui& gui) = 0;
 
 private:
     void DrawContent(Gui& gui) final {
-        gui.Label(m_Heading);
+        gui.Label(heading_);
         auto box = gui.Box();
         DrawFacts(gui);
     }
-    const char* m_Heading;
+    const char* heading_;
 };
 
 class DebugSystemInfomationPanel final : public DebugFactsPanel {

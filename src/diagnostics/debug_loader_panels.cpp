@@ -34,7 +34,7 @@ public:
     }
 
 protected:
-    explicit DebugLoaderPanel(const char* title) : m_Title(title) {}
+    explicit DebugLoaderPanel(const char* title) : title_(title) {}
     virtual void Collect() = 0;
     virtual void DrawDetails(Gui& gui, Task& task) = 0;
     void Take(const Ptr<Task>& task) {
@@ -47,7 +47,7 @@ protected:
 private:
     void DrawHeader(Gui& gui) {
         auto row = gui.Row({gui.rest, 55, 100, 60, 70, 60});
-        gui.Label(Format(m_Title, int64_t(m_Taskes.size())));
+        gui.Label(Format(title_, int64_t(m_Taskes.size())));
         gui.Label("Search");
         gui.Field("search", m_Filter);
         int last = int(m_Taskes.size() / 100);
@@ -73,7 +73,7 @@ private:
         if (pressed) m_SelectedTask = task;
     }
 
-    const char* m_Title;
+    const char* title_;
     engine::vec2 m_ScrollPosition{0};
     Ptr<Task> m_SelectedTask;
     int m_Page = 0;

@@ -23,21 +23,21 @@ using ZQ::Utility::Format;
 template <class Kind>
 class DebugMemoryProfilerPanel final : public DebugScrollPanel {
 public:
-    explicit DebugMemoryProfilerPanel(const char* kind) : m_Kind(kind) {}
+    explicit DebugMemoryProfilerPanel(const char* kind) : kind_(kind) {}
     void DrawContent(Gui& gui) override {
-        gui.Label(Format("<b>{0} Runtime Memory Information</b>", m_Kind));
+        gui.Label(Format("<b>{0} Runtime Memory Information</b>", kind_));
         auto box = gui.Box();
-        if (gui.Button(Format("Take Sample for {0}", m_Kind), 30)) TakeSample();
-        if (m_SampleTime.empty()) return gui.Label(Format("<b>Please take sample for {0} first.</b>", m_Kind));
+        if (gui.Button(Format("Take Sample for {0}", kind_), 30)) TakeSample();
+        if (m_SampleTime.empty()) return gui.Label(Format("<b>Please take sample for {0} first.</b>", kind_));
         std::string size = DebugToolUtil::GetSizeString(m_SampleSize);
         int64_t count = int64_t(m_Samples.size());
         gui.Label(m_DuplicateSimpleCount
                       ? Format("<b>{0} {1}s ({2}) obtained at {3}, while {4} {1}s ({5}) might be duplicated.</b>",
-                               count, m_Kind, size, m_SampleTime, m_DuplicateSimpleCount,
+                               count, kind_, size, m_SampleTime, m_DuplicateSimpleCount,
                                DebugToolUtil::GetSizeString(m_DuplicateSampleSize))
-                      : Format("<b>{0} {1}s ({2}) obtained at {3}.</b>", count, m_Kind, size, m_SampleTime));
+                      : Format("<b>{0} {1}s ({2}) obtained at {3}.</b>", count, kind_, size, m_SampleTime));
         if (m_Samples.empty()) return;
-        DrawRow(gui, Format("<b>{0} Name</b>", m_Kind), "<b>Type</b>", "<b>Size</b>");
+        DrawRow(gui, Format("<b>{0} Name</b>", kind_), "<b>Type</b>", "<b>Size</b>");
         for (size_t i = 0; i < std::min<size_t>(m_Samples.size(), 300); ++i) {
             const Sample& sample = m_Samples[i];
             auto color = gui.TextColor(sample.highlight ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color());
@@ -79,7 +79,7 @@ private:
         }
     }
 
-    const char* m_Kind;
+    const char* kind_;
     std::string m_SampleTime;  // empty before the first one
     int64_t m_SampleSize = 0, m_DuplicateSampleSize = 0;
     int m_DuplicateSimpleCount = 0;

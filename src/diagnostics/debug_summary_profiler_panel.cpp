@@ -20,21 +20,21 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
     static std::string Megabytes(int64_t bytes) { return Format("{0:0.000} MB", DebugToolUtil::ToMB(bytes)); }
     void Read() {
         double now = engine::Clock::Current().realTime;
-        if (m_LastRead >= 0 && now - m_LastRead <= 1) return;
-        m_LastRead = now;
-        m_Allocated = m_Sounds = 0;
+        if (lastRead_ >= 0 && now - lastRead_ <= 1) return;
+        lastRead_ = now;
+        allocated_ = sounds_ = 0;
         for (const engine::Object* object : engine::LiveObjects()) {
             int64_t size = ObjectSize::Of(*object);
-            m_Allocated += size;
-            if (dynamic_cast<const engine::SoundAsset*>(object)) m_Sounds += size;
+            allocated_ += size;
+            if (dynamic_cast<const engine::SoundAsset*>(object)) sounds_ += size;
         }
-        m_MostSounds = std::max(m_MostSounds, m_Sounds);
+        mostSounds_ = std::max(mostSounds_, sounds_);
         m_MemoryStats = DebugToolUtil::GetMemoryStats();
     }
     void OnPanelDisable() override { EnableBinaryLog(false); }
     void EnableBinaryLog(bool on) {
-        if (on == m_Recording) return;
-        m_Recording = on;
+        if (on == recording_) return;
+        recording_ = on;
         if (on) return engine::FrameSamples::Begin();
         std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
         if (engine::FrameSamples::End(file)) engine::Log("Saved {}", file);
@@ -45,11 +45,11 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         {
             auto box = gui.Box();
             DrawItem(gui, "Enabled", engine::FrameSamples::Recording() ? "True" : "False");
-            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", m_Recording));
+            EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", recording_));
             if (DrawItemButton(gui, "Managed Used Size", Megabytes(DebugToolUtil::HeapUsed()), "GC Collect"))
                 DebugToolUtil::TrimHeap();
             DrawItem(gui, "Managed Heap Size", Megabytes(DebugToolUtil::HeapSize()));
-            DrawItem(gui, "Total Allocated Memory", Megabytes(m_Allocated));
+            DrawItem(gui, "Total Allocated Memory", Megabytes(allocated_));
             int seconds = int(ResourceManager::defaultAssetCacheTime());
             int wanted = IntSlider(gui, "Default Asset Cache Time", seconds, 0, 3600);
             if (wanted != seconds) ResourceManager::SetDefaultAssetCacheTime(float(wanted));
@@ -72,8 +72,8 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         gui.Label("<b>Audio</b>");
         {
             auto box = gui.Box();
-            DrawItem(gui, "Current Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(m_Sounds)));
-            DrawItem(gui, "Max Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(m_MostSounds)));
+            DrawItem(gui, "Current Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(sounds_)));
+            DrawItem(gui, "Max Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(mostSounds_)));
         }
         gui.Label("<b>Process</b>");
         {
@@ -90,9 +90,9 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         }
     }
 
-    bool m_Recording = false;
-    double m_LastRead = -1;
-    int64_t m_Allocated = 0, m_Sounds = 0, m_MostSounds = 0;
+    bool recording_ = false;
+    double lastRead_ = -1;
+    int64_t allocated_ = 0, sounds_ = 0, mostSounds_ = 0;
     std::vector<std::pair<std::string, std::string>> m_MemoryStats;
 };
 static const DebugPanelClass<DebugSummaryProfilerPanel> summaryPanel("DebugSummaryProfilerPanel");

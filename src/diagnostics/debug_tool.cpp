@@ -58,12 +58,12 @@ void DebugTool::WhenCreated() {
 void DebugTool::WhenEnabled() {
     if (!m_Inited) Init();
     m_Root->OnPanelEnable();
-    m_Drawing = GetWorld().Get<engine::GuiLayer>().Add([self = engine::Ref<DebugTool>(this)](Gui& gui) {
+    drawing_ = GetWorld().Get<engine::GuiLayer>().Add([self = engine::Ref<DebugTool>(this)](Gui& gui) {
         if (self) self->Draw(gui);
     });
 }
 void DebugTool::WhenDisabled() {
-    GetWorld().Get<engine::GuiLayer>().Remove(m_Drawing);
+    GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
     if (m_Root) m_Root->OnPanelDisable();
 }
 void DebugTool::EachFrame(float) {
@@ -72,7 +72,7 @@ void DebugTool::EachFrame(float) {
 
 void DebugTool::Init() {
     m_Inited = true;
-    m_Settings = std::make_unique<Settings>();
+    settings_ = std::make_unique<Settings>();
     m_Root = std::make_unique<DebugPanelRoot>();
     InitPanels();
     Rect icon = iconRect(), screen = windowRect();
@@ -170,33 +170,33 @@ Rect DebugTool::windowRect() const {
     return {0, 0, float(GetWorld().Get<engine::Graphics>().Width()) / windowScale(), WINDOW_HEIGHT};
 }
 float DebugTool::iconButtonHeight() const {
-    const Settings& s = *m_Settings;
+    const Settings& s = *settings_;
     return ICON_LINE_HEIGHT * float(1 + s.showFPS + s.showManaged + s.showNative + s.showLua);
 }
 Rect DebugTool::iconRect() const {
-    return {m_Settings->iconX, m_Settings->iconY, 150, iconButtonHeight() + 35};
+    return {settings_->iconX, settings_->iconY, 150, iconButtonHeight() + 35};
 }
 void DebugTool::SetIconRect(const Rect& rect) {
     PlayerPrefsValue::BeginUpdate();
-    m_Settings->iconX.Set(rect.x);
-    m_Settings->iconY.Set(rect.y);
+    settings_->iconX.Set(rect.x);
+    settings_->iconY.Set(rect.y);
     PlayerPrefsValue::EndUpdate();
 }
 
 std::string DebugTool::IconText() const {
     std::string text;
     auto add = [&](const std::string& line) { text += (text.empty() ? "" : "\n") + line; };
-    if (m_Settings->showFPS)
+    if (settings_->showFPS)
         add(Format("<b>FPS:{0:D2} MIN:{1:D2}</b>", int(std::lround(m_FPSConter.FPS())),
                    int(std::lround(m_FPSConter.minFPS()))));
-    if (m_Settings->showManaged)
+    if (settings_->showManaged)
         add(Format("<b>Managed:{0:0.00}MB</b>", DebugToolUtil::ToMB(DebugToolUtil::HeapUsed())));
-    if (m_Settings->showNative) {
+    if (settings_->showNative) {
         double now = GetWorld().clock.realTime;
-        if (m_NativeTime < 0 || now - m_NativeTime > 1) m_Native = ObjectSize::Total(), m_NativeTime = now;
-        add(Format("<b>Native:{0:0.00}MB</b>", DebugToolUtil::ToMB(m_Native)));
+        if (nativeTime_ < 0 || now - nativeTime_ > 1) native_ = ObjectSize::Total(), nativeTime_ = now;
+        add(Format("<b>Native:{0:0.00}MB</b>", DebugToolUtil::ToMB(native_)));
     }
-    if (m_Settings->showLua) add(Format("<b>Lua:{0:0.00MB}</b>", DebugToolUtil::GetLuaMemoryMB()));
+    if (settings_->showLua) add(Format("<b>Lua:{0:0.00MB}</b>", DebugToolUtil::GetLuaMemoryMB()));
     return text;
 }
 void DebugTool::DrawIcon(Gui& gui) {

@@ -63,7 +63,7 @@ public:
         PlayerPrefsBool showFPS{"DebugWindow.showFPS", true}, showManaged{"DebugWindow.showManaged", false},
             showNative{"DebugWindow.showNative", false}, showLua{"DebugWindow.showLua", false};
     };
-    Settings* settings() const { return m_Settings.get(); }
+    Settings* settings() const { return settings_.get(); }
 
     void WhenCreated() override;
     void WhenEnabled() override;
@@ -77,13 +77,13 @@ private:
     void RefreshInput();
     void DrawIcon(engine::Gui& gui);
 
-    std::unique_ptr<Settings> m_Settings;
+    std::unique_ptr<Settings> settings_;
     std::unique_ptr<DebugPanelRoot> m_Root;
     DebugConsolePanel* m_Console = nullptr;
     engine::Ref<engine::EventSystem> m_EventSystem;
     FPSCounter m_FPSConter{1};
     bool m_Minimize = true, m_Inited = false;
-    int m_Drawing = 0;
-    mutable int64_t m_Native = 0;  // counted once a second
-    mutable double m_NativeTime = -1;
+    int drawing_ = 0;
+    mutable int64_t native_ = 0;  // counted once a second
+    mutable double nativeTime_ = -1;
 };

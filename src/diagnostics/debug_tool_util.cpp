@@ -79,7 +79,7 @@ class ChunkWatch {
 public:
     static constexpr int longest = 5;  // seconds
     explicit ChunkWatch(lua_State* L) : L_(L) {
-        until = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
+        until_ = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
         luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
         lua_sethook(L, &Look, LUA_MASKCOUNT, 10000);
     }
@@ -91,12 +91,12 @@ public:
 
 private:
     static void Look(lua_State* L, lua_Debug*) {
-        if (std::chrono::steady_clock::now() < until) return;
+        if (std::chrono::steady_clock::now() < until_) return;
         lua_sethook(L, &Look, LUA_MASKCOUNT, 1);  // a chunk that catches the error gets it again
         luaL_error(L, "stopped: it ran for more than %d seconds", longest);
     }
     lua_State* L_;
-    static inline std::chrono::steady_clock::time_point until;
+    static inline std::chrono::steady_clock::time_point until_;
 };
 }  // namespace
 

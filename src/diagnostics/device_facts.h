@@ -3,7 +3,7 @@
 #include <vector>
 
 /// What the debug panels tell about the device and the game, beside what engine::Device knows.
-/// Texts that nobody can tell are empty, numbers 0. Threads: main thread.
+/// What the system doesn't tell is an empty text or 0. Threads: main thread.
 struct DeviceFacts {
     static constexpr const char* engineVersion = "1.0";
     /// {"product": {"name": "...", "company": "..."}} of the package's settings.

@@ -11,14 +11,14 @@ std::string MainThreadDeadDetector::LogFile() {
 }
 
 void MainThreadDeadDetector::OnMethod(const std::string& methodName) {
-    if (!running) {
+    if (!running_) {
         if (!engine::World::Exists() || engine::World::Current().ShuttingDown()) return;
         engine::SceneObject* home = engine::World::Current().NewObject("MainThreadDeadDetector");
         home->KeepAcrossScenes();
-        running = home->AddComponent<MainThreadDeadDetector>();
+        running_ = home->AddComponent<MainThreadDeadDetector>();
     }
-    std::lock_guard guard(running->lock);
-    running->currentMethod = methodName;
+    std::lock_guard guard(running_->lock_);
+    running_->currentMethod_ = methodName;
 }
 
 void MainThreadDeadDetector::WhenCreated() {
@@ -27,8 +27,8 @@ void MainThreadDeadDetector::WhenCreated() {
 
 void MainThreadDeadDetector::End() {
     {
-        std::lock_guard guard(lock);
-        quitted = true;
+        std::lock_guard guard(lock_);
+        quitted_ = true;
     }
     quitting.notify_all();
     if (thread.joinable()) thread.join();
@@ -40,10 +40,10 @@ void MainThreadDeadDetector::CheckMainThread(std::string logFile) {
         const uint32_t before = frameCount;
         std::string method;
         {
-            std::unique_lock guard(lock);
-            if (quitting.wait_for(guard, period, [this] { return quitted; })) return;
+            std::unique_lock guard(lock_);
+            if (quitting.wait_for(guard, period, [this] { return quitted_; })) return;
             if (frameCount != before) continue;
-            method = currentMethod;
+            method = currentMethod_;
         }
         // Without the lock: the main thread may hold the log's while it reports.
         stalls += method + "\n";

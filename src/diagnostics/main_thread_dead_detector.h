@@ -27,11 +27,11 @@ public:
 private:
     void CheckMainThread(std::string logFile);
     void End();
-    static inline engine::Ref<MainThreadDeadDetector> running;
+    static inline engine::Ref<MainThreadDeadDetector> running_;
     std::atomic<uint32_t> frameCount = 0;
-    std::mutex lock;  // of the two below
-    std::string currentMethod;
-    bool quitted = false;
+    std::mutex lock_;  // of the two below
+    std::string currentMethod_;
+    bool quitted_ = false;
     std::condition_variable quitting;
     std::thread thread;
 };

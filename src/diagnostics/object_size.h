@@ -16,6 +16,6 @@ struct ObjectSize {
     static std::string Describe(const engine::Object* object);
     /// The class's name without the names before it.
     static std::string ShortName(const engine::Type& type);
-    /// Of an object that somebody keeps, whether it lives or not.
+    /// Of an object that is held, whether it lives or not.
     static std::string NameOf(const engine::Object& object);
 };

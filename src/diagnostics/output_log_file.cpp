@@ -77,12 +77,12 @@ bool OutputLogFile::Start() {
         Stop();
         return false;
     }
-    hook = engine::AddLogListener(&OutputLog);
+    hook_ = engine::AddLogListener(&OutputLog);
     return true;
 }
 
 void OutputLogFile::Stop() {
-    engine::RemoveLogListener(hook);
+    engine::RemoveLogListener(hook_);
     if (file >= 0) close(file);
     file = -1;
 }

@@ -39,5 +39,5 @@ private:
     static bool Start();
     static void Stop();
     static inline bool isRecord = false, isTemp = true;
-    static inline int file = -1, hook = 0;
+    static inline int file = -1, hook_ = 0;
 };

@@ -1,7 +1,7 @@
 #include "engine/scene/play_calls.h"
 
 #include "engine/base/frame_samples.h"
-#include "engine/script/convert.h"
+#include "engine/script/describe.h"
 #include "engine/script/guard.h"
 #include "engine/script/interpreter.h"
 

@@ -31,7 +31,7 @@ namespace {
 constexpr std::string_view greeting = "Glimora debug socket\r\n>";
 constexpr size_t mostWaiting = 200;  // pieces; more are left with the system until the scripts have taken some
 
-/// Closed by whoever lets go of it last.
+/// Closed by the thread that lets go of it last.
 struct Connection {
     explicit Connection(int file) : file(file) {}
     ~Connection() { close(file); }
@@ -55,15 +55,15 @@ size_t WholeCharacters(std::string_view text) {
 class SocketManager::Console {
 public:
     Console(std::unique_ptr<Connection> listener, int port, std::vector<std::string> peers)
-        : port(port), listener(std::move(listener)), peers(std::move(peers)) {
-        if (pipe2(wake, O_CLOEXEC | O_NONBLOCK) != 0) throw std::runtime_error(std::strerror(errno));
-        thread = std::thread([this] { Serve(); });
+        : port(port), listener_(std::move(listener)), peers_(std::move(peers)) {
+        if (pipe2(wake_, O_CLOEXEC | O_NONBLOCK) != 0) throw std::runtime_error(std::strerror(errno));
+        thread_ = std::thread([this] { Serve(); });
     }
     ~Console() {
-        ending = true;
+        ending_ = true;
         Wake();
-        thread.join();
-        close(wake[0]), close(wake[1]);
+        thread_.join();
+        close(wake_[0]), close(wake_[1]);
     }
 
     /// None when no port is free.
@@ -86,34 +86,34 @@ public:
     }
 
     std::shared_ptr<Connection> Client() {
-        std::lock_guard guard(lock);
-        return client;
+        std::lock_guard guard(lock_);
+        return client_;
     }
     /// What has come since the last time: that a terminal has connected, and one piece of text.
     std::pair<bool, std::optional<std::string>> Take() {
-        std::lock_guard guard(lock);
-        std::pair<bool, std::optional<std::string>> taken{std::exchange(connected, false), std::nullopt};
-        if (waiting.empty()) return taken;
-        taken.second = std::move(waiting.front());
-        waiting.pop_front();
-        if (waiting.size() == mostWaiting - 1) Wake();
+        std::lock_guard guard(lock_);
+        std::pair<bool, std::optional<std::string>> taken{std::exchange(connected_, false), std::nullopt};
+        if (waiting_.empty()) return taken;
+        taken.second = std::move(waiting_.front());
+        waiting_.pop_front();
+        if (waiting_.size() == mostWaiting - 1) Wake();
         return taken;
     }
     const int port;
 
 private:
-    void Wake() { [[maybe_unused]] ssize_t written = write(wake[1], "", 1); }
+    void Wake() { [[maybe_unused]] ssize_t written = write(wake_[1], "", 1); }
 
     void Serve() {
-        while (!ending) {
-            pollfd files[] = {{wake[0], POLLIN, 0}, {listener->file, POLLIN, 0}, {-1, POLLIN, 0}};
+        while (!ending_) {
+            pollfd files[] = {{wake_[0], POLLIN, 0}, {listener_->file, POLLIN, 0}, {-1, POLLIN, 0}};
             {
-                std::lock_guard guard(lock);
-                if (client && waiting.size() < mostWaiting) files[2].fd = client->file;
+                std::lock_guard guard(lock_);
+                if (client_ && waiting_.size() < mostWaiting) files[2].fd = client_->file;
             }
             if (poll(files, 3, -1) < 0 && errno != EINTR) return;
             char rest[64];
-            while (files[0].revents && read(wake[0], rest, sizeof rest) > 0) {
+            while (files[0].revents && read(wake_[0], rest, sizeof rest) > 0) {
             }
             if (files[2].revents) Receive();
             if (files[1].revents) Accept();
@@ -124,7 +124,7 @@ private:
         sockaddr_in from{};
         socklen_t size = sizeof from;
         const int file =
-            accept4(listener->file, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC | SOCK_NONBLOCK);
+            accept4(listener_->file, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC | SOCK_NONBLOCK);
         if (file < 0) {
             // Without a free place for it, it would be reported again at once.
             if (errno != EAGAIN && errno != EINTR) std::this_thread::sleep_for(std::chrono::milliseconds(100));
@@ -134,13 +134,13 @@ private:
         char address[INET_ADDRSTRLEN] = {};
         inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
         const bool here = (ntohl(from.sin_addr.s_addr) >> 24) == 127;
-        if (!here && std::find(peers.begin(), peers.end(), address) == peers.end()) return;
+        if (!here && std::find(peers_.begin(), peers_.end(), address) == peers_.end()) return;
         send(file, greeting.data(), greeting.size(), MSG_NOSIGNAL);
-        std::lock_guard guard(lock);
-        if (client) shutdown(client->file, SHUT_RDWR);
-        client = std::move(accepted);
-        begun.clear();
-        connected = true;
+        std::lock_guard guard(lock_);
+        if (client_) shutdown(client_->file, SHUT_RDWR);
+        client_ = std::move(accepted);
+        begun_.clear();
+        connected_ = true;
     }
 
     void Receive() {
@@ -148,28 +148,28 @@ private:
         char bytes[BUFF_SIZE];
         const ssize_t size = recv(from->file, bytes, sizeof bytes, 0);
         if (size < 0 && (errno == EAGAIN || errno == EINTR)) return;
-        std::lock_guard guard(lock);
-        if (size <= 0) return client.reset();
-        begun.append(bytes, size_t(size));
-        const size_t whole = WholeCharacters(begun);
+        std::lock_guard guard(lock_);
+        if (size <= 0) return client_.reset();
+        begun_.append(bytes, size_t(size));
+        const size_t whole = WholeCharacters(begun_);
         if (whole == 0) return;
-        std::string text = begun.substr(0, whole);
-        begun.erase(0, whole);
-        waiting.push_back(engine::IsUtf8(text) ? text : engine::Encode(engine::Decode(text)));
+        std::string text = begun_.substr(0, whole);
+        begun_.erase(0, whole);
+        waiting_.push_back(engine::IsUtf8(text) ? text : engine::Encode(engine::Decode(text)));
     }
 
-    const std::unique_ptr<Connection> listener;
-    const std::vector<std::string> peers;
-    int wake[2];  // a pipe
-    std::atomic<bool> ending = false;
-    std::string begun;  // a character that is not whole yet
+    const std::unique_ptr<Connection> listener_;
+    const std::vector<std::string> peers_;
+    int wake_[2];  // a pipe
+    std::atomic<bool> ending_ = false;
+    std::string begun_;  // a character that is not whole yet
 
-    std::mutex lock;  // of what follows
-    std::shared_ptr<Connection> client;
-    std::deque<std::string> waiting;
-    bool connected = false;
+    std::mutex lock_;  // of what follows
+    std::shared_ptr<Connection> client_;
+    std::deque<std::string> waiting_;
+    bool connected_ = false;
 
-    std::thread thread;
+    std::thread thread_;
 };
 
 SocketManager::SocketManager() = default;
@@ -181,31 +181,31 @@ void SocketManager::WhenCreated() {
     std::vector<std::string> peers;
     for (auto& peer : engine::Split(PrefsUtil::GetString("debugSocketPeers"), ','))
         if (!engine::Trim(peer).empty()) peers.emplace_back(engine::Trim(peer));
-    console = Console::Open(std::move(peers));
-    if (console)
-        GameLog::Log(Format(">>>>Debug Socket connected!!!<<<< : {0}", console->port));
+    console_ = Console::Open(std::move(peers));
+    if (console_)
+        GameLog::Log(Format(">>>>Debug Socket connected!!!<<<< : {0}", console_->port));
     else
         GameLog::LogError(Format("the debug socket stays off: {0}", std::strerror(errno)));
 }
 
 void SocketManager::WhenDestroyed() {
-    console.reset();
+    console_.reset();
     UIPage::WhenDestroyed();
 }
 
 int SocketManager::Port() const {
-    return console ? console->port : 0;
+    return console_ ? console_->port : 0;
 }
 
 void SocketManager::EachFrame(float) {
-    if (!console) return;
-    auto [connected, text] = console->Take();
+    if (!console_) return;
+    auto [connected, text] = console_->Take();
     if (connected) facade()->SendMessageCommand("SOCKET_CONNECT");
     if (text) facade()->SendMessageCommand("SOCKET_DATA", *text);
 }
 
 void SocketManager::SendString(const std::string& str) {
-    auto client = console ? console->Client() : nullptr;
+    auto client = console_ ? console_->Client() : nullptr;
     if (!client) return;
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(2);
     std::string_view left = str;

@@ -32,6 +32,6 @@ public:
 
 private:
     class Console;
-    std::unique_ptr<Console> console;
+    std::unique_ptr<Console> console_;
 };
 }  // namespace ZQ::Mgr

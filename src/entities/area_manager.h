@@ -21,7 +21,7 @@ class Area final : public engine::Counted {
 public:
     int layerId = 0, areaId = 0;  // its place in the table, from 1
     std::string content;
-    bool casted = false;  // somebody is inside
+    bool casted = false;  // the player is inside
     engine::Ref<engine::FlatArea> collider;
 };
 

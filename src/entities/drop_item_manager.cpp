@@ -79,7 +79,7 @@ static std::string GlowAsset(int quality, bool extraAttribute) {
 // --- items ----------------------------------------------------------------------------------------------------------
 
 engine::SceneObject* DropItemManager::CreateDropItem(const LuaTable& item) {
-    EntityMainPlayer* player = EntityMainPlayer::p.Get();  // without one it starts at the origin and flies to nobody
+    EntityMainPlayer* player = EntityMainPlayer::p.Get();  // without one it starts at the origin and flies to no player
     vec3 start = ReadField(item, "startPosition", player ? player->GetClientPos() : vec3(0));
     SceneObject* object = SpawnModel(DROP_ITEM_NAME, "adapter/actors/DropItem.prefab");
     if (!object) return nullptr;

@@ -179,13 +179,13 @@ void EntityMonsterLeader::ShowMarker() {
         model = GetWorld().NewObject(std::to_string(id), positionAgent.Get());
         auto* resources = AppFacade::resManager();
         if (resources) green = resources->LoadAsset("Shader/Materials/SimpleGreen.mat");
-        sphere = engine::Mesh::Make("marker", engine::SphereMesh(0.5f));
+        sphere_ = engine::Mesh::Make("marker", engine::SphereMesh(0.5f));
         for (float ahead : {0.0f, 1.0f}) {  // the small ball shows where it looks
             SceneObject* ball = GetWorld().NewObject("Sphere", model.Get());
             ball->GetTransform().SetLocalPosition({0, 0, ahead});
             ball->GetTransform().SetLocalScale(vec3(ahead > 0 ? 0.6f : 1.0f));
             auto* renderer = ball->AddComponent<engine::MeshRenderer>();
-            renderer->SetMesh(sphere.Get());
+            renderer->SetMesh(sphere_.Get());
             if (green) renderer->SetSharedMaterial(dynamic_cast<engine::Material*>(green->res()));
         }
     }
@@ -193,7 +193,7 @@ void EntityMonsterLeader::ShowMarker() {
 }
 
 void EntityMonsterLeader::WhenEnded() {
-    engine::Destroy(sphere.Get());
+    engine::Destroy(sphere_.Get());
     MovableEntity::WhenEnded();
 }
 

@@ -100,6 +100,6 @@ private:
     void ShowMarker();
     Ref<SceneObject> model;
     engine::Ptr<Framework::BaseRequest> green;  // its material
-    Ref<engine::Mesh> sphere;
+    Ref<engine::Mesh> sphere_;
 };
 }  // namespace ZQ::Entites

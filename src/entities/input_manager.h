@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/script/callback.h"
 
-/// Where the scripts hand touch gestures to the world: they call an operation, and whoever added a function to its
-/// event hears of it, in the order of adding. Nothing is kept. Threads: main thread. Example:
+/// Where the scripts hand touch gestures to the world: they call an operation, and each function that was added to its
+/// event is called, in the order of adding. Nothing is kept. Threads: main thread. Example:
 ///     FrameworkFacade::inputManager()->eventInGameNaviClick.Add(onClick);      // Remove it before its owner ends
 namespace ZQ::Mgr {
 

@@ -48,8 +48,8 @@ void TweenPathView::CalcTotalTime() {
 
 /// From a point to the next three nodes; only the way to the first of them is gone before the next curve begins.
 void TweenPathView::BeginCurve(vec3 from) {
-    controlPoints[0] = from;
-    for (int i = 1; i < 4; ++i) controlPoints[i] = Node(currentIndex + i);
+    controlPoints_[0] = from;
+    for (int i = 1; i < 4; ++i) controlPoints_[i] = Node(currentIndex + i);
     currentTotalTime = Segment(currentIndex) + Segment(currentIndex + 1) + Segment(currentIndex + 2);
 }
 
@@ -67,8 +67,8 @@ void TweenPathView::EachFrame(float) {
     newIndex = currentTime > Segment(currentIndex);
 
     float u = currentTime / currentTotalTime, m = std::max(1 - u, 0.0f);
-    vec3 next = controlPoints[0] * (m * m * m) + controlPoints[1] * (3 * m * m * u) +
-                controlPoints[2] * (3 * m * u * u) + controlPoints[3] * (u * u * u);
+    vec3 next = controlPoints_[0] * (m * m * m) + controlPoints_[1] * (3 * m * m * u) +
+                controlPoints_[2] * (3 * m * u * u) + controlPoints_[3] * (u * u * u);
     Turn(next);
     place.SetPosition(next);
     if (newIndex) currentIndex = (currentIndex + 1) % int(pathNodes.size());

@@ -28,6 +28,6 @@ private:
     float totalTime = 0, currentTime = 0, currentTotalTime = 0;
     int currentIndex = 0;
     bool newIndex = false, rotating = false;
-    engine::vec3 controlPoints[4]{};
+    engine::vec3 controlPoints_[4]{};
 };
 }  // namespace ZQ::FwGame

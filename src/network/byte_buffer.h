@@ -14,14 +14,14 @@ public:
     explicit ByteBuffer(size_t size) { Resize(size); }
     ByteBuffer(ByteBuffer&& other) noexcept { *this = std::move(other); }
     ByteBuffer& operator=(ByteBuffer&& other) noexcept {
-        std::swap(storage, other.storage);
+        std::swap(storage_, other.storage_);
         std::swap(size, other.size);
         std::swap(capacity, other.capacity);
         return *this;
     }
 
-    uint8_t* Data() { return storage.get(); }
-    const uint8_t* Data() const { return storage.get(); }
+    uint8_t* Data() { return storage_.get(); }
+    const uint8_t* Data() const { return storage_.get(); }
     size_t Size() const { return size; }
     size_t Capacity() const { return capacity; }
 
@@ -30,15 +30,15 @@ public:
         if (newSize > capacity) {
             const size_t room = (newSize + 63) & ~size_t(63);
             auto bigger = std::make_unique_for_overwrite<uint8_t[]>(room);
-            if (keep && size) std::memcpy(bigger.get(), storage.get(), std::min(keep, size));
-            storage = std::move(bigger);
+            if (keep && size) std::memcpy(bigger.get(), storage_.get(), std::min(keep, size));
+            storage_ = std::move(bigger);
             capacity = room;
         }
         size = newSize;
     }
 
 private:
-    std::unique_ptr<uint8_t[]> storage;
+    std::unique_ptr<uint8_t[]> storage_;
     size_t size = 0, capacity = 0;
 };
 

@@ -7,21 +7,21 @@ void CircularBuffer::Allocate(size_t size) {
     m_buffer = std::make_unique_for_overwrite<uint8_t[]>(size);
     m_bufferEnd = size;
     m_regionAPointer = m_regionASize = m_regionBSize = 0;
-    usesB = false;
+    usesB_ = false;
 }
 
 size_t CircularBuffer::GetSpace() {
-    if (!usesB && GetAFreeSpace() < m_regionAPointer) AllocateB();
-    return usesB ? GetBFreeSpace() : GetAFreeSpace();
+    if (!usesB_ && GetAFreeSpace() < m_regionAPointer) AllocateB();
+    return usesB_ ? GetBFreeSpace() : GetAFreeSpace();
 }
 
 std::span<uint8_t> CircularBuffer::Room() {
     const size_t space = GetSpace();
-    return {m_buffer.get() + (usesB ? m_regionBSize : m_regionAPointer + m_regionASize), space};
+    return {m_buffer.get() + (usesB_ ? m_regionBSize : m_regionAPointer + m_regionASize), space};
 }
 
 void CircularBuffer::Commit(size_t bytes) {
-    (usesB ? m_regionBSize : m_regionASize) += bytes;
+    (usesB_ ? m_regionBSize : m_regionASize) += bytes;
 }
 
 bool CircularBuffer::Write(const uint8_t* data, size_t bytes) {
@@ -53,7 +53,7 @@ bool CircularBuffer::Skip(size_t bytes) {
         m_regionASize = m_regionBSize - fromB;
         if (fromB && m_regionASize) std::memmove(m_buffer.get(), m_buffer.get() + fromB, m_regionASize);
         m_regionAPointer = m_regionBSize = 0;
-        usesB = false;
+        usesB_ = false;
     }
     return true;
 }
@@ -65,7 +65,7 @@ bool CircularBuffer::Read(uint8_t* dest, size_t bytes) {
 }
 
 void CircularBuffer::Compact() {
-    if (m_regionAPointer == 0 && !usesB) return;
+    if (m_regionAPointer == 0 && !usesB_) return;
     uint8_t* start = m_buffer.get();
     if (m_regionBSize)
         std::rotate(start, start + m_regionAPointer, start + m_regionAPointer + m_regionASize);
@@ -73,5 +73,5 @@ void CircularBuffer::Compact() {
         std::memmove(start, start + m_regionAPointer, m_regionASize);
     m_regionASize += m_regionBSize;
     m_regionAPointer = m_regionBSize = 0;
-    usesB = false;
+    usesB_ = false;
 }

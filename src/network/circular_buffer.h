@@ -13,8 +13,8 @@ public:
 
     size_t GetAFreeSpace() const { return m_bufferEnd - m_regionAPointer - m_regionASize; }
     size_t GetSpaceBeforeA() const { return m_regionAPointer; }
-    size_t GetBFreeSpace() const { return usesB ? m_regionAPointer - m_regionBSize : 0; }
-    void AllocateB() { usesB = true; }
+    size_t GetBFreeSpace() const { return usesB_ ? m_regionAPointer - m_regionBSize : 0; }
+    void AllocateB() { usesB_ = true; }
     /// The room for the next write; asking may switch writing over to region B.
     size_t GetSpace();
     size_t GetSize() const { return m_regionASize + m_regionBSize; }
@@ -37,5 +37,5 @@ public:
 private:
     std::unique_ptr<uint8_t[]> m_buffer;
     size_t m_bufferEnd = 0, m_regionAPointer = 0, m_regionASize = 0, m_regionBSize = 0;
-    bool usesB = false;  // region B is in use, perhaps empty; it always starts at 0
+    bool usesB_ = false;  // region B is in use, perhaps empty; it always starts at 0
 };

@@ -10,7 +10,7 @@
 namespace ZQ::Network {
 
 /// Looks up a host beside its caller, who asks now and then whether it is done. An IP address is done at once.
-/// Threads: one at a time asks. A lookup that nobody waits for any more ends by itself.
+/// Threads: one at a time asks. A lookup that was given up ends by itself.
 /// Failures: `error` is a code for `gai_strerror`, and there is no address.
 /// Example: Lookup lookup("game.example", 9000, SOCK_STREAM); ... if (lookup.IsDone() && lookup.Address()) ...
 class Lookup {
@@ -28,7 +28,7 @@ public:
     bool IsDone() const { return found->done; }
     int Error() const { return found->error; }
     /// The first address, for as long as the lookup lives. For datagrams the first of IPv4, if there is one: nothing
-    /// tells that nobody listens at the other.
+    /// tells that no server listens at the other.
     const addrinfo* Address() const {
         for (const addrinfo* each = found->address; each; each = each->ai_next)
             if (each->ai_socktype == SOCK_DGRAM && each->ai_family == AF_INET) return each;

@@ -39,12 +39,12 @@ void NetworkCore::Start() {
 
 void NetworkCore::Stop() {
     netPackThreadStopped = true;
-    wasReplaced = true;
+    wasReplaced_ = true;
     // Closed first: an update that has much to read ends with its connection.
     if (const auto current = Connection()) current->Close();
     if (netPackThread.joinable()) netPackThread.join();
     std::shared_ptr<INetworkConnection> last;
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     last.swap(connection);
     aesPriviteKey.clear();
     netCmdList.clear();
@@ -65,7 +65,7 @@ void NetworkCore::NetPackThreadFunc() {
 }
 
 std::shared_ptr<INetworkConnection> NetworkCore::Connection() {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     return connection;
 }
 
@@ -82,23 +82,23 @@ void NetworkCore::ConnectServer(const std::string& ip, uint32_t port, bool useTc
 }
 
 void NetworkCore::UseConnection(std::shared_ptr<INetworkConnection> fresh) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     connection.swap(fresh);
     aesPriviteKey.clear();
     netCmdList.clear();
     netDataList.clear();
-    wasReplaced = true;
+    wasReplaced_ = true;
 }
 
 void NetworkCore::ClosePeer() {
     std::shared_ptr<INetworkConnection> old;
     std::deque<CommandData> unheard;
     {
-        std::lock_guard hold(lock);
+        std::lock_guard hold(lock_);
         old.swap(connection);
         unheard.swap(netCmdList);
-        // A connection that nobody has heard of never was. From any other the messages still reach the scripts: the
-        // last may say why the server hung up.
+        // A connection that the scripts haven't heard of never was. From any other the messages still reach the
+        // scripts: the last may say why the server hung up.
         if (!unheard.empty() && unheard.front().cmd == NET_CONNECTED) netDataList.clear();
     }
     const bool connected = old && old->HasConnected();
@@ -114,7 +114,7 @@ bool NetworkCore::HasConnectedPeer() {
 size_t NetworkCore::EncryptAndHandleLength(std::string_view message, bool encrpty) {
     std::string key;
     {
-        std::lock_guard hold(lock);
+        std::lock_guard hold(lock_);
         key = aesPriviteKey;
     }
     // Only AES frames may enlarge the buffer.
@@ -142,7 +142,7 @@ void NetworkCore::SendPackedDataUnreliable(std::string_view message) {
 }
 
 void NetworkCore::SetAesPriviteKey(std::string_view key) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     aesPriviteKey = key;
 }
 
@@ -155,12 +155,12 @@ void NetworkCore::SetTimeout(uint32_t min, uint32_t max) {
 }
 
 void NetworkCore::OnConnected(INetworkConnection* conn) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     if (conn == connection.get()) netCmdList.push_back({std::string(NET_CONNECTED), 0});
 }
 
 void NetworkCore::OnDisconnected(INetworkConnection* conn, int32_t error) {
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     if (conn != connection.get()) return;
     netCmdList.push_back({std::string(NET_DISCONNECTED), error});
     aesPriviteKey.clear();
@@ -173,26 +173,26 @@ static size_t CostOf(const ByteBuffer& record) {
 void NetworkCore::OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) {
     bool isCurrent = false;
     {
-        std::lock_guard hold(lock);
+        std::lock_guard hold(lock_);
         isCurrent = conn == connection.get();
-        if (isCurrent) frameKey = aesPriviteKey;
+        if (isCurrent) frameKey_ = aesPriviteKey;
     }
     if (!isCurrent) return LogLine("由于conn ！= connection,拒绝了收到的消息");
     try {
-        const FrameKeys keys{frameKey, rsaServerPublicKey, rsaClientPrivateKey};
-        if (!DecodeFrame(buffer, length, keys, record, scratch)) return;
+        const FrameKeys keys{frameKey_, rsaServerPublicKey, rsaClientPrivateKey};
+        if (!DecodeFrame(buffer, length, keys, record_, scratch_)) return;
     } catch (const std::exception& error) {
         LogFault("a message from the server was dropped: {}", error.what());
         return;
     }
-    std::lock_guard hold(lock);
+    std::lock_guard hold(lock_);
     if (conn != connection.get()) return;
-    waitingCost += CostOf(record);
-    netDataList.push_back(std::move(record));
-    if (!spareRecords.empty()) {
-        record = std::move(spareRecords.back());
-        spareRecords.pop_back();
-        spareBytes -= record.Capacity();
+    waitingCost_ += CostOf(record_);
+    netDataList.push_back(std::move(record_));
+    if (!spareRecords_.empty()) {
+        record_ = std::move(spareRecords_.back());
+        spareRecords_.pop_back();
+        spareBytes_ -= record_.Capacity();
     }
 }
 
@@ -201,7 +201,7 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
     for (;;) {
         CommandData event;
         {
-            std::lock_guard hold(lock);
+            std::lock_guard hold(lock_);
             if (netCmdList.empty() || !HasListener()) break;
             event = std::move(netCmdList.front());
             netCmdList.pop_front();
@@ -220,20 +220,20 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
     }
 
     {
-        std::lock_guard hold(lock);
-        delivering.swap(netDataList);
-        wasReplaced = false;
+        std::lock_guard hold(lock_);
+        delivering_.swap(netDataList);
+        wasReplaced_ = false;
     }
     size_t cost = 0;
-    for (size_t i = 0; i < delivering.size(); ++i) {
+    for (size_t i = 0; i < delivering_.size(); ++i) {
         if (!HasListener() || cost >= mostAFrame) {
-            std::lock_guard hold(lock);
-            netDataList.insert(netDataList.begin(), std::move_iterator(delivering.begin() + ptrdiff_t(i)),
-                               std::move_iterator(delivering.end()));
-            delivering.resize(i);
+            std::lock_guard hold(lock_);
+            netDataList.insert(netDataList.begin(), std::move_iterator(delivering_.begin() + ptrdiff_t(i)),
+                               std::move_iterator(delivering_.end()));
+            delivering_.resize(i);
             break;
         }
-        const ByteBuffer& packet = delivering[i];
+        const ByteBuffer& packet = delivering_[i];
         cost += CostOf(packet);
         const size_t size = packet.Size() - 8;
         if (size > m_RecvBuffer.Size()) m_RecvBuffer.Resize(size);
@@ -244,22 +244,22 @@ void NetworkCore::HandOver(float unscaledDeltaTime) {
         } catch (const std::exception& error) {
             LogFault("{} {}: {}", NET_SERVER_DATA, code, error.what());
         }
-        if (wasReplaced) break;  // the others are nobody's business any more
+        if (wasReplaced_) break;  // the others belong to a connection that is gone
     }
-    if (!delivering.empty()) {
-        std::lock_guard hold(lock);
-        for (ByteBuffer& packet : delivering) {
-            if (spareBytes + packet.Capacity() > mostSpareBytes) break;
-            spareBytes += packet.Capacity();
-            spareRecords.push_back(std::move(packet));
+    if (!delivering_.empty()) {
+        std::lock_guard hold(lock_);
+        for (ByteBuffer& packet : delivering_) {
+            if (spareBytes_ + packet.Capacity() > mostSpareBytes) break;
+            spareBytes_ += packet.Capacity();
+            spareRecords_.push_back(std::move(packet));
         }
     }
-    delivering.clear();
-    if (waitingCost > 0) {
-        std::lock_guard hold(lock);
+    delivering_.clear();
+    if (waitingCost_ > 0) {
+        std::lock_guard hold(lock_);
         cost = 0;
         for (const ByteBuffer& packet : netDataList) cost += CostOf(packet);
-        waitingCost = cost;
+        waitingCost_ = cost;
     }
     StepProbe(unscaledDeltaTime);
 }

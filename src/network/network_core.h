@@ -71,16 +71,16 @@ public:
     void OnConnected(INetworkConnection* conn) override;
     void OnDisconnected(INetworkConnection* conn, int32_t error) override;
     void OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) override;
-    bool WantsData() override { return waitingCost < mostWaiting; }
+    bool WantsData() override { return waitingCost_ < mostWaiting; }
 
     bool usingTCP = false;
 
 protected:
-    /// Puts another transport in the current one's place. What the old one has reported and nobody has heard is
-    /// dropped.
+    /// Puts another transport in the current one's place. What the old one has reported and the scripts haven't heard
+    /// is dropped.
     void UseConnection(std::shared_ptr<INetworkConnection> fresh);
 
-    /// Whether there is somebody to deliver to; everything waits until there is.
+    /// Whether a listener is there to deliver to; everything waits until there is.
     virtual bool HasListener() { return true; }
     /// The way on to the scripts. The address holds until the call returns.
     virtual void SendEvent(const std::string& name, int32_t body) = 0;
@@ -94,22 +94,22 @@ private:
 
     std::string rsaClientPrivateKey, rsaServerPublicKey;
 
-    std::mutex lock;  // held for moments only, never while a connection or a handler is called; guards the next six
+    std::mutex lock_;  // held for moments only, never while a connection or a handler is called; guards the next six
     std::shared_ptr<INetworkConnection> connection;
     std::string aesPriviteKey;
     std::deque<CommandData> netCmdList;
-    std::vector<ByteBuffer> netDataList;   // records, as `DecodeFrame` makes them
-    std::vector<ByteBuffer> spareRecords;  // emptied ones, so that a message needs no allocation
-    size_t spareBytes = 0;
-    std::atomic<size_t> waitingCost{0};  // of netDataList, and of what is being delivered
+    std::vector<ByteBuffer> netDataList;    // records, as `DecodeFrame` makes them
+    std::vector<ByteBuffer> spareRecords_;  // emptied ones, so that a message needs no allocation
+    size_t spareBytes_ = 0;
+    std::atomic<size_t> waitingCost_{0};  // of netDataList, and of what is being delivered
 
     // Network thread only.
-    ByteBuffer record, scratch;
-    std::string frameKey;
+    ByteBuffer record_, scratch_;
+    std::string frameKey_;
 
     // Main thread only.
-    std::vector<ByteBuffer> delivering;
-    bool wasReplaced = false;  // or ended for good: the connection, since the delivery began
+    std::vector<ByteBuffer> delivering_;
+    bool wasReplaced_ = false;  // or ended for good: the connection, since the delivery began
     ByteBuffer m_RecvBuffer, m_EncryptBuffer;
     IcmpNetConnection pingConnection;
     float pingTime = 0;

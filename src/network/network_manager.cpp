@@ -15,7 +15,7 @@ void NetworkManager::WhenCreated() {
     Start();
 
     engine::World& world = engine::World::Current();
-    handOver = world.At(engine::Stage::AfterFrame, [this, &world] {
+    handOver_ = world.At(engine::Stage::AfterFrame, [this, &world] {
         if (Core::Facade::instance())
             HandOver(world.clock.realDelta);
         else
@@ -25,7 +25,7 @@ void NetworkManager::WhenCreated() {
 }
 
 void NetworkManager::WhenDestroyed() {
-    engine::World::Current().RemoveAt(handOver);
+    engine::World::Current().RemoveAt(handOver_);
     Stop();
     UIPage::WhenDestroyed();
 }

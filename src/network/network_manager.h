@@ -21,7 +21,7 @@ protected:
     void SendServerData(const uint8_t* address, int32_t size, int32_t code) override;
 
 private:
-    int handOver = 0;
+    int handOver_ = 0;
 };
 
 }  // namespace ZQ::Network

@@ -43,7 +43,7 @@ void IcmpNetConnection::TimeOut() {
 }
 
 void IcmpNetConnection::Ping() {
-    if (!ping && ipAddr) ping = startPing(*ipAddr);
+    if (!ping && ipAddr) ping = startPing_(*ipAddr);
 }
 
 static constexpr int pingPatience = 5000;  // ms

@@ -30,7 +30,7 @@ public:
 
     using Starter = std::function<std::unique_ptr<IPing>(const std::string& host)>;
 
-    explicit IcmpNetConnection(Starter start = StartPing) : startPing(std::move(start)) {}
+    explicit IcmpNetConnection(Starter start = StartPing) : startPing_(std::move(start)) {}
 
     void ConnectServer(const std::string& ip, uint32_t) { ipAddr = ip; }
     void Close() { ipAddr.reset(); }
@@ -48,7 +48,7 @@ private:
     std::optional<std::string> ipAddr;
     int64_t rtt = 0;
     int timeoutCount = 0;
-    Starter startPing;
+    Starter startPing_;
 };
 
 }  // namespace ZQ::Network

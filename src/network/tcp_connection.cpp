@@ -80,7 +80,7 @@ TcpNetConnection::TcpNetConnection(INetworkEventHandler* handler) : eventHandler
 TcpNetConnection::~TcpNetConnection() = default;
 
 std::shared_ptr<TcpNetConnection::Socket> TcpNetConnection::CurrentSocket() {
-    std::lock_guard hold(socketLock);
+    std::lock_guard hold(socketLock_);
     return socket;
 }
 
@@ -92,28 +92,28 @@ void TcpNetConnection::ConnectServer(const std::string& ip, uint32_t port) {
     }
     auto fresh = std::make_unique<Lookup>(ip, port, SOCK_STREAM);
     {
-        std::lock_guard hold(socketLock);
-        lookup = std::move(fresh);
-        host = ip;
-        hostPort = port;
+        std::lock_guard hold(socketLock_);
+        lookup_ = std::move(fresh);
+        host_ = ip;
+        hostPort_ = port;
     }
     UseAddress();
 }
 
 void TcpNetConnection::UseAddress() {
-    std::lock_guard hold(socketLock);
-    if (!lookup || !lookup->IsDone()) return;
-    const std::unique_ptr<Lookup> done = std::move(lookup);
+    std::lock_guard hold(socketLock_);
+    if (!lookup_ || !lookup_->IsDone()) return;
+    const std::unique_ptr<Lookup> done = std::move(lookup_);
     const addrinfo* found = done->Address();
     if (!found) {
-        LogFault("{}: {}", host, gai_strerror(done->Error()));
+        LogFault("{}: {}", host_, gai_strerror(done->Error()));
         return;
     }
     const bool isIp4 = found->ai_family == AF_INET;
     char text[INET6_ADDRSTRLEN] = "", parsed[sizeof(in6_addr)];
     getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
-    const bool isIp = inet_pton(AF_INET, host.c_str(), parsed) == 1 || inet_pton(AF_INET6, host.c_str(), parsed) == 1;
-    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", host, hostPort, isIp ? "True" : "False",
+    const bool isIp = inet_pton(AF_INET, host_.c_str(), parsed) == 1 || inet_pton(AF_INET6, host_.c_str(), parsed) == 1;
+    LogLine("ConnectServer ip:{} port:{} isIp:{}  mIsInIp4：{} ipAddress:{}", host_, hostPort_, isIp ? "True" : "False",
             isIp4 ? "True" : "False", text);
 
     const int descriptor = ::socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
@@ -139,15 +139,15 @@ bool TcpNetConnection::HasConnected() {
 
 void TcpNetConnection::Close() {
     LogLine("socket Close!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
-    std::lock_guard hold(socketLock);
+    std::lock_guard hold(socketLock_);
     if (socket) shutdown(socket->descriptor, SHUT_RDWR);
     socket = nullptr;
-    lookup = nullptr;
+    lookup_ = nullptr;
 }
 
 void TcpNetConnection::OnSocketClose(const std::shared_ptr<Socket>& lost, int32_t error) {
     {
-        std::lock_guard hold(socketLock);
+        std::lock_guard hold(socketLock_);
         if (socket != lost) return;
         shutdown(socket->descriptor, SHUT_RDWR);
         socket = nullptr;
@@ -173,7 +173,7 @@ void TcpNetConnection::OnUpdate() {
         if (const int error = current->Send(nullptr, 0)) return OnSocketClose(current, SocketErrorOf(error).code);
 
         if (!eventHandler->WantsData()) return;
-        const auto room = cutter.Room();
+        const auto room = cutter_.Room();
         const ssize_t received = recv(current->descriptor, room.data(), room.size(), MSG_DONTWAIT);
         if (received < 0) {
             if (errno == EINTR) continue;
@@ -181,17 +181,17 @@ void TcpNetConnection::OnUpdate() {
             return;
         }
         if (received == 0) {
-            if (!cutter.HoldsPart()) return;
+            if (!cutter_.HoldsPart()) return;
             LogFault("the server closed the connection in the middle of a frame");
             return OnSocketClose(current, SocketErrorOf(ECONNRESET).code);
         }
-        cutter.Commit(size_t(received));
+        cutter_.Commit(size_t(received));
         if (!OnReceivedData(current)) return OnSocketClose(current, SocketErrorOf(EMSGSIZE).code);
     }
 }
 
 bool TcpNetConnection::OnReceivedData(const std::shared_ptr<Socket>& from) {
-    return cutter.Cut([&](const uint8_t* frame, size_t length) {
+    return cutter_.Cut([&](const uint8_t* frame, size_t length) {
         eventHandler->OnData(this, frame, length);
         return CurrentSocket() == from;  // it may have been closed meanwhile
     });

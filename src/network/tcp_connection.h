@@ -42,14 +42,14 @@ private:
     bool OnReceivedData(const std::shared_ptr<Socket>& from);
 
     INetworkEventHandler* const eventHandler;
-    std::mutex socketLock;           // guards the next four
-    std::unique_ptr<Lookup> lookup;  // until the address is known
-    std::string host;
-    uint32_t hostPort = 0;
+    std::mutex socketLock_;           // guards the next four
+    std::unique_ptr<Lookup> lookup_;  // until the address is known
+    std::string host_;
+    uint32_t hostPort_ = 0;
     std::shared_ptr<Socket> socket;  // the descriptor closes when neither thread uses it any more
     std::atomic<bool> notifyConnected{false};
 
-    FrameCutter cutter;  // network thread only
+    FrameCutter cutter_;  // network thread only
 };
 
 }  // namespace ZQ::Network

@@ -24,7 +24,7 @@ public:
     /// One report of the player who is known here, with up to three more tries; nothing for the flag 1.
     engine::Routine StartUpload(std::string url, int32_t flag, int32_t type, int32_t count);
 
-    // Hooks of stages that nobody counts.
+    // Hooks of stages that aren't counted.
     void UpLoadPlayerInfo(int32_t flag, int32_t type) {}
     void UpLoadPlayerChatInfo(int32_t type, const std::string& serverName, const std::string& uid,
                               const std::string& roleId, const std::string& roleName, const std::string& content,

@@ -54,7 +54,7 @@ void PerformanceManager::ResetAllFrameCapture() {
 }
 
 void PerformanceManager::WhenStarted() {
-    memorySize = engine::Device::MemorySize();
+    memorySize_ = engine::Device::MemorySize();
 }
 void PerformanceManager::EachFrame(float) {
     for (auto& [id, watch] : instances) watch.Update(GetWorld().clock.realTime);

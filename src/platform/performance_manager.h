@@ -40,7 +40,7 @@ public:
     void ResetFrameCapture(int32_t id);
     void StopAllFrameCapture();
     void ResetAllFrameCapture();
-    int32_t systemMemorySize() const { return memorySize; }  // megabytes
+    int32_t systemMemorySize() const { return memorySize_; }  // megabytes
 
     void WhenStarted() override;
     void EachFrame(float seconds) override;
@@ -49,7 +49,7 @@ public:
 
 private:
     std::map<int32_t, PerformanceInstance> instances;
-    int32_t instanceId = 0, memorySize = 0;
+    int32_t instanceId = 0, memorySize_ = 0;
 };
 
 }  // namespace ZQ::Mgr

@@ -72,7 +72,7 @@ public:
 /// From best to worst.
 enum class QualityLevel : int32_t { VeryHigh = 1, High = 2, Middle = 3, Low = 4, VeryLow = 5 };
 
-/// The render quality that the camera's effects chose, for everybody.
+/// The render quality that the camera's effects chose, for all passes.
 class RenderQuality {
 public:
     static inline QualityLevel GlobalQualityLevel = QualityLevel::High;

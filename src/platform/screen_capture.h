@@ -24,7 +24,7 @@ public:
     /// Nothing for what gives no picture.
     void SetScreenScale(int32_t scale);
     void SetResolution(float scaleRate);
-    /// Draws `camera` once into a picture of this size that nobody sees, without any layer.
+    /// Draws `camera` once into a picture of this size beside the screen, without any layer.
     void BlitFrameBuffer(int32_t w, int32_t h);
     engine::Routine ReSetCamera();
 

@@ -11,7 +11,7 @@
 /// each saved field, in order of its description; the field "id" is the key,
 /// which the database gives out. Values only ever travel bound to a statement,
 /// never inside its text. Lifetime: the scripts make it; the database is open
-/// as long as somebody holds it. Threads: main thread. Errors: what the
+/// as long as they hold it. Threads: main thread. Errors: what the
 /// database refuses is thrown, with its reason. Example:
 ///     local store = ZQ.Mgr.SQliteManager()
 ///     store:CreateTable(ZQ.Mgr.ChatRecord)

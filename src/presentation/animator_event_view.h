@@ -5,7 +5,7 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 
 /// What clips and states of an entity's animator call: sounds, steps, weapons drawn and put away, shakes, functions of
-/// the entity's script. It lies on the animator's object; whoever creates it sets `entity`.
+/// the entity's script. It lies on the animator's object; its creator sets `entity`.
 /// Animation files reach the operations of its table and nothing else.
 namespace ZQ::Entites {
 class DisplayEntity;
@@ -26,7 +26,7 @@ public:
     void OnJumpEnd() {}
     void WithdrawWeapon(int32_t weaponId);
     void EquipWeapon(int32_t weaponId);
-    /// Only for the main player; the global one for everybody.
+    /// Only for the main player; the global one for all entities.
     void CameraShake(const std::string& shake);
     void GlobalCameraShake(const std::string& shake);
     void OnEnterIdle();

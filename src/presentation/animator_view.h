@@ -57,13 +57,13 @@ public:
     /// Which of the two layers for moves out of a fight counts: call it after a change of the four flags.
     void SetDisengageLayer();
 
-    void SetFlyLayerWeight(float weight) { SetWeight(flyLayer, flyBlend, weight); }
+    void SetFlyLayerWeight(float weight) { SetWeight(flyLayer, flyBlend_, weight); }
     float GetFlyLayerWeight() const { return Weight(flyLayer); }
-    void SetMountLayerWeight(float weight) { SetWeight(mountLayer, mountBlend, weight); }
+    void SetMountLayerWeight(float weight) { SetWeight(mountLayer, mountBlend_, weight); }
     float GetMountLayerWeight() const { return Weight(mountLayer); }
     /// Upwards over some frames, downwards at once. The last request for a layer counts.
-    void LerpFlyLayerWeight(float target) { Blend(flyLayer, flyBlend, target); }
-    void LerpMountLayerWeight(float target) { Blend(mountLayer, mountBlend, target); }
+    void LerpFlyLayerWeight(float target) { Blend(flyLayer, flyBlend_, target); }
+    void LerpMountLayerWeight(float target) { Blend(mountLayer, mountBlend_, target); }
     void ChangeFlyBoost(bool boost, engine::Animator* wingAnimator);
 
     void PlaySkillAnim(const std::string& name, float transitionDuration, float speed, bool isTrigger);
@@ -89,7 +89,7 @@ private:
     engine::Routine BlendLayer(int32_t layer, float target);
     engine::Routine BlendBoost(bool boost, engine::Ref<engine::Animator> wings);
     engine::Routine FreezeFor(float duration);
-    Run frameFreezeRoutine, changeFlyBoostRoutine, flyBlend, mountBlend;
+    Run frameFreezeRoutine, changeFlyBoostRoutine, flyBlend_, mountBlend_;
 };
 
 /// Of avatars: hands the way of an animation to the entity while a skill is moved by it.

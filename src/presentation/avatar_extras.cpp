@@ -189,7 +189,7 @@ void AvatarModelLoader::OnEyeballModelLoaded(const engine::Ptr<TemplateLoadTask>
     SceneObject* object = task->modelObj();
     if (!object) return void(eyeballModel = task);
     Transform* head = physiqueModel && physiqueModel->modelObj() ? skeletonView->GetAvatarBone("Bip001 Head") : nullptr;
-    if (!head) return task->Destroy();  // nobody would ever find it again
+    if (!head) return task->Destroy();  // lost: no bone holds it any more
     if (!entity && modelView) entity = modelView->entity;
     object->SetActive(true);
     object->GetTransform().SetParent(head, false);

@@ -56,7 +56,7 @@ AvatarModelLoader::Task AvatarModelLoader::AvatarModelLoadTask::ForCopy(SceneObj
     task->intensifyLv = intensifyLv, task->quality = quality, task->addCount = addCount;
     task->isSpecial = isSpecial, task->isInlimitPlayerNum = isInlimitPlayerNum;
     task->isSceneHaveHigh = isSceneHaveHigh, task->enableShadow = enableShadow, task->scrollLayer = scrollLayer;
-    task->_modelObj = &copy;
+    task->modelObj_ = &copy;
     return task;
 }
 static void DetachAndDestroy(SceneObject* object) {

@@ -70,7 +70,7 @@ public:
         const std::string& bundlePath() const override;
         std::string ToString() const;
         void Destroy() override;
-        void Forget() { _modelObj = nullptr; }
+        void Forget() { modelObj_ = nullptr; }
 
     private:
         mutable std::string assetNameText_, bundlePathText_;

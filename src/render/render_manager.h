@@ -30,7 +30,7 @@ public:
     /// What a copy was made of; the material itself when it is none.
     engine::Material* SourceOf(engine::Material* material) const;
 
-    /// A copy for a figure: behind the scenery in the queue, and without a flash. The idle one is everybody's.
+    /// A copy for a figure: behind the scenery in the queue, and without a flash. The idle one is shared.
     engine::Material* GetFigureMaterial(engine::Material& source);
     engine::Material* GetIdleMaterial(engine::Material& source);
     /// For figures without copies: their shared material moves in the queue while any of them is there.

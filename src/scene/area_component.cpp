@@ -108,7 +108,7 @@ void MainLightArea::InitDefault() {
     for (engine::SceneObject* object : GetWorld().AllTagged("MainLight"))
         if (!mainLight) mainLight = object->GetComponentBelow<engine::Light>();
     if (!mainLight) return;
-    defaultIntensity = mainLight->intensity, defaultColor = mainLight->color;
+    defaultIntensity_ = mainLight->intensity, defaultColor_ = mainLight->color;
     defaultRotation = mainLight->GetTransform().Euler();
 }
 void MainLightArea::OnEnterArea() {
@@ -127,7 +127,7 @@ void MainLightArea::ApplyValue() {
     SetMainLight(intensity, color, rotation);
 }
 void MainLightArea::ApplyDefault() {
-    SetMainLight(defaultIntensity, defaultColor, defaultRotation);
+    SetMainLight(defaultIntensity_, defaultColor_, defaultRotation);
 }
 void MainLightArea::CopyValue() {
     if (!mainLight) return;

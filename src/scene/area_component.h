@@ -89,8 +89,8 @@ public:
 private:
     static inline std::vector<AreaComponent*> triggerList;
     static inline engine::vec3 defaultRotation{0};
-    static inline engine::Color defaultColor;
-    static inline float defaultIntensity = 0;
+    static inline engine::Color defaultColor_;
+    static inline float defaultIntensity_ = 0;
 };
 
 class BloomArea : public AreaComponent {

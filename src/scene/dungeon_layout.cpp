@@ -167,14 +167,14 @@ void GenDungeon::MST() {
     auto count = size_t(cellCount);
     std::vector<float> dis(count, 3.4e38f);
     std::vector<int> parent(count, -1);
-    visited.assign(count, false);
-    visited[0] = true;
+    visited_.assign(count, false);
+    visited_[0] = true;
     map.assign(count + 1, std::vector<bool>(count + 1, false));
     for (size_t k = 0; k < count; ++k) map[count][k] = map[k][count] = true;
     auto look = [&](size_t from) {
         for (int k : cellMap[from]) {
             auto way = float(ManhattanDis(int(from), k));
-            if (visited[size_t(k)] || dis[size_t(k)] <= way) continue;
+            if (visited_[size_t(k)] || dis[size_t(k)] <= way) continue;
             dis[size_t(k)] = way, parent[size_t(k)] = int(from);
         }
     };
@@ -182,9 +182,9 @@ void GenDungeon::MST() {
     for (size_t pass = 1; pass < count; ++pass) {
         size_t next = count;
         for (size_t k = 0; k < count; ++k)
-            if (!visited[k] && dis[k] < 3.4e38f && (next == count || dis[k] < dis[next])) next = k;
+            if (!visited_[k] && dis[k] < 3.4e38f && (next == count || dis[k] < dis[next])) next = k;
         if (next == count) break;
-        visited[next] = true;
+        visited_[next] = true;
         auto from = size_t(parent[next]);
         map[next][from] = map[from][next] = true;
         look(next);
@@ -193,15 +193,15 @@ void GenDungeon::MST() {
 }
 /// The triangles forget edges, and with them rooms: those are joined to their nearest neighbour.
 void GenDungeon::JoinLeftOver() {
-    for (size_t i = 0; i < visited.size(); ++i) {
-        if (visited[i]) continue;
-        size_t nearest = visited.size();
-        for (size_t k = 0; k < visited.size(); ++k)
-            if (visited[k] &&
-                (nearest == visited.size() || ManhattanDis(int(i), int(k)) < ManhattanDis(int(i), int(nearest))))
+    for (size_t i = 0; i < visited_.size(); ++i) {
+        if (visited_[i]) continue;
+        size_t nearest = visited_.size();
+        for (size_t k = 0; k < visited_.size(); ++k)
+            if (visited_[k] &&
+                (nearest == visited_.size() || ManhattanDis(int(i), int(k)) < ManhattanDis(int(i), int(nearest))))
                 nearest = k;
         map[i][nearest] = map[nearest][i] = true;
-        visited[i] = true;
+        visited_[i] = true;
     }
 }
 

@@ -79,6 +79,6 @@ private:
     std::vector<std::pair<Point, int>> vertex2Index;
     std::vector<std::vector<int>> cellMap;
     std::vector<std::vector<bool>> map;
-    std::vector<bool> visited;
+    std::vector<bool> visited_;
 };
 }  // namespace ZQ::Mgr

@@ -3,7 +3,7 @@
 
 #include "engine/scene/component.h"
 
-/// Settings of effects that whoever draws a camera or a scene reads. The components hold them and draw nothing.
+/// Settings of effects, read when a camera or a scene is drawn. The components hold them and draw nothing.
 /// Threads: main thread.
 
 /// On a camera: light that spills over bright edges, in full quality.

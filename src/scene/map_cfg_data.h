@@ -18,7 +18,7 @@ struct MapHeightInfo {
     float height = 0;
 };
 
-/// One placed object. Whoever shows it knows it by its address.
+/// One placed object. `MapCfgMgr` knows it by its address.
 struct MapConfig {
     std::string name;
     engine::vec3 pos{0};

@@ -293,7 +293,7 @@ void SceneFadeEvent::EachFrame(float seconds) {
 
 DESCRIBE(SceneFadeEvent) {
     type.Base<Framework::SceneAreaActionBase>();
-    type.Summary("Fades a group of objects while somebody is in the area beside it.");
+    type.Summary("Fades a group of objects while a player is in the area beside it.");
     type.Fields<&SceneFadeEvent::FadeCurve, &SceneFadeEvent::FadeSpeed, &SceneFadeEvent::referenceObjectGroupKey,
                 &SceneFadeEvent::srcBlendMode, &SceneFadeEvent::dstBlendMode, &SceneFadeEvent::RenderQueue,
                 &SceneFadeEvent::objects>();

@@ -107,7 +107,7 @@ private:
 };
 }  // namespace DynamicScenes
 
-/// Fades a group out while somebody is in the area beside it: the roof over the player's head.
+/// Fades a group out while a player is in the area beside it: the roof over the player's head.
 class SceneFadeEvent : public Framework::SceneAreaActionBase {
 public:
     using SceneObject = engine::SceneObject;

@@ -202,7 +202,7 @@ bool SceneLoadHungry::OnShow(SceneObject& object) {
 void SceneLoadHungry::OnHide(SceneObject& object) {
     engine::SceneObject* instance = object.LoadTemplate();
     if (!instance) return;
-    object.OnHide();  // whoever fades it lets go of it first
+    object.OnHide();  // the fade lets go of it first
     auto pool = m_Cache.find(object.TargetInfo().ResPath);
     if (pool != m_Cache.end()) pool->second.UnLoad(instance);
 }

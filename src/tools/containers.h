@@ -169,29 +169,29 @@ template <class T>
 class CFastList {
 public:
     using iterator = typename std::list<T>::iterator;
-    int size() const { return int(nodes.size()); }
-    T& front() { return nodes.front(); }
-    T& back() { return nodes.back(); }
-    void push_back(T value) { nodes.push_back(std::move(value)); }
+    int size() const { return int(nodes_.size()); }
+    T& front() { return nodes_.front(); }
+    T& back() { return nodes_.back(); }
+    void push_back(T value) { nodes_.push_back(std::move(value)); }
     /// Takes over a node made elsewhere, as a list of one.
-    void push_back(std::list<T>&& node) { nodes.splice(nodes.end(), std::move(node)); }
+    void push_back(std::list<T>&& node) { nodes_.splice(nodes_.end(), std::move(node)); }
     void pop_front() {
-        if (!nodes.empty()) nodes.pop_front();
+        if (!nodes_.empty()) nodes_.pop_front();
     }
     void pop_back() {
-        if (!nodes.empty()) nodes.pop_back();
+        if (!nodes_.empty()) nodes_.pop_back();
     }
-    void clear() { nodes.clear(); }
-    void swap(CFastList& other) { nodes.swap(other.nodes); }
-    iterator begin() { return nodes.begin(); }
-    iterator end() { return nodes.end(); }
+    void clear() { nodes_.clear(); }
+    void swap(CFastList& other) { nodes_.swap(other.nodes_); }
+    iterator begin() { return nodes_.begin(); }
+    iterator end() { return nodes_.end(); }
     /// `place` can't be moved on afterwards.
     void erase(iterator place) {
-        if (place != end()) nodes.erase(place);
+        if (place != end()) nodes_.erase(place);
     }
 
 private:
-    std::list<T> nodes;
+    std::list<T> nodes_;
 };
 
 /// A queue that many threads fill and one empties in one step.

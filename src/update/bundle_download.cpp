@@ -23,11 +23,11 @@ engine::Routine ResourcesUpdater::DownloadSubPackageFile() {
     {
         std::lock_guard guard(lockObject);
         downloadedSize = downloadingSize = 0;
-        places = TargetResourcesUpdater::Instance();
+        places_ = TargetResourcesUpdater::Instance();
         for (auto& [name, info] : subPackagePatchList.Snapshot()) {
             auto job = engine::Make<ThreadEvent>();
-            job->fileUrl = places->GetTargetABPath(name);
-            job->filePath = places->GetTargetSourceFolderABPath(name, info.md5.value_or(""));
+            job->fileUrl = places_->GetTargetABPath(name);
+            job->filePath = places_->GetTargetSourceFolderABPath(name, info.md5.value_or(""));
             job->fileKVP = {name, info};
             downloadSubPackList.push_back(job);
             size += info.size;
@@ -61,17 +61,17 @@ engine::Routine ResourcesUpdater::UpdateDownloadProgressSubPack() {
             for (auto& [name, job] : downloadingSubPackList) downloadingSize += float(job->dowloadSize.load());
             if (!PUtil::isPreLoad) ReportDownload();
             if (IsDoneSubPack()) {
-                if (failedSubPackList.empty()) co_return;
+                if (failedSubPackList_.empty()) co_return;
                 Given(updaterModel)
-                    ->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList[0]->fileUrl, lastFailure);
-                for (auto& job : failedSubPackList)
-                    failed.push_back([this, job] { downloadSubPackList.push_back(job); });
-                failedSubPackList.clear();
+                    ->ReportError(UpdaterErrorType::WebRequestError, failedSubPackList_[0]->fileUrl, lastFailure_);
+                for (auto& job : failedSubPackList_)
+                    failed_.push_back([this, job] { downloadSubPackList.push_back(job); });
+                failedSubPackList_.clear();
                 AskAboutFailures();
             }
         }
         co_await engine::FixedStep();
-        auto answered = [this] { return !isAsking; };
+        auto answered = [this] { return !isAsking_; };
         co_await engine::Until(answered);
     }
 }
@@ -106,13 +106,13 @@ void ResourcesUpdater::DownLoadCompleted(ThreadEvent& job, const WebClientRe::Re
     if (!result.error.empty()) {
         GameLog::Log("UpdateResource DownLoadCompleted  下载失败" + job.fileUrl + " error " + result.error);
         if (result.transfer.Status() != 404) {
-            failedSubPackList.push_back(alive);
-            lastFailure = result.error;
+            failedSubPackList_.push_back(alive);
+            lastFailure_ = result.error;
             return;
         }
         GameLog::Log("UpdateResource DownLoadCompleted  资源服上不存在的bundle:\n" + job.fileUrl);
     } else {
-        places->WriteTmpDownLoadFileInfo(name, info);
+        places_->WriteTmpDownLoadFileInfo(name, info);
         if (IsCode(name)) PUtil::isDllUpdate = true;
         GameLog::Log(Format("热更记录 resources update success file = {0}，路径 = {1}, 文件大小 = {2}", name,
                             job.filePath, info.size));

@@ -6,7 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/script/value.h"
 
-/// Members of described classes by their names, for whoever knows an object only by what it is called: states of
+/// Members of described classes by their names, for callers that know only what an object is called: states of
 /// animators call the methods of their figure so. Threads: main thread. Example:
 ///     HotFix::InvokeComponent(monster, "EnterState", {"run"});
 namespace ZQ::Utility {

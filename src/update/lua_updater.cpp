@@ -317,15 +317,15 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
     } else {
         engine::Error("OnPatchAsyncLoaded Fail:{}==={}", patchFile, request->error());
         Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, fileURL, request->error());
-        failed.Set(engine::Replace(patchFile, LuaConst::scriptFolder() + "/", ""), info);
+        failed_.Set(engine::Replace(patchFile, LuaConst::scriptFolder() + "/", ""), info);
     }
     request->Dispose();
     StartNext(patchRequestQueue, downloadingList, MAX_DOWNLOAD_COUNT);
-    if (!IsDone() || failed.Count() == 0) return;
-    isAsking = true;
+    if (!IsDone() || failed_.Count() == 0) return;
+    isAsking_ = true;
     ForceSuccessRequest::AskToReconnect("提示", "<color=red> 网络超时，是否重新连接？</color>", [this] {
-        for (auto& [name, entry] : std::exchange(failed, {}).Snapshot()) Enqueue(name, entry);
-        isAsking = false;
+        for (auto& [name, entry] : std::exchange(failed_, {}).Snapshot()) Enqueue(name, entry);
+        isAsking_ = false;
     });
 }
 

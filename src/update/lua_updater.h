@@ -65,7 +65,7 @@ public:
     static bool JudgeResFileInDic(const FileList& dic, const std::string& key, const ResFilesInfo& file) {
         return dic.Has(key, file.md5.value_or(""));
     }
-    bool IsDone() const { return downloadingList.empty() && patchRequestQueue.empty() && !isAsking; }
+    bool IsDone() const { return downloadingList.empty() && patchRequestQueue.empty() && !isAsking_; }
     void ClearWorkSpace();
     void ClearCheckLuaPartRefreshState();
 
@@ -77,7 +77,7 @@ private:
     bool HasNewerScripts() const;
 
     engine::Ptr<engine::RoutineRun> updateProgressItor;
-    FileList failed;        // of this run, after all tries
-    bool isAsking = false;  // the player, whether to try them again
+    FileList failed_;        // of this run, after all tries
+    bool isAsking_ = false;  // the player, whether to try them again
 };
 }  // namespace ZQ::Mgr

@@ -111,18 +111,18 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
         ResPatchInfo patch;
         patch.buildVer = buildVer;
         const std::string name = patchFile.substr((PatchFolder(patch) + "/").size());
-        failed.push_back([this, patch, name, info = patchRequest->resFilesInfo] { Enqueue(patch, name, info); });
+        failed_.push_back([this, patch, name, info = patchRequest->resFilesInfo] { Enqueue(patch, name, info); });
     }
     request->Dispose();
     if (IsDone()) AskAboutFailures();
 }
 
 void ResourcesUpdater::AskAboutFailures() {
-    if (failed.empty()) return;
-    isAsking = true;
+    if (failed_.empty()) return;
+    isAsking_ = true;
     ForceSuccessRequest::AskToReconnect("提示", "<color=red> 网络超时，是否重新连接？</color>", [this] {
-        for (auto& again : std::exchange(failed, {})) again();
-        isAsking = false;
+        for (auto& again : std::exchange(failed_, {})) again();
+        isAsking_ = false;
     });
 }
 

@@ -17,7 +17,7 @@ struct ResPatchInfo {
     std::string md5;
     int32_t resVer = 0, restempVer = 0;
     bool buildResTemp = false;
-    PatchType patchType{};  // 0 when nobody said
+    PatchType patchType{};  // 0 when it wasn't said
     PatchUpdateType updateType{};
 };
 

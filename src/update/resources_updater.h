@@ -74,7 +74,7 @@ public:
     engine::Routine DownloadExBackground();
     void OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, const std::string& buildVer,
                             const std::string& patchFile, const std::string& fileURL);
-    bool IsDone() const { return downloadingList.empty() && patchRequestQueue.empty() && !isAsking; }
+    bool IsDone() const { return downloadingList.empty() && patchRequestQueue.empty() && !isAsking_; }
     void DownloadExRes();
     void StopDownloadExRes() { PauseDownload(downloadExItor); }
     void ContinueDownloadExRes() { ContinueDownload(downloadExItor); }
@@ -124,14 +124,14 @@ private:
     PatchRequestQueue patchRequestQueue;
     PatchRequests downloadingList;
     Paused downloadExItor, inGameLoadPatchItor, updateProgressItor;
-    std::vector<std::function<void()>> failed;  // each queues its file again
-    bool isAsking = false;                      // the player, whether to do so
+    std::vector<std::function<void()>> failed_;  // each queues its file again
+    bool isAsking_ = false;                      // the player, whether to do so
 
     static inline std::recursive_mutex lockObject;  // guards what the transfers of single bundles share:
     std::deque<engine::Ptr<ThreadEvent>> downloadSubPackList;
     std::map<std::string, engine::Ptr<ThreadEvent>> downloadingSubPackList;
-    std::vector<engine::Ptr<ThreadEvent>> failedSubPackList;
-    std::string lastFailure;
-    TargetResourcesUpdater* places = nullptr;  // where files belong, also for the transfers' thread
+    std::vector<engine::Ptr<ThreadEvent>> failedSubPackList_;
+    std::string lastFailure_;
+    TargetResourcesUpdater* places_ = nullptr;  // where files belong, also for the transfers' thread
 };
 }  // namespace ZQ::Mgr

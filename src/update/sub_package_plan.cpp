@@ -156,14 +156,14 @@ void TargetResourcesUpdater::StartSmallBundlesDownload() {
         return engine::Log("TargetResourcesUpdater StartSmallBundlesDownload 重复开启下载");
     if (!HasWorker()) {
         ResetSpeed(Milliseconds());
-        ending = false;
+        ending_ = false;
         thread = std::thread([this] { OnUpdate(); });
     }
     if (!targetCoroutine) targetCoroutine = StartDownLoadFile();
     if (!afterDownload) afterDownload = [this] { OnDownloadFinished(); };
     downloadStage = DownloadStage::Downloading;
-    if (targetRun) targetRun->Stop();  // one that rests because the disk was full
-    targetRun = FrameworkFacade::asyncManager()->StartRoutine(targetCoroutine);
+    if (targetRun_) targetRun_->Stop();  // one that rests because the disk was full
+    targetRun_ = FrameworkFacade::asyncManager()->StartRoutine(targetCoroutine);
 }
 
 engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
@@ -178,7 +178,7 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
     }
     co_await engine::FrameEnd();
     {
-        std::lock_guard guard(lock_curDownloadFileList);
+        std::lock_guard guard(lock_curDownloadFileList_);
         curDownloadFileList.clear();
     }
     realDiffInfo.Clear();
@@ -208,7 +208,7 @@ engine::Routine TargetResourcesUpdater::StartDownLoadFile() {
 }
 
 void TargetResourcesUpdater::clearTargetCoroutine() {
-    if (auto run = std::exchange(targetRun, nullptr)) run->Stop();
+    if (auto run = std::exchange(targetRun_, nullptr)) run->Stop();
     targetCoroutine = {};
 }
 void TargetResourcesUpdater::OnDownloadFinished() {
@@ -219,7 +219,7 @@ void TargetResourcesUpdater::OnDownloadFinished() {
 void TargetResourcesUpdater::StopSmallBundleDownload() {
     if (downloadStage == DownloadStage::Downloading && HasWorker()) {
         downloadStage = DownloadStage::NotStart;
-        if (targetRun) targetRun->Stop();  // and goes on from there
+        if (targetRun_) targetRun_->Stop();  // and goes on from there
     }
     engine::Log("停止分包下载-------------999");
 }

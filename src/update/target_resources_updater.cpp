@@ -44,7 +44,7 @@ TargetResourcesUpdater::~TargetResourcesUpdater() {
     if (!client) return;
     client->CancelAsync();
     std::unique_lock guard(lockObject);  // its completion still needs this object
-    wake.wait(guard, [this] { return !inFlight; });
+    wake_.wait(guard, [this] { return !inFlight_; });
 }
 
 // --- where files belong ---------------------------------------------------------------------------------------------
@@ -169,11 +169,11 @@ void TargetResourcesUpdater::Stop() {
     events.clear();
 }
 bool TargetResourcesUpdater::IsFileDownload(const std::string& fileName) const {
-    std::lock_guard guard(lock_curDownloadFileList);
+    std::lock_guard guard(lock_curDownloadFileList_);
     return curDownloadFileList.count(fileName) != 0;
 }
 void TargetResourcesUpdater::MarkEnded(const std::string& fileName) {
-    std::lock_guard guard(lock_curDownloadFileList);
+    std::lock_guard guard(lock_curDownloadFileList_);
     curDownloadFileList.insert(fileName);
 }
 
@@ -182,12 +182,12 @@ void TargetResourcesUpdater::MarkEnded(const std::string& fileName) {
 void TargetResourcesUpdater::OnUpdate() {
     ::setpriority(PRIO_PROCESS, id_t(::gettid()), 5);  // the game goes first
     std::unique_lock guard(lockObject);
-    while (!wake.wait_for(guard, std::chrono::milliseconds(100), [this] { return ending; })) {
-        if (downloadStage != DownloadStage::Downloading || events.empty() || inFlight) continue;
+    while (!wake_.wait_for(guard, std::chrono::milliseconds(100), [this] { return ending_; })) {
+        if (downloadStage != DownloadStage::Downloading || events.empty() || inFlight_) continue;
         const engine::Ptr<ThreadEvent> job = events.front();
         events.pop_front();
         engine::Log("1.队列事件总数 events：{} evParams.filePath:{}", events.size(), job->filePath);
-        inFlight = true;
+        inFlight_ = true;
         guard.unlock();  // the transfer may end before it has begun
         DownloadOneFile(job);
         guard.lock();
@@ -197,9 +197,9 @@ void TargetResourcesUpdater::OnUpdate() {
 void TargetResourcesUpdater::OnDestroy() {
     {
         std::lock_guard guard(lockObject);
-        ending = true;
+        ending_ = true;
     }
-    wake.notify_all();
+    wake_.notify_all();
     if (!thread.joinable()) return;
     thread.join();
     engine::Log("关闭下载线程-------------999");
@@ -238,7 +238,7 @@ void TargetResourcesUpdater::OneFileDownLoadCompleted(ThreadEvent& job, const We
         WriteTmpDownLoadFileInfo(name, info);
         MarkEnded(name);
     } else if (fault == engine::HttpFault::File) {
-        // More tries would fill the log, not the disk: the package rests until somebody starts it again.
+        // More tries would fill the log, not the disk: the package rests until a script starts it again.
         GameLog::LogError("the sub-packages rest: " + result.error);
         downloadStage = DownloadStage::NotStart;
         AddEvent(&job);
@@ -249,8 +249,8 @@ void TargetResourcesUpdater::OneFileDownLoadCompleted(ThreadEvent& job, const We
         GiveUp(job);
     }
     std::lock_guard guard(lockObject);
-    inFlight = false;
-    wake.notify_all();
+    inFlight_ = false;
+    wake_.notify_all();
 }
 
 /// Counted as done, and not recorded: the next run plans it again.
@@ -270,7 +270,7 @@ double TargetResourcesUpdater::ProgressChanged(int64_t received, double now) {
     targetDownloadingSize = float(received);
     if (forceFullSpeed) return 0;
     const float downloaded = GetTargetDownloadSize();
-    std::lock_guard guard(lock_speed);
+    std::lock_guard guard(lock_speed_);
     if (lastReceiveByte <= 0) lastReceiveByte = downloaded;
     const float sum = std::accumulate(downLoadBytes.begin(), downLoadBytes.end(), 0.0f);
     // Half a second at the wanted rate for each sample of the window, this one included.
@@ -290,14 +290,14 @@ double TargetResourcesUpdater::ProgressChanged(int64_t received, double now) {
     return pause / 1000;
 }
 void TargetResourcesUpdater::ResetSpeed(double now) {
-    std::lock_guard guard(lock_speed);
+    std::lock_guard guard(lock_speed_);
     lastReceiveByte = 0;
     lastReceiveTick = now;
     downLoadBytes.clear();
     downLoadTicks.clear();
 }
 size_t TargetResourcesUpdater::SpeedSamples() const {
-    std::lock_guard guard(lock_speed);
+    std::lock_guard guard(lock_speed_);
     return downLoadBytes.size();
 }
 

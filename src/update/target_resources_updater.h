@@ -144,22 +144,22 @@ private:
     void MarkEnded(const std::string& fileName);
     void OneHeadFileDownLoadCompleted(engine::Ptr<ResPersonInfo> job, const std::string& error);
 
-    engine::Ptr<engine::RoutineRun> targetRun;
+    engine::Ptr<engine::RoutineRun> targetRun_;
     engine::Routine targetCoroutine;  // goes on where it was stopped
 
     std::thread thread;
     engine::Ptr<WebClientRe> client;  // of the last transfer
     std::mutex lockObject;            // guards the four below
-    std::condition_variable wake;
+    std::condition_variable wake_;
     std::deque<engine::Ptr<ThreadEvent>> events;
-    bool inFlight = false, ending = false;
+    bool inFlight_ = false, ending_ = false;
 
-    mutable std::mutex lock_curDownloadFileList;
+    mutable std::mutex lock_curDownloadFileList_;
     std::set<std::string> curDownloadFileList;  // ended for good: finished, or given up
 
-    mutable std::mutex lock_speed;  // guards the four below
-    float lastReceiveByte = 0;      // megabytes at the last sample
-    double lastReceiveTick = 0;     // milliseconds
+    mutable std::mutex lock_speed_;  // guards the four below
+    float lastReceiveByte = 0;       // megabytes at the last sample
+    double lastReceiveTick = 0;      // milliseconds
     std::deque<float> downLoadBytes, downLoadTicks;
 
     std::deque<engine::Ptr<ResPersonInfo>> needDownHead;

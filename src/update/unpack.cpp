@@ -9,7 +9,7 @@ namespace ZQ::Mgr {
 engine::Routine Unpack::Run(std::string folder) {
     const engine::Ptr<Unpack> alive(this);
     engine::ZipReader zip;
-    if (!zip.OpenMemory(bytes, name, password) || !zip.PrepareExtract(folder)) {
+    if (!zip.OpenMemory(bytes, name, password_) || !zip.PrepareExtract(folder)) {
         error = zip.Error();
         co_return;
     }

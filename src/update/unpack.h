@@ -16,7 +16,7 @@ namespace ZQ::Mgr {
 class Unpack final : public engine::Counted {
 public:
     Unpack(std::string bytes, std::string name, std::string password = {})
-        : bytes(std::move(bytes)), name(std::move(name)), password(std::move(password)) {}
+        : bytes(std::move(bytes)), name(std::move(name)), password_(std::move(password)) {}
 
     /// Names of entries that say "all is there": the last of them in the archive is written after all others.
     std::vector<std::string> last;
@@ -27,6 +27,6 @@ public:
     engine::Routine Run(std::string folder);
 
 private:
-    std::string bytes, name, password;
+    std::string bytes, name, password_;
 };
 }  // namespace ZQ::Mgr

@@ -23,7 +23,7 @@ static std::string LauncherText(const char* key) {
     auto found = texts.find(key);
     return found == texts.end() ? std::string() : found->second;
 }
-/// A part of a whole of which nobody knows the size yet counts as nothing.
+/// A part of a whole of unknown size counts as nothing.
 static float Share(double part, double whole) {
     return whole > 0 ? float(std::clamp(part / whole, 0.0, 1.0)) : part > 0 ? 1.0f : 0.0f;
 }

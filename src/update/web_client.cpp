@@ -34,10 +34,10 @@ void WebClientRe::DownloadFileAsync(const std::string& address, const std::strin
             const bool cancelled = transfer.Fault() == engine::HttpFault::Aborted;
             told({cancelled ? "" : ErrorText(transfer), cancelled, userState, transfer});
         };
-    transfer = engine::Http::Send(std::move(request));
+    transfer_ = engine::Http::Send(std::move(request));
 }
 void WebClientRe::CancelAsync() {
-    if (transfer) transfer->Abort();
+    if (transfer_) transfer_->Abort();
 }
 
 void WebClientReRequest::OnStart() {

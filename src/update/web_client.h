@@ -38,7 +38,7 @@ public:
     void CancelAsync();
 
 private:
-    std::shared_ptr<engine::HttpTransfer> transfer;
+    std::shared_ptr<engine::HttpTransfer> transfer_;
 };
 
 /// One file as a request.

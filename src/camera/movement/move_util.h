@@ -24,7 +24,7 @@ public:
     /// A dash: false when a wall ends it at the distance that comes back.
     static bool CheckCanSkillMoveTo(Entity* entity, vec3 start, float& moveDistance, vec3& direction);
     static bool CheckCanSkillMoveTo(Entity* entity, vec3 start, float radius, float& moveDistance, vec3& direction);
-    /// Whether a wall that nobody passes lies on the ray.
+    /// Whether a wall that can't be passed lies on the ray.
     static bool CheckRayColliderDwall(Entity* entity, vec3 start, float length, vec3 direction, float height);
     /// A move from one moment to the next.
     static bool CheckCanInstantMoveTo(Entity* entity, vec3 start, float length, vec3 direction, float height);

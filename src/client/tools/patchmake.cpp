@@ -6,7 +6,7 @@
 
 /// patchmake KEYS PATCH OUT: signs a patch of the client's spare methods, {"ZQ.Mgr.GameManager.SpareFuncA": "lua
 /// text"}. OUT is "menda/NAME.patch.bytes" of the content. KEYS is made when it isn't there; its "open" key belongs
-/// into the package's settings as "patchKey", and the file to nobody else.
+/// into the package's settings as "patchKey", and the file to no other reader.
 int main(int count, char** words) {
     if (count != 4) {
         std::fprintf(stderr, "patchmake KEYS PATCH OUT\n");

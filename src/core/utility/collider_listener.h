@@ -4,7 +4,7 @@
 
 namespace ZQ::Utility {
 
-/// Hands trigger contacts of its object on to whoever sets the actions. Threads: main thread.
+/// Hands trigger contacts of its object on to the functions in its actions. Threads: main thread.
 class ColliderListener : public engine::Component, public engine::TriggerEvents {
 public:
     using ActionColliderFunc = engine::Callback<void(engine::Collider*)>;

@@ -38,7 +38,7 @@ public:
         m_Instance = object->AddComponent<T>();
     }
 
-    /// Whoever replaces it calls it.
+    /// A class that replaces it calls it.
     void WhenCreated() override {
         if (m_Instance) {
             if (m_Instance == static_cast<T*>(this)) return;
@@ -71,7 +71,7 @@ public:
     }
     virtual void Init() {}
 
-    /// Whoever replaces one of these calls it.
+    /// A class that replaces one of these calls it.
     void WhenCreated() override {
         if (!m_Instance) m_Instance = static_cast<T*>(this);
     }

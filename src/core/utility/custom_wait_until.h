@@ -34,7 +34,7 @@ private:
     engine::Callback<bool()> _predicate;
     engine::Callback<void()> _action;
     engine::Value _target;
-    CustomWaitUntilEnumerator* _enumerator = nullptr;  // holds this wait while anybody holds it
+    CustomWaitUntilEnumerator* _enumerator = nullptr;  // holds this wait while it is held itself
 
     friend class CustomWaitUntilEnumerator;
 };

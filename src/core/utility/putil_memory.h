@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/script/script_ref.h"
 
-/// Gives memory back: instances nobody uses, assets and bundles, and what the scripts' collector finds.
+/// Gives memory back: unused instances, assets and bundles, and what the scripts' collector finds.
 /// Threads: main thread.
 namespace ZQ::Utility {
 
 class PUtilMemory {
 public:
-    /// What nobody holds.
+    /// What isn't held.
     static void ClearMemory();
-    /// What nobody holds, cached or not.
+    /// What isn't held, cached or not.
     static void ForceClearAll();
     static void ForceUnloadUnusedAssetsAndGC();
     static void ForceLuaGC();

@@ -29,7 +29,7 @@ struct ClientSettings {
     /// What doesn't fit is left at its default, with a warning that names the member and not the value.
     static ClientSettings Read(const engine::Json& json, const std::string& path);
     static const ClientSettings& Get();
-    /// For tests and tools; before anybody else reads.
+    /// For tests and tools; before anything else reads.
     static void Set(ClientSettings settings);
 };
 

@@ -18,8 +18,8 @@ bool SpareMethods::Exists(const std::string& method) {
 }
 
 engine::LuaFunction SpareMethods::Find(std::string_view method) {
-    auto found = bodies.find(method);
-    Mgr::LuaManager* scripts = found == bodies.end() ? nullptr : AppFacade::luaManager();
+    auto found = bodies_.find(method);
+    Mgr::LuaManager* scripts = found == bodies_.end() ? nullptr : AppFacade::luaManager();
     if (!scripts || !scripts->lua()) return {};
     Body& body = found->second;
     if (!body.function) {
@@ -28,7 +28,7 @@ engine::LuaFunction SpareMethods::Find(std::string_view method) {
             if (!made.empty()) body.function = made[0].Function();
         } catch (const engine::ScriptError& error) {
             engine::LogException(error, method);
-            bodies.erase(found);
+            bodies_.erase(found);
             return {};
         }
     }

@@ -26,7 +26,7 @@ public:
 
     /// Whether the client has a spare method of this full name.
     static bool Exists(const std::string& method);
-    void Fill(const std::string& method, const std::string& body) { bodies[method] = {body, {}}; }
+    void Fill(const std::string& method, const std::string& body) { bodies_[method] = {body, {}}; }
     /// None while no patch has filled it, and before there are scripts.
     engine::LuaFunction Find(std::string_view method);
 
@@ -35,7 +35,7 @@ private:
         std::string text;
         engine::LuaFunction function;  // made at the first call
     };
-    std::map<std::string, Body, std::less<>> bodies;
+    std::map<std::string, Body, std::less<>> bodies_;
 };
 
 template <engine::FixedName method, auto otherwise>

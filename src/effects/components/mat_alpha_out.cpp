@@ -36,7 +36,7 @@ void MatAlphaOut::WhenCreated() {
     }
 }
 void MatAlphaOut::WhenEnabled() {
-    isOver = stepRuns = false;
+    isOver = stepRuns_ = false;
     curMatAlphaOutIndex = 0;
     for (MatData& data : matDatas) {
         if (data.mat) data.mat->SetColor(matColorName, data.originalColor);
@@ -62,8 +62,8 @@ void MatAlphaOut::SetAll(float part) {
 void MatAlphaOut::EachFrame(float seconds) {
     if (isOver) return;
     if (!matAlphaOutDatas.empty()) {
-        if (!stepRuns) NextStep();
-        if (!stepRuns) return;
+        if (!stepRuns_) NextStep();
+        if (!stepRuns_) return;
     }
     bool steps = !matAlphaOutDatas.empty();
     float start = steps ? matAlphaOutDatas[curMatAlphaOutIndex].fadeStartTime : fadeStartTime;
@@ -76,7 +76,7 @@ void MatAlphaOut::EachFrame(float seconds) {
     SetAll(through ? 1 : fadeCurTime / length);
     if (!through) return;
     if (steps)
-        stepRuns = false, ++curMatAlphaOutIndex;
+        stepRuns_ = false, ++curMatAlphaOutIndex;
     else
         isStartFadeOut = false, isOver = true;
 }
@@ -91,7 +91,7 @@ void MatAlphaOut::NextStep() {
         data.endAlpha = step.End();
         if (!step.isUseCurAlphaAsStartAlpha) data.curAlpha = step.Start();
     }
-    stepRuns = true;
+    stepRuns_ = true;
 }
 
 // --- gradients -------------------------------------------------------------------------------------------------------
@@ -107,14 +107,14 @@ Color ColorRange::Evaluate(float time, float chance) const {
 }
 void ColorCurveController::WhenEnabled() {
     time = 0;
-    chance = engine::TheRandom().Float();
+    chance_ = engine::TheRandom().Float();
 }
 void ColorCurveController::EachFrame(float seconds) {
     if (!mat)
         if (auto* renderer = Owner().GetComponent<engine::MeshRenderer>()) mat = renderer->OwnMaterial();
     if (!mat || time > constTime) return;
     time += seconds;
-    mat->SetColor(colorString, colorlerp.Evaluate(constTime > 0 ? std::min(time / constTime, 1.0f) : 1, chance));
+    mat->SetColor(colorString, colorlerp.Evaluate(constTime > 0 ? std::min(time / constTime, 1.0f) : 1, chance_));
 }
 
 // --- descriptions ----------------------------------------------------------------------------------------------------

@@ -50,7 +50,7 @@ private:
     void NextStep();
     std::vector<MatData> matDatas;
     float curTime = 0, fadeCurTime = 0;
-    bool isStartFadeOut = false, isOver = false, stepRuns = false;
+    bool isStartFadeOut = false, isOver = false, stepRuns_ = false;
     size_t curMatAlphaOutIndex = 0;
 };
 
@@ -74,5 +74,5 @@ public:
 
 private:
     engine::Ref<engine::Material> mat;
-    float time = 0, chance = 0;
+    float time = 0, chance_ = 0;
 };

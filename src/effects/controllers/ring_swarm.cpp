@@ -98,7 +98,7 @@ void EffectXiFengCi::WhenEnabled() {
     places_.clear();
     isStart = true;
 }
-/// With its first frame: whoever played it has placed it by then. Later moves don't count.
+/// With its first frame: the effect's player has placed it by then. Later moves don't count.
 void EffectXiFengCi::TakePlace() {
     if (!simple) XifengciData::Apply(xifengciDatas, GetTransform());
     places_.assign(size_t(totalCount), GetTransform().ToWorld());

@@ -127,13 +127,13 @@ void DubuyaoCtrl::OnSelfEnable() {
     bombTime = Now(*this) + double(durationTime);
     Show(bombObj, false);
     for (EffectData& data : effectDatas) data.Recycle();
-    useCount = size_t(std::max(TheRandom().Int(effectMinCount, std::max(effectMinCount, effectMaxCount) + 1), 0));
-    while (effectDatas.size() < useCount) effectDatas.push_back(Copy());
+    useCount_ = size_t(std::max(TheRandom().Int(effectMinCount, std::max(effectMinCount, effectMaxCount) + 1), 0));
+    while (effectDatas.size() < useCount_) effectDatas.push_back(Copy());
     showIndex = 0, curCreateTime = 0, isFirst = true;
 }
 void DubuyaoCtrl::Launch() {
     curCreateTime += delta;
-    if ((!isFirst && curCreateTime < createInterval) || showIndex >= useCount) return;
+    if ((!isFirst && curCreateTime < createInterval) || showIndex >= useCount_) return;
     isFirst = false;
     EffectData& data = effectDatas[showIndex++];
     curCreateTime = 0;
@@ -154,13 +154,13 @@ void DubuyaoCtrl::Launch() {
 }
 void DubuyaoCtrl::OnSelfUpdate() {
     Launch();
-    if (isShowOver) return CountToOver();  // whoever waits for it hears of the end
+    if (isShowOver) return CountToOver();  // the skill that waits for it hears of the end
     bool timeIsUp = Now(*this) >= bombTime;
     if (timeIsUp) {
         CountToOver();
         isShowOver = true;
     }
-    for (size_t i = 0; i < std::min(useCount, effectDatas.size()); ++i) {
+    for (size_t i = 0; i < std::min(useCount_, effectDatas.size()); ++i) {
         EffectData& data = effectDatas[i];
         if (!data.isUse || !data.effectTra) continue;
         if (data.isFlyToUp)
@@ -178,7 +178,7 @@ void DubuyaoCtrl::OnSelfDisable() {
 }
 void DubuyaoCtrl::OnSelfDestroy() {
     effectDatas.clear();
-    useCount = 0;
+    useCount_ = 0;
 }
 
 void DubuyaoCtrl::EffectData::Start() {

@@ -166,7 +166,7 @@ void XWeaponTrailManager::WhenCreated() {
 void XWeaponTrailManager::EachFrame(float) {
     ApplyQueues();
 }
-/// The transforms are read here: while the workers are busy nobody else may move anything.
+/// The transforms are read here: while the workers are busy nothing else may move.
 size_t XWeaponTrailManager::Prepare() {
     for (size_t i = 0; i < m_Renderers.size(); ++i) {
         XWeaponTrainlRenderer& renderer = m_Renderers[i];

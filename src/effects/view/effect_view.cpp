@@ -26,18 +26,18 @@ using Utility::GameLog;
 // --- parts -----------------------------------------------------------------------------------------------------------
 
 void EffectLoadTask::Run() {
-    request = pool->InstantiateAsync(_bundlePath, pool->root(), false, -1);
+    request = pool->InstantiateAsync(bundlePath_, pool->root(), false, -1);
 }
 bool EffectLoadTask::Update() {
     if (!request || request->disposed()) return true;
     if (!request->isDone()) return false;
     if (request->isError()) {
         GameLog::LogError(request->error() +
-                          Utility::PUtil::Format(" assetName={0} bundlePath={1}", _assetName, _bundlePath));
+                          Utility::PUtil::Format(" assetName={0} bundlePath={1}", _assetName, bundlePath_));
         return true;
     }
-    _modelObj = request->sceneObject();
-    if (SceneObject* made = _modelObj.Get()) {
+    modelObj_ = request->sceneObject();
+    if (SceneObject* made = modelObj_.Get()) {
         made->GetTransform().SetLocalPosition(vec3(0));
         made->SetActive(false);
     }

@@ -133,7 +133,7 @@ void AnimatorState::Advance(int number, float seconds, bool withWay) {
         const ControllerData::Transition* next = nullptr;
         float moment = seconds;
         if (!data.any.empty() || !state.to.empty()) {
-            float rate = -1;  // parts of its length a second; found when somebody asks
+            float rate = -1;  // parts of its length a second; found when it is asked for
             auto consider = [&](const ControllerData::Transition& transition) {
                 float when = 0;
                 if (transition.at >= 0) {
@@ -263,7 +263,7 @@ void AnimatorState::Tell() {
     auto ended = [&, self = this] { return !alive || owner.state_.get() != self; };  // or it has another controller now
     std::vector<AnimatorNotice> now;
     now.swap(notices);
-    std::vector<ClipEvent> events;  // copies: whoever is called may unload the clip
+    std::vector<ClipEvent> events;  // copies: a called function may unload the clip
     for (auto& notice : now)
         if (notice.event) events.push_back(*notice.event);
     size_t event = 0;

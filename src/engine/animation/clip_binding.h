@@ -6,7 +6,7 @@
 #include "engine/content/clip_data.h"
 #include "engine/scene/component.h"
 
-/// What clips have in common, whoever plays them: where their curves write, and whom their events reach.
+/// What all players of clips have in common: where their curves write, and whom their events reach.
 namespace engine {
 
 class Transform;
@@ -18,7 +18,7 @@ public:
     /// False when it has no such operation: the next component on the object is asked.
     virtual bool OnClipEvent(const ClipEvent& event) = 0;
 };
-/// Offers an event to the object's components. One that nobody has an operation for is complained of once.
+/// Offers an event to the object's components. One that no component has an operation for is complained of once.
 void SendClipEvent(SceneObject& object, const ClipEvent& event);
 /// Events in [from, to), in order of time; with `ending`, those at the clip's end, too.
 void EventsBetween(const ClipData& clip, double from, double to, bool ending, std::vector<const ClipEvent*>& events);

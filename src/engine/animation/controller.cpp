@@ -229,7 +229,7 @@ ASSET_READER("controller", AnimatorController) {
     return controller;
 }
 
-/// The builder says what is wrong, so that nobody has to look for it in the game.
+/// The builder says what is wrong, so that it needn't be looked for in the game.
 static void ConvertController(ConvertJob& job) {
     int line = 0;
     std::string error;

@@ -199,7 +199,7 @@ void Rig::Bake(const ClipData& source, BakedClip& clip) const {
             }
             if (!of.rotation) continue;
             of.rotation->Sample(time, value);
-            // On the side of the one before, so that nobody has to look when the clip plays.
+            // On the side of the one before, so that nothing has to be checked when the clip plays.
             float dot = value[0] * before[0] + value[1] * before[1] + value[2] * before[2] + value[3] * before[3];
             for (int c = 0; c < 4; ++c) at.rotation[c][k] = before[c] = dot < 0 ? -value[c] : value[c];
         }

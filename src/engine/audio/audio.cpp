@@ -45,7 +45,7 @@ struct Audio::Mix {
     std::vector<Voice> voices;
     std::vector<std::pair<float, Sounding*>> audible;
     std::vector<float> samples;
-    double owed = 0;  // samples that the clock has passed and nobody has mixed
+    double owed = 0;  // samples that the clock has passed and the mixer hasn't made
     uint64_t lastVoice = 0;
 
     float BusGain(std::string_view path);
@@ -60,7 +60,7 @@ struct Audio::Mix {
 
 AudioInstance::AudioInstance(std::shared_ptr<Sounding> sounding) : sounding_(std::move(sounding)) {}
 AudioInstance::~AudioInstance() {
-    // What never ends by itself could be stopped by nobody any more.
+    // What never ends by itself could never be stopped any more.
     if (sounding_->event->loops || sounding_->event->isSnapshot) Stop(true);
 }
 void AudioInstance::Start() {

@@ -34,73 +34,73 @@ ZipReader::ZipReader() = default;
 ZipReader::~ZipReader() = default;
 
 bool ZipReader::Fail(std::string_view what) {
-    error = Print("{}: {}", name, what);
+    error_ = Print("{}: {}", name_, what);
     return false;
 }
 
 void ZipReader::Close() {
-    archive.reset();
-    entries.clear();
-    targets.clear();
+    archive_.reset();
+    entries_.clear();
+    targets_.clear();
 }
 
 bool ZipReader::OpenFile(const std::string& path, std::string_view password) {
     Close();
-    name = path;
-    archive = std::make_unique<Archive>();
+    name_ = path;
+    archive_ = std::make_unique<Archive>();
     int code = 0;
-    archive->zip = zip_open(path.c_str() + (path.starts_with("file://") ? 7 : 0), ZIP_RDONLY, &code);
-    if (!archive->zip) return Fail(ZipErrorText(code));
+    archive_->zip = zip_open(path.c_str() + (path.starts_with("file://") ? 7 : 0), ZIP_RDONLY, &code);
+    if (!archive_->zip) return Fail(ZipErrorText(code));
     return Adopt(password);
 }
 
 bool ZipReader::OpenMemory(std::string_view data, std::string_view newName, std::string_view password) {
     Close();
-    name = newName;
-    archive = std::make_unique<Archive>();
-    archive->data = data;
+    name_ = newName;
+    archive_ = std::make_unique<Archive>();
+    archive_->data = data;
     zip_error_t fault;
     zip_error_init(&fault);
-    zip_source_t* source = zip_source_buffer_create(archive->data.data(), archive->data.size(), 0, &fault);
+    zip_source_t* source = zip_source_buffer_create(archive_->data.data(), archive_->data.size(), 0, &fault);
     if (source) {
-        archive->zip = zip_open_from_source(source, ZIP_RDONLY, &fault);
-        if (!archive->zip) zip_source_free(source);
+        archive_->zip = zip_open_from_source(source, ZIP_RDONLY, &fault);
+        if (!archive_->zip) zip_source_free(source);
     }
-    if (!archive->zip) Fail(zip_error_strerror(&fault));
+    if (!archive_->zip) Fail(zip_error_strerror(&fault));
     zip_error_fini(&fault);
-    return archive->zip && Adopt(password);
+    return archive_->zip && Adopt(password);
 }
 
 bool ZipReader::Adopt(std::string_view password) {
-    if (!password.empty()) zip_set_default_password(archive->zip, std::string(password).c_str());
-    for (zip_int64_t i = 0, count = zip_get_num_entries(archive->zip, 0); i < count; ++i) {
+    if (!password.empty()) zip_set_default_password(archive_->zip, std::string(password).c_str());
+    for (zip_int64_t i = 0, count = zip_get_num_entries(archive_->zip, 0); i < count; ++i) {
         zip_stat_t info;
-        if (zip_stat_index(archive->zip, zip_uint64_t(i), 0, &info) != 0 || !(info.valid & ZIP_STAT_NAME)) {
+        if (zip_stat_index(archive_->zip, zip_uint64_t(i), 0, &info) != 0 || !(info.valid & ZIP_STAT_NAME)) {
             Close();
             return Fail(Print("entry {} has no name", i));
         }
         std::string entry = info.name;
         bool isFolder = entry.ends_with('/');
-        entries.push_back({std::move(entry), info.valid & ZIP_STAT_SIZE ? info.size : 0, isFolder});
+        entries_.push_back({std::move(entry), info.valid & ZIP_STAT_SIZE ? info.size : 0, isFolder});
     }
-    error.clear();
+    error_.clear();
     return true;
 }
 
 int ZipReader::Find(std::string_view wanted) const {
-    auto found = std::find_if(entries.begin(), entries.end(), [&](auto& entry) { return entry.name == wanted; });
-    return found == entries.end() ? -1 : int(found - entries.begin());
+    auto found = std::find_if(entries_.begin(), entries_.end(), [&](auto& entry) { return entry.name == wanted; });
+    return found == entries_.end() ? -1 : int(found - entries_.begin());
 }
 
 bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
     data.clear();
-    if (!archive || !archive->zip || entry >= entries.size()) return Fail(Print("no entry {}", entry));
-    const std::string& label = entries[entry].name;
-    if (entries[entry].size > limit) return Fail(Print("\"{}\" unpacks to more than {} bytes", label, limit));
-    zip_file_t* file = zip_fopen_index(archive->zip, entry, 0);
-    if (!file) return Fail(Print("\"{}\": {}", label, zip_strerror(archive->zip)));
+    if (!archive_ || !archive_->zip || entry >= entries_.size()) return Fail(Print("no entry {}", entry));
+    const std::string& label = entries_[entry].name;
+    if (entries_[entry].size > limit) return Fail(Print("\"{}\" unpacks to more than {} bytes", label, limit));
+    zip_file_t* file = zip_fopen_index(archive_->zip, entry, 0);
+    if (!file) return Fail(Print("\"{}\": {}", label, zip_strerror(archive_->zip)));
     // The claimed size is only a hint: a damaged one must not reserve gigabytes.
-    data.reserve(size_t(std::min<uint64_t>(entries[entry].size, 1 << 26)));
+    data.reserve(size_t(std::min<uint64_t>(entries_[entry].size, 1 << 26)));
     std::string piece(1 << 16, '\0');
     zip_int64_t count;
     while ((count = zip_fread(file, piece.data(), piece.size())) > 0) {
@@ -119,41 +119,41 @@ bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
 
 bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits) {
     if (!PrepareExtract(folder, limits)) return false;
-    for (size_t i = 0; i < entries.size(); ++i)
+    for (size_t i = 0; i < entries_.size(); ++i)
         if (!Extract(i)) return false;
     return true;
 }
 
 bool ZipReader::PrepareExtract(const std::string& folder, const ZipLimits& limits) {
-    if (!archive || !archive->zip) return Fail("not open");
-    if (entries.size() > limits.entries) return Fail(Print("more than {} entries", limits.entries));
-    targets.clear();
+    if (!archive_ || !archive_->zip) return Fail("not open");
+    if (entries_.size() > limits.entries) return Fail(Print("more than {} entries", limits.entries));
+    targets_.clear();
     uint64_t claimed = 0;
-    for (size_t i = 0; i < entries.size(); ++i) {
-        std::string entry = Replace(entries[i].name, "\\", "/");  // some Windows tools write those
+    for (size_t i = 0; i < entries_.size(); ++i) {
+        std::string entry = Replace(entries_[i].name, "\\", "/");  // some Windows tools write those
         auto path = SafeJoin(folder, entry);
-        if (!path && entry != "./") return Fail(Print("\"{}\" leads outside the folder", entries[i].name));
+        if (!path && entry != "./") return Fail(Print("\"{}\" leads outside the folder", entries_[i].name));
         zip_uint8_t system = 0;
         zip_uint32_t attributes = 0;
-        zip_file_get_external_attributes(archive->zip, i, 0, &system, &attributes);
+        zip_file_get_external_attributes(archive_->zip, i, 0, &system, &attributes);
         if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
-            return Fail(Print("\"{}\" is a link", entries[i].name));
-        claimed += std::min(entries[i].size, limits.bytes + 1);
+            return Fail(Print("\"{}\" is a link", entries_[i].name));
+        claimed += std::min(entries_[i].size, limits.bytes + 1);
         if (claimed > limits.bytes) return Fail(Print("unpacks to more than {} bytes", limits.bytes));
-        targets.push_back(path.value_or(folder));
+        targets_.push_back(path.value_or(folder));
     }
-    bytesLeft = limits.bytes;
+    bytesLeft_ = limits.bytes;
     return true;
 }
 
 bool ZipReader::Extract(size_t entry) {
-    if (entry >= targets.size()) return Fail("extraction isn't prepared");
-    const std::string& path = targets[entry];
-    if (entries[entry].isFolder || entries[entry].name.ends_with('\\'))
+    if (entry >= targets_.size()) return Fail("extraction isn't prepared");
+    const std::string& path = targets_[entry];
+    if (entries_[entry].isFolder || entries_[entry].name.ends_with('\\'))
         return MakeFolders(path) || Fail(Print("can't make the folder {}", path));
     std::string data;
-    if (!Read(entry, data, bytesLeft)) return false;
-    bytesLeft -= data.size();
+    if (!Read(entry, data, bytesLeft_)) return false;
+    bytesLeft_ -= data.size();
     return WriteFile(path, data, false) || Fail(Print("can't write {}: {}", path, std::strerror(errno)));
 }
 

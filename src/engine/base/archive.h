@@ -33,8 +33,8 @@ public:
     bool OpenMemory(std::string_view data, std::string_view name, std::string_view password = {});
     void Close();
 
-    const std::vector<ZipEntry>& Entries() const { return entries; }  // in the archive's order
-    int Find(std::string_view name) const;                            // -1 when there is none
+    const std::vector<ZipEntry>& Entries() const { return entries_; }  // in the archive's order
+    int Find(std::string_view name) const;                             // -1 when there is none
     /// The entry's bytes, checked against its checksum. False also when it has more than `limit` bytes.
     bool Read(size_t entry, std::string& data, uint64_t limit = uint64_t(1) << 30);
 
@@ -44,17 +44,17 @@ public:
     /// The same entry by entry, for who does something else in between: first what `ExtractAll` refuses, then each.
     bool PrepareExtract(const std::string& folder, const ZipLimits& limits = {});
     bool Extract(size_t entry);
-    const std::string& Error() const { return error; }
+    const std::string& Error() const { return error_; }
 
 private:
     struct Archive;
     bool Adopt(std::string_view password);
     bool Fail(std::string_view what);
-    std::unique_ptr<Archive> archive;
-    std::vector<ZipEntry> entries;
-    std::vector<std::string> targets;  // of the entries, once extraction is prepared
-    uint64_t bytesLeft = 0;
-    std::string name, error;
+    std::unique_ptr<Archive> archive_;
+    std::vector<ZipEntry> entries_;
+    std::vector<std::string> targets_;  // of the entries, once extraction is prepared
+    uint64_t bytesLeft_ = 0;
+    std::string name_, error_;
 };
 
 struct ZipSource {

@@ -22,23 +22,23 @@ static_assert(std::endian::native == std::endian::little, "the binary formats ar
 class Bytes {
 public:
     Bytes() = default;
-    explicit Bytes(size_t size) : memory(size ? new uint8_t[size] : nullptr), length(size) {}
-    Bytes(Bytes&& other) noexcept : memory(std::move(other.memory)), length(std::exchange(other.length, 0)) {}
+    explicit Bytes(size_t size) : memory_(size ? new uint8_t[size] : nullptr), length_(size) {}
+    Bytes(Bytes&& other) noexcept : memory_(std::move(other.memory_)), length_(std::exchange(other.length_, 0)) {}
     Bytes& operator=(Bytes&& other) noexcept {
-        memory = std::move(other.memory);
-        length = std::exchange(other.length, 0);
+        memory_ = std::move(other.memory_);
+        length_ = std::exchange(other.length_, 0);
         return *this;
     }
-    uint8_t* data() { return memory.get(); }
-    const uint8_t* data() const { return memory.get(); }
-    size_t size() const { return length; }
-    std::span<uint8_t> Span() { return {memory.get(), length}; }
-    std::span<const uint8_t> Span() const { return {memory.get(), length}; }
-    std::string_view Text() const { return {reinterpret_cast<const char*>(memory.get()), length}; }
+    uint8_t* data() { return memory_.get(); }
+    const uint8_t* data() const { return memory_.get(); }
+    size_t size() const { return length_; }
+    std::span<uint8_t> Span() { return {memory_.get(), length_}; }
+    std::span<const uint8_t> Span() const { return {memory_.get(), length_}; }
+    std::string_view Text() const { return {reinterpret_cast<const char*>(memory_.get()), length_}; }
 
 private:
-    std::unique_ptr<uint8_t[]> memory;
-    size_t length = 0;
+    std::unique_ptr<uint8_t[]> memory_;
+    size_t length_ = 0;
 };
 
 inline std::span<const uint8_t> BytesOf(std::string_view text) {
@@ -47,7 +47,7 @@ inline std::span<const uint8_t> BytesOf(std::string_view text) {
 
 class ByteReader {
 public:
-    explicit ByteReader(std::span<const uint8_t> bytes) : rest(bytes) {}
+    explicit ByteReader(std::span<const uint8_t> bytes) : rest_(bytes) {}
 
     template <class T>
     T Number() {
@@ -72,22 +72,22 @@ public:
     /// A 32-bit count of elements of at least `smallest` bytes each, so that a caller may reserve them.
     uint32_t Count(size_t smallest) {
         auto count = Number<uint32_t>();
-        if (uint64_t(count) * smallest > rest.size()) return Fail(), 0;
+        if (uint64_t(count) * smallest > rest_.size()) return Fail(), 0;
         return count;
     }
     std::span<const uint8_t> Raw(uint64_t size) {
-        if (failed || size > rest.size()) return Fail(), std::span<const uint8_t>();
-        auto piece = rest.first(size);
-        rest = rest.subspan(size);
+        if (failed_ || size > rest_.size()) return Fail(), std::span<const uint8_t>();
+        auto piece = rest_.first(size);
+        rest_ = rest_.subspan(size);
         return piece;
     }
-    void Fail() { failed = true, rest = {}; }
-    bool Failed() const { return failed; }
-    size_t Left() const { return rest.size(); }
+    void Fail() { failed_ = true, rest_ = {}; }
+    bool Failed() const { return failed_; }
+    size_t Left() const { return rest_.size(); }
 
 private:
-    std::span<const uint8_t> rest;
-    bool failed = false;
+    std::span<const uint8_t> rest_;
+    bool failed_ = false;
 };
 
 class ByteWriter {

@@ -54,15 +54,15 @@ void FlushFolder(const std::string& path) {  // makes the rename itself last
     if (file.handle >= 0) ::fsync(file.handle);
 }
 
-// An empty "<path>.unfinished", which nobody else writes as long as it is open. It has one name, so that what a killed
-// program left behind is used up by the next write.
+// An empty "<path>.unfinished", which no other thread or process writes as long as it is open. It has one name, so that
+// what a killed program left behind is used up by the next write.
 OpenFile Neighbour(const std::string& name, mode_t mode) {
     for (;;) {
         OpenFile file{::open(name.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, mode)};
         if (file.handle < 0) return file;
         while (::flock(file.handle, LOCK_EX) != 0 && errno == EINTR) {
         }
-        struct stat mine, there;  // whoever held the lock has moved the file into its place
+        struct stat mine, there;  // the lock's last holder has moved the file into its place
         if (::stat(name.c_str(), &there) != 0 || ::fstat(file.handle, &mine) != 0 || mine.st_ino != there.st_ino)
             continue;
         if (::ftruncate(file.handle, 0) != 0) file.Close();
@@ -70,7 +70,7 @@ OpenFile Neighbour(const std::string& name, mode_t mode) {
     }
 }
 
-// Writes `path` through a neighbour that `fill` fills; nobody ever sees half of it.
+// Writes `path` through a neighbour that `fill` fills; no reader ever sees half of it.
 template <class Fill>
 bool ReplaceFile(const std::string& path, bool flush, Fill fill) {
     struct stat old;

@@ -68,7 +68,7 @@ bool Inside(std::string_view text, size_t at) {
 void FrameSamples::Begin() {
     recordingStart = Ticks();
     ++recordings;
-    recording = true;
+    recording_ = true;
 }
 
 void FrameSamples::Add(std::string_view name, std::string_view detail, int64_t start, int64_t end) {
@@ -102,7 +102,7 @@ void FrameSamples::Add(std::string_view name, std::string_view detail, int64_t s
 }
 
 bool FrameSamples::End(const std::string& file) {
-    recording = false;
+    recording_ = false;
     std::string text = "{\"displayTimeUnit\": \"ms\", \"traceEvents\": [\n";
     auto microseconds = [](int64_t ticks) { return std::round(SecondsOf(ticks) * 1e9) / 1e3; };
     size_t lost = 0;

@@ -5,14 +5,14 @@
 #include <string>
 #include <string_view>
 
-/// What each thread did, and when, for as long as somebody records: to find out why a frame stalls.
+/// What each thread did, and when, between `Begin` and `End`: to find out why a frame stalls.
 /// The file opens in any viewer of the trace-event format; `framereport FILE` tells the slowest frames and what they
 /// were spent on. The frame's own stages, slow components, messages and the function profiler's samples are in it.
 ///
 ///     FrameSamples::Begin();
 ///     ...
 ///     { FrameSamples::Scope sample("ReadMap", name); map.Read(); }     // on any thread; costs next to nothing while
-///     ...                                                              // nobody records
+///     ...                                                              // nothing records
 ///     FrameSamples::End(folder + "/samples.json");
 ///
 /// Threads: samples from any; `Begin` and `End` on the main one. A thread keeps its first half million samples.
@@ -30,7 +30,7 @@ double SecondsOf(int64_t ticks);
 
 class FrameSamples {
 public:
-    static bool Recording() { return recording.load(std::memory_order_relaxed); }
+    static bool Recording() { return recording_.load(std::memory_order_relaxed); }
     /// Forgets what was recorded before.
     static void Begin();
     /// Writes the file. False, with an error in the log, when that fails; the samples can still be written elsewhere.
@@ -58,6 +58,6 @@ public:
     };
 
 private:
-    static inline std::atomic<bool> recording = false;
+    static inline std::atomic<bool> recording_ = false;
 };
 }  // namespace engine

@@ -32,17 +32,17 @@ constexpr size_t longJsonList = 16;
 
 JsonMembers::JsonMembers(const JsonMembers& other) : list(other.list) {}
 JsonMembers::JsonMembers(JsonMembers&& other) noexcept
-    : list(std::move(other.list)), index(other.index.exchange(nullptr)) {}
+    : list(std::move(other.list)), index_(other.index_.exchange(nullptr)) {}
 JsonMembers& JsonMembers::operator=(JsonMembers other) noexcept {
     list.swap(other.list);
-    other.index.store(index.exchange(other.index.load()));
+    other.index_.store(index_.exchange(other.index_.load()));
     return *this;
 }
 JsonMembers::~JsonMembers() {
     DropIndex();
 }
 void JsonMembers::DropIndex() {
-    delete index.exchange(nullptr);
+    delete index_.exchange(nullptr);
 }
 
 const Json* JsonMembers::Find(std::string_view key) const {
@@ -51,14 +51,14 @@ const Json* JsonMembers::Find(std::string_view key) const {
             if (list[i].first == key) return &list[i].second;
         return nullptr;
     }
-    JsonIndex* found = index.load(std::memory_order_acquire);
+    JsonIndex* found = index_.load(std::memory_order_acquire);
     if (!found) {
         auto* made = new JsonIndex;
         size_t room = 64;
         while (room < list.size() * 4) room *= 2;
         made->slots.resize(room);
         for (size_t i = 0; i < list.size(); ++i) made->Put(list, i);
-        if (index.compare_exchange_strong(found, made, std::memory_order_acq_rel))
+        if (index_.compare_exchange_strong(found, made, std::memory_order_acq_rel))
             found = made;
         else
             delete made;  // another reader was faster
@@ -71,7 +71,7 @@ const Json* JsonMembers::Find(std::string_view key) const {
 
 Json& JsonMembers::Add(std::string key, Json value) {
     list.emplace_back(std::move(key), std::move(value));
-    if (JsonIndex* known = index.load()) {
+    if (JsonIndex* known = index_.load()) {
         if (known->slots.size() < list.size() * 2)
             DropIndex();
         else
@@ -94,35 +94,35 @@ constinit const Json absentJson;
 class JsonParser {
 public:
     JsonParser(std::string_view text, std::string_view name, JsonRules rules)
-        : at(text.data()), end(text.data() + text.size()), name(name), written(rules == JsonRules::Written) {
-        if (text.starts_with("\xEF\xBB\xBF")) at += 3;
-        lineStart = at;
+        : at_(text.data()), end_(text.data() + text.size()), name_(name), written_(rules == JsonRules::Written) {
+        if (text.starts_with("\xEF\xBB\xBF")) at_ += 3;
+        lineStart_ = at_;
     }
 
     Json Whole() {
         Json json = Value(0);
         Space();
-        if (at != end) Fail("nothing may follow the value");
+        if (at_ != end_) Fail("nothing may follow the value");
         return json;
     }
 
 private:
     static constexpr int deepest = 512;
 
-    [[noreturn]] void Fail(std::string_view what) const { FailAt(at, what); }
+    [[noreturn]] void Fail(std::string_view what) const { FailAt(at_, what); }
     [[noreturn]] void FailAt(const char* place, std::string_view what) const {
-        throw JsonError(Print("{}:{}:{}: {}", name, line, place - lineStart + 1, what));
+        throw JsonError(Print("{}:{}:{}: {}", name_, line_, place - lineStart_ + 1, what));
     }
 
     void Space() {
-        for (; at != end; ++at) {
-            if (*at == '\n') {
-                ++line;
-                lineStart = at + 1;
-            } else if (written && *at == '/' && end - at > 1 && at[1] == '/') {
-                auto* stop = static_cast<const char*>(std::memchr(at, '\n', size_t(end - at)));
-                at = (stop ? stop : end) - 1;
-            } else if (*at != ' ' && *at != '\t' && *at != '\r') {
+        for (; at_ != end_; ++at_) {
+            if (*at_ == '\n') {
+                ++line_;
+                lineStart_ = at_ + 1;
+            } else if (written_ && *at_ == '/' && end_ - at_ > 1 && at_[1] == '/') {
+                auto* stop = static_cast<const char*>(std::memchr(at_, '\n', size_t(end_ - at_)));
+                at_ = (stop ? stop : end_) - 1;
+            } else if (*at_ != ' ' && *at_ != '\t' && *at_ != '\r') {
                 return;
             }
         }
@@ -130,25 +130,25 @@ private:
 
     bool Take(char c) {
         Space();
-        if (at == end || *at != c) return false;
-        ++at;
+        if (at_ == end_ || *at_ != c) return false;
+        ++at_;
         return true;
     }
 
     void Word(std::string_view word) {
-        if (std::string_view(at, size_t(end - at)).starts_with(word))
-            at += word.size();
+        if (std::string_view(at_, size_t(end_ - at_)).starts_with(word))
+            at_ += word.size();
         else
             Fail("a value is expected here");
     }
 
     Json Value(int depth) {
         Space();
-        if (at == end) Fail("the text ends too early");
+        if (at_ == end_) Fail("the text ends too early");
         if (depth > deepest) Fail("nested too deeply");
-        int here = line;
+        int here = line_;
         Json json;
-        switch (*at) {
+        switch (*at_) {
             case '{':
                 json = ObjectValue(depth);
                 break;
@@ -175,32 +175,32 @@ private:
     }
 
     Json ObjectValue(int depth) {
-        ++at;
+        ++at_;
         detail::JsonMembers members;
         if (!Take('}')) {
             for (;;) {
                 Space();
-                if (at == end || *at != '"') Fail("a member's name in double quotes is expected here");
+                if (at_ == end_ || *at_ != '"') Fail("a member's name in double quotes is expected here");
                 std::string key = TextValue();
                 if (!Take(':')) Fail("a ':' is expected after a member's name");
                 members.Add(std::move(key), Value(depth + 1));
                 if (Take('}')) break;
                 if (!Take(',')) Fail("a ',' or a '}' is expected here");
-                if (written && Take('}')) break;
+                if (written_ && Take('}')) break;
             }
         }
         return Json(std::move(members));
     }
 
     Json ArrayValue(int depth) {
-        ++at;
+        ++at_;
         Json::Array items;
         if (!Take(']')) {
             for (;;) {
                 items.push_back(Value(depth + 1));
                 if (Take(']')) break;
                 if (!Take(',')) Fail("a ',' or a ']' is expected here");
-                if (written && Take(']')) break;
+                if (written_ && Take(']')) break;
             }
         }
         return items;
@@ -208,9 +208,9 @@ private:
 
     char32_t Unit() {  // four hexadecimal digits
         char32_t unit = 0;
-        for (int i = 0; i < 4; ++i, ++at) {
-            if (at == end) Fail("the text ends too early");
-            int digit = HexDigit(*at);
+        for (int i = 0; i < 4; ++i, ++at_) {
+            if (at_ == end_) Fail("the text ends too early");
+            int digit = HexDigit(*at_);
             if (digit < 0) Fail("four hexadecimal digits are expected after \\u");
             unit = unit * 16 + char32_t(digit);
         }
@@ -218,24 +218,24 @@ private:
     }
 
     std::string TextValue() {
-        const char* open = at++;
+        const char* open = at_++;
         std::string text;
         for (;;) {
-            const char* run = at;
-            while (at != end && *at != '"' && *at != '\\' && static_cast<unsigned char>(*at) >= 0x20) ++at;
-            text.append(run, at);
-            if (at == end) FailAt(open, "this text has no closing quote");
-            char c = *at;
+            const char* run = at_;
+            while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+            text.append(run, at_);
+            if (at_ == end_) FailAt(open, "this text has no closing quote");
+            char c = *at_;
             if (c == '"') break;
             if (c != '\\') {
                 if (c == '\n') FailAt(open, "this text has no closing quote in its line");
-                if (c != '\t' || !written) Fail("a control character must be written as an escape");
+                if (c != '\t' || !written_) Fail("a control character must be written as an escape");
                 text += c;
-                ++at;
+                ++at_;
                 continue;
             }
-            if (++at == end) FailAt(open, "this text has no closing quote");
-            switch (char escape = *at++) {
+            if (++at_ == end_) FailAt(open, "this text has no closing quote");
+            switch (char escape = *at_++) {
                 case '"':
                 case '\\':
                 case '/':
@@ -258,70 +258,70 @@ private:
                     break;
                 case 'u': {
                     char32_t c = Unit();
-                    if (c >= 0xD800 && c < 0xDC00 && end - at >= 6 && at[0] == '\\' && at[1] == 'u') {
-                        const char* back = at;
-                        at += 2;
+                    if (c >= 0xD800 && c < 0xDC00 && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
+                        const char* back = at_;
+                        at_ += 2;
                         char32_t low = Unit();
                         if (low >= 0xDC00 && low < 0xE000)
                             c = 0x10000 + ((c - 0xD800) << 10) + (low - 0xDC00);
                         else
-                            at = back;
+                            at_ = back;
                     }
                     AppendCodePoint(text, c >= 0xD800 && c < 0xE000 ? U'\xFFFD' : c);
                     break;
                 }
                 default:
-                    --at, Fail("no such escape");
+                    --at_, Fail("no such escape");
             }
         }
-        ++at;
+        ++at_;
         if (!IsUtf8(text)) text = Encode(Decode(text));
         return text;
     }
 
     Json NumberValue() {
-        const char* start = at;
+        const char* start = at_;
         auto digits = [&] {
-            const char* first = at;
-            while (at != end && *at >= '0' && *at <= '9') ++at;
-            return at != first;
+            const char* first = at_;
+            while (at_ != end_ && *at_ >= '0' && *at_ <= '9') ++at_;
+            return at_ != first;
         };
-        if (*at == '-') ++at;
-        const char* whole = at;
+        if (*at_ == '-') ++at_;
+        const char* whole = at_;
         if (!digits()) FailAt(start, "a value is expected here");
-        if (*whole == '0' && at - whole > 1) FailAt(start, "a number can't begin with 0");
+        if (*whole == '0' && at_ - whole > 1) FailAt(start, "a number can't begin with 0");
         bool integer = true;
-        if (at != end && *at == '.') {
-            ++at;
+        if (at_ != end_ && *at_ == '.') {
+            ++at_;
             integer = false;
             if (!digits()) FailAt(start, "digits are expected after the point");
         }
-        if (at != end && (*at == 'e' || *at == 'E')) {
-            ++at;
+        if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
+            ++at_;
             integer = false;
-            if (at != end && (*at == '+' || *at == '-')) ++at;
+            if (at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
             if (!digits()) FailAt(start, "digits are expected in the exponent");
         }
         if (integer && !(*start == '-' && *whole == '0')) {  // -0 is a fraction's zero
             int64_t number;
-            if (std::from_chars(start, at, number).ec == std::errc()) return number;
+            if (std::from_chars(start, at_, number).ec == std::errc()) return number;
             uint64_t big;
-            if (std::from_chars(start, at, big).ec == std::errc()) return big;
+            if (std::from_chars(start, at_, big).ec == std::errc()) return big;
         }
         double number = 0;
-        if (std::from_chars(start, at, number).ec == std::errc::result_out_of_range) {  // zero or infinite
-            static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);         // scripts may set another one
-            number = strtod_l(std::string(start, at).c_str(), nullptr, plain);
+        if (std::from_chars(start, at_, number).ec == std::errc::result_out_of_range) {  // zero or infinite
+            static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);          // scripts may set another one
+            number = strtod_l(std::string(start, at_).c_str(), nullptr, plain);
         }
         return number;
     }
 
-    const char* at;
-    const char* end;
-    const char* lineStart;
-    int line = 1;
-    std::string_view name;
-    bool written;
+    const char* at_;
+    const char* end_;
+    const char* lineStart_;
+    int line_ = 1;
+    std::string_view name_;
+    bool written_;
 };
 
 void WriteJsonText(std::string& out, const std::string& text) {
@@ -422,7 +422,7 @@ Json::Json(float number) {
         auto end = std::to_chars(buffer, buffer + sizeof buffer, number).ptr;
         std::from_chars(buffer, end, same);
     }
-    value = same;
+    value_ = same;
 }
 
 Json Json::Parse(std::string_view text, std::string_view sourceName, JsonRules rules) {
@@ -445,45 +445,45 @@ std::string Json::Pretty() const {
 const char* Json::KindName() const {
     constexpr const char* names[] = {"null",     "true or false", "a number", "a number",
                                      "a number", "a text",        "a list",   "an object"};
-    return names[value.index()];
+    return names[value_.index()];
 }
 
 bool Json::Bool(bool fallback) const {
-    auto* found = std::get_if<bool>(&value);
+    auto* found = std::get_if<bool>(&value_);
     return found ? *found : fallback;
 }
 
 double Json::Number(double fallback) const {
-    if (auto* number = std::get_if<double>(&value)) return *number;
-    if (auto* number = std::get_if<int64_t>(&value)) return double(*number);
-    if (auto* number = std::get_if<uint64_t>(&value)) return double(*number);
+    if (auto* number = std::get_if<double>(&value_)) return *number;
+    if (auto* number = std::get_if<int64_t>(&value_)) return double(*number);
+    if (auto* number = std::get_if<uint64_t>(&value_)) return double(*number);
     return fallback;
 }
 
 int64_t Json::Int(int64_t fallback) const {
-    if (auto* number = std::get_if<int64_t>(&value)) return *number;
-    if (auto* number = std::get_if<uint64_t>(&value))
+    if (auto* number = std::get_if<int64_t>(&value_)) return *number;
+    if (auto* number = std::get_if<uint64_t>(&value_))
         return *number <= uint64_t(INT64_MAX) ? int64_t(*number) : fallback;
-    if (auto* number = std::get_if<double>(&value))
+    if (auto* number = std::get_if<double>(&value_))
         if (*number >= -0x1p63 && *number < 0x1p63) return int64_t(*number);
     return fallback;
 }
 
 uint64_t Json::UInt(uint64_t fallback) const {
-    if (auto* number = std::get_if<uint64_t>(&value)) return *number;
-    if (auto* number = std::get_if<int64_t>(&value)) return *number >= 0 ? uint64_t(*number) : fallback;
-    if (auto* number = std::get_if<double>(&value))
+    if (auto* number = std::get_if<uint64_t>(&value_)) return *number;
+    if (auto* number = std::get_if<int64_t>(&value_)) return *number >= 0 ? uint64_t(*number) : fallback;
+    if (auto* number = std::get_if<double>(&value_))
         if (*number > -1 && *number < 0x1p64) return uint64_t(*number);
     return fallback;
 }
 
 std::string Json::Text(std::string_view fallback) const {
-    auto* found = std::get_if<std::string>(&value);
+    auto* found = std::get_if<std::string>(&value_);
     return found ? *found : std::string(fallback);
 }
 
 const Json* Json::Find(std::string_view key) const {
-    auto* members = std::get_if<detail::JsonMembers>(&value);
+    auto* members = std::get_if<detail::JsonMembers>(&value_);
     return members ? members->Find(key) : nullptr;
 }
 
@@ -498,18 +498,18 @@ const Json& Json::operator[](std::string_view key) const {
 
 const std::vector<Json::Member>& Json::Members() const {
     static const std::vector<Member> none;
-    auto* members = std::get_if<detail::JsonMembers>(&value);
+    auto* members = std::get_if<detail::JsonMembers>(&value_);
     return members ? members->list : none;
 }
 
 Json& Json::Set(std::string_view key, Json member) {
-    if (!IsObject()) value = detail::JsonMembers();
+    if (!IsObject()) value_ = detail::JsonMembers();
     if (Json* found = Find(key)) return *found = std::move(member);
-    return std::get<detail::JsonMembers>(value).Add(std::string(key), std::move(member));
+    return std::get<detail::JsonMembers>(value_).Add(std::string(key), std::move(member));
 }
 
 bool Json::Remove(std::string_view key) {
-    auto* members = std::get_if<detail::JsonMembers>(&value);
+    auto* members = std::get_if<detail::JsonMembers>(&value_);
     return members && members->Remove(key);
 }
 
@@ -520,7 +520,7 @@ const Json& Json::operator[](size_t index) const {
 
 const Json::Array& Json::Items() const {
     static const Array none;
-    auto* items = std::get_if<Array>(&value);
+    auto* items = std::get_if<Array>(&value_);
     return items ? *items : none;
 }
 
@@ -529,8 +529,8 @@ size_t Json::size() const {
 }
 
 Json& Json::Add(Json item) {
-    if (!IsArray()) value = Array();
-    return std::get<Array>(value).emplace_back(std::move(item));
+    if (!IsArray()) value_ = Array();
+    return std::get<Array>(value_).emplace_back(std::move(item));
 }
 
 bool Json::operator==(const Json& other) const {
@@ -538,10 +538,10 @@ bool Json::operator==(const Json& other) const {
         if (IsInteger() && other.IsInteger()) return Int() == other.Int() && UInt() == other.UInt();
         return Number() == other.Number();
     }
-    if (value.index() != other.value.index()) return false;
+    if (value_.index() != other.value_.index()) return false;
     if (IsObject()) return Members() == other.Members();
     if (IsArray()) return Items() == other.Items();
-    if (IsText()) return std::get<std::string>(value) == std::get<std::string>(other.value);
+    if (IsText()) return std::get<std::string>(value_) == std::get<std::string>(other.value_);
     return Bool() == other.Bool();
 }
 }  // namespace engine

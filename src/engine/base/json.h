@@ -48,7 +48,7 @@ public:
 
 private:
     void DropIndex();
-    mutable std::atomic<JsonIndex*> index = nullptr;  // made by the first search in a long list
+    mutable std::atomic<JsonIndex*> index_ = nullptr;  // made by the first search in a long list
 };
 }  // namespace detail
 
@@ -59,21 +59,21 @@ public:
 
     Json() = default;
     Json(std::nullptr_t) {}
-    Json(bool value) : value(value) {}
+    Json(bool value) : value_(value) {}
     template <class T>
     requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Json(T number) {
         if constexpr (std::is_signed_v<T>)
-            value = int64_t(number);
+            value_ = int64_t(number);
         else
-            value = uint64_t(number);
+            value_ = uint64_t(number);
     }
-    Json(double number) : value(number) {}
+    Json(double number) : value_(number) {}
     Json(float number);  // keeps the float's shortest text: 0.1f is written as 0.1
-    Json(std::string text) : value(std::move(text)) {}
-    Json(std::string_view text) : value(std::string(text)) {}
-    Json(const char* text) : value(std::string(text)) {}
-    Json(Array items) : value(std::move(items)) {}
-    explicit Json(detail::JsonMembers members) : value(std::move(members)) {}
+    Json(std::string text) : value_(std::move(text)) {}
+    Json(std::string_view text) : value_(std::string(text)) {}
+    Json(const char* text) : value_(std::string(text)) {}
+    Json(Array items) : value_(std::move(items)) {}
+    explicit Json(detail::JsonMembers members) : value_(std::move(members)) {}
     static Json Object() { return Json(detail::JsonMembers()); }
 
     /// A byte order mark is skipped, broken UTF-8 becomes U+FFFD. Of members with the same name the last one is found.
@@ -83,13 +83,13 @@ public:
     std::string Compact() const;
     std::string Pretty() const;  // indented by two spaces, short lists of numbers on one line, a line end at the end
 
-    bool IsNull() const { return value.index() == 0; }
-    bool IsBool() const { return std::holds_alternative<bool>(value); }
-    bool IsNumber() const { return value.index() >= 2 && value.index() <= 4; }
-    bool IsInteger() const { return value.index() == 3 || value.index() == 4; }  // no fraction, no exponent
-    bool IsText() const { return std::holds_alternative<std::string>(value); }
-    bool IsArray() const { return std::holds_alternative<Array>(value); }
-    bool IsObject() const { return std::holds_alternative<detail::JsonMembers>(value); }
+    bool IsNull() const { return value_.index() == 0; }
+    bool IsBool() const { return std::holds_alternative<bool>(value_); }
+    bool IsNumber() const { return value_.index() >= 2 && value_.index() <= 4; }
+    bool IsInteger() const { return value_.index() == 3 || value_.index() == 4; }  // no fraction, no exponent
+    bool IsText() const { return std::holds_alternative<std::string>(value_); }
+    bool IsArray() const { return std::holds_alternative<Array>(value_); }
+    bool IsObject() const { return std::holds_alternative<detail::JsonMembers>(value_); }
     const char* KindName() const;  // "a number", "a list" and so on, for messages
 
     bool Bool(bool fallback = false) const;
@@ -126,6 +126,6 @@ public:
     int line = 0;  // in the source, from 1; 0 when it was made by hand
 
 private:
-    std::variant<std::monostate, bool, double, int64_t, uint64_t, std::string, Array, detail::JsonMembers> value;
+    std::variant<std::monostate, bool, double, int64_t, uint64_t, std::string, Array, detail::JsonMembers> value_;
 };
 }  // namespace engine

@@ -11,7 +11,7 @@
 ///
 ///   Instance            has a described type (engine/script/type.h)
 ///   ├─ Object           has a slot and can be destroyed while others still hold it: scene objects, components, assets
-///   └─ Counted          lives as long as somebody holds it: messages, requests, load handles
+///   └─ Counted          lives as long as a `Ptr` holds it: messages, requests, load handles
 ///
 /// Keep `Ref<T>` to an Object and `Ptr<T>` to a Counted; raw pointers live for a call.
 ///   Ref<Camera> camera = found;          // sixteen bytes
@@ -170,7 +170,7 @@ public:
     Counted(const Counted& other) : Instance(other) {}
     Counted& operator=(const Counted&) { return *this; }
     void Hold() const {
-        // The first to hold it is who made it: nobody else knows it yet.
+        // The first to hold it is who made it: no other thread knows it yet.
         if (holders_.load(std::memory_order_relaxed) == 0)
             holders_.store(1, std::memory_order_relaxed);
         else

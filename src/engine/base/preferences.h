@@ -49,21 +49,21 @@ private:
     using Value = std::variant<int32_t, float, std::string>;
     template <class T>
     T Get(std::string_view key, T fallback) const {
-        std::lock_guard guard(lock);
-        auto found = values.find(key);
-        if (found == values.end()) return fallback;
+        std::lock_guard guard(lock_);
+        auto found = values_.find(key);
+        if (found == values_.end()) return fallback;
         auto* value = std::get_if<T>(&found->second);
         return value ? *value : fallback;
     }
     void Put(std::string_view key, Value value);
     bool Write(bool flush);
 
-    mutable std::mutex lock;
-    std::map<std::string, Value, std::less<>> values;
-    std::string file;
-    bool changed = false;  // since the last try to write
-    bool unsaved = false;  // the file lags behind, or was never flushed
-    bool warned = false;
+    mutable std::mutex lock_;
+    std::map<std::string, Value, std::less<>> values_;
+    std::string file_;
+    bool changed_ = false;  // since the last try to write
+    bool unsaved_ = false;  // the file lags behind, or was never flushed
+    bool warned_ = false;
 };
 
 /// The program's own store.

@@ -7,13 +7,13 @@
 namespace engine {
 
 void Random::Seed(uint64_t seed) {
-    state.place = seed;
+    state_.place = seed;
 }
 
 uint32_t Random::Next() {
-    if (source) return source();
+    if (source_) return source_();
     // SplitMix64: any seed is a good one.
-    uint64_t mix = state.place += 0x9E3779B97F4A7C15u;
+    uint64_t mix = state_.place += 0x9E3779B97F4A7C15u;
     mix = (mix ^ (mix >> 30)) * 0xBF58476D1CE4E5B9u;
     mix = (mix ^ (mix >> 27)) * 0x94D049BB133111EBu;
     return uint32_t((mix ^ (mix >> 31)) >> 32);

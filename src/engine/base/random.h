@@ -20,10 +20,10 @@ class Random {
 public:
     explicit Random(uint64_t seed) { Seed(seed); }
     void Seed(uint64_t seed);
-    RandomState State() const { return state; }
-    void Restore(RandomState saved) { state = saved; }
+    RandomState State() const { return state_; }
+    void Restore(RandomState saved) { state_ = saved; }
     /// Takes the place of the generator, for tests that need certain numbers; an empty one gives it back its place.
-    void Replace(std::function<uint32_t()> numbers) { source = std::move(numbers); }
+    void Replace(std::function<uint32_t()> numbers) { source_ = std::move(numbers); }
 
     uint32_t Next();  // all 32 bits
     float Float() { return Float(0, 1); }
@@ -34,8 +34,8 @@ public:
     vec3 OnSphere();
 
 private:
-    RandomState state;
-    std::function<uint32_t()> source;
+    RandomState state_;
+    std::function<uint32_t()> source_;
 };
 
 /// Begins with a seed of the system's.

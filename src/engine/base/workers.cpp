@@ -27,7 +27,7 @@ void Pause(int& spins) {
 }  // namespace
 
 /// A round is open while pieces are handed out. A thread says that it is in before it looks whether the round is open;
-/// the main thread closes the round before it looks whether somebody is in. So nobody works on a round that is over.
+/// the main thread closes the round before it looks whether a thread is in. So none works on a round that is over.
 struct WorkerState {
     std::vector<std::thread> threads;
     std::mutex used;

@@ -11,7 +11,7 @@
 namespace engine {
 
 /// Calls `piece(i)` for each number, on whichever thread is free. With one core, inside another piece, or while
-/// somebody else uses the pool, it is a plain loop; each piece is computed by one thread alone, so the numbers are the
+/// another thread uses the pool, it is a plain loop; each piece is computed by one thread alone, so the numbers are the
 /// same. Example: Workers::Shared().Each(figures.size(), 8, [&](size_t i) { figures[i]->Sample(); });
 class Workers {
 public:
@@ -56,7 +56,7 @@ public:
         std::function<size_t()> prepare;
         std::function<void(size_t)> piece;
         std::function<void()> finish;
-        float microseconds = 1;  // that a piece takes, roughly: small work isn't worth waking anybody
+        float microseconds = 1;  // that a piece takes, roughly: small work isn't worth waking a thread
     };
     int Add(Work work);
     void Remove(int id);

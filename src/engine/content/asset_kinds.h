@@ -8,7 +8,7 @@
 #include "engine/content/manifest.h"
 #include "engine/scene/asset.h"
 
-/// Assets that are plain data for whoever uses them. Pictures, meshes, materials and templates have classes of their
+/// Assets that are plain data for their users. Pictures, meshes, materials and templates have classes of their
 /// own.
 namespace engine {
 

@@ -110,7 +110,7 @@ private:
     Ref<Bundle> bundle_;
 };
 
-/// An asset on its way, with all that it refers to. It goes on when nobody holds it.
+/// An asset on its way, with all that it refers to. It goes on without being held.
 class AssetLoad : public Steppable {
 public:
     bool Done() const override { return done_; }

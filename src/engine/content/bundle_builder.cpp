@@ -27,7 +27,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raise it when a converter writes other bytes for the same source, or more is kept of a bundle: all are made again.
-constexpr int convertersVersion = 3;
+constexpr int convertersVersion = 4;
 
 struct BundleRule {
     std::string pattern, bundle;
@@ -81,7 +81,7 @@ std::vector<std::string> ReadTexts(const rapidjson::Value& object, const char* k
 class PackageBuilder {
 public:
     PackageBuilder(const std::string& contentFolder, const std::string& packageFolder, const BuildOptions& given)
-        : root(contentFolder), package(packageFolder), options(given) {}
+        : root_(contentFolder), package_(packageFolder), options_(given) {}
     BuildReport Build();
 
 private:
@@ -103,28 +103,28 @@ private:
     void WriteLists();
     void RemoveOld();
     void Error(std::string text) {
-        std::lock_guard lock(mutex);
-        report.errors.push_back(std::move(text));
+        std::lock_guard lock(mutex_);
+        report_.errors.push_back(std::move(text));
     }
 
-    std::string root, package;
-    const BuildOptions& options;
-    BuildReport report;
-    std::mutex mutex;
+    std::string root_, package_;
+    const BuildOptions& options_;
+    BuildReport report_;
+    std::mutex mutex_;
 
-    std::vector<BundleRule> rules;
-    std::vector<std::vector<std::string>> laterPatterns;
-    std::string scripts = "scripts", rulesMd5;
-    std::map<std::string, ContentSource> sources;                      // by lower-case path
-    std::map<std::string, std::vector<const ContentSource*>> bundles;  // by name
-    std::shared_ptr<const BundleIndex> index;
-    std::map<std::string, BundleRecord> records;
-    std::map<std::string, ContentSource> known;  // as they were the last time
+    std::vector<BundleRule> rules_;
+    std::vector<std::vector<std::string>> laterPatterns_;
+    std::string scripts_ = "scripts", rulesMd5_;
+    std::map<std::string, ContentSource> sources_;                      // by lower-case path
+    std::map<std::string, std::vector<const ContentSource*>> bundles_;  // by name
+    std::shared_ptr<const BundleIndex> index_;
+    std::map<std::string, BundleRecord> records_;
+    std::map<std::string, ContentSource> known_;  // as they were the last time
 };
 
 bool PackageBuilder::ReadRules() {
     std::string text;
-    if (!ReadWhole(root + "/bundles.json", text)) return true;
+    if (!ReadWhole(root_ + "/bundles.json", text)) return true;
     int line = 0;
     std::string error;
     if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
@@ -137,20 +137,20 @@ bool PackageBuilder::ReadRules() {
         auto name = JsonString(member.name);
         if (name == "scripts") {
             if (!member.value.IsString()) return fault("\"scripts\" is the name of a folder");
-            scripts = JsonString(member.value);
+            scripts_ = JsonString(member.value);
         } else if (name == "rules") {
             if (!member.value.IsArray()) return fault("\"rules\" is a list");
             for (auto& rule : member.value.GetArray()) {
                 if (!rule.IsObject() || !rule.HasMember("pattern") || !rule["pattern"].IsString() ||
                     !rule.HasMember("bundle") || !rule["bundle"].IsString())
                     return fault("a rule is an object with \"pattern\" and \"bundle\"");
-                rules.push_back({ToLower(JsonString(rule["pattern"])), ToLower(JsonString(rule["bundle"]))});
+                rules_.push_back({ToLower(JsonString(rule["pattern"])), ToLower(JsonString(rule["bundle"]))});
             }
         } else if (name == "packages") {
             if (!member.value.IsArray()) return fault("\"packages\" is a list of lists of patterns");
             for (auto& patterns : member.value.GetArray()) {
                 if (!patterns.IsArray()) return fault("\"packages\" is a list of lists of patterns");
-                auto& list = laterPatterns.emplace_back();
+                auto& list = laterPatterns_.emplace_back();
                 for (auto& pattern : patterns.GetArray())
                     if (pattern.IsString()) list.push_back(ToLower(JsonString(pattern)));
             }
@@ -162,7 +162,7 @@ bool PackageBuilder::ReadRules() {
 
 void PackageBuilder::ReadRecords() {
     std::string text;
-    if (!ReadWhole(package + "/.build/digests.json", text)) return;
+    if (!ReadWhole(package_ + "/.build/digests.json", text)) return;
     rapidjson::Document json;
     json.Parse<rapidjson::kParseIterativeFlag | rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag>(
         text.data(), text.size());
@@ -175,8 +175,8 @@ void PackageBuilder::ReadRecords() {
         if (!value.IsArray() || value.Size() != 3 || !value[0].IsUint64() || !value[1].IsInt64() ||
             !value[2].IsString())
             continue;
-        known[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(),
-                                                       std::string(JsonString(value[2]))};
+        known_[std::string(JsonString(member.name))] = {"", "", value[0].GetUint64(), value[1].GetInt64(),
+                                                        std::string(JsonString(value[2]))};
     }
     for (auto& member : json["bundles"].GetObject()) {
         auto& value = member.value;
@@ -193,7 +193,7 @@ void PackageBuilder::ReadRecords() {
         auto paths = ReadTexts(value, "references"), kinds = ReadTexts(value, "kinds");
         if (paths.size() != kinds.size() || paths.size() != record.places.size()) continue;
         for (size_t i = 0; i < paths.size(); ++i) record.references.push_back({paths[i], kinds[i]});
-        records[std::string(JsonString(member.name))] = std::move(record);
+        records_[std::string(JsonString(member.name))] = std::move(record);
     }
 }
 
@@ -206,7 +206,7 @@ void PackageBuilder::WriteRecords() const {
     json.StartObject();
     json.Key("files");
     json.StartObject();
-    for (auto& [lower, source] : sources) {
+    for (auto& [lower, source] : sources_) {
         text(source.path);
         json.StartArray();
         json.Uint64(source.size), json.Int64(source.changed), text(source.md5);
@@ -215,7 +215,7 @@ void PackageBuilder::WriteRecords() const {
     json.EndObject();
     json.Key("bundles");
     json.StartObject();
-    for (auto& [name, record] : records) {
+    for (auto& [name, record] : records_) {
         text(name);
         json.StartObject();
         json.Key("key"), text(record.key), json.Key("md5"), text(record.file.md5), json.Key("size"),
@@ -233,14 +233,14 @@ void PackageBuilder::WriteRecords() const {
     json.EndObject();
     json.EndObject();
     std::string error;
-    WriteWhole(package + "/.build/digests.json", {buffer.GetString(), buffer.GetSize()}, error);
+    WriteWhole(package_ + "/.build/digests.json", {buffer.GetString(), buffer.GetSize()}, error);
 }
 
 void PackageBuilder::FindSources() {
     std::error_code code;
     timespec now{};
     clock_gettime(CLOCK_REALTIME, &now);
-    for (fs::recursive_directory_iterator at(root, code), end; !code && at != end; at.increment(code)) {
+    for (fs::recursive_directory_iterator at(root_, code), end; !code && at != end; at.increment(code)) {
         auto name = at->path().filename().string();
         if (name.starts_with(".") || name.ends_with("~")) {
             if (at->is_directory(code)) at.disable_recursion_pending();
@@ -248,27 +248,27 @@ void PackageBuilder::FindSources() {
         }
         struct stat status {};
         if (stat(at->path().c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
-        ContentSource source{at->path().lexically_relative(root).generic_string()};
+        ContentSource source{at->path().lexically_relative(root_).generic_string()};
         source.lower = ToLower(source.path);
-        if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(scripts) + "/")) continue;
+        if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(scripts_) + "/")) continue;
         source.size = static_cast<uint64_t>(status.st_size);
         // When the file itself was touched: a file moved here, or unpacked with an old date, keeps its other time.
         source.changed = Nanoseconds(status.st_ctim);
-        if (auto before = known.find(source.path);
-            before != known.end() && before->second.size == source.size && before->second.changed == source.changed)
+        if (auto before = known_.find(source.path);
+            before != known_.end() && before->second.size == source.size && before->second.changed == source.changed)
             source.md5 = before->second.md5;
         else {
             std::string content;
-            if (!ReadWhole(root + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
+            if (!ReadWhole(root_ + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
             source.md5 = Md5Hex(content);
             // File times advance in steps: another change in this one would go unnoticed the next time.
             if (source.changed > Nanoseconds(now) - 20'000'000) source.changed = 0;
         }
-        if (auto [other, added] = sources.emplace(source.lower, source); !added)
+        if (auto [other, added] = sources_.emplace(source.lower, source); !added)
             Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path),
                         std::max(other->second.path, source.path)));
     }
-    if (code) Error(Print("{} can't be read: {}", root, code.message()));
+    if (code) Error(Print("{} can't be read: {}", root_, code.message()));
 }
 
 std::string PackageBuilder::BundleOf(const ContentSource& source) const {
@@ -276,7 +276,7 @@ std::string PackageBuilder::BundleOf(const ContentSource& source) const {
     auto slash = path.rfind('/');
     std::string bundle =
         path.ends_with(".glb") || path.ends_with(".gltf") || path.ends_with(".patch.bytes") ? "asset" : "folder";
-    for (auto& rule : rules)
+    for (auto& rule : rules_)
         if (FitsPattern(path, rule.pattern)) {
             bundle = rule.bundle;
             break;
@@ -289,55 +289,55 @@ std::string PackageBuilder::BundleOf(const ContentSource& source) const {
 
 size_t PackageBuilder::PackageOf(const std::string& bundle) const {
     auto path = std::string_view(bundle).substr(0, bundle.size() - bundleExtension.size());
-    for (size_t i = 0; i < laterPatterns.size(); ++i)
-        for (auto& pattern : laterPatterns[i])
+    for (size_t i = 0; i < laterPatterns_.size(); ++i)
+        for (auto& pattern : laterPatterns_[i])
             // "level/ice/**" takes the bundle of the folder itself too.
             if (FitsPattern(path, pattern) || FitsPattern(std::string(path) + "/", pattern)) return i + 1;
     return 0;
 }
 
 std::string PackageBuilder::FileOf(const std::string& bundle) const {
-    return package + (PackageOf(bundle) ? "/.build/later/" : "/bundles/") + bundle;
+    return package_ + (PackageOf(bundle) ? "/.build/later/" : "/bundles/") + bundle;
 }
 
 void PackageBuilder::Assign() {
-    for (auto& [lower, source] : sources) {
+    for (auto& [lower, source] : sources_) {
         // The settings of a picture beside it are no asset.
-        if (lower.ends_with(".json") && sources.count(lower.substr(0, lower.size() - 5))) continue;
+        if (lower.ends_with(".json") && sources_.count(lower.substr(0, lower.size() - 5))) continue;
         auto bundle = BundleOf(source);
         auto* converter = ConverterOf(lower);
         if (bundle.empty() || !converter || !converter->convert) continue;
         if (lower.find(':') != lower.npos)
             Error(Print("{}: nobody can ask for it, as a \":\" in a path parts a bundle from a name in it: rename it",
                         source.path));
-        bundles[bundle].push_back(&source);
+        bundles_[bundle].push_back(&source);
     }
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
-    for (auto& [name, files] : bundles) names.emplace_back(name, std::vector<std::string>());
+    for (auto& [name, files] : bundles_) names.emplace_back(name, std::vector<std::string>());
     auto text = WriteManifest(names);
     Bytes bytes(text.size());
     std::copy(text.begin(), text.end(), bytes.data());
     std::string error;
-    index = std::make_shared<BundleIndex>(Manifest::Read(std::move(bytes), error));
-    for (auto& [name, files] : bundles)
+    index_ = std::make_shared<BundleIndex>(Manifest::Read(std::move(bytes), error));
+    for (auto& [name, files] : bundles_)
         for (auto* file : files)
-            if (auto found = index->Find(file->path); found != name)
+            if (auto found = index_->Find(file->path); found != name)
                 Error(Print("{}: bundles.json puts it into {}, but the client looks for it in {}", file->path, name,
                             found.empty() ? "none" : found));
 }
 
 AssetReference PackageBuilder::Resolve(const SourceReference& reference) const {
     auto path = SplitAssetPath(reference.path);
-    return {index->Find(path.bundle), path.name, reference.kind};
+    return {index_->Find(path.bundle), path.name, reference.kind};
 }
 
 std::string PackageBuilder::KeyOf(const std::string& bundle, const BundleRecord& record) const {
     std::string all = Print("{} {} {}\n", bundleFormat, convertersVersion, bundle);
     auto add = [&](const std::string& path) {
-        auto source = sources.find(ToLower(path));
-        all += path + "\n" + (source == sources.end() ? "-" : source->second.md5) + "\n";
+        auto source = sources_.find(ToLower(path));
+        all += path + "\n" + (source == sources_.end() ? "-" : source->second.md5) + "\n";
     };
-    for (auto* source : bundles.at(bundle)) add(source->path);
+    for (auto* source : bundles_.at(bundle)) add(source->path);
     for (auto& other : record.others) add(other);
     for (auto& reference : record.references)
         all += reference.path + "\n" + std::string(Resolve(reference).bundle) + "\n";
@@ -351,14 +351,14 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
     std::map<std::string, std::string> makers;  // of each name and kind
     std::set<std::string> needs;
     bool sound = true;
-    for (auto* source : bundles.at(bundle)) {
+    for (auto* source : bundles_.at(bundle)) {
         ConvertJob job;
         job.path = source->path;
         job.readFile = [&](const std::string& path, std::string& content) {
-            auto found = sources.find(ToLower(path));
-            return found != sources.end() && ReadWhole(root + "/" + found->second.path, content);
+            auto found = sources_.find(ToLower(path));
+            return found != sources_.end() && ReadWhole(root_ + "/" + found->second.path, content);
         };
-        if (!ReadWhole(root + "/" + source->path, job.bytes))
+        if (!ReadWhole(root_ + "/" + source->path, job.bytes))
             job.Error(0, "can't be read");
         else
             ConverterOf(source->lower)->convert(job);
@@ -392,8 +392,8 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
         sound &= job.errors.empty();
         record.others.insert(record.others.end(), job.others.begin(), job.others.end());
         record.warnings.insert(record.warnings.end(), job.warnings.begin(), job.warnings.end());
-        std::lock_guard lock(mutex);
-        report.errors.insert(report.errors.end(), job.errors.begin(), job.errors.end());
+        std::lock_guard lock(mutex_);
+        report_.errors.insert(report_.errors.end(), job.errors.begin(), job.errors.end());
     }
     if (!sound) return std::nullopt;
     for (auto& dependency : record.dependencies) writer.AddDependency(dependency);
@@ -419,43 +419,43 @@ bool PackageBuilder::IsWhole(const std::string& bundle, BundleRecord& record) co
 
 void PackageBuilder::MakeAll() {
     std::vector<std::string> due;
-    for (auto& [name, files] : bundles) {
-        auto record = records.find(name);
-        if (record == records.end() || record->second.key != KeyOf(name, record->second) ||
+    for (auto& [name, files] : bundles_) {
+        auto record = records_.find(name);
+        if (record == records_.end() || record->second.key != KeyOf(name, record->second) ||
             !IsWhole(name, record->second))
             due.push_back(name);
     }
-    std::erase_if(records, [&](auto& record) { return !bundles.count(record.first); });
+    std::erase_if(records_, [&](auto& record) { return !bundles_.count(record.first); });
     std::atomic<size_t> next = 0;
     size_t done = 0;
     auto work = [&] {
         for (size_t i; (i = next++) < due.size();) {
             auto record = Make(due[i]);
-            std::lock_guard lock(mutex);
+            std::lock_guard lock(mutex_);
             if (record)
-                records[due[i]] = std::move(*record), ++report.made;
+                records_[due[i]] = std::move(*record), ++report_.made;
             else
-                records.erase(due[i]);
-            if (options.progress) options.progress(++done, due.size(), due[i]);
+                records_.erase(due[i]);
+            if (options_.progress) options_.progress(++done, due.size(), due[i]);
         }
     };
     size_t jobs =
-        std::min<size_t>(options.jobs ? options.jobs : std::max(1u, std::thread::hardware_concurrency()), due.size());
+        std::min<size_t>(options_.jobs ? options_.jobs : std::max(1u, std::thread::hardware_concurrency()), due.size());
     std::vector<std::thread> threads;
     for (size_t i = 1; i < jobs; ++i) threads.emplace_back(work);
     work();
     for (auto& thread : threads) thread.join();
-    report.bundles = bundles.size();
+    report_.bundles = bundles_.size();
 }
 
 void PackageBuilder::CheckReferences() {
     std::map<std::string_view, std::set<std::string_view>> names;  // of the assets in each bundle
-    for (auto& [bundle, record] : records)
+    for (auto& [bundle, record] : records_)
         for (auto& asset : record.assets) names[bundle].insert(std::string_view(asset).substr(0, asset.find('\n')));
     std::vector<std::string> paths;
-    for (auto& [lower, source] : sources) paths.push_back(source.path);
-    for (auto& [bundle, record] : records) {
-        report.warnings.insert(report.warnings.end(), record.warnings.begin(), record.warnings.end());
+    for (auto& [lower, source] : sources_) paths.push_back(source.path);
+    for (auto& [bundle, record] : records_) {
+        report_.warnings.insert(report_.warnings.end(), record.warnings.begin(), record.warnings.end());
         for (size_t i = 0; i < record.references.size(); ++i) {
             auto& reference = record.references[i];
             auto resolved = Resolve(reference);
@@ -466,8 +466,8 @@ void PackageBuilder::CheckReferences() {
             if (resolved.bundle.empty() || ConverterOf(SplitAssetPath(reference.path).bundle) ||
                 reference.path.find(':') != std::string::npos) {
                 auto near = Nearest(reference.path, paths);
-                report.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path,
-                                                near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
+                report_.warnings.push_back(Print("{}: there is no asset \"{}\"{}", record.places[i], reference.path,
+                                                 near.empty() ? "" : Print("; did you mean \"{}\"?", near)));
             }
         }
     }
@@ -475,12 +475,12 @@ void PackageBuilder::CheckReferences() {
 
 void PackageBuilder::WriteLists() {
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
-    for (auto& [name, record] : records) names.emplace_back(name, record.dependencies);
+    for (auto& [name, record] : records_) names.emplace_back(name, record.dependencies);
     BundleWriter writer;
     writer.Add(manifestAsset, "", manifestKind, BytesOf(WriteManifest(names)));
     auto content = writer.Finish();
     FileList shipped{{std::string(manifestBundle), {Md5Hex(content), content.size()}}}, later;
-    for (auto& [name, record] : records) {
+    for (auto& [name, record] : records_) {
         auto number = PackageOf(name);
         if (number)
             later[name] = {Print("{}|{}", record.file.md5, number), record.file.size};
@@ -488,10 +488,10 @@ void PackageBuilder::WriteLists() {
             shipped[name] = record.file;
     }
     std::string error;
-    if (!WriteWhole(package + "/bundles/" + std::string(manifestBundle), content, error) ||
-        !WriteWhole(package + "/res_files.json", WriteFileList(shipped), error) ||
-        !WriteWhole(package + "/res_files_diff_info.json", WriteFileList(later), error) ||
-        !WriteScriptArchives(root + "/" + scripts, package, error))
+    if (!WriteWhole(package_ + "/bundles/" + std::string(manifestBundle), content, error) ||
+        !WriteWhole(package_ + "/res_files.json", WriteFileList(shipped), error) ||
+        !WriteWhole(package_ + "/res_files_diff_info.json", WriteFileList(later), error) ||
+        !WriteScriptArchives(root_ + "/" + scripts_, package_, error))
         Error(error);
 }
 
@@ -499,16 +499,17 @@ void PackageBuilder::RemoveOld() {
     for (auto* folder : {"/bundles", "/.build/later"}) {
         std::vector<fs::path> old;
         std::error_code code;
-        for (fs::recursive_directory_iterator at(package + folder, code), end; !code && at != end; at.increment(code)) {
+        for (fs::recursive_directory_iterator at(package_ + folder, code), end; !code && at != end;
+             at.increment(code)) {
             if (!at->is_regular_file(code)) continue;
-            auto name = at->path().lexically_relative(package + folder).generic_string();
+            auto name = at->path().lexically_relative(package_ + folder).generic_string();
             bool wanted = (name == manifestBundle && folder == std::string_view("/bundles")) ||
-                          (bundles.count(name) && FileOf(name) == package + folder + "/" + name);
+                          (bundles_.count(name) && FileOf(name) == package_ + folder + "/" + name);
             if (!wanted) old.push_back(at->path());
         }
         for (auto& path : old) {
-            report.removed += fs::remove(path, code);
-            for (auto above = path.parent_path(); above != package + folder && fs::is_empty(above, code) && !code;
+            report_.removed += fs::remove(path, code);
+            for (auto above = path.parent_path(); above != package_ + folder && fs::is_empty(above, code) && !code;
                  above = above.parent_path())
                 fs::remove(above, code);
         }
@@ -516,32 +517,33 @@ void PackageBuilder::RemoveOld() {
 }
 
 BuildReport PackageBuilder::Build() {
-    if (std::error_code code; !fs::is_directory(root, code)) return Error(Print("there is no folder {}", root)), report;
-    if (!ReadRules()) return report;
+    if (std::error_code code; !fs::is_directory(root_, code))
+        return Error(Print("there is no folder {}", root_)), report_;
+    if (!ReadRules()) return report_;
     ReadRecords();
     FindSources();
-    if (report.errors.empty()) Assign();
-    if (!report.errors.empty()) return report;
+    if (report_.errors.empty()) Assign();
+    if (!report_.errors.empty()) return report_;
     MakeAll();
     CheckReferences();
     WriteRecords();
     std::set<std::string> read;
-    for (auto& [name, record] : records)
+    for (auto& [name, record] : records_)
         for (auto& other : record.others) read.insert(ToLower(other));
     std::map<std::string, std::vector<std::string>> unread;  // by extension
-    for (auto& [lower, source] : sources)
+    for (auto& [lower, source] : sources_)
         if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty())
             unread[fs::path(lower).extension().string()].push_back(source.path);
     for (auto& [extension, files] : unread)
-        report.warnings.push_back(
+        report_.warnings.push_back(
             Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)",
                   files[0], files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
-    std::ranges::sort(report.errors);
-    std::ranges::sort(report.warnings);
-    if (!report.errors.empty()) return report;
+    std::ranges::sort(report_.errors);
+    std::ranges::sort(report_.warnings);
+    if (!report_.errors.empty()) return report_;
     WriteLists();
     RemoveOld();
-    return report;
+    return report_;
 }
 }  // namespace
 

@@ -59,18 +59,18 @@ std::string HexOf(std::span<const uint8_t> bytes) {
 
 class Md5Sum {
 public:
-    Md5Sum() : context(EVP_MD_CTX_new()) { EVP_DigestInit_ex(context, EVP_md5(), nullptr); }
-    ~Md5Sum() { EVP_MD_CTX_free(context); }
+    Md5Sum() : context_(EVP_MD_CTX_new()) { EVP_DigestInit_ex(context_, EVP_md5(), nullptr); }
+    ~Md5Sum() { EVP_MD_CTX_free(context_); }
     Md5Sum(const Md5Sum&) = delete;
-    void Add(std::span<const uint8_t> bytes) { EVP_DigestUpdate(context, bytes.data(), bytes.size()); }
+    void Add(std::span<const uint8_t> bytes) { EVP_DigestUpdate(context_, bytes.data(), bytes.size()); }
     std::array<uint8_t, 16> Finish() {
         std::array<uint8_t, 16> out{};
-        EVP_DigestFinal_ex(context, out.data(), nullptr);
+        EVP_DigestFinal_ex(context_, out.data(), nullptr);
         return out;
     }
 
 private:
-    EVP_MD_CTX* context;
+    EVP_MD_CTX* context_;
 };
 
 /// Unpackers and a buffer for each thread: making them anew costs more than a small asset.
@@ -124,9 +124,9 @@ const BundleAsset* FindSorted(const std::vector<BundleAsset>& assets, const std:
 
 std::shared_ptr<const BundleFile> BundleFile::Open(const std::string& path, std::string& error) {
     std::shared_ptr<BundleFile> bundle(new BundleFile);
-    bundle->path = path;
-    bundle->file = OpenForReading(path);
-    if (bundle->file < 0) {
+    bundle->path_ = path;
+    bundle->file_ = OpenForReading(path);
+    if (bundle->file_ < 0) {
         error = Print("{} can't be opened: {}", path, std::strerror(errno));
         return nullptr;
     }
@@ -135,37 +135,38 @@ std::shared_ptr<const BundleFile> BundleFile::Open(const std::string& path, std:
 }
 
 BundleFile::~BundleFile() {
-    if (file >= 0) close(file);
+    if (file_ >= 0) close(file_);
 }
 
 bool BundleFile::ReadHeader(std::string& error) {
     constexpr auto cure = "build the content again, or download the file again";
     struct stat status {};
-    if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode)) return error = Print("{} is not a file", path), false;
-    fileSize = static_cast<uint64_t>(status.st_size);
+    if (fstat(file_, &status) != 0 || !S_ISREG(status.st_mode)) return error = Print("{} is not a file", path_), false;
+    fileSize_ = static_cast<uint64_t>(status.st_size);
     BundlePreamble start{};
-    size_t present = std::min<uint64_t>(fileSize, bundlePreamble);
+    size_t present = std::min<uint64_t>(fileSize_, bundlePreamble);
     if (!ReadAt(0, {reinterpret_cast<uint8_t*>(&start), present}, error)) return false;
     if (std::memcmp(start.magic, bundleMagic, std::min(present, sizeof bundleMagic)) != 0)
-        return error = Print("{} is no bundle: it begins like another kind of file; {}", path, cure), false;
-    if (present < bundlePreamble) return error = Print("{} is cut off after {} bytes; {}", path, fileSize, cure), false;
+        return error = Print("{} is no bundle: it begins like another kind of file; {}", path_, cure), false;
+    if (present < bundlePreamble)
+        return error = Print("{} is cut off after {} bytes; {}", path_, fileSize_, cure), false;
     if (start.format != bundleFormat)
-        return error = Print("{} has format {}, this client reads {}: build the content again", path, start.format,
+        return error = Print("{} has format {}, this client reads {}: build the content again", path_, start.format,
                              bundleFormat),
                false;
-    if (start.fileSize != fileSize)
-        return error = Print("{} has {} bytes instead of {}; {}", path, fileSize, start.fileSize, cure), false;
+    if (start.fileSize != fileSize_)
+        return error = Print("{} has {} bytes instead of {}; {}", path_, fileSize_, start.fileSize, cure), false;
     auto damaged = [&](std::string_view what) {
-        return error = Print("{} is damaged ({}); {}", path, what, cure), false;
+        return error = Print("{} is damaged ({}); {}", path_, what, cure), false;
     };
-    if (start.headerSize > fileSize - bundlePreamble) return damaged("the header is longer than the file");
-    headerSize = start.headerSize;
-    digest = HexOf(start.digest);
-    header = Bytes(headerSize);
-    if (!ReadAt(bundlePreamble, header.Span(), error)) return false;
-    if (crc32(0, header.data(), headerSize) != start.headerChecksum) return damaged("the header's checksum is wrong");
+    if (start.headerSize > fileSize_ - bundlePreamble) return damaged("the header is longer than the file");
+    headerSize_ = start.headerSize;
+    digest_ = HexOf(start.digest);
+    header_ = Bytes(headerSize_);
+    if (!ReadAt(bundlePreamble, header_.Span(), error)) return false;
+    if (crc32(0, header_.data(), headerSize_) != start.headerChecksum) return damaged("the header's checksum is wrong");
 
-    ByteReader in(header.Span());
+    ByteReader in(header_.Span());
     auto textCount = in.Number<uint32_t>(), assetCount = in.Number<uint32_t>();
     auto referenceCount = in.Number<uint32_t>(), dependencyCount = in.Number<uint32_t>();
     if (uint64_t(textCount) * bundleTextBytes + uint64_t(assetCount) * bundleAssetBytes +
@@ -173,7 +174,7 @@ bool BundleFile::ReadHeader(std::string& error) {
         in.Left())
         return damaged("more entries than the header can hold");
     auto ends = in.Raw(uint64_t(textCount) * bundleTextBytes);
-    texts.resize(textCount);
+    texts_.resize(textCount);
     uint32_t charactersSize = 0;
     if (textCount) std::memcpy(&charactersSize, ends.data() + ends.size() - 4, 4);
     auto characters = in.Raw(charactersSize);
@@ -181,18 +182,18 @@ bool BundleFile::ReadHeader(std::string& error) {
     for (uint32_t i = 0, begin = 0, end; i < textCount; begin = end, ++i) {
         std::memcpy(&end, ends.data() + i * 4, 4);
         if (end < begin || end > characters.size()) return damaged("a text's length");
-        texts[i] = {reinterpret_cast<const char*>(characters.data()) + begin, end - begin};
+        texts_[i] = {reinterpret_cast<const char*>(characters.data()) + begin, end - begin};
     }
     bool textsFit = true;
     auto text = [&]() -> std::string_view {
         auto id = in.Number<uint32_t>();
-        if (id < textCount) return texts[id];
+        if (id < textCount) return texts_[id];
         textsFit = false;
         return {};
     };
-    assets.resize(assetCount);
-    references.resize(referenceCount);
-    for (auto& asset : assets) {
+    assets_.resize(assetCount);
+    references_.resize(referenceCount);
+    for (auto& asset : assets_) {
         asset.name = text(), asset.source = text(), asset.kind = text();
         asset.packed = in.Number<uint32_t>() != 0;
         asset.checksum = in.Number<uint32_t>();
@@ -200,40 +201,40 @@ bool BundleFile::ReadHeader(std::string& error) {
         asset.offset = in.Number<uint64_t>(), asset.packedSize = in.Number<uint64_t>(),
         asset.fullSize = in.Number<uint64_t>();
         if (first > referenceCount || count > referenceCount - first) return damaged("a list of references");
-        asset.references = std::span(references).subspan(first, count);
-        bool inside = asset.offset >= bundlePreamble + headerSize && asset.offset <= fileSize &&
-                      asset.packedSize <= fileSize - asset.offset;
+        asset.references = std::span(references_).subspan(first, count);
+        bool inside = asset.offset >= bundlePreamble + headerSize_ && asset.offset <= fileSize_ &&
+                      asset.packedSize <= fileSize_ - asset.offset;
         bool sizes =
             asset.packed ? asset.fullSize / largestGrowth <= asset.packedSize : asset.fullSize == asset.packedSize;
         if (!inside || !sizes || asset.fullSize > largestAsset)
             return damaged(Print("the size of asset \"{}\"", asset.name));
     }
-    for (auto& reference : references) reference.bundle = text(), reference.name = text(), reference.kind = text();
-    dependencies.resize(dependencyCount);
-    for (auto& dependency : dependencies) dependency = text();
+    for (auto& reference : references_) reference.bundle = text(), reference.name = text(), reference.kind = text();
+    dependencies_.resize(dependencyCount);
+    for (auto& dependency : dependencies_) dependency = text();
     if (in.Failed() || in.Left() || !textsFit) return damaged("the header's entries");
 
-    byName = SortedBy(assets, &BundleAsset::name);
-    bySource = SortedBy(assets, &BundleAsset::source);
-    for (auto& asset : assets)
-        if (asset.kind == "scene") scenes.push_back(&asset);
+    byName_ = SortedBy(assets_, &BundleAsset::name);
+    bySource_ = SortedBy(assets_, &BundleAsset::source);
+    for (auto& asset : assets_)
+        if (asset.kind == "scene") scenes_.push_back(&asset);
     return true;
 }
 
 const BundleAsset* BundleFile::Find(std::string_view name, std::string_view kind) const {
-    return FindSorted(assets, byName, &BundleAsset::name, name, kind);
+    return FindSorted(assets_, byName_, &BundleAsset::name, name, kind);
 }
 
 const BundleAsset* BundleFile::FindSource(std::string_view source, std::string_view kind) const {
-    return FindSorted(assets, bySource, &BundleAsset::source, source, kind);
+    return FindSorted(assets_, bySource_, &BundleAsset::source, source, kind);
 }
 
 bool BundleFile::ReadAt(uint64_t offset, std::span<uint8_t> out, std::string& error) const {
     while (!out.empty()) {
-        auto got = pread(file, out.data(), out.size(), static_cast<off_t>(offset));
+        auto got = pread(file_, out.data(), out.size(), static_cast<off_t>(offset));
         if (got < 0 && errno == EINTR) continue;
-        if (got < 0) return error = Print("{} can't be read: {}", path, std::strerror(errno)), false;
-        if (got == 0) return error = Print("{} was cut off while it was open: start the client again", path), false;
+        if (got < 0) return error = Print("{} can't be read: {}", path_, std::strerror(errno)), false;
+        if (got == 0) return error = Print("{} was cut off while it was open: start the client again", path_), false;
         offset += static_cast<uint64_t>(got), out = out.subspan(static_cast<size_t>(got));
     }
     return true;
@@ -242,15 +243,15 @@ bool BundleFile::ReadAt(uint64_t offset, std::span<uint8_t> out, std::string& er
 bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::string& error,
                       ReadProgress* progress) const {
     auto damaged = [&] {
-        return error = Print("{}: asset \"{}\" is damaged; build the content again, or download the file again", path,
+        return error = Print("{}: asset \"{}\" is damaged; build the content again, or download the file again", path_,
                              asset.name),
                false;
     };
     auto stopped = [&] {
-        return progress && progress->stop && (error = Print("{}: the read was dropped", path), true);
+        return progress && progress->stop && (error = Print("{}: the read was dropped", path_), true);
     };
     if (out.size() != asset.fullSize)
-        return error = Print("{}: asset \"{}\" needs {} bytes, not {}", path, asset.name, asset.fullSize, out.size()),
+        return error = Print("{}: asset \"{}\" needs {} bytes, not {}", path_, asset.name, asset.fullSize, out.size()),
                false;
     if (progress) progress->total = asset.packedSize;
 
@@ -269,7 +270,7 @@ bool BundleFile::Read(const BundleAsset& asset, std::span<uint8_t> out, std::str
     thread_local BundleInflater inflater;
     auto& stream = inflater.stream;
     if (!inflater.ready || inflateReset(&stream) != Z_OK)
-        return error = Print("{}: no memory to unpack \"{}\"", path, asset.name), false;
+        return error = Print("{}: no memory to unpack \"{}\"", path_, asset.name), false;
     if (asset.packedSize <= oneGo) {
         if (stopped()) return false;
         auto packed = inflater.Buffer(asset.packedSize);
@@ -313,7 +314,7 @@ Bytes BundleFile::Read(const BundleAsset& asset, std::string& error, ReadProgres
         Bytes out(asset.fullSize);
         if (Read(asset, out.Span(), error, progress)) return out;
     } catch (const std::bad_alloc&) {
-        error = Print("{}: no memory for the {} bytes of asset \"{}\"", path, asset.fullSize, asset.name);
+        error = Print("{}: no memory for the {} bytes of asset \"{}\"", path_, asset.fullSize, asset.name);
     }
     return {};
 }
@@ -321,48 +322,48 @@ Bytes BundleFile::Read(const BundleAsset& asset, std::string& error, ReadProgres
 bool BundleFile::Verify(std::string& error) const {
     Md5Sum sum;
     Bytes buffer(readChunk);
-    for (uint64_t at = bundlePreamble; at < fileSize;) {
-        auto piece = buffer.Span().first(std::min<uint64_t>(readChunk, fileSize - at));
+    for (uint64_t at = bundlePreamble; at < fileSize_;) {
+        auto piece = buffer.Span().first(std::min<uint64_t>(readChunk, fileSize_ - at));
         if (!ReadAt(at, piece, error)) return false;
         sum.Add(piece);
         at += piece.size();
     }
-    if (HexOf(sum.Finish()) == digest) return true;
+    if (HexOf(sum.Finish()) == digest_) return true;
     return error = Print(
                "{} is damaged (its content doesn't match its digest); build the content again, or download the file "
                "again",
-               path),
+               path_),
            false;
 }
 
 void BundleFile::ReadAhead(ReadProgress& progress) const {
-    progress.total = fileSize;
+    progress.total = fileSize_;
     Bytes buffer(readChunk);
     std::string error;
-    for (uint64_t at = 0; at < fileSize && !progress.stop && !progress.hurry;) {
-        auto piece = buffer.Span().first(std::min<uint64_t>(readChunk, fileSize - at));
+    for (uint64_t at = 0; at < fileSize_ && !progress.stop && !progress.hurry;) {
+        auto piece = buffer.Span().first(std::min<uint64_t>(readChunk, fileSize_ - at));
         if (!ReadAt(at, piece, error)) return;
         progress.done = at += piece.size();
     }
 }
 
 uint32_t BundleWriter::TextId(std::string_view text) {
-    auto at = std::lower_bound(textIds.begin(), textIds.end(), text,
+    auto at = std::lower_bound(textIds_.begin(), textIds_.end(), text,
                                [](auto& entry, std::string_view wanted) { return entry.first < wanted; });
-    if (at != textIds.end() && at->first == text) return at->second;
-    auto id = static_cast<uint32_t>(texts.size());
-    textIds.emplace(at, text, id);
-    texts.emplace_back(text);
+    if (at != textIds_.end() && at->first == text) return at->second;
+    auto id = static_cast<uint32_t>(texts_.size());
+    textIds_.emplace(at, text, id);
+    texts_.emplace_back(text);
     return id;
 }
 
 void BundleWriter::Add(std::string_view name, std::string_view source, std::string_view kind,
                        std::span<const uint8_t> bytes, std::vector<AssetReference> wanted) {
     Entry entry{.name = TextId(name), .source = TextId(source), .kind = TextId(kind), .fullSize = bytes.size()};
-    entry.firstReference = static_cast<uint32_t>(references.size());
+    entry.firstReference = static_cast<uint32_t>(references_.size());
     entry.references = static_cast<uint32_t>(wanted.size());
     for (auto& reference : wanted)
-        references.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
+        references_.push_back({TextId(reference.bundle), TextId(reference.name), TextId(reference.kind)});
 
     // There is no room for more than one byte less than the plain form, so a blob is packed only when that pays.
     std::string blob(bytes.empty() ? 0 : bytes.size() - 1, '\0');
@@ -375,37 +376,37 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
         entry.checksum = static_cast<uint32_t>(adler32_z(adler32(0, nullptr, 0), bytes.data(), bytes.size()));
     }
     entry.blob = std::move(blob);
-    entries.push_back(std::move(entry));
+    entries_.push_back(std::move(entry));
 }
 
 void BundleWriter::AddDependency(std::string_view bundle) {
-    dependencies.push_back(TextId(bundle));
+    dependencies_.push_back(TextId(bundle));
 }
 
 std::string BundleWriter::Finish() const {
     ByteWriter header;
-    for (size_t count : {texts.size(), entries.size(), references.size(), dependencies.size()})
+    for (size_t count : {texts_.size(), entries_.size(), references_.size(), dependencies_.size()})
         header.Number(static_cast<uint32_t>(count));
     uint32_t end = 0;
-    for (auto& text : texts) header.Number(end += static_cast<uint32_t>(text.size()));
-    for (auto& text : texts) header.Raw(BytesOf(text));
-    uint64_t headerSize = header.out.size() + entries.size() * bundleAssetBytes +
-                          references.size() * bundleReferenceBytes + dependencies.size() * bundleDependencyBytes;
+    for (auto& text : texts_) header.Number(end += static_cast<uint32_t>(text.size()));
+    for (auto& text : texts_) header.Raw(BytesOf(text));
+    uint64_t headerSize = header.out.size() + entries_.size() * bundleAssetBytes +
+                          references_.size() * bundleReferenceBytes + dependencies_.size() * bundleDependencyBytes;
     uint64_t offset = bundlePreamble + headerSize;
-    for (auto& entry : entries) {
+    for (auto& entry : entries_) {
         for (auto number : {entry.name, entry.source, entry.kind, entry.packing, entry.checksum, entry.firstReference,
                             entry.references})
             header.Number(number);
         for (uint64_t number : {offset, uint64_t(entry.blob.size()), entry.fullSize}) header.Number(number);
         offset += entry.blob.size();
     }
-    for (auto& reference : references)
+    for (auto& reference : references_)
         for (auto text : reference) header.Number(text);
-    for (auto text : dependencies) header.Number(text);
+    for (auto text : dependencies_) header.Number(text);
 
     Md5Sum sum;
     sum.Add(BytesOf(header.out));
-    for (auto& entry : entries) sum.Add(BytesOf(entry.blob));
+    for (auto& entry : entries_) sum.Add(BytesOf(entry.blob));
     BundlePreamble start{.format = bundleFormat, .headerSize = static_cast<uint32_t>(headerSize), .fileSize = offset};
     std::memcpy(start.magic, bundleMagic, sizeof bundleMagic);
     start.headerChecksum = static_cast<uint32_t>(crc32_z(0, BytesOf(header.out).data(), header.out.size()));
@@ -416,7 +417,7 @@ std::string BundleWriter::Finish() const {
     out.out.reserve(offset);
     out.Number(start);
     out.out += header.out;
-    for (auto& entry : entries) out.out += entry.blob;
+    for (auto& entry : entries_) out.out += entry.blob;
     return std::move(out.out);
 }
 

@@ -53,11 +53,11 @@ struct BundleAsset {
     bool packed = false;
 };
 
-/// How far a read is, and the wish to end it; shared by the reader and whoever watches it from another thread.
+/// How far a read is, and the wish to end it; shared by the reader and the thread that watches it.
 struct ReadProgress {
     std::atomic<uint64_t> done = 0, total = 0;  // bytes
     std::atomic<bool> stop = false;
-    std::atomic<bool> hurry = false;  // somebody waits: leave out what can wait
+    std::atomic<bool> hurry = false;  // the game waits: leave out what can wait
 };
 
 class BundleFile {
@@ -66,14 +66,14 @@ public:
     ~BundleFile();
     BundleFile(const BundleFile&) = delete;
 
-    const std::string& Path() const { return path; }
-    std::span<const BundleAsset> Assets() const { return assets; }  // in the order of writing
-    const BundleAsset* MainAsset() const { return assets.empty() ? nullptr : &assets.front(); }
+    const std::string& Path() const { return path_; }
+    std::span<const BundleAsset> Assets() const { return assets_; }  // in the order of writing
+    const BundleAsset* MainAsset() const { return assets_.empty() ? nullptr : &assets_.front(); }
     /// The assets of kind "scene", which become loadable by name while the bundle is open.
-    const std::vector<const BundleAsset*>& Scenes() const { return scenes; }
-    std::span<const std::string_view> Dependencies() const { return dependencies; }
+    const std::vector<const BundleAsset*>& Scenes() const { return scenes_; }
+    std::span<const std::string_view> Dependencies() const { return dependencies_; }
     /// Tells contents apart: equal for equal bundles, 32 hexadecimal digits.
-    const std::string& Digest() const { return digest; }
+    const std::string& Digest() const { return digest_; }
 
     /// The first asset of that short name, or source path, without regard to case; an empty kind takes any.
     const BundleAsset* Find(std::string_view name, std::string_view kind = {}) const;
@@ -96,17 +96,17 @@ private:
     bool ReadHeader(std::string& error);
     bool ReadAt(uint64_t offset, std::span<uint8_t> out, std::string& error) const;
 
-    std::string path;
-    int file = -1;
-    uint64_t fileSize = 0;
-    uint32_t headerSize = 0;
-    Bytes header;
-    std::string digest;
-    std::vector<std::string_view> texts, dependencies;
-    std::vector<AssetReference> references;
-    std::vector<BundleAsset> assets;
-    std::vector<const BundleAsset*> scenes;
-    std::vector<uint32_t> byName, bySource;  // positions in `assets`, sorted without regard to case
+    std::string path_;
+    int file_ = -1;
+    uint64_t fileSize_ = 0;
+    uint32_t headerSize_ = 0;
+    Bytes header_;
+    std::string digest_;
+    std::vector<std::string_view> texts_, dependencies_;
+    std::vector<AssetReference> references_;
+    std::vector<BundleAsset> assets_;
+    std::vector<const BundleAsset*> scenes_;
+    std::vector<uint32_t> byName_, bySource_;  // positions in `assets`, sorted without regard to case
 };
 
 /// Makes a bundle file. Equal content gives equal bytes. Not for several threads at once.
@@ -120,7 +120,7 @@ public:
 
     /// The whole file.
     std::string Finish() const;
-    /// Writes it beside `path` and renames it, so that nobody ever sees half a file. Makes missing folders.
+    /// Writes it beside `path` and renames it, so that no reader ever sees half a file. Makes missing folders.
     bool Write(const std::string& path, std::string& error) const;
 
 private:
@@ -131,11 +131,11 @@ private:
     };
     uint32_t TextId(std::string_view text);
 
-    std::vector<std::string> texts;
-    std::vector<std::pair<std::string, uint32_t>> textIds;  // sorted
-    std::vector<Entry> entries;
-    std::vector<std::array<uint32_t, 3>> references;
-    std::vector<uint32_t> dependencies;
+    std::vector<std::string> texts_;
+    std::vector<std::pair<std::string, uint32_t>> textIds_;  // sorted
+    std::vector<Entry> entries_;
+    std::vector<std::array<uint32_t, 3>> references_;
+    std::vector<uint32_t> dependencies_;
 };
 
 /// Writes a file beside its place and renames it. Makes missing folders.

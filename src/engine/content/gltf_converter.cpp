@@ -17,6 +17,7 @@
 #include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
+#include "engine/content/mesh_optimizer.h"
 #include "engine/content/picture_data.h"
 #include "engine/graphics/device/property_table.h"
 #include "engine/graphics/mesh_data.h"
@@ -84,7 +85,7 @@ struct GltfPiece {
 
 class GltfFile {
 public:
-    GltfFile(ConvertJob& owner) : job(owner) {}
+    GltfFile(ConvertJob& owner) : job_(owner) {}
     void Convert();
 
 private:
@@ -110,11 +111,11 @@ private:
     MeshData ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin* skin) const;
     GltfPiece ReadPrimitive(const tinygltf::Primitive& part, const tinygltf::Mesh& source, size_t bones) const;
 
-    ConvertJob& job;
-    tinygltf::Model gltf;
-    std::vector<std::string> nodeNames, materialNames, pictureNames;
-    std::vector<int> parents, order;                       // order: parents before children, only what the scene shows
-    std::map<std::pair<int, int>, std::string> meshNames;  // of a mesh with a skin (or -1)
+    ConvertJob& job_;
+    tinygltf::Model gltf_;
+    std::vector<std::string> nodeNames_, materialNames_, pictureNames_;
+    std::vector<int> parents_, order_;                      // order: parents before children, only what the scene shows
+    std::map<std::pair<int, int>, std::string> meshNames_;  // of a mesh with a skin (or -1)
 };
 
 void GltfFile::Load() {
@@ -143,27 +144,27 @@ void GltfFile::Load() {
              out->assign(content.begin(), content.end());
              return true;
          },
-         [](std::string*, const std::string&, const std::vector<unsigned char>&, void*) { return false; }, &job});
-    auto folder = normal(std::filesystem::path(job.path).parent_path().generic_string());
+         [](std::string*, const std::string&, const std::vector<unsigned char>&, void*) { return false; }, &job_});
+    auto folder = normal(std::filesystem::path(job_.path).parent_path().generic_string());
     std::string error, warning;
-    bool binary = job.bytes.starts_with("glTF");
-    bool loaded = binary ? loader.LoadBinaryFromMemory(&gltf, &error, &warning, BytesOf(job.bytes).data(),
-                                                       static_cast<unsigned>(job.bytes.size()), folder)
-                         : loader.LoadASCIIFromString(&gltf, &error, &warning, job.bytes.data(),
-                                                      static_cast<unsigned>(job.bytes.size()), folder);
+    bool binary = job_.bytes.starts_with("glTF");
+    bool loaded = binary ? loader.LoadBinaryFromMemory(&gltf_, &error, &warning, BytesOf(job_.bytes).data(),
+                                                       static_cast<unsigned>(job_.bytes.size()), folder)
+                         : loader.LoadASCIIFromString(&gltf_, &error, &warning, job_.bytes.data(),
+                                                      static_cast<unsigned>(job_.bytes.size()), folder);
     if (!loaded) throw GltfFault("is no sound glTF 2.0 file: " + std::string(Trim(error)));
     static const std::set<std::string> understood{"KHR_mesh_quantization", "KHR_texture_transform",
                                                   "KHR_materials_emissive_strength", "KHR_materials_unlit",
                                                   "KHR_lights_punctual"};
-    for (auto& extension : gltf.extensionsRequired)
+    for (auto& extension : gltf_.extensionsRequired)
         if (!understood.count(extension))
             throw GltfFault(Print("needs the extension {}, which isn't understood: export it without", extension));
 }
 
 void GltfFile::ReadComponents(int bufferView, uint64_t offset, int componentType, bool normalized, size_t width,
                               size_t count, float* out, const std::vector<uint32_t>* places) const {
-    auto& view = GltfPart(gltf.bufferViews, bufferView, "buffer view");
-    auto& buffer = GltfPart(gltf.buffers, view.buffer, "buffer").data;
+    auto& view = GltfPart(gltf_.bufferViews, bufferView, "buffer view");
+    auto& buffer = GltfPart(gltf_.buffers, view.buffer, "buffer").data;
     auto size = tinygltf::GetComponentSizeInBytes(static_cast<uint32_t>(componentType));
     if (size <= 0) throw GltfFault(Print("component type {} doesn't exist", componentType));
     uint64_t element = width * static_cast<uint64_t>(size),
@@ -208,7 +209,7 @@ void GltfFile::ReadComponents(int bufferView, uint64_t offset, int componentType
 }
 
 std::vector<float> GltfFile::Floats(int index, size_t width) const {
-    auto& accessor = GltfPart(gltf.accessors, index, "accessor");
+    auto& accessor = GltfPart(gltf_.accessors, index, "accessor");
     if (tinygltf::GetNumComponentsInType(static_cast<uint32_t>(accessor.type)) != static_cast<int>(width))
         throw GltfFault(Print("accessor {} doesn't have {} numbers an element", index, width));
     if (accessor.count > 100'000'000) throw GltfFault("an accessor is too long");
@@ -235,13 +236,13 @@ std::vector<float> GltfFile::Floats(int index, size_t width) const {
 }
 
 std::vector<uint32_t> GltfFile::Indices(int index) const {
-    auto& accessor = GltfPart(gltf.accessors, index, "accessor");
+    auto& accessor = GltfPart(gltf_.accessors, index, "accessor");
     if (accessor.componentType != TINYGLTF_COMPONENT_TYPE_UNSIGNED_INT) {
         auto floats = Floats(index, 1);  // 16 bits are exact
         return {floats.begin(), floats.end()};
     }
-    auto& view = GltfPart(gltf.bufferViews, accessor.bufferView, "buffer view");
-    auto& buffer = GltfPart(gltf.buffers, view.buffer, "buffer").data;
+    auto& view = GltfPart(gltf_.bufferViews, accessor.bufferView, "buffer view");
+    auto& buffer = GltfPart(gltf_.buffers, view.buffer, "buffer").data;
     if (view.byteOffset + view.byteLength > buffer.size() || accessor.byteOffset > view.byteLength ||
         accessor.count > (view.byteLength - accessor.byteOffset) / 4)
         throw GltfFault("an accessor reaches beyond its buffer");
@@ -262,7 +263,7 @@ void GltfFile::Vertices(const tinygltf::Primitive& part, const char* name, std::
 }
 
 std::vector<std::string> GltfFile::Names(const char* what, const std::vector<std::string>& own) const {
-    if (own.size() == 1) return {job.Name()};
+    if (own.size() == 1) return {job_.Name()};
     std::vector<std::string> out;
     std::set<std::string> taken;
     for (size_t i = 0; i < own.size(); ++i) {
@@ -276,79 +277,79 @@ std::vector<std::string> GltfFile::Names(const char* what, const std::vector<std
 
 void GltfFile::NameNodes() {
     std::vector<std::string> own;
-    for (auto& node : gltf.nodes) own.push_back(node.name);
+    for (auto& node : gltf_.nodes) own.push_back(node.name);
     if (own.size() == 1)
-        nodeNames = {own[0].empty() ? job.Name() : own[0]};
+        nodeNames_ = {own[0].empty() ? job_.Name() : own[0]};
     else
-        nodeNames = Names("node", own);
+        nodeNames_ = Names("node", own);
 
-    parents.assign(gltf.nodes.size(), -1);
+    parents_.assign(gltf_.nodes.size(), -1);
     std::vector<int> roots;
-    if (!gltf.scenes.empty())
-        roots = GltfPart(gltf.scenes, std::max(gltf.defaultScene, 0), "scene").nodes;
+    if (!gltf_.scenes.empty())
+        roots = GltfPart(gltf_.scenes, std::max(gltf_.defaultScene, 0), "scene").nodes;
     else {
         std::set<int> children;
-        for (auto& node : gltf.nodes) children.insert(node.children.begin(), node.children.end());
-        for (int i = 0; i < static_cast<int>(gltf.nodes.size()); ++i)
+        for (auto& node : gltf_.nodes) children.insert(node.children.begin(), node.children.end());
+        for (int i = 0; i < static_cast<int>(gltf_.nodes.size()); ++i)
             if (!children.count(i)) roots.push_back(i);
     }
-    std::vector<bool> seen(gltf.nodes.size());
+    std::vector<bool> seen(gltf_.nodes.size());
     for (std::vector<int> open(roots.rbegin(), roots.rend()); !open.empty();) {
         int node = open.back();
         open.pop_back();
-        auto& children = GltfPart(gltf.nodes, node, "node").children;
+        auto& children = GltfPart(gltf_.nodes, node, "node").children;
         if (seen[static_cast<size_t>(node)])
-            throw GltfFault(Print("node \"{}\" has two parents or is its own", nodeNames[static_cast<size_t>(node)]));
+            throw GltfFault(Print("node \"{}\" has two parents or is its own", nodeNames_[static_cast<size_t>(node)]));
         seen[static_cast<size_t>(node)] = true;
-        order.push_back(node);
+        order_.push_back(node);
         for (auto child = children.rbegin(); child != children.rend(); ++child) {
-            GltfPart(gltf.nodes, *child, "node");
-            parents[static_cast<size_t>(*child)] = node;
+            GltfPart(gltf_.nodes, *child, "node");
+            parents_[static_cast<size_t>(*child)] = node;
             open.push_back(*child);
         }
     }
 }
 
 std::string GltfFile::PathOf(int node) const {
-    std::string path = nodeNames[static_cast<size_t>(node)];
-    while ((node = parents[static_cast<size_t>(node)]) >= 0) path = nodeNames[static_cast<size_t>(node)] + "/" + path;
+    std::string path = nodeNames_[static_cast<size_t>(node)];
+    while ((node = parents_[static_cast<size_t>(node)]) >= 0) path = nodeNames_[static_cast<size_t>(node)] + "/" + path;
     return path;
 }
 
 void GltfFile::Pictures() {
     std::vector<std::string> own;
-    for (auto& image : gltf.images)
+    for (auto& image : gltf_.images)
         if (!image.image.empty()) own.push_back(image.name);
     auto names = Names("picture", own);
     std::set<int> linear;  // those that hold no colours
-    for (auto& material : gltf.materials)
+    for (auto& material : gltf_.materials)
         for (int texture : {material.normalTexture.index, material.occlusionTexture.index,
                             material.pbrMetallicRoughness.metallicRoughnessTexture.index})
-            if (texture >= 0) linear.insert(GltfPart(gltf.textures, texture, "texture").source);
-    for (size_t i = 0, embedded = 0; i < gltf.images.size(); ++i) {
-        auto& image = gltf.images[i];
+            if (texture >= 0) linear.insert(GltfPart(gltf_.textures, texture, "texture").source);
+    for (size_t i = 0, embedded = 0; i < gltf_.images.size(); ++i) {
+        auto& image = gltf_.images[i];
         if (image.image.empty()) {
-            pictureNames.emplace_back();
+            pictureNames_.emplace_back();
             continue;
         }
-        pictureNames.push_back(names[embedded++]);
+        pictureNames_.push_back(names[embedded++]);
         image::PictureFile picture;
         std::string error;
         if (!image::ReadPictureFile(image.image, picture, error))
-            throw GltfFault(Print("its picture \"{}\" {}", pictureNames.back(), error));
-        job.Add({pictureNames.back(),
-                 "texture",
-                 WritePicture(picture, linear.contains(int(i)) ? "{\"linear\": true}" : ""),
-                 {}});
+            throw GltfFault(Print("its picture \"{}\" {}", pictureNames_.back(), error));
+        job_.Add({pictureNames_.back(),
+                  "texture",
+                  WritePicture(picture, linear.contains(int(i)) ? "{\"linear\": true}" : ""),
+                  {}});
     }
 }
 
 std::string GltfFile::TexturePath(int texture) {
     if (texture < 0) return {};
-    int source = GltfPart(gltf.textures, texture, "texture").source;
+    int source = GltfPart(gltf_.textures, texture, "texture").source;
     if (source < 0) return {};
-    auto& image = GltfPart(gltf.images, source, "image");
-    if (!image.image.empty()) return job.path + ":" + pictureNames[static_cast<size_t>(source)];
+    auto& image = GltfPart(gltf_.images, source, "image");
+    if (!image.image.empty()) return job_.path + ":" + pictureNames_[static_cast<size_t>(source)];
     std::string uri;
     for (size_t i = 0; i < image.uri.size(); ++i) {
         int code = 0;
@@ -358,7 +359,7 @@ std::string GltfFile::TexturePath(int texture) {
         else
             uri += image.uri[i];
     }
-    return (std::filesystem::path(job.path).parent_path() / uri).lexically_normal().generic_string();
+    return (std::filesystem::path(job_.path).parent_path() / uri).lexically_normal().generic_string();
 }
 
 /// A value of an "extras" object as JSON; texts that are an asset's path are noted.
@@ -401,25 +402,25 @@ void GltfFile::TextureTransform(const tinygltf::Material& material, JsonOut& jso
     auto transform = find(surface.baseColorTexture.extensions);
     auto [scale, offset] = moves(transform);
     if (transform.Has("rotation") && transform.Get("rotation").GetNumberAsDouble() != 0)
-        job.Warning(0, Print("material \"{}\" turns its picture; that is left out: turn the texture coordinates",
-                             material.name));
+        job_.Warning(0, Print("material \"{}\" turns its picture; that is left out: turn the texture coordinates",
+                              material.name));
     for (auto* other : {&material.normalTexture.extensions, &surface.metallicRoughnessTexture.extensions,
                         &material.emissiveTexture.extensions, &material.occlusionTexture.extensions})
         if (other->contains("KHR_texture_transform") && moves(find(*other)) != std::pair(scale, offset))
-            job.Warning(0, Print("material \"{}\" places its pictures differently; all lie as the colour's does",
-                                 material.name));
+            job_.Warning(0, Print("material \"{}\" places its pictures differently; all lie as the colour's does",
+                                  material.name));
     if (scale != glm::vec2(1) || offset != glm::vec2(0))
         JsonNumbers(json, "textureTransform", {scale.x, scale.y, offset.x, 1 - scale.y - offset.y});
 }
 
 void GltfFile::Materials() {
     std::vector<std::string> own;
-    for (auto& material : gltf.materials) own.push_back(material.name);
-    materialNames = Names("material", own);
-    for (size_t i = 0; i < gltf.materials.size(); ++i) {
-        auto& material = gltf.materials[i];
+    for (auto& material : gltf_.materials) own.push_back(material.name);
+    materialNames_ = Names("material", own);
+    for (size_t i = 0; i < gltf_.materials.size(); ++i) {
+        auto& material = gltf_.materials[i];
         auto& surface = material.pbrMetallicRoughness;
-        ConvertedAsset asset{materialNames[i], "material", {}, {}};
+        ConvertedAsset asset{materialNames_[i], "material", {}, {}};
         rapidjson::StringBuffer buffer;
         JsonOut json(buffer);
         json.StartObject();
@@ -456,7 +457,7 @@ void GltfFile::Materials() {
         json.Key("doubleSided"), json.Bool(material.doubleSided);
         json.EndObject();
         asset.bytes = buffer.GetString();
-        job.Add(std::move(asset));
+        job_.Add(std::move(asset));
     }
 }
 
@@ -514,7 +515,7 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     auto position = part.attributes.find("POSITION");
     if (position == part.attributes.end())
         throw GltfFault(Print("mesh \"{}\" has a part without positions", source.name));
-    auto count = GltfPart(gltf.accessors, position->second, "accessor").count;
+    auto count = GltfPart(gltf_.accessors, position->second, "accessor").count;
     Vertices(part, "POSITION", mesh.positions, count);
     Vertices(part, "NORMAL", mesh.normals, count);
     Vertices(part, "TANGENT", mesh.tangents, count);
@@ -524,7 +525,7 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     for (auto* uvs : {&mesh.uv0, &mesh.uv1, &mesh.uv2})
         for (auto& uv : *uvs) uv.y = 1 - uv.y;
     if (auto colour = part.attributes.find("COLOR_0"); colour != part.attributes.end()) {
-        if (GltfPart(gltf.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4)
+        if (GltfPart(gltf_.accessors, colour->second, "accessor").type == TINYGLTF_TYPE_VEC4)
             Vertices(part, "COLOR_0", mesh.colours, count);
         else {
             std::vector<glm::vec3> opaque;
@@ -602,11 +603,11 @@ GltfPiece GltfFile::ReadPrimitive(const tinygltf::Primitive& part, const tinyglt
     for (auto& v : mesh.positions) v = Mirrored(v);
     for (auto& v : mesh.normals) v = Mirrored(v);
     for (auto& v : mesh.tangents) v.x = -v.x, v.w = -v.w;
-    if (part.material >= 0) piece.bumpy = GltfPart(gltf.materials, part.material, "material").normalTexture.index >= 0;
+    if (part.material >= 0) piece.bumpy = GltfPart(gltf_.materials, part.material, "material").normalTexture.index >= 0;
     if (mesh.normals.empty()) AddFlatNormals(mesh);
     if (piece.bumpy && mesh.tangents.empty() && !mesh.uv0.empty()) AddTangents(mesh);
     mesh.subMeshes = {{0, static_cast<uint32_t>(mesh.indices.size()),
-                       part.material >= 0 ? materialNames[static_cast<size_t>(part.material)] : ""}};
+                       part.material >= 0 ? materialNames_[static_cast<size_t>(part.material)] : ""}};
     return piece;
 }
 
@@ -633,11 +634,11 @@ MeshData GltfFile::ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin
             for (size_t i = 0; i < mesh.bindPoses.size() * 16; ++i) mesh.bindPoses[i / 16][i / 4 % 4][i % 4] = poses[i];
         }
         for (auto& pose : mesh.bindPoses) pose = Mirrored(pose);
-        for (int joint : skin->joints) mesh.boneNames.push_back(GltfPart(nodeNames, joint, "joint"));
+        for (int joint : skin->joints) mesh.boneNames.push_back(GltfPart(nodeNames_, joint, "joint"));
     }
     for (auto& part : source.primitives) {
         if (part.mode >= 0 && part.mode < TINYGLTF_MODE_TRIANGLES) {
-            job.Warning(0, Print("mesh \"{}\" has points or lines, which are left out", source.name));
+            job_.Warning(0, Print("mesh \"{}\" has points or lines, which are left out", source.name));
             continue;
         }
         auto piece = ReadPrimitive(part, source, mesh.bindPoses.size()).mesh;
@@ -679,28 +680,30 @@ void GltfFile::Meshes() {
     auto add = [&](int mesh, int skin) {
         if (std::ranges::find(pairs, std::pair(mesh, skin)) != pairs.end()) return;
         pairs.emplace_back(mesh, skin);
-        own.push_back(GltfPart(gltf.meshes, mesh, "mesh").name);
+        own.push_back(GltfPart(gltf_.meshes, mesh, "mesh").name);
     };
-    for (int node : order)
-        if (auto& n = gltf.nodes[static_cast<size_t>(node)]; n.mesh >= 0) add(n.mesh, n.skin);
+    for (int node : order_)
+        if (auto& n = gltf_.nodes[static_cast<size_t>(node)]; n.mesh >= 0) add(n.mesh, n.skin);
     auto names = Names("mesh", own);
     for (size_t i = 0; i < pairs.size(); ++i) {
-        meshNames[pairs[i]] = names[i];
-        auto* skin = pairs[i].second >= 0 ? &GltfPart(gltf.skins, pairs[i].second, "skin") : nullptr;
-        job.Add({names[i], "mesh", WriteMesh(ReadMeshOf(gltf.meshes[static_cast<size_t>(pairs[i].first)], skin)), {}});
+        meshNames_[pairs[i]] = names[i];
+        auto* skin = pairs[i].second >= 0 ? &GltfPart(gltf_.skins, pairs[i].second, "skin") : nullptr;
+        MeshData mesh = ReadMeshOf(gltf_.meshes[static_cast<size_t>(pairs[i].first)], skin);
+        OptimizeMesh(mesh);
+        job_.Add({names[i], "mesh", WriteMesh(mesh), {}});
     }
 }
 
 void GltfFile::Clips() {
     std::vector<std::string> own;
-    for (auto& animation : gltf.animations) own.push_back(animation.name);
+    for (auto& animation : gltf_.animations) own.push_back(animation.name);
     auto names = Names("clip", own);
-    for (size_t i = 0; i < gltf.animations.size(); ++i) {
-        auto& animation = gltf.animations[i];
+    for (size_t i = 0; i < gltf_.animations.size(); ++i) {
+        auto& animation = gltf_.animations[i];
         ClipData clip;
         for (auto& channel : animation.channels) {
             if (channel.target_node < 0) continue;
-            auto& node = GltfPart(gltf.nodes, channel.target_node, "node");
+            auto& node = GltfPart(gltf_.nodes, channel.target_node, "node");
             auto& sampler = GltfPart(animation.samplers, channel.sampler, "sampler");
             bool cubic = sampler.interpolation == "CUBICSPLINE", step = sampler.interpolation == "STEP";
             ClipCurve curve;
@@ -714,7 +717,7 @@ void GltfFile::Clips() {
             else if (channel.target_path == "scale")
                 curve.property = "localScale", curve.width = 3;
             else if (channel.target_path == "weights" && node.mesh >= 0) {
-                auto& mesh = GltfPart(gltf.meshes, node.mesh, "mesh");
+                auto& mesh = GltfPart(gltf_.meshes, node.mesh, "mesh");
                 size_t count = mesh.primitives.empty() ? 0 : mesh.primitives[0].targets.size();
                 for (size_t s = 0; s < count; ++s) {
                     bool named = mesh.extras.Has("targetNames") && mesh.extras.Get("targetNames").IsArray() &&
@@ -794,24 +797,24 @@ void GltfFile::Clips() {
                 clip.events.push_back({number("time"), text("function"), text("text"), number("number")});
             }
         std::ranges::stable_sort(clip.events, {}, &ClipEvent::time);
-        job.Add({names[i], "clip", WriteClip(clip), {}});
+        job_.Add({names[i], "clip", WriteClip(clip), {}});
     }
 }
 
 void GltfFile::Model() {
-    ConvertedAsset asset{job.Name(), "model", {}, {}};
+    ConvertedAsset asset{job_.Name(), "model", {}, {}};
     rapidjson::StringBuffer buffer;
     JsonOut json(buffer);
     json.StartObject();
     json.Key("nodes");
     json.StartArray();
-    std::vector<int> places(gltf.nodes.size(), -1);
+    std::vector<int> places(gltf_.nodes.size(), -1);
     int written = 0;
-    for (int index : order) {
-        auto& node = gltf.nodes[static_cast<size_t>(index)];
-        int parent = parents[static_cast<size_t>(index)];
+    for (int index : order_) {
+        auto& node = gltf_.nodes[static_cast<size_t>(index)];
+        int parent = parents_[static_cast<size_t>(index)];
         json.StartObject();
-        json.Key("name"), JsonText(json, nodeNames[static_cast<size_t>(index)]);
+        json.Key("name"), JsonText(json, nodeNames_[static_cast<size_t>(index)]);
         json.Key("parent"), json.Int(parent < 0 ? -1 : places[static_cast<size_t>(parent)]);
         places[static_cast<size_t>(index)] = written++;
 
@@ -837,15 +840,15 @@ void GltfFile::Model() {
         JsonNumbers(json, "scale", {scale.x, scale.y, scale.z});
 
         if (node.mesh >= 0) {
-            auto path = job.path + ":" + meshNames[{node.mesh, node.skin}];
+            auto path = job_.path + ":" + meshNames_[{node.mesh, node.skin}];
             json.Key("mesh"), JsonText(json, path);
             asset.references.push_back({path, "mesh"});
             json.Key("materials");
             json.StartArray();
-            for (auto& part : gltf.meshes[static_cast<size_t>(node.mesh)].primitives) {
+            for (auto& part : gltf_.meshes[static_cast<size_t>(node.mesh)].primitives) {
                 if (part.mode >= 0 && part.mode < TINYGLTF_MODE_TRIANGLES) continue;
                 auto material =
-                    part.material >= 0 ? job.path + ":" + materialNames[static_cast<size_t>(part.material)] : "";
+                    part.material >= 0 ? job_.path + ":" + materialNames_[static_cast<size_t>(part.material)] : "";
                 JsonText(json, material);
                 if (!material.empty()) asset.references.push_back({material, "material"});
             }
@@ -856,7 +859,7 @@ void GltfFile::Model() {
     json.EndArray();
     json.EndObject();
     asset.bytes = buffer.GetString();
-    job.assets.insert(job.assets.begin(), std::move(asset));  // the main asset
+    job_.assets.insert(job_.assets.begin(), std::move(asset));  // the main asset
 }
 
 void GltfFile::Convert() {

@@ -35,27 +35,27 @@ size_t TableSize(size_t entries) {
 
 std::shared_ptr<const Manifest> Manifest::Read(Bytes bytes, std::string& error) {
     auto manifest = std::make_shared<Manifest>();
-    manifest->memory = std::move(bytes);
-    ByteReader in(manifest->memory.Span());
+    manifest->memory_ = std::move(bytes);
+    ByteReader in(manifest->memory_.Span());
     auto damaged = [&] { return error = "the manifest of the bundles is damaged; build the content again", nullptr; };
     auto count = in.Count(8);
-    auto& names = manifest->names;
+    auto& names = manifest->names_;
     names.resize(count);
-    manifest->ends.resize(size_t(count) + 1);
+    manifest->ends_.resize(size_t(count) + 1);
     std::vector<uint32_t> nameEnds;
     in.Array(nameEnds);
-    for (uint32_t i = 0, total = 0; i < count; ++i) manifest->ends[i + 1] = total += in.Number<uint32_t>();
-    in.Array(manifest->dependencies);
-    in.Array(manifest->byName);
+    for (uint32_t i = 0, total = 0; i < count; ++i) manifest->ends_[i + 1] = total += in.Number<uint32_t>();
+    in.Array(manifest->dependencies_);
+    in.Array(manifest->byName_);
     auto characters = in.Text();
-    if (in.Failed() || in.Left() || nameEnds.size() != count || manifest->byName.size() != count) return damaged();
+    if (in.Failed() || in.Left() || nameEnds.size() != count || manifest->byName_.size() != count) return damaged();
     for (uint32_t i = 0, begin = 0; i < count; begin = nameEnds[i++]) {
-        if (nameEnds[i] < begin || nameEnds[i] > characters.size() || manifest->ends[i + 1] < manifest->ends[i])
+        if (nameEnds[i] < begin || nameEnds[i] > characters.size() || manifest->ends_[i + 1] < manifest->ends_[i])
             return damaged();
         names[i] = characters.substr(begin, nameEnds[i] - begin);
     }
-    if (manifest->ends[count] != manifest->dependencies.size()) return damaged();
-    for (auto* list : {&manifest->dependencies, &manifest->byName})
+    if (manifest->ends_[count] != manifest->dependencies_.size()) return damaged();
+    for (auto* list : {&manifest->dependencies_, &manifest->byName_})
         for (auto bundle : *list)
             if (bundle >= count) return damaged();
     return manifest;
@@ -73,9 +73,9 @@ std::shared_ptr<const Manifest> Manifest::Load(const std::string& path, std::str
 
 std::vector<std::string_view> Manifest::Dependencies(std::string_view bundle) const {
     std::vector<std::string_view> out;
-    auto at = std::ranges::lower_bound(byName, bundle, {}, [&](uint32_t i) { return names[i]; });
-    if (at != byName.end() && names[*at] == bundle)
-        for (auto dependency : Dependencies(*at)) out.push_back(names[dependency]);
+    auto at = std::ranges::lower_bound(byName_, bundle, {}, [&](uint32_t i) { return names_[i]; });
+    if (at != byName_.end() && names_[*at] == bundle)
+        for (auto dependency : Dependencies(*at)) out.push_back(names_[dependency]);
     return out;
 }
 
@@ -106,37 +106,37 @@ std::string WriteManifest(const std::vector<std::pair<std::string, std::vector<s
 }
 
 BundleIndex::BundleIndex(std::shared_ptr<const Manifest> from, std::string_view ending)
-    : manifest(std::move(from)), extension(ending), slots(TableSize(manifest->Bundles().size())) {
-    for (uint32_t i = 0; i < manifest->Bundles().size(); ++i) {
-        auto name = manifest->Bundles()[i];
-        if (name.size() < extension.size()) {
-            Warn("the manifest lists \"{}\", which is shorter than \"{}\"; left out", name, extension);
+    : manifest_(std::move(from)), extension_(ending), slots_(TableSize(manifest_->Bundles().size())) {
+    for (uint32_t i = 0; i < manifest_->Bundles().size(); ++i) {
+        auto name = manifest_->Bundles()[i];
+        if (name.size() < extension_.size()) {
+            Warn("the manifest lists \"{}\", which is shorter than \"{}\"; left out", name, extension_);
             continue;
         }
-        auto hash = PathHash(name.substr(0, name.size() - extension.size()));
-        size_t at = hash & (slots.size() - 1);
-        while (slots[at].bundle) at = (at + 1) & (slots.size() - 1);
-        slots[at] = {hash, i + 1};
+        auto hash = PathHash(name.substr(0, name.size() - extension_.size()));
+        size_t at = hash & (slots_.size() - 1);
+        while (slots_[at].bundle) at = (at + 1) & (slots_.size() - 1);
+        slots_[at] = {hash, i + 1};
     }
 }
 
 const BundleIndex::Slot* BundleIndex::Probe(std::string_view path, uint32_t hash) const {
-    for (size_t at = hash & (slots.size() - 1); slots[at].bundle; at = (at + 1) & (slots.size() - 1)) {
-        if (slots[at].hash != hash) continue;
-        auto name = manifest->Bundles()[slots[at].bundle - 1];
-        if (name.size() - extension.size() != path.size()) continue;
+    for (size_t at = hash & (slots_.size() - 1); slots_[at].bundle; at = (at + 1) & (slots_.size() - 1)) {
+        if (slots_[at].hash != hash) continue;
+        auto name = manifest_->Bundles()[slots_[at].bundle - 1];
+        if (name.size() - extension_.size() != path.size()) continue;
         // Names are lower-case: one with capitals is never found, as on a case-sensitive disk.
         size_t i = 0;
         while (i < path.size() && PathLower(path[i]) == name[i]) ++i;
-        if (i == path.size()) return &slots[at];
+        if (i == path.size()) return &slots_[at];
     }
     return nullptr;
 }
 
 std::string_view BundleIndex::Find(std::string_view path) const {
-    if (path.size() >= extension.size() && !extension.empty() &&
-        EqualNoCase(path.substr(path.size() - extension.size()), extension))
-        path.remove_suffix(extension.size());
+    if (path.size() >= extension_.size() && !extension_.empty() &&
+        EqualNoCase(path.substr(path.size() - extension_.size()), extension_))
+        path.remove_suffix(extension_.size());
     // One walk gives the hashes of all folders; the few beyond the last place are worked out when they are due.
     struct {
         size_t length;
@@ -149,13 +149,13 @@ std::string_view BundleIndex::Find(std::string_view path) const {
         hash = PathStep(hash, path[i]);
     }
     if (path.empty()) return {};
-    if (auto* slot = Probe(path, PathMix(hash))) return manifest->Bundles()[slot->bundle - 1];
+    if (auto* slot = Probe(path, PathMix(hash))) return manifest_->Bundles()[slot->bundle - 1];
     size_t known = count ? folders[count - 1].length : 0;
     for (size_t slash; (slash = path.rfind('/')) != path.npos && slash > 0;) {
         path = path.substr(0, slash);
         if (slash <= known) --count;
         if (auto* slot = Probe(path, slash <= known ? folders[count].hash : PathHash(path)))
-            return manifest->Bundles()[slot->bundle - 1];
+            return manifest_->Bundles()[slot->bundle - 1];
     }
     return {};
 }

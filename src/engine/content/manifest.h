@@ -27,19 +27,19 @@ public:
     /// Opens the bundle at `path` and reads the manifest in it.
     static std::shared_ptr<const Manifest> Load(const std::string& path, std::string& error);
 
-    std::span<const std::string_view> Bundles() const { return names; }
+    std::span<const std::string_view> Bundles() const { return names_; }
     /// Direct dependencies in their order, as positions in `Bundles`. Bundles may need each other in a circle.
     std::span<const uint32_t> Dependencies(size_t bundle) const {
-        return std::span(dependencies).subspan(ends[bundle], ends[bundle + 1] - ends[bundle]);
+        return std::span(dependencies_).subspan(ends_[bundle], ends_[bundle + 1] - ends_[bundle]);
     }
     /// The same by name; empty for a bundle that isn't listed.
     std::vector<std::string_view> Dependencies(std::string_view bundle) const;
 
 private:
-    Bytes memory;
-    std::vector<std::string_view> names;
-    std::vector<uint32_t> ends, dependencies;  // the dependencies of i lie from ends[i] to ends[i + 1]
-    std::vector<uint32_t> byName;              // positions, sorted by name
+    Bytes memory_;
+    std::vector<std::string_view> names_;
+    std::vector<uint32_t> ends_, dependencies_;  // the dependencies of i lie from ends[i] to ends[i + 1]
+    std::vector<uint32_t> byName_;               // positions, sorted by name
 };
 
 /// The bytes of a manifest asset. `bundles`: name and direct dependencies; dependencies that aren't listed are left
@@ -54,7 +54,7 @@ public:
 
     /// The bundle's name, or an empty text. A path that ends with the extension names a bundle.
     std::string_view Find(std::string_view path) const;
-    const Manifest& Of() const { return *manifest; }
+    const Manifest& Of() const { return *manifest_; }
 
 private:
     struct Slot {
@@ -62,9 +62,9 @@ private:
     };  // bundle: position + 1
     const Slot* Probe(std::string_view path, uint32_t hash) const;
 
-    std::shared_ptr<const Manifest> manifest;
-    std::string extension;
-    std::vector<Slot> slots;
+    std::shared_ptr<const Manifest> manifest_;
+    std::string extension_;
+    std::vector<Slot> slots_;
 };
 
 /// "ui/icons:sword" names the asset "sword" in the bundle of "ui/icons"; "ui/icons/sword.png" the asset "sword" in the

@@ -9,46 +9,46 @@ namespace engine {
 PendingBase& PendingBase::operator=(PendingBase&& other) noexcept {
     if (this == &other) return *this;
     Drop();
-    queue = other.queue;
-    job = std::move(other.job);
+    queue_ = other.queue_;
+    job_ = std::move(other.job_);
     return *this;
 }
 
 float PendingBase::Progress() const {
     if (Done()) return 1;
-    auto total = job->progress.total.load(), done = job->progress.done.load();
+    auto total = job_->progress.total.load(), done = job_->progress.done.load();
     return total == 0 ? 0
                       : std::min(0.999f, static_cast<float>(static_cast<double>(done) / static_cast<double>(total)));
 }
 
 void PendingBase::Finish() {
-    if (!Done()) queue->Finish(job);
+    if (!Done()) queue_->Finish(job_);
 }
 
 const std::string& PendingBase::Error() const {
     static const std::string none;
-    return job && job->state == ReadJob::Collected ? job->error : none;
+    return job_ && job_->state == ReadJob::Collected ? job_->error : none;
 }
 
 void PendingBase::Drop() {
-    if (job && job->state != ReadJob::Collected) job->progress.stop = true;
-    job.reset();
+    if (job_ && job_->state != ReadJob::Collected) job_->progress.stop = true;
+    job_.reset();
 }
 
 ReadQueue::ReadQueue(unsigned count) {
     if (count == 0) count = std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1;
-    for (unsigned i = 0; i < count; ++i) threads.emplace_back([this] { Serve(); });
+    for (unsigned i = 0; i < count; ++i) threads_.emplace_back([this] { Serve(); });
 }
 
 ReadQueue::~ReadQueue() {
     {
-        std::lock_guard lock(mutex);
-        ending = true;
-        for (auto& job : waiting) job->progress.stop = true;
-        for (auto& job : running) job->progress.stop = true;
+        std::lock_guard lock(mutex_);
+        ending_ = true;
+        for (auto& job : waiting_) job->progress.stop = true;
+        for (auto& job : running_) job->progress.stop = true;
     }
-    wake.notify_all();
-    for (auto& thread : threads) thread.join();
+    wake_.notify_all();
+    for (auto& thread : threads_) thread.join();
 }
 
 Pending<std::shared_ptr<const BundleFile>> ReadQueue::Open(std::string path) {
@@ -66,12 +66,12 @@ Pending<Bytes> ReadQueue::Read(std::shared_ptr<const BundleFile> bundle, const B
 }
 
 void ReadQueue::Add(PendingBase& pending, std::function<void(ReadJob&)> work) {
-    pending.queue = this;
-    pending.job = std::make_shared<ReadJob>();
-    pending.job->work = std::move(work);
-    std::lock_guard lock(mutex);
-    waiting.push_back(pending.job);
-    wake.notify_one();
+    pending.queue_ = this;
+    pending.job_ = std::make_shared<ReadJob>();
+    pending.job_->work = std::move(work);
+    std::lock_guard lock(mutex_);
+    waiting_.push_back(pending.job_);
+    wake_.notify_one();
 }
 
 void ReadQueue::Run(ReadJob& job) {
@@ -84,34 +84,34 @@ void ReadQueue::Run(ReadJob& job) {
 }
 
 void ReadQueue::Serve() {
-    std::unique_lock lock(mutex);
+    std::unique_lock lock(mutex_);
     while (true) {
-        wake.wait(lock, [&] { return ending || !waiting.empty(); });
-        if (ending) return;
-        auto job = std::move(waiting.front());
-        waiting.pop_front();
+        wake_.wait(lock, [&] { return ending_ || !waiting_.empty(); });
+        if (ending_) return;
+        auto job = std::move(waiting_.front());
+        waiting_.pop_front();
         job->state = ReadJob::Running;
-        running.push_back(job);
+        running_.push_back(job);
         lock.unlock();
         Run(*job);
         lock.lock();
-        std::erase(running, job);
+        std::erase(running_, job);
         job->state = ReadJob::Finished;
-        done.push_back(std::move(job));  // its closure and value are freed by the main thread
-        finished.notify_all();
+        done_.push_back(std::move(job));  // its closure and value are freed by the main thread
+        finished_.notify_all();
     }
 }
 
 void ReadQueue::Finish(const std::shared_ptr<ReadJob>& job) {
     job->progress.hurry = true;
-    std::unique_lock lock(mutex);
-    if (auto at = std::find(waiting.begin(), waiting.end(), job); at != waiting.end()) {
-        waiting.erase(at);
+    std::unique_lock lock(mutex_);
+    if (auto at = std::find(waiting_.begin(), waiting_.end(), job); at != waiting_.end()) {
+        waiting_.erase(at);
         lock.unlock();
         Run(*job);
     } else {
-        finished.wait(lock, [&] { return job->state == ReadJob::Finished; });
-        std::erase(done, job);
+        finished_.wait(lock, [&] { return job->state == ReadJob::Finished; });
+        std::erase(done_, job);
         lock.unlock();
     }
     job->state = ReadJob::Collected;
@@ -121,9 +121,9 @@ void ReadQueue::Finish(const std::shared_ptr<ReadJob>& job) {
 size_t ReadQueue::Collect() {
     std::vector<std::shared_ptr<ReadJob>> arrived;
     {
-        std::lock_guard lock(mutex);
-        arrived.swap(done);
-        std::erase_if(waiting, [&](auto& job) { return job->progress.stop && (arrived.push_back(job), true); });
+        std::lock_guard lock(mutex_);
+        arrived.swap(done_);
+        std::erase_if(waiting_, [&](auto& job) { return job->progress.stop && (arrived.push_back(job), true); });
     }
     size_t count = 0;
     for (auto& job : arrived) {
@@ -135,11 +135,11 @@ size_t ReadQueue::Collect() {
 }
 
 size_t ReadQueue::Unfinished() const {
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     size_t count = 0;
-    for (auto* list : {&running, &done})
+    for (auto* list : {&running_, &done_})
         for (auto& job : *list) count += !job->progress.stop;
-    for (auto& job : waiting) count += !job->progress.stop;
+    for (auto& job : waiting_) count += !job->progress.stop;
     return count;
 }
 }  // namespace engine

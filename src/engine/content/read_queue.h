@@ -46,7 +46,7 @@ public:
     PendingBase& operator=(PendingBase&& other) noexcept;
     ~PendingBase() { Drop(); }
 
-    bool Done() const { return !job || job->state == ReadJob::Collected; }
+    bool Done() const { return !job_ || job_->state == ReadJob::Collected; }
     /// 0 to 1; 1 only when done.
     float Progress() const;
     void Finish();
@@ -56,8 +56,8 @@ public:
 
 protected:
     friend ReadQueue;
-    ReadQueue* queue = nullptr;
-    std::shared_ptr<ReadJob> job;
+    ReadQueue* queue_ = nullptr;
+    std::shared_ptr<ReadJob> job_;
 };
 
 template <class T>
@@ -67,12 +67,12 @@ public:
     T& Value() {
         Finish();
         static thread_local T none;
-        return value ? *value : none = T();
+        return value_ ? *value_ : none = T();
     }
 
 private:
     friend ReadQueue;
-    std::shared_ptr<T> value;
+    std::shared_ptr<T> value_;
 };
 
 class ReadQueue {
@@ -90,8 +90,8 @@ public:
     template <class T, class Work>
     Pending<T> Start(Work work) {
         Pending<T> pending;
-        pending.value = std::make_shared<T>();
-        Add(pending, [value = pending.value, work = std::move(work)](ReadJob& job) mutable { work(*value, job); });
+        pending.value_ = std::make_shared<T>();
+        Add(pending, [value = pending.value_, work = std::move(work)](ReadJob& job) mutable { work(*value, job); });
         return pending;
     }
 
@@ -107,11 +107,11 @@ private:
     static void Run(ReadJob& job);
     void Finish(const std::shared_ptr<ReadJob>& job);
 
-    mutable std::mutex mutex;
-    std::condition_variable wake, finished;
-    std::deque<std::shared_ptr<ReadJob>> waiting;
-    std::vector<std::shared_ptr<ReadJob>> running, done;
-    bool ending = false;
-    std::vector<std::thread> threads;
+    mutable std::mutex mutex_;
+    std::condition_variable wake_, finished_;
+    std::deque<std::shared_ptr<ReadJob>> waiting_;
+    std::vector<std::shared_ptr<ReadJob>> running_, done_;
+    bool ending_ = false;
+    std::vector<std::thread> threads_;
 };
 }  // namespace engine

@@ -105,7 +105,7 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
         json.EndArray();
         patches = buffer.GetString();
     }
-    // The lists come last: whoever asks before they are there finds no update instead of half of one.
+    // The lists come last: a client that asks before they are there finds no update instead of half of one.
     return WriteWhole(info + "patch_list.json", patches, error) && PublishScripts(now, out, error) &&
            WriteWhole(info + "res_files_diff_info.json", WriteFileList(list), error);
 }
@@ -125,7 +125,7 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
         if (build.empty()) return error = package + "/version.json names no buildVer", false;
         Json published = json(server + "/published.json");
         bool changed = published["build"].Text() != build;
-        if (changed) {  // another package was shipped: nobody asks for the last one's files
+        if (changed) {  // another package was shipped: no client asks for the last one's files
             published = Json::Object();
             std::error_code code;
             fs::remove_all(server + "/res", code);

@@ -6,8 +6,8 @@
 #include "engine/graphics/device/property_table.h"
 #include "engine/graphics/device/types.h"
 
-/// One thing to draw: triangles with a material. Renderers add theirs themselves; whoever else has something to show to
-/// a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
+/// One thing to draw: triangles with a material. Renderers add theirs themselves; another class with something to show
+/// to a camera, as the interface does with its canvases, is an `ItemSource` that registers with `Rendering::AddSource`.
 /// What an item points to lives until the camera has been drawn.
 /// Items of one camera are sorted by sorting layer, sorting order, queue; then by distance; then those of renderers by
 /// material; then they stay as they were added. Give all items of a canvas the same distance, and later ones lie on
@@ -23,6 +23,7 @@ namespace engine {
 
 class Camera;
 class Material;
+class Mesh;
 class SkinPose;
 class Renderer;
 
@@ -44,6 +45,8 @@ struct DrawItem {
     SkinPose* pose = nullptr;  // of a mesh that bends; `world` doesn't count then
     const std::vector<mat4>* instances = nullptr;  // instead of `world`; arrays in `values` have an element for each
     Renderer* renderer = nullptr;                  // whose it is: bounds, lights, lightmap
+    const Mesh* mesh = nullptr;                    // that has coarser levels, of which the culling picks one
+    int32_t part = 0;                              // its sub-mesh
 };
 
 class ItemSource {

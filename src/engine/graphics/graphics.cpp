@@ -71,7 +71,7 @@ gpu::TextureId Graphics::ScreenDepth() {
 }
 std::vector<uint8_t> Graphics::ReadScreen() {
     auto pixels = Device().ReadPixels(Screen());
-    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;  // nobody sees through a screen
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;  // a screen isn't seen through
     return pixels;
 }
 }  // namespace engine

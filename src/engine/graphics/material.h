@@ -30,7 +30,7 @@ class Material : public Asset {
 public:
     Material() = default;
     static Material* Make(const std::string& shaderName);
-    Material* Copy() const;                      // same name; owned by whoever asked
+    Material* Copy() const;                      // same name; owned by the caller
     void CopyValuesFrom(const Material& other);  // values and keywords, not the shader
     void CopyAllFrom(const Material& other);     // but for its name
 

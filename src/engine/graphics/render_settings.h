@@ -51,7 +51,7 @@ public:
     std::vector<Lightmap> lightmaps;
 
     /// Nine coefficients a colour, linear, as the shaders want them: see `Probe`. Worked out from the three colours
-    /// unless somebody sets them.
+    /// unless they are set.
     using Harmonics = std::array<vec3, 9>;
     Harmonics AmbientProbe() const;
     void SetAmbientProbe(const Harmonics& probe) { probe_ = probe, ownProbe_ = true; }

@@ -129,8 +129,12 @@ void Rendering::DrawFrame() {
     if (graphics.HasDevice() || !frameCameras_.empty() ||
         !sources_.empty()) {  // a world that shows nothing needs no driver
         // Where no camera draws, the screen is black.
-        graphics.Device().SetTarget({graphics.Screen()});
-        graphics.Device().Clear({0, 0, 0, 1});
+        if (std::ranges::none_of(frameCameras_, [](Camera* camera) {
+                return !camera->target && camera->viewport == Rect{0, 0, 1, 1};
+            })) {
+            graphics.Device().SetTarget({graphics.Screen()});
+            graphics.Device().Clear({0, 0, 0, 1});
+        }
     }
     if (!frameCameras_.empty()) Draw(frameCameras_);
     transientCount_ = 0;
@@ -147,7 +151,7 @@ void Rendering::DrawCamera(Camera& camera) {
     // Inside another one's drawing the device's state is in use.
     if (drawing_) return Warn("{}: a camera can't be drawn while another one is; it is left out", camera.Describe());
     std::vector<Camera*> one{&camera};
-    // Whoever asks for it may be drawing something else: what he set about his view and target stays.
+    // The caller may be drawing something else: what it set about its view and target stays.
     auto& graphics = world_.Get<Graphics>();
     gpu::TargetKeeper keeper(graphics.Device());
     gpu::PropertyTable before = graphics.globals;
@@ -195,7 +199,7 @@ void Rendering::Report(std::string_view place, const std::exception& error) {
     if (!known) LogException(error, place);
 }
 
-/// An error in somebody's call is logged; the picture goes on.
+/// An error in a listener is logged; the picture goes on.
 template <class F>
 static void Guarded(const char* what, const Component* owner, F&& call) {
     CallScope scope;

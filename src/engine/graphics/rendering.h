@@ -58,6 +58,8 @@ public:
     void DrawFrame();
     void DrawCamera(Camera& camera);
 
+    int64_t DrawnFrames() const { return drawnFrames_; }
+
     Event<> frameBegins, frameEnds;
     Event<Camera*> cameraBegins, cameraEnds;
 
@@ -79,7 +81,7 @@ public:
     void Report(std::string_view place, const std::exception& error);
     void Report(const Component& place, const std::exception& error) { Report(place.Describe(), error); }
 
-    /// Kept for whoever asks: lights are always linear, and equal objects always drawn together.
+    /// Kept for scripts that ask: lights are always linear, and equal objects always drawn together.
     bool lightsUseLinearIntensity = true, useBatcher = true;
 
     /// Lists of what is enabled, in order of enabling. Null where one has gone.

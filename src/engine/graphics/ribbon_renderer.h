@@ -6,7 +6,7 @@
 #include "engine/graphics/renderer.h"
 
 /// What lines and trails have in common: a band through points that faces the camera, with a width and a colour along
-/// its way. Whoever derives from it fills `points_` and calls `AddRibbon` for each camera.
+/// its way. A derived class fills `points_` and calls `AddRibbon` for each camera.
 namespace engine {
 
 class RibbonRenderer : public Renderer {

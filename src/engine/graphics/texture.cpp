@@ -11,7 +11,7 @@
 
 namespace engine {
 
-/// What can't be is a pixel, so that nobody fills the memory by mistake.
+/// What can't be is a pixel, so that a slip can't fill the memory.
 static void CheckTextureSize(int& width, int& height) {
     constexpr int most = 16384;
     if (width >= 1 && height >= 1 && width <= most && height <= most) return;

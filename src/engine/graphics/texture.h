@@ -8,7 +8,7 @@
 
 /// Pictures that shaders read: from files, made pixel by pixel, or drawn into by cameras.
 /// Rows count from the lowest one. The device's copy is made when something first draws with it; one of a closed bundle
-/// reads as missing, and whoever draws with it shows the white stand-in.
+/// reads as missing, and materials with it show the white stand-in.
 /// Example:
 ///     auto* board = Texture::Make(256, 256);
 ///     board->SetPixel(3, 4, {1, 0, 0, 1});
@@ -17,7 +17,7 @@ namespace engine {
 
 class Texture : public Asset {
 public:
-    /// Four bytes a pixel, sRGB unless `linear`; made at run time and owned by whoever made it.
+    /// Four bytes a pixel, sRGB unless `linear`; made at run time and owned by the caller.
     static Texture* Make(int width, int height, bool linear = false);
     /// Takes over as many bytes as `Make` would have.
     static Texture* FromPixels(int width, int height, std::vector<uint8_t> pixels, bool linear = false);

@@ -7,7 +7,7 @@
 #include "engine/base/object.h"
 #include "engine/gui/gui.h"
 
-/// Calls everybody who draws with a `Gui`, once a frame, onto the finished picture. Costs nothing while nobody does.
+/// Calls all functions that draw with a `Gui`, once a frame, onto the finished picture. Costs nothing without any.
 /// What a call throws is logged, and the others are drawn.
 /// Threads: main thread.
 /// Example:

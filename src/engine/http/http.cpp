@@ -120,30 +120,30 @@ public:
 
     HttpThread() {
         curl_global_init(CURL_GLOBAL_ALL);
-        multi = curl_multi_init();
-        thread = std::thread([this] { Run(); });
+        multi_ = curl_multi_init();
+        thread_ = std::thread([this] { Run(); });
     }
 
     void Send(std::shared_ptr<HttpTransfer> transfer) {
         {
-            std::lock_guard guard(lock);
+            std::lock_guard guard(lock_);
             ++open;
-            if (!stopping) {
-                waiting.push_back(std::move(transfer));
+            if (!stopping_) {
+                waiting_.push_back(std::move(transfer));
                 transfer = nullptr;
             }
         }
         if (transfer)
             End(transfer, HttpFault::Aborted, "the program is ending");
         else
-            curl_multi_wakeup(multi);
+            curl_multi_wakeup(multi_);
     }
 
     void Collect() {
         std::vector<std::shared_ptr<HttpTransfer>> batch;
         {
-            std::lock_guard guard(lock);
-            batch.swap(ended);
+            std::lock_guard guard(lock_);
+            batch.swap(ended_);
         }
         for (auto& transfer : batch) {
             Tell(*transfer);
@@ -153,14 +153,14 @@ public:
 
     void Stop() {
         {
-            std::lock_guard guard(lock);
-            stopping = true;
+            std::lock_guard guard(lock_);
+            stopping_ = true;
         }
-        curl_multi_wakeup(multi);
-        if (thread.joinable()) thread.join();
+        curl_multi_wakeup(multi_);
+        if (thread_.joinable()) thread_.join();
     }
 
-    void Wake() { curl_multi_wakeup(multi); }
+    void Wake() { curl_multi_wakeup(multi_); }
 
     std::atomic<int> open = 0, parallel = 32;
 
@@ -169,40 +169,40 @@ private:
         for (;;) {
             std::vector<std::shared_ptr<HttpTransfer>> dropped;
             {
-                std::lock_guard guard(lock);
-                if (stopping) break;
-                std::erase_if(waiting, [&](auto& transfer) {
-                    if (transfer->aborted) dropped.push_back(transfer);
-                    return transfer->aborted.load();
+                std::lock_guard guard(lock_);
+                if (stopping_) break;
+                std::erase_if(waiting_, [&](auto& transfer) {
+                    if (transfer->aborted_) dropped.push_back(transfer);
+                    return transfer->aborted_.load();
                 });
             }
             for (auto& transfer : dropped) End(transfer, HttpFault::Aborted, "aborted");
             CallBackRetries();
-            while (int(works.size()) < parallel) {
+            while (int(works_.size()) < parallel) {
                 std::shared_ptr<HttpTransfer> next;
                 {
-                    std::lock_guard guard(lock);
-                    auto free = std::ranges::find_if(waiting, [&](auto& transfer) { return !IsTarget(*transfer); });
-                    if (free == waiting.end()) break;
+                    std::lock_guard guard(lock_);
+                    auto free = std::ranges::find_if(waiting_, [&](auto& transfer) { return !IsTarget(*transfer); });
+                    if (free == waiting_.end()) break;
                     next = std::move(*free);
-                    waiting.erase(free);
+                    waiting_.erase(free);
                 }
                 Begin(std::move(next));
             }
 
             int running = 0;
-            curl_multi_perform(multi, &running);
+            curl_multi_perform(multi_, &running);
             int left = 0;
-            while (CURLMsg* message = curl_multi_info_read(multi, &left)) {
+            while (CURLMsg* message = curl_multi_info_read(multi_, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
                 CURLcode code = message->data.result;
-                auto work =
-                    std::find_if(works.begin(), works.end(), [&](auto& w) { return w->easy == message->easy_handle; });
-                if (work != works.end()) Finish(work - works.begin(), code);
+                auto work = std::find_if(works_.begin(), works_.end(),
+                                         [&](auto& w) { return w->easy == message->easy_handle; });
+                if (work != works_.end()) Finish(work - works_.begin(), code);
             }
             bool reading = false;
-            for (size_t i = works.size(); i-- > 0;) {
-                Work& work = *works[i];
+            for (size_t i = works_.size(); i-- > 0;) {
+                Work& work = *works_[i];
                 GoOnWhenRested(work);
                 if (work.source >= 0 && !work.paused) {
                     reading = true;
@@ -210,33 +210,33 @@ private:
                 }
             }
             double wait = reading ? 0 : 60;
-            for (size_t i = works.size(); i-- > 0;) {
-                double rest = Rest(*works[i]);
-                if (!works[i]->trouble.empty())
+            for (size_t i = works_.size(); i-- > 0;) {
+                double rest = Rest(*works_[i]);
+                if (!works_[i]->trouble.empty())
                     Finish(i, CURLE_ABORTED_BY_CALLBACK);
                 else
                     wait = std::min(wait, rest);
             }
-            for (auto& [when, transfer] : resting) wait = std::min(wait, -Since(when));
+            for (auto& [when, transfer] : resting_) wait = std::min(wait, -Since(when));
             {
-                std::lock_guard guard(lock);
-                if (int(works.size()) < parallel &&
-                    std::ranges::any_of(waiting, [&](auto& transfer) { return !IsTarget(*transfer); }))
+                std::lock_guard guard(lock_);
+                if (int(works_.size()) < parallel &&
+                    std::ranges::any_of(waiting_, [&](auto& transfer) { return !IsTarget(*transfer); }))
                     wait = 0;
             }
-            curl_multi_poll(multi, nullptr, 0, int(std::max(0.0, wait) * 1000 + (wait > 0)), nullptr);
+            curl_multi_poll(multi_, nullptr, 0, int(std::max(0.0, wait) * 1000 + (wait > 0)), nullptr);
         }
-        while (!works.empty()) {
-            works.back()->trouble = "the program is ending";
-            works.back()->troubleKind = HttpFault::Aborted;
-            Finish(works.size() - 1, CURLE_ABORTED_BY_CALLBACK);
+        while (!works_.empty()) {
+            works_.back()->trouble = "the program is ending";
+            works_.back()->troubleKind = HttpFault::Aborted;
+            Finish(works_.size() - 1, CURLE_ABORTED_BY_CALLBACK);
         }
         std::deque<std::shared_ptr<HttpTransfer>> rest;
         {
-            std::lock_guard guard(lock);
-            rest.swap(waiting);
+            std::lock_guard guard(lock_);
+            rest.swap(waiting_);
         }
-        for (auto& [when, transfer] : std::exchange(resting, {})) rest.push_back(transfer);
+        for (auto& [when, transfer] : std::exchange(resting_, {})) rest.push_back(transfer);
         for (auto& transfer : rest) End(transfer, HttpFault::Aborted, "the program is ending");
     }
 
@@ -244,17 +244,17 @@ private:
     bool IsTarget(const HttpTransfer& transfer) const {
         auto& saveTo = transfer.request.saveTo;
         return !saveTo.empty() &&
-               std::ranges::any_of(works, [&](auto& work) { return work->transfer->request.saveTo == saveTo; });
+               std::ranges::any_of(works_, [&](auto& work) { return work->transfer->request.saveTo == saveTo; });
     }
 
     // Puts failed transfers whose pause is over back in front.
     void CallBackRetries() {
-        for (size_t i = resting.size(); i-- > 0;) {
-            auto& [when, transfer] = resting[i];
-            if (Clock::now() < when && !transfer->aborted) continue;
-            std::lock_guard guard(lock);
-            waiting.push_front(std::move(transfer));
-            resting.erase(resting.begin() + ptrdiff_t(i));
+        for (size_t i = resting_.size(); i-- > 0;) {
+            auto& [when, transfer] = resting_[i];
+            if (Clock::now() < when && !transfer->aborted_) continue;
+            std::lock_guard guard(lock_);
+            waiting_.push_front(std::move(transfer));
+            resting_.erase(resting_.begin() + ptrdiff_t(i));
         }
     }
 
@@ -278,7 +278,7 @@ private:
             }
             rest = std::min(rest, left);
         };
-        if (work.transfer->aborted) {
+        if (work.transfer->aborted_) {
             work.trouble = "aborted";
             work.troubleKind = HttpFault::Aborted;
         }
@@ -294,18 +294,18 @@ private:
     void Begin(std::shared_ptr<HttpTransfer> transfer) {
         auto work = std::make_unique<Work>();
         work->transfer = std::move(transfer);
-        ++work->transfer->tries;
+        ++work->transfer->tries_;
         work->start = work->last = Clock::now();
         auto& request = work->transfer->request;
         if (request.address.starts_with("file://")) {
             OpenSource(*work);
         } else if (!Prepare(*work)) {
             if (work->trouble.empty()) work->trouble = "the request can't be sent";
-        } else if (CURLMcode code = curl_multi_add_handle(multi, work->easy); code != CURLM_OK) {
+        } else if (CURLMcode code = curl_multi_add_handle(multi_, work->easy); code != CURLM_OK) {
             work->trouble = curl_multi_strerror(code);
         }
-        works.push_back(std::move(work));
-        if (!works.back()->trouble.empty()) Finish(works.size() - 1, CURLE_ABORTED_BY_CALLBACK);
+        works_.push_back(std::move(work));
+        if (!works_.back()->trouble.empty()) Finish(works_.size() - 1, CURLE_ABORTED_BY_CALLBACK);
     }
 
     bool Prepare(Work& work) {
@@ -385,20 +385,20 @@ private:
         HttpTransfer& transfer = *work.transfer;
         std::string_view line = Trim({data, size * count});
         if (line.starts_with("HTTP/")) {  // a new answer; those before it were redirects or go-aheads
-            transfer.headers.clear();
+            transfer.headers_.clear();
             work.statusLine = line;
             auto space = line.find(' ');
             work.status = space == line.npos ? 0 : std::atoi(std::string(line.substr(space)).c_str());
         } else if (line.empty()) {
             bool redirect = work.status >= 300 && work.status < 400 && transfer.request.redirects > 0 &&
-                            !FindHeader(transfer.headers, "Location").empty();
+                            !FindHeader(transfer.headers_, "Location").empty();
             work.answered = work.status >= 200 && !redirect;
             work.last = Clock::now();
             int64_t length;
-            if (work.answered && Parse(FindHeader(transfer.headers, "Content-Length"), length) && length >= 0)
-                transfer.length = length;
+            if (work.answered && Parse(FindHeader(transfer.headers_, "Content-Length"), length) && length >= 0)
+                transfer.length_ = length;
         } else if (auto colon = line.find(':'); colon != line.npos) {
-            transfer.headers.emplace_back(line.substr(0, colon), Trim(line.substr(colon + 1)));
+            transfer.headers_.emplace_back(line.substr(0, colon), Trim(line.substr(colon + 1)));
         }
         return size * count;
     }
@@ -412,13 +412,13 @@ private:
         auto& request = transfer.request;
         work.last = Clock::now();
         if (work.status < 400 && request.wantedSize >= 0 &&
-            transfer.received + int64_t(data.size()) > request.wantedSize) {
+            transfer.received_ + int64_t(data.size()) > request.wantedSize) {
             work.trouble = Print("it has more than {} bytes", request.wantedSize);
             work.troubleKind = HttpFault::Content;
             return false;
         }
         if (request.saveTo.empty() || work.status >= 400) {
-            transfer.body += data;
+            transfer.body_ += data;
         } else {
             if (work.target < 0 && !OpenTarget(work)) return false;
             while (!data.empty()) {
@@ -426,10 +426,10 @@ private:
                 if (written < 0 && errno == EINTR) continue;
                 if (written <= 0) return FileTrouble(work);
                 data.remove_prefix(size_t(written));
-                transfer.received += written;
+                transfer.received_ += written;
             }
         }
-        transfer.received += int64_t(data.size());
+        transfer.received_ += int64_t(data.size());
         if (double rest = request.progress ? request.progress(transfer) : 0; rest > 0) {
             work.paused = true;
             work.pausedTill = Clock::now() + std::chrono::duration_cast<Clock::duration>(
@@ -481,7 +481,7 @@ private:
         int64_t from = std::clamp<int64_t>(request.rangeFrom, 0, size);
         int64_t length =
             request.rangeTo >= 0 ? std::clamp<int64_t>(request.rangeTo + 1 - from, 0, size - from) : size - from;
-        work.transfer->length = length;
+        work.transfer->length_ = length;
         work.wanted = request.method == "HEAD" ? 0 : request.rangeTo >= 0 ? length : INT64_MAX;
         ::lseek(work.source, from, SEEK_SET);
     }
@@ -496,9 +496,9 @@ private:
     }
 
     void Finish(size_t index, CURLcode code) {
-        auto work = std::move(works[index]);
-        works.erase(works.begin() + ptrdiff_t(index));
-        if (work->easy) curl_multi_remove_handle(multi, work->easy);
+        auto work = std::move(works_[index]);
+        works_.erase(works_.begin() + ptrdiff_t(index));
+        if (work->easy) curl_multi_remove_handle(multi_, work->easy);
         HttpTransfer& transfer = *work->transfer;
         auto& request = transfer.request;
         auto& saveTo = request.saveTo;
@@ -517,13 +517,13 @@ private:
             IsAsWanted(*work);
         }
 
-        transfer.status = work->status;
+        transfer.status_ = work->status;
         auto reason = work->statusLine.find(' ', work->statusLine.find(' ') + 1);
         if (work->statusLine.find(' ') != std::string::npos && reason != std::string::npos)
-            transfer.statusText = work->statusLine.substr(reason + 1);
-        if (transfer.statusText.empty() && work->status) {
-            transfer.statusText = UsualReason(work->status);
-            if (!transfer.statusText.empty()) work->statusLine += " " + transfer.statusText;
+            transfer.statusText_ = work->statusLine.substr(reason + 1);
+        if (transfer.statusText_.empty() && work->status) {
+            transfer.statusText_ = UsualReason(work->status);
+            if (!transfer.statusText_.empty()) work->statusLine += " " + transfer.statusText_;
         }
 
         HttpFault fault = HttpFault::None;
@@ -541,13 +541,13 @@ private:
         auto ended = work->transfer;
         int status = work->status;
         work.reset();
-        if (!MayPass(fault, status) || ended->tries > request.retries || ended->aborted)
+        if (!MayPass(fault, status) || ended->tries_ > request.retries || ended->aborted_)
             return End(ended, fault, std::move(error));
         double pause =
-            std::min(request.longestPause, request.retryPause * double(int64_t(1) << std::min(30, ended->tries - 1)));
-        ended->received = 0, ended->length = -1;
-        ended->headers.clear(), ended->body.clear();
-        resting.emplace_back(
+            std::min(request.longestPause, request.retryPause * double(int64_t(1) << std::min(30, ended->tries_ - 1)));
+        ended->received_ = 0, ended->length_ = -1;
+        ended->headers_.clear(), ended->body_.clear();
+        resting_.emplace_back(
             Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(pause)), ended);
     }
 
@@ -560,27 +560,27 @@ private:
     static bool IsAsWanted(Work& work) {
         HttpTransfer& transfer = *work.transfer;
         auto& request = transfer.request;
-        if (request.wantedSize >= 0 && transfer.received != request.wantedSize) {
-            work.trouble = Print("it has {} bytes, not {}", transfer.received.load(), request.wantedSize);
+        if (request.wantedSize >= 0 && transfer.received_ != request.wantedSize) {
+            work.trouble = Print("it has {} bytes, not {}", transfer.received_.load(), request.wantedSize);
         } else if (!request.wantedMd5.empty()) {
             auto saved = request.saveTo.empty() ? std::nullopt : ReadFile(work.TargetPath());
-            if (Md5Hex(saved ? *saved : transfer.body) != request.wantedMd5) work.trouble = "its MD5 is another";
+            if (Md5Hex(saved ? *saved : transfer.body_) != request.wantedMd5) work.trouble = "its MD5 is another";
         }
         if (!work.trouble.empty()) work.troubleKind = HttpFault::Content;
         return work.trouble.empty();
     }
 
     void End(const std::shared_ptr<HttpTransfer>& transfer, HttpFault fault, std::string error) {
-        transfer->fault = fault;
-        transfer->error = std::move(error);
+        transfer->fault_ = fault;
+        transfer->error_ = std::move(error);
         bool later = transfer->request.done && !transfer->request.doneOnTransferThread;
         if (later) {  // listed first: who sees it done finds its call in the next Collect
-            std::lock_guard guard(lock);
-            ended.push_back(transfer);
-            transfer->done.store(true, std::memory_order_release);
+            std::lock_guard guard(lock_);
+            ended_.push_back(transfer);
+            transfer->done_.store(true, std::memory_order_release);
             return;
         }
-        transfer->done.store(true, std::memory_order_release);
+        transfer->done_.store(true, std::memory_order_release);
         Tell(*transfer);
         --open;
     }
@@ -594,16 +594,16 @@ private:
         }
     }
 
-    std::mutex lock;  // guards the three below
-    std::deque<std::shared_ptr<HttpTransfer>> waiting;
-    std::vector<std::shared_ptr<HttpTransfer>> ended;
-    bool stopping = false;
+    std::mutex lock_;  // guards the three below
+    std::deque<std::shared_ptr<HttpTransfer>> waiting_;
+    std::vector<std::shared_ptr<HttpTransfer>> ended_;
+    bool stopping_ = false;
 
-    CURLM* multi = nullptr;  // never closed: other threads may still wake it
+    CURLM* multi_ = nullptr;  // never closed: other threads may still wake it
     // The thread's own: what runs, and what will be tried again.
-    std::vector<std::unique_ptr<Work>> works;
-    std::vector<std::pair<Clock::time_point, std::shared_ptr<HttpTransfer>>> resting;
-    std::thread thread;
+    std::vector<std::unique_ptr<Work>> works_;
+    std::vector<std::pair<Clock::time_point, std::shared_ptr<HttpTransfer>>> resting_;
+    std::thread thread_;
 };
 
 namespace {
@@ -622,28 +622,28 @@ const std::string noHttpText;
 
 float HttpTransfer::Progress() const {
     if (IsDone()) return 1;
-    int64_t whole = length;
-    return whole > 0 ? std::min(1.0f, float(double(received) / double(whole))) : 0;
+    int64_t whole = length_;
+    return whole > 0 ? std::min(1.0f, float(double(received_) / double(whole))) : 0;
 }
 
 void HttpTransfer::Abort() {
-    if (aborted.exchange(true) || IsDone()) return;
+    if (aborted_.exchange(true) || IsDone()) return;
     TheHttpThread().Wake();
 }
 
 const std::string& HttpTransfer::Error() const {
-    return IsDone() ? error : noHttpText;
+    return IsDone() ? error_ : noHttpText;
 }
 const std::string& HttpTransfer::StatusText() const {
-    return IsDone() ? statusText : noHttpText;
+    return IsDone() ? statusText_ : noHttpText;
 }
 const std::string& HttpTransfer::Body() const {
-    return IsDone() ? body : noHttpText;
+    return IsDone() ? body_ : noHttpText;
 }
 
 const std::vector<std::pair<std::string, std::string>>& HttpTransfer::Headers() const {
     static const std::vector<std::pair<std::string, std::string>> none;
-    return IsDone() ? headers : none;
+    return IsDone() ? headers_ : none;
 }
 
 std::string HttpTransfer::Header(std::string_view name) const {
@@ -659,13 +659,13 @@ std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
 namespace {
 class HttpArrival final : public Steppable {
 public:
-    explicit HttpArrival(std::shared_ptr<HttpTransfer> transfer) : transfer(std::move(transfer)) {}
-    bool Step() override { return !transfer->IsDone(); }
-    bool Over() override { return transfer->IsDone(); }
-    bool Done() const override { return transfer->IsDone(); }
+    explicit HttpArrival(std::shared_ptr<HttpTransfer> transfer) : transfer_(std::move(transfer)) {}
+    bool Step() override { return !transfer_->IsDone(); }
+    bool Over() override { return transfer_->IsDone(); }
+    bool Done() const override { return transfer_->IsDone(); }
 
 private:
-    const std::shared_ptr<HttpTransfer> transfer;
+    const std::shared_ptr<HttpTransfer> transfer_;
 };
 }  // namespace
 

@@ -91,40 +91,40 @@ enum class HttpFault {
     Aborted
 };
 
-/// One sent request. It goes on when nobody holds it any more.
+/// One sent request. It goes on without its `Ptr`s.
 class HttpTransfer {
 public:
     explicit HttpTransfer(HttpRequest request) : request(std::move(request)) {}
     const HttpRequest request;
 
-    bool IsDone() const { return done.load(std::memory_order_acquire); }
+    bool IsDone() const { return done_.load(std::memory_order_acquire); }
     /// 0 to 1 of the answer's body; 0 while its length is unknown, 1 when done.
     float Progress() const;
-    int64_t Received() const { return received; }  // bytes of the body so far
-    int64_t Length() const { return length; }      // of the whole body; -1 when unknown
-    int Tries() const { return tries; }            // begun so far
+    int64_t Received() const { return received_; }  // bytes of the body so far
+    int64_t Length() const { return length_; }      // of the whole body; -1 when unknown
+    int Tries() const { return tries_; }            // begun so far
     /// The transfer is done soon after, unless it was already.
     void Abort();
 
     /// All below are empty before the transfer is done.
-    HttpFault Fault() const { return IsDone() ? fault : HttpFault::None; }
+    HttpFault Fault() const { return IsDone() ? fault_ : HttpFault::None; }
     /// For a status the server's own line, "HTTP/1.1 404 Not Found".
     const std::string& Error() const;
-    int Status() const { return IsDone() ? status : 0; }  // 0 without an answer, and for files
-    const std::string& StatusText() const;                // "Not Found"
+    int Status() const { return IsDone() ? status_ : 0; }  // 0 without an answer, and for files
+    const std::string& StatusText() const;                 // "Not Found"
     const std::vector<std::pair<std::string, std::string>>& Headers() const;
     std::string Header(std::string_view name) const;  // capitals don't matter; empty when absent
     const std::string& Body() const;                  // also of an answer that is an error
 
 private:
     friend class HttpThread;
-    std::atomic<bool> done = false, aborted = false;
-    std::atomic<int64_t> received = 0, length = -1;
-    std::atomic<int> tries = 0;
-    HttpFault fault = HttpFault::None;
-    int status = 0;
-    std::string error, statusText, body;
-    std::vector<std::pair<std::string, std::string>> headers;
+    std::atomic<bool> done_ = false, aborted_ = false;
+    std::atomic<int64_t> received_ = 0, length_ = -1;
+    std::atomic<int> tries_ = 0;
+    HttpFault fault_ = HttpFault::None;
+    int status_ = 0;
+    std::string error_, statusText_, body_;
+    std::vector<std::pair<std::string, std::string>> headers_;
 };
 
 class Http {

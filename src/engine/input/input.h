@@ -65,7 +65,7 @@ public:
     bool KeyDown(const std::string& key) const { return Has(key, wentDown); }
     bool KeyUp(const std::string& key) const { return Has(key, wentUp); }
     bool AnyKeyDown() const;
-    /// Whoever looks for this press later in the frame finds none.
+    /// Components that look for this press later in the frame find none.
     void TakeKeyDown(const std::string& key) {
         if (auto found = keys_.find(key); found != keys_.end()) found->second &= uint8_t(~wentDown);
     }
@@ -90,8 +90,8 @@ public:
     void SetClipboard(const std::string& text);
     std::function<std::string()> readClipboard;  // installed by the window
     std::function<void(const std::string&)> writeClipboard;
-    /// Told when somebody begins to write, with the place of the text in pixels, and with none when it ends. Installed
-    /// by the window: only meanwhile do input methods (Chinese, say) get the keys.
+    /// Told when an input field is selected, with the place of the text in pixels, and with none when it ends.
+    /// Installed by the window: only meanwhile do input methods (Chinese, say) get the keys.
     std::function<void(const Rect* place)> editText;
 
 private:

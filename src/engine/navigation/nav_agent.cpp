@@ -278,7 +278,7 @@ void Navigation::Inner::Propose() {
     if (mesh) Changed();
     float seconds = world.clock.delta;
     for (auto& walker : walkers) {
-        // Somebody else moved the object: it goes on from there.
+        // Another component or a script moved the object: it goes on from there.
         NavMeshAgent& agent = *walker->agent;
         vec3 place = agent.GetTransform().Position();
         if (agent.updatePosition && glm::distance(place, walker->written) > 0.01f) {
@@ -324,7 +324,7 @@ void Navigation::Inner::Write() {
         NavMeshAgent& agent = *walker.agent;
         Transform& place = agent.GetTransform();
         if (agent.updatePosition && walker.bound) {
-            // Whoever moved it in this frame has the last word.
+            // A component that moved it in this frame has the last word.
             if (glm::distance(place.Position(), walker.written) < 1e-4f) place.SetPosition(agent.next_);
             if (glm::distance(place.Position(), agent.next_) < 1e-3f) walker.written = place.Position();
         }

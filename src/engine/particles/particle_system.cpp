@@ -67,7 +67,7 @@ void ParticleSystem::Emit(int count) {
 void ParticleSystem::EmitFor(float seconds) {
     toWorld_ = GetTransform().ToWorld();
     vec3 place(toWorld_[3]);
-    if (std::exchange(fresh_, false)) {  // whoever played it has placed it by now
+    if (std::exchange(fresh_, false)) {  // its player has placed it by now
         lastPlace_ = place;
         if (prewarm && looping) Prewarm();
     }

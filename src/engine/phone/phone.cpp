@@ -213,7 +213,7 @@ Value Phone::Call(const std::string& method, const std::vector<Value>& arguments
     return answer;
 }
 
-/// What the phone calls when the player says no; none for what nobody is asked.
+/// What the phone calls when the player says no; none for what a player isn't asked.
 const Phone::Later* Phone::RefusalOf(const std::string& method) {
     static const Later login{"loginFail"}, pay{"payFail", "refused", true}, permission;
     static const std::map<std::string, const Later*> refusals{{"SDKLogin", &login},

@@ -12,7 +12,7 @@
 /// later here, too: `initSDK` by OnFunc_SDKInit, `SDKLogin` by a successful login, by the names that the channel's SDK
 /// has for them (the channel is what onGetPlatFormID answers). Nothing that it is handed is ever executed.
 ///
-/// `person` says that somebody sits at the phone and answers what a player would be asked.
+/// `person` says that a player sits at the phone and answers what a player would be asked.
 ///
 /// Calls from the phone reach only the names listed in phone.cpp, on components that describe such a method, on the
 /// main thread, in a later frame. Everything else is refused with a warning. Threads: main thread, but for `Receive`.
@@ -102,7 +102,7 @@ private:
     std::vector<Due> due_;
     std::vector<Asked> questions_;
     bool ready_ = false;  // OnFunc_SDKInit is out
-    int watched_ = -1;    // the reachability told last; -1: nobody asked for it
+    int watched_ = -1;    // the reachability told last; -1: not asked for
     int brightness_ = 128;
     Json settings_;
 };

@@ -417,12 +417,12 @@ void Physics::Inner::Step() {
     FindPairs();
     auto order = [](const Pair& a, const Pair& b) { return a.Key() < b.Key(); };
     std::sort(pairs.begin(), pairs.end(), order);
-    // Whoever is told may destroy anything: both lists stay as they are until all is told.
+    // The calls may destroy anything: both lists stay as they are until all is told.
     std::vector<Pair> now = pairs;
     for (const Pair& pair : before) {
         if (std::binary_search(now.begin(), now.end(), pair, order)) continue;
         Collider *a = pair.a.Get(), *b = pair.b.Get();
-        if (!a || !b || !a->body_ || !b->body_) continue;  // one is gone: nobody left
+        if (!a || !b || !a->body_ || !b->body_) continue;  // one is gone: the other was told by nothing that left
         Tell(*a, *b, &TriggerEvents::WhenTriggerExited);
         if (pair.a && pair.b) Tell(*b, *a, &TriggerEvents::WhenTriggerExited);
     }

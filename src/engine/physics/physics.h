@@ -39,7 +39,7 @@ struct RaycastHit {
 
 /// Hears of triggers: a component that also derives from it is told in the fixed step, on both sides, with the other
 /// side's collider. One of the two must be a trigger, and one must move: a character controller, or below a rigid body.
-/// Nobody is told when a collider is disabled or destroyed while it is inside.
+/// No call comes when a collider is disabled or destroyed while it is inside.
 class TriggerEvents {
 public:
     virtual ~TriggerEvents() = default;

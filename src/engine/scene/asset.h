@@ -4,7 +4,7 @@
 #include "engine/base/object.h"
 
 /// What comes from files or is made at run time and is shared by many: templates, pictures, meshes, materials, sounds.
-/// One that was unloaded reads as missing; whoever shows it must cope.
+/// One that was unloaded reads as missing; its renderers must cope.
 namespace engine {
 
 class Asset : public Object {

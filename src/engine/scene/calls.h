@@ -41,7 +41,7 @@ struct ComponentCalls {
     static void Report(const Component& component, const std::exception& error);
 
     static void Wake(Component& component);   // created, then enabled, as far as it is due
-    static inline bool asleep = false;        // nobody wakes: a scene couldn't be cleared otherwise
+    static inline bool asleep = false;        // no component wakes: a scene couldn't be cleared otherwise
     static void Sleep(Component& component);  // disabled
     static void EndCalls(Component& component);
     static void TellEnd(Component& component);

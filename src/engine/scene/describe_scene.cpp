@@ -54,7 +54,7 @@ static SceneObject* InstantiateFor(const SceneObject* original, std::optional<Sc
     if (!original) throw ScriptError("there is nothing to instantiate: the original is missing");
     return Instantiate(*original, parent.value_or(nullptr));
 }
-/// Somebody who destroys what copies are made of would find no panel the next time, and nobody would know why.
+/// A script that destroys what copies are made of would find no panel the next time, without a word why.
 static Object* MayDestroy(Object* object) {
     auto* scene = dynamic_cast<SceneObject*>(object);
     if (!scene || !scene->IsPrototype()) return object;

@@ -138,7 +138,7 @@ bool RoutineRun::WaitOver() {
         return stack_.back()->Done() || stack_.back()->Over();
     } catch (const std::exception& error) {
         LogException(error, who_);
-        stack_.pop_back();  // whoever waited for it goes on
+        stack_.pop_back();  // the routine that waited for it goes on
         return true;
     }
 }

@@ -25,7 +25,7 @@
 ///   - Each frame all waits are judged first, then those that are over go on.
 ///   - A stopped routine that is started again goes on where it stopped. It may stop itself while it runs.
 ///   - It ends with its component, and when its object becomes inactive; not when only the component is disabled.
-///   - An error ends the routine, is logged, and whoever waited for it goes on.
+///   - An error ends the routine, is logged, and the routine that waited for it goes on.
 /// g++ 12 destroys some temporaries beside `co_await` twice: closures that capture an owner, aggregates with members
 /// that own something. Name them in a line of their own.
 /// Threads: main thread.

@@ -24,80 +24,86 @@ class ScriptRoutine final : public Steppable {
 public:
     /// With `arguments` on its stack it is started by the first step; -1: it is under way already.
     ScriptRoutine(SharedWaits waits, ScriptRef coroutine, lua_State* thread, int arguments, bool ours)
-        : waits(std::move(waits)), coroutine(std::move(coroutine)), thread(thread), arguments(arguments), ours(ours) {
-        this->waits->routines[thread] = this;
+        : waits_(std::move(waits)),
+          coroutine_(std::move(coroutine)),
+          thread_(thread),
+          arguments_(arguments),
+          ours_(ours) {
+        this->waits_->routines[thread] = this;
     }
     ~ScriptRoutine() override { Leave(); }
 
-    void Wait(ClockWait what, Ptr<Steppable> other = nullptr) { wait = what, inner = std::move(other), asked = true; }
+    void Wait(ClockWait what, Ptr<Steppable> other = nullptr) {
+        wait_ = what, inner_ = std::move(other), asked_ = true;
+    }
 
     bool Step() override {
-        if (done || running) return !done;
+        if (done_ || running_) return !done_;
         if (adopted) return adopted = false, true;  // it is only just about to wait
-        if (!coroutine) return End();               // the interpreter has closed
-        bool first = arguments >= 0;
-        if (!first && lua_status(thread) != LUA_YIELD) {
-            // Somebody else resumed it to its end, or it runs right now, as one that is just about to wait does.
+        if (!coroutine_) return End();              // the interpreter has closed
+        bool first = arguments_ >= 0;
+        if (!first && lua_status(thread_) != LUA_YIELD) {
+            // A script resumed it to its end, or it runs right now, as one that is just about to wait does.
             lua_Debug frame;
-            if (!lua_getstack(thread, 0, &frame)) return End();
+            if (!lua_getstack(thread_, 0, &frame)) return End();
             return Wait(ClockWait::For(ClockWait::Frame)), true;
         }
         Ptr<ScriptRoutine> keep(this);
-        inner = nullptr, wait = {}, asked = false;
-        int given = std::exchange(arguments, -1);
+        inner_ = nullptr, wait_ = {}, asked_ = false;
+        int given = std::exchange(arguments_, -1);
         try {
-            detail::ScriptCall call(coroutine);  // counts against endless recursion, and keeps the state until it ends
-            running = true;
+            detail::ScriptCall call(coroutine_);  // counts against endless recursion, and keeps the state until it ends
+            running_ = true;
             CallScope scope;
-            int result = lua_resume(thread, first ? given : 0);
-            running = false;
-            if (!coroutine) return End();  // it closed its own interpreter
+            int result = lua_resume(thread_, first ? given : 0);
+            running_ = false;
+            if (!coroutine_) return End();  // it closed its own interpreter
             if (result == LUA_YIELD) {
-                if (asked) return true;
-                if (!ours) return End();  // the script keeps it and goes on with it by itself
-                lua_settop(thread, 0);
+                if (asked_) return true;
+                if (!ours_) return End();  // the script keeps it and goes on with it by itself
+                lua_settop(thread_, 0);
                 return Wait(ClockWait::For(ClockWait::Frame)), true;
             }
             if (result != 0) {
-                const char* text = lua_tostring(thread, -1);
-                luaL_traceback(thread, thread, nullptr, 0);
-                throw ScriptError(text ? text : "an error that is no text", lua_tostring(thread, -1));
+                const char* text = lua_tostring(thread_, -1);
+                luaL_traceback(thread_, thread_, nullptr, 0);
+                throw ScriptError(text ? text : "an error that is no text", lua_tostring(thread_, -1));
             }
         } catch (const ScriptError& error) {
-            running = false;
+            running_ = false;
             LogException(error);
         }
         return End();
     }
-    bool StepByHand() override { return !running && Step(); }
-    Ptr<Steppable> Inner() override { return inner; }
-    bool Over() override { return wait.Over(); }
-    bool Done() const override { return done; }
-    Moment When() const override { return wait.When(); }
+    bool StepByHand() override { return !running_ && Step(); }
+    Ptr<Steppable> Inner() override { return inner_; }
+    bool Over() override { return wait_.Over(); }
+    bool Done() const override { return done_; }
+    Moment When() const override { return wait_.When(); }
 
     bool adopted = false;
 
 private:
     bool End() {
-        done = true;
+        done_ = true;
         Leave();
-        coroutine.Release();
+        coroutine_.Release();
         return false;
     }
     void Leave() {
-        auto mine = waits->routines.find(thread);
-        if (mine != waits->routines.end() && mine->second == this) waits->routines.erase(mine);
+        auto mine = waits_->routines.find(thread_);
+        if (mine != waits_->routines.end() && mine->second == this) waits_->routines.erase(mine);
     }
 
-    SharedWaits waits;
-    ScriptRef coroutine;
-    lua_State* thread;
-    int arguments;  // for the first step; -1 afterwards
-    bool ours;      // nobody else resumes it
-    bool running = false, done = false;
-    bool asked = false;  // the last step ended with engine.wait
-    ClockWait wait;
-    Ptr<Steppable> inner;
+    SharedWaits waits_;
+    ScriptRef coroutine_;
+    lua_State* thread_;
+    int arguments_;  // for the first step; -1 afterwards
+    bool ours_;      // only this routine resumes it
+    bool running_ = false, done_ = false;
+    bool asked_ = false;  // the last step ended with engine.wait
+    ClockWait wait_;
+    Ptr<Steppable> inner_;
 };
 
 Waits& WaitsOf(lua_State* L) {

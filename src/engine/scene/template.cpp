@@ -9,7 +9,8 @@
 #include "engine/scene/layers.h"
 
 namespace engine {
-/// A picture that nobody overlooks, for one that isn't there; none for other kinds. Defined beside the kinds of asset.
+/// A picture that can't be overlooked, for one that isn't there; none for other kinds. Defined beside the kinds of
+/// asset.
 Object* FallbackFor(World& world, const Type& wanted);
 
 /// Makes trees from files and copies; friend of the objects, which run no calls until the whole tree stands.

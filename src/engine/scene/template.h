@@ -26,7 +26,7 @@ class Template final : public Asset {
 public:
     Template() = default;
     ~Template() override;
-    /// The tree that copies are made of. It runs no calls and lies in no scene. None when somebody destroyed it.
+    /// The tree that copies are made of. It runs no calls and lies in no scene. None when a script destroyed it.
     SceneObject* Root() const { return root_.Get(); }
     static Template* FromJson(World& world, const Json& json, const std::string& path);
 

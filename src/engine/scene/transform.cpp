@@ -25,7 +25,7 @@ void Transform::SpreadMove() {
 }
 void Transform::TellWatchers() {
     for (MoveWatcher* watcher = watchers_; watcher; watcher = watcher->nextWatcher_)
-        if (MoveNotes* notes = MoveNotes::held)
+        if (MoveNotes* notes = MoveNotes::held_)
             notes->watchers_.push_back(watcher);
         else
             watcher->PlaceMoved();

@@ -32,8 +32,8 @@ public:
     }
     class Hold {
     public:
-        explicit Hold(MoveNotes& notes) : before_(std::exchange(held, &notes)) {}
-        ~Hold() { held = before_; }
+        explicit Hold(MoveNotes& notes) : before_(std::exchange(held_, &notes)) {}
+        ~Hold() { held_ = before_; }
         Hold(const Hold&) = delete;
 
     private:
@@ -42,7 +42,7 @@ public:
 
 private:
     friend class Transform;
-    static inline constinit thread_local MoveNotes* held = nullptr;
+    static inline constinit thread_local MoveNotes* held_ = nullptr;
     std::vector<MoveWatcher*> watchers_;
 };
 
@@ -57,7 +57,7 @@ public:
     /// All three in one move, for who writes many of them each frame. The rotation has length 1.
     void SetLocal(vec3 position, const quat& rotation, vec3 scale);
     /// For who moves a whole figure and has the matrices anyway: they have to be right, and every node below that is
-    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if nobody else touches the
+    /// `Posed` gets its own call afterwards. All others below move along. From any thread, if no other one touches the
     /// tree.
     void SetPose(vec3 position, const quat& rotation, vec3 scale, const mat4& toWorld);
     bool Posed() const { return posed_; }
@@ -103,7 +103,7 @@ public:
     void SetSiblingIndex(int index);               // past the end: last
     bool IsChildOf(const Transform* other) const;  // itself counts
 
-    /// Raised by every move of it or of a parent; owned by whoever clears it.
+    /// Raised by every move of it or of a parent; owned by the one class that clears it.
     bool Changed() const { return changed_; }
     void ClearChanged() { changed_ = false; }
     /// Grows with every move of it or of a parent: for several watchers.

@@ -240,7 +240,7 @@ void World::RunRoutines(Moment moment) {
     }
     bool ended = false;
     for (auto& run : due) run->Advance(), ended |= run->Done();
-    while (ended) {  // whoever waited for a run of its own goes on in the step in which that one ends
+    while (ended) {  // a run that waited for one of its own goes on in the step in which that one ends
         ended = false;
         for (size_t i = 0; i < runs_.size(); ++i) {
             Ptr<RoutineRun> run = runs_[i].run;
@@ -464,7 +464,7 @@ void World::FinishSceneLoads(const SceneLoad* now) {
         Attempt([&] {
             if (!load->additive_) SetActiveScene(*scene);
         });
-        // Whoever hears of it, or is made in it, may load another one in its place at once.
+        // Listeners and the scene's own components may load another one in its place at once.
         if (load->scene) Attempt([&] { BuildScene(*this, *scene, *source, load->name_); });
         load->progress = 1;
         load->done_ = true;
@@ -473,7 +473,7 @@ void World::FinishSceneLoads(const SceneLoad* now) {
 }
 
 void World::DestroyAll(const std::vector<SceneObject*>& objects) {
-    // Somebody may ask for it in the destruction calls of one of them, which then leaves the list by itself. The calls
+    // A script may ask for it in the destruction calls of one of them, which then leaves the list by itself. The calls
     // may also make new objects; those of one that always makes its successor would never end.
     size_t rest = objects.size() + 1000;
     bool outer = ComponentCalls::asleep;

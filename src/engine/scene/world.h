@@ -59,7 +59,7 @@ private:
     Ptr<class SceneRead> read_;
 };
 
-/// A scene's text being read by whoever has it: a folder, a bundle.
+/// A scene's text being read from its folder or bundle.
 class SceneRead : public Steppable {
 public:
     virtual float Progress() const = 0;
@@ -182,7 +182,7 @@ public:
     /// Asked in order, later ones first.
     void AddSceneSource(std::shared_ptr<SceneSource> source) { sources_.push_back(std::move(source)); }
 
-    /// How files name assets: installed by whoever loads them. None: the reference is complained of and left out.
+    /// How files name assets: installed by `Resources`. None: the reference is complained of and left out.
     std::function<Object*(const std::string& path, const Type& wanted)> findAsset;
 
     // --- application ---
@@ -192,7 +192,7 @@ public:
     void SetFocused(bool focused);
     void SetPaused(bool paused);
     bool Focused() const { return focused_; }
-    /// Runs the quitting calls, then destroys everything. The destructor does it when nobody did.
+    /// Runs the quitting calls, then destroys everything. The destructor does it otherwise.
     void Shutdown();
     bool ShuttingDown() const { return shuttingDown_; }
 

@@ -6,7 +6,7 @@
 
 #include "engine/script/convert.h"
 
-/// Functions that somebody else calls later, given by C++ or by a script. Threads: main thread.
+/// Functions that are called later, given by C++ or by a script. Threads: main thread.
 /// Callback: one function. Event: several, called in order of adding; adding and removing during a call is fine.
 /// A script's error is logged with its traceback and gives the empty result; equal when made from the same Lua
 /// function. Example:

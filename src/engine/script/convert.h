@@ -159,7 +159,7 @@ template <class T>
 struct Convert<T, std::enable_if_t<std::is_enum_v<T>>> {
     static_assert(
         requires { T{0}; }, "give the enumeration an underlying type: scripts may hand over any number");
-    // An enumeration that nobody described travels as a plain number.
+    // An enumeration without a description travels as a plain number.
     static const Type* Described() { return TypeSlot<T>::type; }
     static const char* Name() { return Described() ? Described()->name.c_str() : "integer"; }
     static void Push(lua_State* L, T value) { lua_pushnumber(L, lua_Number(int64_t(value))); }

@@ -327,7 +327,7 @@ public:
                 *static_cast<Value**>(to) = const_cast<Value*>(&Get<get>(*detail::OwnerFrom<T>(owner)));
             };
         } else {
-            // Text that somebody else keeps is copied: the getter's owner may change before the scripts read it.
+            // Text that its owner keeps is copied: the getter's owner may change before the scripts read it.
             using Kept =
                 std::conditional_t<std::is_same_v<Value, std::string_view> || std::is_same_v<Value, const char*>,
                                    std::string, Value>;

@@ -8,7 +8,7 @@ struct lua_State;
 /// Up to 2^53 an id is a plain number. Beyond that, where a number would lose digits, it is a boxed value: one box for
 /// each id in a state, so that equal ids are equal values and serve as table keys. Boxes print as decimal text, join
 /// with `..` and order among each other and beside numbers (`id > 0`). Arithmetic with them is a script error.
-/// Everything lives in the state itself; boxes that nobody holds are collected.
+/// Everything lives in the state itself; boxes that no script holds are collected.
 ///
 /// Threads: the state's. Failures: reading answers false and leaves `out`; pushing raises Lua's memory error only.
 /// Example: PushInt64(L, entity.id);  int64_t id; if (!ReadInt64(L, 1, id)) return luaL_argerror(L, 1, "id expected");

@@ -27,7 +27,7 @@ struct ScriptError : std::runtime_error {
     std::string trace;
 };
 
-/// Logs what somebody's call threw, with the scripts' stack when it was a script's error. `who` stands before the text.
+/// Logs what a call threw, with the scripts' stack when it was a script's error. `who` stands before the text.
 void LogException(const std::exception& error, std::string_view who = {});
 
 namespace detail {

@@ -38,7 +38,7 @@ public:
     virtual Object* Moved(Object* original) const { return original; }
 };
 
-/// What can be done with a value of one C++ type, whoever holds it. Made by `KindOf<T>()` in convert.h.
+/// What can be done with a value of one C++ type. Made by `KindOf<T>()` in convert.h.
 struct ValueKind {
     const char* (*name)();  // for messages and the manual: "number", "text", "engine.Camera"
     size_t size;
@@ -137,7 +137,7 @@ private:
 };
 
 const Type& TypeOf(const Instance& instance);
-/// By full name; without regard to case when `exactly` is false. None when nobody described it.
+/// By full name; without regard to case when `exactly` is false. None without a description.
 const Type* FindType(std::string_view name, bool exactly = true);
 /// In order of name.
 const std::vector<const Type*>& AllTypes();

@@ -200,101 +200,101 @@ std::shared_ptr<Core> MakeCore(std::function<T()>& get, std::function<void(const
 }  // namespace
 
 Tween::operator bool() const {
-    return core && !core->dead;
+    return core_ && !core_->dead;
 }
 
 Tween& Tween::SetEase(Ease ease) {
-    if (*this) core->ease = ease, core->curve = nullptr;
+    if (*this) core_->ease = ease, core_->curve = nullptr;
     return *this;
 }
 Tween& Tween::SetEase(std::function<float(float)> curve) {
-    if (*this) core->curve = curve ? std::make_shared<const std::function<float(float)>>(std::move(curve)) : nullptr;
+    if (*this) core_->curve = curve ? std::make_shared<const std::function<float(float)>>(std::move(curve)) : nullptr;
     return *this;
 }
 Tween& Tween::SetDelay(float seconds) {
-    if (*this && !core->owned) core->delay = seconds > 0 ? seconds : 0;
+    if (*this && !core_->owned) core_->delay = seconds > 0 ? seconds : 0;
     return *this;
 }
 Tween& Tween::SetSpeed(float factor) {
-    if (*this && !core->owned) core->speed = factor > 0 ? factor : 0;
+    if (*this && !core_->owned) core_->speed = factor > 0 ? factor : 0;
     return *this;
 }
 Tween& Tween::SetLoops(int passes, LoopType type) {
-    if (*this && !core->owned) core->loops = passes < 0 ? -1 : std::max(passes, 1), core->loopType = type;
+    if (*this && !core_->owned) core_->loops = passes < 0 ? -1 : std::max(passes, 1), core_->loopType = type;
     return *this;
 }
 Tween& Tween::SetUpdate(UpdateTiming timing, bool unscaled) {
-    if (*this) core->timing = timing, core->unscaled = unscaled;
+    if (*this) core_->timing = timing, core_->unscaled = unscaled;
     return *this;
 }
 Tween& Tween::SetAutoKill(bool on) {
-    if (*this) core->autoKill = on;
+    if (*this) core_->autoKill = on;
     return *this;
 }
 Tween& Tween::SetTarget(uint64_t id) {
-    if (*this) core->target = id;
+    if (*this) core_->target = id;
     return *this;
 }
 Tween& Tween::SetAlive(std::function<bool()> alive) {
-    if (*this) core->alive = alive ? std::make_shared<const std::function<bool()>>(std::move(alive)) : nullptr;
+    if (*this) core_->alive = alive ? std::make_shared<const std::function<bool()>>(std::move(alive)) : nullptr;
     return *this;
 }
 Tween& Tween::OnStart(std::function<void()> call) {
-    if (*this) core->onStart = SharedCall(std::move(call));
+    if (*this) core_->onStart = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnUpdate(std::function<void()> call) {
-    if (*this) core->onUpdate = SharedCall(std::move(call));
+    if (*this) core_->onUpdate = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnStepComplete(std::function<void()> call) {
-    if (*this) core->onStepComplete = SharedCall(std::move(call));
+    if (*this) core_->onStepComplete = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnComplete(std::function<void()> call) {
-    if (*this) core->onComplete = SharedCall(std::move(call));
+    if (*this) core_->onComplete = SharedCall(std::move(call));
     return *this;
 }
 Tween& Tween::OnKill(std::function<void()> call) {
-    if (*this) core->onKill = SharedCall(std::move(call));
+    if (*this) core_->onKill = SharedCall(std::move(call));
     return *this;
 }
 
 void Tween::Pause() {
-    if (*this) core->playing = false;
+    if (*this) core_->playing = false;
 }
 void Tween::Play() {
-    if (*this) core->playing = !core->ended;
+    if (*this) core_->playing = !core_->ended;
 }
 void Tween::PlayForwards() {
     if (!*this) return;
-    if (core->backwards) core->ended = false, ++core->orders;
-    core->backwards = false;
-    core->playing = !core->ended;
+    if (core_->backwards) core_->ended = false, ++core_->orders;
+    core_->backwards = false;
+    core_->playing = !core_->ended;
 }
 void Tween::PlayBackwards() {
     if (!*this) return;
-    if (!core->backwards) core->ended = false, ++core->orders;
-    core->backwards = true;
-    core->playing = !core->ended;
+    if (!core_->backwards) core_->ended = false, ++core_->orders;
+    core_->backwards = true;
+    core_->playing = !core_->ended;
 }
 void Tween::Rewind() {
-    if (!*this || core->owned) return;
-    auto keep = core;
+    if (!*this || core_->owned) return;
+    auto keep = core_;
     keep->playing = false;
     keep->waited = 0;
     keep->Place(false);
 }
 void Tween::Restart(bool withDelay) {
-    if (!*this || core->owned) return;
-    auto keep = core;
+    if (!*this || core_->owned) return;
+    auto keep = core_;
     Rewind();
     keep->waited = withDelay ? 0 : keep->delay;
     keep->playing = true;
 }
 void Tween::Goto(float seconds, bool play) {
-    if (!*this || core->owned) return;
-    auto keep = core;
+    if (!*this || core_->owned) return;
+    auto keep = core_;
     double time = seconds > 0 ? seconds : 0;
     keep->waited = keep->delay;
     if (time >= keep->Total() && keep->loops >= 0) return keep->Complete();
@@ -303,41 +303,41 @@ void Tween::Goto(float seconds, bool play) {
     keep->JumpTo(int64_t(std::min(pass, 1e15)), time - pass * keep->duration);
 }
 void Tween::Complete() {
-    if (auto keep = core; *this && !keep->owned) keep->Complete();
+    if (auto keep = core_; *this && !keep->owned) keep->Complete();
 }
 void Tween::Kill(bool complete) {
-    if (auto keep = core; keep) keep->Kill(complete && !keep->owned);
+    if (auto keep = core_; keep) keep->Kill(complete && !keep->owned);
 }
 
 bool Tween::IsPlaying() const {
-    return *this && core->playing;
+    return *this && core_->playing;
 }
 bool Tween::IsComplete() const {
-    return core && core->ended && !core->backwards;
+    return core_ && core_->ended && !core_->backwards;
 }
 bool Tween::IsBackwards() const {
-    return core && core->backwards;
+    return core_ && core_->backwards;
 }
 float Tween::Elapsed() const {
-    return core ? float(core->Elapsed()) : 0;
+    return core_ ? float(core_->Elapsed()) : 0;
 }
 float Tween::Duration() const {
-    return core ? float(core->duration) : 0;
+    return core_ ? float(core_->duration) : 0;
 }
 
 SequenceCore& Sequence::Core() const {
-    return static_cast<SequenceCore&>(*core);
+    return static_cast<SequenceCore&>(*core_);
 }
 SequenceCore* Sequence::Open(const char* what) const {
     if (!*this) return nullptr;
-    if (!core->begun && !core->owned) return &Core();
+    if (!core_->begun && !core_->owned) return &Core();
     Warn("{} came after the sequence started or was put into another one; left out", what);
     return nullptr;
 }
 Sequence& Sequence::Put(double at, const Tween& tween) {
     SequenceCore* sequence = Open("a tween");
-    if (!sequence || !tween || tween == *this || tween.core->owned) return *this;
-    TweenCore& part = *tween.core;
+    if (!sequence || !tween || tween == *this || tween.core_->owned) return *this;
+    TweenCore& part = *tween.core_;
     if (part.loops < 0) {
         Warn("a tween that plays for ever can't be part of a sequence; it plays once");
         part.loops = 1;
@@ -345,7 +345,7 @@ Sequence& Sequence::Put(double at, const Tween& tween) {
     if (part.speed <= 0) part.speed = 1;
     part.owned = true;
     sequence->lastAt = at;
-    sequence->items.push_back({at, tween.core, nullptr});
+    sequence->items.push_back({at, tween.core_, nullptr});
     sequence->Lengthen(at + part.delay + part.Total() / part.speed);
     return *this;
 }
@@ -357,10 +357,10 @@ Sequence& Sequence::Put(double at, std::function<void()> call) {
     return *this;
 }
 Sequence& Sequence::Append(const Tween& tween) {
-    return Put(core ? Core().length : 0, tween);
+    return Put(core_ ? Core().length : 0, tween);
 }
 Sequence& Sequence::Join(const Tween& tween) {
-    return Put(core ? Core().lastAt : 0, tween);
+    return Put(core_ ? Core().lastAt : 0, tween);
 }
 Sequence& Sequence::Insert(float at, const Tween& tween) {
     return Put(at > 0 ? at : 0, tween);
@@ -371,28 +371,28 @@ Sequence& Sequence::AppendInterval(float seconds) {
     return *this;
 }
 Sequence& Sequence::AppendCallback(std::function<void()> call) {
-    return Put(core ? Core().length : 0, std::move(call));
+    return Put(core_ ? Core().length : 0, std::move(call));
 }
 Sequence& Sequence::InsertCallback(float at, std::function<void()> call) {
     return Put(at > 0 ? at : 0, std::move(call));
 }
 
-TweenManager::TweenManager() : random([] { return TheRandom().Float(); }) {}
+TweenManager::TweenManager() : random_([] { return TheRandom().Float(); }) {}
 
 TweenManager::~TweenManager() {
-    for (size_t i = 0; i < tweens.size(); ++i) {
-        auto tween = tweens[i];
+    for (size_t i = 0; i < tweens_.size(); ++i) {
+        auto tween = tweens_[i];
         tween->onKill = nullptr;
         tween->Kill(false);
     }
 }
 
 void TweenManager::SetRandom(std::function<float()> newRandom) {
-    if (newRandom) random = std::move(newRandom);
+    if (newRandom) random_ = std::move(newRandom);
 }
 
 Tween TweenManager::Add(std::shared_ptr<TweenCore> core) {
-    tweens.push_back(core);
+    tweens_.push_back(core);
     return Tween(std::move(core));
 }
 
@@ -437,11 +437,11 @@ Tween TweenManager::Shake(std::function<glm::vec3()> get, std::function<void(con
     core->defaultEase = Ease::Linear;
     core->snapping = snapping;
     int count = int(std::clamp(double(vibrato) * core->duration, 2.0, double(kMostPoints)));
-    float angle = random() * 360;
+    float angle = random_() * 360;
     core->swings.push_back(glm::vec3(0));
     for (int i = 0; i < count - 1; ++i) {
-        angle += 180 + (random() * 2 - 1) * randomness;
-        float tilt = glm::radians((random() * 2 - 1) * std::min(randomness, 90.0f)), turn = glm::radians(angle);
+        angle += 180 + (random_() * 2 - 1) * randomness;
+        float tilt = glm::radians((random_() * 2 - 1) * std::min(randomness, 90.0f)), turn = glm::radians(angle);
         float left = fadeOut ? 1 - float(i) / float(count - 1) : 1;
         core->swings.push_back(
             strength * left *
@@ -460,32 +460,32 @@ Sequence TweenManager::MakeSequence() {
 }
 
 void TweenManager::Update(float dt, float unscaledDt, UpdateTiming timing) {
-    if (updating) {
+    if (updating_) {
         Warn("a tween's callback steps all tweens; ignored");
         return;
     }
     struct Guard {
         TweenManager& manager;
         ~Guard() {
-            manager.updating = false;
+            manager.updating_ = false;
             std::vector<std::shared_ptr<TweenCore>> gone;  // freed last: that may run anything
             auto over = [](const auto& tween) { return tween->dead || tween->owned; };
-            for (auto& tween : manager.tweens)
+            for (auto& tween : manager.tweens_)
                 if (over(tween)) gone.push_back(tween);
-            if (!gone.empty()) std::erase_if(manager.tweens, over);
+            if (!gone.empty()) std::erase_if(manager.tweens_, over);
         }
     } guard{*this};
-    updating = true;
-    for (size_t i = 0, count = tweens.size(); i < count; ++i) {
-        TweenCore& tween = *tweens[i];
+    updating_ = true;
+    for (size_t i = 0, count = tweens_.size(); i < count; ++i) {
+        TweenCore& tween = *tweens_[i];
         if (tween.timing == timing && !tween.owned) tween.Step(tween.unscaled ? unscaledDt : dt);
     }
 }
 
 int TweenManager::Kill(uint64_t target, bool complete) {
     int killed = 0;
-    for (size_t i = 0, count = target ? tweens.size() : 0; i < count && i < tweens.size(); ++i) {
-        auto tween = tweens[i];
+    for (size_t i = 0, count = target ? tweens_.size() : 0; i < count && i < tweens_.size(); ++i) {
+        auto tween = tweens_[i];
         if (tween->dead || tween->owned || tween->target != target) continue;
         tween->Kill(complete);
         ++killed;
@@ -494,8 +494,8 @@ int TweenManager::Kill(uint64_t target, bool complete) {
 }
 int TweenManager::KillAll(bool complete) {
     int killed = 0;
-    for (size_t i = 0, count = tweens.size(); i < count && i < tweens.size(); ++i) {
-        auto tween = tweens[i];
+    for (size_t i = 0, count = tweens_.size(); i < count && i < tweens_.size(); ++i) {
+        auto tween = tweens_[i];
         if (tween->dead || tween->owned) continue;
         tween->Kill(complete);
         ++killed;
@@ -504,6 +504,6 @@ int TweenManager::KillAll(bool complete) {
 }
 int TweenManager::Count() const {
     return int(
-        std::count_if(tweens.begin(), tweens.end(), [](const auto& tween) { return !tween->dead && !tween->owned; }));
+        std::count_if(tweens_.begin(), tweens_.end(), [](const auto& tween) { return !tween->dead && !tween->owned; }));
 }
 }  // namespace engine

@@ -54,7 +54,7 @@ public:
     Tween() = default;
     /// Whether it is still there: playing, paused or kept after its end.
     explicit operator bool() const;
-    bool operator==(const Tween& other) const { return core == other.core; }
+    bool operator==(const Tween& other) const { return core_ == other.core_; }
 
     Tween& SetEase(Ease ease);
     Tween& SetEase(std::function<float(float)> curve);  // from 0..1 to a part of the way
@@ -93,8 +93,8 @@ public:
 protected:
     friend class TweenManager;
     friend class Sequence;
-    explicit Tween(std::shared_ptr<detail::TweenCore> core) : core(std::move(core)) {}
-    std::shared_ptr<detail::TweenCore> core;
+    explicit Tween(std::shared_ptr<detail::TweenCore> core) : core_(std::move(core)) {}
+    std::shared_ptr<detail::TweenCore> core_;
 };
 
 /// Plays tweens one after another and side by side. They belong to it from then on: their delay, speed and loops count,
@@ -154,9 +154,9 @@ public:
 private:
     Tween Add(std::shared_ptr<detail::TweenCore> core);
 
-    std::vector<std::shared_ptr<detail::TweenCore>> tweens;
-    std::function<float()> random;
-    bool updating = false;
+    std::vector<std::shared_ptr<detail::TweenCore>> tweens_;
+    std::function<float()> random_;
+    bool updating_ = false;
 };
 
 extern template Tween TweenManager::To<float>(std::function<float()>, std::function<void(const float&)>, float, float);

@@ -71,7 +71,7 @@ bool TweenCore::EnsureBegun() {
 }
 
 void TweenCore::ShowNow() {
-    if (seam != Seam::None) StartPass(std::exchange(seam, Seam::None) == Seam::Backwards);
+    if (seam_ != Seam::None) StartPass(std::exchange(seam_, Seam::None) == Seam::Backwards);
     float part = float(std::clamp(local / duration, 0.0, 1.0));
     if (loopType == LoopType::Yoyo && pass % 2) part = 1 - part;
     auto kept = curve;
@@ -152,7 +152,7 @@ void TweenCore::Forward(double dt) {
         }
         ++pass;
         local = 0;
-        if (loopType != LoopType::Yoyo) seam = Seam::Forwards;
+        if (loopType != LoopType::Yoyo) seam_ = Seam::Forwards;
         if (dt <= kReached || (!playing && !owned)) return;
     }
 }
@@ -175,7 +175,7 @@ void TweenCore::Backward(double dt) {
         if (dead || now != orders || pass == 0) return;
         --pass;
         local = duration;
-        if (loopType != LoopType::Yoyo) seam = Seam::Backwards;
+        if (loopType != LoopType::Yoyo) seam_ = Seam::Backwards;
         SkipPasses(dt, pass);
         if (dt <= kReached || (!playing && !owned)) return;
     }
@@ -195,7 +195,7 @@ void TweenCore::Place(bool atEnd) {
     pass = atEnd ? std::max(loops, 1) - 1 : 0;
     local = atEnd ? duration : 0;
     ended = backwards = false;
-    seam = Seam::None;
+    seam_ = Seam::None;
     if (begun && StillWanted())
         Guarded([&] {
             StartPass(atEnd);
@@ -280,7 +280,7 @@ void SequenceCore::Place(bool atEnd) {
     pass = atEnd ? std::max(loops, 1) - 1 : 0;
     local = atEnd ? duration : 0;
     ended = backwards = false;
-    seam = Seam::None;
+    seam_ = Seam::None;
     StartPass(atEnd && !(loopType == LoopType::Yoyo && loops % 2 == 0));
 }
 

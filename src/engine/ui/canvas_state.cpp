@@ -224,7 +224,7 @@ void CanvasState::PlaceGraphic(CanvasNode& node) {
             size_t begin = size_t(piece.firstQuad) * 4 * sizeof(UiVertex), end = begin + count * sizeof(UiVertex);
             dirtyFrom = dirtyTo ? std::min(dirtyFrom, begin) : begin;
             dirtyTo = std::max(dirtyTo, end);
-            ++patches;
+            ++patches_;
             return;
         }
     }
@@ -373,12 +373,12 @@ void CanvasState::Plan() {
     close(int(nodes.size()));
 
     // Batch after batch, and inside each in drawing order.
-    starts.assign(size_t(batchCount) + 1, 0);
-    for (const Piece& piece : sorting) ++starts[size_t(piece.batch) + 1];
-    for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
+    starts_.assign(size_t(batchCount) + 1, 0);
+    for (const Piece& piece : sorting) ++starts_[size_t(piece.batch) + 1];
+    for (size_t i = 1; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
     pieces.resize(sorting.size());
     for (const Piece& piece : sorting) {
-        uint32_t place = starts[size_t(piece.batch)]++;
+        uint32_t place = starts_[size_t(piece.batch)]++;
         pieces[place] = piece;
         nodes[size_t(piece.node)].piece = int(place);
     }
@@ -409,7 +409,7 @@ void CanvasState::Join(UiSystem& system) {
         dirtyFrom = 0, dirtyTo = vertices.size() * sizeof(UiVertex);
     }
     splices_ = 0;
-    system.counters.patches += std::exchange(patches, 0);
+    system.counters.patches += std::exchange(patches_, 0);
     for (Canvas* below : nested) below->State().Join(system);
 }
 

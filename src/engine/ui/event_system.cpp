@@ -252,7 +252,7 @@ void EventSystem::Process() {
     Input& input = world.Get<Input>();
     CallScope scope;
     if (SceneObject* selected = selected_.Get()) {
-        if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();  // somebody kept the last one
+        if (!update_ || update_->Holders() > 1) update_ = Make<EventData>();  // a handler kept the last one
         Execute(selected, UiEvent::UpdateSelected, *update_);
     }
 

@@ -49,14 +49,14 @@ void LayoutController::WhenDisabled() {
 // --- groups ---------------------------------------------------------------------------------------------------------
 
 void LayoutGroup::InputHorizontal() {
-    laidOut.clear();
+    laidOut_.clear();
     for (SceneObject* child : Owner().Children()) {
         if (!child->Rectangle() || !child->Active()) continue;
         bool ignored = false;
         for (Component* component : child->Components())
             if (auto* element = dynamic_cast<LayoutElement*>(component))
                 ignored |= element->ActiveAndEnabled() && element->ignoreLayout;
-        if (!ignored) laidOut.push_back(child->Rectangle());
+        if (!ignored) laidOut_.push_back(child->Rectangle());
     }
 }
 float LayoutGroup::StartOffset(int axis, float required) const {
@@ -110,7 +110,7 @@ void LinearLayoutGroup::CalcAlongAxis(int axis, bool isVertical) {
          expand = axis == 0 ? childForceExpandWidth : childForceExpandHeight;
     bool across = isVertical != (axis == 1);
     float around = PaddingAlong(axis), totalMin = around, totalPreferred = around, totalFlexible = 0;
-    for (RectTransform* child : laidOut) {
+    for (RectTransform* child : laidOut_) {
         float min, preferred, flexible;
         ChildSizes(*child, axis, control, expand, min, preferred, flexible);
         if (across) {
@@ -121,7 +121,7 @@ void LinearLayoutGroup::CalcAlongAxis(int axis, bool isVertical) {
             totalMin += min + spacing, totalPreferred += preferred + spacing, totalFlexible += flexible;
         }
     }
-    if (!across && !laidOut.empty()) totalMin -= spacing, totalPreferred -= spacing;
+    if (!across && !laidOut_.empty()) totalMin -= spacing, totalPreferred -= spacing;
     SetLayoutInput(totalMin, std::max(totalMin, totalPreferred), totalFlexible, axis);
 }
 
@@ -132,7 +132,7 @@ void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
     float min, preferred, flexible;
     if (isVertical != (axis == 1)) {
         float inner = size - PaddingAlong(axis);
-        for (RectTransform* child : laidOut) {
+        for (RectTransform* child : laidOut_) {
             ChildSizes(*child, axis, control, expand, min, preferred, flexible);
             float required = std::clamp(inner, min, std::max(min, flexible > 0 ? size : preferred));
             float start = StartOffset(axis, required);
@@ -155,9 +155,9 @@ void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
     }
     float fill =
         totalMin != totalPreferred ? std::clamp((size - totalMin) / (totalPreferred - totalMin), 0.0f, 1.0f) : 0;
-    size_t count = laidOut.size();
+    size_t count = laidOut_.size();
     for (size_t i = 0; i < count; ++i) {
-        RectTransform& child = *laidOut[reverseArrangement ? count - 1 - i : i];
+        RectTransform& child = *laidOut_[reverseArrangement ? count - 1 - i : i];
         ChildSizes(child, axis, control, expand, min, preferred, flexible);
         float childSize = min + (preferred - min) * fill + flexible * share;
         if (control)
@@ -171,7 +171,7 @@ void LinearLayoutGroup::SetChildrenAlongAxis(int axis, bool isVertical) {
 // --- grid -----------------------------------------------------------------------------------------------------------
 
 void GridLayoutGroup::CalcWidth() {
-    int count = int(laidOut.size()), least = 1, wished = 1, fixed = std::max(1, constraintCount);
+    int count = int(laidOut_.size()), least = 1, wished = 1, fixed = std::max(1, constraintCount);
     if (constraint == GridConstraint::FixedColumnCount)
         least = wished = fixed;
     else if (constraint == GridConstraint::FixedRowCount)
@@ -184,7 +184,7 @@ void GridLayoutGroup::CalcWidth() {
 int GridLayoutGroup::Fitting(int axis) const {
     float room = Rectangle().Size()[axis] - PaddingAlong(axis) + spacing[axis] + 0.001f,
           step = cellSize[axis] + spacing[axis];
-    if (!(step > 0)) return std::max(1, int(laidOut.size()));
+    if (!(step > 0)) return std::max(1, int(laidOut_.size()));
     return room / step >= 1 ? int(std::min(room / step, 1e6f)) : 1;
 }
 void GridLayoutGroup::InputHorizontal() {
@@ -192,7 +192,7 @@ void GridLayoutGroup::InputHorizontal() {
     CalcWidth();
 }
 void GridLayoutGroup::InputVertical() {
-    int count = int(laidOut.size()), fixed = std::max(1, constraintCount), rows = 0;
+    int count = int(laidOut_.size()), fixed = std::max(1, constraintCount), rows = 0;
     if (constraint == GridConstraint::FixedColumnCount) {
         rows = int(std::ceil(float(count) / float(fixed) - 0.001f));
     } else if (constraint == GridConstraint::FixedRowCount) {
@@ -205,13 +205,13 @@ void GridLayoutGroup::InputVertical() {
     SetLayoutInput(height, height, -1, 1);
 }
 void GridLayoutGroup::SetLayoutHorizontal() {
-    for (RectTransform* child : laidOut) {
+    for (RectTransform* child : laidOut_) {
         SetChildAlongAxis(*child, 0, 0, cellSize.x);  // places follow with the height
         SetChildAlongAxis(*child, 1, 0, cellSize.y);
     }
 }
 void GridLayoutGroup::SetLayoutVertical() {
-    int count = int(laidOut.size()), fixed = std::max(1, constraintCount);
+    int count = int(laidOut_.size()), fixed = std::max(1, constraintCount);
     if (!count) return;
     vec2 step = cellSize + spacing;
     int columns = 1, rows = 1;
@@ -233,8 +233,8 @@ void GridLayoutGroup::SetLayoutVertical() {
         int x = across ? i % line : i / line, y = across ? i / line : i % line;
         if (fromRight) x = usedColumns - 1 - x;
         if (fromBottom) y = usedRows - 1 - y;
-        SetChildAlongAxis(*laidOut[size_t(i)], 0, start.x + step.x * float(x), cellSize.x);
-        SetChildAlongAxis(*laidOut[size_t(i)], 1, start.y + step.y * float(y), cellSize.y);
+        SetChildAlongAxis(*laidOut_[size_t(i)], 0, start.x + step.x * float(x), cellSize.x);
+        SetChildAlongAxis(*laidOut_[size_t(i)], 1, start.y + step.y * float(y), cellSize.y);
     }
 }
 

@@ -90,7 +90,7 @@ public:
 protected:
     /// Those that are laid out: active, and not asking to be ignored. The placement steps use what the last input step
     /// left.
-    std::vector<RectTransform*> laidOut;
+    std::vector<RectTransform*> laidOut_;
 
     RectTransform& Rectangle() const { return RectangleOf(*this); }
     float PaddingAlong(int axis) const {

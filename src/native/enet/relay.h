@@ -122,7 +122,7 @@ private:
             from.size = sizeof from.storage;
             const ssize_t count = recvfrom(socket, buffer, sizeof buffer, 0, from.Get(), &from.size);
             if (count < 0 && errno == ECONNREFUSED)
-                continue;  // an earlier datagram found nobody; the error is gone now
+                continue;  // an earlier datagram found no server; the error is gone now
             length = size_t(count < 0 ? 0 : count);
             return count >= 0;
         }

@@ -85,7 +85,7 @@ void KalvoRenderPipeline::Render(engine::RenderContext& context, std::vector<eng
 
 void KalvoRenderPipeline::RenderCamera(engine::RenderContext& context, engine::Camera& camera, int index) {
     if (camera.Alive()) BeginCamera(camera);
-    if (!camera.Alive()) return;     // by somebody's call, in an earlier camera's turn or just now
+    if (!camera.Alive()) return;     // by a listener, in an earlier camera's turn or just now
     bool onScreen = !camera.target;  // its parts may just have given it a texture
     try {
         ContextStatus status = CreateContextStatus(camera, index, onScreen);

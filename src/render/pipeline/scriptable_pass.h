@@ -46,8 +46,8 @@ struct CommandBufferPool {
     static void Release(std::unique_ptr<engine::CommandBuffer> buffer);
 };
 
-/// Names a target: a temporary, a texture of somebody else, or the camera's own. A value; the copy that allocated must
-/// be the one that releases.
+/// Names a target: a temporary, a texture that isn't the pass's, or the camera's own. A value; the copy that allocated
+/// must be the one that releases.
 struct RenderTargetHandle {
     int id = 0;  // number of the name; -1: the camera's own target
     engine::Ref<engine::Texture> rt;

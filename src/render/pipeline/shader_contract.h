@@ -33,7 +33,7 @@ struct KeywordStrings {
                                 *_MIXED_LIGHTING_SHADOWMASK = "_MIXED_LIGHTING_SHADOWMASK",
                                 *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *BLOOM_ENABLE = "BLOOM_ENABLE",
                                 *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
-    // Of our own: what lit surfaces needn't work out while nobody uses it.
+    // Of our own: what lit surfaces needn't work out while no effect uses it.
     static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS",
                                 *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
                                     *BAKED_SUN = "BAKED_SUN",  // lightmaps have its light, and only shadows are drawn

@@ -15,7 +15,7 @@ public:
     virtual std::vector<engine::vec3> GetPoints() const = 0;
 };
 
-/// More points than this on one curve are a mistake; whoever samples it says so.
+/// More points than this on one curve are a mistake; sampling it says so.
 constexpr int64_t mostCurvePoints = 1 << 20;
 
 struct LineBezier {

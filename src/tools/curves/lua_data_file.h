@@ -18,7 +18,7 @@ namespace tools {
 struct Project {
     std::string folder = ".";          // where relative paths begin
     std::string dataPath = "assets";   // the engine's data folder in it
-    std::vector<std::string> written;  // files, for whoever tells the user
+    std::vector<std::string> written;  // files, to tell the user
 };
 Project& TheProject();
 /// From the project's folder on. "a/b/../c" loses its steps back before anything asks the disk.

@@ -28,7 +28,7 @@ void TestPath::WhenEnabled() {
     isOver = true;
     if (!effectTra || paths.size() < 2) return;
     effects::PutBack(effectTra);
-    last = vec3(0), lastIndex = -1, curPathIndex = 0, begun = effects::Now(*this);
+    last = vec3(0), lastIndex = -1, curPathIndex = 0, begun_ = effects::Now(*this);
     if (!isTween) {
         points = GetPathDatas<vec3>(paths, duration);
         isOver = false;
@@ -61,7 +61,7 @@ void TestPath::EachFrame(float) {
     again("a", tweenTrans), again("s", doPathTrans);
     if (isTween || isOver || !effectTra) return;
 
-    curTime = float(effects::Now(*this) - begun);
+    curTime = float(effects::Now(*this) - begun_);
     int index = GetNextIndex();
     const auto& target = points[size_t(index)];
     if (index != lastIndex) {

@@ -31,7 +31,7 @@ private:
     std::vector<engine::vec3> paths;
     std::vector<PathPoint<engine::vec3>> points;
     engine::Tween tween;
-    double begun = 0;
+    double begun_ = 0;
     float curTime = 0;
     int lastIndex = -1, curPathIndex = 0;
     engine::vec3 startPos{0}, last{0};

@@ -94,9 +94,9 @@ bool GridAndLoopAdapt::AddAtEnd() {
     if (!item) return false;
     item->SetSiblingIndex(int(content->Owner().Children().size()));
     mChild.push_back({item->Rectangle(), false});
-    int mine = fills;
+    int mine = fills_;
     Update(mChild.size() - 1);
-    if (mine != fills) return false;
+    if (mine != fills_) return false;
     size_t last = mChild.size() - 1;
     if (last > 0 && mChild[last].rect) Shift(*mChild[last].rect, Of(last - 1).end + spacing - Of(last).start);
     return true;
@@ -107,9 +107,9 @@ bool GridAndLoopAdapt::AddAtFront() {
     item->SetSiblingIndex(0);
     mChild.insert(mChild.begin(), {item->Rectangle(), false});
     --topRealIndex;
-    int mine = fills;
+    int mine = fills_;
     Update(0);
-    if (mine != fills) return false;
+    if (mine != fills_) return false;
     if (mChild.size() > 1 && mChild[0].rect) Shift(*mChild[0].rect, Of(1).start - spacing - Of(0).end);
     return true;
 }
@@ -134,7 +134,7 @@ void GridAndLoopAdapt::InitChildItems() {
     CheckWrapContent();
 }
 void GridAndLoopAdapt::ClearChild() {
-    ++fills;
+    ++fills_;
     auto items = std::exchange(mChild, {});
     auto hidden = std::exchange(hideItemList, {});
     auto dispose = [this](SceneObject* object, int index) {
@@ -174,9 +174,9 @@ void GridAndLoopAdapt::LocationToRealIndexOnTop(int realIndex) {
 
 void GridAndLoopAdapt::CheckWrapContent() {
     if (!content || !viewPort) return;
-    int mine = ++fills;
+    int mine = ++fills_;
     Fill();
-    if (mine == fills) Cull();
+    if (mine == fills_) Cull();
 }
 
 /// In a column a hidden item, which has no size, counts as the least one.
@@ -197,37 +197,37 @@ void GridAndLoopAdapt::Fill() {
     if ((!isLoopMode && minIndex == maxIndex) || scale.x * scale.y * scale.z == 0 || mChild.empty()) return;
     Span view = Measure(*viewPort, content.Get());
     float near = cullOffset + 0.1f;
-    int mine = fills;
+    int mine = fills_;
     // The last item always stays: both ends grow from what is there. After a jump, what falls behind on the other side
     // leaves at once, so that the way there needs no more items than the view does.
     while (!mChild.empty()) {
         if (Of(mChild.size() - 1).end + HiddenSize(mChild.back()) - view.end < near) {
-            if (topRealIndex + int(mChild.size()) >= maxIndex || !AddAtEnd() || mine != fills) break;
+            if (topRealIndex + int(mChild.size()) >= maxIndex || !AddAtEnd() || mine != fills_) break;
             while (FrontIsFar(view.start)) Remove(0);
         } else {
             if ((!isLoopMode && topRealIndex + int(mChild.size()) - 1 <= minIndex) || !EndIsFar(view.end)) break;
             Remove(mChild.size() - 1);
         }
-        if (mine != fills) return;
+        if (mine != fills_) return;
     }
     while (!mChild.empty()) {
         if (view.start + HiddenSize(mChild.front()) - Of(0).start < near) {
-            if (topRealIndex <= minIndex || !AddAtFront() || mine != fills) break;
+            if (topRealIndex <= minIndex || !AddAtFront() || mine != fills_) break;
             while (EndIsFar(view.end)) Remove(mChild.size() - 1);
         } else {
             if ((!isLoopMode && topRealIndex >= maxIndex - 1) || !FrontIsFar(view.start)) break;
             Remove(0);
         }
-        if (mine != fills) return;
+        if (mine != fills_) return;
     }
-    if (mine == fills) onRefreshComplete();
+    if (mine == fills_) onRefreshComplete();
 }
 
 void GridAndLoopAdapt::Cull() {
     vec2 viewMin, viewMax;
     ScrollRestrictor::GetLocalRectMinMax(viewMin, viewMax, *viewPort, content.Get());
-    int mine = fills;
-    for (size_t i = 0; i < mChild.size() && mine == fills; ++i) {
+    int mine = fills_;
+    for (size_t i = 0; i < mChild.size() && mine == fills_; ++i) {
         Ref<RectTransform> rect = mChild[i].rect;
         if (!rect) continue;
         int index = topRealIndex + int(i);

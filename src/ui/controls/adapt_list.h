@@ -88,5 +88,5 @@ private:
     std::vector<Hidden> hideItemList;
     int topRealIndex = 0;  // of the first item
     engine::vec3 startPos{0};
-    int fills = 0;  // tells a pass that a callback has run another one
+    int fills_ = 0;  // tells a pass that a callback has run another one
 };

@@ -46,9 +46,9 @@ void UIButton::OnPointerDown(PointerEventData& data) {
     eventData = &data;
     if (!IsInteractable()) return;
     isPress = isPointDown = true;
-    isLongPress = false;                                                    // a press decides only about itself
-    if (auto running = std::exchange(longPress, nullptr)) running->Stop();  // a second finger begins anew
-    if (actionLongPress && Owner().Active()) longPress = StartRoutine(LongPress());
+    isLongPress = false;                                                     // a press decides only about itself
+    if (auto running = std::exchange(longPress_, nullptr)) running->Stop();  // a second finger begins anew
+    if (actionLongPress && Owner().Active()) longPress_ = StartRoutine(LongPress());
     actionPress();
     if (autoTween && Alive()) PlayTween();
 }

@@ -57,7 +57,7 @@ private:
     engine::Routine SingleClick();
     void Release();
 
-    engine::Ptr<engine::RoutineRun> longPress;
+    engine::Ptr<engine::RoutineRun> longPress_;
     bool mCheckGrayComponentExist = false;
     engine::Ref<SceneObjectGrayState> sceneObjectGrayState;
 };

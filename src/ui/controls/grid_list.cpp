@@ -25,14 +25,14 @@ void RecyclingGrid::Initialize() {
         rect->SetPivot({right ? 1 : 0, up ? 1 : 0});
         mDirect = {right ? -1 : 1, up ? -1 : 1};
     }
-    if (!onScroll) {
+    if (!onScroll_) {
         Ref<RecyclingGrid> self = this;
-        onScroll = [self](vec2) {
+        onScroll_ = [self](vec2) {
             if (self) self->Wrap();
         };
     }
-    mScroll->onValueChanged.Remove(onScroll);
-    mScroll->onValueChanged.Add(onScroll);
+    mScroll->onValueChanged.Remove(onScroll_);
+    mScroll->onValueChanged.Add(onScroll_);
     startPos = vec2(rect->LocalPosition());
 }
 

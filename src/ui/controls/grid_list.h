@@ -52,7 +52,7 @@ protected:
     bool mHorizontal = false;  // as the scroll view was at the start
 
 private:
-    engine::Callback<void(engine::vec2)> onScroll;
+    engine::Callback<void(engine::vec2)> onScroll_;
 };
 
 /// The grid whose items the scripts make, as its children. An item is hidden by scale 0.

@@ -24,8 +24,8 @@ void GridAndLoopDynamic::WhenEnabled() {
 }
 void GridAndLoopDynamic::WhenDisabled() {
     ClearChild();
-    if (making) making->Stop();
-    making = nullptr;
+    if (making_) making_->Stop();
+    making_ = nullptr;
     onInitializeItem = nullptr;
 }
 void GridAndLoopDynamic::WhenDestroyed() {
@@ -53,13 +53,13 @@ void GridAndLoopDynamic::InitChildItems() {
     SceneObject* parent = Owner().Parent();
     float height = parent && parent->Rectangle() ? parent->Rectangle()->Size().y : 0;
     double lines = overLine + double(std::clamp(std::ceil(height / Cell(1)), 0.0f, 10000.0f));
-    // More than anybody sees is a slip in the numbers, and would fill the memory.
+    // More than a screen can show is a slip in the numbers, and would fill the memory.
     int count = int(std::clamp(std::max(1, ConstraintCount) * lines, 0.0, 100000.0));
     for (int i = 0; i < count; ++i) mChild.push_back(TakeRecord());
     if (firstLoopItem) firstLoopItem->GetTransform().SetLocalScale(vec3(0));
     RePosition();
-    if (making) making->Stop();
-    making = ActiveAndEnabled() && Owner().Active() ? StartRoutine(MakeItems()) : nullptr;
+    if (making_) making_->Stop();
+    making_ = ActiveAndEnabled() && Owner().Active() ? StartRoutine(MakeItems()) : nullptr;
 }
 void GridAndLoopDynamic::ClearChild() {
     auto records = std::exchange(mChild, {});

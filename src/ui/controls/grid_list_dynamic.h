@@ -58,5 +58,5 @@ private:
     LoopItem TakeRecord();
 
     std::vector<LoopItem> mChild;  // by slot
-    engine::Ptr<engine::RoutineRun> making;
+    engine::Ptr<engine::RoutineRun> making_;
 };

@@ -22,7 +22,7 @@ static void ShowOn(const engine::Ref<engine::Image>& image, engine::Texture* tex
 // --- the board -------------------------------------------------------------------------------------------------------
 
 void PaintBoard::WhenCreated() {
-    // A size that nobody would paint on isn't worth the memory.
+    // A board larger than any screen isn't worth the memory.
     auto take = [this](const char* child, auto& rect, int32_t& width, int32_t& height) {
         engine::SceneObject* object = Owner().Find(child);
         rect = object ? object->Rectangle() : nullptr;

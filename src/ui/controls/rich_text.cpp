@@ -29,7 +29,8 @@ static int UnitsOf(std::string_view text) {  // UTF-16, as the text generator co
 }
 
 /// Copies the text with every match replaced. `replace(match, units so far)` answers what stands in its place.
-/// Matches end with `closing`: without one in the rest nobody looks there for thousands of tags that were only opened.
+/// Matches end with `closing`: without one in the rest it isn't searched for each of thousands of tags that were only
+/// opened.
 template <class F>
 static std::string Rewrite(const std::string& text, const Regex& regex, const char* closing, F&& replace) {
     Regex::Match match;
@@ -166,17 +167,17 @@ void RichText::SetVerticesDirty() {
 
 void RichText::UpdateQuadImage() {
     static const Regex quadRegex(R"(<quad name=(.+?) size=(\d*\.?\d+%?) width=(\d*\.?\d+%?) />)");
-    int mine = ++rewrites;
+    int mine = ++rewrites_;
     std::string text = m_OutputText = GetOutputText(GetText());
     m_ImagesVertexIndex.clear();
     m_ImageSprites.clear();
-    m_ImagesCut.clear();
+    imagesCut_.clear();
     Regex::Match match;
     size_t at = 0, number = 0;
     for (int units = 0; number < kMostImages && quadRegex.Find(text, match, at); ++number) {
         units += UnitsOf(std::string_view(text).substr(at, match.begin - at));
         m_ImagesVertexIndex.push_back(4 * units + 3);
-        m_ImagesCut.push_back(false);
+        imagesCut_.push_back(false);
         units += UnitsOf(match.groups[0]);
         at = match.end;
 
@@ -201,12 +202,12 @@ void RichText::UpdateQuadImage() {
         Sprite* sprite = image->GetSprite();
         if (frames > 1) {
             auto sprites = GetSpritesList(name, frames, atlas);
-            if (mine != rewrites || !Alive()) return;  // a callback changed the text: that call did everything
+            if (mine != rewrites_ || !Alive()) return;  // a callback changed the text: that call did everything
             sprite = sprites.empty() ? nullptr : sprites.front().Get();
             if (!sprites.empty()) m_ImageSprites[int(number)] = {std::move(sprites), 0};
         } else if (!sprite || sprite->name != name) {
             sprite = GetSprite(name, atlas);
-            if (mine != rewrites || !Alive()) return;
+            if (mine != rewrites_ || !Alive()) return;
         }
         if (!image) continue;
         image->SetSprite(sprite);
@@ -244,15 +245,15 @@ void RichText::PlaceImages(UiMesh& mesh) {
             float up = isUseFontSizeHeight ? float(FontSize()) * 0.5f : size.y * 0.375f;
             image->GetTransform().SetLocalPosition(
                 {corner.x + size.x * 0.5f + offsetPosX, corner.y + up + offsetPosY, 0});
-            if (m_ImagesCut[placed]) image->GetTransform().SetLocalScale(vec3(1));
+            if (imagesCut_[placed]) image->GetTransform().SetLocalScale(vec3(1));
         }
-        m_ImagesCut[placed++] = false;
+        imagesCut_[placed++] = false;
     }
     for (; placed < m_ImagesVertexIndex.size(); ++placed) {  // on lines that don't fit any more
         Image* image = placed < m_ImagesPool.size() ? m_ImagesPool[placed].Get() : nullptr;
         if (!image || image->GetTransform().LocalScale().x == 0) continue;
         image->GetTransform().SetLocalScale(vec3(0));
-        m_ImagesCut[placed] = true;
+        imagesCut_[placed] = true;
     }
     if (textOffsetPosY == 0) return;
     for (int v = 0; v < int(vertices.size()); ++v) {

@@ -81,12 +81,12 @@ private:
 
     std::vector<engine::Ref<engine::Image>> m_ImagesPool;  // in the order of the text
     std::vector<int> m_ImagesVertexIndex;                  // the last vertex of each picture's placeholder
-    std::vector<bool> m_ImagesCut;                         // those whose line is not shown
+    std::vector<bool> imagesCut_;                          // those whose line is not shown
     std::map<int, Animation> m_ImageSprites;
     std::vector<HrefInfo> m_HrefInfos;
     std::vector<UnderlineInfo> m_UnderlineInfos;
     std::string m_OutputText;
     std::vector<Atlas> initFlags;  // atlases that were announced
     float fTime = 0;
-    int rewrites = 0;  // tells whether a callback changed the text meanwhile
+    int rewrites_ = 0;  // tells whether a callback changed the text meanwhile
 };

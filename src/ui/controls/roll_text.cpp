@@ -14,7 +14,7 @@ void UIRollText::WhenCreated() {
     contentRect = scrollRect->content;
     text = contentRect->Owner().GetComponent<engine::Text>();
     contentSizeFitter = contentRect->Owner().GetComponent<engine::SizeFitter>();
-    scrollRectSize = Owner().Rectangle()->Size();
+    scrollRectSize_ = Owner().Rectangle()->Size();
     startContentTextSize = contentRect->Size();
     if (!text) return;
     text->SetText("");
@@ -84,7 +84,7 @@ void UIRollText::EachFrame(float seconds) {
         if (text) text->SetColor(startTextColor);
         return;
     }
-    textSize[Axis()] = contentRect->Size()[Axis()];
+    textSize_[Axis()] = contentRect->Size()[Axis()];
     text->SetColor(startTextColor);
     if (Overflow() <= 0) return ResetContentFit();
     SetContentFit(false);

@@ -36,14 +36,14 @@ public:
 
 private:
     int Axis() const { return dirType == DirType::Vertical; }
-    float Overflow() const { return textSize[Axis()] - scrollRectSize[Axis()]; }
+    float Overflow() const { return textSize_[Axis()] - scrollRectSize_[Axis()]; }
     void MoveTo(engine::vec2 place);
 
     engine::Ref<engine::ScrollView> scrollRect;
     engine::Ref<engine::SizeFitter> contentSizeFitter;
     engine::Ref<engine::RectTransform> contentRect;
     engine::Ref<engine::Text> text;
-    engine::vec2 scrollRectSize{0}, textSize{0}, startContentTextSize{0}, pos{0};
+    engine::vec2 scrollRectSize_{0}, textSize_{0}, startContentTextSize{0}, pos{0};
     engine::Color startTextColor, alphaTextColor;
     std::string lastText;  // fitted last
     float curValue = 0;    // rolled in this pass

@@ -12,16 +12,16 @@ static void GatherScaled(const engine::SceneObject& group, std::vector<engine::R
 }
 
 void ScaleAwareGridLayout::InputHorizontal() {
-    GatherScaled(Owner(), laidOut);
+    GatherScaled(Owner(), laidOut_);
     CalcWidth();
 }
 void ScaleAwareHorizontalLayout::InputHorizontal() {
-    GatherScaled(Owner(), laidOut);
+    GatherScaled(Owner(), laidOut_);
     CalcAlongAxis(0, false);
 }
 void ScaleAwareVerticalLayout::InputHorizontal() {
     VerticalLayoutGroup::InputHorizontal();  // as wide as with the hidden ones: nothing jumps sideways
-    GatherScaled(Owner(), laidOut);
+    GatherScaled(Owner(), laidOut_);
 }
 
 DESCRIBE(ScaleAwareGridLayout) {

@@ -18,15 +18,15 @@ static engine::WorldTweens& TweensFor(const engine::Component& component) {
 void BaseTween::Start(Tween tween) {
     if (tweener) tweener.OnKill({}).Kill();
     tweener = tween;
-    ++plays;
+    ++plays_;
 }
 
 void BaseTween::BegainPlay() {
     if (!tweener) return;
     Ref<BaseTween> self = this;
-    tweener.OnStart(onStart).OnComplete(onComplete).OnKill([self, play = plays] {
+    tweener.OnStart(onStart).OnComplete(onComplete).OnKill([self, play = plays_] {
         if (!self) return;
-        if (self->plays == play) self->tweener = {};
+        if (self->plays_ == play) self->tweener = {};
         self->onKill();
     });
     tweener.SetUpdate(_updateType).SetEase(_curve).SetDelay(_delay);
@@ -59,9 +59,9 @@ void BaseTween::PlayBackwards() {
     if (!tweener) return;
     PauseTween();
     Ref<BaseTween> self = this;
-    tweener.OnStepComplete([self, play = plays] {
+    tweener.OnStepComplete([self, play = plays_] {
         if (self) self->onComplete();
-        if (self && self->plays == play) self->Kill();
+        if (self && self->plays_ == play) self->Kill();
     });
     tweener.PlayBackwards();
 }

@@ -62,7 +62,7 @@ protected:
     engine::LoopType loopType = engine::LoopType::Restart;
 
 private:
-    int plays = 0;  // tells which tween a notice is about
+    int plays_ = 0;  // tells which tween a notice is about
 };
 
 class AlphaTween : public BaseTween {

@@ -16,16 +16,16 @@ using engine::vec3;
 
 void JoyStick::WhenStarted() {
     engine::World& world = GetWorld();
-    if (auto* canvas = world.Find("UICanvas")) scaler = canvas->GetComponent<engine::CanvasScaler>();
+    if (auto* canvas = world.Find("UICanvas")) scaler_ = canvas->GetComponent<engine::CanvasScaler>();
     if (auto* camera = world.Find("UICanvas/Camera")) uiCamera = camera->GetComponent<engine::Camera>();
     auto area = [this](const char* name) {
         engine::SceneObject* child = Owner().Find(name);
         return child ? child->Rectangle() : nullptr;
     };
-    moveArea = area("MoveArea");
-    hotArea = area("HotArea");
-    hotArea2 = area("HotArea2");
-    if (!moveArea || !joyStickHandler || !background)
+    moveArea_ = area("MoveArea");
+    hotArea_ = area("HotArea");
+    hotArea2_ = area("HotArea2");
+    if (!moveArea_ || !joyStickHandler || !background)
         engine::Warn("{}: a stick needs a child MoveArea, and pictures as joyStickHandler and background",
                      Owner().Describe());
     UpdateAnchors();
@@ -40,7 +40,7 @@ void JoyStick::UpdateAnchors() {
 
 /// Both axes have the same: the canvas is as wide as its reference.
 float JoyStick::PixelsPerUnit() const {
-    float wide = scaler ? scaler->referenceResolution.x : float(ZQ::Const::GameConst::DESIGN_LAND_W);
+    float wide = scaler_ ? scaler_->referenceResolution.x : float(ZQ::Const::GameConst::DESIGN_LAND_W);
     return float(engine::Screen::Current().Width()) / std::max(wide, 1.0f);
 }
 vec3 JoyStick::CanvasToWorld(vec2 point) const {
@@ -53,21 +53,21 @@ vec2 JoyStick::WorldToCanvas(vec3 point) const {
 /// Inside the move area; below its middle the full height is allowed.
 vec2 JoyStick::ClampPosition(vec2 point, float radius) const {
     auto held = [](float value, float low, float high) { return std::max(low, std::min(value, high)); };
-    vec2 half = moveAreaSize * 0.5f;
-    return {held(point.x, moveAreaCenter.x - half.x + radius, moveAreaCenter.x + half.x - radius),
-            held(point.y, moveAreaCenter.y - moveAreaSize.y + radius, moveAreaCenter.y + half.y - radius)};
+    vec2 half = moveAreaSize_ * 0.5f;
+    return {held(point.x, moveAreaCenter_.x - half.x + radius, moveAreaCenter_.x + half.x - radius),
+            held(point.y, moveAreaCenter_.y - moveAreaSize_.y + radius, moveAreaCenter_.y + half.y - radius)};
 }
 void JoyStick::SizeHotAreas() {
     auto& screen = engine::Screen::Current();
     vec2 size(screen.Width(), screen.Height());
-    if (size == sizedFor) return;
-    sizedFor = size;
+    if (size == sizedFor_) return;
+    sizedFor_ = size;
     float high = size.y / size.x * 1334;
-    if (hotArea) hotArea->SetSize(high * heightPercentage * vec2(hotAreaRate, 1));
-    if (hotArea2) hotArea2->SetSize(high * heightPercentage2 * vec2(hotAreaRate2, 1));
-    if (!moveArea) return;
-    moveAreaCenter = WorldToCanvas(moveArea->Position());
-    moveAreaSize = moveArea->Size();
+    if (hotArea_) hotArea_->SetSize(high * heightPercentage * vec2(hotAreaRate, 1));
+    if (hotArea2_) hotArea2_->SetSize(high * heightPercentage2 * vec2(hotAreaRate2, 1));
+    if (!moveArea_) return;
+    moveAreaCenter_ = WorldToCanvas(moveArea_->Position());
+    moveAreaSize_ = moveArea_->Size();
 }
 
 // --- looks -----------------------------------------------------------------------------------------------------------
@@ -167,7 +167,7 @@ void JoyStick::ProcessStick() {
     stickLight->SetLocalEuler({0, 0, engine::SignedAngle({0, 1, 0}, vec3(knob - centerPoint, 0), {0, 0, 1})});
 }
 
-/// Whoever hears the direction would go on walking: a stick that goes away says so.
+/// The player would go on walking: a stick that goes away says so.
 void JoyStick::WhenDisabled() {
     bool told = isTouch || isKeyNavigateActive;
     OnActionRelease();
@@ -191,11 +191,11 @@ void JoyStick::ResetShake() {
     shakeAccumulate = 0;
     shakeStartTime = GetWorld().clock.realTime;
     shakeTimer = 1;
-    lastDirection = vec2(0);
+    lastDirection_ = vec2(0);
 }
 void JoyStick::WatchShakes() {
     if (GetWorld().clock.realTime - shakeStartTime > double(shakeTimer)) ResetShake();
-    vec2 before = std::exchange(lastDirection, naviValue);
+    vec2 before = std::exchange(lastDirection_, naviValue);
     vec2 change = before == vec2(0) ? vec2(0) : before - naviValue;  // to set out is no wiggle
     shakeAccumulate += glm::dot(change, change) * keyFactor;
     if (shakeAccumulate <= shekeThreshold) return;

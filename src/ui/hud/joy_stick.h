@@ -46,7 +46,7 @@ public:
     /// Tells `actionInputShake` when the stick is wiggled through its centre.
     void SetInputShakeActive(bool active);
     void UpdateAnchors();
-    void ResetHotArea() { sizedFor = {0, 0}; }
+    void ResetHotArea() { sizedFor_ = {0, 0}; }
     void OnActionPress(engine::PointerEventData& data);
     void OnActionRelease();
 
@@ -81,12 +81,12 @@ private:
     int fingerId = -1;
     vec2 pos{0}, centerPoint{0};  // that was pressed; the same, held inside the move area
     vec2 naviValue{0};
-    Ref<engine::RectTransform> moveArea, hotArea, hotArea2;
-    vec2 moveAreaCenter{0}, moveAreaSize{0}, sizedFor{0};
-    Ref<engine::CanvasScaler> scaler;
+    Ref<engine::RectTransform> moveArea_, hotArea_, hotArea2_;
+    vec2 moveAreaCenter_{0}, moveAreaSize_{0}, sizedFor_{0};
+    Ref<engine::CanvasScaler> scaler_;
     Ref<engine::Camera> uiCamera;
     double shakeStartTime = 0;
     float shakeAccumulate = 0;
-    vec2 lastDirection{0};
+    vec2 lastDirection_{0};
 };
 }  // namespace Glimora::Panel

@@ -85,7 +85,7 @@ void TouchPan::OnScroll(Data& data) {
     actionZoom(mouseZoomSensitivity * data.scrollDelta.y);
 }
 
-/// The two fingers on it that came last; what happens beside the pan is somebody else's.
+/// The two fingers on it that came last; touches beside the pan don't count.
 void TouchPan::Pinch() {
     const engine::Touch *a = nullptr, *b = nullptr;
     const auto& touches = engine::Input::Current().Touches();

@@ -77,7 +77,7 @@ void MessageBox::ShowButton(UIButton* button, engine::Text* label, bool active, 
 }
 
 void MessageBox::RefreshUI() {
-    if (auto running = std::exchange(countDown, nullptr)) running->Stop();
+    if (auto running = std::exchange(countDown_, nullptr)) running->Stop();
     auto info = msgBoxInfo;
     if (!info) return;
     SetLabel(titleLabel.Get(), info->title);
@@ -88,7 +88,7 @@ void MessageBox::RefreshUI() {
         escTrigger->actionClick = [me = engine::Ref<MessageBox>(this)] {
             if (me) me->OnEscape();
         };
-    if (info->autoDelayTimes > 0 && Owner().Active()) countDown = StartRoutine(CountDown(info));
+    if (info->autoDelayTimes > 0 && Owner().Active()) countDown_ = StartRoutine(CountDown(info));
 }
 
 engine::Routine MessageBox::CountDown(Ptr<MessageBoxInfo> info) {

@@ -71,7 +71,7 @@ private:
                     const UIAction& action);
     void Run(const UIAction& action);
     engine::Routine CountDown(engine::Ptr<MessageBoxInfo> info);
-    engine::Ptr<engine::RoutineRun> countDown;
+    engine::Ptr<engine::RoutineRun> countDown_;
 };
 }  // namespace ZQ::Panel
 

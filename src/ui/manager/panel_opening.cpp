@@ -145,7 +145,7 @@ void UIManager::OpenPanel(const std::string& name, ActionAfterOpenPanel action, 
     InstantiatePanel(object.Get(), name, action, openType, layer);
     if (!object || !std::ranges::count(needNoCloseList, name)) return;
     Ref<engine::RectTransform> before = std::exchange(openedPanelDic[name], object->Rectangle());
-    if (before) Destroy(&before->Owner());  // parked, and now nobody's
+    if (before) Destroy(&before->Owner());  // parked, and no panel's any more
 }
 
 void UIManager::OpenQueued() {

@@ -28,7 +28,7 @@
 ///   itself
 /// Opening: queued or at once → template → instance below its layer → list → OnCreate → OnShow.
 /// Closing: OnDestroyUI → the view's owner calls `DestroyUIView` → parked, given back to its pool, or destroyed.
-/// Views in the lists may be destroyed by anybody at any time; the manager then forgets them.
+/// Scripts may destroy views in the lists at any time; the manager then forgets them.
 /// Threads: main thread.
 namespace Framework {
 class AssetLoader;

@@ -177,7 +177,7 @@ void TopLogoDepthSort::StackPlates(float seconds) {
             other = std::find_if(shown_.begin(), nearer, covers);
         }
         const bool room = other == nearer;
-        if (!room) one.y = -1e6f;  // in nobody's way
+        if (!room) one.y = -1e6f;  // out of the way
         float& lift = one.logo->lift_;
         const float wanted = room ? one.y - home : 0, before = lift;
         lift = std::abs(wanted - lift) < 0.5f ? wanted : glm::mix(wanted, lift, std::exp(-12 * seconds));

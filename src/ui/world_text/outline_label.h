@@ -118,7 +118,7 @@ public:
 
     static void RegFontRebuild(const OnTextureRebuildCallback& callback);
     static void UnRegFontRebuild(const OnTextureRebuildCallback& callback);
-    /// Texture corners of this font are stale: everybody who registered hears of it.
+    /// Texture corners of this font are stale: all registered labels hear of it.
     static void OnFontRebuildCallBack(engine::Font* font);
 
     void WhenCreated() override;

@@ -137,7 +137,7 @@ void CSSpriteDamageLabel::Move(const CSDamageStyle& now) {
 
 void CSSpriteDamageLabel::HandBack() {
     playing = false;
-    if (std::exchange(handedBack_, true)) return;  // nobody has taken it out of play
+    if (std::exchange(handedBack_, true)) return;  // it is still out of play
     mText.clear();
     engine::SceneObject* object = root ? root.Get() : &Owner();
     if (Recycle)

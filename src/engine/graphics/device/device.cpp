@@ -106,15 +106,15 @@ void Device::DestroyAll() {
             table.Remove(id);
         }
     };
-    all(programs, ProgramId{});
-    all(geometries, GeometryId{});
-    all(buffers, BufferId{});
-    all(textures, TextureId{});
+    all(programs_, ProgramId{});
+    all(geometries_, GeometryId{});
+    all(buffers_, BufferId{});
+    all(textures_, TextureId{});
 }
 
 bool Device::Renderable(Format format) {
-    renderable.resize(size_t(Format::D32FS8) + 1, -1);
-    auto& known = renderable[size_t(format)];
+    renderable_.resize(size_t(Format::D32FS8) + 1, -1);
+    auto& known = renderable_[size_t(format)];
     if (known < 0) {
         known = format != Format::None && DoRenderable(format);
         if (!known && format != Format::None)
@@ -124,15 +124,15 @@ bool Device::Renderable(Format format) {
 }
 
 int32_t Device::ClampSamples(int32_t samples) const {
-    samples = std::clamp(samples, 1, std::max(1, abilities.maxSamples));
+    samples = std::clamp(samples, 1, std::max(1, abilities_.maxSamples));
     return int32_t(std::bit_floor(uint32_t(samples)));
 }
 
 BufferId Device::CreateBuffer(BufferDesc desc, const void* data) {
-    auto id = buffers.Add(desc);
+    auto id = buffers_.Add(desc);
     if (!DoCreate(id, desc, data)) {
         Error("graphics: no memory for the buffer \"{}\" of {} bytes", desc.name, desc.size);
-        buffers.Remove(id);
+        buffers_.Remove(id);
         return {};
     }
     if (data) counters.uploaded += desc.size;
@@ -140,7 +140,7 @@ BufferId Device::CreateBuffer(BufferDesc desc, const void* data) {
 }
 
 void Device::UpdateBuffer(BufferId buffer, size_t offset, const void* data, size_t size) {
-    auto* desc = buffers.Find(buffer);
+    auto* desc = buffers_.Find(buffer);
     if (!desc || size == 0) return;
     ENSURE(offset <= desc->size && size <= desc->size - offset, "{} bytes at {} of buffer \"{}\" ({} bytes)", size,
            offset, desc->name, desc->size);
@@ -149,11 +149,11 @@ void Device::UpdateBuffer(BufferId buffer, size_t offset, const void* data, size
 }
 
 std::vector<uint8_t> Device::ReadBuffer(BufferId buffer) {
-    return buffers.Find(buffer) ? DoRead(buffer) : std::vector<uint8_t>{};
+    return buffers_.Find(buffer) ? DoRead(buffer) : std::vector<uint8_t>{};
 }
 
 TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
-    int32_t most = abilities.maxTextureSize;
+    int32_t most = abilities_.maxTextureSize;
     if (desc.width < 1 || desc.height < 1 || desc.layers < 1 || desc.width > most || desc.height > most ||
         desc.layers > 2048 || desc.format == Format::None ||
         (desc.kind == TextureKind::Cube && desc.width != desc.height)) {
@@ -166,11 +166,11 @@ TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
     int32_t chain = std::bit_width(uint32_t(largest));
     desc.levels = desc.levels <= 0 ? chain : std::min(desc.levels, chain);
     desc.samples = ClampSamples(desc.samples);
-    auto id = textures.Add(desc);
+    auto id = textures_.Add(desc);
     if (!DoCreate(id, desc, pixels)) {
         Complain(Print("the driver has no room for the texture \"{}\" ({} x {} x {}, {})", desc.name, desc.width,
                        desc.height, desc.layers, NameOf(desc.format)));
-        textures.Remove(id);
+        textures_.Remove(id);
         return {};
     }
     if (pixels) counters.uploaded += size_t(desc.width) * desc.height * PixelSize(desc.format);
@@ -178,7 +178,7 @@ TextureId Device::CreateTexture(TextureDesc desc, const void* pixels) {
 }
 
 void Device::UpdateTexture(TextureId texture, const TextureRegion& region, const void* pixels) {
-    auto* desc = textures.Find(texture);
+    auto* desc = textures_.Find(texture);
     if (!desc) return;
     TextureRegion part = region;
     int32_t width = std::max(1, desc->width >> part.level), height = std::max(1, desc->height >> part.level);
@@ -194,11 +194,11 @@ void Device::UpdateTexture(TextureId texture, const TextureRegion& region, const
 }
 
 void Device::MakeMipmaps(TextureId texture) {
-    if (auto* desc = textures.Find(texture); desc && desc->levels > 1) DoMipmaps(texture);
+    if (auto* desc = textures_.Find(texture); desc && desc->levels > 1) DoMipmaps(texture);
 }
 
 void Device::SetSampling(TextureId texture, Filter filter, Wrap wrap) {
-    auto* desc = textures.Find(texture);
+    auto* desc = textures_.Find(texture);
     if (!desc || (desc->filter == filter && desc->wrap == wrap)) return;
     desc->filter = filter;
     desc->wrap = wrap;
@@ -206,7 +206,7 @@ void Device::SetSampling(TextureId texture, Filter filter, Wrap wrap) {
 }
 
 void Device::SetCompare(TextureId texture, bool compare) {
-    auto* desc = textures.Find(texture);
+    auto* desc = textures_.Find(texture);
     if (!desc || desc->compare == compare || !IsDepth(desc->format)) return;
     desc->compare = compare;
     DoSampling(texture, *desc);
@@ -225,7 +225,7 @@ static TextureRegion WholeWhenEmpty(const TextureDesc& desc, TextureRegion regio
 }
 
 std::vector<uint8_t> Device::ReadPixels(TextureId texture, const TextureRegion& region) {
-    auto* desc = textures.Find(texture);
+    auto* desc = textures_.Find(texture);
     if (!desc || IsDepth(desc->format)) return {};
     auto part = WholeWhenEmpty(*desc, region);
     std::vector<uint8_t> bytes(size_t(part.rect.width) * part.rect.height * 4);
@@ -238,7 +238,7 @@ std::vector<uint8_t> Device::ReadPixels(TextureId texture, const TextureRegion& 
 }
 
 std::vector<float> Device::ReadFloats(TextureId texture, const TextureRegion& region) {
-    auto* desc = textures.Find(texture);
+    auto* desc = textures_.Find(texture);
     if (!desc || !IsFloat(desc->format) || IsDepth(desc->format)) return {};
     auto part = WholeWhenEmpty(*desc, region);
     std::vector<float> floats(size_t(part.rect.width) * part.rect.height * 4);
@@ -251,80 +251,81 @@ GeometryId Device::CreateGeometry(GeometryDesc desc) {
         ENSURE(attribute.stream < desc.streams.size(), "geometry \"{}\" has no stream {}", desc.name, attribute.stream);
     }
     for (auto& stream : desc.streams) {
-        if (buffers.Find(stream.buffer)) continue;
+        if (buffers_.Find(stream.buffer)) continue;
         Error("graphics: the geometry \"{}\" has a stream without a buffer", desc.name);
         return {};
     }
-    auto id = geometries.Add(desc);
+    auto id = geometries_.Add(desc);
     DoCreate(id, desc);
     return id;
 }
 
 ProgramId Device::CreateProgram(ProgramSource source, std::string& errors) {
-    auto id = programs.Add({{}, source.name, !source.compute.empty()});
+    auto id = programs_.Add({{}, source.name, !source.compute.empty()});
     ProgramInfo info;
     if (!DoCreate(id, source, info, errors)) {
-        programs.Remove(id);
+        programs_.Remove(id);
         return {};
     }
-    programs.Find(id)->info = std::move(info);
+    programs_.Find(id)->info = std::move(info);
     return id;
 }
 
 const TextureDesc* Device::Describe(TextureId texture) const {
-    return textures.Find(texture);
+    return textures_.Find(texture);
 }
 const BufferDesc* Device::Describe(BufferId buffer) const {
-    return buffers.Find(buffer);
+    return buffers_.Find(buffer);
 }
 const GeometryDesc* Device::Describe(GeometryId geometry) const {
-    return geometries.Find(geometry);
+    return geometries_.Find(geometry);
 }
 const ProgramInfo* Device::Describe(ProgramId id) const {
-    auto* entry = programs.Find(id);
+    auto* entry = programs_.Find(id);
     return entry ? &entry->info : nullptr;
 }
 
 void Device::Rename(TextureId texture, std::string name) {
-    if (auto* desc = textures.Find(texture)) desc->name = std::move(name);
+    if (auto* desc = textures_.Find(texture)) desc->name = std::move(name);
 }
 
 void Device::Destroy(BufferId buffer) {
-    if (!buffers.Find(buffer)) return;
-    for (BufferId& bound : texelBuffers)
+    if (!buffers_.Find(buffer)) return;
+    for (BufferId& bound : texelBuffers_)
         if (bound == buffer) bound = {};
     DoDestroy(buffer);
-    buffers.Remove(buffer);
+    buffers_.Remove(buffer);
 }
 void Device::Destroy(TextureId texture) {
-    if (!textures.Find(texture)) return;
-    if (target.color == texture || target.depth == texture) SetTarget({});
-    for (size_t i = 0; i < units.size(); i++) {
-        if (units[i] == texture) SetTexture(int32_t(i), {});
+    if (!textures_.Find(texture)) return;
+    if (target_.color == texture || target_.depth == texture) SetTarget({});
+    for (size_t i = 0; i < units_.size(); i++) {
+        if (units_[i] == texture) SetTexture(int32_t(i), {});
     }
     DoDestroy(texture);
-    textures.Remove(texture);
+    textures_.Remove(texture);
 }
 void Device::Destroy(GeometryId geometry) {
-    if (!geometries.Find(geometry)) return;
+    if (!geometries_.Find(geometry)) return;
     DoDestroy(geometry);
-    geometries.Remove(geometry);
+    geometries_.Remove(geometry);
 }
 void Device::Destroy(ProgramId id) {
-    if (!programs.Find(id)) return;
-    if (program == id) program = {};
+    if (!programs_.Find(id)) return;
+    if (program_ == id) program_ = {};
     DoDestroy(id);
-    programs.Remove(id);
+    programs_.Remove(id);
 }
 
 void Device::SetTarget(const Target& wanted) {
     Target next = wanted;
-    auto* color = textures.Find(next.color);
-    auto* depth = textures.Find(next.depth);
+    auto* color = textures_.Find(next.color);
+    auto* depth = textures_.Find(next.depth);
     if (!color) next.color = {};
     if (!depth) next.depth = {};
-    if (next != target) {
-        target = next;
+    if (next != target_) {
+        if (costs) costs->LeaveTarget(), costs->EnterTarget(next);
+        target_ = next;
         counters.targets++;
         DoTarget(next);
     }
@@ -336,90 +337,95 @@ void Device::SetTarget(const Target& wanted) {
 }
 
 void Device::SetViewport(const Rect& rect) {
-    if (rect == viewport) return;
-    viewport = rect;
+    if (rect == viewport_) return;
+    viewport_ = rect;
     DoViewport(rect);
 }
 
 void Device::SetScissor(const Rect& rect) {
-    if (scissorOn && rect == scissor) return;
-    scissorOn = true;
-    scissor = rect;
+    if (scissorOn_ && rect == scissor_) return;
+    scissorOn_ = true;
+    scissor_ = rect;
     DoScissor(&rect);
 }
 
 void Device::DisableScissor() {
-    if (!scissorOn) return;
-    scissorOn = false;
+    if (!scissorOn_) return;
+    scissorOn_ = false;
     DoScissor(nullptr);
 }
 
 void Device::Clear(const std::array<float, 4>& color) {
-    if (!target.color) return;
+    if (!target_.color) return;
     counters.clears++;
+    if (costs && !scissorOn_) costs->Clear(true, false);
     DoClear(&color, nullptr, 0);
 }
 void Device::ClearDepth(float depth, uint8_t stencil) {
-    if (!target.depth) return;
+    if (!target_.depth) return;
     counters.clears++;
+    if (costs && !scissorOn_) costs->Clear(false, true);
     DoClear(nullptr, &depth, stencil);
 }
 void Device::ClearAll(const std::array<float, 4>& color, float depth, uint8_t stencil) {
-    if (!target.color && !target.depth) return;
+    if (!target_.color && !target_.depth) return;
     counters.clears++;
-    DoClear(target.color ? &color : nullptr, target.depth ? &depth : nullptr, stencil);
+    if (costs && !scissorOn_) costs->Clear(true, true);
+    DoClear(target_.color ? &color : nullptr, target_.depth ? &depth : nullptr, stencil);
 }
 void Device::Discard(TextureId texture) {
-    if (textures.Find(texture)) DoDiscard(texture);
+    if (!textures_.Find(texture)) return;
+    if (costs) costs->Discard(texture);
+    DoDiscard(texture);
 }
 
 void Device::SetState(const RenderState& wanted) {
-    if (stateKnown && wanted == state) return;
+    if (stateKnown_ && wanted == state_) return;
     counters.states++;
-    DoState(wanted, stateKnown ? &state : nullptr);
-    state = wanted;
-    stateKnown = true;
+    DoState(wanted, stateKnown_ ? &state_ : nullptr);
+    state_ = wanted;
+    stateKnown_ = true;
 }
 
 void Device::InvertCulling(bool invert) {
-    if (invert == inverted) return;
-    inverted = invert;
+    if (invert == inverted_) return;
+    inverted_ = invert;
     DoFrontFace(invert);
 }
 
 void Device::SetProgram(ProgramId id) {
-    if (!programs.Find(id)) id = {};
-    if (id == program) return;
-    program = id;
+    if (!programs_.Find(id)) id = {};
+    if (id == program_) return;
+    program_ = id;
     counters.programs++;
     DoProgram(id);
 }
 
 void Device::SetUniform(ProgramId id, const Uniform& uniform, const void* data, int32_t count) {
-    if (uniform.location < 0 || !programs.Find(id)) return;
+    if (uniform.location < 0 || !programs_.Find(id)) return;
     counters.uniforms++;
     DoUniform(id, uniform, data, std::clamp(count, 1, uniform.count));
 }
 
 void Device::SetTexture(int32_t unit, TextureId texture) {
-    ENSURE(unit >= 0 && unit < int32_t(units.size()), "texture unit {}", unit);
-    if (!textures.Find(texture)) texture = {};
-    if (units[size_t(unit)] == texture) return;
-    units[size_t(unit)] = texture;
+    ENSURE(unit >= 0 && unit < int32_t(units_.size()), "texture unit {}", unit);
+    if (!textures_.Find(texture)) texture = {};
+    if (units_[size_t(unit)] == texture) return;
+    units_[size_t(unit)] = texture;
     counters.textures++;
     DoTexture(unit, texture);
 }
 
 void Device::SetStorageBuffer(int32_t slot, BufferId buffer) {
-    if (buffers.Find(buffer)) DoStorageBuffer(slot, buffer);
+    if (buffers_.Find(buffer)) DoStorageBuffer(slot, buffer);
 }
 void Device::SetTexelBuffer(int32_t slot, BufferId buffer) {
-    if (!buffers.Find(buffer) || texelBuffers[size_t(slot)] == buffer) return;
-    texelBuffers[size_t(slot)] = buffer;
+    if (!buffers_.Find(buffer) || texelBuffers_[size_t(slot)] == buffer) return;
+    texelBuffers_[size_t(slot)] = buffer;
     DoTexelBuffer(slot, buffer);
 }
 void Device::SetImage(int32_t slot, TextureId texture, int32_t level) {
-    if (auto* desc = textures.Find(texture)) {
+    if (auto* desc = textures_.Find(texture)) {
         constexpr Format kinds[] = {Format::RGBA8, Format::R32F, Format::RGBA16F, Format::RGBA32F};
         if (std::find(std::begin(kinds), std::end(kinds), desc->format) == std::end(kinds)) {
             Complain(Print("\"{}\" is {}, which compute programs can't write; make it RGBA8", desc->name,
@@ -433,20 +439,33 @@ void Device::SetImage(int32_t slot, TextureId texture, int32_t level) {
 }
 
 void Device::Complain(std::string text) {
-    if (std::find(complaints.begin(), complaints.end(), text) != complaints.end()) return;
+    if (std::find(complaints_.begin(), complaints_.end(), text) != complaints_.end()) return;
     Error("graphics: {}", text);
-    if (complaints.size() < 1000) complaints.push_back(std::move(text));
+    if (complaints_.size() < 1000) complaints_.push_back(std::move(text));
+}
+
+void Device::Mark(std::string_view text) {
+    if (costs) costs->Mark(text);
+    DoMark(text);
+}
+void Device::CountDraw(uint64_t triangles) {
+    counters.draws++;
+    counters.triangles += triangles;
+    if (!costs) return;
+    costs->Draw(triangles);
+    for (const Uniform& uniform : programs_.Find(program_)->info.uniforms)
+        if (uniform.type == UniformType::Sampler && uniform.unit >= 0) costs->Sampled(units_[size_t(uniform.unit)]);
 }
 
 void Device::Draw(const DrawCall& wanted) {
-    if (!program || wanted.count == 0 || wanted.instances == 0 || (!target.color && !target.depth)) return;
+    if (!program_ || wanted.count == 0 || wanted.instances == 0 || (!target_.color && !target_.depth)) return;
     DrawCall call = wanted;
     if (call.geometry) {
-        auto* shape = geometries.Find(call.geometry);
+        auto* shape = geometries_.Find(call.geometry);
         if (!shape) return;
         if (shape->indices) {
             // A driver may read whatever lies behind a buffer.
-            auto* order = buffers.Find(shape->indices);
+            auto* order = buffers_.Find(shape->indices);
             size_t there = order ? order->size / (shape->wideIndices ? 4 : 2) : 0;
             if (call.first > there || call.count > there - call.first) {
                 Complain(Print("a draw of \"{}\" wants {} indices from {} on, of {}; the rest is left out", shape->name,
@@ -456,53 +475,53 @@ void Device::Draw(const DrawCall& wanted) {
             }
         }
     }
-    if (programs.Find(program)->compute)
-        return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
-    counters.draws++;
+    if (programs_.Find(program_)->compute)
+        return Complain(Print("\"{}\" computes and can't draw", programs_.Find(program_)->name));
     counters.instances += call.instances;
-    if (call.topology == Topology::Triangles) counters.triangles += uint64_t(call.count / 3) * call.instances;
+    CountDraw(call.topology == Topology::Triangles ? uint64_t(call.count / 3) * call.instances : 0);
     DoDraw(call);
 }
 
 void Device::DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset, Topology topology) {
-    auto* shape = geometries.Find(geometry);
-    auto* desc = buffers.Find(arguments);
-    if (!program || !shape || !desc || (!target.color && !target.depth)) return;
+    auto* shape = geometries_.Find(geometry);
+    auto* desc = buffers_.Find(arguments);
+    if (!program_ || !shape || !desc || (!target_.color && !target_.depth)) return;
     if (offset % 4 != 0 || offset > desc->size || desc->size - offset < sizeof(IndirectDraw) || !shape->indices) {
         return Complain(
             Print("no indirect draw of \"{}\" by the {} bytes of \"{}\" from {} on; it takes a geometry with indices "
                   "and {} bytes",
                   shape->name, desc->size, desc->name, offset, sizeof(IndirectDraw)));
     }
-    if (programs.Find(program)->compute)
-        return Complain(Print("\"{}\" computes and can't draw", programs.Find(program)->name));
-    counters.draws++;
+    if (programs_.Find(program_)->compute)
+        return Complain(Print("\"{}\" computes and can't draw", programs_.Find(program_)->name));
+    CountDraw(0);
     DoDrawIndirect(geometry, arguments, offset, topology);
 }
 
 void Device::Dispatch(uint32_t x, uint32_t y, uint32_t z) {
-    if (!program || x == 0 || y == 0 || z == 0) return;
-    if (!programs.Find(program)->compute)
-        return Complain(Print("\"{}\" draws and can't compute", programs.Find(program)->name));
+    if (!program_ || x == 0 || y == 0 || z == 0) return;
+    if (!programs_.Find(program_)->compute)
+        return Complain(Print("\"{}\" draws and can't compute", programs_.Find(program_)->name));
     counters.dispatches++;
     DoDispatch(x, y, z);
 }
 
 void Device::Blit(TextureId from, TextureId to, const Rect& fromRect, const Rect& toRect, Filter filter) {
-    auto* source = textures.Find(from);
-    auto* destination = textures.Find(to);
+    auto* source = textures_.Find(from);
+    auto* destination = textures_.Find(to);
     if (!source || !destination || from == to || IsDepth(source->format) != IsDepth(destination->format)) return;
     counters.blits++;
+    if (costs) costs->Copied(from, to);
     DoBlit(from, to, fromRect == Rect{} ? Rect{0, 0, source->width, source->height} : fromRect,
            toRect == Rect{} ? Rect{0, 0, destination->width, destination->height} : toRect, filter);
 }
 
 void Device::ForgetState() {
-    stateKnown = false;
-    program = {};
-    target = {};
-    viewport = {};
-    units.fill({});
-    texelBuffers.fill({});
+    stateKnown_ = false;
+    program_ = {};
+    target_ = {};
+    viewport_ = {};
+    units_.fill({});
+    texelBuffers_.fill({});
 }
 }  // namespace engine::gpu

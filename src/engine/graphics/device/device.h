@@ -3,7 +3,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/graphics/device/types.h"
+#include "engine/graphics/device/pass_costs.h"
 
 /// The graphics device: buffers, textures, targets, programs and draws, executed when they are called.
 ///
@@ -32,7 +32,7 @@ public:
     Device(const Device&) = delete;
     Device& operator=(const Device&) = delete;
 
-    const Capabilities& capabilities() const { return abilities; }
+    const Capabilities& capabilities() const { return abilities_; }
     /// Whether a target may have this format; a miss is logged once.
     bool Renderable(Format format);
     /// The wished number of samples or the highest one below it that works.
@@ -68,16 +68,16 @@ public:
     void Destroy(TextureId texture);
     void Destroy(GeometryId geometry);  // its buffers stay
     void Destroy(ProgramId program);
-    size_t LiveTextures() const { return textures.live; }
+    size_t LiveTextures() const { return textures_.live; }
 
     /// Sets viewport and scissor back to the whole target.
     void SetTarget(const Target& target);
-    const Target& CurrentTarget() const { return target; }
+    const Target& CurrentTarget() const { return target_; }
     void SetViewport(const Rect& rect);
-    const Rect& Viewport() const { return viewport; }
+    const Rect& Viewport() const { return viewport_; }
     void SetScissor(const Rect& rect);
     void DisableScissor();
-    bool Scissored() const { return scissorOn; }
+    bool Scissored() const { return scissorOn_; }
     /// Clears within the scissor, whatever the masks of the state say. Stencil goes with depth.
     void Clear(const std::array<float, 4>& color);
     void ClearDepth(float depth = 1, uint8_t stencil = 0);
@@ -89,7 +89,7 @@ public:
     /// Mirror cameras see front faces the other way round.
     void InvertCulling(bool invert);
     void SetProgram(ProgramId program);
-    ProgramId CurrentProgram() const { return program; }
+    ProgramId CurrentProgram() const { return program_; }
     /// `count` elements of the type that the program declares; works for any live program, bound or not.
     void SetUniform(ProgramId program, const Uniform& uniform, const void* data, int32_t count = 1);
     /// An empty id leaves the unit without a texture.
@@ -112,11 +112,13 @@ public:
     void Blit(TextureId from, TextureId to, const Rect& fromRect = {}, const Rect& toRect = {},
               Filter filter = Filter::Bilinear);
 
-    /// A remark in traces and driver tools.
-    virtual void Mark(std::string_view text) {}
+    /// A remark in traces and driver tools, and the name of what follows in `costs`.
+    void Mark(std::string_view text);
     /// Also marks what no driver hears of: shader values, keywords, temporary targets, and where a buffer ends.
     bool markCommands = false;
     virtual void Flush() {}
+    /// Waits until everything is drawn.
+    virtual void Finish() {}
     /// Shows the texture in the window, scaled to it; without a window it only flushes.
     virtual void Present(TextureId screen) { Flush(); }
     virtual void MakeCurrent() {}
@@ -129,6 +131,7 @@ public:
 
     Counters counters;
     void ResetCounters() { counters = {}; }
+    std::unique_ptr<PassCosts> costs;  // counts while it is there
 
 protected:
     Device() = default;
@@ -155,6 +158,7 @@ protected:
     };
     static uint32_t IndexOf(uint32_t id) { return (id & 0xFFFFF) - 1; }
 
+    virtual void DoMark(std::string_view text) {}
     // What a driver does; called only with living resources, and only when something changes.
     virtual bool DoCreate(BufferId id, const BufferDesc& desc, const void* data) = 0;
     virtual bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) = 0;
@@ -199,26 +203,27 @@ protected:
         std::string name;
         bool compute = false;
     };
-    Capabilities abilities;
-    Table<BufferId, BufferDesc> buffers;
-    Table<TextureId, TextureDesc> textures;
-    Table<GeometryId, GeometryDesc> geometries;
-    Table<ProgramId, ProgramEntry> programs;
+    Capabilities abilities_;
+    Table<BufferId, BufferDesc> buffers_;
+    Table<TextureId, TextureDesc> textures_;
+    Table<GeometryId, GeometryDesc> geometries_;
+    Table<ProgramId, ProgramEntry> programs_;
 
 private:
-    Target target;
-    Rect viewport, scissor;
-    bool scissorOn = false, inverted = false, stateKnown = false;
-    RenderState state;
-    ProgramId program;
-    std::array<TextureId, 32> units{};
-    std::array<BufferId, 2> texelBuffers{};
-    std::vector<int8_t> renderable;
-    std::vector<std::string> complaints;
+    void CountDraw(uint64_t triangles);
+    Target target_;
+    Rect viewport_, scissor_;
+    bool scissorOn_ = false, inverted_ = false, stateKnown_ = false;
+    RenderState state_;
+    ProgramId program_;
+    std::array<TextureId, 32> units_{};
+    std::array<BufferId, 2> texelBuffers_{};
+    std::vector<int8_t> renderable_;
+    std::vector<std::string> complaints_;
 
     template <class IdType>
     friend class Owned;
-    std::shared_ptr<Device*> self = std::make_shared<Device*>(this);  // ends with the device: see `Owned`
+    std::shared_ptr<Device*> self_ = std::make_shared<Device*>(this);  // ends with the device: see `Owned`
 };
 
 /// Owns a resource and destroys it at its end. One whose device has gone reads as none, so who keeps it makes it anew
@@ -231,7 +236,7 @@ template <class IdType>
 class Owned {
 public:
     Owned() = default;
-    Owned(Device& device, IdType id) : device_(device.self), id_(id) {}
+    Owned(Device& device, IdType id) : device_(device.self_), id_(id) {}
     Owned(Owned&& other) noexcept : device_(std::move(other.device_)), id_(std::exchange(other.id_, {})) {}
     Owned& operator=(Owned&& other) noexcept {
         std::swap(device_, other.device_), std::swap(id_, other.id_);
@@ -252,7 +257,7 @@ private:
     IdType id_;
 };
 
-/// For who draws in the middle of somebody else's drawing: at its end target and viewport are as they were.
+/// For drawing in the middle of another drawing: at its end target and viewport are as they were.
 struct TargetKeeper {
     Device& device;
     Target target = device.CurrentTarget();
@@ -272,6 +277,6 @@ struct WindowOptions {
     bool visible = true;
     bool waitForScreen = true;  // present in step with the display
 };
-/// The same in an SDL window of its own, which closes with the device. Events are left to whoever reads SDL's queue.
+/// The same in an SDL window of its own, which closes with the device. Events are left to the reader of SDL's queue.
 std::unique_ptr<Device> CreateWindowDevice(const WindowOptions& options);
 }  // namespace engine::gpu

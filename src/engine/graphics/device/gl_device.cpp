@@ -115,19 +115,19 @@ bool HasExtension(std::string_view name) {
 
 class GlDevice final : public Device {
 public:
-    explicit GlDevice(std::unique_ptr<GlContext> where) : context(std::move(where)) {
-        abilities.name = Print("{}, {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
-                               reinterpret_cast<const char*>(glGetString(GL_VERSION)));
-        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &abilities.maxTextureSize);
-        glGetIntegerv(GL_MAX_SAMPLES, &abilities.maxSamples);
+    explicit GlDevice(std::unique_ptr<GlContext> where) : context_(std::move(where)) {
+        abilities_.name = Print("{}, {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
+                                reinterpret_cast<const char*>(glGetString(GL_VERSION)));
+        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &abilities_.maxTextureSize);
+        glGetIntegerv(GL_MAX_SAMPLES, &abilities_.maxSamples);
         GLint blocks = 0;
         glGetIntegerv(GL_MAX_VERTEX_SHADER_STORAGE_BLOCKS, &blocks);
-        abilities.vertexStorage = blocks > 0;
-        glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &abilities.maxTexels);
-        bool software = abilities.name.find("llvmpipe") != std::string::npos ||
-                        abilities.name.find("softpipe") != std::string::npos;
+        abilities_.vertexStorage = blocks > 0;
+        glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &abilities_.maxTexels);
+        bool software = abilities_.name.find("llvmpipe") != std::string::npos ||
+                        abilities_.name.find("softpipe") != std::string::npos;
         if (!software && HasExtension("GL_EXT_texture_filter_anisotropic"))
-            glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities.maxAnisotropy);
+            glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities_.maxAnisotropy);
 
         glEnable(GL_DEBUG_OUTPUT);
         glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
@@ -139,37 +139,38 @@ public:
         glPixelStorei(GL_PACK_ALIGNMENT, 1);
         glFrontFace(GL_CW);
         glVertexAttrib4f(GLuint(Semantic::Color), 1, 1, 1, 1);
-        glGenVertexArrays(1, &emptyGeometry);
-        glBindVertexArray(emptyGeometry);
-        currentGeometry = emptyGeometry;
-        DoState(shown, nullptr);
+        glGenVertexArrays(1, &emptyGeometry_);
+        glBindVertexArray(emptyGeometry_);
+        currentGeometry_ = emptyGeometry_;
+        DoState(shown_, nullptr);
     }
 
     ~GlDevice() override {
-        context->MakeCurrent();
+        context_->MakeCurrent();
         DestroyAll();
-        for (auto& [key, name] : frames) glDeleteFramebuffers(1, &name);
-        if (copyProgram) glDeleteProgram(copyProgram);
-        glDeleteVertexArrays(1, &emptyGeometry);
+        for (auto& [key, name] : frames_) glDeleteFramebuffers(1, &name);
+        if (copyProgram_) glDeleteProgram(copyProgram_);
+        glDeleteVertexArrays(1, &emptyGeometry_);
         glDebugMessageCallback(nullptr, nullptr);
     }
 
-    void Mark(std::string_view text) override {
+    void DoMark(std::string_view text) override {
         glDebugMessageInsert(GL_DEBUG_SOURCE_APPLICATION, GL_DEBUG_TYPE_MARKER, 0, GL_DEBUG_SEVERITY_NOTIFICATION,
                              GLsizei(text.size()), text.data());
     }
     void Flush() override { glFlush(); }
-    void MakeCurrent() override { context->MakeCurrent(); }
-    void* Window() const override { return context->Window(); }
-    std::pair<int32_t, int32_t> WindowSize() const override { return context->Size(); }
+    void Finish() override { glFinish(); }
+    void MakeCurrent() override { context_->MakeCurrent(); }
+    void* Window() const override { return context_->Window(); }
+    std::pair<int32_t, int32_t> WindowSize() const override { return context_->Size(); }
 
     void Present(TextureId screen) override {
-        auto* desc = textures.Find(screen);
-        auto [width, height] = context->Size();
-        if (context->Window() && desc && width > 0 && height > 0) {
+        auto* desc = textures_.Find(screen);
+        auto [width, height] = context_->Size();
+        if (context_->Window() && desc && width > 0 && height > 0) {
             // The window's own buffer stores what it is given, so the shader encodes.
             CopyByShader(screen, *desc, 0, {0, 0, desc->width, desc->height}, {0, 0, width, height}, true);
-            context->Swap();
+            context_->Swap();
         } else {
             glFlush();
         }
@@ -198,10 +199,10 @@ protected:
 
     static void GL_APIENTRY Complaint(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text,
                                       const void* user) {
-        // A shader's errors go back to whoever asked for the program.
+        // A shader's errors go back to the program's caller.
         if (type != GL_DEBUG_TYPE_ERROR || source == GL_DEBUG_SOURCE_SHADER_COMPILER) return;
         auto* device = static_cast<GlDevice*>(const_cast<void*>(user));
-        if (device->trying) return;
+        if (device->trying_) return;
         device->counters.errors++;
         if (device->counters.errors <= 20)
             Error("graphics driver: {}", std::string_view(text, length < 0 ? std::strlen(text) : size_t(length)));
@@ -213,35 +214,35 @@ protected:
     static constexpr GLenum kUploadPoint = GL_COPY_WRITE_BUFFER;
 
     bool DoCreate(BufferId id, const BufferDesc& desc, const void* data) override {
-        auto& name = At(glBuffers, id);
+        auto& name = At(glBuffers_, id);
         glGenBuffers(1, &name);
         glBindBuffer(kUploadPoint, name);
         ClearErrors();
-        trying = true;
+        trying_ = true;
         glBufferData(kUploadPoint, GLsizeiptr(std::max<size_t>(desc.size, 4)), data,
                      desc.dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-        trying = false;
+        trying_ = false;
         if (glGetError() != GL_OUT_OF_MEMORY) return true;
         DoDestroy(id);
         return false;
     }
     void DoDestroy(BufferId id) override {
-        glDeleteBuffers(1, &At(glBuffers, id));
-        if (GLuint& view = At(texelViews, id)) glDeleteTextures(1, &view), view = 0;
+        glDeleteBuffers(1, &At(glBuffers_, id));
+        if (GLuint& view = At(texelViews_, id)) glDeleteTextures(1, &view), view = 0;
     }
     void DoUpdate(BufferId id, size_t offset, const void* data, size_t size) override {
-        glBindBuffer(kUploadPoint, At(glBuffers, id));
+        glBindBuffer(kUploadPoint, At(glBuffers_, id));
         // A full rewrite gets new memory, so that draws under way keep the old contents without a wait.
-        auto& desc = *buffers.Find(id);
+        auto& desc = *buffers_.Find(id);
         if (offset == 0 && size == desc.size)
             glBufferData(kUploadPoint, GLsizeiptr(size), data, GL_DYNAMIC_DRAW);
         else
             glBufferSubData(kUploadPoint, GLintptr(offset), GLsizeiptr(size), data);
     }
     std::vector<uint8_t> DoRead(BufferId id) override {
-        std::vector<uint8_t> bytes(buffers.Find(id)->size);
+        std::vector<uint8_t> bytes(buffers_.Find(id)->size);
         if (bytes.empty()) return bytes;
-        glBindBuffer(GL_COPY_READ_BUFFER, At(glBuffers, id));
+        glBindBuffer(GL_COPY_READ_BUFFER, At(glBuffers_, id));
         if (auto* memory = glMapBufferRange(GL_COPY_READ_BUFFER, 0, GLsizeiptr(bytes.size()), GL_MAP_READ_BIT)) {
             std::memcpy(bytes.data(), memory, bytes.size());
             glUnmapBuffer(GL_COPY_READ_BUFFER);
@@ -260,13 +261,13 @@ protected:
     }
 
     bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) override {
-        auto& texture = At(glTextures, id) = {};
+        auto& texture = At(glTextures_, id) = {};
         texture.target = GlOf(desc.kind);
         texture.leveled = desc.levels > 1 && !IsDepth(desc.format);
         glGenTextures(1, &texture.name);
         BindForWork(texture);
         ClearErrors();
-        trying = true;
+        trying_ = true;
         auto& gl = GlOf(desc.format);
         if (desc.kind == TextureKind::Flat || desc.kind == TextureKind::Cube) {
             glTexStorage2D(texture.target, desc.levels, gl.internal, desc.width, desc.height);
@@ -278,7 +279,7 @@ protected:
             glBindRenderbuffer(GL_RENDERBUFFER, texture.samples);
             glRenderbufferStorageMultisample(GL_RENDERBUFFER, desc.samples, gl.internal, desc.width, desc.height);
         }
-        trying = false;
+        trying_ = false;
         if (glGetError() != GL_NO_ERROR) {
             DoDestroy(id);
             return false;
@@ -296,13 +297,13 @@ protected:
         return true;
     }
     void DoDestroy(TextureId id) override {
-        auto& texture = At(glTextures, id);
-        for (auto i = frames.begin(); i != frames.end();) {
+        auto& texture = At(glTextures_, id);
+        for (auto i = frames_.begin(); i != frames_.end();) {
             auto& [color, depth, level, layer] = i->first;
             if (color == id.value || depth == id.value) {
-                if (drawFrame == i->second) drawFrame = 0, glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+                if (drawFrame_ == i->second) drawFrame_ = 0, glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
                 glDeleteFramebuffers(1, &i->second);
-                i = frames.erase(i);
+                i = frames_.erase(i);
             } else {
                 ++i;
             }
@@ -312,8 +313,8 @@ protected:
         texture = {};
     }
     void DoUpdate(TextureId id, const TextureRegion& region, const void* pixels) override {
-        auto& texture = At(glTextures, id);
-        auto& desc = *textures.Find(id);
+        auto& texture = At(glTextures_, id);
+        auto& desc = *textures_.Find(id);
         auto& gl = GlOf(desc.format);
         auto& r = region.rect;
         BindForWork(texture);
@@ -329,13 +330,13 @@ protected:
     }
     void DoMipmaps(TextureId id) override {
         Resolve(id);
-        auto& texture = At(glTextures, id);
+        auto& texture = At(glTextures_, id);
         texture.oldLevels = false;
         BindForWork(texture);
         glGenerateMipmap(texture.target);
     }
     void DoSampling(TextureId id, const TextureDesc& desc) override {
-        auto& texture = At(glTextures, id);
+        auto& texture = At(glTextures_, id);
         BindForWork(texture);
         bool smooth = desc.filter != Filter::Point && (!IsDepth(desc.format) || desc.compare);
         GLint shrink = smooth ? GL_LINEAR : GL_NEAREST;
@@ -346,10 +347,10 @@ protected:
         }
         glTexParameteri(texture.target, GL_TEXTURE_MIN_FILTER, shrink);
         glTexParameteri(texture.target, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
-        if (abilities.maxAnisotropy > 1)
+        if (abilities_.maxAnisotropy > 1)
             glTexParameterf(texture.target, GL_TEXTURE_MAX_ANISOTROPY_EXT,
                             smooth && desc.levels > 1 && desc.filter == Filter::Trilinear
-                                ? std::min(abilities.maxAnisotropy, 8.0f)
+                                ? std::min(abilities_.maxAnisotropy, 8.0f)
                                 : 1.0f);
         constexpr GLint wraps[] = {GL_REPEAT, GL_CLAMP_TO_EDGE, GL_MIRRORED_REPEAT};
         for (auto side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) {
@@ -378,12 +379,12 @@ protected:
     /// A frame buffer for these textures; `samples` picks the buffers with several samples where there are some.
     GLuint Frame(const Target& target, bool samples) {
         auto& frame =
-            frames[{target.color.value, target.depth.value, target.level * 2 + (samples ? 1 : 0), target.layer}];
+            frames_[{target.color.value, target.depth.value, target.level * 2 + (samples ? 1 : 0), target.layer}];
         if (frame) return frame;
         glGenFramebuffers(1, &frame);
         glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
         auto attach = [&](TextureId id, GLenum point, int32_t level, int32_t layer) {
-            auto& texture = At(glTextures, id);
+            auto& texture = At(glTextures_, id);
             if (samples && texture.samples && level == 0)
                 glFramebufferRenderbuffer(GL_READ_FRAMEBUFFER, point, GL_RENDERBUFFER, texture.samples);
             else if (texture.target == GL_TEXTURE_2D)
@@ -396,7 +397,7 @@ protected:
         };
         if (target.color) attach(target.color, GL_COLOR_ATTACHMENT0, target.level, target.layer);
         if (target.depth) {
-            bool stencil = HasStencil(textures.Find(target.depth)->format);
+            bool stencil = HasStencil(textures_.Find(target.depth)->format);
             attach(target.depth, stencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT, 0,
                    target.color ? 0 : target.layer);
         }
@@ -407,54 +408,54 @@ protected:
         return frame;
     }
     void BindDrawFrame(GLuint frame) {
-        if (drawFrame == frame) return;
-        drawFrame = frame;
+        if (drawFrame_ == frame) return;
+        drawFrame_ = frame;
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
     }
     bool UseTarget() {
-        if (!checked) boundFrame = Frame(bound, true);
-        BindDrawFrame(boundFrame);
-        if (!checked) {
-            checked = true;
-            complete = glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
-            if (!complete) {
-                auto* color = textures.Find(bound.color);
-                auto* depth = textures.Find(bound.depth);
+        if (!checked_) boundFrame_ = Frame(bound_, true);
+        BindDrawFrame(boundFrame_);
+        if (!checked_) {
+            checked_ = true;
+            complete_ = glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+            if (!complete_) {
+                auto* color = textures_.Find(bound_.color);
+                auto* depth = textures_.Find(bound_.depth);
                 Complain(Print("\"{}\" and \"{}\" don't go together as a target; their samples must be the same",
                                color ? color->name : "", depth ? depth->name : ""));
             }
         }
-        if (!complete) return false;
-        for (auto id : {bound.color, bound.depth}) {
+        if (!complete_) return false;
+        for (auto id : {bound_.color, bound_.depth}) {
             if (!id) continue;
-            auto& texture = At(glTextures, id);
-            if (id == bound.color && bound.level > 0) {
-                texture.oldLevels = false;  // whoever draws them himself keeps them
+            auto& texture = At(glTextures_, id);
+            if (id == bound_.color && bound_.level > 0) {
+                texture.oldLevels = false;  // levels that a camera drew are kept
                 continue;
             }
             texture.unresolved = texture.samples != 0;
             texture.oldLevels = texture.leveled;
-            unsettled |= texture.unresolved || texture.leveled;
+            unsettled_ |= texture.unresolved || texture.leveled;
         }
         return true;
     }
     /// Before a texture is read: its samples become pixels, and its smaller levels follow the largest.
     void Settle(TextureId id) {
         Resolve(id);
-        if (At(glTextures, id).oldLevels) DoMipmaps(id);
+        if (At(glTextures_, id).oldLevels) DoMipmaps(id);
     }
     /// A draw can't read its own target.
     void SettleUnits(bool forDraw) {
-        if (!unsettled) return;
-        for (auto id : unitTextures) {
-            if (id && !(forDraw && (id == bound.color || id == bound.depth))) Settle(id);
+        if (!unsettled_) return;
+        for (auto id : unitTextures_) {
+            if (id && !(forDraw && (id == bound_.color || id == bound_.depth))) Settle(id);
         }
     }
     void Resolve(TextureId id) {
-        auto& texture = At(glTextures, id);
+        auto& texture = At(glTextures_, id);
         if (!texture.unresolved) return;
         texture.unresolved = false;
-        auto& desc = *textures.Find(id);
+        auto& desc = *textures_.Find(id);
         bool depth = IsDepth(desc.format);
         Target target = depth ? Target{{}, id} : Target{id, {}};
         GLuint from = Frame(target, true), to = Frame(target, false);
@@ -468,14 +469,14 @@ protected:
     void BlitFrames(GLuint from, GLuint to, const Rect& a, const Rect& b, GLbitfield mask, GLenum filter) {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
         BindDrawFrame(to);
-        if (scissorOn) glDisable(GL_SCISSOR_TEST);
+        if (scissorOn_) glDisable(GL_SCISSOR_TEST);
         glBlitFramebuffer(a.x, a.y, a.x + a.width, a.y + a.height, b.x, b.y, b.x + b.width, b.y + b.height, mask,
                           filter);
-        if (scissorOn) glEnable(GL_SCISSOR_TEST);
+        if (scissorOn_) glEnable(GL_SCISSOR_TEST);
     }
 
     bool DoRenderable(Format format) override {
-        trying = true;
+        trying_ = true;
         ClearErrors();
         GLuint texture = 0, frame = 0;
         glGenTextures(1, &texture);
@@ -491,19 +492,19 @@ protected:
             glGetError() == GL_NO_ERROR && glCheckFramebufferStatus(GL_READ_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
         glDeleteFramebuffers(1, &frame);
         glDeleteTextures(1, &texture);
-        trying = false;
+        trying_ = false;
         return good;
     }
     void DoTarget(const Target& target) override {
-        bound = target;
-        checked = false;
+        bound_ = target;
+        checked_ = false;
     }
     void DoViewport(const Rect& r) override {
-        area = r;
+        area_ = r;
         glViewport(r.x, r.y, r.width, r.height);
     }
     void DoScissor(const Rect* r) override {
-        scissorOn = r;
+        scissorOn_ = r;
         if (r) {
             glEnable(GL_SCISSOR_TEST);
             glScissor(r->x, r->y, std::max(0, r->width), std::max(0, r->height));
@@ -514,29 +515,33 @@ protected:
     void DoClear(const std::array<float, 4>* color, const float* depth, uint8_t stencil) override {
         if (!UseTarget()) return;
         if (color) {
-            if (shown.colorMask != 15) glColorMask(1, 1, 1, 1);
+            if (shown_.colorMask != 15) glColorMask(1, 1, 1, 1);
             glClearBufferfv(GL_COLOR, 0, color->data());
-            if (shown.colorMask != 15) SendColorMask(shown);
+            if (shown_.colorMask != 15) SendColorMask(shown_);
         }
         if (depth) {
-            if (!shown.depthWrite) glDepthMask(GL_TRUE);
-            if (HasStencil(textures.Find(bound.depth)->format)) {
-                if (shown.stencil.writeMask != 255) glStencilMask(255);
+            if (!shown_.depthWrite) glDepthMask(GL_TRUE);
+            if (HasStencil(textures_.Find(bound_.depth)->format)) {
+                if (shown_.stencil.writeMask != 255) glStencilMask(255);
                 glClearBufferfi(GL_DEPTH_STENCIL, 0, *depth, stencil);
-                if (shown.stencil.writeMask != 255) glStencilMask(shown.stencil.writeMask);
+                if (shown_.stencil.writeMask != 255) glStencilMask(shown_.stencil.writeMask);
             } else {
                 glClearBufferfv(GL_DEPTH, 0, depth);
             }
-            if (!shown.depthWrite) glDepthMask(GL_FALSE);
+            if (!shown_.depthWrite) glDepthMask(GL_FALSE);
         }
     }
     void DoDiscard(TextureId id) override {
-        auto& desc = *textures.Find(id);
+        auto& desc = *textures_.Find(id);
         bool depth = IsDepth(desc.format);
-        BindDrawFrame(Frame(depth ? Target{{}, id} : Target{id, {}}, true));
+        // Another frame buffer would end the present one, and write out what isn't wanted.
+        if (id == bound_.color || id == bound_.depth)
+            UseTarget();
+        else
+            BindDrawFrame(Frame(depth ? Target{{}, id} : Target{id, {}}, true));
         GLenum points[] = {GLenum(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0), GL_STENCIL_ATTACHMENT};
         glInvalidateFramebuffer(GL_DRAW_FRAMEBUFFER, HasStencil(desc.format) ? 2 : 1, points);
-        At(glTextures, id).unresolved = false;
+        At(glTextures_, id).unresolved = false;
     }
 
     // State --------------------------------------------------------------------------------------------------------
@@ -580,7 +585,7 @@ protected:
             glStencilMask(t.writeMask);
             glStencilOp(GlOf(t.fail), GlOf(t.depthFail), GlOf(t.pass));
         }
-        shown = s;
+        shown_ = s;
     }
     void DoFrontFace(bool inverted) override { glFrontFace(inverted ? GL_CCW : GL_CW); }
 
@@ -638,7 +643,7 @@ protected:
     bool DoCreate(ProgramId id, const ProgramSource& source, ProgramInfo& info, std::string& errors) override {
         GLuint program = Link(source, errors);
         if (!program) return false;
-        At(glPrograms, id) = program;
+        At(glPrograms_, id) = program;
         glUseProgram(program);
         char name[256];
         GLint count = 0;
@@ -664,7 +669,7 @@ protected:
                 glUniform1i(uniform.location, kTexelUnits + (uniform.name == "eng_Poses" ? 1 : 0));
             if (unit > kTexelUnits) {  // the last ones are ours
                 errors += Print("linking:\nmore than {} pictures; \"{}\" is one too many\n", kTexelUnits, uniform.name);
-                glUseProgram(currentProgram);
+                glUseProgram(currentProgram_);
                 DoDestroy(id);
                 info = {};
                 return false;
@@ -684,7 +689,7 @@ protected:
                 info.blocks.push_back({std::string(name, size_t(length)), answers[0], answers[1], storage});
             }
         }
-        glUseProgram(currentProgram);
+        glUseProgram(currentProgram_);
         return true;
     }
     static void Classify(GLenum type, Uniform& uniform) {
@@ -755,17 +760,17 @@ protected:
         }
     }
     void DoDestroy(ProgramId id) override {
-        auto& program = At(glPrograms, id);
-        if (currentProgram == program) glUseProgram(0), currentProgram = 0;
+        auto& program = At(glPrograms_, id);
+        if (currentProgram_ == program) glUseProgram(0), currentProgram_ = 0;
         glDeleteProgram(program);
         program = 0;
     }
     void DoProgram(ProgramId id) override {
-        currentProgram = id ? At(glPrograms, id) : 0;
-        glUseProgram(currentProgram);
+        currentProgram_ = id ? At(glPrograms_, id) : 0;
+        glUseProgram(currentProgram_);
     }
     void DoUniform(ProgramId id, const Uniform& u, const void* data, int32_t count) override {
-        GLuint p = At(glPrograms, id);
+        GLuint p = At(glPrograms_, id);
         auto* f = static_cast<const GLfloat*>(data);
         auto* i = static_cast<const GLint*>(data);
         switch (u.type) {
@@ -810,44 +815,44 @@ protected:
     // Bindings -----------------------------------------------------------------------------------------------------
 
     void DoTexture(int32_t unit, TextureId id) override {
-        unitTextures[size_t(unit)] = id;
+        unitTextures_[size_t(unit)] = id;
         glActiveTexture(GL_TEXTURE0 + GLenum(unit));
         if (!id) {
             for (auto kind : {GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D})
                 glBindTexture(kind, 0);
             return;
         }
-        auto& texture = At(glTextures, id);
+        auto& texture = At(glTextures_, id);
         glBindTexture(texture.target, texture.name);
     }
     void DoStorageBuffer(int32_t slot, BufferId id) override {
-        glBindBufferBase(GL_SHADER_STORAGE_BUFFER, GLuint(slot), At(glBuffers, id));
+        glBindBufferBase(GL_SHADER_STORAGE_BUFFER, GLuint(slot), At(glBuffers_, id));
     }
     void DoTexelBuffer(int32_t slot, BufferId id) override {
         glActiveTexture(GL_TEXTURE0 + GLenum(kTexelUnits + slot));
-        GLuint& view = At(texelViews, id);
+        GLuint& view = At(texelViews_, id);
         bool fresh = !view;
         if (fresh) glGenTextures(1, &view);
         glBindTexture(GL_TEXTURE_BUFFER, view);
-        if (fresh) glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, At(glBuffers, id));
+        if (fresh) glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, At(glBuffers_, id));
     }
     void DoImage(int32_t slot, TextureId id, int32_t level) override {
         if (!id) return glBindImageTexture(GLuint(slot), 0, 0, GL_FALSE, 0, GL_READ_ONLY, GL_RGBA8);
         Resolve(id);
-        if (images.size() <= size_t(slot)) images.resize(size_t(slot) + 1);
-        images[size_t(slot)] = level == 0 ? id : TextureId();
-        glBindImageTexture(GLuint(slot), At(glTextures, id).name, level, GL_TRUE, 0, GL_READ_WRITE,
-                           GlOf(textures.Find(id)->format).internal);
+        if (images_.size() <= size_t(slot)) images_.resize(size_t(slot) + 1);
+        images_[size_t(slot)] = level == 0 ? id : TextureId();
+        glBindImageTexture(GLuint(slot), At(glTextures_, id).name, level, GL_TRUE, 0, GL_READ_WRITE,
+                           GlOf(textures_.Find(id)->format).internal);
     }
 
     bool DoCreate(GeometryId id, const GeometryDesc& desc) override {
-        auto& geometry = At(glGeometries, id) = {0, bool(desc.indices), desc.wideIndices};
+        auto& geometry = At(glGeometries_, id) = {0, bool(desc.indices), desc.wideIndices};
         glGenVertexArrays(1, &geometry.name);
         glBindVertexArray(geometry.name);
-        currentGeometry = geometry.name;
+        currentGeometry_ = geometry.name;
         for (auto& a : desc.attributes) {
             auto& stream = desc.streams[a.stream];
-            glBindBuffer(GL_ARRAY_BUFFER, At(glBuffers, stream.buffer));
+            glBindBuffer(GL_ARRAY_BUFFER, At(glBuffers_, stream.buffer));
             auto place = GLuint(a.semantic);
             auto* offset = reinterpret_cast<const void*>(uintptr_t(a.offset));
             auto stride = GLsizei(stream.stride);
@@ -858,7 +863,7 @@ protected:
             constexpr Kind kinds[] = {{GL_FLOAT, false, false},         {GL_HALF_FLOAT, false, false},
                                       {GL_UNSIGNED_BYTE, false, true},  {GL_UNSIGNED_BYTE, true, false},
                                       {GL_UNSIGNED_SHORT, false, true}, {GL_UNSIGNED_SHORT, true, false},
-                                      {GL_UNSIGNED_INT, false, true}};
+                                      {GL_UNSIGNED_INT, false, true},   {GL_INT_2_10_10_10_REV, true, false}};
             auto& kind = kinds[size_t(a.scalar)];
             if (kind.whole)
                 glVertexAttribIPointer(place, a.count, kind.type, stride, offset);
@@ -867,18 +872,18 @@ protected:
             glVertexAttribDivisor(place, stream.perInstance ? 1 : 0);
             glEnableVertexAttribArray(place);
         }
-        if (desc.indices) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, At(glBuffers, desc.indices));
+        if (desc.indices) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, At(glBuffers_, desc.indices));
         return true;
     }
     void DoDestroy(GeometryId id) override {
-        auto& geometry = At(glGeometries, id);
-        if (currentGeometry == geometry.name) UseGeometry(emptyGeometry);
+        auto& geometry = At(glGeometries_, id);
+        if (currentGeometry_ == geometry.name) UseGeometry(emptyGeometry_);
         glDeleteVertexArrays(1, &geometry.name);
         geometry = {};
     }
     void UseGeometry(GLuint name) {
-        if (currentGeometry == name) return;
-        currentGeometry = name;
+        if (currentGeometry_ == name) return;
+        currentGeometry_ = name;
         glBindVertexArray(name);
     }
 
@@ -892,11 +897,11 @@ protected:
     void DoDraw(const DrawCall& call) override {
         if (!Ready()) return;
         if (!call.geometry) {
-            UseGeometry(emptyGeometry);
+            UseGeometry(emptyGeometry_);
             glDrawArraysInstanced(GlOf(call.topology), GLint(call.first), GLsizei(call.count), GLsizei(call.instances));
             return;
         }
-        auto& geometry = At(glGeometries, call.geometry);
+        auto& geometry = At(glGeometries_, call.geometry);
         UseGeometry(geometry.name);
         if (!geometry.indexed) {
             glDrawArraysInstanced(GlOf(call.topology), GLint(call.first) + call.baseVertex, GLsizei(call.count),
@@ -910,9 +915,9 @@ protected:
     }
     void DoDrawIndirect(GeometryId id, BufferId arguments, size_t offset, Topology topology) override {
         if (!Ready()) return;
-        auto& geometry = At(glGeometries, id);
+        auto& geometry = At(glGeometries_, id);
         UseGeometry(geometry.name);
-        glBindBuffer(GL_DRAW_INDIRECT_BUFFER, At(glBuffers, arguments));
+        glBindBuffer(GL_DRAW_INDIRECT_BUFFER, At(glBuffers_, arguments));
         glDrawElementsIndirect(GlOf(topology), geometry.wide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
                                reinterpret_cast<const void*>(offset));
     }
@@ -920,63 +925,63 @@ protected:
         SettleUnits(false);
         glDispatchCompute(x, y, z);
         glMemoryBarrier(GL_ALL_BARRIER_BITS);
-        for (auto id : images) {
-            if (textures.Find(id) && At(glTextures, id).leveled) At(glTextures, id).oldLevels = unsettled = true;
+        for (auto id : images_) {
+            if (textures_.Find(id) && At(glTextures_, id).leveled) At(glTextures_, id).oldLevels = unsettled_ = true;
         }
     }
 
     void DoBlit(TextureId from, TextureId to, const Rect& a, const Rect& b, Filter filter) override {
         Resolve(from);
-        auto& source = *textures.Find(from);
-        auto& destination = *textures.Find(to);
+        auto& source = *textures_.Find(from);
+        auto& destination = *textures_.Find(to);
         if (IsDepth(source.format)) {
-            if (source.format != destination.format || At(glTextures, to).samples) {
+            if (source.format != destination.format || At(glTextures_, to).samples) {
                 Complain(
                     Print("no depth copy from \"{}\" ({}) to \"{}\" ({}): formats must be the same, without samples",
                           source.name, NameOf(source.format), destination.name, NameOf(destination.format)));
                 return;
             }
             BlitFrames(Frame({{}, from}, false), Frame({{}, to}, false), a, b, Mask(source.format), GL_NEAREST);
-        } else if (At(glTextures, to).samples) {
+        } else if (At(glTextures_, to).samples) {
             CopyByShader(from, source, Frame({to, {}}, true), a, b, false);
-            At(glTextures, to).unresolved = unsettled = true;
+            At(glTextures_, to).unresolved = unsettled_ = true;
         } else {
             BlitFrames(Frame({from, {}}, false), Frame({to, {}}, false), a, b, GL_COLOR_BUFFER_BIT,
                        filter == Filter::Point ? GL_NEAREST : GL_LINEAR);
         }
-        if (At(glTextures, to).leveled) At(glTextures, to).oldLevels = unsettled = true;
+        if (At(glTextures_, to).leveled) At(glTextures_, to).oldLevels = unsettled_ = true;
     }
 
     /// Draws a part of a texture into a frame buffer and leaves every binding as it was.
     void CopyByShader(TextureId from, const TextureDesc& desc, GLuint frame, const Rect& a, const Rect& b,
                       bool encode) {
         Resolve(from);
-        if (!copyProgram) {
+        if (!copyProgram_) {
             std::string errors;
-            copyProgram = Link({"copy", kCopyVertex, kCopyFragment, ""}, errors);
-            ENSURE(copyProgram, "the copy shader: {}", errors);
+            copyProgram_ = Link({"copy", kCopyVertex, kCopyFragment, ""}, errors);
+            ENSURE(copyProgram_, "the copy shader: {}", errors);
         }
         BindDrawFrame(frame);
-        if (scissorOn) glDisable(GL_SCISSOR_TEST);
-        RenderState before = shown, plain;
+        if (scissorOn_) glDisable(GL_SCISSOR_TEST);
+        RenderState before = shown_, plain;
         plain.depth = Compare::Off;
         plain.depthWrite = false;
         plain.cull = Cull::Off;
         DoState(plain, nullptr);
         glViewport(b.x, b.y, b.width, b.height);
-        glUseProgram(copyProgram);
+        glUseProgram(copyProgram_);
         float width = float(desc.width), height = float(desc.height);
-        glUniform4f(glGetUniformLocation(copyProgram, "part"), float(a.x) / width, float(a.y) / height,
+        glUniform4f(glGetUniformLocation(copyProgram_, "part"), float(a.x) / width, float(a.y) / height,
                     float(a.width) / width, float(a.height) / height);
-        glUniform1i(glGetUniformLocation(copyProgram, "encode"), encode);
-        glUniform1i(glGetUniformLocation(copyProgram, "source"), 31);
-        BindForWork(At(glTextures, from));
-        UseGeometry(emptyGeometry);
+        glUniform1i(glGetUniformLocation(copyProgram_, "encode"), encode);
+        glUniform1i(glGetUniformLocation(copyProgram_, "source"), 31);
+        BindForWork(At(glTextures_, from));
+        UseGeometry(emptyGeometry_);
         glDrawArrays(GL_TRIANGLES, 0, 3);
-        glUseProgram(currentProgram);
-        glViewport(area.x, area.y, area.width, area.height);
+        glUseProgram(currentProgram_);
+        glViewport(area_.x, area_.y, area_.width, area_.height);
         DoState(before, nullptr);
-        if (scissorOn) glEnable(GL_SCISSOR_TEST);
+        if (scissorOn_) glEnable(GL_SCISSOR_TEST);
     }
 
     static void ClearErrors() {
@@ -985,21 +990,22 @@ protected:
     }
 
 private:
-    std::unique_ptr<GlContext> context;  // first in, last out: everything below needs it
-    std::vector<GLuint> glBuffers, glPrograms;
-    std::vector<GLuint> texelViews;  // of texel buffers, as textures
-    std::vector<GlTexture> glTextures;
-    std::vector<GlGeometry> glGeometries;
-    std::map<std::tuple<uint32_t, uint32_t, int32_t, int32_t>, GLuint> frames;
-    std::array<TextureId, 32> unitTextures{};
-    std::vector<TextureId> images;  // that a compute program may have written
-    Target bound;
-    RenderState shown;
-    Rect area;
-    GLuint drawFrame = 0, boundFrame = 0, currentProgram = 0, currentGeometry = 0, emptyGeometry = 0, copyProgram = 0;
-    bool scissorOn = false, checked = false, complete = false;
-    bool trying = false;     // a refusal is an answer, no error
-    bool unsettled = false;  // some texture was drawn into that has samples or smaller levels
+    std::unique_ptr<GlContext> context_;  // first in, last out: everything below needs it
+    std::vector<GLuint> glBuffers_, glPrograms_;
+    std::vector<GLuint> texelViews_;  // of texel buffers, as textures
+    std::vector<GlTexture> glTextures_;
+    std::vector<GlGeometry> glGeometries_;
+    std::map<std::tuple<uint32_t, uint32_t, int32_t, int32_t>, GLuint> frames_;
+    std::array<TextureId, 32> unitTextures_{};
+    std::vector<TextureId> images_;  // that a compute program may have written
+    Target bound_;
+    RenderState shown_;
+    Rect area_;
+    GLuint drawFrame_ = 0, boundFrame_ = 0, currentProgram_ = 0, currentGeometry_ = 0, emptyGeometry_ = 0,
+           copyProgram_ = 0;
+    bool scissorOn_ = false, checked_ = false, complete_ = false;
+    bool trying_ = false;     // a refusal is an answer, no error
+    bool unsettled_ = false;  // some texture was drawn into that has samples or smaller levels
 };
 
 std::unique_ptr<Device> MakeGlDevice(std::unique_ptr<GlContext> context) {

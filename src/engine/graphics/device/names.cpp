@@ -24,7 +24,7 @@ Name::Name(std::string_view text) {
     {
         std::shared_lock lock(table.guard);
         if (auto found = table.numbers.find(text); found != table.numbers.end()) {
-            value = found->second;
+            value_ = found->second;
             return;
         }
     }
@@ -34,41 +34,41 @@ Name::Name(std::string_view text) {
         auto& kept = table.texts.emplace_back(text);
         found = table.numbers.emplace(kept, uint32_t(table.texts.size() - 1)).first;
     }
-    value = found->second;
+    value_ = found->second;
 }
 
 Name Name::FromNumber(uint32_t number) {
     auto& table = AllNames();
     std::shared_lock lock(table.guard);
     Name name;
-    if (number < table.texts.size()) name.value = number;
+    if (number < table.texts.size()) name.value_ = number;
     return name;
 }
 
 const std::string& Name::text() const {
     auto& table = AllNames();
     std::shared_lock lock(table.guard);
-    return table.texts[value];
+    return table.texts[value_];
 }
 
 void KeywordSet::Set(Name keyword, bool on) {
     if (!keyword) return;
     size_t word = keyword.number() / 64;
-    if (word >= bits.size()) {
+    if (word >= bits_.size()) {
         if (!on) return;
-        bits.resize(word + 1);
+        bits_.resize(word + 1);
     }
     uint64_t bit = uint64_t(1) << (keyword.number() % 64);
     if (on)
-        bits[word] |= bit;
+        bits_[word] |= bit;
     else
-        bits[word] &= ~bit;
+        bits_[word] &= ~bit;
 }
 
 std::vector<Name> KeywordSet::All() const {
     std::vector<Name> all;
-    for (uint32_t i = 1; i < bits.size() * 64; i++) {
-        if (bits[i / 64] >> (i % 64) & 1) all.push_back(Name::FromNumber(i));
+    for (uint32_t i = 1; i < bits_.size() * 64; i++) {
+        if (bits_[i / 64] >> (i % 64) & 1) all.push_back(Name::FromNumber(i));
     }
     return all;
 }

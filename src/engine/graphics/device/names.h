@@ -18,13 +18,13 @@ public:
 
     /// Back from a number that was stored; an unknown one gives no name.
     static Name FromNumber(uint32_t number);
-    uint32_t number() const { return value; }
+    uint32_t number() const { return value_; }
     const std::string& text() const;
-    explicit operator bool() const { return value != 0; }
+    explicit operator bool() const { return value_ != 0; }
     bool operator==(const Name&) const = default;
 
 private:
-    uint32_t value = 0;
+    uint32_t value_ = 0;
 };
 
 /// A set of keywords, as switched on globally or by a material.
@@ -33,13 +33,13 @@ public:
     void Set(Name keyword, bool on);
     bool Has(Name keyword) const {
         size_t word = keyword.number() / 64;
-        return word < bits.size() && (bits[word] >> (keyword.number() % 64) & 1);
+        return word < bits_.size() && (bits_[word] >> (keyword.number() % 64) & 1);
     }
-    void Clear() { bits.clear(); }
+    void Clear() { bits_.clear(); }
     std::vector<Name> All() const;
     bool operator==(const KeywordSet& other) const { return All() == other.All(); }
 
 private:
-    std::vector<uint64_t> bits;
+    std::vector<uint64_t> bits_;
 };
 }  // namespace engine::gpu

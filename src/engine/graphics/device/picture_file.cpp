@@ -26,7 +26,7 @@ bool CheckSize(uint64_t width, uint64_t height, std::string& error) {
     return false;
 }
 
-/// What the libraries' callbacks share. They jump out of the library on a fault, past no destructor: whoever calls
+/// What the libraries' callbacks share. They jump out of the library on a fault, past no destructor: the caller of
 /// `setjmp` keeps its objects outside.
 struct Reading {
     std::span<const uint8_t> file;

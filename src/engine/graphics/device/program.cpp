@@ -67,8 +67,8 @@ const PropertyTable::Entry* FirstWith(Tables tables, Name name, const PropertyTa
 // Program
 // --------------------------------------------------------------------------------------------------------------
 
-Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), fallback(magenta) {
-    auto* info = owner.device.Describe(program);
+Program::Program(Shaders& o, ProgramId p, bool magenta) : owner_(o), program_(p), fallback_(magenta) {
+    auto* info = owner_.device.Describe(program_);
     if (!info) return;
     uint32_t size = 0, most = 0;
     for (auto& uniform : info->uniforms) {
@@ -81,39 +81,39 @@ Program::Program(Shaders& o, ProgramId p, bool magenta) : owner(o), program(p), 
         slot.size = SizeOf(uniform.type) / 4 * uint32_t(uniform.count);
         size += slot.size;
         most = std::max(most, slot.size);
-        slots.push_back(std::move(slot));
+        slots_.push_back(std::move(slot));
     }
-    sent.resize(size);
-    work.resize(most);
-    for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues.toWorld),
-                               {"obj_LightmapST", &objectValues.lightmapST},
-                               {"obj_Probe", &objectValues.probe},
-                               {"obj_OcclusionProbe", &objectValues.occlusion},
-                               {"obj_LightIndices", &objectValues.lightIndices},
-                               {"obj_Record", &objectValues.record},
-                               {"obj_Pose", &objectValues.pose}}) {
-        for (size_t i = 0; i < slots.size(); i++) {
-            auto type = slots[i].uniform.type;
-            if (slots[i].name == Name{name} && (type <= UniformType::IVec2 || type == UniformType::Mat4))
+    sent_.resize(size);
+    work_.resize(most);
+    for (auto [name, place] : {std::pair("obj_ObjectToWorld", &objectValues_.toWorld),
+                               {"obj_LightmapST", &objectValues_.lightmapST},
+                               {"obj_Probe", &objectValues_.probe},
+                               {"obj_OcclusionProbe", &objectValues_.occlusion},
+                               {"obj_LightIndices", &objectValues_.lightIndices},
+                               {"obj_Record", &objectValues_.record},
+                               {"obj_Pose", &objectValues_.pose}}) {
+        for (size_t i = 0; i < slots_.size(); i++) {
+            auto type = slots_[i].uniform.type;
+            if (slots_[i].name == Name{name} && (type <= UniformType::IVec2 || type == UniformType::Mat4))
                 *place = int32_t(i);
         }
     }
-    for (auto& slot : slots) {
+    for (auto& slot : slots_) {
         auto& text = slot.name.text();
         if (!text.ends_with("_TexelSize")) continue;
         Name of{std::string_view(text).substr(0, text.size() - 10)};
-        for (size_t i = 0; i < slots.size(); i++) {
-            if (slots[i].name == of) slot.texelsOf = int32_t(i);
+        for (size_t i = 0; i < slots_.size(); i++) {
+            if (slots_[i].name == of) slot.texelsOf = int32_t(i);
         }
     }
     for (auto& block : info->blocks) {
-        if (block.storage) blocks.emplace_back(block.name, block);
+        if (block.storage) blocks_.emplace_back(block.name, block);
     }
-    blockBuffers.resize(blocks.size());
+    blockBuffers_.resize(blocks_.size());
 }
 
 bool Program::Reads(Name name) const {
-    for (auto& slot : slots) {
+    for (auto& slot : slots_) {
         if (slot.name == name) return true;
     }
     return false;
@@ -125,7 +125,7 @@ void Program::Send(Slot& slot, const float* values, uint32_t width, uint32_t cou
     uint32_t parts = SizeOf(type) / 4;
     count = std::min(count, uint32_t(slot.uniform.count));
     if (count == 0 || parts == 0) return;
-    uint32_t* out = work.data();
+    uint32_t* out = work_.data();
     for (uint32_t element = 0; element < count; element++) {
         const float* from = values + size_t(element) * width;
         for (uint32_t i = 0; i < parts; i++, out++) {
@@ -141,15 +141,15 @@ void Program::Send(Slot& slot, const float* values, uint32_t width, uint32_t cou
         }
     }
     uint32_t size = count * parts;
-    if (slot.known && std::memcmp(&sent[slot.start], work.data(), size * 4) == 0) return;
-    std::memcpy(&sent[slot.start], work.data(), size * 4);
+    if (slot.known && std::memcmp(&sent_[slot.start], work_.data(), size * 4) == 0) return;
+    std::memcpy(&sent_[slot.start], work_.data(), size * 4);
     slot.known = slot.known || count == uint32_t(slot.uniform.count);
-    owner.device.SetUniform(program, slot.uniform, work.data(), int32_t(count));
+    owner_.device.SetUniform(program_, slot.uniform, work_.data(), int32_t(count));
 }
 
 void Program::Fill(Tables tables) {
-    auto& device = owner.device;
-    for (auto& slot : slots) {
+    auto& device = owner_.device;
+    for (auto& slot : slots_) {
         if (slot.uniform.type != UniformType::Sampler && slot.uniform.type != UniformType::Image) continue;
         slot.texture = {};
         for (auto* table : tables) {
@@ -161,7 +161,7 @@ void Program::Fill(Tables tables) {
         }
     }
     static constexpr float kNothing[16] = {};
-    for (auto& slot : slots) {
+    for (auto& slot : slots_) {
         if (slot.ofObject || slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image)
             continue;
         const PropertyTable* table = nullptr;
@@ -169,7 +169,7 @@ void Program::Fill(Tables tables) {
         if (entry && entry->width) {
             Send(slot, table->Values(*entry), entry->width, entry->count);
         } else if (slot.texelsOf >= 0) {
-            auto* desc = device.Describe(slots[size_t(slot.texelsOf)].texture);
+            auto* desc = device.Describe(slots_[size_t(slot.texelsOf)].texture);
             float width = desc ? float(desc->width) : 1, height = desc ? float(desc->height) : 1;
             const float texels[] = {1 / width, 1 / height, width, height};
             Send(slot, texels, 4, 1);
@@ -181,11 +181,11 @@ void Program::Fill(Tables tables) {
             Send(slot, kNothing, 16, 1);
         }
     }
-    for (size_t i = 0; i < blocks.size(); i++) {
-        blockBuffers[i] = {};
+    for (size_t i = 0; i < blocks_.size(); i++) {
+        blockBuffers_[i] = {};
         for (auto* table : tables) {
-            if (table && device.Describe(table->GetBuffer(blocks[i].first))) {
-                blockBuffers[i] = table->GetBuffer(blocks[i].first);
+            if (table && device.Describe(table->GetBuffer(blocks_[i].first))) {
+                blockBuffers_[i] = table->GetBuffer(blocks_[i].first);
                 break;
             }
         }
@@ -193,7 +193,7 @@ void Program::Fill(Tables tables) {
 }
 
 void Program::Bind(Slot& slot) {
-    auto& device = owner.device;
+    auto& device = owner_.device;
     auto texture = slot.texture;
     auto* desc = device.Describe(texture);
     if (slot.uniform.type == UniformType::Image) return device.SetImage(slot.uniform.unit, texture);
@@ -207,48 +207,48 @@ void Program::Bind(Slot& slot) {
     bool fits = desc && desc->kind == slot.uniform.kind && texture != target.color && texture != target.depth &&
                 (!slot.uniform.compare || IsDepth(desc->format));
     if (!fits)
-        texture = owner.Plain(slot.uniform.kind, "white", slot.uniform.compare);
+        texture = owner_.Plain(slot.uniform.kind, "white", slot.uniform.compare);
     else if (IsDepth(desc->format))
         device.SetCompare(texture, slot.uniform.compare);
     device.SetTexture(slot.uniform.unit, texture);
 }
 
 void Program::Use(Tables tables) {
-    owner.device.SetProgram(program);
+    owner_.device.SetProgram(program_);
     std::array<uint64_t, 6> now{};
     ENSURE(tables.size() <= now.size(), "{} property tables", tables.size());
     size_t i = 0;
     for (auto* table : tables) now[i++] = table ? table->stamp() : 0;
-    if (!filled || now != stamps) {
-        stamps = now;
-        filled = true;
+    if (!filled_ || now != stamps_) {
+        stamps_ = now;
+        filled_ = true;
         Fill(tables);
     }
-    for (auto& slot : slots) {
+    for (auto& slot : slots_) {
         if (slot.uniform.type == UniformType::Sampler || slot.uniform.type == UniformType::Image) Bind(slot);
     }
-    for (size_t b = 0; b < blocks.size(); b++) {
-        // Nobody's buffer is better than the last program's.
-        auto& nothing = owner.nothing;
-        if (!blockBuffers[b] && !nothing) {
+    for (size_t b = 0; b < blocks_.size(); b++) {
+        // An empty buffer is better than the last program's.
+        auto& nothing = owner_.nothing_;
+        if (!blockBuffers_[b] && !nothing) {
             const uint8_t zeros[256] = {};
-            nothing = owner.device.CreateBuffer({BufferKind::Storage, sizeof zeros, false, "nothing"}, zeros);
+            nothing = owner_.device.CreateBuffer({BufferKind::Storage, sizeof zeros, false, "nothing"}, zeros);
         }
-        owner.device.SetStorageBuffer(blocks[b].second.slot, blockBuffers[b] ? blockBuffers[b] : nothing);
+        owner_.device.SetStorageBuffer(blocks_[b].second.slot, blockBuffers_[b] ? blockBuffers_[b] : nothing);
     }
 }
 
 void Program::SendAt(int32_t place, const void* values) {
     if (place < 0) return;
-    auto& slot = slots[size_t(place)];
-    if (slot.known && std::memcmp(&sent[slot.start], values, slot.size * 4) == 0) return;
-    std::memcpy(&sent[slot.start], values, slot.size * 4);
+    auto& slot = slots_[size_t(place)];
+    if (slot.known && std::memcmp(&sent_[slot.start], values, slot.size * 4) == 0) return;
+    std::memcpy(&sent_[slot.start], values, slot.size * 4);
     slot.known = true;
-    owner.device.SetUniform(program, slot.uniform, values, slot.uniform.count);
+    owner_.device.SetUniform(program_, slot.uniform, values, slot.uniform.count);
 }
 
 bool Program::Set(Name name, const float* values, size_t count) {
-    for (auto& slot : slots) {
+    for (auto& slot : slots_) {
         if (slot.name != name) continue;
         uint32_t parts = SizeOf(slot.uniform.type) / 4;
         if (parts == 0) {
@@ -264,18 +264,18 @@ bool Program::Set(Name name, const float* values, size_t count) {
 // Shader
 // ---------------------------------------------------------------------------------------------------------------
 
-Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner(o), source(std::move(file)), fallback(magenta) {
+Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner_(o), source_(std::move(file)), fallback_(magenta) {
     using K = ShaderProperty::Kind;
-    for (auto& p : source.properties) {
+    for (auto& p : source_.properties) {
         if (p.kind == K::Color)
-            values.SetColor(p.name, p.value);
+            values_.SetColor(p.name, p.value);
         else if (p.kind == K::Vector)
-            values.SetVector(p.name, p.value);
+            values_.SetVector(p.name, p.value);
         else if (p.kind != K::Texture)
-            values.SetFloat(p.name, p.value.x);
+            values_.SetFloat(p.name, p.value.x);
         else {
-            values.SetTexture(p.name, owner.Plain(p.textureKind, p.texture));
-            values.SetVector(Name{p.name.text() + "_ST"}, {1, 1, 0, 0});
+            values_.SetTexture(p.name, owner_.Plain(p.textureKind, p.texture));
+            values_.SetVector(Name{p.name.text() + "_ST"}, {1, 1, 0, 0});
         }
     }
 }
@@ -319,7 +319,7 @@ void ReadRecords(const ShaderFile& file, std::string& vertex, std::string& fragm
 }  // namespace
 
 ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken) {
-    std::string header = kHeader, title = Print("{} {}", source.name, pass.tag ? pass.tag.text() : "pass");
+    std::string header = kHeader, title = Print("{} {}", source_.name, pass.tag ? pass.tag.text() : "pass");
     auto define = [&](const std::string& word) {
         header += Print("#define {} 1\n", word);
         title += " " + word;
@@ -335,23 +335,23 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
         title += Print(" {} lights", lights);
     }
     std::string errors;
-    auto& device = owner.device;
+    auto& device = owner_.device;
     if (!pass.compute.empty()) {
         auto id = device.CreateProgram({title, "", "", header + pass.compute.text}, errors);
-        if (!id && !warned)
-            warned = true, Warn("shader \"{}\" does nothing:\n{}", title, ExplainErrors(source, errors));
+        if (!id && !warned_)
+            warned_ = true, Warn("shader \"{}\" does nothing:\n{}", title, ExplainErrors(source_, errors));
         broken = !id;
         return id;
     }
     std::string vertex = pass.vertex.text, fragment = pass.fragment.text;
-    if (kind & kInstanced) ReadRecords(source, vertex, fragment);
+    if (kind & kInstanced) ReadRecords(source_, vertex, fragment);
     auto id = device.CreateProgram({title, header + vertex, header + fragment, ""}, errors);
     if (id) return id;
     broken = true;
     // The linker names no line: that of the pass.
     if (errors.starts_with("linking:")) errors = Print("{}:{}(0): {}", pass.file, pass.line, errors);
-    if (!warned) Warn("shader \"{}\" is drawn in magenta:\n{}", title, ExplainErrors(source, errors));
-    warned = true;
+    if (!warned_) Warn("shader \"{}\" is drawn in magenta:\n{}", title, ExplainErrors(source_, errors));
+    warned_ = true;
     // Its own vertex stage puts the magenta where the picture would have been, if that one compiles.
     std::string ignored;
     title += " (magenta)";
@@ -366,8 +366,8 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
 }
 
 Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& material, uint8_t kind) {
-    ENSURE(index >= 0 && size_t(index) < source.passes.size(), "pass {} of shader \"{}\"", index, source.name);
-    auto& pass = source.passes[size_t(index)];
+    ENSURE(index >= 0 && size_t(index) < source_.passes.size(), "pass {} of shader \"{}\"", index, source_.name);
+    auto& pass = source_.passes[size_t(index)];
     uint64_t variant = 0;
     for (size_t i = 0; i < pass.keywords.size(); i++) {
         if (global.Has(pass.keywords[i]) || material.Has(pass.keywords[i])) variant |= uint64_t(1) << i;
@@ -378,17 +378,28 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
         return at != pass.keywords.end() && variant >> (at - pass.keywords.begin()) & 1;
     };
     if (kind >> 4 && !on(lit[0]) && !on(lit[1])) kind &= 15;
-    auto& program = programs[{index, variant, kind}];
+    auto& program = programs_[{index, variant, kind}];
     if (!program) {
-        bool broken = fallback;
+        bool broken = fallback_;
         auto id = Compile(pass, variant, kind, broken);
-        program.reset(new Program(owner, id, broken));
+        program.reset(new Program(owner_, id, broken));
     }
     return *program;
 }
 
+bool Shader::Names(std::string_view name) const {
+    auto known = named_.find(name);
+    if (known == named_.end()) {
+        bool there = std::ranges::any_of(source_.passes, [&](const ShaderPass& pass) {
+            return pass.vertex.text.find(name) != std::string::npos ||
+                   pass.fragment.text.find(name) != std::string::npos;
+        });
+        known = named_.emplace(std::string(name), there).first;
+    }
+    return known->second;
+}
 bool Shader::HasOpenState(int32_t index) const {
-    auto& p = source.passes[size_t(index)];
+    auto& p = source_.passes[size_t(index)];
     for (auto* number : {&p.source, &p.target, &p.sourceAlpha, &p.targetAlpha, &p.op, &p.opAlpha, &p.depth, &p.write,
                          &p.cull, &p.mask, &p.slopeBias, &p.depthBias, &p.stencilCompare, &p.stencilReference,
                          &p.stencilRead, &p.stencilWrite, &p.stencilPass, &p.stencilFail, &p.stencilDepthFail}) {
@@ -398,12 +409,12 @@ bool Shader::HasOpenState(int32_t index) const {
 }
 
 RenderState Shader::State(int32_t index, Tables tables) const {
-    auto& p = source.passes[size_t(index)];
+    auto& p = source_.passes[size_t(index)];
     auto real = [&](const StateNumber& n) {
         if (!n.property) return n.number;
         const PropertyTable* table = nullptr;
         auto* entry = FirstWith(tables, n.property, table);
-        return entry && entry->width ? *table->Values(*entry) : values.GetFloat(n.property);
+        return entry && entry->width ? *table->Values(*entry) : values_.GetFloat(n.property);
     };
     // Scripts set these numbers: what is out of range is brought into it.
     auto whole = [&](const StateNumber& n, int most) {
@@ -436,22 +447,22 @@ RenderState Shader::State(int32_t index, Tables tables) const {
 // --------------------------------------------------------------------------------------------------------------
 
 Shaders::Shaders(Device& d, TextReader r, std::string folder)
-    : device(d), reader(std::move(r)), includeFolder(std::move(folder)) {
-    fallback.reset(new Shader(*this, MagentaFile(), true));
+    : device(d), reader_(std::move(r)), includeFolder_(std::move(folder)) {
+    fallback_.reset(new Shader(*this, MagentaFile(), true));
 }
 
 Shaders::~Shaders() {
     auto drop = [&](Shader& shader) {
-        for (auto& [key, program] : shader.programs) device.Destroy(program->id());
+        for (auto& [key, program] : shader.programs_) device.Destroy(program->id());
     };
-    for (auto& shader : all) drop(*shader);
-    drop(*fallback);
-    for (auto& [key, texture] : plain) device.Destroy(texture);
-    device.Destroy(nothing);
+    for (auto& shader : all_) drop(*shader);
+    drop(*fallback_);
+    for (auto& [key, texture] : plain_) device.Destroy(texture);
+    device.Destroy(nothing_);
 }
 
 Shader* Shaders::Add(const std::string& text, const std::string& path) {
-    return Add(text, path, reader, includeFolder);
+    return Add(text, path, reader_, includeFolder_);
 }
 Shader* Shaders::Add(const std::string& text, const std::string& path, const TextReader& files,
                      const std::string& includes) {
@@ -468,14 +479,14 @@ Shader* Shaders::Add(const std::string& text, const std::string& path, const Tex
         file.properties = std::move(reading.shader.properties);
         reading.shader = std::move(file);
     }
-    all.emplace_back(new Shader(*this, std::move(reading.shader), !usable));
-    auto* shader = all.back().get();
-    if (!shader->name().empty()) byName[shader->name()] = shader;
+    all_.emplace_back(new Shader(*this, std::move(reading.shader), !usable));
+    auto* shader = all_.back().get();
+    if (!shader->name().empty()) byName_[shader->name()] = shader;
     return shader;
 }
 
 Shader* Shaders::AddFile(const std::string& path) {
-    if (auto text = reader(path)) return Add(*text, path);
+    if (auto text = reader_(path)) return Add(*text, path);
     Warn("no shader file {}", path);
     return nullptr;
 }
@@ -494,19 +505,19 @@ size_t Shaders::AddFolder(const std::string& folder) {
 }
 
 Shader* Shaders::Find(std::string_view name) const {
-    auto found = byName.find(name);
-    return found == byName.end() ? nullptr : found->second;
+    auto found = byName_.find(name);
+    return found == byName_.end() ? nullptr : found->second;
 }
 
 std::vector<std::string> Shaders::Names() const {
     std::vector<std::string> names;
-    for (auto& [name, shader] : byName) names.push_back(name);
+    for (auto& [name, shader] : byName_) names.push_back(name);
     return names;
 }
 
 TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare) {
-    auto found = plain.find(std::tuple(kind, std::string(color), compare));
-    if (found != plain.end()) return found->second;
+    auto found = plain_.find(std::tuple(kind, std::string(color), compare));
+    if (found != plain_.end()) return found->second;
     uint32_t pixel = color == "black"    ? 0xFF000000
                      : color == "grey"   ? 0xFF808080
                      : color == "normal" ? 0xFFFF8080
@@ -515,7 +526,7 @@ TextureId Shaders::Plain(TextureKind kind, std::string_view color, bool compare)
     TextureDesc desc{
         .kind = kind, .format = compare ? Format::D24 : Format::RGBA8, .compare = compare, .name = std::string(color)};
     auto texture = device.CreateTexture(desc, pixels);
-    plain.emplace(std::tuple(kind, std::string(color), compare), texture);
+    plain_.emplace(std::tuple(kind, std::string(color), compare), texture);
     return texture;
 }
 }  // namespace engine::gpu

@@ -14,7 +14,7 @@
 /// Values come from tables in order, the first that has a name wins: a renderer's own block, its material, the shader's
 /// defaults, the globals. So a declared property never sees a global. Uniforms whose names start with "obj_" belong to
 /// the drawn object and are set with `Program::Set`. "NAME_TexelSize" (1/w, 1/h, w, h) and "NAME_ST" (1, 1, 0, 0) of a
-/// texture fill themselves when nobody sets them. A shader that doesn't compile draws in magenta and gives one warning
+/// texture fill themselves when they aren't set. A shader that doesn't compile draws in magenta and gives one warning
 /// with file and line. Lifetimes: `Shaders` owns all; it must go before its device. Pointers to shaders and programs
 /// hold as long as it does. Threads: the device's.
 ///
@@ -32,8 +32,8 @@ using Tables = std::initializer_list<const PropertyTable*>;  // null entries are
 
 class Program {
 public:
-    ProgramId id() const { return program; }
-    bool IsStandIn() const { return fallback; }
+    ProgramId id() const { return program_; }
+    bool IsStandIn() const { return fallback_; }
     /// Makes it the current program and sends what changed since it was used last.
     void Use(Tables tables);
     /// For "obj_" values; false when the program doesn't read this one.
@@ -48,7 +48,7 @@ public:
         int32_t toWorld = -1, lightmapST = -1, probe = -1, occlusion = -1, lightIndices = -1;
         int32_t record = -1, pose = -1;  // whole numbers
     };
-    const ObjectValues& ofObject() const { return objectValues; }
+    const ObjectValues& ofObject() const { return objectValues_; }
     /// As many numbers as the value has; nothing for -1.
     void SetAt(int32_t place, const float* values) { SendAt(place, values); }
     void SetAt(int32_t place, const int32_t* values) { SendAt(place, values); }
@@ -70,16 +70,16 @@ private:
     void SendAt(int32_t place, const void* values);
     void Bind(Slot& slot);
 
-    Shaders& owner;
-    ProgramId program;
-    bool fallback;
-    std::vector<Slot> slots;
-    ObjectValues objectValues;
-    std::vector<std::pair<Name, Block>> blocks;
-    std::vector<BufferId> blockBuffers;
-    std::vector<uint32_t> sent, work;
-    std::array<uint64_t, 6> stamps{};
-    bool filled = false;
+    Shaders& owner_;
+    ProgramId program_;
+    bool fallback_;
+    std::vector<Slot> slots_;
+    ObjectValues objectValues_;
+    std::vector<std::pair<Name, Block>> blocks_;
+    std::vector<BufferId> blockBuffers_;
+    std::vector<uint32_t> sent_, work_;
+    std::array<uint64_t, 6> stamps_{};
+    bool filled_ = false;
 };
 
 /// How the vertex stage gets its objects; shaders see ENG_INSTANCED, ENG_SKINNED and ENG_INDIRECT. An indirect draw
@@ -96,28 +96,31 @@ constexpr uint8_t LightsOnObject(int32_t count) {
 
 class Shader {
 public:
-    const ShaderFile& file() const { return source; }
-    const std::string& name() const { return source.name; }
-    const PropertyTable& defaults() const { return values; }
+    const ShaderFile& file() const { return source_; }
+    const std::string& name() const { return source_.name; }
+    const PropertyTable& defaults() const { return values_; }
     /// Pass by index; keywords that the pass doesn't know make no difference.
     Program& Get(int32_t pass, const KeywordSet& global, const KeywordSet& material, uint8_t kind = kPlain);
     /// The pass's fixed state, its open numbers read from the tables.
     RenderState State(int32_t pass, Tables tables) const;
     /// Whether `State` depends on the tables.
     bool HasOpenState(int32_t pass) const;
-    size_t compiled() const { return programs.size(); }
-    bool IsStandIn() const { return fallback; }
+    /// Whether the text of a pass has this name.
+    bool Names(std::string_view name) const;
+    size_t compiled() const { return programs_.size(); }
+    bool IsStandIn() const { return fallback_; }
 
 private:
     friend class Shaders;
     Shader(Shaders& owner, ShaderFile file, bool fallback);
     ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
 
-    Shaders& owner;
-    ShaderFile source;
-    PropertyTable values;
-    bool fallback = false, warned = false;
-    std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs;
+    Shaders& owner_;
+    ShaderFile source_;
+    PropertyTable values_;
+    bool fallback_ = false, warned_ = false;
+    mutable std::map<std::string, bool, std::less<>> named_;  // what was asked for
+    std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs_;
 };
 
 class Shaders {
@@ -135,7 +138,7 @@ public:
     size_t AddFolder(const std::string& folder);
     Shader* Find(std::string_view name) const;
     /// The magenta shader, for materials whose own is missing.
-    Shader* Fallback() const { return fallback.get(); }
+    Shader* Fallback() const { return fallback_.get(); }
     std::vector<std::string> Names() const;
 
     /// "white", "black", "grey", "normal" in the kind that a sampler wants.
@@ -145,12 +148,12 @@ public:
 private:
     friend class Shader;
     friend class Program;
-    TextReader reader;
-    std::string includeFolder;
-    std::vector<std::unique_ptr<Shader>> all;
-    std::map<std::string, Shader*, std::less<>> byName;
-    std::unique_ptr<Shader> fallback;
-    std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain;
-    BufferId nothing;
+    TextReader reader_;
+    std::string includeFolder_;
+    std::vector<std::unique_ptr<Shader>> all_;
+    std::map<std::string, Shader*, std::less<>> byName_;
+    std::unique_ptr<Shader> fallback_;
+    std::map<std::tuple<TextureKind, std::string, bool>, TextureId, std::less<>> plain_;
+    BufferId nothing_;
 };
 }  // namespace engine::gpu

@@ -51,10 +51,10 @@ public:
     /// Sets what `other` has of this name, if anything.
     void Take(const PropertyTable& other, Name name);
     std::vector<Name> Names() const;  // in the order of their first setting
-    bool empty() const { return entries.empty(); }
+    bool empty() const { return entries_.empty(); }
 
     /// Changes with every change; two tables with the same stamp have the same values.
-    uint64_t stamp() const { return version; }
+    uint64_t stamp() const { return version_; }
 
     struct Entry {
         Name name;
@@ -64,13 +64,13 @@ public:
         uint32_t start = 0, room = 0;  // in `data`
     };
     const Entry* Find(Name name) const;
-    const std::vector<Entry>& Entries() const { return entries; }
+    const std::vector<Entry>& Entries() const { return entries_; }
     Kind KindOf(Name name) const {
         auto* e = Find(name);
         return e ? e->kind : Kind::None;
     }
     /// What the shader gets (a colour is linear here).
-    const float* Values(const Entry& entry) const { return &data[entry.start + (entry.kind == Kind::Color ? 4 : 0)]; }
+    const float* Values(const Entry& entry) const { return &data_[entry.start + (entry.kind == Kind::Color ? 4 : 0)]; }
 
 private:
     void Put(Name name, Kind kind, uint8_t width, const float* values, size_t count);
@@ -80,11 +80,11 @@ private:
     void Touch();
     void Index();
 
-    std::vector<Entry> entries;
-    std::vector<uint32_t> index;  // open addressing, entry + 1; a power of two, at most half full
-    std::vector<float> data;
-    std::vector<uint32_t> ids;
-    uint64_t version = 0;
+    std::vector<Entry> entries_;
+    std::vector<uint32_t> index_;  // open addressing, entry + 1; a power of two, at most half full
+    std::vector<float> data_;
+    std::vector<uint32_t> ids_;
+    uint64_t version_ = 0;
 };
 
 float SrgbToLinear(float value);

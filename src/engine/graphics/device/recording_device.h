@@ -18,19 +18,19 @@ public:
     explicit RecordingDevice(bool record = true);
     ~RecordingDevice() override;
 
-    const std::vector<std::string>& Lines() const { return lines; }
+    const std::vector<std::string>& Lines() const { return lines_; }
     std::string Trace() const;
-    void Clear() { lines.clear(); }
+    void Clear() { lines_.clear(); }
     using Device::Clear;
     /// Uniforms, textures and buffer updates are left out unless they are wanted.
     bool values = false;
     /// Formats that this device says it can't draw into.
     std::vector<Format> missing;
 
-    void Mark(std::string_view text) override;
     void Present(TextureId screen) override;
 
 protected:
+    void DoMark(std::string_view text) override;
     bool DoCreate(BufferId id, const BufferDesc& desc, const void* data) override;
     bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) override;
     bool DoCreate(GeometryId id, const GeometryDesc& desc) override;
@@ -70,7 +70,7 @@ private:
     std::string NameOfTexture(TextureId id) const;
     std::string NameOfProgram() const;
 
-    bool recording;
-    std::vector<std::string> lines;
+    bool recording_;
+    std::vector<std::string> lines_;
 };
 }  // namespace engine::gpu

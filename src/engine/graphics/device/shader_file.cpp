@@ -65,33 +65,33 @@ std::string FolderOf(const std::string& path) {
 class ShaderReader {
 public:
     ShaderReader(const std::string& path, const TextReader& read, const std::string& includes)
-        : reader(read), includeFolder(includes) {
-        shader.path = path;
-        shader.files.push_back(path);
-        if (!includeFolder.empty() && includeFolder.back() != '/') includeFolder += '/';
+        : reader_(read), includeFolder_(includes) {
+        shader_.path = path;
+        shader_.files.push_back(path);
+        if (!includeFolder_.empty() && includeFolder_.back() != '/') includeFolder_ += '/';
     }
 
     ShaderReading Read(const std::string& text) {
-        lines = Split(text, '\n');
-        for (uint32_t i = 0; i < lines.size(); i++) origins.push_back({0, i + 1});
-        for (at = 0; at < lines.size(); at++) {
-            auto words = WordsOf(lines[at]);
+        lines_ = Split(text, '\n');
+        for (uint32_t i = 0; i < lines_.size(); i++) origins_.push_back({0, i + 1});
+        for (at_ = 0; at_ < lines_.size(); at_++) {
+            auto words = WordsOf(lines_[at_]);
             if (!words.empty()) Line(words);
         }
-        if (shader.name.empty()) FaultAt({}, "no line: shader \"NAME\"");
-        std::erase_if(shader.passes, [&](const ShaderPass& pass) {
+        if (shader_.name.empty()) FaultAt({}, "no line: shader \"NAME\"");
+        std::erase_if(shader_.passes, [&](const ShaderPass& pass) {
             bool whole = !pass.compute.empty() || (!pass.vertex.empty() && !pass.fragment.empty());
             if (!whole)
                 FaultAt({pass.file, pass.line},
                         "the pass needs a vertex and a fragment section, or a compute one; left out");
             return !whole;
         });
-        for (auto& pass : shader.passes) {
-            if (pass.keywords.empty()) pass.keywords = shader.keywords;
+        for (auto& pass : shader_.passes) {
+            if (pass.keywords.empty()) pass.keywords = shader_.keywords;
             std::erase(pass.keywords, Name{"none"});
         }
-        if (shader.passes.empty()) FaultAt({}, "no usable pass");
-        return {std::move(shader), std::move(faults)};
+        if (shader_.passes.empty()) FaultAt({}, "no usable pass");
+        return {std::move(shader_), std::move(faults_)};
     }
 
 private:
@@ -99,38 +99,38 @@ private:
         uint32_t file, line;
     };
     void FaultAt(Origin where, const std::string& text) {
-        faults.push_back(where.line ? Print("{}:{}: {}", shader.files[where.file], where.line, text)
-                                    : Print("{}: {}", shader.path, text));
+        faults_.push_back(where.line ? Print("{}:{}: {}", shader_.files[where.file], where.line, text)
+                                     : Print("{}: {}", shader_.path, text));
     }
-    void Fault(const std::string& text) { FaultAt(origins[std::min(at, origins.size() - 1)], text); }
+    void Fault(const std::string& text) { FaultAt(origins_[std::min(at_, origins_.size() - 1)], text); }
 
     /// The lines of another file take the place of this one.
     void Splice(const std::string& name) {
-        auto here = origins[at];
+        auto here = origins_[at_];
         std::string path;
         auto text = Find(name, here.file, path);
-        if (!text) return Fault(Print("no file \"{}\" beside this one or in {}", name, includeFolder));
-        if (++splices > 50) return Fault(Print("\"{}\": more than 50 files; do they include each other?", name));
+        if (!text) return Fault(Print("no file \"{}\" beside this one or in {}", name, includeFolder_));
+        if (++splices_ > 50) return Fault(Print("\"{}\": more than 50 files; do they include each other?", name));
         uint32_t file = NumberOf(path);
         auto added = Split(*text, '\n');
         std::vector<Origin> from;
         for (uint32_t i = 0; i < added.size(); i++) from.push_back({file, i + 1});
-        auto place = std::ptrdiff_t(at) + 1;
-        lines.insert(lines.begin() + place, added.begin(), added.end());
-        origins.insert(origins.begin() + place, from.begin(), from.end());
+        auto place = std::ptrdiff_t(at_) + 1;
+        lines_.insert(lines_.begin() + place, added.begin(), added.end());
+        origins_.insert(origins_.begin() + place, from.begin(), from.end());
     }
 
     uint32_t NumberOf(const std::string& path) {
-        auto known = std::find(shader.files.begin(), shader.files.end(), path);
-        auto number = uint32_t(known - shader.files.begin());
-        if (known == shader.files.end()) shader.files.push_back(path);
+        auto known = std::find(shader_.files.begin(), shader_.files.end(), path);
+        auto number = uint32_t(known - shader_.files.begin());
+        if (known == shader_.files.end()) shader_.files.push_back(path);
         return number;
     }
 
     std::optional<std::string> Find(const std::string& name, uint32_t from, std::string& path) {
         if (name.empty() || name.find("..") != std::string::npos || name[0] == '/') return std::nullopt;
-        auto text = reader(path = FolderOf(shader.files[from]) + name);
-        if (!text) text = reader(path = includeFolder + name);
+        auto text = reader_(path = FolderOf(shader_.files[from]) + name);
+        if (!text) text = reader_(path = includeFolder_ + name);
         return text;
     }
 
@@ -140,7 +140,8 @@ private:
         auto& word = words[i];
         if (word.size() > 2 && word.front() == '[' && word.back() == ']') {
             to.property = Name{std::string_view(word).substr(1, word.size() - 2)};
-            if (!shader.Property(to.property)) Fault(Print("no property \"{}\" is declared above", to.property.text()));
+            if (!shader_.Property(to.property))
+                Fault(Print("no property \"{}\" is declared above", to.property.text()));
             return;
         }
         to.property = {};
@@ -159,42 +160,42 @@ private:
     void Line(const Words& w) {
         auto& head = w[0];
         auto text = [&](size_t i) { return i < w.size() ? w[i] : std::string(); };
-        auto* pass = shader.passes.empty() ? nullptr : &shader.passes.back();
+        auto* pass = shader_.passes.empty() ? nullptr : &shader_.passes.back();
         if (head == "shader") {
-            shader.name = text(1);
+            shader_.name = text(1);
         } else if (head == "property") {
             Property(w);
         } else if (head == "tag") {
-            shader.tags.emplace_back(text(1), text(2));
+            shader_.tags.emplace_back(text(1), text(2));
         } else if (head == "queue") {
-            if (!Parse(text(1), shader.queue)) Fault("queue needs a number");
+            if (!Parse(text(1), shader_.queue)) Fault("queue needs a number");
         } else if (head == "instancing") {
-            shader.instancing = true;
+            shader_.instancing = true;
         } else if (head == "own") {
             for (size_t i = 1; i < w.size(); i++)
-                if (shader.OwnPlace(Name{w[i]}) < 0) shader.own.emplace_back(w[i]);
-            if (shader.own.size() > kMostOwn) Fault(Print("more than {} values of each object's own", kMostOwn));
-            shader.own.resize(std::min(shader.own.size(), kMostOwn));
+                if (shader_.OwnPlace(Name{w[i]}) < 0) shader_.own.emplace_back(w[i]);
+            if (shader_.own.size() > kMostOwn) Fault(Print("more than {} values of each object's own", kMostOwn));
+            shader_.own.resize(std::min(shader_.own.size(), kMostOwn));
         } else if (head == "keywords") {
-            auto& list = pass ? pass->keywords : shader.keywords;
+            auto& list = pass ? pass->keywords : shader_.keywords;
             for (size_t i = 1; i < w.size(); i++) {
                 if (pass && w[i] != "none" &&
-                    std::find(shader.keywords.begin(), shader.keywords.end(), Name{w[i]}) == shader.keywords.end()) {
+                    std::find(shader_.keywords.begin(), shader_.keywords.end(), Name{w[i]}) == shader_.keywords.end()) {
                     Fault(Print("the shader does not declare the keyword {}", w[i]));
                 } else {
                     list.emplace_back(w[i]);
                 }
             }
-            if (shader.keywords.size() > 60) Fault("more than 60 keywords");
+            if (shader_.keywords.size() > 60) Fault("more than 60 keywords");
         } else if (head == "#include") {
             Splice(text(1));
         } else if (head == "shared") {
-            shared = Section();
+            shared_ = Section();
         } else if (head == "pass") {
-            shader.passes.emplace_back();
-            shader.passes.back().tag = Name{text(1)};
-            shader.passes.back().line = origins[at].line;
-            shader.passes.back().file = origins[at].file;
+            shader_.passes.emplace_back();
+            shader_.passes.back().tag = Name{text(1)};
+            shader_.passes.back().line = origins_[at_].line;
+            shader_.passes.back().file = origins_[at_].file;
         } else if (!pass) {
             Fault(
                 Print("\"{}\" is not known here; known are shader, property, own, tag, queue, keywords, instancing, "
@@ -310,8 +311,8 @@ private:
                 "no kind of property \"{}\"; there are float, int, range, color, vector, texture, cube, array, volume",
                 kind));
         }
-        if (shader.Property(p.name)) return Fault(Print("the property {} is declared twice", w[1]));
-        shader.properties.push_back(std::move(p));
+        if (shader_.Property(p.name)) return Fault(Print("the property {} is declared twice", w[1]));
+        shader_.properties.push_back(std::move(p));
     }
 
     struct Text {
@@ -321,11 +322,11 @@ private:
 
     /// The lines up to the next "end"; `at` stands on that one afterwards.
     Text Section() {
-        Text code{{origins[at].file, origins[at].line + 1}, {}};
-        auto start = origins[at];
-        while (++at < lines.size()) {
-            if (Trim(lines[at]) == "end") return code;
-            code.lines.push_back(lines[at]);
+        Text code{{origins_[at_].file, origins_[at_].line + 1}, {}};
+        auto start = origins_[at_];
+        while (++at_ < lines_.size()) {
+            if (Trim(lines_[at_]) == "end") return code;
+            code.lines.push_back(lines_[at_]);
         }
         FaultAt(start, "this section has no \"end\"");
         return code;
@@ -335,7 +336,7 @@ private:
         ShaderCode code;
         std::set<std::string> taken;
         code.text = Print("#define {} 1\n", stage);
-        Paste(code.text, shared.lines, shared.first, taken, 0);
+        Paste(code.text, shared_.lines, shared_.first, taken, 0);
         Paste(code.text, section.lines, section.first, taken, 0);
         return code;
     }
@@ -362,21 +363,21 @@ private:
         std::string path;
         auto text = Find(name, from.file, path);
         if (!text || depth > 20) {
-            FaultAt(from, Print("no file \"{}\" beside this one or in {}", name, includeFolder));
+            FaultAt(from, Print("no file \"{}\" beside this one or in {}", name, includeFolder_));
             return;
         }
         if (taken.insert(path).second) Paste(out, Split(*text, '\n'), {NumberOf(path), 1}, taken, depth + 1);
     }
 
-    const TextReader& reader;
-    std::string includeFolder;
-    std::vector<std::string> lines;
-    std::vector<Origin> origins;  // of each line
-    size_t at = 0;
-    int splices = 0;
-    Text shared;
-    ShaderFile shader;
-    std::vector<std::string> faults;
+    const TextReader& reader_;
+    std::string includeFolder_;
+    std::vector<std::string> lines_;
+    std::vector<Origin> origins_;  // of each line
+    size_t at_ = 0;
+    int splices_ = 0;
+    Text shared_;
+    ShaderFile shader_;
+    std::vector<std::string> faults_;
 };
 }  // namespace
 

@@ -7,7 +7,7 @@
 namespace engine::gpu {
 
 TargetPool::~TargetPool() {
-    for (auto& entry : entries) device.Destroy(entry.texture);
+    for (auto& entry : entries_) device_.Destroy(entry.texture);
 }
 
 static bool SameButForName(const TextureDesc& a, const TextureDesc& b) {
@@ -17,47 +17,47 @@ static bool SameButForName(const TextureDesc& a, const TextureDesc& b) {
 }
 
 TextureId TargetPool::Get(const TextureDesc& wanted) {
-    for (auto& entry : entries) {
+    for (auto& entry : entries_) {
         if (entry.taken || !SameButForName(entry.desc, wanted)) continue;
         entry.taken = true;
         entry.idle = 0;
         // The last user may have changed how it is sampled.
-        device.SetSampling(entry.texture, wanted.filter, wanted.wrap);
-        device.SetCompare(entry.texture, wanted.compare);
-        if (auto* desc = device.Describe(entry.texture); desc && desc->name != wanted.name)
-            device.Rename(entry.texture, wanted.name);
+        device_.SetSampling(entry.texture, wanted.filter, wanted.wrap);
+        device_.SetCompare(entry.texture, wanted.compare);
+        if (auto* desc = device_.Describe(entry.texture); desc && desc->name != wanted.name)
+            device_.Rename(entry.texture, wanted.name);
         return entry.texture;
     }
-    auto texture = device.CreateTexture(wanted);
-    if (texture) entries.push_back({texture, wanted, true, 0});
+    auto texture = device_.CreateTexture(wanted);
+    if (texture) entries_.push_back({texture, wanted, true, 0});
     return texture;
 }
 
 void TargetPool::Release(TextureId texture) {
-    for (auto& entry : entries) {
+    for (auto& entry : entries_) {
         if (entry.texture == texture) entry.taken = false;
     }
 }
 
 void TargetPool::EndFrame() {
     constexpr int32_t kKeepFrames = 30;
-    for (auto& entry : entries) {
+    for (auto& entry : entries_) {
         if (entry.taken) {
-            auto* desc = device.Describe(entry.texture);
+            auto* desc = device_.Describe(entry.texture);
             auto name = desc ? desc->name : std::string("?");
-            if (std::find(reported.begin(), reported.end(), name) == reported.end()) {
-                reported.push_back(name);
+            if (std::find(reported_.begin(), reported_.end(), name) == reported_.end()) {
+                reported_.push_back(name);
                 Warn("the temporary target \"{}\" was not released by the end of the frame; taken back", name);
             }
             entry.taken = false;
         }
-        if (++entry.idle > kKeepFrames) device.Destroy(entry.texture);
+        if (++entry.idle > kKeepFrames) device_.Destroy(entry.texture);
     }
-    std::erase_if(entries,
-                  [&](const Entry& entry) { return entry.idle > kKeepFrames || !device.Describe(entry.texture); });
+    std::erase_if(entries_,
+                  [&](const Entry& entry) { return entry.idle > kKeepFrames || !device_.Describe(entry.texture); });
 }
 
 size_t TargetPool::taken() const {
-    return size_t(std::count_if(entries.begin(), entries.end(), [](const Entry& e) { return e.taken; }));
+    return size_t(std::count_if(entries_.begin(), entries_.end(), [](const Entry& e) { return e.taken; }));
 }
 }  // namespace engine::gpu

@@ -26,19 +26,19 @@ int64_t ZigZag(uint64_t value) {
 class Decoder : public Call {
 public:
     Decoder(lua_State* L, const uint8_t* data, size_t size)
-        : Call(L, "pb.decode", false), begin(data), end(data + size), names(NamesSlot) {}
+        : Call(L, "pb.decode", false), begin_(data), end_(data + size), names_(NamesSlot) {}
 
     int Run() {
         const MessageType& type = NamedType();
         Trail top{nullptr, &type};
-        trail = &top;
-        bool given = lua_istable(L, GivenSlot);
+        trail_ = &top;
+        bool given = lua_istable(L_, GivenSlot);
         if (given)
-            lua_pushvalue(L, GivenSlot);
+            lua_pushvalue(L_, GivenSlot);
         else
-            PushTable(type, end - begin);
-        Fields(type, begin, end, !given, 0);
-        if (hooksOn) RunHook(type);
+            PushTable(type, end_ - begin_);
+        Fields(type, begin_, end_, !given, 0);
+        if (hooksOn_) RunHook(type);
         return 1;
     }
 
@@ -80,12 +80,12 @@ private:
     }
 
     [[noreturn, gnu::cold, gnu::noinline]] void FailAt(Bytes p, std::string_view cause) {
-        Fail(Print("{} (at byte {})", cause, size_t(p - begin)));
+        Fail(Print("{} (at byte {})", cause, size_t(p - begin_)));
     }
 
     void Charge(size_t bytes) {
-        tableBytes += bytes;
-        if (tableBytes > maxTableBytes) [[unlikely]]
+        tableBytes_ += bytes;
+        if (tableBytes_ > maxTableBytes) [[unlikely]]
             Fail("the message needs too much memory");
     }
 
@@ -106,9 +106,9 @@ private:
                 return;
             }
             case WireGroup:
-                if (++depth > maxDepth) FailAt(p, "the nesting is too deep");
+                if (++depth_ > maxDepth) FailAt(p, "the nesting is too deep");
                 for (uint32_t inner; (inner = Tag(p, end)) != ((tag & ~7u) | WireGroupEnd);) Skip(inner, p, end);
-                --depth;
+                --depth_;
                 return;
             default:
                 FailAt(p, Print("no wire type {}", tag & 7));
@@ -116,26 +116,26 @@ private:
     }
 
     void PushTable(const MessageType& type, size_t length) {
-        Defaults defaults = options.defaults;
+        Defaults defaults = options_.defaults;
         if (defaults == Defaults::Auto) defaults = type.proto3 ? Defaults::Values : Defaults::None;
-        if (defaults == Defaults::None && !options.defaultArrays) {
+        if (defaults == Defaults::None && !options_.defaultArrays) {
             // A field takes two bytes at least.
             size_t fields = std::min(type.fields.size(), length / 2);
             Charge(emptyTable + fields * tableEntry);
-            lua_createtable(L, 0, int(fields));
+            lua_createtable(L_, 0, int(fields));
             return;
         }
         const size_t values = defaults == Defaults::Values ? type.fields.size() : type.lists;
         Charge(emptyTable * (1 + type.lists) + tableEntry * values);
-        lua_rawgeti(L, FunctionsSlot, type.index);
-        if (lua_isnil(L, -1)) {
-            lua_pop(L, 1);
+        lua_rawgeti(L_, FunctionsSlot, type.index);
+        if (lua_isnil(L_, -1)) {
+            lua_pop(L_, 1);
             PushConstructor(type, defaults);
         }
-        lua_call(L, 0, 1);
+        lua_call(L_, 0, 1);
         if (defaults == Defaults::Metatable) {
-            lua_rawgeti(L, FunctionsSlot, -type.index);
-            lua_setmetatable(L, -2);
+            lua_rawgeti(L_, FunctionsSlot, -type.index);
+            lua_setmetatable(L_, -2);
         }
     }
 
@@ -144,11 +144,11 @@ private:
     /// Reads fields into the table on top, up to `end` or, in a group, behind the tag that closes it. `fresh`: the
     /// table holds defaults at most.
     Bytes Fields(const MessageType& type, Bytes p, Bytes end, bool fresh, uint32_t groupEnd) {
-        if (++depth > maxDepth) FailAt(p, "the nesting is too deep");
-        luaL_checkstack(L, 24, "pb.decode");
-        const int table = lua_gettop(L);
-        Trail here{trail, &type};
-        trail = &here;
+        if (++depth_ > maxDepth) FailAt(p, "the nesting is too deep");
+        luaL_checkstack(L_, 24, "pb.decode");
+        const int table = lua_gettop(L_);
+        Trail here{trail_, &type};
+        trail_ = &here;
         // Fields mostly come in order, so a number above all others is there for the first time.
         int highest = fresh ? 0 : INT32_MAX;
         while (p < end) {
@@ -175,58 +175,58 @@ private:
                 Skip(tag, p, end);
             } else {
                 if (field->oneof) SelectMember(*field, table);
-                lua_rawgeti(L, names, field->name);
+                lua_rawgeti(L_, names_, field->name);
                 if (field->IsMessage() && !first) {
-                    lua_pushvalue(L, -1);
-                    lua_rawget(L, table);
+                    lua_pushvalue(L_, -1);
+                    lua_rawget(L_, table);
                     MessageInto(*field, p, end);
                 } else {
                     Value(*field, p, end);
                 }
-                lua_rawset(L, table);
+                lua_rawset(L_, table);
             }
             highest = std::max(highest, field->number);
         }
         here.field = nullptr;
         if (groupEnd) FailAt(p, "the bytes end inside a group");
-        trail = here.outer;
-        --depth;
+        trail_ = here.outer;
+        --depth_;
         return p;
     }
 
     /// The last member of a oneof that comes is the one that counts.
     void SelectMember(const Field& field, int table) {
-        lua_rawgeti(L, names, field.oneof);
-        lua_pushvalue(L, -1);
-        lua_rawget(L, table);
-        lua_rawgeti(L, names, field.name);
-        if (lua_isstring(L, -2) && !lua_rawequal(L, -1, -2)) {
-            lua_pushvalue(L, -2);
-            lua_pushnil(L);
-            lua_rawset(L, table);
+        lua_rawgeti(L_, names_, field.oneof);
+        lua_pushvalue(L_, -1);
+        lua_rawget(L_, table);
+        lua_rawgeti(L_, names_, field.name);
+        if (lua_isstring(L_, -2) && !lua_rawequal(L_, -1, -2)) {
+            lua_pushvalue(L_, -2);
+            lua_pushnil(L_);
+            lua_rawset(L_, table);
         }
-        lua_replace(L, -2);
-        lua_rawset(L, table);
+        lua_replace(L_, -2);
+        lua_rawset(L_, table);
     }
 
     /// Pushes the list or map that a field holds already, or else a new one with room for `count`, which is put into
     /// the table.
     bool PushHeld(const Field& field, int table, bool first, int list, int map) {
-        lua_rawgeti(L, names, field.name);
+        lua_rawgeti(L_, names_, field.name);
         if (!first) {
-            lua_pushvalue(L, -1);
-            lua_rawget(L, table);
-            if (lua_istable(L, -1)) {
-                lua_replace(L, -2);
+            lua_pushvalue(L_, -1);
+            lua_rawget(L_, table);
+            if (lua_istable(L_, -1)) {
+                lua_replace(L_, -2);
                 return false;
             }
-            lua_pop(L, 1);
+            lua_pop(L_, 1);
         }
         Charge(emptyTable + size_t(list) * 8 + size_t(map) * tableEntry);
-        lua_createtable(L, list, map);
-        lua_pushvalue(L, -1);
-        lua_insert(L, -3);
-        lua_rawset(L, table);
+        lua_createtable(L_, list, map);
+        lua_pushvalue(L_, -1);
+        lua_insert(L_, -3);
+        lua_rawset(L_, table);
         return true;
     }
 
@@ -251,15 +251,15 @@ private:
     }
 
     void List(const Field& field, Bytes& p, Bytes end, int table, bool first) {
-        int count = PushHeld(field, table, first, CountRun(field, p, end), 0) ? 0 : int(lua_objlen(L, -1));
+        int count = PushHeld(field, table, first, CountRun(field, p, end), 0) ? 0 : int(lua_objlen(L_, -1));
         do {
-            trail->element = ++count;
+            trail_->element = ++count;
             Charge(8);
             Value(field, p, end);
-            lua_rawseti(L, -2, count);
+            lua_rawseti(L_, -2, count);
         } while (SameTagFollows(field, p, end));
-        trail->element = 0;
-        lua_pop(L, 1);
+        trail_->element = 0;
+        lua_pop(L_, 1);
     }
 
     void PackedList(const Field& field, Bytes& p, Bytes end, int table, bool first) {
@@ -268,183 +268,183 @@ private:
         size_t values = field.wire == WireFixed64 ? length / 8 : field.wire == WireFixed32 ? length / 4 : 0;
         if (field.wire == WireVarint) values = std::count_if(p, stop, [](uint8_t byte) { return byte < 0x80; });
         Charge(values * 8);
-        int count = PushHeld(field, table, first, int(values), 0) ? 0 : int(lua_objlen(L, -1));
+        int count = PushHeld(field, table, first, int(values), 0) ? 0 : int(lua_objlen(L_, -1));
         while (p < stop) {
             Value(field, p, stop);
-            lua_rawseti(L, -2, ++count);
+            lua_rawseti(L_, -2, ++count);
         }
-        lua_pop(L, 1);
+        lua_pop(L_, 1);
     }
 
     void Map(const Field& field, Bytes& p, Bytes end, int table, bool first) {
         const MessageType& entry = MessageOf(field);
         const Field &key = entry.fields[0], &value = entry.fields[1];
         PushHeld(field, table, first, 0, CountRun(field, p, end));
-        const int map = lua_gettop(L);
+        const int map = lua_gettop(L_);
         do {
             size_t length = Length(p, end);
             Bytes stop = p + length;
-            lua_pushnil(L);
-            lua_pushnil(L);
+            lua_pushnil(L_);
+            lua_pushnil(L_);
             Charge(32);
             while (p < stop) {
                 uint32_t tag = Tag(p, stop);
                 if (tag == key.tag) {
                     Value(key, p, stop);
-                    lua_replace(L, map + 1);
+                    lua_replace(L_, map + 1);
                 } else if (tag == value.tag) {
                     if (value.IsMessage())
                         MessageInto(value, p, stop);
                     else
-                        Value(value, p, stop), lua_replace(L, map + 2);
+                        Value(value, p, stop), lua_replace(L_, map + 2);
                 } else {
                     Skip(tag, p, stop);
                 }
             }
-            if (lua_isnil(L, map + 2)) PushMissing(value), lua_replace(L, map + 2);
-            if (lua_isnil(L, map + 1)) PushMissing(key), lua_replace(L, map + 1);
-            lua_rawset(L, map);
+            if (lua_isnil(L_, map + 2)) PushMissing(value), lua_replace(L_, map + 2);
+            if (lua_isnil(L_, map + 1)) PushMissing(key), lua_replace(L_, map + 1);
+            lua_rawset(L_, map);
         } while (SameTagFollows(field, p, end));
-        lua_pop(L, 1);
+        lua_pop(L_, 1);
     }
 
     /// What a map's entry leaves out.
     void PushMissing(const Field& field) {
-        if (PushDefault(L, field, field.kind == Kind::Enum ? &EnumOf(field) : nullptr, options)) return;
+        if (PushDefault(L_, field, field.kind == Kind::Enum ? &EnumOf(field) : nullptr, options_)) return;
         const MessageType& type = MessageOf(field);
         PushTable(type, 0);
-        if (hooksOn) RunHook(type);
+        if (hooksOn_) RunHook(type);
     }
 
     /// Reads a message into the table on top, or in the place of another value there.
     void MessageInto(const Field& field, Bytes& p, Bytes end) {
         const MessageType& type = MessageOf(field);
         size_t length = field.kind == Kind::Group ? 0 : Length(p, end);
-        bool fresh = !lua_istable(L, -1);
+        bool fresh = !lua_istable(L_, -1);
         if (fresh) {
-            lua_pop(L, 1);
+            lua_pop(L_, 1);
             PushTable(type, field.kind == Kind::Group ? end - p : length);
         }
         p = field.kind == Kind::Group ? Fields(type, p, end, fresh, (field.tag & ~7u) | WireGroupEnd)
                                       : Fields(type, p, p + length, fresh, 0);
-        if (hooksOn) RunHook(type);
+        if (hooksOn_) RunHook(type);
     }
 
     /// Pushes one value.
     void Value(const Field& field, Bytes& p, Bytes end) {
-        const LongForm longs = options.longs;
+        const LongForm longs = options_.longs;
         switch (field.kind) {
             case Kind::Double:
-                lua_pushnumber(L, Fixed<double>(p, end));
+                lua_pushnumber(L_, Fixed<double>(p, end));
                 return;
             case Kind::Float:
-                lua_pushnumber(L, Fixed<float>(p, end));
+                lua_pushnumber(L_, Fixed<float>(p, end));
                 return;
             case Kind::Int64:
-                PushLong(L, int64_t(Varint(p, end)), longs);
+                PushLong(L_, int64_t(Varint(p, end)), longs);
                 return;
             case Kind::UInt64:
-                PushUnsignedLong(L, Varint(p, end), longs);
+                PushUnsignedLong(L_, Varint(p, end), longs);
                 return;
             case Kind::Int32:
-                lua_pushnumber(L, int32_t(Varint(p, end)));
+                lua_pushnumber(L_, int32_t(Varint(p, end)));
                 return;
             case Kind::Fixed64:
-                PushUnsignedLong(L, Fixed<uint64_t>(p, end), longs);
+                PushUnsignedLong(L_, Fixed<uint64_t>(p, end), longs);
                 return;
             case Kind::Fixed32:
-                lua_pushnumber(L, Fixed<uint32_t>(p, end));
+                lua_pushnumber(L_, Fixed<uint32_t>(p, end));
                 return;
             case Kind::Bool:
-                lua_pushboolean(L, Varint(p, end) != 0);
+                lua_pushboolean(L_, Varint(p, end) != 0);
                 return;
             case Kind::UInt32:
-                lua_pushnumber(L, uint32_t(Varint(p, end)));
+                lua_pushnumber(L_, uint32_t(Varint(p, end)));
                 return;
             case Kind::SFixed32:
-                lua_pushnumber(L, Fixed<int32_t>(p, end));
+                lua_pushnumber(L_, Fixed<int32_t>(p, end));
                 return;
             case Kind::SFixed64:
-                PushLong(L, Fixed<int64_t>(p, end), longs);
+                PushLong(L_, Fixed<int64_t>(p, end), longs);
                 return;
             case Kind::SInt32:
-                lua_pushnumber(L, int32_t(ZigZag(uint32_t(Varint(p, end)))));
+                lua_pushnumber(L_, int32_t(ZigZag(uint32_t(Varint(p, end)))));
                 return;
             case Kind::SInt64:
-                PushLong(L, ZigZag(Varint(p, end)), longs);
+                PushLong(L_, ZigZag(Varint(p, end)), longs);
                 return;
             case Kind::String:
             case Kind::Bytes: {
                 size_t length = Length(p, end);
-                lua_pushlstring(L, reinterpret_cast<const char*>(p), length);
+                lua_pushlstring(L_, reinterpret_cast<const char*>(p), length);
                 p += length;
                 return;
             }
             case Kind::Enum: {
                 int32_t number = int32_t(Varint(p, end));
-                if (!options.enumAsValue) {
+                if (!options_.enumAsValue) {
                     const EnumType& type = EnumOf(field);
                     if (auto found = type.names.find(number); found != type.names.end())
-                        return lua_rawgeti(L, names, found->second);
+                        return lua_rawgeti(L_, names_, found->second);
                 }
-                lua_pushnumber(L, number);
+                lua_pushnumber(L_, number);
                 return;
             }
             case Kind::Group:
             case Kind::Message:
-                lua_pushnil(L);
+                lua_pushnil(L_);
                 MessageInto(field, p, end);
         }
     }
 
-    const Bytes begin, end;
-    const int names;
-    size_t tableBytes = 0;
+    const Bytes begin_, end_;
+    const int names_;
+    size_t tableBytes_ = 0;
 };
 
 /// Pushes a function that makes a table with the defaults of a type, and keeps it.
 void Decoder::PushConstructor(const MessageType& type, Defaults defaults) {
     for (const Field& field : type.fields)
         if (field.kind == Kind::Enum) EnumOf(field);
-    PushDefaults(L, StateSlot, type, options);
-    const int values = lua_gettop(L);
+    PushDefaults(L_, StateSlot, type, options_);
+    const int values = lua_gettop(L_);
     std::string source = "local values = ... return function() return {";
-    lua_pushnil(L);
-    while (lua_next(L, values)) {
-        int kind = lua_type(L, -1);
-        if (lua_type(L, -2) == LUA_TSTRING && (defaults == Defaults::Values || kind == LUA_TTABLE)) {
+    lua_pushnil(L_);
+    while (lua_next(L_, values)) {
+        int kind = lua_type(L_, -1);
+        if (lua_type(L_, -2) == LUA_TSTRING && (defaults == Defaults::Values || kind == LUA_TTABLE)) {
             size_t size;
-            const char* text = lua_tolstring(L, -2, &size);
+            const char* text = lua_tolstring(L_, -2, &size);
             std::string key = QuotedForLua({text, size});
             source += "[" + key + "]=";
-            double number = lua_tonumber(L, -1);
-            if (kind == LUA_TTABLE && lua_objlen(L, -1) == 0)
+            double number = lua_tonumber(L_, -1);
+            if (kind == LUA_TTABLE && lua_objlen(L_, -1) == 0)
                 source += "{}";
             else if (kind == LUA_TBOOLEAN)
-                source += lua_toboolean(L, -1) ? "true" : "false";
+                source += lua_toboolean(L_, -1) ? "true" : "false";
             else if (kind == LUA_TNUMBER && std::isfinite(number))
                 source += Print("{}", number);
             else if (kind == LUA_TSTRING)
-                text = lua_tolstring(L, -1, &size), source += QuotedForLua({text, size});
+                text = lua_tolstring(L_, -1, &size), source += QuotedForLua({text, size});
             else
                 source += "values[" + key + "]";
             source += ",";
         }
-        lua_pop(L, 1);
+        lua_pop(L_, 1);
     }
     source += "} end";
-    if (luaL_loadbuffer(L, source.data(), source.size(), "=pb defaults")) lua_error(L);
-    lua_pushvalue(L, values);
-    lua_call(L, 1, 1);
-    lua_pushvalue(L, -1);
-    lua_rawseti(L, FunctionsSlot, type.index);
+    if (luaL_loadbuffer(L_, source.data(), source.size(), "=pb defaults")) lua_error(L_);
+    lua_pushvalue(L_, values);
+    lua_call(L_, 1, 1);
+    lua_pushvalue(L_, -1);
+    lua_rawseti(L_, FunctionsSlot, type.index);
     if (defaults == Defaults::Metatable) {
-        lua_createtable(L, 0, 1);
-        lua_pushvalue(L, values);
-        lua_setfield(L, -2, "__index");
-        lua_rawseti(L, FunctionsSlot, -type.index);
+        lua_createtable(L_, 0, 1);
+        lua_pushvalue(L_, values);
+        lua_setfield(L_, -2, "__index");
+        lua_rawseti(L_, FunctionsSlot, -type.index);
     }
-    lua_replace(L, values);
+    lua_replace(L_, values);
 }
 }  // namespace
 

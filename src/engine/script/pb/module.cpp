@@ -320,21 +320,21 @@ const uint8_t* CheckLent(lua_State* L, int address, size_t& size) {
 }  // namespace engine::pb
 
 namespace engine {
-LentRange::LentRange(lua_State* L, const void* data, size_t size) : data(data), size(size) {
+LentRange::LentRange(lua_State* L, const void* data, size_t size) : data_(data), size_(size) {
     luaL_checkstack(L, 2, "lent range");
-    innermost = pb::PushLentPlace(L);
+    innermost_ = pb::PushLentPlace(L);
     lua_pop(L, 1);
-    outer = innermost ? *innermost : nullptr;
-    if (innermost) *innermost = this;
+    outer_ = innermost_ ? *innermost_ : nullptr;
+    if (innermost_) *innermost_ = this;
 }
 
 LentRange::~LentRange() {
-    if (innermost) *innermost = outer;
+    if (innermost_) *innermost_ = outer_;
 }
 
 bool LentRange::Covers(const void* from, size_t length) const {
-    auto first = reinterpret_cast<uintptr_t>(data), wanted = reinterpret_cast<uintptr_t>(from);
-    return wanted >= first && wanted - first <= size && length <= size - (wanted - first);
+    auto first = reinterpret_cast<uintptr_t>(data_), wanted = reinterpret_cast<uintptr_t>(from);
+    return wanted >= first && wanted - first <= size_ && length <= size_ - (wanted - first);
 }
 
 int OpenPb(lua_State* L) {

@@ -57,10 +57,10 @@ public:
     bool Covers(const void* data, size_t size) const;
 
 private:
-    const void* data;
-    size_t size;
-    const LentRange** innermost;  // the state's place for it; null when the module isn't open
-    const LentRange* outer;
+    const void* data_;
+    size_t size_;
+    const LentRange** innermost_;  // the state's place for it; null when the module isn't open
+    const LentRange* outer_;
 };
 
 }  // namespace engine

@@ -131,28 +131,28 @@ bool Schema::Load(const uint8_t* data, size_t size, size_t& offset, std::string&
 
 void Schema::Forget(const std::string& file) {
     if (file.empty()) return;
-    std::erase_if(types, [&](const auto& entry) { return entry.second.file->name() == file; });
-    for (auto& [type, list] : extensions)
+    std::erase_if(types_, [&](const auto& entry) { return entry.second.file->name() == file; });
+    for (auto& [type, list] : extensions_)
         std::erase_if(list, [&](const Extension& extension) { return extension.file->name() == file; });
 }
 
 void Schema::Clear() {
-    types.clear();
-    extensions.clear();
+    types_.clear();
+    extensions_.clear();
 }
 
 void Schema::Add(const std::shared_ptr<const FileDescriptorProto>& file) {
     auto addExtensions = [&](const auto& list) {
         for (const FieldDescriptorProto& field : list)
-            extensions[std::string(WithoutDot(field.extendee()))].push_back({file, &field});
+            extensions_[std::string(WithoutDot(field.extendee()))].push_back({file, &field});
     };
     auto addEnums = [&](const auto& list, const std::string& scope) {
-        for (const EnumDescriptorProto& type : list) types[Joined(scope, type.name())] = {file, nullptr, &type};
+        for (const EnumDescriptorProto& type : list) types_[Joined(scope, type.name())] = {file, nullptr, &type};
     };
     auto addMessages = [&](auto& self, const auto& list, const std::string& scope) -> void {
         for (const DescriptorProto& type : list) {
             std::string name = Joined(scope, type.name());
-            types[name] = {file, &type, nullptr};
+            types_[name] = {file, &type, nullptr};
             addEnums(type.enum_type(), name);
             addExtensions(type.extension());
             self(self, type.nested_type(), name);
@@ -164,21 +164,21 @@ void Schema::Add(const std::shared_ptr<const FileDescriptorProto>& file) {
 }
 
 const Definition* Schema::Find(std::string_view name) const {
-    auto found = types.find(name);
-    return found == types.end() ? nullptr : &found->second;
+    auto found = types_.find(name);
+    return found == types_.end() ? nullptr : &found->second;
 }
 
 const std::vector<Extension>* Schema::ExtensionsOf(std::string_view name) const {
-    auto found = extensions.find(name);
-    return found == extensions.end() ? nullptr : &found->second;
+    auto found = extensions_.find(name);
+    return found == extensions_.end() ? nullptr : &found->second;
 }
 
 std::string Schema::Missing(std::string_view name) const {
     if (auto* other = Find(name)) return Print("\"{}\" is {}", name, other->message ? "a message" : "an enum");
-    if (types.empty()) return Print("no type \"{}\": no schema is loaded yet (pb.load)", name);
+    if (types_.empty()) return Print("no type \"{}\": no schema is loaded yet (pb.load)", name);
     std::string near;
     std::vector<std::string> candidates;
-    for (const auto& [other, definition] : types) {
+    for (const auto& [other, definition] : types_) {
         if (definition.IsMap()) continue;
         if (other.ends_with("." + std::string(name)) && (near.empty() || other.size() < near.size())) near = other;
         candidates.push_back(other);
@@ -201,10 +201,10 @@ const Field* MessageType::Find(std::string_view name) const {
 }
 
 int Plans::AddName(std::string_view name) {
-    if (auto found = nameIndices.find(name); found != nameIndices.end()) return found->second;
+    if (auto found = nameIndices_.find(name); found != nameIndices_.end()) return found->second;
     int index = int(names.size());
     names.emplace_back(name);
-    nameIndices.emplace(name, index);
+    nameIndices_.emplace(name, index);
     return index;
 }
 
@@ -224,20 +224,20 @@ Field Plans::MakeField(const FieldDescriptorProto& from, bool proto3) {
     field.typeName = WithoutDot(from.type_name());
     field.hasDefault = from.has_default_value();
     field.defaultText = from.default_value();
-    if (auto* type = schema.Find(field.typeName)) field.map = field.repeated && field.IsMessage() && type->IsMap();
+    if (auto* type = schema_.Find(field.typeName)) field.map = field.repeated && field.IsMessage() && type->IsMap();
     return field;
 }
 
 const MessageType* Plans::Message(std::string_view name) {
-    if (auto found = messages.find(name); found != messages.end()) return found->second.get();
-    const Definition* definition = schema.Find(name);
+    if (auto found = messages_.find(name); found != messages_.end()) return found->second.get();
+    const Definition* definition = schema_.Find(name);
     if (!definition || !definition->message) return nullptr;
     const DescriptorProto& from = *definition->message;
 
     auto type = std::make_unique<MessageType>();
     type->name = name;
     type->nameIndex = AddName(name);
-    type->index = int(messages.size()) + 1;
+    type->index = int(messages_.size()) + 1;
     type->proto3 = definition->file->syntax() == "proto3";
     for (const auto& field : from.field()) {
         type->fields.push_back(MakeField(field, type->proto3));
@@ -246,7 +246,7 @@ const MessageType* Plans::Message(std::string_view name) {
             type->fields.back().oneof = AddName(type->fields.back().oneofText);
         }
     }
-    if (auto* extensions = schema.ExtensionsOf(name))
+    if (auto* extensions = schema_.ExtensionsOf(name))
         for (const auto& [file, field] : *extensions)
             if (std::none_of(type->fields.begin(), type->fields.end(), [&, field = field](const Field& other) {
                     return other.number == field->number() || other.text == field->name();
@@ -261,14 +261,14 @@ const MessageType* Plans::Message(std::string_view name) {
     }
     type->lists =
         int(std::count_if(type->fields.begin(), type->fields.end(), [](auto& field) { return field.repeated; }));
-    type->firstGetter = getters + 1;
-    getters += (int(type->fields.size()) + getterFields - 1) / getterFields;
-    return messages.emplace(name, std::move(type)).first->second.get();
+    type->firstGetter = getters_ + 1;
+    getters_ += (int(type->fields.size()) + getterFields - 1) / getterFields;
+    return messages_.emplace(name, std::move(type)).first->second.get();
 }
 
 const EnumType* Plans::Enum(std::string_view name) {
-    if (auto found = enums.find(name); found != enums.end()) return found->second.get();
-    const Definition* definition = schema.Find(name);
+    if (auto found = enums_.find(name); found != enums_.end()) return found->second.get();
+    const Definition* definition = schema_.Find(name);
     if (!definition || !definition->enumeration) return nullptr;
     auto type = std::make_unique<EnumType>();
     type->name = name;
@@ -278,6 +278,6 @@ const EnumType* Plans::Enum(std::string_view name) {
         type->numbers.emplace(text, number);
         type->names.emplace(number, AddName(text));
     }
-    return enums.emplace(name, std::move(type)).first->second.get();
+    return enums_.emplace(name, std::move(type)).first->second.get();
 }
 }  // namespace engine::pb

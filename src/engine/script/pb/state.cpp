@@ -225,19 +225,19 @@ std::string QuotedForLua(std::string_view text) {
 }
 
 Call::Call(lua_State* L, const char* name, bool encode)
-    : L(L),
-      state(PushState(L)),
-      plans(state.plans),
-      options(state.options),
-      hooksOn(encode ? options.encodeHooks : options.hooks),
-      name(name) {
+    : L_(L),
+      state_(PushState(L)),
+      plans_(state_.plans),
+      options_(state_.options),
+      hooksOn_(encode ? options_.encodeHooks : options_.hooks),
+      name_(name) {
     luaL_checkstack(L, 20, name);
-    if (state.calls >= maxNestedCalls) luaL_error(L, "%s: hooks call one another without end", name);
+    if (state_.calls >= maxNestedCalls) luaL_error(L, "%s: hooks call one another without end", name);
     lua_getfenv(L, StateSlot);
     lua_rawgeti(L, NamesSlot, encode ? KeptGetters : KeptConstructors);
     if (!encode) {
-        int mode =
-            1 + options.enumAsValue + 2 * int(options.longs) + 6 * int(options.defaults) + 24 * options.defaultArrays;
+        int mode = 1 + options_.enumAsValue + 2 * int(options_.longs) + 6 * int(options_.defaults) +
+                   24 * options_.defaultArrays;
         lua_rawgeti(L, FunctionsSlot, mode);
         if (lua_isnil(L, -1)) {
             lua_pop(L, 1);
@@ -251,51 +251,51 @@ Call::Call(lua_State* L, const char* name, bool encode)
     lua_rawgeti(L, NamesSlot, KeptNames);
     lua_replace(L, NamesSlot);
     ShareNames();
-    ++state.calls;
+    ++state_.calls;
 }
 
 void Call::ShareNames() {
-    for (size_t& shared = plans->namesInLua; shared < plans->names.size(); ++shared) {
-        lua_pushlstring(L, plans->names[shared].data(), plans->names[shared].size());
-        lua_rawseti(L, NamesSlot, int(shared));
+    for (size_t& shared = plans_->namesInLua; shared < plans_->names.size(); ++shared) {
+        lua_pushlstring(L_, plans_->names[shared].data(), plans_->names[shared].size());
+        lua_rawseti(L_, NamesSlot, int(shared));
     }
 }
 
 const MessageType& Call::NamedType() {
-    std::string_view wanted = CheckTypeName(L, TypeSlot);
-    auto* type = plans->Message(wanted);
-    if (!type) throw std::runtime_error(Print("{}: {}", name, state.schema.Missing(wanted)));
+    std::string_view wanted = CheckTypeName(L_, TypeSlot);
+    auto* type = plans_->Message(wanted);
+    if (!type) throw std::runtime_error(Print("{}: {}", name_, state_.schema.Missing(wanted)));
     ShareNames();
     return *type;
 }
 
 const MessageType& Call::FindMessage(const Field& field) {
-    field.message = plans->Message(field.typeName);
-    if (!field.message) Fail(state.schema.Missing(field.typeName));
+    field.message = plans_->Message(field.typeName);
+    if (!field.message) Fail(state_.schema.Missing(field.typeName));
     ShareNames();
     return *field.message;
 }
 
 const EnumType& Call::FindEnum(const Field& field) {
-    field.enumeration = plans->Enum(field.typeName);
-    if (!field.enumeration) Fail(state.schema.Missing(field.typeName));
+    field.enumeration = plans_->Enum(field.typeName);
+    if (!field.enumeration) Fail(state_.schema.Missing(field.typeName));
     ShareNames();
     return *field.enumeration;
 }
 
 void Call::RunHook(const MessageType& type) {
-    lua_rawgeti(L, NamesSlot, type.nameIndex);
-    lua_rawget(L, HooksSlot);
-    if (lua_isnil(L, -1)) return lua_pop(L, 1);
-    lua_pushvalue(L, -2);
-    lua_call(L, 1, 1);
-    if (lua_isnil(L, -1))
-        lua_pop(L, 1);
+    lua_rawgeti(L_, NamesSlot, type.nameIndex);
+    lua_rawget(L_, HooksSlot);
+    if (lua_isnil(L_, -1)) return lua_pop(L_, 1);
+    lua_pushvalue(L_, -2);
+    lua_call(L_, 1, 1);
+    if (lua_isnil(L_, -1))
+        lua_pop(L_, 1);
     else
-        lua_replace(L, -2);
+        lua_replace(L_, -2);
 }
 
 void Call::Fail(std::string_view cause) const {
-    throw std::runtime_error(Print("{} {}: {}", name, PathOf(trail), cause));
+    throw std::runtime_error(Print("{} {}: {}", name_, PathOf(trail_), cause));
 }
 }  // namespace engine::pb

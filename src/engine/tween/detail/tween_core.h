@@ -58,7 +58,7 @@ protected:
     void Call(const Callback& callback, const char* name);
 
     /// The next value belongs to a new pass. Until then the end of the last one stays in sight.
-    enum class Seam : uint8_t { None, Forwards, Backwards } seam = Seam::None;
+    enum class Seam : uint8_t { None, Forwards, Backwards } seam_ = Seam::None;
 
 private:
     /// False when it failed, which killed the tween.

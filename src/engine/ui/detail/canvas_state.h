@@ -124,8 +124,8 @@ private:
     vec2 gridFrom_{0}, gridScale_{0};
     int splices_ = 0;  // since the last frame
     int barrier_ = 0;
-    std::vector<uint32_t> starts;
-    uint64_t patches = 0;
+    std::vector<uint32_t> starts_;
+    uint64_t patches_ = 0;
 };
 }  // namespace detail
 }  // namespace engine

@@ -97,26 +97,26 @@ std::shared_ptr<detail::FontFace> OpenFontFace(const char* path, std::string byt
 
 float GlyphSet::Kerning(char32_t first, char32_t second) const {
     unsigned a = first - ' ', b = second - ' ';
-    if (!kerning || a >= 95 || b >= 95) return 0;
-    const auto& face = *font->faces[0];
-    return std::round(face.kerning[a * 95 + b] * face.Scale(size));
+    if (!kerning_ || a >= 95 || b >= 95) return 0;
+    const auto& face = *font_->faces_[0];
+    return std::round(face.kerning[a * 95 + b] * face.Scale(size_));
 }
 
 Glyph& GlyphSet::Add(char32_t c) {
     if (c > 0x10FFFF) c = 0xFFFD;
     size_t page = c >> 7;
-    if (page >= pages.size()) pages.resize(page + 1);
-    if (!pages[page]) pages[page] = std::make_unique<Page>();
-    Glyph*& place = (*pages[page])[c & 127];
+    if (page >= pages_.size()) pages_.resize(page + 1);
+    if (!pages_[page]) pages_[page] = std::make_unique<Page>();
+    Glyph*& place = (*pages_[page])[c & 127];
     if (!place) {
         Glyph glyph;
         glyph.character = c;
-        glyph.size = size;
-        glyph.style = style;
+        glyph.size = size_;
+        glyph.style = style_;
         glyph.breaks = LineBreaksOf(c);
-        font->Resolve(glyph);
-        glyphs.push_back(glyph);
-        place = &glyphs.back();
+        font_->Resolve(glyph);
+        glyphs_.push_back(glyph);
+        place = &glyphs_.back();
     }
     return *place;
 }
@@ -128,7 +128,7 @@ std::shared_ptr<DynamicFont> DynamicFont::Make(std::shared_ptr<detail::FontFace>
     if (!face) return nullptr;
     std::shared_ptr<DynamicFont> font(new DynamicFont);
     font->name = std::move(name);
-    font->faces.push_back(std::move(face));
+    font->faces_.push_back(std::move(face));
     return font;
 }
 std::shared_ptr<DynamicFont> DynamicFont::Blank(std::string name) {
@@ -144,16 +144,17 @@ std::shared_ptr<DynamicFont> DynamicFont::FromBytes(std::string bytes, std::stri
 }
 
 void DynamicFont::SetFallbacks(const std::vector<std::shared_ptr<DynamicFont>>& fonts) {
-    if (faces.empty()) return;
-    faces.resize(1);
+    if (faces_.empty()) return;
+    faces_.resize(1);
     for (const auto& font : fonts)
-        if (font && font.get() != this && !font->faces.empty() && faces.size() < 255) faces.push_back(font->faces[0]);
-    for (auto& set : sets)
-        for (Glyph& glyph : set->glyphs) {
+        if (font && font.get() != this && !font->faces_.empty() && faces_.size() < 255)
+            faces_.push_back(font->faces_[0]);
+    for (auto& set : sets_)
+        for (Glyph& glyph : set->glyphs_) {
             auto before = std::pair(glyph.index, glyph.face);
             Resolve(glyph);
             if (before == std::pair(glyph.index, glyph.face)) continue;
-            rebuilt = rebuilt || glyph.drawn;
+            rebuilt_ = rebuilt_ || glyph.drawn;
             glyph.drawn = false;
         }
     TellRebuilt();
@@ -166,15 +167,15 @@ void DynamicFont::Resolve(Glyph& glyph) {
     glyph.advance = 0;
     if (c < ' ' && c != '\t') return;
     auto find = [&](char32_t wanted) {
-        for (size_t i = 0; i < faces.size() && !glyph.index; ++i) {
-            glyph.index = FT_Get_Char_Index(faces[i]->face, wanted);
+        for (size_t i = 0; i < faces_.size() && !glyph.index; ++i) {
+            glyph.index = FT_Get_Char_Index(faces_[i]->face, wanted);
             glyph.face = uint8_t(i);
         }
     };
     find(c == '\t' || c == 0xA0 ? U' ' : c);
     if (!glyph.index && c == 0xFFFD) find('?');  // broken text shows that it is broken in every font
     if (!glyph.index) return;
-    const auto& face = *faces[glyph.face];
+    const auto& face = *faces_[glyph.face];
     FT_Fixed units = 0;
     FT_Get_Advance(face.face, glyph.index, FT_LOAD_NO_SCALE, &units);
     float advance = float(units) * face.Scale(glyph.size);
@@ -185,23 +186,23 @@ void DynamicFont::Resolve(Glyph& glyph) {
 GlyphSet& DynamicFont::Set(int size, FontStyle style) {
     if (size <= 0) size = defaultSize;
     size = std::clamp(size, 1, kLargestGlyph);
-    for (auto& set : sets)
-        if (set->size == size && set->style == style) return *set;
+    for (auto& set : sets_)
+        if (set->size_ == size && set->style_ == style) return *set;
     auto set = std::make_unique<GlyphSet>();
-    set->font = this;
-    set->size = uint16_t(size);
-    set->style = style;
+    set->font_ = this;
+    set->size_ = uint16_t(size);
+    set->style_ = style;
     set->ascent = set->lineHeight = float(size);
-    if (!faces.empty()) {
-        const auto& face = *faces[0];
+    if (!faces_.empty()) {
+        const auto& face = *faces_[0];
         float scale = face.Scale(size);
-        set->kerning = !face.kerning.empty();
+        set->kerning_ = !face.kerning.empty();
         set->ascent = std::round(face.face->ascender * scale);
         set->lineHeight =
             std::round(std::max<float>(face.face->height, face.face->ascender - face.face->descender) * scale);
     }
-    sets.push_back(std::move(set));
-    return *sets.back();
+    sets_.push_back(std::move(set));
+    return *sets_.back();
 }
 
 const Glyph& DynamicFont::Get(char32_t c, int size, FontStyle style) {
@@ -223,7 +224,7 @@ bool DynamicFont::Request(std::span<Glyph* const> glyphs) {
     for (Glyph* glyph : glyphs) missing = missing || (glyph && !glyph->drawn);
     if (!missing) return true;
 
-    uint32_t request = ++requests;
+    uint32_t request = ++requests_;
     for (Glyph* glyph : glyphs)
         if (glyph) glyph->asked = request;
     bool all = true, mayEmpty = !RebuiltFonts().telling;
@@ -236,11 +237,11 @@ bool DynamicFont::Request(std::span<Glyph* const> glyphs) {
         }
         all = false;
     }
-    if (!all && !toldFull) {
-        toldFull = true;
+    if (!all && !toldFull_) {
+        toldFull_ = true;
         Warn(
             "{}: its texture of {} x {} pixels is full; some characters stay blank. Use fewer sizes or raise the limit",
-            name, atlas.width, atlas.height);
+            name, atlas_.width, atlas_.height);
     }
     TellRebuilt();
     return all;
@@ -251,7 +252,7 @@ bool DynamicFont::Draw(Glyph& glyph, bool mayGrow) {
     glyph.minX = glyph.maxX = glyph.minY = glyph.maxY = 0;
     glyph.uvMin = glyph.uvMax = glm::vec2(0);
     if (!glyph.index || (glyph.breaks & Glyph::Space)) return glyph.drawn = true;
-    detail::FontFace& source = *faces[glyph.face];
+    detail::FontFace& source = *faces_[glyph.face];
     FT_Face face = source.face;
     if (source.size != glyph.size) {
         FT_Set_Pixel_Sizes(face, 0, glyph.size);
@@ -273,15 +274,15 @@ bool DynamicFont::Draw(Glyph& glyph, bool mayGrow) {
     while (!Place(width, height, x, y))
         if (!mayGrow || !Grow()) return false;
     for (int row = 0; row < height; ++row)
-        std::memcpy(&atlas.pixels[size_t(y + height - 1 - row) * atlas.width + x],
+        std::memcpy(&atlas_.pixels[size_t(y + height - 1 - row) * atlas_.width + x],
                     bitmap.buffer + ptrdiff_t(row) * bitmap.pitch, width);
     MarkDirty(x, y, width, height);
     glyph.minX = float(slot->bitmap_left);
     glyph.maxX = float(slot->bitmap_left + width);
     glyph.minY = float(slot->bitmap_top - height);
     glyph.maxY = float(slot->bitmap_top);
-    glyph.uvMin = glm::vec2(x, y) / glm::vec2(atlas.width, atlas.height);
-    glyph.uvMax = glm::vec2(x + width, y + height) / glm::vec2(atlas.width, atlas.height);
+    glyph.uvMin = glm::vec2(x, y) / glm::vec2(atlas_.width, atlas_.height);
+    glyph.uvMax = glm::vec2(x + width, y + height) / glm::vec2(atlas_.width, atlas_.height);
     return glyph.drawn = true;
 }
 
@@ -289,17 +290,17 @@ bool DynamicFont::Draw(Glyph& glyph, bool mayGrow) {
 bool DynamicFont::Place(int width, int height, int& x, int& y) {
     Shelf* best = nullptr;
     int top = 1;
-    for (Shelf& shelf : shelves) {
+    for (Shelf& shelf : shelves_) {
         top = shelf.y + shelf.height + 1;
-        if (shelf.height >= height && shelf.x + width + 1 <= atlas.width && (!best || shelf.height < best->height))
+        if (shelf.height >= height && shelf.x + width + 1 <= atlas_.width && (!best || shelf.height < best->height))
             best = &shelf;
     }
     bool wasteful = best && best->height > height * 3 / 2 + 2;
-    if ((!best || wasteful) && top + height + 1 <= atlas.height && 1 + width + 1 <= atlas.width) {
+    if ((!best || wasteful) && top + height + 1 <= atlas_.height && 1 + width + 1 <= atlas_.width) {
         // A little higher than asked for, so that letters of one size share a shelf.
-        int rounded = std::min((height + 3) / 4 * 4, atlas.height - top - 1);
-        shelves.push_back({top, rounded, 1});
-        best = &shelves.back();
+        int rounded = std::min((height + 3) / 4 * 4, atlas_.height - top - 1);
+        shelves_.push_back({top, rounded, 1});
+        best = &shelves_.back();
     }
     if (!best) return false;
     x = best->x;
@@ -309,7 +310,7 @@ bool DynamicFont::Place(int width, int height, int& x, int& y) {
 }
 
 bool DynamicFont::Grow() {
-    int width = atlas.width, height = atlas.height;
+    int width = atlas_.width, height = atlas_.height;
     if (width == 0)
         width = height = std::min(kFirstAtlas, atlasLimit);
     else if (width <= height && width * 2 <= atlasLimit)
@@ -319,31 +320,31 @@ bool DynamicFont::Grow() {
     else
         return false;
     std::vector<uint8_t> pixels(size_t(width) * height);
-    for (int row = 0; row < atlas.height; ++row)
-        std::memcpy(&pixels[size_t(row) * width], &atlas.pixels[size_t(row) * atlas.width], atlas.width);
-    glm::vec2 scale = glm::vec2(atlas.width, atlas.height) / glm::vec2(width, height);
-    for (auto& set : sets)
-        for (Glyph& glyph : set->glyphs) {
+    for (int row = 0; row < atlas_.height; ++row)
+        std::memcpy(&pixels[size_t(row) * width], &atlas_.pixels[size_t(row) * atlas_.width], atlas_.width);
+    glm::vec2 scale = glm::vec2(atlas_.width, atlas_.height) / glm::vec2(width, height);
+    for (auto& set : sets_)
+        for (Glyph& glyph : set->glyphs_) {
             glyph.uvMin *= scale;
             glyph.uvMax *= scale;
         }
-    rebuilt = rebuilt || atlas.width > 0;
-    atlas.pixels = std::move(pixels);
-    atlas.width = width;
-    atlas.height = height;
+    rebuilt_ = rebuilt_ || atlas_.width > 0;
+    atlas_.pixels = std::move(pixels);
+    atlas_.width = width;
+    atlas_.height = height;
     MarkDirty(0, 0, width, height);
     return true;
 }
 
 /// Makes room: only the glyphs of the request `keep` stay.
 void DynamicFont::Empty(uint32_t keep) {
-    std::fill(atlas.pixels.begin(), atlas.pixels.end(), uint8_t(0));
-    shelves.clear();
-    MarkDirty(0, 0, atlas.width, atlas.height);
-    rebuilt = true;
+    std::fill(atlas_.pixels.begin(), atlas_.pixels.end(), uint8_t(0));
+    shelves_.clear();
+    MarkDirty(0, 0, atlas_.width, atlas_.height);
+    rebuilt_ = true;
     std::vector<Glyph*> kept;
-    for (auto& set : sets)
-        for (Glyph& glyph : set->glyphs) {
+    for (auto& set : sets_)
+        for (Glyph& glyph : set->glyphs_) {
             if (glyph.drawn && glyph.asked == keep) kept.push_back(&glyph);
             glyph.drawn = false;
         }
@@ -351,25 +352,25 @@ void DynamicFont::Empty(uint32_t keep) {
 }
 
 void DynamicFont::MarkDirty(int x, int y, int width, int height) {
-    ++atlas.version;
-    if (atlas.dirtyWidth == 0) {
-        atlas.dirtyX = x;
-        atlas.dirtyY = y;
-        atlas.dirtyWidth = width;
-        atlas.dirtyHeight = height;
+    ++atlas_.version;
+    if (atlas_.dirtyWidth == 0) {
+        atlas_.dirtyX = x;
+        atlas_.dirtyY = y;
+        atlas_.dirtyWidth = width;
+        atlas_.dirtyHeight = height;
         return;
     }
-    int right = std::max(atlas.dirtyX + atlas.dirtyWidth, x + width);
-    int top = std::max(atlas.dirtyY + atlas.dirtyHeight, y + height);
-    atlas.dirtyX = std::min(atlas.dirtyX, x);
-    atlas.dirtyY = std::min(atlas.dirtyY, y);
-    atlas.dirtyWidth = right - atlas.dirtyX;
-    atlas.dirtyHeight = top - atlas.dirtyY;
+    int right = std::max(atlas_.dirtyX + atlas_.dirtyWidth, x + width);
+    int top = std::max(atlas_.dirtyY + atlas_.dirtyHeight, y + height);
+    atlas_.dirtyX = std::min(atlas_.dirtyX, x);
+    atlas_.dirtyY = std::min(atlas_.dirtyY, y);
+    atlas_.dirtyWidth = right - atlas_.dirtyX;
+    atlas_.dirtyHeight = top - atlas_.dirtyY;
 }
 
 void DynamicFont::TellRebuilt() {
-    if (!rebuilt) return;
-    rebuilt = false;
+    if (!rebuilt_) return;
+    rebuilt_ = false;
     RebuiltListeners& all = RebuiltFonts();
     all.waiting.push_back(weak_from_this());
     if (all.telling) return;

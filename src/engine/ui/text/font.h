@@ -10,15 +10,14 @@
 #include <string_view>
 #include <vector>
 
-/// Dynamic fonts: glyphs are drawn into an atlas when somebody asks for them.
-/// The atlas lies in ordinary memory as 8-bit coverage; whoever draws uploads it: a change of `version` means that the
-/// pixels in `dirty` are new, and a change of width or height that all of them are.
-/// It grows up to `atlasLimit`; then glyphs that nobody asked for lately make room. Either way the texture corners
-/// handed out before are stale, and the class-wide "rebuilt" notice goes out before the request returns. Whoever keeps
-/// corners asks for his characters again in the notice. Notices never nest: what a listener causes is told afterwards.
-/// Nothing is thrown out while one runs, so they come to an end; what doesn't fit then stays blank.
-/// Main thread only.
-/// Example: auto font = DynamicFont::FromFile("fonts/game.ttf");
+/// Dynamic fonts: glyphs are drawn into an atlas when a text asks for them.
+/// The atlas lies in ordinary memory as 8-bit coverage; the texture beside it follows: a change of `version` means that
+/// the pixels in `dirty` are new, and a change of width or height that all of them are. It grows up to `atlasLimit`;
+/// then glyphs that no text asked for lately make room. Either way the texture corners handed out before are stale, and
+/// the class-wide "rebuilt" notice goes out before the request returns. A text that keeps corners asks for its
+/// characters again in the notice. Notices never nest: what a listener causes is told afterwards. Nothing is thrown out
+/// while one runs, so they come to an end; what doesn't fit then stays blank. Main thread only. Example: auto font =
+/// DynamicFont::FromFile("fonts/game.ttf");
 ///          font->Request("Level 7", 24);
 ///          const Glyph& l = font->Get('L', 24);
 namespace engine {
@@ -60,11 +59,11 @@ public:
     /// Advance and breaks are always valid, box and corners only when `drawn`.
     Glyph& At(char32_t c) {
         size_t page = c >> 7;
-        if (page < pages.size() && pages[page])
-            if (Glyph* glyph = (*pages[page])[c & 127]) return *glyph;
+        if (page < pages_.size() && pages_[page])
+            if (Glyph* glyph = (*pages_[page])[c & 127]) return *glyph;
         return Add(c);
     }
-    bool HasKerning() const { return kerning; }
+    bool HasKerning() const { return kerning_; }
     /// How much closer (negative) the second of two ASCII characters moves to the first.
     float Kerning(char32_t first, char32_t second) const;
 
@@ -73,12 +72,12 @@ private:
     using Page = std::array<Glyph*, 128>;
     Glyph& Add(char32_t c);
 
-    class DynamicFont* font = nullptr;
-    uint16_t size = 0;
-    FontStyle style = FontStyle::Normal;
-    bool kerning = false;
-    std::vector<std::unique_ptr<Page>> pages;
-    std::deque<Glyph> glyphs;
+    class DynamicFont* font_ = nullptr;
+    uint16_t size_ = 0;
+    FontStyle style_ = FontStyle::Normal;
+    bool kerning_ = false;
+    std::vector<std::unique_ptr<Page>> pages_;
+    std::deque<Glyph> glyphs_;
 };
 
 struct FontAtlas {
@@ -112,8 +111,8 @@ public:
     const Glyph& Get(char32_t c, int size = 0, FontStyle style = FontStyle::Normal);
     GlyphSet& Set(int size, FontStyle style);
 
-    const FontAtlas& Atlas() const { return atlas; }
-    void Uploaded() { atlas.dirtyWidth = atlas.dirtyHeight = 0; }
+    const FontAtlas& Atlas() const { return atlas_; }
+    void Uploaded() { atlas_.dirtyWidth = atlas_.dirtyHeight = 0; }
 
     /// The notice "font texture rebuilt" of all fonts. Listeners may add and remove listeners; one that was removed
     /// isn't called any more, one that was added waits for the next notice.
@@ -135,11 +134,11 @@ private:
     void MarkDirty(int x, int y, int width, int height);
     void TellRebuilt();
 
-    std::vector<std::shared_ptr<detail::FontFace>> faces;
-    std::vector<std::unique_ptr<GlyphSet>> sets;
-    FontAtlas atlas;
-    std::vector<Shelf> shelves;
-    uint32_t requests = 0;
-    bool rebuilt = false, toldFull = false;
+    std::vector<std::shared_ptr<detail::FontFace>> faces_;
+    std::vector<std::unique_ptr<GlyphSet>> sets_;
+    FontAtlas atlas_;
+    std::vector<Shelf> shelves_;
+    uint32_t requests_ = 0;
+    bool rebuilt_ = false, toldFull_ = false;
 };
 }  // namespace engine

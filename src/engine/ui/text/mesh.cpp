@@ -3,24 +3,24 @@
 namespace engine {
 
 void UiMesh::AppendQuads(std::span<const UiVertex> quads) {
-    size_t count = quads.size() / 4, index = indices.size();
-    uint32_t first = uint32_t(vertices.size());
-    vertices.insert(vertices.end(), quads.begin(), quads.begin() + ptrdiff_t(count * 4));
-    indices.resize(index + count * 6);
+    size_t count = quads.size() / 4, index = indices_.size();
+    uint32_t first = uint32_t(vertices_.size());
+    vertices_.insert(vertices_.end(), quads.begin(), quads.begin() + ptrdiff_t(count * 4));
+    indices_.resize(index + count * 6);
     for (size_t i = 0; i < count; ++i, first += 4)
-        for (uint32_t corner : {0u, 1u, 2u, 2u, 3u, 0u}) indices[index++] = first + corner;
+        for (uint32_t corner : {0u, 1u, 2u, 2u, 3u, 0u}) indices_[index++] = first + corner;
 }
 
 void UiMesh::ExportTriangles(std::vector<UiVertex>& out) const {
     out.clear();
-    out.reserve(indices.size());
-    for (uint32_t i : indices) out.push_back(vertices[i]);
+    out.reserve(indices_.size());
+    for (uint32_t i : indices_) out.push_back(vertices_[i]);
 }
 
 void UiMesh::ImportTriangles(std::span<const UiVertex> triangles) {
     size_t count = triangles.size() / 3 * 3;
-    vertices.assign(triangles.begin(), triangles.begin() + ptrdiff_t(count));
-    indices.resize(count);
-    for (size_t i = 0; i < count; ++i) indices[i] = uint32_t(i);
+    vertices_.assign(triangles.begin(), triangles.begin() + ptrdiff_t(count));
+    indices_.resize(count);
+    for (size_t i = 0; i < count; ++i) indices_[i] = uint32_t(i);
 }
 }  // namespace engine

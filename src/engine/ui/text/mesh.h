@@ -26,27 +26,27 @@ struct UiVertex {
 
 class UiMesh : public Counted {  // scripts may hold one, too
 public:
-    int Count() const { return int(vertices.size()); }
+    int Count() const { return int(vertices_.size()); }
     /// An index outside gives a default vertex and writes nothing.
-    UiVertex Get(int i) const { return Has(i) ? vertices[size_t(i)] : UiVertex{}; }
+    UiVertex Get(int i) const { return Has(i) ? vertices_[size_t(i)] : UiVertex{}; }
     void Set(int i, const UiVertex& vertex) {
-        if (Has(i)) vertices[size_t(i)] = vertex;
+        if (Has(i)) vertices_[size_t(i)] = vertex;
     }
-    std::span<UiVertex> Vertices() { return vertices; }
-    std::span<const UiVertex> Vertices() const { return vertices; }
-    std::span<const uint32_t> Indices() const { return indices; }  // three a triangle
+    std::span<UiVertex> Vertices() { return vertices_; }
+    std::span<const UiVertex> Vertices() const { return vertices_; }
+    std::span<const uint32_t> Indices() const { return indices_; }  // three a triangle
 
     void Clear() {
-        vertices.clear();
-        indices.clear();
+        vertices_.clear();
+        indices_.clear();
     }
     int Append(const UiVertex& vertex) {
-        vertices.push_back(vertex);
+        vertices_.push_back(vertex);
         return Count() - 1;
     }
     /// Three vertices that were appended before.
     void AppendTriangle(int a, int b, int c) {
-        if (Has(a) && Has(b) && Has(c)) indices.insert(indices.end(), {uint32_t(a), uint32_t(b), uint32_t(c)});
+        if (Has(a) && Has(b) && Has(c)) indices_.insert(indices_.end(), {uint32_t(a), uint32_t(b), uint32_t(c)});
     }
     void AppendQuad(const UiVertex (&quad)[4]) { AppendQuads(quad); }
     /// Whole quads, four vertices each.
@@ -58,9 +58,9 @@ public:
     void ImportTriangles(std::span<const UiVertex> triangles);
 
 private:
-    bool Has(int i) const { return i >= 0 && size_t(i) < vertices.size(); }
+    bool Has(int i) const { return i >= 0 && size_t(i) < vertices_.size(); }
 
-    std::vector<UiVertex> vertices;
-    std::vector<uint32_t> indices;
+    std::vector<UiVertex> vertices_;
+    std::vector<uint32_t> indices_;
 };
 }  // namespace engine

@@ -80,8 +80,8 @@ TextSettings SoundTextSettings(TextSettings settings) {
 }  // namespace
 
 void TextGenerator::SetText(std::string_view utf8) {
-    text.resize(utf8.size());  // never more units than bytes
-    char16_t* out = text.data();
+    text_.resize(utf8.size());  // never more units than bytes
+    char16_t* out = text_.data();
     for (size_t i = 0; i < utf8.size();) {
         if (static_cast<unsigned char>(utf8[i]) < 0x80) {
             *out++ = char16_t(utf8[i++]);
@@ -94,7 +94,7 @@ void TextGenerator::SetText(std::string_view utf8) {
         }
         *out++ = char16_t(c);
     }
-    text.resize(size_t(out - text.data()));
+    text_.resize(size_t(out - text_.data()));
 }
 
 void TextGenerator::Generate(std::string_view utf8, const TextSettings& settings) {
@@ -102,41 +102,42 @@ void TextGenerator::Generate(std::string_view utf8, const TextSettings& settings
     Lay(SoundTextSettings(settings));
 }
 void TextGenerator::Generate(std::u16string_view utf16, const TextSettings& settings) {
-    text.assign(utf16);
+    text_.assign(utf16);
     Lay(SoundTextSettings(settings));
 }
 
 void TextGenerator::Lay(const TextSettings& settings) {
-    uint32_t mine = ++serial;
-    fontSize = settings.fontSize > 0 || !settings.font ? settings.fontSize : settings.font->defaultSize;
+    uint32_t mine = ++serial_;
+    fontSize_ = settings.fontSize > 0 || !settings.font ? settings.fontSize : settings.font->defaultSize;
     if (settings.bestFit && settings.font) {
         int low = std::max(1, std::min(settings.minSize, settings.maxSize)), high = std::max(low, settings.maxSize);
         while (low < high) {
-            fontSize = (low + high + 1) / 2;
+            fontSize_ = (low + high + 1) / 2;
             if (Fits(settings))
-                low = fontSize;
+                low = fontSize_;
             else
-                high = fontSize - 1;
+                high = fontSize_ - 1;
         }
-        fontSize = low;
+        fontSize_ = low;
     }
     FindRuns(settings);
     Break(settings,
           settings.horizontal == HorizontalOverflow::Wrap ? settings.size.x * settings.pixelsPerUnit : kNoLineLimit);
-    if (undrawn) {
+    if (undrawn_) {
         // May raise the rebuilt notice, and a listener may use this very generator: then its result is the newer one.
-        settings.font->Request(glyphs);
-        if (serial != mine) return;
+        settings.font->Request(glyphs_);
+        if (serial_ != mine) return;
     }
     Write(settings, MeasureRows(settings));
 }
 
 bool TextGenerator::ReadTag(size_t begin, Tag& tag) const {
     size_t end = begin + 1;
-    while (end < text.size() && end - begin < kLongestTag && text[end] != '>' && text[end] != '<' && text[end] != '\n')
+    while (end < text_.size() && end - begin < kLongestTag && text_[end] != '>' && text_[end] != '<' &&
+           text_[end] != '\n')
         ++end;
-    if (end >= text.size() || text[end] != '>') return false;
-    std::u16string_view inside(&text[begin + 1], end - begin - 1);
+    if (end >= text_.size() || text_[end] != '>') return false;
+    std::u16string_view inside(&text_[begin + 1], end - begin - 1);
     tag = {};
     tag.begin = int(begin);
     tag.end = int(end) + 1;
@@ -180,20 +181,20 @@ bool TextGenerator::ReadTag(size_t begin, Tag& tag) const {
 
 /// Cuts the text into stretches of one look.
 void TextGenerator::FindRuns(const TextSettings& settings) {
-    runs.clear();
+    runs_.clear();
     int count = CharacterCount();
-    Run now{0, count, Kind::Text, settings.style, fontSize, settings.color, nullptr, 0, 0};
-    size_t at = settings.markup ? text.find(u'<') : text.npos;
+    Run now{0, count, Kind::Text, settings.style, fontSize_, settings.color, nullptr, 0, 0};
+    size_t at = settings.markup ? text_.find(u'<') : text_.npos;
     auto push = [&](Run run) {
         if (settings.font) run.set = &settings.font->Set(TextPixelSize(settings, float(run.size)), run.style);
-        runs.push_back(run);
+        runs_.push_back(run);
     };
-    if (at == text.npos) return push(now);
+    if (at == text_.npos) return push(now);
 
-    tags.clear();
-    open.clear();
+    tags_.clear();
+    open_.clear();
     int opened[4] = {};
-    for (Tag tag; at != text.npos; at = text.find(u'<', at)) {
+    for (Tag tag; at != text_.npos; at = text_.find(u'<', at)) {
         if (!ReadTag(at, tag)) {
             ++at;
             continue;
@@ -203,20 +204,20 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
             int& waiting = opened[int(tag.type)];
             if (!tag.closing) {
                 ++waiting;
-                open.push_back(int(tags.size()));
+                open_.push_back(int(tags_.size()));
             } else if (waiting > 0) {
                 // What was opened inside and is still open is wrongly nested and stays text.
-                for (bool found = false; !found; open.pop_back()) {
-                    Tag& last = tags[size_t(open.back())];
+                for (bool found = false; !found; open_.pop_back()) {
+                    Tag& last = tags_[size_t(open_.back())];
                     --opened[int(last.type)];
                     found = last.matched = last.type == tag.type;
                 }
                 tag.matched = true;
             }
         }
-        tags.push_back(tag);
+        tags_.push_back(tag);
     }
-    open.clear();  // from here on: runs' looks to go back to
+    open_.clear();  // from here on: runs' looks to go back to
     int from = 0;
     auto until = [&](int end) {
         if (end <= from) return;
@@ -224,8 +225,8 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
         now.end = from = end;
         push(now);
     };
-    for (size_t i = 0; i < tags.size(); ++i) {
-        Tag& tag = tags[i];
+    for (size_t i = 0; i < tags_.size(); ++i) {
+        Tag& tag = tags_[i];
         if (!tag.matched) continue;
         until(tag.begin);
         from = tag.end;
@@ -239,8 +240,8 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
             hidden.width = std::round(hidden.height * tag.width);
         } else if (tag.closing) {
             // The opening tag keeps what it replaced.
-            const Tag& opening = tags[size_t(open.back())];
-            open.pop_back();
+            const Tag& opening = tags_[size_t(open_.back())];
+            open_.pop_back();
             switch (tag.type) {
                 case Tag::Type::Size:
                     now.size = int(opening.size);
@@ -252,7 +253,7 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
                     now.style = FontStyle(int(opening.size));
             }
         } else {
-            open.push_back(int(i));
+            open_.push_back(int(i));
             switch (tag.type) {
                 case Tag::Type::Size: {
                     int size = std::max(1, int(tag.size));
@@ -279,19 +280,19 @@ void TextGenerator::FindRuns(const TextSettings& settings) {
 
 /// Looks the glyphs up and finds the lines. `limit` in pixels.
 void TextGenerator::Break(const TextSettings& settings, float limit) {
-    size_t count = text.size();
-    rows.clear();
-    glyphs.resize(count);
-    characters.resize(count + 1);
-    characters[count] = {};
-    undrawn = false;
+    size_t count = text_.size();
+    rows_.clear();
+    glyphs_.resize(count);
+    characters_.resize(count + 1);
+    characters_[count] = {};
+    undrawn_ = false;
     limit += kTextTolerance;
 
     int rowBegin = 0, breakAt = 0;
     float pen = 0, inked = 0, penAtBreak = 0, inkedAtBreak = 0;
     unsigned before = 0;
     auto endRow = [&](int end, float width) {
-        rows.push_back({rowBegin, end, width, 0, 0, 0});
+        rows_.push_back({rowBegin, end, width, 0, 0, 0});
         rowBegin = breakAt = end;
     };
     auto put = [&](int i, float advance, unsigned breaks) {
@@ -317,14 +318,14 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
         before = breaks;
     };
 
-    for (const Run& run : runs) {
+    for (const Run& run : runs_) {
         if (run.kind != Kind::Text || !run.set) {
             for (int i = run.begin; i < run.end; ++i) {
-                glyphs[size_t(i)] = nullptr;
-                characters[size_t(i)].advance = 0;
+                glyphs_[size_t(i)] = nullptr;
+                characters_[size_t(i)].advance = 0;
             }
             if (run.kind == Kind::Quad) {
-                characters[size_t(run.begin)].advance = run.width;
+                characters_[size_t(run.begin)].advance = run.width;
                 put(run.begin, run.width, Glyph::Wide);
             }
             continue;
@@ -332,10 +333,10 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
         GlyphSet& set = *run.set;
         bool kerning = set.HasKerning();
         for (int i = run.begin; i < run.end; ++i) {
-            char32_t c = text[size_t(i)];
+            char32_t c = text_[size_t(i)];
             if (c == '\n') {
-                glyphs[size_t(i)] = nullptr;
-                characters[size_t(i)].advance = 0;
+                glyphs_[size_t(i)] = nullptr;
+                characters_[size_t(i)].advance = 0;
                 endRow(i + 1, std::min(pen, std::max(inked, limit - kTextTolerance)));
                 pen = inked = 0;
                 before = 0;
@@ -343,25 +344,25 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
             }
             bool pair = false;
             if (c >= 0xD800 && c < 0xE000) {
-                pair = c < 0xDC00 && i + 1 < run.end && text[size_t(i) + 1] >= 0xDC00 && text[size_t(i) + 1] < 0xE000;
-                c = pair ? 0x10000 + ((c - 0xD800) << 10) + (text[size_t(i) + 1] - 0xDC00) : 0xFFFD;
+                pair = c < 0xDC00 && i + 1 < run.end && text_[size_t(i) + 1] >= 0xDC00 && text_[size_t(i) + 1] < 0xE000;
+                c = pair ? 0x10000 + ((c - 0xD800) << 10) + (text_[size_t(i) + 1] - 0xDC00) : 0xFFFD;
             }
             Glyph& glyph = set.At(c);
-            undrawn |= !glyph.drawn;
-            glyphs[size_t(i)] = &glyph;
-            characters[size_t(i)].advance = glyph.advance;
+            undrawn_ |= !glyph.drawn;
+            glyphs_[size_t(i)] = &glyph;
+            characters_[size_t(i)].advance = glyph.advance;
             if (kerning && i > run.begin) {
-                float closer = set.Kerning(text[size_t(i) - 1], c);
+                float closer = set.Kerning(text_[size_t(i) - 1], c);
                 if (closer != 0 && pen > 0) {
-                    characters[size_t(i) - 1].advance += closer;
+                    characters_[size_t(i) - 1].advance += closer;
                     pen += closer;
                 }
             }
             put(i, glyph.advance, glyph.breaks);
             if (pair) {
                 ++i;
-                glyphs[size_t(i)] = nullptr;
-                characters[size_t(i)].advance = 0;
+                glyphs_[size_t(i)] = nullptr;
+                characters_[size_t(i)].advance = 0;
             }
         }
     }
@@ -372,7 +373,7 @@ void TextGenerator::Break(const TextSettings& settings, float limit) {
 float TextGenerator::MeasureRows(const TextSettings& settings) {
     float top = 0, height = 0;
     size_t run = 0;
-    for (Row& row : rows) {
+    for (Row& row : rows_) {
         float below = 0;
         auto take = [&](const Run& part) {
             if (part.set && part.kind != Kind::Hidden) {
@@ -382,11 +383,11 @@ float TextGenerator::MeasureRows(const TextSettings& settings) {
             if (part.kind == Kind::Quad) row.ascent = std::max(row.ascent, part.height);
         };
         row.ascent = 0;
-        while (run + 1 < runs.size() && runs[run].end <= row.begin) ++run;
-        for (size_t i = run; i < runs.size() && (i == run || runs[i].begin < row.end); ++i) take(runs[i]);
-        if (row.ascent == 0 && runs[run].set) {  // nothing but markup
-            row.ascent = runs[run].set->ascent;
-            below = runs[run].set->lineHeight - row.ascent;
+        while (run + 1 < runs_.size() && runs_[run].end <= row.begin) ++run;
+        for (size_t i = run; i < runs_.size() && (i == run || runs_[i].begin < row.end); ++i) take(runs_[i]);
+        if (row.ascent == 0 && runs_[run].set) {  // nothing but markup
+            row.ascent = runs_[run].set->ascent;
+            below = runs_[run].set->lineHeight - row.ascent;
         }
         row.height = row.ascent + below;
         row.top = top;
@@ -400,7 +401,7 @@ glm::vec2 TextGenerator::Measure(const TextSettings& settings, float limit) {
     FindRuns(settings);
     Break(settings, limit);
     float height = MeasureRows(settings), width = 0;
-    for (const Row& row : rows) width = std::max(width, row.width);
+    for (const Row& row : rows_) width = std::max(width, row.width);
     return {width, height};
 }
 
@@ -411,14 +412,14 @@ bool TextGenerator::Fits(const TextSettings& settings) {
 }
 
 void TextGenerator::Write(const TextSettings& settings, float height) {
-    size_t count = text.size();
-    if (vertices.size() < count * 4) vertices.resize(std::max(count * 4, vertices.size() * 2));
+    size_t count = text_.size();
+    if (vertices_.size() < count * 4) vertices_.resize(std::max(count * 4, vertices_.size() * 2));
     glm::vec2 room = settings.size * settings.pixelsPerUnit;
     if (settings.vertical == VerticalOverflow::Truncate && height > room.y + kTextTolerance) {
         size_t shown = 1;
-        while (shown < rows.size() && rows[shown].top + rows[shown].height <= room.y + kTextTolerance) ++shown;
-        height = rows[shown - 1].top + rows[shown - 1].height;
-        rows.resize(shown);
+        while (shown < rows_.size() && rows_[shown].top + rows_[shown].height <= room.y + kTextTolerance) ++shown;
+        height = rows_[shown - 1].top + rows_[shown - 1].height;
+        rows_.resize(shown);
     }
 
     // Whole pixels from the rectangle's upper left corner keep the glyphs crisp.
@@ -427,9 +428,9 @@ void TextGenerator::Write(const TextSettings& settings, float height) {
     float sideways = float(int(settings.anchor) % 3) / 2, downwards = float(int(settings.anchor) / 3) / 2;
     float first = std::floor((room.y - height) * downwards);
 
-    lines.clear();
+    lines_.clear();
     float pen = 0, baseline = 0;
-    UiVertex* out = vertices.data();
+    UiVertex* out = vertices_.data();
     auto flat = [&](glm::u8vec4 color) {
         glm::vec3 position(corner.x + pen * perPixel, corner.y - baseline * perPixel, 0);
         for (int k = 0; k < 4; ++k) *out++ = {position, color, glm::vec2(0)};
@@ -447,16 +448,16 @@ void TextGenerator::Write(const TextSettings& settings, float height) {
         out += 4;
     };
     size_t run = 0;
-    for (const Row& row : rows) {
-        lines.push_back({row.begin, corner.y - (first + row.top) * perPixel, row.height * perPixel});
+    for (const Row& row : rows_) {
+        lines_.push_back({row.begin, corner.y - (first + row.top) * perPixel, row.height * perPixel});
         pen = std::floor((room.x - row.width) * sideways);
         baseline = first + row.top + row.ascent;
         for (int i = row.begin; i < row.end;) {
-            while (runs[run].end <= i) ++run;
-            const Run& part = runs[run];
+            while (runs_[run].end <= i) ++run;
+            const Run& part = runs_[run];
             for (int end = std::min(row.end, part.end); i < end; ++i) {
-                TextCharacter& character = characters[size_t(i)];
-                const Glyph* glyph = glyphs[size_t(i)];
+                TextCharacter& character = characters_[size_t(i)];
+                const Glyph* glyph = glyphs_[size_t(i)];
                 float advance = character.advance;
                 if (glyph && glyph->maxX > glyph->minX)
                     quad(glyph->minX, glyph->maxX, glyph->minY, glyph->maxY, part.color, glyph->uvMin, glyph->uvMax);
@@ -470,34 +471,34 @@ void TextGenerator::Write(const TextSettings& settings, float height) {
         }
     }
     // Behind the last row: what was cut off, and the place of a caret at the end.
-    for (size_t i = rows.empty() ? 0 : size_t(rows.back().end); i <= count; ++i) {
+    for (size_t i = rows_.empty() ? 0 : size_t(rows_.back().end); i <= count; ++i) {
         if (i < count) flat(settings.color);
-        characters[i] = {corner.x + pen * perPixel, 0};
+        characters_[i] = {corner.x + pen * perPixel, 0};
     }
 }
 
 int TextGenerator::LineOf(int i) const {
     auto behind =
-        std::upper_bound(lines.begin(), lines.end(), i, [](int at, const TextLine& line) { return at < line.start; });
-    return std::max(0, int(behind - lines.begin()) - 1);
+        std::upper_bound(lines_.begin(), lines_.end(), i, [](int at, const TextLine& line) { return at < line.start; });
+    return std::max(0, int(behind - lines_.begin()) - 1);
 }
 
 int TextGenerator::CaretAt(glm::vec2 point) const {
-    if (lines.empty()) return 0;
+    if (lines_.empty()) return 0;
     size_t line = 0;
-    while (line + 1 < lines.size() && point.y < lines[line + 1].top) ++line;
+    while (line + 1 < lines_.size() && point.y < lines_[line + 1].top) ++line;
     int end = CharacterCount();
-    if (line + 1 < lines.size()) {
-        end = lines[line + 1].start - 1;  // before the line break, or before the space that the line was broken at
-        char16_t last = text[size_t(end)];
+    if (line + 1 < lines_.size()) {
+        end = lines_[line + 1].start - 1;  // before the line break, or before the space that the line was broken at
+        char16_t last = text_[size_t(end)];
         if (last != '\n' && last != ' ') ++end;
     }
-    int best = lines[line].start;
+    int best = lines_[line].start;
     for (int i = best; i < end; ++i) {
-        const TextCharacter& character = characters[size_t(i)];
+        const TextCharacter& character = characters_[size_t(i)];
         if (point.x > character.x + character.advance / 2) best = i + 1;
     }
-    if (best < end && text[size_t(best)] >= 0xDC00 && text[size_t(best)] < 0xE000) ++best;
+    if (best < end && text_[size_t(best)] >= 0xDC00 && text_[size_t(best)] < 0xE000) ++best;
     return best;
 }
 
@@ -505,7 +506,7 @@ glm::vec2 TextGenerator::Preferred(std::string_view utf8, TextSettings settings,
     static TextGenerator generator;
     settings = SoundTextSettings(settings);
     generator.SetText(utf8);
-    generator.fontSize = settings.fontSize > 0 || !settings.font ? settings.fontSize : settings.font->defaultSize;
+    generator.fontSize_ = settings.fontSize > 0 || !settings.font ? settings.fontSize : settings.font->defaultSize;
     float scale = settings.pixelsPerUnit;
     return generator.Measure(settings, wraps ? settings.size.x * scale : kNoLineLimit) / scale;
 }

@@ -73,14 +73,14 @@ public:
     void Generate(std::u16string_view text, const TextSettings& settings);
 
     /// UTF-16 units of the text, markup included.
-    int CharacterCount() const { return int(text.size()); }
-    std::u16string_view Text() const { return text; }
-    std::span<const UiVertex> Vertices() const { return {vertices.data(), text.size() * 4}; }
+    int CharacterCount() const { return int(text_.size()); }
+    std::u16string_view Text() const { return text_; }
+    std::span<const UiVertex> Vertices() const { return {vertices_.data(), text_.size() * 4}; }
     /// One more than there are characters: the last one is the place behind the text.
-    std::span<const TextCharacter> Characters() const { return characters; }
+    std::span<const TextCharacter> Characters() const { return characters_; }
     /// At least one. Lines that were cut off are not among them.
-    std::span<const TextLine> Lines() const { return lines; }
-    int FontSize() const { return fontSize; }  // as best fit found it
+    std::span<const TextLine> Lines() const { return lines_; }
+    int FontSize() const { return fontSize_; }  // as best fit found it
 
     /// The line on which the caret stands before character `i`.
     int LineOf(int i) const;
@@ -127,18 +127,18 @@ private:
     void SetText(std::string_view utf8);
     static glm::vec2 Preferred(std::string_view text, TextSettings settings, bool wraps);
 
-    std::u16string text;
-    std::vector<UiVertex> vertices;  // grows only
-    std::vector<TextCharacter> characters;
-    std::vector<TextLine> lines;
-    int fontSize = 0;
+    std::u16string text_;
+    std::vector<UiVertex> vertices_;  // grows only
+    std::vector<TextCharacter> characters_;
+    std::vector<TextLine> lines_;
+    int fontSize_ = 0;
 
-    std::vector<Tag> tags;
-    std::vector<int> open;
-    std::vector<Run> runs;
-    std::vector<Glyph*> glyphs;
-    std::vector<Row> rows;
-    bool undrawn = false;
-    uint32_t serial = 0;  // tells whether a rebuild notice generated again meanwhile
+    std::vector<Tag> tags_;
+    std::vector<int> open_;
+    std::vector<Run> runs_;
+    std::vector<Glyph*> glyphs_;
+    std::vector<Row> rows_;
+    bool undrawn_ = false;
+    uint32_t serial_ = 0;  // tells whether a rebuild notice generated again meanwhile
 };
 }  // namespace engine

@@ -39,11 +39,11 @@ class Schema {
 public:
     /// All or nothing. `offset` is where the first fault lies, or the size.
     bool Load(const uint8_t* data, size_t size, size_t& offset, std::string& cause);
-    bool Remove(std::string_view name) { return types.erase(std::string(name)) != 0; }
+    bool Remove(std::string_view name) { return types_.erase(std::string(name)) != 0; }
     void Clear();
 
     const Definition* Find(std::string_view name) const;
-    const std::map<std::string, Definition, std::less<>>& Types() const { return types; }
+    const std::map<std::string, Definition, std::less<>>& Types() const { return types_; }
     const std::vector<Extension>* ExtensionsOf(std::string_view name) const;
     /// "no type "x" is loaded" with the name that may have been meant.
     std::string Missing(std::string_view name) const;
@@ -52,8 +52,8 @@ private:
     void Forget(const std::string& file);
     void Add(const std::shared_ptr<const google::protobuf::FileDescriptorProto>& file);
 
-    std::map<std::string, Definition, std::less<>> types;
-    std::map<std::string, std::vector<Extension>, std::less<>> extensions;  // by the extended type
+    std::map<std::string, Definition, std::less<>> types_;
+    std::map<std::string, std::vector<Extension>, std::less<>> extensions_;  // by the extended type
 };
 
 /// The numbers that compiled schemas use.
@@ -141,7 +141,7 @@ class Plans {
 public:
     static constexpr int getterFields = 48;
 
-    explicit Plans(const Schema& schema) : schema(schema) { names.emplace_back(); }
+    explicit Plans(const Schema& schema) : schema_(schema) { names.emplace_back(); }
 
     /// Null when no such type is loaded.
     const MessageType* Message(std::string_view name);
@@ -161,11 +161,11 @@ private:
     template <class T>
     using ByName = std::unordered_map<std::string, T, Hash, std::equal_to<>>;
 
-    const Schema& schema;
-    ByName<std::unique_ptr<MessageType>> messages;
-    ByName<std::unique_ptr<EnumType>> enums;
-    ByName<int> nameIndices;
-    int getters = 0;
+    const Schema& schema_;
+    ByName<std::unique_ptr<MessageType>> messages_;
+    ByName<std::unique_ptr<EnumType>> enums_;
+    ByName<int> nameIndices_;
+    int getters_ = 0;
 };
 
 }  // namespace engine::pb

@@ -90,7 +90,7 @@ public:
     };
     static constexpr int maxDepth = 100;
 
-    ~Call() { --state.calls; }
+    ~Call() { --state_.calls; }
     Call(const Call&) = delete;
     Call& operator=(const Call&) = delete;
 
@@ -105,20 +105,20 @@ protected:
     void RunHook(const MessageType& type);
     [[noreturn, gnu::cold]] void Fail(std::string_view cause) const;
 
-    lua_State* const L;
-    State& state;
-    const std::shared_ptr<Plans> plans;
-    const Options options;  // hooks may change the state's
-    const bool hooksOn;
-    Trail* trail = nullptr;
-    int depth = 0;
+    lua_State* const L_;
+    State& state_;
+    const std::shared_ptr<Plans> plans_;
+    const Options options_;  // hooks may change the state's
+    const bool hooksOn_;
+    Trail* trail_ = nullptr;
+    int depth_ = 0;
 
 private:
     const MessageType& FindMessage(const Field& field);
     const EnumType& FindEnum(const Field& field);
     void ShareNames();
 
-    const char* const name;
+    const char* const name_;
 };
 
 /// A function of the module as Lua calls it.
