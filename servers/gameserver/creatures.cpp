@@ -16,6 +16,7 @@ void World::Live(Being& being, double seconds) {
         if (faints > 0 && (being.upright += seconds) > faints) {
             being.upright = 0;
             being.now.set_health(0);
+            SendTo(being, being.now.position(), 0);  // he lies where he is
             return Strike(being, being, 0);
         }
     }

@@ -24,9 +24,9 @@ function zq.Me:help(actor)
             local away, me = self:distance(actor), self.eModel
             if away < reach then
                 me:StopMove()
-                return zq.server.send("REVIVE", { id = actor.id })
-            end
-            if not me:Chasing() then   -- up to them, not onto them
+                zq.server.send("REVIVE", { id = actor.id })
+                engine.wait(0.5)
+            elseif not me:Chasing() then   -- up to them, not onto them
                 local at, from, part = actor.eModel:GetClientPos(), me:GetClientPos(), 1 - 2 / away
                 me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
             end
