@@ -146,6 +146,15 @@ def hammer():
     return c
 
 
+def gear():
+    c = Icon()
+    teeth = [[(64 + r * math.cos(a), 64 + r * math.sin(a)) for k in range(8) for r, a in
+              ((40, k * math.pi / 4 - 0.28), (54, k * math.pi / 4 - 0.17), (54, k * math.pi / 4 + 0.17), (40, k * math.pi / 4 + 0.28))]]  # fmt: skip
+    c.put(teeth, STEEL, STEEL2)
+    c.put(circle(64, 64, 19), P.rgb("6d7f95"), P.rgb("44506a"), 5, 0.15)
+    return c
+
+
 def bow():
     c = Icon(0, 1, 0, 0)
     c.mark([(30, 104), (104, 24)], 2.6, P.CREAM)
@@ -555,6 +564,7 @@ ITEMS = {
     "dagger": lambda: sword(STEEL, STEEL2, (GOLD, GOLD2), 16, P.TEAL, 40),
     "axe": axe,
     "hammer": hammer,
+    "gear": gear,
     "bow": bow,
     "spear": spear,
     "staff": lambda: staff(P.rgb("58cfc0")),

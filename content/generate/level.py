@@ -100,6 +100,7 @@ def tavern():
 
 
 POND = (-5.5, 0, -12.9)
+CANOPY = (5.6, 0, -17.6)
 FLARE = {
     "type": "LensFlare",
     "m_Mat": "level/town/flare.mat",
@@ -152,6 +153,19 @@ def objects():
                 {"type": "CameraPostProcess", "profile": "level/town/plain.asset", "needDepth": False}]},
         ],
     }
+    post = lambda x, z: {"type": "BoxCollider", "size": [0.2, 3, 0.2], "center": [x, 1.5, z]}
+    canopy = {
+        "name": "Canopy",
+        "position": list(CANOPY),
+        "rotation": [0, 20, 0],
+        "children": [
+            {"name": "Posts", "template": "models/town/canopy.glb", "components": [post(x, z) for x in (-2.3, 2.3) for z in (-1.9, 1.9)]},
+            {"name": "Cloth", "components": [{"type": "engine.MeshRenderer", "mesh": "models/town/canopy_cloth.glb", "materials": ["level/town/cloth.mat"]}]},
+            # It fades while it hides the player from the camera.
+            {"name": "Roof", "tag": "HideObj", "layer": 12, "components": [
+                {"type": "BoxCollider", "size": [5.2, 0.7, 4.4], "center": [0, 3.2, 0]}, {"type": "NeedHideObjList", "hideList": ["../Cloth"]}]},
+        ],
+    }
     return [
         {"name": "Start", "components": [{"type": "ZQ.Utility.Init"}]},
         {
@@ -164,7 +178,7 @@ def objects():
         *ground(),
         {"name": "root", "components": THUNDER, "children": [{"name": "light", "children": [{"name": "mainlight", "children": [sun]}]}]},
         {"name": "Light", "children": [*lamps, tavern()]},
-        {"name": "Town", "children": [*town, pond]},
+        {"name": "Town", "children": [*town, pond, canopy]},
         {"name": "People", "children": figures},
     ]
 

@@ -787,6 +787,27 @@ def stall(name, colours, goods):
     return model, m
 
 
+def canopy():
+    """The posts of a roof of cloth; one walks below it."""
+    model = Model("canopy")
+    m = model.mesh("canopy")
+    for x in (-2.3, 2.3):
+        for z, y in ((-1.9, 3.28), (1.9, 2.86)):
+            m.beam((x, 0, z), (x, y, z), 0.14, 0.14, P.TIMBER)
+        m.beam((x, 3.3, -2), (x, 2.86, 2), 0.1, 0.1, P.TIMBER)
+    for z, y in ((-1.9, 3.26), (1.9, 2.86)):
+        m.beam((-2.4, y, z), (2.4, y, z), 0.1, 0.1, P.TIMBER)
+    lantern(m, 2.3, 2.4, 2.1, 0.7)
+    return model, m
+
+
+def canopy_cloth():
+    model = Model("canopy_cloth")
+    m = model.mesh("canopy_cloth")
+    awning(m, 0, 3.42, -2.1, 5.1, 4.2, (P.CORAL, P.CREAM), 0.44, 13)
+    return model, m
+
+
 def flower_bed():
     model, rng = Model("flower_bed"), random.Random(7)
     m = model.mesh("flower_bed")
@@ -1337,6 +1358,8 @@ ALL = {
     "barrel": (barrel, None),
     "stall_fruit": (lambda: stall("stall_fruit", (P.CORAL, P.CREAM), (P.RED, P.AMBER, P.LEAF, P.ROOF_ORANGE)), None),
     "stall_bread": (lambda: stall("stall_bread", (P.TEAL, P.CREAM), (P.GOLD_DARK, P.PLANK, P.CREAM, P.GOLD)), None),
+    "canopy": (canopy, None),
+    "canopy_cloth": (canopy_cloth, None),
     "flower_bed": (flower_bed, 0.06),
     "tree_round": (lambda: tree("tree_round", P.LEAF, 21), None),
     "tree_autumn": (lambda: tree("tree_autumn", P.LEAF_GOLD, 22, 2.8, 1.4), None),

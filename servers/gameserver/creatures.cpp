@@ -10,6 +10,16 @@ static constexpr double betweenBites = 1.5;
 void World::Live(Being& being, double seconds) {
     if (being.speed > 0) Walk(being, seconds);
     if (being.enemy) return Fight(being);
+    if (being.now.kind() == world::PLAYER) {
+        if (being.now.health() == 0) return;  // until somebody helps
+        const double faints = (*being.kind)["faints"].Number();
+        if (faints > 0 && (being.upright += seconds) > faints) {
+            being.upright = 0;
+            being.now.set_health(0);
+            SendTo(being, being.now.position(), 0);  // he lies where he is
+            return Strike(being, being, 0);
+        }
+    }
     if (being.speed > 0 || (being.rest -= seconds) > 0) return;
     if (!being.dead) return Stroll(being);
     being.dead = false;
@@ -22,7 +32,8 @@ void World::Live(Being& being, double seconds) {
 /// After its enemy, until that is gone or home is far.
 void World::Fight(Being& being) {
     Being* enemy = Find(being.enemy);
-    if (!enemy || enemy->map != being.map || Distance(being.now.position(), being.home) > giveUp) {
+    if (!enemy || enemy->map != being.map || enemy->now.health() == 0 ||
+        Distance(being.now.position(), being.home) > giveUp) {
         being.enemy = 0;
         return SendTo(being, being.home, (*being.kind)["speed"].Float(2));
     }
@@ -39,12 +50,11 @@ void World::Fight(Being& being) {
     if (time - being.struckAt < betweenBites) return;
     being.struckAt = time;
     const engine::Json& damage = (*being.kind)["damage"];
-    const int32_t wanted = int32_t(Chance(damage[0].Float(1), damage[1].Float(2) + 0.99f));
-    Strike(being, *enemy, std::min(wanted, enemy->now.health() - 1));  // nobody dies in a sample
+    Strike(being, *enemy, int32_t(Chance(damage[0].Float(1), damage[1].Float(2) + 0.99f)));
 }
 
 void World::Stroll(Being& being) {
-    const bool monster = being.kind;
+    const bool monster = being.now.kind() == world::MONSTER;
     world::Position goal = being.home;
     goal.set_x(goal.x() + Chance(-8, 8));
     goal.set_z(goal.z() + Chance(-8, 8));
@@ -61,6 +71,7 @@ void World::Stroll(Being& being) {
 }
 
 void World::SendTo(Being& being, const world::Position& goal, float speed) {
+    for (const auto& [name, left] : being.buffs) speed *= data["buffs"][name]["speed"].Float(1);
     being.goal = goal;
     being.speed = speed;
     world::Move move;
@@ -96,4 +107,42 @@ void World::Die(Being& being) {
     Drop(Choose((*being.kind)["drops"]), being.map, being.now.position().x() + 1.5f * std::sin(angle),
          being.now.position().z() + 1.5f * std::cos(angle), being.now.id());
     Tell(being.map, world::DESPAWN, despawn);
+}
+
+void World::Affect(Being& being, const char* by, int32_t number) {
+    for (const auto& [name, buff] : data["buffs"].Members()) {
+        if (!buff.Has(by) || buff[by].Int() != number) continue;
+        being.buffs[name] = buff["seconds"].Number(5);
+        TellBuffs(being);
+        if (being.speed > 0 && !being.player) SendTo(being, being.goal, being.speed);  // slower at once
+    }
+}
+
+void World::FeelBuffs(Being& being, double seconds) {
+    bool changed = false;
+    int32_t damage = 0;
+    for (auto next = being.buffs.begin(); next != being.buffs.end();) {
+        auto& [name, left] = *next;
+        const int whole = int(std::ceil(left));
+        left -= seconds;
+        damage += (whole - int(std::ceil(std::max(left, 0.0)))) * int32_t(data["buffs"][name]["damage"].Int());
+        if (left > 0)
+            ++next;
+        else
+            next = being.buffs.erase(next), changed = true;
+    }
+    if (changed) TellBuffs(being);
+    const bool felt = damage > 0 || (damage < 0 && being.now.health() < being.now.max_health());
+    if (felt) Strike(being, being, damage);
+}
+
+void World::TellBuffs(const Being& being) {
+    world::Buffs buffs;
+    buffs.set_id(being.now.id());
+    for (const auto& [name, left] : being.buffs) {
+        world::Buff* buff = buffs.add_buffs();
+        buff->set_name(name);
+        buff->set_seconds(float(left));
+    }
+    Tell(being.map, world::BUFFS, buffs);
 }

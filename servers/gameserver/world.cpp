@@ -45,7 +45,8 @@ World::World(engine::Json given, Send send, uint32_t seed)
     }
     for (const engine::Json& person : data["people"])
         Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), person["at"][0].Float(),
-            person["at"][1].Float(), 100);
+            person["at"][1].Float(), 100)
+            .kind = &person;
     auto scatter = [&](const engine::Json& entry, auto&& add) {
         for (int i = 0; i < entry["count"].Int(1); ++i) {
             const float angle = Chance(0, 6.28f), away = Chance(0, entry["radius"].Float());
@@ -202,6 +203,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
     const auto found = players.find(player);
     if (found == players.end()) return;
     Being& being = beings.at(found->second);
+    if (being.now.health() == 0 && code != world::MOVE && code != world::SAY && code != world::REVIVE)
+        return Refuse(player, code, "who has fallen can't do that");
     switch (code) {
         case world::MOVE:
             return OnMove(being, body);
@@ -217,6 +220,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnUseItem(being, body);
         case world::ATTACK:
             return OnAttack(being, body);
+        case world::REVIVE:
+            return OnRevive(being, body);
         default:
             return Refuse(player, code, "nobody here understands this message");
     }
@@ -229,8 +234,8 @@ void World::OnMove(Being& being, const std::string& body) {
     const engine::Json& map = data["maps"][being.map];
     const float distance = Distance(being.now.position(), to);
     // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
-    const bool fits = std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
-                      to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
+    const bool fits = being.now.health() > 0 && std::isfinite(distance) && std::isfinite(to.y()) &&
+                      std::isfinite(to.yaw()) && to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
                       to.x() <= map["to"][0].Float() && to.z() <= map["to"][1].Float() && std::abs(to.y()) <= 200 &&
                       distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
@@ -325,6 +330,7 @@ void World::OnUseItem(Being& being, const std::string& body) {
     if (itemTypes[use.type() - 1].heals == 0) return Refuse(being.player, world::USE_ITEM, "that has no use here");
     if (--carried->second == 0) being.bag.erase(carried);
     Strike(being, being, -heals);
+    Affect(being, "item", use.type());
     SendBag(being);
 }
 
@@ -335,13 +341,34 @@ void World::OnAttack(Being& being, const std::string& body) {
     if (!target) return Refuse(being.player, world::ATTACK, "there is no such creature near you");
     if (time - being.struckAt < 0.3) return Refuse(being.player, world::ATTACK, "not so fast");
     being.struckAt = time;
-    Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
     target->enemy = being.now.id();
-    if (target->now.health() == 0) Die(*target);
+    Affect(*target, "skill", attack.skill());
+    Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
+}
+
+void World::OnRevive(Being& being, const std::string& body) {
+    world::Revive revive;
+    if (!Read(being.player, world::REVIVE, body, revive)) return;
+    Being* fallen = Near(being, revive.id(), world::PLAYER, 4);
+    if (!fallen || fallen->now.health() > 0) return Refuse(being.player, world::REVIVE, "nobody near you has fallen");
+    if (fallen != &being) {
+        if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
+        return Strike(being, *fallen, -fallen->now.max_health() / 2);
+    }
+    const engine::Json& arrival = data["maps"][being.map]["arrival"];
+    world::Move move;
+    move.set_id(being.now.id());
+    move.mutable_position()->set_x(arrival[0].Float());
+    move.mutable_position()->set_z(arrival[1].Float());
+    move.mutable_position()->set_yaw(arrival[2].Float());
+    *being.now.mutable_position() = move.position();
+    being.movedAt = time;
+    Tell(being.map, world::MOVE, move);
+    Strike(being, being, -being.now.max_health());
 }
 
 void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
-    to.now.set_health(std::max(0, to.now.health() - damage));
+    to.now.set_health(std::clamp(to.now.health() - damage, 0, to.now.max_health()));
     world::Hit hit;
     hit.set_attacker(from.now.id());
     hit.set_target(to.now.id());
@@ -349,12 +376,17 @@ void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
     hit.set_health(to.now.health());
     hit.set_skill(skill);
     Tell(to.map, world::HIT, hit);
+    if (to.now.health() > 0) return;
+    to.speed = 0;
+    if (!std::exchange(to.buffs, {}).empty()) TellBuffs(to);
+    if (to.now.kind() == world::MONSTER) Die(to);
 }
 
 void World::Step(double seconds) {
     time += seconds;
     for (auto next = beings.begin(); next != beings.end();) {
         auto& [id, being] = *next++;
+        if (!being.buffs.empty()) FeelBuffs(being, seconds);
         if (being.player || being.now.kind() == world::PORTAL) continue;
         if (being.now.kind() != world::ITEM)
             Live(being, seconds);

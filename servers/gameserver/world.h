@@ -32,7 +32,7 @@ private:
     struct Being {
         world::Spawn now;  // where it is at this moment, and how it is
         std::string map;
-        const engine::Json* kind = nullptr;  // of a monster; the portal's own entry
+        const engine::Json* kind = nullptr;  // of a monster; a portal's and a person's own entry
         world::Position home, goal;
         float speed = 0;  // on its way to the goal; 0 when it stands
         double rest = 0;  // seconds until the next walk, until it is back, or until a thing goes
@@ -41,6 +41,8 @@ private:
         Player player = 0;               // 0: the server moves it
         std::map<int32_t, int32_t> bag;  // item type → count
         double movedAt = 0, saidAt = -10, struckAt = -10;
+        std::map<std::string, double> buffs;  // what works on it → seconds left
+        double upright = 0;                   // seconds since a person who faints stands
     };
 
     template <class T>
@@ -68,6 +70,7 @@ private:
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
     void OnAttack(Being& being, const std::string& body);
+    void OnRevive(Being& being, const std::string& body);
 
     // creatures.cpp
     void Live(Being& being, double seconds);
@@ -76,6 +79,10 @@ private:
     void SendTo(Being& being, const world::Position& goal, float speed);
     void Walk(Being& being, double seconds);
     void Die(Being& being);
+    /// What a skill or an item of this number leaves behind: "buffs" in the file.
+    void Affect(Being& being, const char* by, int32_t number);
+    void FeelBuffs(Being& being, double seconds);
+    void TellBuffs(const Being& being);
 
     float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
     int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }

@@ -1,6 +1,8 @@
--- The rig follows the player through the town, as nobody lets it come to rest: he walks, the view turns, zooms to the face
--- and back, and comes close to a wall. He is in the picture all the time, and the camera never jumps or stands in a wall.
+-- The rig follows the player through the town, as nothing lets it come to rest: he walks, the view turns, zooms to the face and
+-- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never jumps or
+-- stands in a wall. Then the same tour as the scripts' camera shows it.
 step(0.1)
+resize(667, 375)
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("Anna") frames(2)
@@ -17,8 +19,11 @@ game [[
         local on = engine.Camera.main:WorldToViewport(at)
         local inside = engine.Physics.OverlapSphere(eye, 0.1, 1040)
         return on.x, on.y, on.z, eye.x - at.x, eye.y - at.y, eye.z - at.z, #inside
-    end ]]
-local last
+    end
+    zq.listen("MAINPLAYER_ISIN_OCCLUDER", function(below) belowRoof = below end)
+    function near(x, z) local at = zq.me.eModel:GetClientPos() return math.abs(at.x - x) + math.abs(at.z - z) < 1 end
+]]
+local last, out = nil, os.getenv("RUN_DATA")
 local function watch(what, most)
     local x, y, z, dx, dy, dz, inside = game "return zq.look()"
     check(x > 0.2 and x < 0.8 and y > 0.1 and y < 0.9 and z > 0, ("%s: the player is at %.2f, %.2f, %.1f m ahead"):format(what, x, y, z))
@@ -27,30 +32,77 @@ local function watch(what, most)
     check(way < most, ("%s: the camera jumped by %.2f m"):format(what, way))
     last = { dx, dy, dz }
 end
-
-press(190, 170, 0)
-for i = 1, 25 do
-    move(190 + i, 170 + i * 3, 0) frames(1)
-    watch("walking", 1)
+local function walk(what, x, z, most)
+    game("local x, z = ... zq.me.eModel:NaviTo { x, 0, z, 0 }", x, z)
+    for _ = 1, 80 do
+        frames(1) watch(what, most)
+        if game("return near(...)", x, z) then break end
+    end
+    check(game("return near(...)", x, z), what .. ": didn't get there")
 end
--- The other thumb looks round meanwhile, and once more after it was lifted.
-for turn = 1, 2 do
-    press(900, 400, 1)
-    for i = 1, 12 do move(900 + i * 12, 400, 1) frames(1) watch("turning", 3) end
+--- The right thumb looks round.
+local function turn(what, by, most)
+    press(450, 200, 1)
+    for i = 1, 12 do move(450 + i * by, 200, 1) frames(1) watch(what, most) end
     release(1)
     frames(2)
-    watch("lifted", 3)
+    watch("lifted", most)
 end
-local before = game "return zq.me.eModel:GetClientPos().x"
-frames(5)
-check(math.abs(game "return zq.me.eModel:GetClientPos().x" - before) > 0.2, "the left thumb doesn't walk any more")
-release(0)
-picture(os.getenv("RUN_DATA") .. "/walked.png")
+
+--- The tour. `most` metres may the camera move against the player from one frame to the next.
+local function tour(name, most)
+    press(95, 85, 0)
+    for i = 1, 25 do
+        move(95 + i / 2, 85 + i * 1.5, 0) frames(1)
+        watch("walking", 1)
+    end
+    -- The other thumb looks round meanwhile, and once more after it was lifted.
+    for _ = 1, 2 do turn("turning", 6, most) end
+    local before = game "return zq.me.eModel:GetClientPos().x"
+    frames(5)
+    check(math.abs(game "return zq.me.eModel:GetClientPos().x" - before) > 0.2, "the left thumb doesn't walk any more")
+    release(0)
+    frames(3)   -- the stick tells once that it was let go
+    picture(out .. "/" .. name .. "_walked.png")
+
+    walk("to the roof", 5.6, -17.6, most)
+    for _ = 1, 12 do frames(1) watch("below the roof", most) end
+    check(game "return belowRoof", "nothing knows that there is a roof")
+    picture(out .. "/" .. name .. "_roof.png")
+    walk("away from it", 4, -8, most)
+    for _ = 1, 12 do frames(1) watch("outside", most) end
+    check(not game "return belowRoof", "the roof is still away")
+
+    walk("into the corner", 11.5, -3, most)
+    turn("in the corner", -14, 7) turn("in the corner", -14, 7)
+    picture(out .. "/" .. name .. "_corner.png")
+end
+tour("rig", 3)
 
 game "zq.send('CAMERA_CHANGE_MODE', 0)"
-for i = 1, 25 do frames(1) watch("to the face", 6.5) end
-picture(os.getenv("RUN_DATA") .. "/face.png")
+for _ = 1, 25 do frames(1) watch("to the face", 6.5) end
+picture(out .. "/face.png")
 game "zq.send('OUT_NEAR_MODE')"
-for i = 1, 25 do frames(1) watch("back", 6.5) end
+for _ = 1, 25 do frames(1) watch("back", 6.5) end
+
+game "zq.me.eModel:ChangeFlyState(true)"
+for _ = 1, 10 do frames(1) watch("taking off", 3) end
+press(95, 85, 0)
+for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 3) end
+release(0)
+picture(out .. "/wings.png")
+game "zq.me.eModel:ChangeFlyState(false)"
+for _ = 1, 15 do frames(1) watch("landing", 3) end
 check(not game "return zq.me.eModel.cameraView.isStopCal", "the rig came to rest")
-check(#log("exception") == 0, "a script failed")
+
+-- Once more, without holding the rig back: it comes to rest, and the scripts turn it.
+game "zq.logOut()"
+wait("zq.panels.login.view", 20)
+seconds(1)
+tap "Enter the town"
+wait("zq.me and zq.me.eModel and zq.maps.progress == 1 and not zq.panels.scenery.view", 60)
+wait("zq.me.eModel.cameraView.isStopCal", 15)
+seconds(0.5)
+last = nil
+tour("scripts", 3)
+for _, line in ipairs(log("exception")) do check(false, line.text) end

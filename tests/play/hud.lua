@@ -31,6 +31,6 @@ seconds(0.5)
 game "zq.logOut()"
 wait("zq.panels.login.view", 20)
 seconds(0.5)
-for _, name in ipairs { "controls", "menu", "bag" } do
+for _, name in ipairs { "controls", "menu", "bag", "fight" } do
     check(game("return zq.panels[...].view == nil", name), name .. " is still there")
 end

@@ -8,7 +8,10 @@
 #include "ui/controls/small_parts.h"
 #include "ui/hud/damage_numbers.h"
 #include "ui/hud/item_slot.h"
+#include "ui/hud/revive_markers.h"
 #include "ui/hud/skill_slot.h"
+#include "ui/hud/timer_labels.h"
+#include "ui/manager/ui_manager.h"
 
 using namespace engine;
 using Orvane::Panel::SkillSlot;
@@ -156,6 +159,70 @@ TEST_F(FightTimeTest, NumbersOfOnePairPushEachOther) {
     EXPECT_TRUE(DamageNumberManager::container.IsEmpty());
 }
 
+TEST_F(FightTimeTest, TimersSayWhatIsLeft) {
+    game.Lua().DoString(
+        "function send(name, body) ZQ.AppFacade.instance:LuaSendMessageCommand(name, body) end\n"
+        "function buffs(name, now) local list = {}\n"
+        "for i, left in ipairs { 12.5, -0.5, -1.5, 3.5 } do list[i] = { name = 'B' .. i, time = now, lastTime = left } "
+        "end\n"
+        "send(name, list) end\n"
+        "function spell(now) send('PLAYER_START_SPELL', { startTime = (now - 7) * 1000, spellTime = 5 }) end");
+    Text* list = Label("Buffs", nullptr);
+    auto* buffs = list->Owner().AddComponent<Orvane::Panel::BuffLabel>();
+    game.Lua().CallFunction("buffs", std::string("UPDATE_TARGET_BUFFS"), manager->GameTime());
+    EXPECT_TRUE(buffs->buffList.empty()) << "somebody else's";
+    game.Lua().CallFunction("buffs", std::string("UPDATE_PLAYER_BUFFS"), manager->GameTime());
+    buffs->EachFrame(0);
+    EXPECT_EQ(list->GetText(), "B1<12> B2<0> B4<3> ") << "cut off towards 0";
+    list->Owner().SetActive(false);
+    game.Lua().CallFunction("send", std::string("UPDATE_PLAYER_BUFFS"), 7);
+    EXPECT_EQ(buffs->buffList.size(), 4u) << "hidden, it hears nothing";
+
+    SceneObject* bars[2];
+    for (auto& bar : bars) bar = game.world.NewObject("Bar", nullptr, true);
+    Text *spell = Label("Label", bars[0]), *pause = Label("Label", bars[1]);
+    auto* speller = bars[0]->AddComponent<Orvane::Panel::SkillSpellBar>();
+    auto* pauser = bars[1]->AddComponent<Orvane::Panel::SkillGCDBar>();
+    EXPECT_FALSE(bars[0]->Active() || bars[1]->Active()) << "until something runs";
+    game.Lua().CallFunction("spell", manager->GameTime());
+    speller->EachFrame(0);
+    EXPECT_EQ(spell->GetText(), "5.00/5.00");
+    game.Lua().CallFunction("send", std::string("PLAYER_STOP_SPELL"), 0);
+    EXPECT_FALSE(bars[0]->Active());
+    game.Lua().CallFunction("send", std::string("PLAYER_UPDATE_SKILL_GCD"), manager->GameTime() + 9.5);
+    pauser->EachFrame(0);
+    EXPECT_THAT(pause->GetText(), testing::StartsWith("GCD : 9."));
+    game.Lua().CallFunction("send", std::string("PLAYER_UPDATE_SKILL_GCD"), manager->GameTime() - 1);
+    pauser->EachFrame(0);
+    EXPECT_FALSE(bars[1]->Active());
+}
+
+TEST_F(FightTimeTest, TheNearestReviveMarkLiesOnTop) {
+    auto* ui = static_cast<ZQ::Mgr::UIManager*>(game.Add("ZQ.Mgr.UIManager"));
+    ui->worldToUIMatrix = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 1}, {0, 0, 0, 0}};  // as deep as z
+    SceneObject* object = game.world.NewObject("Marks", nullptr, true);
+    auto* panel = object->AddComponent<ZQ::Panel::ReviveSkillPanel>();
+    std::map<float, ZQ::Panel::ReviveTargetItem*> marks;
+    for (float depth : {10.0f, 0.5f, 50.0f, 0.51f, 49.9f, 20.0f, -5.0f}) {
+        auto* mark = marks[depth] =
+            game.world.NewObject("mark", object, true)->AddComponent<ZQ::Panel::ReviveTargetItem>();
+        mark->trans = &mark->GetTransform(), mark->sortPanel = panel;
+        mark->offset = {0, 0, 0}, mark->targetPosition = {0, 0, depth};
+        panel->AddTarget(mark), panel->AddTarget(mark);
+    }
+    for (int i = 0; i < 2; ++i) panel->EachFrame(0);  // sorted by the distances of the last frame
+    int place = 6;
+    for (auto& [depth, mark] : marks) {
+        EXPECT_EQ(mark->Owner().SiblingIndex(), place--) << depth;
+        EXPECT_EQ(mark->GetTransform().LocalScale().x, depth > 0.5f && depth < 50 ? 1 : 0) << depth;
+    }
+    marks[10]->visible = false;
+    DestroyNow(&marks[20]->Owner());
+    panel->EachFrame(0);
+    EXPECT_EQ(panel->targetList.size(), 6u);
+    EXPECT_EQ(marks[10]->GetTransform().LocalScale().x, 0);
+}
+
 // --- a lesson, a painting, gaps --------------------------------------------------------------------------------------
 
 struct LessonTest : InterfaceTest {};
@@ -200,6 +267,58 @@ TEST_F(LessonTest, PaintsWithRoundStrokes) {
     board->SetShowPic();
     EXPECT_EQ(board->showText->GetPixel(10, 10), Color(0, 0, 1, 1)) << "its middle";
     EXPECT_EQ(board->showText->GetPixel(100, 50), Color(0, 0, 0, 0));
+}
+
+TEST_F(LessonTest, APanelThatHidesLetsGoOfThePaintingFinger) {
+    SceneObject* panel = Box("Panel", {0, 0, 100, 100});
+    Box("PaintBoard", {0, 0, 100, 100}, panel)->AddComponent<Image>();
+    auto* board = panel->AddComponent<PaintBoard>();
+    int strokes = 0;
+    board->actionRelease = [&] { ++strokes; };
+    auto first = Make<PointerEventData>(), second = Make<PointerEventData>();
+    board->OnPointerDown(*first), board->OnPointerDown(*second), board->OnPointerUp(*second);
+    EXPECT_EQ(strokes, 0) << "one finger paints";
+    panel->SetActive(false), panel->SetActive(true);
+    board->OnPointerDown(*second), board->OnPointerUp(*second);
+    EXPECT_EQ(strokes, 1);
+}
+
+TEST_F(LessonTest, SmallPartsFollowTheirRectangles) {
+    auto *one = Sprite::Whole(Texture::Make(2, 2)), *two = Sprite::Whole(Texture::Make(4, 4));
+    auto *atlas = Box("Atlas", {0, 0, 10, 10})->AddComponent<UIImageAtlas>(),
+         *other = Box("Atlas", {0, 0, 10, 10})->AddComponent<UIImageAtlas>();
+    auto* image = Box("Raw", {0, 0, 10, 10})->AddComponent<RawImage>();
+    EXPECT_FALSE(atlas->SetSprite("one", image)) << "there is none";
+    atlas->AddSprite("one", one), atlas->AddSprite("two", two);
+    EXPECT_TRUE(other->SetSprite("one", image));
+    EXPECT_EQ(image->GetTexture(), two->texture.Get()) << "all share the last one";
+
+    SceneObject* strip = Box("Strip", {0, 0, 800, 100});
+    SceneObject *left = Box("Left", {0, 0, 800, 100}, strip), *right = Box("Right", {0, 0, 800, 100}, strip);
+    left->Rectangle()->SetAnchoredPosition({-790, 0}), right->Rectangle()->SetAnchoredPosition({10, 0});
+    auto* runs = strip->AddComponent<LoopMoveBg>();
+    runs->moveSpeed = 20 * strip->GetTransform().WorldScale().x;
+    runs->EachFixedStep(1);
+    EXPECT_EQ(left->Rectangle()->AnchoredPosition().x, 800) << "comes in again";
+    EXPECT_NEAR(right->Rectangle()->AnchoredPosition().x, -10, 0.01f);
+
+    SceneObject* target = Box("Target", {0, 0, 300, 200});
+    auto* grows = Box("Grows", {0, 0, 10, 10})->AddComponent<AdjustScaleBySizeDelta>();
+    grows->target = target->Rectangle(), grows->proportion = vec2(0.01f);
+    grows->WhenStarted();
+    for (auto [width, scale] : {std::pair(300.05f, 3.0f), {300.5f, 3.005f}}) {
+        target->Rectangle()->SetSizeDelta({width, 200});
+        grows->EachFrame(0);
+        EXPECT_NEAR(grows->GetTransform().LocalScale().x, scale, 1e-4f) << width;
+    }
+
+    auto* told = Material::Make("UI/Default");
+    auto* mask = target->AddComponent<MaskParticle>();
+    mask->materialList = {told, nullptr, told};
+    target->GetTransform().SetPosition({5, 6, 0});
+    mask->EachFixedStep(0);
+    EXPECT_EQ(told->GetFloat("_MaxX"), mask->maxX);
+    EXPECT_GT(mask->maxX, mask->minX);
 }
 
 TEST_F(LessonTest, WhatHasNoScaleTakesNoRoom) {

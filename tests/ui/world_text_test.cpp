@@ -79,18 +79,22 @@ TEST_F(WorldTextTest, FollowsItsFontsTexture) {
     font->Glyphs().atlasLimit = 512;
     std::vector<CSLabel*> labels;
     for (int i = 0; i < 40; ++i) labels.push_back(Label("x"));
-    for (int screen = 0; screen < 12; ++screen) {
+    // 4,000 characters in all, of which the texture holds little more than one screen.
+    constexpr int length = 4;
+    for (int screen = 0; screen < 25; ++screen) {
         for (size_t i = 0; i < labels.size(); ++i) {
             std::string text;
-            for (int c = 0; c < 2; ++c) AppendCodePoint(text, char32_t(0x4e00 + screen * 80 + int(i) * 2 + c));
+            for (int c = 0; c < length; ++c)
+                AppendCodePoint(text, char32_t(0x4e00 + (screen * int(labels.size()) + int(i)) * length + c));
             labels[i]->SetText(text);
         }
         Frame();
         for (CSLabel* label : labels) {
-            size_t at = 0;
-            const Glyph& glyph = font->Glyphs().Get(NextCodePoint(label->mRealText, at), 32);
-            ASSERT_TRUE(glyph.drawn) << label->mRealText;
-            ASSERT_EQ(MeshOf(*label).uv0[0], glyph.TopLeft()) << label->mRealText << " on screen " << screen;
+            for (size_t at = 0, quad = 0; quad < length; ++quad) {
+                const Glyph& glyph = font->Glyphs().Get(NextCodePoint(label->mRealText, at), 32);
+                ASSERT_TRUE(glyph.drawn) << label->mRealText;
+                ASSERT_EQ(MeshOf(*label).uv0[quad * 4], glyph.TopLeft()) << label->mRealText << " on screen " << screen;
+            }
         }
     }
 }

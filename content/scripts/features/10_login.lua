@@ -88,7 +88,7 @@ zq.listen("ENTERED", function()   -- until then the picture stands before the wo
     end
 end)
 local function backToTheGate()
-    for _, name in ipairs { "settings", "menu", "controls" } do
+    for _, name in ipairs { "settings", "menu", "controls", "fight", "lesson", "wish" } do
         if zq.panels[name].view then ui.close(zq.panels[name].view) end
     end
     zq.send("CHANGE_SCENE", "login")

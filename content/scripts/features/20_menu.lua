@@ -10,10 +10,12 @@ zq.panels.menu = {
         if ZQ.AppFacade.uiManager:GetNormalListLast() then return ui.passBackKey() end
         ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut)
     end,
+    onShape = function(self, tall) ui.keepFree(self.view, tall) end,
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
         ui.onClick(view, "Row/Wardrobe", function() ui.open("wardrobe") end)
         ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
+        ui.onClick(view, "Row/Wish", function() ui.open("wish") end)
         ui.onClick(view, "Row/Settings", function() ui.open("settings") end)
     end,
     --- A light on the button while somebody said something unread.

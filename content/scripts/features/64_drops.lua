@@ -4,6 +4,7 @@ local drops = ZQ.AppFacade.dropItemManager
 local looks = { [1] = "3001", [2] = "3002", [3] = "3003" }   -- the server's items as models: Item/3001
 
 local Drop = zq.kind("ITEM", {})
+zq.Drop = Drop
 
 --- No entity: the client has a manager of its own for dropped items.
 function Drop:create(spawn)
@@ -16,6 +17,7 @@ function Drop:create(spawn)
     }
     local light = drops:InitDropPart("flying_light", "effect/scene/flying_light.prefab", self.object, false)
     self.object:GetComponent(ZQ.FwGame.DropItemView).followFx = light   -- without one it is gone at once
+    zq.plates.add(self, self.object.transform)
 end
 
 --- The own player has walked up to it: zq.Me:onTriggerEnter.

@@ -12,22 +12,23 @@ function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
 function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away
 function zq.Me:resetNearRangeChase() self.target = nil end
 
-local due = 0
+zq.nextBlow = 0   -- when the own player may strike again
 engine.onFrame:Add(function()
     local me = zq.me
     local target = me and me.target
-    if not target then return end
+    if not target or zq.panels.fight.charging then return end
     if zq.actors[target.id] ~= target or not target.maxHealth then me.target = nil return end
     local at, from, away = target.eModel:GetClientPos(), me.eModel:GetClientPos(), me:distance(target)
     if away > reach then
         local part = 1 - beside / away   -- up to it, not into it
         local x, z = from.x + (at.x - from.x) * part, from.z + (at.z - from.z) * part
         if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
-    elseif engine.Time.time >= due then
-        due = engine.Time.time + between
+    elseif engine.Time.time >= zq.nextBlow then
+        zq.nextBlow = engine.Time.time + between
         me.eModel:StopMove()
         me.eModel:FaceToTarget { at.x, at.y, at.z }
-        zq.server.send("ATTACK", { target = target.id, skill = zq.skills.next(me) })
+        me.struckWith = zq.skills.next(me)
+        zq.server.send("ATTACK", { target = target.id, skill = me.struckWith })
     end
 end)
 

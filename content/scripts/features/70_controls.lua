@@ -9,6 +9,12 @@ end)
 
 zq.panels.controls = {
     onEscape = ui.passBackKey,
+    --- The view is under the whole screen; the stick keeps away from the notch.
+    onShape = function(self, tall)
+        local stick = ui.part(self.view, "JoyStick")
+        ui.keepFree(stick, tall)
+        stick:GetComponent(Glimora.Panel.JoyStick):ResetHotArea()
+    end,
     onCreate = function(self, view)
         view.transform:SetSiblingIndex(0)   -- behind all that can be pressed
         local stick = ui.part(view, "JoyStick", Glimora.Panel.JoyStick)

@@ -12,7 +12,8 @@ local function look(kind, class, color, bar)
 end
 look(zq.Player, ZQ.Panel.AvatarTopLogo, { r = 0.75, g = 0.93, b = 1, a = 1 }, { r = 0.42, g = 0.85, b = 0.5, a = 1 })
 if zq.Monster then look(zq.Monster, ZQ.Panel.MonsterTopLogo, { r = 1, g = 0.85, b = 0.75, a = 1 }, { r = 0.95, g = 0.35, b = 0.3, a = 1 }) zq.Monster.plate.far = 24 end
-if zq.Villager then look(zq.Villager, ZQ.Panel.NpcTopLogo, { r = 1, g = 0.93, b = 0.6, a = 1 }) end
+look(zq.Drop, DropItemTopLogo, { r = 1, g = 0.93, b = 0.6, a = 1 })
+zq.Drop.plate.far, zq.Drop.topLogoOffset = 10, 0.6
 
 function plates.refresh(actor)
     local logo, look = actor.logo, actor.plate
@@ -31,7 +32,8 @@ function plates.raise(actor, height)
     if actor.logo and not engine.gone(actor.logo) then actor.logo:SetLuaToplogoHeight(actor) end
 end
 
-function plates.add(actor)
+--- `thing`: the transform of what is no entity, such as an item on the ground.
+function plates.add(actor, thing)
     if not actor.plate then return end
     local root = ZQ.AppFacade.uiManager.ui3DRoot
     local object = Framework.ResourceManager.Instantiate(plates.template, root.transform, false)
@@ -40,6 +42,7 @@ function plates.add(actor)
     actor.logo = object:AddComponent(actor.plate.class)
     if actor.plate.far then actor.logo.visibleInFar, actor.logo.visibleFar = false, actor.plate.far end
     actor.logo:Init(actor.eModel, false)
+    if thing then actor.logo:SetLuaProperty { trans = thing, topLogoOffset = actor.topLogoOffset } end
     plates.refresh(actor)
 end
 function plates.remove(actor)

@@ -1,128 +1,278 @@
--- What a fight shows: skills under the right thumb, and numbers where blows land. Own blows and own wounds stand on the
--- screen, those of others in the world.
---
---     zq.numbers.show(actor, 17, "heavy", attacker)     -- styles: blow, heavy, wound, heal
+-- What a fight needs under the thumbs and before the eyes: the attack and four skills, two items, the switch for targets;
+-- how the player and the target are, and what works on them. With a keyboard: space, 1 to 4, and tab.
 
-local slots = {   -- what each button does: a skill of cfg/cfg_skills.lua, seconds between two uses, its picture
-    { skill = 2, cd = 4, icon = "fire" },
+local targets = zq.targets
+local reach = 6          -- metres: farther away the server refuses
+local between = 0.5      -- seconds from one skill to the next
+
+-- `skill` is one of cfg/cfg_skills.lua, `cd` the seconds between two uses. More: `follow` may be used at once after a hit,
+-- for `window` seconds; `aims` are metres and degrees of a skill that is aimed: it goes when the thumb is lifted, and is
+-- called off when the thumb has left the button; `charge` are seconds that it takes, standing still.
+local skills = {
+    { skill = 2, cd = 4, icon = "fire", follow = 8, window = 2.5 },
     { skill = 3, cd = 6, icon = "thunder" },
-    { skill = 11, cd = 8, icon = "frost" },
-    { skill = 15, cd = 12, icon = "slash" },
+    { skill = 11, cd = 8, icon = "frost", aims = { 6, 70 } },
+    { skill = 5, cd = 12, icon = "stars", charge = 1.2 },
+    { skill = 1, cd = 0.9, icon = "slash", attack = true },   -- the client knows slot 5 as the basic attack
 }
-local reach = 6   -- metres: farther away the server refuses
+local items = { { type = 1, icon = "bread", cd = 8 }, { type = 2, icon = "mushroom", cd = 15 } }
+local shared = 3         -- seconds that an item keeps the other one waiting
 
 local function now() return ZQ.AppFacade.gameManager:GameTime() end
 
--- --- skills ---------------------------------------------------------------------------------------------------------
-
---- Whom the next skill meets: the chosen target, else the nearest monster.
-local function foe()
-    local me, best, nearest = zq.me, nil, reach
-    if not me or not me.eModel then return end
-    for _, actor in pairs(zq.actors) do
-        if actor ~= me and getmetatable(actor) ~= zq.Player and actor.eModel and (actor.maxHealth or 0) > 0 and actor.health > 0 then
-            local away = me:distance(actor)
-            if away < reach and actor == me.target then return actor end
-            if away < nearest then best, nearest = actor, away end
-        end
-    end
-    return best
-end
-
-local function use(slot, with)
-    local target = foe()
-    if not target or slot.skillNt > now() then return end
-    local at = target.eModel:GetClientPos()
-    zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
-    zq.server.send("ATTACK", { target = target.id, skill = with.skill })
-    slot:SetSkillNt(now() + with.cd)
-end
-
-local fight = { onEscape = ui.passBackKey }
+local fight = { onEscape = ui.passBackKey, free = 0 }   -- `free`: when the next skill may begin
 zq.panels.fight = fight
 
-function fight:onCreate(view)
-    self.slots, self.there = {}, nil
-    for i, with in ipairs(slots) do
-        local slot = ui.part(view, "Slot" .. i, Orvane.Panel.SkillSlot)
-        slot:SetSlotInfo(i, true, false)
-        slot:SetSkillInfo(with.skill, with.cd)
-        slot.actionUseSkill = function() use(slot, with) end
-        ui.show(view, "Slot" .. i .. "/Icon", "icons/skills", with.icon)
-        self.slots[i] = slot
+local function there() return fight.view and not engine.gone(fight.view) end
+
+-- --- skills ----------------------------------------------------------------------------------------------------------
+
+local function strike(target, skill)
+    local at = target.eModel:GetClientPos()
+    zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
+    zq.server.send("ATTACK", { target = target.id, skill = skill })
+    fight.free, zq.nextBlow, zq.me.struckWith = now() + between, engine.Time.time + between, nil
+    zq.send("PLAYER_UPDATE_SKILL_GCD", fight.free)
+end
+
+local function inReach()
+    local target, away = targets.chosen()
+    return target and away < reach and not zq.me.fallen and target
+end
+
+--- Stands still and gathers strength; a step or a fall breaks it off.
+local function charge(button)
+    local me = zq.me
+    local from, ends = me.eModel:GetClientPos(), now() + button.charge
+    me.eModel:StopMove()
+    fight.charging = true
+    zq.send("PLAYER_START_SPELL", { startTime = math.floor(now() * 1000), spellTime = button.charge })
+    engine.start(function()
+        local target
+        repeat
+            engine.wait()
+            target = zq.me == me and inReach()
+            local at = target and me.eModel:GetClientPos()
+            if not at or math.abs(at.x - from.x) + math.abs(at.z - from.z) > 0.4 then target = nil end
+        until not target or now() >= ends
+        fight.charging = false
+        zq.send("PLAYER_STOP_SPELL")
+        if not target then return end
+        button:rest(button.cd)
+        strike(target, button.skill)
+    end)
+end
+
+local Button = {}
+Button.__index = Button
+
+function Button:rest(seconds)
+    self.ready = now() + seconds
+    self.slot:SetSkillNt(self.ready)
+end
+
+function Button:use()
+    local target = inReach()
+    if self.attack then   -- runs up to them and goes on striking
+        target = targets.chosen()
+        if target and not zq.me.fallen then zq.me.target = target end
+    elseif not target or fight.charging then
+        return
+    elseif now() < fight.free then   -- a quick thumb isn't punished
+        fight.next = self
+    elseif self.slot.inQte then
+        self.slot:SetQteInfo(false, 0, 0)
+        strike(target, self.follow)
+    elseif now() >= self.ready then
+        if self.charge then return charge(self) end
+        self:rest(self.cd)
+        strike(target, self.skill)
     end
+end
+
+--- Grey when it can't be used now. A window that closed unused leaves the rest of the cool-down.
+function Button:refresh(able)
+    if self.able ~= able then
+        self.able = able
+        self.slot.object:GetComponent(UIButton):SetState(able)
+        local light = able and 1 or 0.42
+        self.slot.object:Find("Icon"):GetComponent(engine.Image).color = { r = light, g = light, b = light, a = 1 }
+    end
+    if not self.slot.inQte and self.slot.skillNt < self.ready and now() < self.ready then self.slot:SetSkillNt(self.ready) end
+end
+
+zq.server.on("HIT", function(hit)
+    if not there() or not zq.me or hit.attacker ~= zq.me.id or hit.health <= 0 then return end
+    for _, button in ipairs(fight.buttons) do
+        if button.follow and button.skill == hit.skill and hit.skill ~= zq.me.struckWith then
+            button.slot:SetQteInfo(true, button.window, now() + button.window)
+        elseif button.attack and hit.skill == zq.me.struckWith then
+            button:rest(button.cd)
+            zq.send("PLAYER_UPDATE_SKILL_QTE")
+        end
+    end
+end)
+
+-- What the client asks the own player's table.
+local function buttonOf(skill)
+    for _, button in ipairs(fight.buttons or {}) do if button.skill == skill then return button end end
+end
+function zq.Me:getSkillId(slot) return skills[slot] and skills[slot].skill or 0 end
+function zq.Me:getSkillNt(skill) return buttonOf(skill) and buttonOf(skill).ready or 0 end
+function zq.Me:getSkillData(skill, key, default)
+    local value = (require "cfg.cfg_skills")[skill]
+    return value and value[key] or default
+end
+
+--- The part of the ground that an aimed skill will meet: blue, and red while the thumb is off the button.
+local function showArea(skill, inside)
+    if fight.area and not engine.gone(fight.area) then engine.SceneObject.Destroy(fight.area) end
+    fight.area, fight.aimed = nil, skill
+    local button = skill and buttonOf(skill)
+    if not button or not button.aims then return end
+    local target = inReach()
+    if target then
+        local at = target.eModel:GetClientPos()
+        zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
+    end
+    fight.area = SkillUtility.GetAreaObject { type = 3, arg1 = button.aims[1], arg2 = button.aims[2], parent = zq.me.eModel.positionAgent.transform,
+        color = inside and { r = 0.35, g = 0.8, b = 1, a = 0.75 } or { r = 1, g = 0.25, b = 0.15, a = 0.6 } }
+end
+function zq.Me:showSkillCircle(skill) showArea(skill, true) end
+function zq.Me:changeSkillCircle(inside) if fight.aimed then showArea(fight.aimed, inside) end end
+function zq.Me:hideSkillCircle() showArea(nil) end
+
+-- --- items -----------------------------------------------------------------------------------------------------------
+
+local carried = {}
+local function showItems()
+    if not there() then return end
+    for i, item in ipairs(items) do
+        local count = carried[item.type] or 0
+        ui.part(fight.view, "Item" .. i .. "/Count", engine.Text).text = tostring(count)
+        ui.part(fight.view, "Item" .. i .. "/Icon", engine.Image).color = { r = 1, g = 1, b = 1, a = count > 0 and 1 or 0.35 }
+    end
+end
+zq.server.on("BAG", function(bag)
+    carried = {}
+    for _, item in ipairs(bag.items or {}) do carried[item.type] = item.count end
+    showItems()
+end)
+
+local function eat(item)
+    if not carried[item.type] or zq.me.fallen then return end
+    if zq.me.health >= zq.me.maxHealth then return ui.tell("You feel fine already.") end
+    zq.server.send("USE_ITEM", { type = item.type })
+    local time = math.floor(now() * 1000)
+    zq.send("ITEM_CD_UPDATED", { groupId = 1, itemId = item.type, itemNt = time + item.cd * 1000, itemCD = item.cd * 1000,
+        groupNt = time + shared * 1000, groupCD = shared * 1000 })
+end
+
+-- --- how everybody is ------------------------------------------------------------------------------------------------
+
+zq.server.on("BUFFS", function(message)
+    local actor = zq.actors[message.id]
+    if not actor then return end
+    actor.buffs = {}
+    for i, buff in ipairs(message.buffs or {}) do actor.buffs[i] = { name = buff.name, time = now(), lastTime = buff.seconds } end
+    if actor == zq.me then actor:refreshBuffsInfo() end
+    if actor == fight.target then zq.send("UPDATE_TARGET_BUFFS", actor.buffs) end
+end)
+function zq.Me:refreshBuffsInfo() zq.send("UPDATE_PLAYER_BUFFS", self.buffs or {}) end
+
+local faces = { [101] = "wanderer", [102] = "star_mage", [30001] = "wolf", [30002] = "golem", [30003] = "slime" }
+local function card(path, actor)
+    ui.part(fight.view, path .. "/Name", engine.Text).text = actor.name
+    ui.show(fight.view, path .. "/Face/Picture", "icons/portraits", faces[actor.model] or "golem")
+end
+local function health(path, actor)
+    ui.part(fight.view, path .. "/Bar/Fill", engine.Image).fillAmount = actor.health / math.max(actor.maxHealth, 1)
+    ui.part(fight.view, path .. "/Bar/Health", engine.Text).text = ("%d / %d"):format(actor.health, actor.maxHealth)
+end
+
+function fight:refresh()
+    local me, target, away = zq.me, targets.chosen()
+    if not me or not me.eModel then return end
+    if self.me ~= me then
+        self.me = me
+        card("Me", me)
+    end
+    health("Me", me)
+    if self.target ~= target then
+        self.target = target
+        ui.part(self.view, "Target"):SetActive(target ~= nil)
+        if target then card("Target", target) end
+        zq.send("UPDATE_TARGET_BUFFS", target and target.buffs or {})
+    end
+    if target then
+        health("Target", target)
+        ui.part(self.view, "Target/Lock"):SetActive(targets.locked or false)
+    end
+    local able = target ~= nil and not me.fallen
+    for _, button in ipairs(self.buttons) do button:refresh(able and (button.attack or away < reach)) end
+    ui.part(self.view, "Why", engine.Text).text = me.fallen and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
+end
+
+--- The own player has fallen, or stands again.
+function fight:fallen(fallen)
+    if there() then ui.part(self.view, "Down"):SetActive(fallen) end
+end
+
+-- --- the panel -------------------------------------------------------------------------------------------------------
+
+function fight:onCreate(view)
+    self.buttons, self.me, self.target, self.charging, self.next = {}, nil, nil, false, nil
+    for i, skill in ipairs(skills) do
+        local slot = ui.part(view, "Slot" .. i, Orvane.Panel.SkillSlot)
+        local button = setmetatable({ slot = slot, ready = 0 }, { __index = function(_, key) return Button[key] or skill[key] end })
+        slot:SetSlotInfo(i, true, skill.aims ~= nil)
+        slot:SetSkillInfo(skill.skill, skill.cd)
+        slot.object:GetComponent(UIButton).longPressTime = 0.2
+        slot.actionUseSkill = function() button:use() end
+        ui.show(view, "Slot" .. i .. "/Icon", "icons/skills", skill.icon)
+        self.buttons[i] = button
+    end
+    for i, item in ipairs(items) do
+        ui.part(view, "Item" .. i, Orvane.Panel.ItemSlot):InitItemInfo(1, item.type, true)
+        ui.show(view, "Item" .. i .. "/Icon", "icons/items", item.icon)
+        ui.onClick(view, "Item" .. i, function() eat(item) end)
+    end
+    ui.onClick(view, "Down/Wake", function() zq.server.send("REVIVE", { id = zq.me.id }) end)
+    showItems()
+    zq.markFallen()
+    self:fallen(zq.me and zq.me.fallen or false)
+end
+
+--- Tall screens have no room beside the skills, nor between the player and the menu.
+function fight:onShape(tall)
+    ui.keepFree(self.view, tall)
+    local function move(path, x, y) ui.part(self.view, path).rectangle.anchoredPosition = { x = x, y = y } end
+    move("Item1", tall and -172 or -446, tall and 412 or 62)
+    move("Item2", tall and -268 or -542, tall and 412 or 62)
+    move("Why", tall and -190 or -215, tall and 482 or 390)
+    move("Me", tall and 10 or 16, tall and -112 or -16)
+    move("Target", tall and 206 or 0, tall and -112 or -16)
 end
 
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then ui.open("fight", ui.BESIDE, "Hud") end
 end)
 
--- Grey while there is nobody to hit.
-local due = 0
+local due, keys = 0, { "space", "1", "2", "3", "4" }
 engine.onFrame:Add(function()
-    if not fight.view or engine.gone(fight.view) or engine.Time.realTime < due then return end
-    due = engine.Time.realTime + 0.25
-    local there = foe() ~= nil
-    if there == fight.there then return end
-    fight.there = there
-    for _, slot in ipairs(fight.slots) do slot.object:GetComponent(UIButton):SetState(there) end
-end)
-
--- --- numbers --------------------------------------------------------------------------------------------------------
-
-local numbers = {}
-zq.numbers = numbers
-
-local styles = {   -- `world` is the place in gui/fight/styles.asset
-    blow = { color = { r = 1, g = 0.95, b = 0.8, a = 1 }, scale = 1, world = 0 },
-    heavy = { color = { r = 1, g = 0.72, b = 0.2, a = 1 }, scale = 1.4, world = 1, suffix = "!" },
-    wound = { color = { r = 1, g = 0.36, b = 0.3, a = 1 }, scale = 1.1, world = 0, prefix = "-" },
-    heal = { color = { r = 0.5, g = 1, b = 0.5, a = 1 }, scale = 1, world = 2, prefix = "+" },
-}
-local pool = Framework.ResourceManager
-
-local function onScreen(at, text, style, attacker, target)
-    local object = pool.Instantiate("gui/fight/number.prefab", ui.part(fight.view, "Numbers").transform, false)
-    local number = object:GetComponent(ZQ.Panel.DamageNumberItem)
-    object:Find("Fly/Text"):GetComponent(engine.Text).color = style.color
-    number:SetScale(style.scale)
-    local time = number:Play { posX = at.x, posY = at.y, posZ = at.z, damageStr = text,
-        collision = true, sourceId = attacker and attacker.id or 0, targetId = target.id }
-    engine.start(function()
-        if time > 0 then engine.wait(time) end
-        if engine.gone(object) then return end
-        number:ClearItem()
-        pool.Recycle(object)
-    end)
-end
-
-local function inWorld(at, text, style)
-    local camera = ZQ.AppFacade.uiManager.worldCamera
-    if not camera then return end
-    local object = pool.Instantiate("gui/fight/world_number.prefab")
-    object.transform.position, object.transform.rotation = at, camera.transform.rotation
-    local label = object:Find("Label"):GetComponent(CSSpriteDamageLabel)
-    label.Color = style.color
-    label:StartPlay(style.world, text, 0, 0, 0, 1, 0, math.random() < 0.5 and -1 or 1, 0)
-end
-
-function numbers.show(actor, amount, kind, attacker)
-    if not actor.eModel or engine.gone(actor.eModel) then return end
-    local style = styles[kind] or styles.blow
-    local at = actor.eModel:GetClientPos()
-    at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }
-    local text = (style.prefix or "") .. tostring(amount) .. (style.suffix or "")
-    local mine = actor == zq.me or attacker == zq.me
-    if mine and fight.view and not engine.gone(fight.view) then
-        onScreen(at, text, style, attacker, actor)
-    else
-        inWorld(at, text, style)
+    if not there() or not zq.me then return end
+    if not ZQ.AppFacade.uiManager:GetNormalListLast() then   -- else they may be typed into a panel
+        for i, key in ipairs(keys) do
+            if engine.Input.GetKeyDown(key) and fight.buttons[(i + 3) % 5 + 1].able then fight.buttons[(i + 3) % 5 + 1]:use() end
+        end
+        if engine.Input.GetKeyDown("tab") and zq.me.eModel then zq.me:nextEnemy() end
     end
-end
-
-zq.server.on("HIT", function(hit)
-    local target, attacker = zq.actors[hit.target], zq.actors[hit.attacker]
-    if not target or hit.damage == 0 then return end
-    local kind = hit.damage < 0 and "heal" or target == zq.me and "wound" or hit.damage >= 17 and "heavy" or "blow"
-    numbers.show(target, math.abs(hit.damage), kind, attacker)
+    if fight.next and now() >= fight.free then
+        local button = fight.next
+        fight.next = nil
+        button:use()
+    end
+    if engine.Time.realTime < due then return end
+    due = engine.Time.realTime + 0.1
+    fight:refresh()
 end)

@@ -137,6 +137,13 @@ function ui.watchScreen()
     end
 end
 
+--- Keeps a panel that fills the screen away from the phone's notch: at both sides, or at the top of a tall screen.
+function ui.keepFree(view, tall)
+    local notch = ZQ.AppFacade.gameManager.notchSize * (tall and height / engine.Screen.height or width / engine.Screen.width)
+    ui.place(view.transform.object.rectangle, 0, tall and -notch / 2 or 0, tall and 0 or -2 * notch, tall and -notch or 0)
+    return notch
+end
+
 --- Makes a picture of this size fill the whole screen, cut at two sides.
 function ui.cover(rectangle, pictureWidth, pictureHeight)
     local scale = math.max(width / pictureWidth, height / pictureHeight)

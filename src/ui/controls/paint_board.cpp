@@ -32,9 +32,11 @@ void PaintBoard::WhenCreated() {
     };
     take("PaintBoard", paintBoardTransform, paintWidth, paintHeight);
     take("Background", showArea, showWidth, showHeight);
-    if (auto* root = GetWorld().Find("UICanvas"))
-        if (auto* canvas = root->GetComponent<engine::Canvas>()) uiCamera = canvas->WorldCamera();
     if (!paintBoardTransform || !paintWidth || !paintHeight) return;
+    if (auto* root = GetWorld().Find("UICanvas")) {
+        if (auto* canvas = root->GetComponent<engine::Canvas>()) uiCamera = canvas->WorldCamera();
+        paintBoardTransform->Owner().SetLayer(root->Layer());  // apart from the world's colliders
+    }
     paintPic = paintBoardTransform->Owner().GetComponent<engine::Image>();
     pixels.resize(size_t(paintWidth) * size_t(paintHeight) * 4);
     paintText = engine::Texture::Make(paintWidth, paintHeight);
@@ -58,7 +60,9 @@ bool PaintBoard::ScreenToPaint(vec2 screenPoint, vec2& pixel) {
     if (!uiCamera || !paintCollider) return false;
     const engine::Ray ray = uiCamera->ScreenRay(screenPoint);
     engine::RaycastHit hit;
-    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, 1e5f, hit)) return false;
+    // The interface stands in the middle of the world, whose houses and people hide no paper.
+    const uint32_t own = 1u << paintBoardTransform->Owner().Layer();
+    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, 1e5f, hit, own)) return false;
     if (hit.collider != paintCollider.Get()) return false;
     pixel = hit.TextureCoordinate() * vec2(paintWidth, paintHeight);
     return true;

@@ -1,0 +1,73 @@
+-- Players without health lie on the ground until somebody helps them up: a tap on the mark over them does. The own player
+-- may also wake where the map begins.
+
+local reach = 3.5   -- metres
+local marks = {}    -- by actor
+
+local function mark(actor, shown)
+    local fight = zq.panels.fight.view
+    if marks[actor] and not engine.gone(marks[actor]) then engine.SceneObject.Destroy(marks[actor]) end
+    marks[actor] = nil
+    if not shown or not fight or engine.gone(fight) or actor == zq.me then return end
+    local object = Framework.ResourceManager.Instantiate("gui/fight/revive.prefab", ui.part(fight, "Fallen").transform, false)
+    marks[actor] = object
+    object:GetComponent(ZQ.Panel.ReviveTargetItem):Init(actor.eModel)
+    object:GetComponent(UIButton).actionClick = function() zq.me:help(actor) end
+end
+
+--- Walks up to somebody who has fallen, and helps.
+function zq.Me:help(actor)
+    self.target = nil
+    engine.start(function()
+        for _ = 1, 100 do
+            if zq.me ~= self or self.fallen or not actor.fallen or zq.actors[actor.id] ~= actor then return end
+            local away, me = self:distance(actor), self.eModel
+            if away < reach then
+                me:StopMove()
+                zq.server.send("REVIVE", { id = actor.id })
+                engine.wait(0.5)
+            elseif not me:Chasing() then   -- up to them, not onto them
+                local at, from, part = actor.eModel:GetClientPos(), me:GetClientPos(), 1 - 2 / away
+                me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
+            end
+            engine.wait(0.1)
+        end
+    end)
+end
+
+local function fall(actor, fallen)
+    if (actor.fallen or false) == fallen or not actor.eModel then return end
+    actor.fallen = fallen
+    actor.eModel:StopMove()
+    actor.eModel:SetAnimatorTrigger(fallen and "die" or "revive", true)
+    actor.eModel:UpdateEntityDeadState(fallen)
+    mark(actor, fallen)
+    if actor == zq.me then
+        actor.target = nil
+        zq.panels.fight:fallen(fallen)
+    end
+end
+
+-- Who lies there when we come.
+function zq.Player:onModelLoaded()
+    zq.Walker.onModelLoaded(self)
+    fall(self, (self.maxHealth or 0) > 0 and self.health <= 0)
+end
+function zq.Player:onHit(hit)
+    zq.Walker.onHit(self, hit)
+    fall(self, hit.health <= 0)
+end
+function zq.Me:canStickMove() return not self.fallen end
+function zq.Me:checkMoveState() return not self.fallen end
+
+local despawn = zq.despawn
+function zq.despawn(id, died)
+    if zq.actors[id] then mark(zq.actors[id], false) end
+    despawn(id, died)
+end
+
+-- The marks go with the panel that they are on, and come again with the next one.
+function zq.markFallen()
+    marks = {}
+    for _, actor in pairs(zq.actors) do if actor.fallen then mark(actor, true) end end
+end

@@ -1,0 +1,62 @@
+-- Numbers where blows land. Own blows and own wounds stand on the screen, those of others in the world.
+--
+--     zq.numbers.show(actor, 17, "heavy", attacker)     -- styles: blow, heavy, wound, heal
+
+local fight = zq.panels.fight
+local numbers = {}
+zq.numbers = numbers
+
+local styles = {   -- `world` is the place in gui/fight/styles.asset
+    blow = { color = { r = 1, g = 0.95, b = 0.8, a = 1 }, scale = 1, world = 0 },
+    heavy = { color = { r = 1, g = 0.72, b = 0.2, a = 1 }, scale = 1.4, world = 1, suffix = "!" },
+    wound = { color = { r = 1, g = 0.36, b = 0.3, a = 1 }, scale = 1.1, world = 0, prefix = "-" },
+    heal = { color = { r = 0.5, g = 1, b = 0.5, a = 1 }, scale = 1, world = 2, prefix = "+" },
+}
+local pool = Framework.ResourceManager
+
+local function onScreen(at, text, style, attacker, target)
+    local object = pool.Instantiate("gui/fight/number.prefab", ui.part(fight.view, "Numbers").transform, false)
+    local number = object:GetComponent(ZQ.Panel.DamageNumberItem)
+    object:Find("Fly/Text"):GetComponent(engine.Text).color = style.color
+    number:SetScale(style.scale)
+    local time = number:Play { posX = at.x, posY = at.y, posZ = at.z, damageStr = text,
+        collision = true, sourceId = attacker and attacker.id or 0, targetId = target.id }
+    engine.start(function()
+        if time > 0 then engine.wait(time) end
+        if engine.gone(object) then return end
+        number:ClearItem()
+        pool.Recycle(object)
+    end)
+end
+
+local function inWorld(at, text, style)
+    local camera = ZQ.AppFacade.uiManager.worldCamera
+    if not camera then return end
+    local object = pool.Instantiate("gui/fight/world_number.prefab")
+    object.transform.position, object.transform.rotation = at, camera.transform.rotation
+    local label = object:Find("Label"):GetComponent(CSSpriteDamageLabel)
+    label.Color = style.color
+    label:StartPlay(style.world, text, 0, 0, 0, 1, 0, math.random() < 0.5 and -1 or 1, 0)
+end
+
+function numbers.show(actor, amount, kind, attacker)
+    if not actor.eModel or engine.gone(actor.eModel) then return end
+    local style = styles[kind] or styles.blow
+    local at = actor.eModel:GetClientPos()
+    at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }
+    local digits = type(amount) == "number" and ("%.0f"):format(amount) or tostring(amount)   -- large ones in full
+    local text = (style.prefix or "") .. digits .. (style.suffix or "")
+    local mine = actor == zq.me or attacker == zq.me
+    if mine and fight.view and not engine.gone(fight.view) then
+        onScreen(at, text, style, attacker, actor)
+    else
+        inWorld(at, text, style)
+    end
+end
+
+zq.server.on("HIT", function(hit)
+    local target, attacker = zq.actors[hit.target], zq.actors[hit.attacker]
+    if not target or hit.damage == 0 then return end
+    local kind = hit.damage < 0 and "heal" or target == zq.me and "wound" or hit.damage >= 17 and "heavy" or "blow"
+    numbers.show(target, math.abs(hit.damage), kind, attacker)
+end)

@@ -1,0 +1,32 @@
+-- The first lesson, when the first monster is near: every tap on the screen goes to the attack's button, and ends it.
+
+local prefs = ZQ.Utility.PrefsUtil
+local lesson = {}
+zq.panels.lesson = lesson
+
+local function done()
+    prefs.SetInt("lessonFight", 1)
+    if lesson.view and not engine.gone(lesson.view) then ui.close(lesson.view) end
+end
+
+function lesson:onCreate(view)
+    local button = zq.panels.fight.view and ui.part(zq.panels.fight.view, "Slot5")
+    if not button then return engine.start(function() engine.wait() done() end) end
+    local filter = view.object:GetComponent(GuideEventFilter)
+    filter:SetGuideTarget(button)
+    filter.actionClick = function() engine.start(function() engine.wait() done() end) end   -- this tap ends first
+end
+function lesson:onShape()
+    local fight = zq.panels.fight.view
+    if fight then ui.part(self.view, "Shown").transform.position = ui.part(fight, "Slot5").transform.position end
+end
+lesson.onEscape = done
+
+engine.onFrame:Add(function()
+    local target, away = zq.panels.fight.target, nil
+    if not target or not zq.panels.fight.view or lesson.view or lesson.asked or prefs.GetInt("lessonFight", 0) == 1 then return end
+    target, away = zq.targets.chosen()
+    if not target or away > 9 or zq.panels.scenery.view or zq.cutscene.run or ZQ.AppFacade.uiManager:GetNormalListLast() then return end
+    lesson.asked = true
+    ui.open("lesson", ui.BESIDE, "Common")
+end)
