@@ -11,6 +11,7 @@
 #include "engine/graphics/device/recording_device.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/world.h"
 #include "measure.h"
 
@@ -124,6 +125,40 @@ static double AfterOtherWork(Crowd& crowd) {
     return best;
 }
 
+/// Bytes of poses that a frame sends for all figures, each of five parts.
+static double PosesSent() {
+    Crowd crowd;
+    auto* device = new gpu::RecordingDevice;
+    device->values = true;
+    crowd.world.Get<Graphics>().Open(std::unique_ptr<gpu::Device>(device), 1334, 750);
+    crowd.world.Get<Rendering>();
+    SceneObject* eye = crowd.world.NewObject("Camera");
+    eye->AddComponent<Camera>();
+    eye->GetTransform().SetPosition({10, 20, -30});
+    eye->GetTransform().SetEuler({30, 0, 0});
+    MeshData data;
+    data.positions = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}};
+    data.indices = {0, 1, 2};
+    data.boneWeights.assign(3, {{0}, {1}});
+    data.bindPoses.assign(bones, mat4(1));
+    for (int i = 0; i < bones; ++i) data.boneNames.push_back(Print("Bone{}", i));
+    Material* material = Material::Make("Kalvo/Standard/SimplePBR");
+    for (const char* part : {"Head", "Body", "Arm", "Leg", "Foot"}) {
+        Mesh* mesh = Mesh::Make(part, data);
+        for (SceneObject* figure : crowd.all) {
+            auto* skin = crowd.world.NewObject(part, figure)->AddComponent<SkinnedMeshRenderer>();
+            skin->SetMesh(mesh), skin->SetSharedMaterial(material);
+        }
+    }
+    for (int i = 0; i < 3; ++i) crowd.Frame();
+    device->Clear();
+    crowd.Frame();
+    double sent = 0;
+    for (const std::string& line : device->Lines())
+        if (int bytes = 0; std::sscanf(line.c_str(), "update buffer poses %d", &bytes) == 1) sent += bytes;
+    return sent;
+}
+
 int main() {
     // One core first, in a process of its own: the pool is made once.
     int ends[2];
@@ -164,4 +199,8 @@ int main() {
     for (SceneObject* figure : crowd.all) figure->SetActive(false);
     double none = bench::Best(100, [&] { crowd.Frame(); });
     bench::Verdict("a figure out of sight against one in sight", (unseen - none) / (seen - none), 0.1);
+
+    const double sent = PosesSent();
+    std::printf("%-64s %.2f MB (at most 1)%s\n", "poses sent in a frame for 300 figures of five parts", sent / 1e6,
+                sent > 0 && sent <= 1e6 ? "" : "  TOO MUCH");
 }

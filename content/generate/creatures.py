@@ -302,7 +302,7 @@ def stag():
     b = Beast(model, 1.5, 0.78, 0.86, 0.36, (1.22, 0.60), (1.28, 0.72), 0.115, (0.90, -0.50))
     points(model, (0, 1.9, 1.1), (0, 1.25, 0.5), 2.7, 1.6, "Bip001 Head", "Bip001 Spine1")
     for name, bone in (("HP_mount_sit", "Bip001 Spine"), ("HP_mount_run_sit", "Bip001 Spine")):  # the rider's hips
-        model.node(name, bone, sub((0, 1.60, 0.02), model.world[bone]))
+        model.node(name, bone, sub((0, 1.78, 0.0), model.world[bone]))
     m = model.mesh("mount_stag_body")
     m.material = "mount_stag_0"
     coat_c, pale, dark = P.rgb("e8c48e"), P.rgb("fff4dd"), P.rgb("a8703f")

@@ -7,7 +7,7 @@ import os
 
 import palette as P
 from modelling import add, quaternion, sub
-from people import HAIR, HEAD, LOW, PARTS, skeleton
+from people import HAIR, HEAD, LOW, PARTS, TOUCHED, skeleton
 
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..")
 BRUSH = "models/textures/brush.png"
@@ -215,6 +215,9 @@ SWINGS = {
 LEVELS = ((0.75, 0.85, 1), (0.4, 0.9, 1), (1, 0.75, 0.3), (1, 0.4, 0.75))
 
 
+TOUCH_LAYER = 30
+
+
 def blink(name, keys):
     save("character/1/ani/%s.anim" % name, {"curves": [{"path": "", "property": "blendShape.blink", "keys": keys}]})
 
@@ -281,7 +284,7 @@ def write_people():
         for side, word in (("L", "left"), ("R", "right"))
     ]  # fmt: skip
     glances = []
-    for name, x, y in (("left", 0, -9), ("right", 0, 9), ("up", -6, 0)):
+    for name, x, y in (("left", 0, -4), ("right", 0, 4), ("up", -4, 0)):
         glances.append("character/1/ani/glance_%s.anim" % name)
         aside = turn(x, 180 + y)
         save(glances[-1], {"curves": [{"path": "", "property": "localRotation",
@@ -290,6 +293,20 @@ def write_people():
         "character/1/prefabs/1_1_eyeball",
         [{"type": "ZQ.FwGame.EyeballMove", "clips": glances, "minDuration": 2, "maxDuration": 6}],
         [node("Turn", position=[round(v, 4) for v in middle], rotation=[0, 180, 0], children=eyes)],
+    )  # fmt: skip
+
+    # Regions of the face for fingers: their numbers are the bands of the mask.
+    regions = [
+        node("%d#%s" % (i + 1, name), {"type": "engine.MeshCollider", "mesh": "models/people/touch.glb:" + name},
+             layer=TOUCH_LAYER)
+        for i, (name, _) in enumerate(TOUCHED)
+    ]
+    prefab(
+        "character/1/prefabs/1_touch",
+        [{"type": "ZQ.FwGame.FacialTouch", "castLayer": 1 << TOUCH_LAYER, "touchMask": "pictures/face/touch.png",
+          "startCurve": [[0, 0], [0.3, 0.6], [1, 0]], "loopCurve": [[0, 0.15], [0.5, 0.45], [1, 0.15]],
+          "flowCurve": [[0, 0], [1, 1]]}],
+        [node("Face", position=[round(v, 4) for v in middle], children=regions)],
     )  # fmt: skip
 
     # Those who stand in towns: one template each.

@@ -91,14 +91,15 @@ def patch(mesh, yaw, pitch, rx, ry, lift, colour, count=14, top=1.0, dx=0.0, dy=
 
 
 def iris_of(mesh, colour):
-    """Both irises with pupil and glints, as a mesh of their own: eyes that move slide them over the white."""
+    """Both irises with pupil and glints, as a mesh of their own: eyes that move slide them over the white, where there is
+    room for 4 degrees."""
     for k in (-1, 1):
-        yaw = 22 * k - 1.2 * k
+        yaw = 22 * k - 0.6 * k
         with mesh.using(tag="iris%d" % k):
-            patch(mesh, yaw, -7.6, 8.0, 10.8, 0.024, colour)
-            patch(mesh, yaw, -8.8, 5.4, 6.6, 0.028, P.mix(colour, P.INK, 0.75), dy=2)
-            patch(mesh, yaw, -12.0, 5.4, 3.8, 0.030, P.mix(colour, (1, 1, 1), 0.45), 10)
-            patch(mesh, yaw + 3.0 * (k > 0) + 0.6 * (k < 0), -1.6, 2.9, 3.2, 0.034, (1, 1, 1), 8)
+            patch(mesh, yaw, -7.2, 6.9, 9.6, 0.024, colour)
+            patch(mesh, yaw, -8.2, 4.7, 5.9, 0.028, P.mix(colour, P.INK, 0.75), dy=2)
+            patch(mesh, yaw, -11.2, 4.7, 3.4, 0.030, P.mix(colour, (1, 1, 1), 0.45), 10)
+            patch(mesh, yaw + 2.6 * (k > 0) + 0.5 * (k < 0), -1.9, 2.6, 2.9, 0.034, (1, 1, 1), 8)
 
 
 LID_TOP, LID_THIN = 8.5, 0.07
@@ -107,7 +108,7 @@ LID_TOP, LID_THIN = 8.5, 0.07
 def lid(mesh, yaw, count=14):
     """An eyelid, rolled up to a line over the eye; the morph "blink" lets it down."""
     ring = [(12.4 * math.cos(a), 15.0 * math.sin(a)) for a in [2 * math.pi * i / count for i in range(count)]]
-    points = [at_angles(yaw + u, LID_TOP + (v - 7 - LID_TOP) * LID_THIN, 0.042) for u, v in [(0, 0)] + ring]
+    points = [at_angles(yaw + u, LID_TOP + (v - 7 - LID_TOP) * LID_THIN, 0.05) for u, v in [(0, 0)] + ring]
     with mesh.using(tag="lid"):
         mesh.shell(points, [[0, i + 1, (i + 1) % count + 1] for i in range(count)], P.mix(P.SKIN, P.SKIN_SHADE, 0.35), 90)
 
@@ -872,6 +873,32 @@ def eyeballs():
     return model
 
 
+# Where a finger finds what it can change: the morph's name, and yaw, pitch and radii on the face, in degrees.
+TOUCHED = (
+    ("brows", (22, 13.5, 14, 6)), ("eyes", (22, -6, 13, 14)), ("nose", (0, -18, 8, 8)), ("cheeks", (40, -26, 13, 11)),
+    ("smile", (0, -33, 14, 6.5)), ("chin", (0, -50, 22, 10)),
+)  # fmt: skip
+
+
+def touched():
+    """Those regions as ovals before the face, seen from the middle of the head."""
+    model = Model("touch")
+    for name, (yaw, pitch, rx, ry) in TOUCHED:
+        m = model.mesh(name)
+        m.material = "eyes"
+        for k in (-1, 1) if yaw else (1,):
+            patch(m, k * yaw, pitch, rx, ry, 0.12, (1, 1, 1), 12)
+        for group in m.groups.values():
+            group["position"] = [sub(p, HEAD) for p in group["position"]]
+    return model
+
+
+def on_face(point):
+    """The place on pictures that lie round the head, its face in their middle: masks of touched regions and make-up."""
+    x, y, z = sub(point, add(HEAD, (0, LOW, 0)))
+    return 0.5 + math.atan2(x, z) / (2 * math.pi), 0.5 - math.atan2(y, math.hypot(x, z)) / math.pi
+
+
 def shadow():
     """The coarse body that throws the shadow of all outfits."""
     model, biped = skeleton("shadow")
@@ -908,6 +935,8 @@ def write(folder):
         model, biped = skeleton("1_%d" % number)
         meshes = build(model, biped)
         together = list(meshes.values())
+        for group in meshes["head"].groups.values():
+            group["uv"] = [on_face(p) for p in group["position"]]
         for part, mesh in meshes.items():
             if part != "eyes":
                 strength = 0.3 if part in ("head", "hair") else 0.75
@@ -918,6 +947,7 @@ def write(folder):
     table_clips(biped)
     model.write(os.path.join(folder, "moves.glb"))
     eyeballs().write(os.path.join(folder, "eyes.glb"))
+    touched().write(os.path.join(folder, "touch.glb"))
     shadow().write(os.path.join(folder, "shadow.glb"))
 
 

@@ -187,6 +187,24 @@ def flowers(name, colour, seed):
     return build
 
 
+def flower_field():
+    """Six metres square of single flowers for the shader FlowerSea: the texture coordinates say where each one's foot is."""
+    model, rng = Model("flower_field"), random.Random(21)
+    m = model.mesh("flower_field")
+    for _ in range(190):
+        x, z, h, a = rng.uniform(-3, 3), rng.uniform(-3, 3), rng.uniform(0.3, 0.56), rng.uniform(0, 6.3)
+        foot = lambda p, f, x=x, z=z: (-x, 1 - z)  # the client turns x round, and v
+        up, c, s = [(0, 1, 0)], math.cos(a), math.sin(a)
+        stem = [(x - 0.012 * c, -0.05, z - 0.012 * s), (x + 0.012 * c, -0.05, z + 0.012 * s), (x, h, z), (x + 0.11 * s, h * 0.45, z - 0.11 * c), (x + 0.05 * s, 0.0, z - 0.05 * c)]
+        m.shell(stem, [[0, 1, 2], [0, 4, 3]], lambda p, f: P.mix(P.LEAF_DARK, P.LEAF, min(1, max(0, p[1] * 2.5))), uv=foot, normals=up * 5)
+        drift = math.sin(x * 1.1 + 0.6 * z) + 0.5 * rng.uniform(-1, 1)  # of a colour, side by side
+        petal = vary(P.VIOLET if drift < -0.2 else P.CREAM if drift < 0.55 else P.CORAL, 0.08, rng)
+        r, lean = rng.uniform(0.055, 0.085), rng.uniform(-0.02, 0.02)
+        ring = [(x + r * math.cos(a + k * math.pi / 3), h + (0.03 if k % 2 else 0.005) + lean * (k - 2), z + r * math.sin(a + k * math.pi / 3)) for k in range(6)]
+        m.shell([(x, h + 0.012, z), *ring], [[0, 1 + k, 1 + (k + 1) % 6] for k in range(6)], lambda p, f, x=x, z=z, petal=petal: P.AMBER if abs(p[0] - x) + abs(p[2] - z) < 0.01 else petal, uv=foot, normals=up * 7)
+    return model, None
+
+
 def mushrooms():
     model, rng = Model("mushrooms"), random.Random(6)
     m = model.mesh("mushrooms")
@@ -292,6 +310,7 @@ ALL = {
     "flowers_blue": flowers("flowers_blue", P.VIOLET, 5),
     "flowers_red": flowers("flowers_red", P.CORAL, 9),
     "mushrooms": mushrooms,
+    "flower_field": flower_field,
     "shrine": shrine,
 }
 

@@ -2,6 +2,8 @@
 with two ramps, a cave that leads to a shrine, and a hill where it is always evening. See maps.py; then run it. A number paints the ground that many pixels wide, to try things out.
 """
 import math
+import os
+import random
 import sys
 
 import palette as P
@@ -180,6 +182,21 @@ def props(land, wood):
     land.scatter([l + "tuft.glb"], 1400, lambda x, z: 0.7, 0.9, many)
 
 
+def flower_sea(land):
+    """A meadow full of flowers between the brook and the road to the hill."""
+    rng, fields = random.Random(6), []
+    for row in range(12):
+        for column in range(16):
+            x, z = 140 + column * 4.6 + row % 2 * 2.3 + rng.uniform(-0.6, 0.6), 106 + row * 4 + rng.uniform(-0.6, 0.6)
+            inside = 1 - math.hypot((x - 168) / 26, (z - 121) / 12) + 0.35 * land.noise(x, z, False)
+            if inside < 0 or land.height(x, z) < 0.8 or any(to_line(x, z, line)[0] < width / 2 + 3.6 for line, width, _, _ in land.ways):
+                continue
+            fields.append(sheet("Field", "models/land/flower_field.glb", "level/valley/flowers.mat", position=[round(x, 1), round(land.height(x, z), 2), round(z, 1)], rotation=[0, rng.choice((0, 90, 180, 270)), 0]))
+    with open(os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "level", "valley", "flowers.mat"), "w", encoding="utf-8") as file:
+        file.write('{"shader": "KTVM/Scene/FlowerSea"}\n')
+    return {"name": "Flowers", "components": [{"type": "FlowerSeaHelper", "windDirection": 0.1, "windForce": 0.1, "windSpeed": 1.8, "waveXScale": 0.09, "specalWindSpeed": 9, "specalWindLength": 14}], "children": fields}
+
+
 def lake(land):
     """A boat and carps that keep away from it. How they behave stands in scripts/features/74_animals.lua."""
     x, z = LAKE[0] - 6, LAKE[1] - 3
@@ -230,6 +247,7 @@ def objects(land):
         land.drawn_copies(),
         {"name": "Wind", "components": [{"type": "GlobalWind", "windDirection": 35, "windPower": 1.2}, {"type": "LocalWind"}]},
         lake(land),
+        flower_sea(land),
         {"name": "Quality", "components": [{"type": "GraphicQualityAdapter", "immediately": True, "middleHideGoList": ["/Lake/Carps"], "lowHideGoList": ["/Grass"], "lowestHideGoList": ["/Copies"]}]},
         {"name": "root", "components": THUNDER, "children": [
             {"name": "light", "children": [{"name": "mainlight", "tag": "MainLight", "children": [

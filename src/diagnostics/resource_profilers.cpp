@@ -11,6 +11,7 @@
 #include "engine/base/files.h"
 #include "engine/base/live_objects.h"
 #include "engine/base/log.h"
+#include "engine/content/bundle.h"
 #include "engine/particles/particle_system.h"
 #include "engine/scene/template.h"
 #include "presentation/avatar_model_loader.h"
@@ -53,6 +54,11 @@ engine::Routine BaseProfiler::Begin(std::string bundleName, std::string label, b
 void BaseProfiler::LoadRes(const std::string& bundleName) {
     double start = Now();
     request = CustomProfilerManager::resManager ? CustomProfilerManager::resManager->LoadAsset(bundleName) : nullptr;
+    if (request && request->isError()) {  // a whole folder's: all that is in it
+        request = Framework::ResourceManager::LoadBundle(bundleName);
+        if (auto* bundle = dynamic_cast<engine::Bundle*>(request->res()))
+            bundle->LoadAll(engine::TypeFor<engine::Asset>());
+    }
     loadTime = float(Now() - start);
 }
 
@@ -67,6 +73,16 @@ void BaseProfiler::End(bool stress, LogWriter&) {
     auto milliseconds = [](float seconds) { return int32_t(seconds * 1000); };
     log = Utility::Format("{0},{1},{2},{3},{4},{5},{6},{7},{8}", CustomProfilerManager::Frame, press, name, bundlePath,
                           milliseconds(loadTime), milliseconds(iniTime), milliseconds(unLoadTime), 0, 0);
+}
+
+/// One, or all of a bundle.
+std::vector<SceneObject*> BaseProfiler::Templates() const {
+    std::vector<SceneObject*> found;
+    if (SceneObject* only = request ? request->sceneObject() : nullptr) found.push_back(only);
+    if (auto* bundle = request ? dynamic_cast<engine::Bundle*>(request->res()) : nullptr)
+        for (engine::Asset* asset : bundle->LoadAll(engine::TypeFor<engine::Template>()))
+            if (SceneObject* root = static_cast<engine::Template*>(asset)->Root()) found.push_back(root);
+    return found;
 }
 
 void BaseProfiler::Copy(const SceneObject& original) {
@@ -92,10 +108,14 @@ engine::Routine ModelProfiler::Begin(std::string bundleName, std::string label, 
     engine::Routine load = BaseProfiler::Begin(bundleName, label, stress, none);
     co_await load;
     double start = Now();
-    if (SceneObject* original = request ? request->sceneObject() : nullptr) {
-        sceneObject = engine::Instantiate(*original, measuredPlace, engine::identity);
-        if (press) Copy(*original);
+    const std::vector<SceneObject*> templates = Templates();
+    if (templates.size() == 1) sceneObject = engine::Instantiate(*templates[0], measuredPlace, engine::identity);
+    if (templates.size() > 1) {
+        engine::Transform& holder = NewHolder("Bundle");
+        for (SceneObject* original : templates) engine::Instantiate(*original, &holder.Owner());
     }
+    for (SceneObject* original : templates)
+        if (press) Copy(*original);
     iniTime = float(Now() - start);
     Count();
     co_await engine::NextFrame();

@@ -55,6 +55,7 @@ protected:
         ((log += Utility::Format(",{0}", values)), ...);
     }
     /// Copies on a grid in front of the camera, behind the one that is measured.
+    std::vector<SceneObject*> Templates() const;
     void Copy(const SceneObject& original);
     void DestroyObjects();
     engine::Transform& NewHolder(const char* holderName);

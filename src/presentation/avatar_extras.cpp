@@ -18,6 +18,7 @@
 #include "presentation/facial_view.h"
 #include "presentation/look_at_view.h"
 #include "presentation/material_loads.h"
+#include "presentation/model_renderers.h"
 #include "presentation/model_view.h"
 #include "presentation/skeleton_view.h"
 #include "render/render_manager.h"
@@ -94,6 +95,7 @@ void AvatarModelLoader::OnEndEffectLoaded(const Task& task) {
     Task& entry = partModelsNew[task->assetName()];
     SceneObject* object = task->modelId != 0 ? task->modelObj() : nullptr;
     auto drop = [&] { task->Destroy(), entry = nullptr; };
+    if (!object && task->modelId != 0) WarnOfMissing(sceneObject.Get(), task->bundlePath());
     if (!object || partModelsLevel[size_t(PlaceOf(task->key))] != task->effect) return drop();
     object->SetActive(true);
     std::string name = Format(effectKey, task->key, task->pos);
@@ -187,7 +189,10 @@ void AvatarModelLoader::DropEyeball() {
 }
 void AvatarModelLoader::OnEyeballModelLoaded(const engine::Ptr<TemplateLoadTask>& task) {
     SceneObject* object = task->modelObj();
-    if (!object) return void(eyeballModel = task);
+    if (!object) {
+        WarnOfMissing(sceneObject.Get(), task->bundlePath());
+        return void(eyeballModel = task);
+    }
     Transform* head = physiqueModel && physiqueModel->modelObj() ? skeletonView->GetAvatarBone("Bip001 Head") : nullptr;
     if (!head) return task->Destroy();  // lost: no bone holds it any more
     if (!entity && modelView) entity = modelView->entity;
@@ -216,6 +221,7 @@ void AvatarModelLoader::BindFacialView(FacialView* view) {
 }
 void AvatarModelLoader::BindFacialTouch(FacialTouch* touch) {
     facialTouch = touch;
+    if (SceneObject* head = touch ? GetModelObj(headKey) : nullptr) BindFace(headKey, *head);
 }
 void AvatarModelLoader::BindLookAtView(LookAtView* view) {
     lookAtView = view;

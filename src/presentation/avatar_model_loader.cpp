@@ -164,6 +164,7 @@ bool AvatarModelLoader::OnPhysiqueWillLoad(const AvatarModelLoadTask& task) {
 }
 void AvatarModelLoader::OnPhysiqueLoaded(const Task& task) {
     SceneObject* object = task->modelObj();
+    if (!object) WarnOfMissing(sceneObject.Get(), task->bundlePath());
     if (!object || !transform) return;
     object->SetActive(true);
     object->GetTransform().SetParent(transform.Get(), false);
@@ -233,6 +234,7 @@ void AvatarModelLoader::OnPartModelLoaded(const Task& task) {
     Task& current = partModels[size_t(PlaceOf(task->key))];
     if (current) RemovePart(*current);
     SceneObject* object = task->modelObj();
+    if (!object && task->modelId != 0) WarnOfMissing(sceneObject.Get(), task->bundlePath());
     if (task->modelId == 0 || !object || !transform) return void(current = task);
     object->SetActive(true);
     auto* source = object->GetComponentBelow<SkinnedMeshRenderer>();
@@ -260,6 +262,7 @@ AvatarModelLoader::Task AvatarModelLoader::DressPart(const Task& loaded, Skinned
     auto* target = copy->GetComponent<SkinnedMeshRenderer>();
     if (!shadow) AddChildMeshes(*part, *copy);
     BindByName(*target, source, shadow);
+    loaded->modelObj()->SetActive(false);  // in the pool, too, as it has no bones
     loaded->Destroy();
     shaderView->RegisterRenderer(target);
     if (shadow) {

@@ -169,7 +169,7 @@ void EquipModelLoader::Dress(EquipModelLoadTask& piece) {
     piece.weaponAnimator = animator && animator->Controller() ? animator : nullptr;
 }
 void EquipModelLoader::OnEquipModelLoaded(const Task& task) {
-    if (!task->modelObj()) return;
+    if (!task->modelObj()) return WarnOfMissing(sceneObject.Get(), task->bundlePath());
     Dress(*task);
     equipModels[size_t(task->equipId)] = task;
     task->modelObj()->SetActive(true);

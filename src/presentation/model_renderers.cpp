@@ -1,9 +1,16 @@
 #include "presentation/model_renderers.h"
 
 #include "effects/components/mesh_render_info.h"
+#include "engine/base/log.h"
 #include "engine/scene/scene_object.h"
 
 namespace ZQ::FwGame {
+
+void WarnOfMissing(const engine::SceneObject* figure, const std::string& path) {
+    engine::Warn(
+        "{}: \"{}\" can't be had, and the figure goes without it. Mend the number in its description, or make it",
+        figure ? figure->Describe() : "a figure", path);
+}
 
 std::vector<engine::Ref<engine::Renderer>> RenderersOf(engine::SceneObject& model, ModelPart part) {
     std::vector<engine::Ref<engine::Renderer>> found;

@@ -121,6 +121,7 @@ SceneObject* SimpleModelLoader::GetSimpleObj() const {
 
 void SimpleModelLoader::OnModelLoaded(const engine::Ptr<SimpleModelLoadTask>& task) {
     SceneObject* object = task->modelObj();
+    if (!object) WarnOfMissing(sceneObject.Get(), task->bundlePath());
     if (!object || !transform) return;
     task->before.Remember(*object);
     task->loads = engine::Make<MaterialLoads>();

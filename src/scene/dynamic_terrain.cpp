@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/graphics/graphics.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -68,6 +69,30 @@ void DynamicTerrain::Detect() {
 void DynamicTerrain::Destroy() {
     mDetector = nullptr;
     if (terrain) engine::Destroy(terrain.Get());
+}
+
+// --- single blocks --------------------------------------------------------------------------------------------------
+
+void TerrainMesh::InitMesh(engine::vec2 coordinate, engine::SceneObject& object) {
+    engine::MeshData block = GridMesh(std::max(int(blockSize.y), 1), std::max(int(blockSize.x), 1));
+    for (vec3 point : block.positions) block.uv0.push_back(engine::vec2(point.x, point.z) / 256.0f);
+    terrain = &object;
+    mesh = engine::Mesh::Make("TerrainMesh", std::move(block));
+    object.SetLayer(std::max(0, engine::LayerNumber("Ground")));
+    auto* renderer = object.GetOrAddComponent<engine::MeshRenderer>();
+    renderer->SetMesh(mesh.Get());
+    engine::Material* mat = data ? data->mat.Get() : nullptr;
+    renderer->SetSharedMaterial(mat);
+    const HeightMapData* heights = data ? data->heightMapData.Get() : nullptr;
+    if (mat)
+        mat->SetVector("_MapSize",
+                       {data->mapSize, heights ? heights->heightScale : 0, heights ? heights->heightOffset : 0});
+    RefreshMesh(coordinate);
+}
+void TerrainMesh::RefreshMesh(engine::vec2 coordinate) {
+    if (!terrain) return;
+    terrain->GetTransform().SetPosition({coordinate.x, 0, coordinate.y});
+    if (data && data->mat) data->mat->SetVector("_Offset", {coordinate, 1, 1});
 }
 
 DESCRIBE(HeightMapData) {

@@ -48,6 +48,19 @@ private:
     engine::Ref<engine::MeshRenderer> mMeshRenderer;
     int blockWidth_ = 0, blockHeight_ = 0;
 };
+/// One block of a map's ground as a mesh of its own; its shader lifts it. For authors: nothing in the running game asks
+/// for it.
+class TerrainMesh : public engine::Counted {
+public:
+    TerrainMesh(const TerrainData* data, engine::vec2 blockSize) : data(data), blockSize(blockSize) {}
+    engine::Ref<engine::SceneObject> terrain;
+    engine::Ref<engine::Mesh> mesh;
+    engine::Ref<const TerrainData> data;
+    engine::vec2 blockSize;  // whole metres
+    /// The object becomes the block with its lower corner at this place on the map.
+    void InitMesh(engine::vec2 coordinate, engine::SceneObject& object);
+    void RefreshMesh(engine::vec2 coordinate);
+};
 /// Of w x h squares of a metre, from the origin on.
 engine::MeshData GridMesh(int w, int h);
 }  // namespace DynamicTerrain

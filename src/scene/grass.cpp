@@ -50,9 +50,10 @@ void GPUInstancingGrass::EachLateFrame(float) {
     grassData->Complete();
     if (grassData->grassList.empty() || !engine::Graphics::Current().Device().capabilities().instancing) return;
     engine::vec3 at = GetTransform().Position();
-    if (std::abs(at.x - pos.x) + std::abs(at.z - pos.z) < 3) return;
+    const bool gone = cleared_ || (count_ > 0 && shownTo_ != cullingCamera);  // another camera may have taken over
+    if (!gone && std::abs(at.x - pos.x) + std::abs(at.z - pos.z) < 3) return;
     if (!cullingCamera || !cullingCamera->ActiveAndEnabled()) return ClearCmdbuffer();
-    pos = at;
+    pos = at, cleared_ = false;
     if (_IsIndirect && engine::Graphics::Current().Device().capabilities().vertexStorage)
         DrawGrass();
     else
@@ -141,6 +142,7 @@ void GPUInstancingGrass::Show(engine::CommandBuffer* buffer) {
     if (shownTo_) CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(shownTo_.Get(), buffer);
 }
 void GPUInstancingGrass::ClearCmdbuffer() {
+    cleared_ = cleared_ || count_ > 0;
     Show(nullptr);
     cmdBuffer.Clear();
     mPositionBuffer = {}, mArgsBuffer = {};

@@ -129,6 +129,7 @@ void InstanceObjSystem::Draw(int index, Group& group) {
     if (!data.objMesh || !material) return;
     if (!std::exchange(group.sent, true)) {
         group.block.Clear();
+        if (lightmapColor) group.block.SetTexture("_Lightmap", lightmapColor.Get());
         auto send = [&](const char* name, auto& list, const auto& all, auto missing) {
             if (!material->HasProperty(name)) return;
             list.clear();
@@ -175,9 +176,20 @@ void LightmapInfoBuilder::ReBuildLightmapData() {
     }
 }
 
+/// Files write sixteen numbers for each copy, column by column.
+static std::vector<float> GetCopyPlaces(const InstanceObjData& data) {
+    std::vector<float> numbers;
+    for (const mat4& place : data.objMatrix) numbers.insert(numbers.end(), &place[0][0], &place[0][0] + 16);
+    return numbers;
+}
+static void SetCopyPlaces(InstanceObjData& data, const std::vector<float>& numbers) {
+    data.objMatrix.resize(numbers.size() / 16);
+    for (size_t i = 0; i < data.objMatrix.size(); ++i) std::copy_n(&numbers[i * 16], 16, &data.objMatrix[i][0][0]);
+}
 DESCRIBE(InstanceObjData) {
     type.Fields<&InstanceObjData::objCount, &InstanceObjData::objMesh, &InstanceObjData::objMaterial,
                 &InstanceObjData::objLightmapUV, &InstanceObjData::objWind, &InstanceObjData::objWorldBounds>();
+    type.SavedProperty<&GetCopyPlaces, &SetCopyPlaces>("objMatrix");
 }
 DESCRIBE(InstanceObjInfo::Places) {
     type.Name("InstanceObjInfo.Places");
@@ -194,7 +206,10 @@ DESCRIBE(InstanceObjSystem) {
     type.Fields<&InstanceObjSystem::info, &InstanceObjSystem::mainCullingOrthographic,
                 &InstanceObjSystem::shadowCameraZOffset, &InstanceObjSystem::smallest,
                 &InstanceObjSystem::noShadowGroupIndex, &InstanceObjSystem::FirstRenderIndex,
-                &InstanceObjSystem::opaque, &InstanceObjSystem::cutout, &InstanceObjSystem::deleteOnPlayList>();
+                &InstanceObjSystem::opaque, &InstanceObjSystem::cutout, &InstanceObjSystem::deleteOnPlayList,
+                &InstanceObjSystem::lightmapColor, &InstanceObjSystem::lightmapDir, &InstanceObjSystem::shader,
+                &InstanceObjSystem::root, &InstanceObjSystem::addition, &InstanceObjSystem::exChange>();
+    type.Methods<&InstanceObjSystem::SaveAllInstancObjs, &InstanceObjSystem::ExChangeItem>();
     type.Properties<&InstanceObjSystem::VisibleCount>();
 }
 DESCRIBE(LightmapInfoBuilder) {

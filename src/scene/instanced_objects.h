@@ -45,6 +45,15 @@ public:
     int FirstRenderIndex = -1;  // the opaque group that is drawn first
     int opaque = 2100, cutout = 2400;
     List deleteOnPlayList;  // what was there for the authors
+    engine::Ref<engine::Texture> lightmapColor, lightmapDir;
+
+    // --- for authors: what stands in a scene one by one becomes copies (instanced_authoring.cpp) ---
+    engine::Ref<engine::Shader> shader;   // only what shows it is taken
+    engine::Ref<engine::Transform> root;  // only what stands below; none: the whole scene
+    bool addition = false;                // keeps what `info` has
+    engine::vec2 exChange{0};             // whole numbers: two groups that change places
+    void SaveAllInstancObjs();
+    void ExChangeItem();
 
     void SetCulling();
     bool IsNoShadow(int group) const;
@@ -67,6 +76,9 @@ private:
         engine::Ref<engine::Material> material;
         engine::PropertyBlock block;
     };
+    void CreateObjData(const std::vector<engine::MeshRenderer*>& copies, engine::Material* material);
+    InstanceObjData* FindExist(const engine::MeshRenderer& copy, const engine::Material* material);
+    static engine::vec4 GetBoundingSphere(engine::MeshRenderer& copy);
     void Cull();
     void Draw(int index, Group& group);
     engine::Routine DeleteItem();

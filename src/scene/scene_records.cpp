@@ -39,8 +39,8 @@ DESCRIBE(LightSettingData) {
 DESCRIBE(TemplateLightmapData) {
     type.Base<engine::Asset>();
     type.Fields<&TemplateLightmapData::mRendererNames, &TemplateLightmapData::mRendererScaleOffsets,
-                &TemplateLightmapData::lightMapPathes, &TemplateLightmapData::directLightDatas,
-                &TemplateLightmapData::lightSettingData>();
+                &TemplateLightmapData::lightMapPathes, &TemplateLightmapData::globalSceneData,
+                &TemplateLightmapData::directLightDatas, &TemplateLightmapData::lightSettingData>();
 }
 DESCRIBE(FXLightbeamSettings) {
     type.Base<engine::Asset>();

@@ -9,6 +9,7 @@
 #include "engine/physics/height_grid.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/component.h"
+#include "scene/global_scene_data.h"
 
 /// Plain records that scenes and templates carry. Those of light are copied onto lights and render settings member by
 /// member, by name. Threads: main thread.
@@ -41,6 +42,7 @@ public:
     std::vector<std::string> mRendererNames;
     std::vector<engine::vec4> mRendererScaleOffsets;
     std::vector<std::string> lightMapPathes;  // textures beside it, by name
+    SerializeGlobalSceneData globalSceneData;
     std::vector<DirectLightData> directLightDatas;
     LightSettingData lightSettingData;
 };

@@ -83,3 +83,23 @@ local worn = game [[
 ]]
 check(worn == "1_101_foot 1_101_hand 1_101_trunk 1_102_head 1_102_leg 1_shadow 1_skeleton", "it wears " .. worn)
 check(#log("exception") == 0, "an exception")
+
+-- What isn't there is told once, with the figure's name, and the figure goes on without it.
+local function warned(text)
+    local count = 0
+    for _, line in ipairs(log("warning")) do if line.text:find(text, 1, true) then count = count + 1 end end
+    return count
+end
+game [[
+    figure.view:ChangeModel({ modelInfo = { physique = 1, eyeball = 1, body = 999, head = 101, arm = 101, leg = 101, foot = 101 } })
+    for _ = 1, 3 do
+        figures.animator(figure):SetTrigger("skil1")
+        figures.animator(figure):Play("idel")
+    end
+]]
+ready()
+check(warned('1_999_trunk.prefab" can\'t be had') == 1, "a missing part")
+check(warned('no parameter "skil1" (did you mean "skill1"?)') == 1, "a missing parameter")
+check(warned('no state "idel" (did you mean "idle"?)') == 1, "a missing state")
+check(warned("bones for the") == 0, "parts without bones")
+check(#log("exception") == 0, "an exception")

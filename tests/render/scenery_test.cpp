@@ -7,6 +7,7 @@
 #include "render/scenery/placement.h"
 #include "render/scenery/toon_manager.h"
 #include "render_test.h"
+#include "scene/project_shadow.h"
 
 namespace engine {
 namespace {
@@ -45,6 +46,41 @@ TEST_F(Scenery, AFlareGoesBehindWhateverStandsBeforeTheSky) {
     EXPECT_LT(light(), 50);
     DestroyNow(&tower->Owner());
     EXPECT_GT(light(), 1000);
+}
+
+TEST_F(Scenery, AProjectedShadowFallsOnTheGroundBelowAFigure) {
+    camera->GetTransform().SetPosition({0, 4, -6});
+    camera->GetTransform().SetForward({0, -4, 6});
+    constexpr int figures = 20;
+    MeshRenderer* floor = Add("floor", Box(), Paint({1, 1, 1, 1}), {0, -0.5f, 0}, {20, 1, 20});
+    MeshRenderer* figure = Add("figure", Box(), Paint({0, 0, 1, 1}), {0, 1.5f, 0}, vec3(0.8f), figures);
+    Camera* lens = AddCamera("lens", CameraClear::SolidColor, 0, 1 << figures);
+    lens->GetTransform().SetPosition({0, 5, 0});
+    lens->GetTransform().SetEuler({90, 0, 0});
+    lens->orthographic = true, lens->orthographicSize = 2;
+    auto* projector = lens->Owner().AddComponent<Projector>();
+    projector->orthographic = true, projector->orthographicSize = 2, projector->farPlane = 8;
+    projector->ignoreLayers = 1 << figures;
+    auto* shadow = world.NewObject("shadow")->AddComponent<ProjectShadow>();
+    shadow->projectCamera = lens, shadow->projector = projector;
+    shadow->projectShader = Shader::Find("KTVM/Scene/ProjectShadow");
+    shadow->cameraReplaceShader = Shader::Find("KTVM/Scene/ShadowMask");
+    auto light = [&](vec3 place) {
+        Shoot();
+        vec3 at = camera->WorldToScreen(place);
+        return int(Shoot("projected").At(int(at.x), int(at.y))[0]);
+    };
+    const int aside = light({1.6f, 0, 0});
+    EXPECT_GT(aside, 200);
+    EXPECT_NEAR(light({0, 0, 0}), aside * 0.73f, 12) << "half the light, as a screen shows it";
+    figure->GetTransform().SetPosition({1.2f, 1.5f, 0});
+    EXPECT_NEAR(light({0, 0, 0}), aside, 3) << "it follows who throws it";
+    shadow->shadowStrength = 0;
+    EXPECT_NEAR(light({1.2f, 0, 0}), aside, 3);
+    DestroyNow(&shadow->Owner());
+    EXPECT_FALSE(lens->Enabled());
+    EXPECT_FALSE(projector->material);
+    EXPECT_TRUE(floor->SharedMaterial());
 }
 
 TEST_F(Scenery, ToonValuesAndTheTrail) {

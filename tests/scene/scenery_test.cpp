@@ -3,6 +3,7 @@
 #include <glm/geometric.hpp>
 
 #include "core/utility/prefs_util.h"
+#include "engine/graphics/debug_lines.h"
 #include "engine/graphics/graphics.h"
 #include "scene/animals.h"
 #include "scene/grass.h"
@@ -77,6 +78,12 @@ TEST_F(Scenery, GrassGrowsRoundThePlayerEveryThreeMetres) {
     grass->GetTransform().SetPosition({1, 0, -5});  // the corner of the map
     game.Frames(1);
     EXPECT_LT(grass->BladeCount(), 13 * 8);
+    const int here = grass->BladeCount();
+    grass->SetEnabled(false);
+    EXPECT_EQ(grass->BladeCount(), 0);
+    grass->SetEnabled(true);
+    game.Frames(1);
+    EXPECT_EQ(grass->BladeCount(), here) << "it is back round a player who stands still";
     camera->SetEnabled(false);
     grass->GetTransform().SetPosition({100, 0, 100});
     game.Frames(1);
@@ -191,6 +198,65 @@ TEST_F(Scenery, BoxesInView) {
     engine::Bounds aside{{7, -1, 4}, {8, 1, 6}};
     EXPECT_FALSE(BoundsEx::IsBoundsInCamera(aside, *camera));
     EXPECT_TRUE(BoundsEx::IsBoundsInCameraEx(aside, *camera, 0, 2, 0, 0));
+}
+
+TEST_F(Scenery, BoxesAndViewsAsLines) {
+    using namespace DynamicScenes;
+    auto* camera = Add<engine::Camera>();
+    auto& lines = game.world.Get<engine::DebugLines>();
+    BoundsEx::DrawBounds({{-1, -1, 4}, {1, 1, 6}}, ColorConst::objcolor);
+    DebugLinesEx::DrawViewFrustum(*camera, ColorConst::hitcolor);
+    EXPECT_EQ(lines.Count(), 24);
+    game.Frames(1);
+    EXPECT_EQ(lines.Count(), 0) << "they stay for a frame";
+}
+
+TEST_F(Scenery, AuthorsTurnWhatStandsThereIntoCopies) {
+    auto* system = Add<InstanceObjSystem>("Copies");
+    system->info = new InstanceObjInfo;
+    engine::SceneObject* garden = game.world.NewObject("Garden");
+    auto* cross = engine::Mesh::Make("cross", DynamicTerrain::GridMesh(2, 2));
+    auto* stone = engine::Mesh::Make("stone", DynamicTerrain::GridMesh(1, 1));
+    auto* paint = engine::Material::Make("Kalvo/Standard/Unlit");
+    for (int i = 0; i < 3; ++i) {
+        auto* copy = game.world.NewObject("thing", garden)->AddComponent<engine::MeshRenderer>();
+        copy->SetMesh(i == 1 ? stone : cross), copy->SetSharedMaterial(paint);
+        copy->GetTransform().SetPosition({10.0f * float(i), 0, 0});
+        copy->GetTransform().SetLocalScale(vec3(2));
+    }
+    game.Logged();
+    system->SaveAllInstancObjs();
+    EXPECT_EQ(game.Logged(engine::LogLevel::Error), std::vector<std::string>{"参数都是空的搞锤子啊"});
+    system->root = &garden->GetTransform();
+    system->SaveAllInstancObjs();
+    auto& groups = system->info->objDatas;
+    ASSERT_EQ(groups.size(), 2u);
+    EXPECT_EQ(groups[0].objCount, 2);
+    EXPECT_EQ(groups[0].objMatrix[1][3].x, 20);
+    EXPECT_NEAR(groups[0].objWorldBounds[1].x, 22, 1e-4f);
+    EXPECT_NEAR(groups[0].objWorldBounds[1].w, std::sqrt(2.0f) * 2, 1e-3f);
+    EXPECT_NEAR(groups[0].objWind[1], std::sin(2.0f), 1e-5f);
+    system->exChange = {1, 0};
+    system->ExChangeItem();
+    EXPECT_EQ(groups[0].objMesh, stone);
+    system->addition = true;
+    system->SaveAllInstancObjs();
+    EXPECT_EQ(groups[1].objCount, 4) << "the same mesh and material join what is there";
+    for (engine::Asset* asset : std::initializer_list<engine::Asset*>{system->info.Get(), cross, stone, paint})
+        engine::Destroy(asset);
+}
+
+TEST_F(Scenery, ABlockOfGroundAsAMesh) {
+    DynamicTerrain::TerrainMesh block(nullptr, {4, 2});
+    engine::SceneObject* object = game.world.NewObject("Block");
+    block.InitMesh({32, 16}, *object);
+    EXPECT_EQ(object->GetTransform().Position(), vec3(32, 0, 16));
+    EXPECT_EQ(block.mesh->data.positions.size(), 15u);
+    EXPECT_EQ(block.mesh->data.positions[4], vec3(1, 0, 1)) << "x runs slowest";
+    EXPECT_EQ(block.mesh->data.uv0[4], engine::vec2(1 / 256.0f));
+    block.RefreshMesh({0, 8});
+    EXPECT_EQ(object->GetTransform().Position(), vec3(0, 0, 8));
+    engine::Destroy(block.mesh.Get());
 }
 
 TEST_F(Scenery, TilesKnowHowFarTheyAre) {

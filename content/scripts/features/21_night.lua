@@ -23,7 +23,6 @@ local function between(a, b, t)
     return { r = a.r + (b.r - a.r) * t, g = a.g + (b.g - a.g) * t, b = a.b + (b.b - a.b) * t, a = 1 }
 end
 
---- The day is what the level came with.
 local function lamps()
     local all, lights = {}, engine.SceneObject.FindActive("Light")
     for _, light in ipairs(lights and lights:GetComponentsBelow(engine.Light) or {}) do
@@ -31,6 +30,7 @@ local function lamps()
     end
     return all
 end
+--- The day is what the level came with.
 local function noteDay(settings)
     local sun, first = settings.sun, lamps()[1]
     local day = { moon = sun.color, intensity = sun.intensity, turn = sun.transform.eulerAngles, sky = settings.skybox,
@@ -41,9 +41,14 @@ end
 
 function night.set(on, seconds)
     local settings = engine.RenderSettings
-    if not settings.sun or night.on == on then return end
+    if not settings.sun or night.on == on or zq.maps.name == "cavern" then return end   -- down there it is always dark
     night.on = on
-    looks[false] = looks[false] or noteDay(settings)
+    local clouds = SkyboxHelper.instance and SkyboxHelper.instance.transform.object   -- of a map whose sky is layers
+    local places = engine.SceneObject.FindActive("Places") or night.places   -- a map's areas bring the light of day
+    if on and places then
+        night.places = places
+        places:SetActive(false)
+    end
     night.sky = night.sky or Framework.ResourceManager.LoadAsset(path)
     local from, to, sun, all = looks[not on], looks[on], settings.sun, lamps()
     local function show(t)
@@ -54,6 +59,7 @@ function night.set(on, seconds)
         sun.color, sun.transform.eulerAngles = now.moon, now.turn
         sun.intensity = now.intensity * math.abs(2 * t - 1)
         settings.skybox = late == on and night.sky.res or looks[false].sky
+        if clouds then clouds:SetActive(late ~= on) end
         for _, lamp in ipairs(all) do
             lamp.intensity, lamp.range = between(from.lamps, to.lamps, t), between(from.reach, to.reach, t)
             local beam = lamp.transform:Find("Beam")
@@ -65,11 +71,14 @@ function night.set(on, seconds)
         while night.on == on and day == looks[false] do
             local t = length > 0 and math.min((engine.Time.time - begun) / length, 1) or 1
             show(t)
-            if t == 1 then break end
+            if t == 1 and engine.Time.time - begun > 5 then break end   -- areas that were left fade for a while
             engine.wait()
         end
+        if not on and night.on == on and night.places and not engine.gone(night.places) then night.places:SetActive(true) end
     end)
 end
 
 zq.listen("NIGHT", function(on) night.set(on and true or false) end)
-zq.listen("CHANGE_SCENE", function() night.on, looks[false] = false, nil end)   -- each map begins by day
+-- Each map begins by day.
+zq.listen("CHANGE_SCENE", function() night.on, night.places, looks[false] = false, nil, nil end)
+zq.listen("ENTERED", function() if engine.RenderSettings.sun then looks[false] = noteDay(engine.RenderSettings) end end)

@@ -9,6 +9,13 @@ function zq.maps.ways.cavern()
         { sceneName = "cavern", tileSize = 4, width = 60, height = 60, roomNum = 4, prefabRoomNum = 4, seed = seed }, false)
 end
 
+--- No sun shines there: a shadow of its own keeps the player on the floor.
+zq.listen("MAIN_PLAYER_CREATE", function(body)
+    if zq.maps.name ~= "cavern" then return end
+    local shadow = Framework.ResourceManager.Instantiate("adapter/actors/GroundShadow.prefab")
+    if shadow then shadow:SetParent(body, false) end
+end)
+
 -- Its moss glows for a moment where the own player has walked.
 zq.listen("MAIN_PLAYER_CREATE", function()
     local light = ToonManager.Instance

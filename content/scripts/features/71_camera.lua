@@ -9,6 +9,14 @@ if prefs.GetInt("cameraMode", 0) == 0 then prefs.SetInt("cameraMode", 2) end   -
 local camera = {}
 zq.camera = camera
 
+--- The map's own camera has shown it until now.
+function camera.only(entity)
+    for _, other in ipairs(engine.Camera.All()) do
+        local object = other.transform.object
+        if object.tag == "MainCamera" and not other.transform:IsChildOf(entity.transform) then other.enabled = false end
+    end
+end
+
 -- The rig comes with the own player, and knows no distance before it has these.
 local registerActor = zq.Me.registerActor
 function zq.Me:registerActor(entity)
@@ -18,11 +26,7 @@ function zq.Me:registerActor(entity)
         engine.wait()
         if engine.gone(entity) then return end   -- the server left at once
         zq.send("CAMERA_MODE_DATA_SET", modes)
-        -- The map's own camera has shown it until now.
-        for _, other in ipairs(engine.Camera.All()) do
-            local object = other.transform.object
-            if object.tag == "MainCamera" and not other.transform:IsChildOf(entity.transform) then other.enabled = false end
-        end
+        camera.only(entity)
     end)
 end
 

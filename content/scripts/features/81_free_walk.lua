@@ -15,7 +15,12 @@ function zq.Me:initFreeWalk()
     local load = ZQ.AppFacade.resManager:LoadLevel("valley", true)
     engine.start(function()
         while not load.isDone do engine.wait() end
-        engine.wait()
+        -- What entering a map does: its scene counts from now on, has its ground, and the player's camera shows it.
+        ZQ.AppFacade.gameManager:SetActiveScene("valley")
+        local map = engine.SceneObject.New("Map"):AddComponent(ZQ.MapCfgMgr)
+        ZQ.GlobalGenerator.mapCfgMgr = map
+        map:Init()
+        zq.camera.only(self.eModel)
         self.eModel:ServerMoveTo(at[1], self.eModel:GetMapHeight(at[1], at[2], at[3]), at[3], 0)
         self.eModel:AdsorbToNavMesh()
         ui.open("controls", ui.BESIDE, "Hud")

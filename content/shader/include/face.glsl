@@ -27,7 +27,8 @@ vec4 Look() {
     Paint(color.rgb, _FacialMask1BColor, b.b);
 #endif
 #ifdef _FACIALTOUCHMASK_ON
-    float band = texture(_FacialTouchMask, vUv).r;
+    vec2 size = vec2(textureSize(_FacialTouchMask, 0));  // unfiltered: between two regions lie others' bands
+    float band = texelFetch(_FacialTouchMask, ivec2(fract(vUv) * size), 0).r;
     float in_ = step(_FacialTouchParams.x, band) * step(band, _FacialTouchParams.y);
     float ring = 0.6 + 0.4 * sin(length(vWorld - _FacialTouchPos.xyz) * 120.0 - _FacialTouchFlowParams.x * 6.2832);
     color.rgb += vec3(0.3, 0.7, 1.0) * in_ * _FacialTouchParams.z * ring;

@@ -10,32 +10,11 @@ property _GrainSize float 4
 property _HEIGHT_MAP_ON float 0
 
 shared
-#include "lighting.glsl"
-VARYING vec3 vWorld;
-VARYING vec3 vNormal;
+#include "ground.glsl"
 uniform sampler2D _MainTex;
 uniform vec4 _Color;
 uniform sampler2D _Grain;
 uniform float _GrainSize;
-uniform float _HEIGHT_MAP_ON;
-uniform sampler2D _heightMap;          // a point a metre: 16 bits of height in red and green, the normal's x and z in the rest
-uniform vec4 _heightMinMax;            // lowest, highest
-uniform float _useHeightMap;
-#ifdef ENG_VERTEX
-/// The first texture coordinate is the width of the cells around a point: it is held to the world's grid, so that the
-/// ground stands still while the mesh follows the camera.
-void LiftGround() {
-    vWorld = ToWorld(aPosition);
-    vNormal = NormalToWorld(aNormal);
-    if (_HEIGHT_MAP_ON < 0.5 || _useHeightMap < 0.5) return;
-    float cell = max(aUv0.x, 1.0);
-    vWorld.xz = floor(vWorld.xz / cell + 0.5) * cell;
-    vec4 point = texelFetch(_heightMap, clamp(ivec2(vWorld.xz), ivec2(0), textureSize(_heightMap, 0) - 1), 0);
-    vWorld.y += mix(_heightMinMax.x, _heightMinMax.y, dot(point.rg, vec2(65280.0, 255.0)) / 65535.0);
-    vec2 side = point.ba * 2.0 - 1.0;
-    vNormal = vec3(side.x, sqrt(max(0.01, 1.0 - dot(side, side))), side.y);
-}
-#endif
 end
 
 pass UniversalForward

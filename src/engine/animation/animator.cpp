@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
+#include <set>
 
 #include "engine/animation/animator_state.h"
+#include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/graphics/culling.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
@@ -165,6 +168,13 @@ void Animator::Update(float seconds) {
     state_->Pose();
 }
 
+/// A complaint about a controller: each once, however many figures have it.
+static void WarnOnce(const Animator& animator, const std::string& text) {
+    static std::set<std::string> told;
+    const std::string controller = animator.Controller()->Describe();
+    if (told.insert(controller + text).second) Warn("{}: {} {}", animator.Describe(), controller, text);
+}
+
 // --- parameters -----------------------------------------------------------------------------------------------------
 
 const std::vector<AnimatorParameter>& Animator::Parameters() const {
@@ -212,6 +222,13 @@ void Animator::CrossFade(std::string_view name, float seconds, int layer, float 
         if (found != states.end())
             return state_->Play(i, int16_t(found - states.begin()), double(normalizedTime), seconds);
     }
+    std::vector<std::string> states;
+    if (controller_)
+        for (auto& one : controller_->data.layers)
+            for (auto& state : one.states) states.push_back(state.name);
+    if (!states.empty())
+        WarnOnce(*this, Print("has no state \"{}\"{}{}; it goes on as before", name,
+                              layer < 0 ? "" : Print(" on layer {}", layer), DidYouMean(name, states)));
 }
 void Animator::Play(std::string_view state, int layer, float normalizedTime) {
     CrossFade(state, 0, layer, normalizedTime);
@@ -245,6 +262,29 @@ static void CrossFadeFor(Animator& animator, const std::string& state, float sec
 static std::string StateName(Animator& animator, std::optional<int> layer) {
     return animator.State(layer.value_or(0)).name;
 }
+/// Who switches off what isn't there has what it wants.
+static void CheckParameter(const Animator& animator, std::string_view name, bool matters) {
+    if (!matters || !animator.Controller() || animator.HasParameter(Animator::Hash(name))) return;
+    std::vector<std::string> names;
+    for (auto& parameter : animator.Parameters()) names.push_back(parameter.name);
+    WarnOnce(animator, Print("has no parameter \"{}\"{}; nothing changes", name, DidYouMean(name, names)));
+}
+static void SetBoolOf(Animator& animator, const std::string& name, bool value) {
+    CheckParameter(animator, name, value);
+    animator.SetBool(name, value);
+}
+static void SetFloatOf(Animator& animator, const std::string& name, float value) {
+    CheckParameter(animator, name, value != 0);
+    animator.SetFloat(name, value);
+}
+static void SetIntOf(Animator& animator, const std::string& name, int value) {
+    CheckParameter(animator, name, value != 0);
+    animator.SetInt(name, value);
+}
+static void SetTriggerOf(Animator& animator, const std::string& name) {
+    CheckParameter(animator, name, true);
+    animator.SetTrigger(name);
+}
 static int HashOf(const std::string& name) {
     return Animator::Hash(name);
 }
@@ -257,10 +297,10 @@ DESCRIBE(Animator) {
     type.Summary("Moves a figure's bones as a controller says.");
     type.SavedProperty<&Animator::Controller, &Animator::SetController>("controller");
     type.Fields<&Animator::speed, &Animator::culling, &Animator::rootMotion>();
-    type.Method<(void(Animator::*)(std::string_view, bool)) & Animator::SetBool>("SetBool");
-    type.Method<(void(Animator::*)(std::string_view, float)) & Animator::SetFloat>("SetFloat");
-    type.Method<(void(Animator::*)(std::string_view, int)) & Animator::SetInt>("SetInt");
-    type.Method<(void(Animator::*)(std::string_view)) & Animator::SetTrigger>("SetTrigger");
+    type.Method<&SetBoolOf>("SetBool");
+    type.Method<&SetFloatOf>("SetFloat");
+    type.Method<&SetIntOf>("SetInt");
+    type.Method<&SetTriggerOf>("SetTrigger");
     type.Method<(void(Animator::*)(std::string_view)) & Animator::ResetTrigger>("ResetTrigger");
     type.Methods<&Animator::GetBool, &Animator::GetFloat, &Animator::GetInt, &Animator::LayerIndex,
                  &Animator::LayerWeight, &Animator::SetLayerWeight, &Animator::Update>();

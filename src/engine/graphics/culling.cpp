@@ -10,6 +10,8 @@
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/render_context.h"
 #include "engine/graphics/rendering.h"
+#include "engine/graphics/replacement_shader.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 
 namespace engine {
@@ -119,6 +121,11 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
     crop[3][0] = (1 - 2 * part.x) * wide.x - 1, crop[3][1] = (1 - 2 * part.y) * wide.y - 1;
     frustum = Frustum(crop * parameters.projection * parameters.view);
     uint32_t mask = uint32_t(parameters.cullingMask);
+    auto* replacement = parameters.camera ? parameters.camera->Owner().GetComponent<ReplacementShader>() : nullptr;
+    auto prepare = [&] {
+        if (replacement && replacement->ActiveAndEnabled()) replacement->Replace(set.items, set.info.size());
+        context.PrepareItems(set, parameters.position, parameters.forward);
+    };
     int64_t frame = rendering.drawnFrames_;
     // What a pixel shows of a metre, at one metre's distance or, without perspective, anywhere.
     float pixel = 2 / std::max(parameters.projection[1][1] * parameters.pixels.y, 1e-6f) * parameters.meshError;
@@ -148,7 +155,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
                 ? 1
                 : glm::distance(parameters.position, glm::clamp(parameters.position, bounds.min, bounds.max));
         ChooseLevels(std::span(set.items).subspan(first), *renderer, pixel * distance);
-        context.PrepareItems(set, parameters.position, parameters.forward);
+        prepare();
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
         auto& one = *rendering.transients_[i];
@@ -168,7 +175,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         for (size_t i = 0; i < rendering.sources_.size(); ++i)
             AddGuarded(set.items, *parameters.camera,
                        [&] { rendering.sources_[i]->AddItems(*parameters.camera, parameters.pixels, set.items); });
-    context.PrepareItems(set, parameters.position, parameters.forward);
+    prepare();
     FillLights(rendering);
 }
 

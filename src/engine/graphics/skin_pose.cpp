@@ -1,6 +1,6 @@
 #include "engine/graphics/skin_pose.h"
 
-#include <bit>
+#include <algorithm>
 #include <glm/matrix.hpp>
 
 #include "engine/graphics/graphics.h"
@@ -48,8 +48,9 @@ void SkinPoses::Bind(uint32_t which) {
     gpu::Device& device = world_.Get<Graphics>().Device();
     if (page.sent != page.rows.size()) {
         size_t used = page.sent = page.rows.size();
-        if (!page.buffer || page.room < used) {
-            page.room = std::bit_ceil(used);
+        if (!page.buffer || page.room < used || page.room > 2 * used + 4096) {
+            const size_t most = size_t(device.capabilities().maxTexels);
+            page.room = std::max(used, std::min(used + used / 16, most));  // all of it is sent each time
             page.buffer = {device,
                            device.CreateBuffer({gpu::BufferKind::Texel, page.room * sizeof(vec4), true, "poses"})};
         }
