@@ -363,7 +363,7 @@ def soul_strike():
 
 def frost_fan():
     rows = [(0.9, 3, 0.6), (1.8, 4, 0.85), (2.7, 6, 1.15), (3.6, 7, 1.4)]
-    spikes = [layer("ice", BODY + i, (1, 1.1), (h * 0.85, h * 1.1), "cdeefc:1.25", 0.32 + 0.07 * i, n, name="ice%d" % i, mesh="models/effects/spike.glb:spike", shape="Ring", radius=r, arc=76, rise=78 - 6 * i,
+    spikes = [layer("ice", BODY + i, (1, 1.1), (h * 0.85, h * 1.1), "b4e0fa:1.2", 0.32 + 0.07 * i, n, name="ice%d" % i, mesh="models/effects/spike.glb:spike", shape="Ring", radius=r, arc=76, rise=78 - 6 * i,
                     sizes=[[0, 0.1], [0.06, 1.1], [0.1, 1], [0.9, 1], [1, 0.1]], alpha=[[0, 1], [1, 1]], lit=0.5, turn=[0, 360]) for i, (r, n, h) in enumerate(rows)]
     fan = dict(shape="Ring", radius=0.4, arc=72, rise=6)
     return [light("9fd8ff", 4, 0.3, 0.9, 0.45, (0, 1.2, 1.8)), gather("4a90d8:1.3 dff4ff:2", HAND), layer("spark", CORE, 0.3, 0.9, "8fd0ff:1.8", 0.05, place=HAND, name="charge", sizes="0.2 1", spin=[200, 200]),
@@ -530,7 +530,7 @@ def materials():
     all_.update(orb=picture("dot", _TintColor=[1, 1, 1, 2.2]), fire=picture("puff", _TintColor=[1, 1, 1, 2.6]), blaze=picture("flame", _TintColor=[1, 1, 1, 1.8]), crescent=picture("crescent", _Soft=0, _TintColor=[1, 1, 1, 1.3]))  # dense: they stand out on bright ground
     all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
     all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[0.95, 0.34, 0.03, 3], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.22, 0.42, 1.15, 1.5], _Glow=0.05), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
-                ice=solid([0.3, 0.52, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
+                ice=solid([0.24, 0.46, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
     for colour, alpha in ALPHA_OF_SCREEN.items():
         rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
         all_["screen_" + colour] = {"shader": "SRP/Effect/Screen", "values": {"_MainTex": "pictures/particles/edge.png", "_TintColor": [*rgb, alpha]}}

@@ -8,6 +8,7 @@
 --   glow      over the picture of the own player who uses it
 --   images    seconds in which the caster leaves afterimages; `through`: runs through the target in so many seconds
 --   light     a clip of the map's light, and how long it lasts
+--   area      a warning on the ground: `type` 1 circle, 2 box ahead, 3 sector; `size` in metres, `width` in metres or degrees
 --   chain     to how many others near the target it leaps, by the effect `link`
 local hand = "HP_hand_right_item1"
 
@@ -28,15 +29,15 @@ return {
     [8] = { name = "Whirl", clip = "skill3", hit = 0.45, stop = 0.05, effects = { { path = "skill/whirl", to = "blade", mountType = 2, duration = 1.5 } } },
     [9] = { name = "Harvest of souls", clip = "skill4", effects = { { path = "skill/souls", on = "target", to = "back", duration = 2.2 } } },
     [10] = { name = "Soul strike", clip = "skill4", effects = { { path = "skill/soul_strike", to = "soul", delay = 0.2, duration = 1.2 } } },
-    [11] = { name = "Frost fan", clip = "skill4", hit = 0.4, shake = "hit", screen = "screen/frozen", effects = { { path = "skill/frost_fan", mountType = 0, duration = 2.4 } } },
+    [11] = { name = "Frost fan", clip = "skill4", hit = 0.4, area = { type = 3, size = 4.2, width = 76, seconds = 0.34, color = { r = 0.3, g = 0.6, b = 1, a = 0.8 } }, shake = "hit", screen = "screen/frozen", effects = { { path = "skill/frost_fan", mountType = 0, duration = 2.4 } } },
     [12] = { name = "Needles of ice", clip = "skill4", effects = { { path = "skill/frost_needles", mountType = 0, delay = 0.2, duration = 1.8 } } },
-    [13] = { name = "Fan of knives", clip = "skill2", effects = { { path = "skill/knife_fan", mountType = 0, delay = 0.2, duration = 1.4 } } },
+    [13] = { name = "Fan of knives", clip = "skill2", area = { type = 2, size = 5, width = 1.6, seconds = 0.3, color = { r = 0.35, g = 0.45, b = 1, a = 0.7 } }, effects = { { path = "skill/knife_fan", mountType = 0, delay = 0.2, duration = 1.4 } } },
     [14] = { name = "Poison", clip = "skill4", hit = 0.4, screen = "screen/cursed", effects = { { path = "skill/poison_cloud", on = "target", mountType = 4, duration = 5.2 } } },
     [15] = { name = "Ground slam", clip = "skill3", hit = 0.8, stop = 0.08, shake = "heavy", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
     [16] = { name = "Lunge", clip = "skill2", images = 0.3, through = 0.22, hit = 0.18, stop = 0.04, effects = { { path = "skill/lunge", mountType = 0, delay = 0.03, duration = 1 } } },
     [101] = { name = "Bite", clip = "skill1", hit = 0.32, screen = "screen/hurt", effects = { { path = "monster/wolf_bite", on = "target", mountType = 2, duration = 0.8 } } },
     [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
-    [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
+    [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
     -- What a model strikes with, in turn.
     blows = {
         [101] = { 1, 1, 16, 15, 1, 8, 13 },   -- wanderer

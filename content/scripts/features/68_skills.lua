@@ -74,6 +74,16 @@ local function changeLight(clip, seconds)
     end)
 end
 
+--- Shows on the ground where it will strike, for as long as that is to come.
+local red = { r = 0.94, g = 0.25, b = 0.16, a = 0.8 }
+local function warn(area, owner)
+    local shown = SkillUtility.GetAreaObject { type = area.type, arg1 = area.size, arg2 = area.width or 0, parent = owner.model.transform, color = area.color or red }
+    engine.start(function()
+        engine.wait(area.seconds)
+        if not engine.gone(shown) then engine.SceneObject.Destroy(shown) end
+    end)
+end
+
 --- Others of the target's kind that stand near, the nearest first.
 local function neighbours(target, count)
     local near = {}
@@ -113,6 +123,7 @@ function skills.play(caster, number, target)
     if skill.clip then from:PlaySkillAnim(skill.clip, 0.05, 1, true) end
     if skill.images then leaveImages(from, skill.images) end
     if skill.through and to and caster == zq.me then runThrough(from, to, skill.through) end
+    if skill.area and (to or skill.area.on ~= "target") then warn(skill.area, skill.area.on == "target" and to or from) end
     if skill.light and (caster == zq.me or target == zq.me) then changeLight(unpack(skill.light)) end
     for _, effect in ipairs(skill.effects) do playEffect(skill, effect, from, to) end
     if skill.chain and target then

@@ -11,7 +11,7 @@ zq.listen("ENTERED", function(name)
         local pillar = Framework.ResourceManager.Instantiate("models/town/wall_pillar.glb", root.transform, false)
         pillar.name = "Torch"
         pillar.transform.position = { x = at[1], y = map:GetHeight(at[1], 0, at[2]) - 0.1, z = at[2] }
-        local solid = pillar:AddComponent(BoxCollider)
+        local solid = pillar:AddComponent(engine.BoxCollider)
         solid.size, solid.center = { x = 0.9, y = 2.4, z = 0.9 }, { x = 0, y = 1.2, z = 0 }
         local torch = Framework.ResourceManager.Instantiate("effect/prefabs/ambient/torch.prefab", pillar.transform, false)
         torch.transform.localPosition = { x = 0, y = 2.45, z = 0 }
