@@ -37,10 +37,13 @@ def save(path, value):
 
 
 def prefab(path, components=(), children=(), **more):
+    """With a template, `children` are those of its parts that get something more."""
     value = {"name": path.rsplit("/", 1)[1], **more}
     if components:
         value["components"] = list(components)
-    if children:
+    if children and "template" in more:
+        value["parts"] = {child["name"]: {k: v for k, v in child.items() if k != "name"} for child in children}
+    elif children:
         value["children"] = list(children)
     save(path + ".prefab", value)
 
@@ -358,9 +361,9 @@ def write_horde():
              "materials": [folder + "materials/horde_slime_0.mat"]},
             {"type": "MAnimatorData", "default_animation": herd + "idle1", "animations": [herd + k for k in clips],
              "baseMesh": herd + "horde_slime"},
-            {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True},
-            {**capsule, "radius": 0.4, "height": 0.8},
-            {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True},
+            {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True, "enabled": False},
+            {**capsule, "radius": 0.4, "height": 0.8, "enabled": False},
+            {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True, "enabled": False},
         ],
         [node("HP_head1"), node("shadow", flat, position=[0, 0.02, 0], rotation=[90, 0, 0], scale=0.5)],
         layer=25,
