@@ -3,7 +3,7 @@ import math
 import sys
 
 import palette as P
-from maps import Land, ramp, sheet, smooth, towards
+from maps import THUNDER, Land, ramp, sheet, smooth, towards
 
 
 def heights(land):
@@ -43,7 +43,7 @@ def objects(land):
             "name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (134, 1, 60)),
             "components": [{"type": "Camera", "fieldOfView": 55, "farPlane": 500, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
         },
-        {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Sun"}]},
+        {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Directional light"}]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/cove/cove.heights"}, {"type": "NavMeshSurface", "mesh": "level/cove/cove.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
          "children": [sheet("Surface", "models/land/water.glb", "level/valley/water.mat")]},
@@ -53,9 +53,9 @@ def objects(land):
             sheet("Far", "models/land/sky.glb", "level/valley/sky_far.mat", 0.95, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.15}]),
             sheet("Near", "models/land/sky.glb", "level/valley/sky_near.mat", 0.9, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.4}]),
         ]},
-        {"name": "root", "children": [
+        {"name": "root", "components": THUNDER, "children": [
             {"name": "light", "children": [{"name": "mainlight", "tag": "MainLight", "children": [
-                {"name": "Sun", "rotation": [38, 150, 0], "components": [{"type": "Light", "color": [1, 0.9, 0.74], "intensity": 1.5, "shadows": "Soft", "shadowStrength": 0.8}]}]}]},
+                {"name": "Directional light", "rotation": [38, 150, 0], "components": [{"type": "Light", "color": [1, 0.9, 0.74], "intensity": 1.5, "shadows": "Soft", "shadowStrength": 0.8}]}]}]},
             {"name": "Props"},
             {"name": "Scenery", "children": land.objects},
         ]},
@@ -63,7 +63,7 @@ def objects(land):
 
 
 SETTINGS = {
-    "skybox": "level/town/sky.mat", "sun": "root/light/mainlight/Sun",
+    "skybox": "level/town/sky.mat", "sun": "root/light/mainlight/Directional light",
     "ambientSky": [0.62, 0.74, 0.88], "ambientEquator": [0.66, 0.65, 0.6], "ambientGround": [0.5, 0.45, 0.34], "ambientIntensity": 0.95,
     "fog": True, "fogMode": 1, "fogColor": [0.84, 0.9, 0.9], "fogStart": 50, "fogEnd": 300,
 }

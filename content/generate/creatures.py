@@ -4,9 +4,11 @@ import os
 import random
 
 import palette as P
+from beasts import Beast
 from modelling import MATERIALS, Material, Model, add, circle, lerp, mul, smooth, sub, unit, vary
+from motion import table_clips
 from people import lock
-from rig import Biped, Skeleton, keyed, wave
+from rig import Biped, Curve, Skeleton, keyed, wave
 
 
 def points(model, head, hit, top, view, head_bone, body_bone):
@@ -99,10 +101,28 @@ def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0", horde=False
             ("Bip001 Spine", "move"): (0, 0.12 * (k - 1), 0),
         }
 
-    s.clip("idle", 1.6, 12, lambda t: squash(1 + 0.055 * wave(t)))
+    s.clip("idle", 1.6, 24, lambda t: squash(1 + 0.055 * wave(t)))
+
+    def hops(name, seconds, speed, high, toward=(0, 0, 1), roll=0):
+        """Stays where it touches the ground, though in the game it goes on at this speed, and catches up in the air."""
+        down, way = 0.36, speed * seconds  # the part of the time on the ground; metres a hop
+        press = Curve([(0, (1.1,)), (0.11, (0.7,)), (0.24, (0.82,)), (0.36, (1.28,)), (0.6, (1.04,)), (0.85, (1.1,))], 1)
+
+        def pose(t):
+            air = max(0.0, (t - down) / (1 - down))
+            ahead = down / 2 - t
+            if air:  # leaves and lands as fast as the ground goes by
+                ahead = down * (air * air * (3 - 2 * air) - 0.5) - (1 - down) * air * (1 - air) * (1 - 2 * air)
+            lean = 11 * math.sin(2 * math.pi * (t - 0.05))
+            return squash(press(t)[0]) | {
+                ("Bip001", "move"): add(mul(toward, way * ahead), (0, high * 4 * air * (1 - air), 0)),
+                "Bip001": (-lean * toward[2], 0, roll * math.sin(math.pi * air)),
+            }
+
+        s.clip(name, seconds, round(seconds * 30), pose)
+
+    hops("run", 0.5, 3 if horde else 2, 0.3)
     up = keyed((0, 0), (0.2, 0), (0.5, 1), (0.8, 0), (1, 0))
-    press = keyed((0, 0.80), (0.12, 0.72), (0.3, 1.22), (0.5, 1.05), (0.72, 1.16), (0.86, 0.74), (1, 0.80))
-    s.clip("run", 0.7, 14, lambda t: squash(press(t), 0.38 * up(t), 10 * math.sin(2 * math.pi * t)))
     lunge = keyed((0, 0), (0.3, -0.35), (0.5, 1), (0.65, 0.8), (1, 0))
     tall = keyed((0, 1), (0.3, 0.68), (0.48, 1.35), (0.62, 0.72), (0.8, 1.08), (1, 1))
 
@@ -111,37 +131,31 @@ def slime(name="slime", low="3a8f93", middle="4fb3a0", top="c3f0d0", horde=False
         pose["Bip001", "move"] = (0, 0.22 * max(0, lunge(t)), 0.35 * lunge(t))
         return pose
 
-    s.clip("attack1", 0.8, 16, attack, False)
+    s.clip("attack1", 0.8, 32, attack, False)
     shake = keyed((0, 0), (0.2, 1), (0.5, 0.4), (1, 0))
     s.clip(
         "hit",
         0.45,
-        10,
+        18,
         lambda t: squash(1 - 0.3 * shake(t), 0, -22 * shake(t), 12 * shake(t) * math.sin(t * 20)),
         False,
     )
     melt = keyed((0, 1), (0.2, 1.2), (0.55, 0.35), (0.75, 0.2), (1, 0.11))
-    s.clip("die", 1.1, 16, lambda t: squash(melt(t)), False)
+    s.clip("die", 1.1, 33, lambda t: squash(melt(t)), False)
     if not horde:
         return model, [m]
 
     # What those in a horde do besides.
     grow = keyed((0, 0.1), (0.35, 0.5), (0.6, 1.3), (0.8, 0.85), (1, 1))
-    s.clip("spawn", 0.9, 16, lambda t: squash(grow(t), 0.1 * up(t)), False)
-    s.clip("walk", 0.9, 14, lambda t: squash(1 + 0.7 * (press(t) - 0.95), 0.12 * up(t), 4 * math.sin(2 * math.pi * t)))
-    s.clip("idle3", 1.2, 12, lambda t: squash(1 + 0.08 * wave(t, 0.3), 0, 0, 8 * wave(t)))
-    for name, k in (("left", 1), ("right", -1)):
-
-        def aside(t, k=k):
-            pose = squash(1 + 0.6 * (press(t) - 0.95), 0.14 * up(t))
-            pose["Bip001"] = (0, 0, 12 * k * up(t))
-            return pose
-
-        s.clip(name, 0.6, 12, aside)
-    s.clip("hit1", 0.5, 10, lambda t: squash(1 - 0.45 * shake(t), 0.1 * up(t), -30 * shake(t)), False)
-    s.clip("hit2", 0.4, 10, lambda t: squash(1 + 0.35 * shake(t), 0, 8 * shake(t), -25 * shake(t)), False)
-    s.clip("die1", 1.0, 16, lambda t: squash(melt(t), 0.5 * up(min(1, t * 2)), -40 * shake(min(1, t))), False)
-    s.clip("die2", 0.8, 14, lambda t: squash(melt(min(1, t * 1.2)), 0, 0, 200 * t), False)
+    s.clip("spawn", 0.9, 27, lambda t: squash(grow(t), 0.4 * up(t)), False)
+    hops("walk", 0.5, 2, 0.12, (0, 0, -1))  # backwards
+    s.clip("idle3", 1.2, 24, lambda t: squash(1 + 0.08 * wave(t, 0.3), 0, 0, 8 * wave(t)))
+    hops("left", 0.5, 1.2, 0.14, (1, 0, 0), -12)
+    hops("right", 0.5, 1.2, 0.14, (-1, 0, 0), 12)
+    s.clip("hit1", 0.5, 15, lambda t: squash(1 - 0.45 * shake(t), 0.1 * up(t), -30 * shake(t)), False)
+    s.clip("hit2", 0.4, 12, lambda t: squash(1 + 0.35 * shake(t), 0, 8 * shake(t), -25 * shake(t)), False)
+    s.clip("die1", 1.0, 30, lambda t: squash(melt(t), 0.5 * up(min(1, t * 2)), -40 * shake(min(1, t))), False)
+    s.clip("die2", 0.8, 24, lambda t: squash(melt(min(1, t * 1.2)), 0, 0, 200 * t), False)
     return model, [m]
 
 
@@ -153,237 +167,6 @@ def horde_slime():
 def ember_slime():
     """Comes with a sub-package, while the players are in the town already."""
     return slime("ember_slime", "8f2f2a", "e0633a", "ffd98a")
-
-
-class Beast:
-    """Four legs. size scales all; measures are for a wolf of 0.8 m at the shoulder."""
-
-    def __init__(
-        self,
-        model,
-        size=1.0,
-        leg=0.62,
-        back=0.72,
-        long_=0.40,
-        neck=(0.88, 0.58),
-        head=(0.98, 0.68),
-        wide=0.12,
-        tail=(0.74, -0.56),
-    ):
-        b = {
-            "Bip001": (None, (0, back, -long_)),
-            "Bip001 Pelvis": ("Bip001", (0, back, -long_)),
-            "Bip001 Spine": ("Bip001 Pelvis", (0, back, -long_ * 0.3)),
-            "Bip001 Spine1": ("Bip001 Spine", (0, back, long_ * 0.45)),
-            "Bip001 Neck": ("Bip001 Spine1", (0, back + 0.06, long_ * 1.05)),
-            "Bip001 Head": ("Bip001 Neck", (0, neck[0], neck[1])),
-            "Bip001 Tail": ("Bip001 Pelvis", (0, tail[0], -long_ - 0.10)),
-            "Bip001 Tail1": ("Bip001 Tail", (0, tail[0] - 0.04, tail[1] - 0.1)),
-        }
-        ends = {
-            "Bip001 Head": (0, head[0], head[1] + 0.15),
-            "Bip001 Tail1": (0, tail[0] - 0.12, tail[1] - 0.36),
-            "Bip001 Spine1": (0, back, long_ * 1.05),
-        }
-        for side, k in (("L", 1), ("R", -1)):
-            n = "Bip001 %s " % side
-            x = k * wide
-            b[n + "UpperArm"] = ("Bip001 Spine1", (x, leg, long_ * 0.85))
-            b[n + "Forearm"] = (n + "UpperArm", (x, leg * 0.55, long_ * 0.85 - 0.04))
-            b[n + "Hand"] = (n + "Forearm", (x, leg * 0.12, long_ * 0.85 - 0.01))
-            b[n + "Thigh"] = ("Bip001 Pelvis", (x, leg * 1.0, -long_ * 0.95))
-            b[n + "Calf"] = (n + "Thigh", (x, leg * 0.60, -long_ * 0.95 + 0.07))
-            b[n + "Foot"] = (n + "Calf", (x, leg * 0.32, -long_ * 0.95 - 0.09))
-            ends[n + "Hand"] = (x, 0.02, long_ * 0.85 + 0.06)
-            ends[n + "Foot"] = (x, 0.02, -long_ * 0.95 - 0.02)
-        self.size = size
-        self.skeleton = Skeleton(
-            model, {n: (p, mul(q, size)) for n, (p, q) in b.items()}, {n: mul(q, size) for n, q in ends.items()}
-        )
-        self.place = {n: mul(p, 1 / size) for n, p in self.skeleton.place.items()}
-
-    def skin(self, *bones, power=5):
-        return self.skeleton.skin(*bones, power=power, soft=0.02 * self.size)
-
-    def legs(self, m, thick, colour, hoof, paw=True):
-        """Drawn in the measures of size 1."""
-        p = self.place
-        for side, k in (("L", 1), ("R", -1)):
-            n = "Bip001 %s " % side
-            a, b, c = (p[n + v] for v in ("UpperArm", "Forearm", "Hand"))
-            with m.using(skin=self.skin(("Bip001 Spine1", 0.4), n + "UpperArm", n + "Forearm", n + "Hand", power=7)):
-                m.tube(
-                    [add(a, (0, 0.07, 0)), a, lerp(a, b, 0.55), b, lerp(b, c, 0.6), c, (c[0], 0.05, c[2] + 0.015)],
-                    [thick * v for v in (0.9, 1.45, 1.15, 0.82, 0.62, 0.66, 0.72)],
-                    colour,
-                    9,
-                    crease=80,
-                )
-                self.foot(m, c[0], c[2] + 0.03, thick, hoof, paw)
-            a, b, c = (p[n + v] for v in ("Thigh", "Calf", "Foot"))
-            with m.using(skin=self.skin(("Bip001 Pelvis", 0.4), n + "Thigh", n + "Calf", n + "Foot", power=7)):
-                m.tube(
-                    [
-                        add(a, (0, 0.08, -0.01)),
-                        a,
-                        lerp(a, b, 0.6),
-                        b,
-                        lerp(b, c, 0.6),
-                        c,
-                        (c[0], 0.12, c[2] + 0.035),
-                        (c[0], 0.05, c[2] + 0.05),
-                    ],
-                    [thick * v for v in (1.0, 1.85, 1.6, 1.05, 0.72, 0.62, 0.6, 0.7)],
-                    colour,
-                    9,
-                    crease=80,
-                )
-                self.foot(m, c[0], c[2] + 0.07, thick, hoof, paw)
-
-    def foot(self, m, x, z, thick, colour, paw):
-        if paw:
-            m.ball((x, 0.035, z), (thick * 0.98, 0.042, thick * 1.25), colour, 6, 10)
-            for i in (-1, 0, 1):
-                m.ball(
-                    (x + i * thick * 0.52, 0.028, z + thick * (1.05 - 0.16 * abs(i))),
-                    (thick * 0.36, 0.03, thick * 0.4),
-                    colour,
-                    4,
-                    7,
-                )
-        else:
-            m.loft(
-                [
-                    circle(r, r * 1.15, 10, y=y, centre=(x, z - 0.012))
-                    for r, y in ((thick * 1.02, 0.0), (thick * 0.78, 0.075))
-                ],
-                colour,
-                50,
-            )
-
-    def pose(
-        self,
-        root=(0, 0, 0),
-        move=(0, 0, 0),
-        spine=0,
-        twist=0,
-        neck=0,
-        head=0,
-        turn=0,
-        tail=(0, 0),
-        front=((0, 0, 0), (0, 0, 0)),
-        hind=((0, 0, 0), (0, 0, 0)),
-    ):
-        """Legs: swing forward, fold, foot. spine arches the back."""
-        r = {
-            "Bip001": root,
-            ("Bip001", "move"): mul(move, self.size),
-            "Bip001 Spine": (spine, twist * 0.5, 0),
-            "Bip001 Spine1": (spine, twist * 0.5, 0),
-            "Bip001 Neck": (neck, turn * 0.5, 0),
-            "Bip001 Head": (head, turn * 0.5, 0),
-            "Bip001 Tail": (tail[0], tail[1], 0),
-            "Bip001 Tail1": (tail[0], tail[1], 0),
-        }
-        for side, f, h in (("L", front[0], hind[0]), ("R", front[1], hind[1])):
-            n = "Bip001 %s " % side
-            r[n + "UpperArm"], r[n + "Forearm"], r[n + "Hand"] = (-f[0], 0, 0), (f[1], 0, 0), (f[2], 0, 0)
-            r[n + "Thigh"], r[n + "Calf"], r[n + "Foot"] = (-h[0], 0, 0), (h[1], 0, 0), (h[2], 0, 0)
-        return r
-
-    def clips(self, pace=1.0, soft=1.0):
-        pose, clip = self.pose, self.skeleton.clip
-        clip(
-            "idle",
-            2.2 * pace,
-            12,
-            lambda t: pose(
-                move=(0, -0.006 + 0.006 * wave(t), 0),
-                spine=0.8 * wave(t),
-                neck=2 + 2 * wave(t, 0.1),
-                head=-2 - 2 * wave(t, 0.1),
-                turn=7 * wave(t, 0.3),
-                tail=(-6, 14 * wave(t)),
-            ),
-        )
-
-        def run(t):
-            def leg(phase, k):
-                return (40 * wave(t, phase) * k, 62 * max(0.0, wave(t, phase + 0.28)), -12 * wave(t, phase))
-
-            def rear(phase):
-                s = wave(t, phase)
-                return (
-                    42 * s,
-                    10 + 34 * max(0.0, wave(t, phase + 0.27)),
-                    -14 * s - 18 * max(0.0, wave(t, phase + 0.27)),
-                )
-
-            bend = wave(t, 0.05)
-            return pose(
-                root=(-5 * bend * soft, 0, 0),
-                move=(0, 0.05 * wave(t, 0.25) + 0.01, 0),
-                spine=7 * bend * soft,
-                neck=8 - 8 * bend * soft,
-                head=-6 + 2 * bend,
-                tail=(22 + 12 * bend, 0),
-                front=(leg(0.0, 1), leg(0.12, 1)),
-                hind=(rear(0.52), rear(0.62)),
-            )
-
-        clip("run", 0.56 * pace, 16, run)
-        leap = keyed((0, 0), (0.28, -0.6), (0.5, 1), (0.66, 0.75), (1, 0))
-        clip(
-            "attack1",
-            0.75 * pace,
-            18,
-            lambda t: pose(
-                root=(-14 * max(0, leap(t)) + 8 * min(0, leap(t)), 0, 0),
-                move=(0, 0.10 * max(0, leap(t)) + 0.09 * min(0, leap(t)), 0.30 * leap(t)),
-                spine=-4 * leap(t),
-                neck=-16 * leap(t),
-                head=26 * max(0, leap(t)) - 10 * min(0, leap(t)),
-                tail=(30 * abs(leap(t)), 0),
-                front=((52 * leap(t), 34 * abs(leap(t)), 0), (38 * leap(t), 30 * abs(leap(t)), 0)),
-                hind=((-26 * leap(t), 14 * abs(leap(t)), -6 * leap(t)),) * 2,
-            ),
-            False,
-        )
-        hurt = keyed((0, 0), (0.22, 1), (0.5, 0.6), (1, 0))
-        clip(
-            "hit",
-            0.45,
-            10,
-            lambda t: pose(
-                move=(0, -0.05 * hurt(t), -0.08 * hurt(t)),
-                twist=14 * hurt(t),
-                neck=-20 * hurt(t),
-                head=24 * hurt(t),
-                turn=-26 * hurt(t),
-                tail=(-30 * hurt(t), 0),
-                front=((20 * hurt(t), 26 * hurt(t), 0),) * 2,
-                hind=((18 * hurt(t), 22 * hurt(t), -10 * hurt(t)),) * 2,
-            ),
-            False,
-        )
-        fall = keyed((0, 0), (0.2, 0.08), (0.6, 1), (0.72, 0.95), (0.82, 1), (1, 1))
-        drop = self.place["Bip001"][1] - 0.18
-        clip(
-            "die",
-            1.1 * pace,
-            18,
-            lambda t: pose(
-                root=(0, 0, 86 * fall(t)),
-                move=(0.25 * fall(t), -drop * fall(t), 0),
-                neck=12 * fall(t),
-                head=8 * fall(t),
-                turn=10 * fall(t),
-                tail=(-20 * fall(t), 0),
-                front=((26 * fall(t), 34 * fall(t), 0), (10 * fall(t), 40 * fall(t), 0)),
-                hind=((20 * fall(t), 16 * fall(t), 0), (2, 26 * fall(t), 0)),
-            ),
-            False,
-        )
 
 
 def wolf():
@@ -682,20 +465,7 @@ def stag():
             )
             with m.at(0, 1.333, 0.722, pitch=-40):
                 m.ball((0, 0, 0), (0.018, 0.026, 0.012), P.TEAL, 5, 8)
-    b.clips(1.15, 0.5)
-    sit = b.skeleton.clip
-    sit(
-        "fly",
-        1.0,
-        12,
-        lambda t: b.pose(
-            move=(0, 0.05 * wave(t), 0),
-            neck=6,
-            front=((48 + 8 * wave(t), 50, 0), (30 - 8 * wave(t), 60, 0)),
-            hind=((-36 + 6 * wave(t), 22, -8), (-24 - 6 * wave(t), 22, -8)),
-            tail=(20, 0),
-        ),
-    )
+    b.clips(1.15, True)
     return model, [m]
 
 
@@ -832,7 +602,7 @@ def golem():
                 stone(body, lerp(q, f, 0.5), (0.125, 0.155, 0.135), vary(rock, 0.05, rng), 65 + k, 0.2)
             with on(n + "Foot"):
                 stone(body, (f[0], 0.065, 0.045), (0.14, 0.075, 0.185), vary(P.shade(rock, 1.04), 0.05, rng), 69 + k)
-    b.clips(1.7, 0.8)
+    table_clips(b, "golem")
     return model, [body, core]
 
 

@@ -234,6 +234,17 @@ SETTINGS = {
 }
 
 
+# Drawn light: blue shadows, mist above the floor, and moss that glows where somebody walked.
+TOON = {
+    "type": "ToonManager", "_AmbientColor": [0.45, 0.85, 0.75], "_AmbientIntensity": 0.7,
+    "_SceneLightSideAmbientColor": [0.5, 0.55, 0.7], "_SceneDarkSideAmbientColor": [0.1, 0.08, 0.3],
+    "_CharacterLightSideAmbientColor": [0.9, 0.75, 0.6], "_CharacterDarkSideAmbientColor": [0.2, 0.2, 0.6], "_CharacterLightDir": [35, 150, 0],
+    "_SceneHightFogColor": [0.1, 0.17, 0.27], "_SceneHeightFogThreshold": -0.1, "_SceneHeightFogFearther": 0.9, "_SceneHeightFogIntensity": 0.75,
+    "_CharacterHeightFogColor": [0.1, 0.17, 0.27], "_CharacterHeightFogThreshold": -0.1, "_CharacterHeightFogFearther": 0.6, "_CharacterHeightFogIntensity": 0.5,
+}
+LIGHT_VIEW = {"type": "ZQ.Game.LightView", "characterSkyColor": [1.15, 1.15, 1.3], "characterGroundColor": [0.8, 0.85, 1.1], "specularScale": 1.3}
+
+
 def level():
     sun = {"type": "Light", "color": [0.55, 0.65, 1], "intensity": 0.3}
     objects = [
@@ -241,6 +252,7 @@ def level():
         {"name": "Camera", "tag": "MainCamera", "position": [28, 4, -1], "rotation": [20, 0, 0], "components": [
             {"type": "Camera", "fieldOfView": 55, "farPlane": 200, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}]},
         {"name": "Light", "rotation": [62, 30, 0], "components": [sun]},
+        {"name": "Toon", "components": [TOON, LIGHT_VIEW]},
         {"name": "DungeonLoader"},
     ]
     settings = ",\n".join("    %s: %s" % (json.dumps(k), json.dumps(v)) for k, v in SETTINGS.items())

@@ -181,6 +181,15 @@ def area(distance):
     ) * (1 - step(0.985, 1, distance(u, v)))
 
 
+def crescent(u, v):
+    """The cut of a blade: pointed ends, a crisp outer edge, soft inside."""
+    x, y = 2 * u - 1, 1 - 2 * v
+    far, turn = math.hypot(x, y), abs(math.atan2(y, x)) / 1.75
+    thick = math.cos(turn * math.pi / 2) if turn < 1 else 0
+    inner = 0.95 - 0.5 * thick
+    return step(inner, inner + 0.42 * thick + 0.01, far) ** 1.5 * step(0.97, 0.93, far) if thick > 0 else 0
+
+
 def grey(path_, size, values):
     data = bytearray()
     for v in values:
@@ -309,6 +318,7 @@ def write(folder):
         ("shadow", dot(128, (0, (*P.INK, 0.62)), (0.45, (*P.INK, 0.5)), (0.85, (*P.INK, 0.08)), (1, (*P.INK, 0)))),
         # Across a blade's ribbon from its tip inwards, along it from the newest end back.
         ("ribbon", shaded(64, 128, lambda u, v: (0.25 + 0.75 * step(0.55, 0.05, u)) * step(1, 0.55, u) * step(0, 0.75, v) * step(0, 0.04, u))),
+        ("crescent", shaded(128, 128, crescent)),
         ("bolt", shaded(16, 64, lambda u, v: (1 - abs(2 * v - 1)) ** 1.5)),
         ("edge", shaded(128, 128, lambda u, v: step(0.62, 1.3, math.hypot(2 * u - 1, 2 * v - 1)))),
         ("area", shaded(128, 128, area(lambda u, v: max(abs(2 * u - 1), abs(2 * v - 1))))),

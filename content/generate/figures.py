@@ -52,12 +52,13 @@ def node(name, *components, **more):
     return {"name": name, **({"components": list(components)} if components else {}), **more}
 
 
-def material(path, shader="PBR", keywords=(), **values):
+def material(path, shader="PBR", keywords=(), queue=None, **values):
     shader = shader if "/" in shader else "SRP/Charactor/" + shader
     shown = {"_" + k: list(v) if isinstance(v, tuple) else v for k, v in values.items()}
     if shader.startswith("SRP/Char"):
         shown = {"_MainTex": BRUSH, **shown}
-    save(path + ".mat", {"shader": shader, "values": shown, **({"keywords": list(keywords)} if keywords else {})})
+    more = {"keywords": list(keywords)} if keywords else {}
+    save(path + ".mat", {"shader": shader, "values": shown, **more, **({"queue": queue} if queue else {})})
 
 
 def rim(path, colour, power):
@@ -181,19 +182,21 @@ def people():
     }  # fmt: skip
 
 
-def creature(source, skills, talks=False):
+def creature(source, skills, talks=False, walks=False):
     states, ways = acts({"skill%d" % (i + 1): clip for i, clip in enumerate(skills)} | {"hit": "hit"})
     base = {
-        "idle": plays("idle", to("run", "moving", fade=0.15)),
-        "run": plays("run", to("idle", "!moving", fade=0.2)),
+        "idle": plays("idle", *([to("walk", "moving", "walking", fade=0.2)] if walks else []), to("run", "moving", fade=0.15)),
+        "run": plays("run", to("idle", "!moving", fade=0.2), *([to("walk", "walking", fade=0.3)] if walks else [])),
         "die": plays("die", to("idle", "revive", fade=0.3)),
     }
+    if walks:
+        base["walk"] = plays("walk", to("idle", "!moving", fade=0.3), to("run", "!walking", fade=0.2))
     if talks:
         base["idle_p"] = plays("idle_p", to("idle", at=0.95, fade=0.25),
                                behaviours=[{"type": "ZQ.FwGame.NPCActionEvent", "idlePro": 0.5}])  # fmt: skip
     return {
         "from": source,
-        "bools": ["moving", "inCombat", "isFly"],
+        "bools": ["moving", "inCombat", "isFly", *(["walking"] if walks else [])],
         "triggers": ["skill_break", "die", "revive", *(w["state"] for w in ways)],
         "floats": {"skillSpeed": 1},
         "layers": [
@@ -299,7 +302,7 @@ def write_people():
             for p in (*PARTS, "hair")
         ] + [node(name + "_eyes", is_part("Head"))]
         controller = "character/%d/ani/%d_ani" % (number, number)
-        save(controller + ".controller", creature("models/people/moves.glb", ["idle_p"], True))
+        save(controller + ".controller", creature("models/people/moves.glb", ["idle_p"], True, True))
         prefab("character/%d/prefabs/%d_skeleton" % (number, number), [animator(controller)], parts,
                template="models/people/%s.glb" % name)  # fmt: skip
 
@@ -313,7 +316,7 @@ def turn(pitch, yaw):
 
 def write_creature(number, file, meshes, skills, looks, *components):
     folder, controller = "character/%d/" % number, "character/%d/ani/%d_ani" % (number, number)
-    save(controller + ".controller", creature("models/creatures/%s.glb" % file, skills))
+    save(controller + ".controller", creature("models/creatures/%s.glb" % file, skills, walks=file == "wolf"))
     prefab("%sprefabs/%d_skeleton" % (folder, number), [animator(controller), *components],
            [node(m, is_part("MainModel"), *look(*looks[i])) for i, m in enumerate(meshes)],
            template="models/creatures/%s.glb" % file)  # fmt: skip
@@ -352,8 +355,12 @@ def write_horde():
                                        "exposed": ["HP_head1"], "clips": clips})  # fmt: skip
     material(folder + "materials/horde_slime_0", "Horde", Roughness=0.25)
     herd = folder + "horde_slime.herd:"
-    capsule = {"type": "engine.CapsuleCollider", "center": [0, 0.4, 0]}
-    flat = {"type": "engine.SpriteRenderer", "sprite": "pictures/particles/shadow.png", "color": [0, 0, 0, 0.45]}
+    capsule = {"type": "engine.CapsuleCollider", "center": [0, 0.4, 0], "enabled": False}
+    # All their shadows are one draw, as nothing else is in this queue.
+    material(folder + "materials/shadow", "SRP/Effect/Standard", queue=2990, MainTex="pictures/particles/shadow.png",
+             TintColor=(0, 0, 0, 0.45), DstBlend=10)  # fmt: skip
+    flat = {"type": "engine.MeshRenderer", "mesh": "models/effects/quad.glb:quad",
+            "materials": [folder + "materials/shadow.mat"], "castShadows": False}  # fmt: skip
     prefab(
         folder + "35102",
         [
@@ -361,11 +368,12 @@ def write_horde():
              "materials": [folder + "materials/horde_slime_0.mat"]},
             {"type": "MAnimatorData", "default_animation": herd + "idle1", "animations": [herd + k for k in clips],
              "baseMesh": herd + "horde_slime"},
-            {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True, "enabled": False},
-            {**capsule, "radius": 0.4, "height": 0.8, "enabled": False},
-            {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True, "enabled": False},
+            {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True,
+             "enabled": False},
+            {**capsule, "radius": 0.4, "height": 0.8},
+            {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True},
         ],
-        [node("HP_head1"), node("shadow", flat, position=[0, 0.02, 0], rotation=[90, 0, 0], scale=0.5)],
+        [node("HP_head1"), node("shadow", flat, position=[0, 0.02, 0], scale=1.1)],
         layer=25,
     )  # fmt: skip
 

@@ -7,6 +7,7 @@ import math
 import os
 
 import effects
+from maps import THUNDER
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 
@@ -19,7 +20,7 @@ def towards(start, end):
 
 SETTINGS = {
     "skybox": "level/town/sky.mat",
-    "sun": "Light/Sun",
+    "sun": "root/light/mainlight/Directional light",
     "ambientSky": [0.62, 0.72, 0.86],
     "ambientEquator": [0.66, 0.62, 0.6],
     "ambientGround": [0.46, 0.38, 0.32],
@@ -89,6 +90,15 @@ def ground():
     ]
 
 
+def tavern():
+    """By night its light falls out of both windows beside the door; it is a lamp like the others (scripts/features/21_night.lua)."""
+    beam = lambda x: {"name": "Window", "position": [x, 0, 0], "rotation": [58, 0, 0], "components": [
+        {"type": "engine.MeshRenderer", "materials": ["level/town/beam.mat"], "castShadows": False},
+        {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.5, "RadiusBottom": 1.25, "Length": 3.4, "Subdivisions": 24}}]}
+    return {"name": "Lamp", "position": [0, 2.1, 14.7], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [
+        {"name": "Beam", "active": False, "children": [beam(-2), beam(2)]}]}
+
+
 POND = (-5.5, 0, -12.9)
 FLARE = {
     "type": "LensFlare",
@@ -127,12 +137,13 @@ def objects():
         placed(name, "models/%s.glb" % model, place, yaw, components=[{"type": "Pose", "clip": "models/%s.glb:%s" % (model, clip), "time": time}])
         for name, model, place, yaw, clip, time in FIGURES
     ]
-    sun = {"name": "Sun", "rotation": towards(effects.SUN, (0, 0, 0)), "components": [{"type": "Light", **SUN}, FLARE]}
+    sun = {"name": "Directional light", "rotation": towards(effects.SUN, (0, 0, 0)), "components": [{"type": "Light", **SUN}, FLARE]}
     pond = {
         "name": "Pond",
         "position": list(POND),
         "children": [
-            {"name": "Rim", "template": "models/town/pond.glb"},
+            {"name": "Rim", "template": "models/town/pond.glb", "components": [  # four boxes make it nearly round
+                {"type": "BoxCollider", "size": [w, 0.8, 2 * round(math.sqrt(2.15**2 - w * w / 4), 2)], "center": [0, 0.4, 0]} for w in (1.6, 2.9, 3.7, 4.1)]},
             {"name": "Water", "position": [0, 0.15, 0], "layer": 4, "components": [
                 {"type": "engine.MeshRenderer", "mesh": "models/town/pond_water.glb", "materials": ["level/town/pond.mat"], "castShadows": False},
                 {"type": "PlanarReflection", "reflectCamera": "../Mirror", "plane": "../Water"}]},
@@ -151,7 +162,8 @@ def objects():
             "components": [{"type": "Camera", "fieldOfView": 52, "farPlane": 400, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
         },
         *ground(),
-        {"name": "Light", "children": [sun, *lamps]},
+        {"name": "root", "components": THUNDER, "children": [{"name": "light", "children": [{"name": "mainlight", "children": [sun]}]}]},
+        {"name": "Light", "children": [*lamps, tavern()]},
         {"name": "Town", "children": [*town, pond]},
         {"name": "People", "children": figures},
     ]

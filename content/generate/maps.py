@@ -28,6 +28,14 @@ STEEPEST = 60  # degrees; steeper ground is a wall
 BED = -0.2  # below the water: deeper, nobody would swim
 FLAT_ENOUGH = 0.14  # how far a cell's corners may lie off a plane where one walks
 
+# Of a level's "root": thunder darkens the sky and flashes, by day and by night; skills play its clips.
+THUNDER = [
+    {"type": "ClipPlayer", "playAutomatically": False, "clips": ["effect/scene/thunder.anim", "effect/scene/thunder_night.anim"]},
+    {"type": "ZQ.FwGame.SceneEffectView", "sceneEffectDatas": [
+        {"needMainLight": True, "mainLightColor": [1, 0.93, 0.8], "mainLightIntensity": 1.4, "needSkyColor": True, "skyColor": [0.6, 0.71, 0.86], "equatorColor": [0.64, 0.62, 0.58], "groundColor": [0.44, 0.38, 0.3]},
+        {"needMainLight": True, "mainLightColor": [0.62, 0.74, 1], "mainLightIntensity": 0.5, "needSkyColor": True, "skyColor": [0.27, 0.33, 0.55], "equatorColor": [0.22, 0.24, 0.38], "groundColor": [0.15, 0.14, 0.2]}]},
+]
+
 # Colours of the surface map: what footsteps sound like, and where one swims.
 SURFACES = {"grass": (0, 255, 0), "stone": (255, 0, 0), "sand": (255, 235, 4), "ocean": (0, 0, 255), "wood": (255, 0, 255), "slate": (255, 255, 255)}
 

@@ -1,14 +1,14 @@
-"""Turns the tables of moves_people.txt into clips: curves that only stop where they turn back, limbs that follow the hips
+"""Turns tables such as moves_people.txt into clips: curves that only stop where they turn back, limbs that follow the hips
 a little later, and feet that stand where the table says, by inverse kinematics.
 
-    people_clips(biped)   # adds them to the biped's model
+    table_clips(biped)   # adds them to the biped's model
 """
 import math
 import os
 import re
 
 from modelling import add, cross, dot, length, mul, quaternion, sub, unit
-from rig import about, arc, times
+from rig import Curve, about, arc, times
 
 X, Y, Z = (1, 0, 0), (0, 1, 0), (0, 0, 1)
 RATE = 60  # keys a second: arms turn up to 35 degrees in one
@@ -24,6 +24,10 @@ GAITS = {
     "run": (
         (0, 0, 29, -12), (0.06, 0, 13, 0), (0.17, 0, -15, 20), (0.25, 0, -34, 56), (0.29, 4, -44, 66), (0.42, 20, -46, 84),
         (0.57, 27, -20, 72), (0.72, 20, 16, 26), (0.86, 12, 38, -6), (0.96, 3, 39, -12),
+    ),
+    "stomp": (
+        (0, 0, 30, -12), (0.06, 0, 24.4, 0), (0.46, 0, -12.8, 4), (0.58, 0, -24, 32), (0.66, 4, -25, 42), (0.78, 14, 0, 18),
+        (0.9, 13, 28, -10), (0.97, 5, 32, -14),
     ),
 }  # fmt: skip
 # Names in the game, what the clips call on their way, and how much later the limbs follow.
@@ -43,45 +47,8 @@ EVENTS = {
     "sheathe": ((0.68, "WithdrawWeapon", 0), (0.68, "WithdrawWeapon", 1)),
 }
 CALM = ("idle", "fight_idle", "fly_idle", "fly", "swim")
-QUICK = ("run_start", "run_stop", "skill1", "skill2", "skill3", "hit", "hit_back", "jump", "land", "fall", "die")
-
-
-class Curve:
-    """Through (time, numbers) keys; it stops only where it turns back, and at the ends of what doesn't loop."""
-
-    def __init__(self, keys, period=None):
-        self.period, self.keys = period, keys
-        if period:
-            keys = [(t - period, v) for t, v in keys[-2:]] + keys + [(t + period, v) for t, v in keys[:2]]
-        self.all, self.slopes = keys, []
-        for i, (t, v) in enumerate(keys):
-            if i == 0 or i == len(keys) - 1:
-                self.slopes.append((0,) * len(v))
-                continue
-            (t0, v0), (t1, v1) = keys[i - 1], keys[i + 1]
-            slope = []
-            for a, b, c in zip(v0, v, v1):
-                before, after = (b - a) / max(t - t0, 1e-6), (c - b) / max(t1 - t, 1e-6)
-                slope.append(2 * before * after / (before + after) if before * after > 0 else 0)
-            self.slopes.append(tuple(slope))
-
-    def __call__(self, t):
-        if self.period:
-            t %= self.period
-        keys = self.all
-        if t <= keys[0][0]:
-            return keys[0][1]
-        for i in range(len(keys) - 1):
-            (t0, a), (t1, b) = keys[i], keys[i + 1]
-            if t <= t1:
-                s = t1 - t0
-                u = (t - t0) / max(s, 1e-6)
-                u2, u3 = u * u, u * u * u
-                return tuple(
-                    (2 * u3 - 3 * u2 + 1) * p + (u3 - 2 * u2 + u) * s * m + (3 * u2 - 2 * u3) * q + (u3 - u2) * s * n
-                    for p, q, m, n in zip(a, b, self.slopes[i], self.slopes[i + 1])
-                )
-        return keys[-1][1]
+QUICK = ("run_start", "run_stop", "skill1", "skill2", "skill3", "attack1", "attack2", "hit", "hit_back", "jump", "land", "fall",
+         "die")  # fmt: skip
 
 
 class Clip:
@@ -136,7 +103,8 @@ def read(path):
             words = title.group(1)
             name = NAMES.get(words, words.replace(" ", "_"))
             clip = Clip(name, float(title.group(2)), "loop" in title.group(3), "*legs*" in cells)
-            extra = {"mirrored": "mirrored" in title.group(3)}
+            gait = re.search(r"gait (\w+)", title.group(3))
+            extra = {"mirrored": "mirrored" in title.group(3), "gait": gait.group(1) if gait else name}
             back = re.search(r"foot back (\S+)", title.group(3))
             extra["foot back"] = float(back.group(1)) if back else None
             clips[name], clip.extra = clip, extra
@@ -180,15 +148,16 @@ def finish(clip, poses=None):
     if clip.curves:
         return
     half = clip.seconds / 2
-    if clip.name in GAITS:
+    gait = GAITS.get(clip.extra["gait"])
+    if gait:
         for side, phase in (("R", 0), ("L", 0.5)):
             out = -3 if clip.name == "walk" else -4
-            keys = [((t + phase) % 1 * clip.seconds, (out, up, go, heel, 6)) for t, up, go, heel in GAITS[clip.name]]
+            keys = [((t + phase) % 1 * clip.seconds, (out, up, go, heel, 6)) for t, up, go, heel in gait]
             clip.keys[side + " leg"] = sorted(keys)
     if clip.extra["mirrored"]:
         first = {c: list(k) for c, k in clip.keys.items()}
         for column, keys in first.items():
-            if clip.name in GAITS and column.endswith("leg"):
+            if gait and column.endswith("leg"):
                 continue
             clip.keys[other(column)] += [(t + half, mirrored(column, v)) for t, v in keys]
     start = clip.extra["foot back"]
@@ -277,15 +246,21 @@ def leg(biped, result, side, values, pelvis_place, pelvis_turn):
     ahead = turned(pelvis_turn, unit((k * math.sin(math.radians(toes * 0.6)), 0, 1)))
     joint = knee(hip, ankle, a, b, ahead)
 
-    def aim(start, end, at, to):
-        return times(frame(sub(to, at), ahead), inverse(frame(sub(end, start), Z)))
-
-    thigh = aim(rest["Thigh"], rest["Calf"], hip, joint)
-    calf = aim(rest["Calf"], rest["Foot"], joint, ankle)
-    result[name + "Thigh"] = times(inverse(pelvis_turn), thigh)
-    result[name + "Calf"] = times(inverse(thigh), calf)
-    result[name + "Foot"] = times(inverse(calf), foot)
+    stand(result, rest, [name + n for n in ("Thigh", "Calf", "Foot")], pelvis_turn, (hip, joint, ankle), foot, ahead)
     result[name + "Toe0"] = quaternion(-bend, 0, 0)
+
+
+def stand(result, rest, names, body, places, foot, ahead):
+    """Turns of three bones so that they lie between their places, the last one turned like `foot`."""
+
+    def aim(i):
+        start, end = (rest[n.rsplit(" ", 1)[1]] for n in names[i : i + 2])
+        return times(frame(sub(places[i + 1], places[i]), ahead), inverse(frame(sub(end, start), Z)))
+
+    upper, lower = aim(0), aim(1)
+    result[names[0]] = times(inverse(body), upper)
+    result[names[1]] = times(inverse(upper), lower)
+    result[names[2]] = times(inverse(lower), foot)
 
 
 def arm(biped, result, side, values):
@@ -324,9 +299,9 @@ def pose(biped, values, legs):
     return result
 
 
-def people_clips(biped, names=None):
-    """Adds the clips of the tables to the biped's model: all, or those of these names."""
-    _, clips = read(os.path.join(os.path.dirname(os.path.abspath(__file__)), "moves_people.txt"))
+def table_clips(biped, tables="people", names=None):
+    """Adds the clips of moves_TABLES.txt to the biped's model: all, or those of these names."""
+    _, clips = read(os.path.join(os.path.dirname(os.path.abspath(__file__)), "moves_%s.txt" % tables))
     for clip in clips.values():
         if names and clip.name not in names:
             continue

@@ -5,7 +5,7 @@ import random
 
 import palette as P
 from modelling import MATERIALS, Material, Model, add, circle, length, lerp, mul, smooth, sub, unit, vary
-from motion import people_clips
+from motion import table_clips
 from rig import Biped
 
 PARTS = ("trunk", "head", "hand", "leg", "foot")
@@ -912,10 +912,10 @@ def write(folder):
             if part != "eyes":
                 strength = 0.3 if part in ("head", "hair") else 0.75
                 mesh.bake(0.022, 8, strength, False, [o for o in together if o is not mesh])
-        people_clips(biped, ("idle", "run", "idle_p"))  # for those who only stand around
+        table_clips(biped, names=("idle", "run", "idle_p"))  # for those who only stand around
         model.write(os.path.join(folder, "1_%d.glb" % number))
     model, biped = skeleton("moves")
-    people_clips(biped)
+    table_clips(biped)
     model.write(os.path.join(folder, "moves.glb"))
     eyeballs().write(os.path.join(folder, "eyes.glb"))
     shadow().write(os.path.join(folder, "shadow.glb"))

@@ -116,18 +116,48 @@ def needed(keys, error=7e-4):
     return kept
 
 
-def keyed(*keys):
-    """A curve through (time, value) with soft starts and stops; values are numbers or tuples."""
+class Curve:
+    """Through (time, numbers) keys; it stops only where it turns back, and at the ends of what doesn't loop."""
 
-    def curve(t):
-        for (a, p), (b, q) in zip(keys, keys[1:]):
-            if t <= b:
-                k = max(0.0, (t - a) / (b - a))
-                k = k * k * (3 - 2 * k)
-                return p + (q - p) * k if isinstance(p, (int, float)) else tuple(u + (v - u) * k for u, v in zip(p, q))
+    def __init__(self, keys, period=None):
+        self.period, self.keys = period, keys
+        if period:
+            keys = [(t - period, v) for t, v in keys[-2:]] + keys + [(t + period, v) for t, v in keys[:2]]
+        self.all, self.slopes = keys, []
+        for i, (t, v) in enumerate(keys):
+            if i == 0 or i == len(keys) - 1:
+                self.slopes.append((0,) * len(v))
+                continue
+            (t0, v0), (t1, v1) = keys[i - 1], keys[i + 1]
+            slope = []
+            for a, b, c in zip(v0, v, v1):
+                before, after = (b - a) / max(t - t0, 1e-6), (c - b) / max(t1 - t, 1e-6)
+                slope.append(2 * before * after / (before + after) if before * after > 0 else 0)
+            self.slopes.append(tuple(slope))
+
+    def __call__(self, t):
+        if self.period:
+            t %= self.period
+        keys = self.all
+        if t <= keys[0][0]:
+            return keys[0][1]
+        for i in range(len(keys) - 1):
+            (t0, a), (t1, b) = keys[i], keys[i + 1]
+            if t <= t1:
+                s = t1 - t0
+                u = (t - t0) / max(s, 1e-6)
+                u2, u3 = u * u, u * u * u
+                return tuple(
+                    (2 * u3 - 3 * u2 + 1) * p + (u3 - 2 * u2 + u) * s * m + (3 * u2 - 2 * u3) * q + (u3 - u2) * s * n
+                    for p, q, m, n in zip(a, b, self.slopes[i], self.slopes[i + 1])
+                )
         return keys[-1][1]
 
-    return curve
+
+def keyed(*keys):
+    """The same for single numbers."""
+    curve = Curve([(t, (v,)) for t, v in keys])
+    return lambda t: curve(t)[0]
 
 
 def wave(t, phase=0.0):
@@ -138,7 +168,7 @@ def wave(t, phase=0.0):
 
 
 class Biped:
-    """A skeleton with the usual names, in a size and build of its own, and the clips every biped has."""
+    """A skeleton with the usual names, in a size and build of its own."""
 
     def __init__(
         self, model, height=1.0, shoulder=0.185, hip=0.095, arm=(0.2, 0.19, 0.12), droop=56, shape=None, chains=None
@@ -192,257 +222,3 @@ class Biped:
         self.size = s
         self.skeleton = Skeleton(model, self.bones, {n: mul(p, s) for n, p in ends.items()})
         self.place = self.skeleton.place
-
-    def pose(
-        self,
-        root=(0, 0, 0),
-        move=(0, 0, 0),
-        pelvis=(0, 0, 0),
-        spine=(0, 0, 0),
-        head=(0, 0, 0),
-        left=(0, 14, 12),
-        right=(0, 14, 12),
-        left_leg=(0, 3, 0, 0),
-        right_leg=(0, 3, 0, 0),
-    ):
-        """Arms: swing forward, spread, elbow (, turn of the hand). Legs: swing forward, spread, knee, foot down."""
-        result = {
-            "Bip001": root,
-            ("Bip001", "move"): mul(move, self.size),
-            "Bip001 Pelvis": pelvis,
-            "Bip001 Spine": mul(spine, 0.5),
-            "Bip001 Spine1": mul(spine, 0.5),
-            "Bip001 Neck": mul(head, 0.35),
-            "Bip001 Head": mul(head, 0.65),
-        }
-        for side, k, arm, leg in (("L", 1, left, left_leg), ("R", -1, right, right_leg)):
-            name = "Bip001 %s " % side
-            rest = self.arm[side]
-            result[name + "UpperArm"] = times(
-                about((1, 0, 0), -arm[0]), times(about((0, 0, 1), k * arm[1]), arc(rest, (0, -1, 0)))
-            )
-            result[name + "Forearm"] = about(cross(rest, (0, 0, 1)), arm[2])
-            result[name + "Hand"] = about(rest, k * arm[3]) if len(arm) > 3 else (0, 0, 0)
-            result[name + "Thigh"] = (-leg[0], 0, k * leg[1])
-            result[name + "Calf"] = (leg[2], 0, 0)
-            result[name + "Foot"] = (leg[3], 0, 0)
-        return result
-
-    def clips(self, slow=1.0, heavy=0.0):
-        """slow stretches time; heavy bends the knees and spreads the arms."""
-        pose, clip = self.pose, self.skeleton.clip
-        w = heavy
-
-        def idle(t):
-            b = wave(t)
-            return pose(
-                move=(0, -0.008 - 0.006 * b, 0),
-                spine=(2 + 1.6 * b + 8 * w, 0, 0),
-                head=(-2 - 1.2 * b, 4 * wave(t, 0.2), 0),
-                left=(4 + 2 * b, 15 + 1.5 * b + 10 * w, 16 + 14 * w),
-                right=(4 + 2 * b, 15 + 1.5 * b + 10 * w, 16 + 14 * w),
-                left_leg=(3, 4 + 5 * w, 5 + 8 * w, -2),
-                right_leg=(3, 4 + 5 * w, 5 + 8 * w, -2),
-            )
-
-        clip("idle", 2.4 * slow, 12, idle)
-
-        def run(t):
-            a = wave(t)
-            lift = abs(wave(t, 0.125)) ** 1.5
-
-            def leg(phase):
-                s = wave(t, phase)
-                fold = max(0.0, wave(t, phase + 0.27))
-                return (38 * s + 8, 2 + 3 * w, 18 + 78 * fold, -8 + 18 * fold)
-
-            return pose(
-                move=(0, -0.035 + 0.05 * lift, 0),
-                root=(0, 0, 0),
-                pelvis=(9, 9 * a, 0),
-                spine=(6 + 6 * w, -20 * a, 0),
-                head=(-10, 9 * a, 0),
-                left=(-46 * a + 4, 16 + 8 * w, 70 - 16 * a),
-                right=(46 * a + 4, 16 + 8 * w, 70 + 16 * a),
-                left_leg=leg(0),
-                right_leg=leg(0.5),
-            )
-
-        clip("run", 0.64 * slow, 16, run)
-
-        attack = keyed((0, (0, 0, 0)), (0.28, (-8, -34, 0)), (0.45, (20, 36, 0)), (0.66, (18, 30, 0)), (1, (0, 0, 0)))
-        arm = keyed(
-            (0, (4, 15, 16, 0)),
-            (0.28, (185, 30, 62, 0)),
-            (0.45, (52, -18, 8, 0)),
-            (0.66, (22, -22, 12, 0)),
-            (1, (4, 15, 16, 0)),
-        )
-        step = keyed((0, 0), (0.28, -0.15), (0.45, 1), (0.7, 0.9), (1, 0))
-        clip(
-            "attack1",
-            0.8 * slow,
-            20,
-            lambda t: pose(
-                move=(0, -0.05 * max(0, step(t)), 0.10 * step(t)),
-                spine=attack(t),
-                head=(-attack(t)[0] * 0.5, -attack(t)[1] * 0.7, 0),
-                right=arm(t),
-                left=(-22 * step(t), 28, 35),
-                left_leg=(30 * step(t) + 3, 4, 26 * max(0, step(t)), -4),
-                right_leg=(-24 * step(t), 6, 14, 8),
-            ),
-            False,
-        )
-
-        turn = keyed((0, 0), (0.25, 48), (0.5, -52), (0.72, -44), (1, 0))
-        wide = keyed(
-            (0, (4, 15, 16, 0)),
-            (0.25, (78, -30, 70, 0)),
-            (0.5, (80, 66, 4, 0)),
-            (0.72, (60, 60, 10, 0)),
-            (1, (4, 15, 16, 0)),
-        )
-        low = keyed((0, 0), (0.25, 0.5), (0.5, 1), (0.75, 0.8), (1, 0))
-        clip(
-            "attack2",
-            0.9 * slow,
-            20,
-            lambda t: pose(
-                move=(0, -0.085 * low(t), 0.06 * low(t)),
-                spine=(8 * low(t), turn(t), 0),
-                head=(-4, -turn(t) * 0.6, 0),
-                right=wide(t),
-                left=(-10, 15 + 40 * low(t), 30),
-                left_leg=(34 * low(t), 10 * low(t), 46 * low(t), -10 * low(t)),
-                right_leg=(-18 * low(t), 14 * low(t), 26 * low(t), 6),
-            ),
-            False,
-        )
-
-        hurt = keyed((0, 0), (0.22, 1), (0.45, 0.7), (1, 0))
-        clip(
-            "hit",
-            0.45 * slow,
-            10,
-            lambda t: pose(
-                move=(0, -0.04 * hurt(t), -0.07 * hurt(t)),
-                spine=(-20 * hurt(t), 14 * hurt(t), 0),
-                head=(22 * hurt(t), 0, 8 * hurt(t)),
-                left=(30 * hurt(t), 15 + 35 * hurt(t), 16 + 50 * hurt(t)),
-                right=(20 * hurt(t), 15 + 40 * hurt(t), 16 + 50 * hurt(t)),
-                left_leg=(18 * hurt(t), 5, 24 * hurt(t), 0),
-                right_leg=(-12 * hurt(t), 5, 12 * hurt(t), 6),
-            ),
-            False,
-        )
-
-        height = self.place["Bip001"][1] / self.size
-        fall = keyed((0, 0), (0.18, 0.1), (0.62, 1), (0.74, 0.95), (0.84, 1), (1, 1))
-        buckle = keyed((0, 0), (0.3, 1), (0.7, 0.3), (1, 0.12))
-        clip(
-            "die",
-            1.3 * slow,
-            20,
-            lambda t: pose(
-                root=(-88 * fall(t), 0, 0),
-                move=(0, -(height - 0.15) * fall(t) - 0.05 * buckle(t), -0.25 * fall(t)),
-                spine=(12 * buckle(t) - 2, 0, 4 * fall(t)),
-                head=(10 * buckle(t), 26 * fall(t), 0),
-                left=(18 * buckle(t), 20 + 42 * fall(t), 20),
-                right=(18 * buckle(t), 20 + 30 * fall(t), 30),
-                left_leg=(34 * buckle(t), 6 + 5 * fall(t), 56 * buckle(t), 20 * fall(t)),
-                right_leg=(20 * buckle(t), 6 + 5 * fall(t), 40 * buckle(t), 24 * fall(t)),
-            ),
-            False,
-        )
-        return self
-
-    def more_clips(self):
-        pose, clip = self.pose, self.skeleton.clip
-        crouch = keyed((0, 0), (0.14, 1), (0.3, 0), (0.8, 0), (0.88, 0.8), (1, 0))
-        air = keyed((0, 0), (0.14, 0), (0.34, 1), (0.55, 1), (0.8, 0.2), (1, 0))
-        clip(
-            "jump",
-            0.85,
-            18,
-            lambda t: pose(
-                move=(0, -0.13 * crouch(t), 0),
-                spine=(16 * crouch(t) - 6 * air(t), 0, 0),
-                head=(-8 * crouch(t), 0, 0),
-                left=(-30 * crouch(t) + 95 * air(t), 18 + 22 * air(t), 20 + 20 * air(t)),
-                right=(-30 * crouch(t) + 60 * air(t), 18 + 30 * air(t), 20 + 30 * air(t)),
-                left_leg=(42 * crouch(t) + 48 * air(t), 4, 80 * crouch(t) + 70 * air(t), -30 * crouch(t) + 20 * air(t)),
-                right_leg=(
-                    42 * crouch(t) - 12 * air(t),
-                    4,
-                    80 * crouch(t) + 40 * air(t),
-                    -30 * crouch(t) + 30 * air(t),
-                ),
-            ),
-            False,
-        )
-
-        clip(
-            "swim",
-            1.3,
-            16,
-            lambda t: pose(
-                root=(72, 0, 0),
-                move=(0, -0.1 + 0.02 * wave(t), 0),
-                spine=(-10, 12 * wave(t), 0),
-                head=(-38, -8 * wave(t), 0),
-                left=(110 + 75 * wave(t), 18 + 14 * wave(t, 0.25), 24),
-                right=(110 - 75 * wave(t), 18 - 14 * wave(t, 0.25), 24),
-                left_leg=(16 * wave(2 * t), 4, 14 + 10 * wave(2 * t, 0.25), 38),
-                right_leg=(-16 * wave(2 * t), 4, 14 - 10 * wave(2 * t, 0.25), 38),
-            ),
-        )
-
-        clip(
-            "fly",
-            1.8,
-            14,
-            lambda t: pose(
-                root=(34, 0, 0),
-                move=(0, 0.05 + 0.035 * wave(t), 0),
-                spine=(-8 + 3 * wave(t, 0.1), 0, 0),
-                head=(-22, 0, 0),
-                left=(-28 + 5 * wave(t, 0.2), 34, 22),
-                right=(-28 + 5 * wave(t, 0.2), 34, 22),
-                left_leg=(-6 + 4 * wave(t, 0.3), 3, 18, 34),
-                right_leg=(22 + 4 * wave(t, 0.4), 3, 62, 34),
-            ),
-        )
-
-        rise = keyed((0, 0), (0.16, 1), (0.84, 1), (1, 0))
-        clip(
-            "idle_p",
-            2.6,
-            26,
-            lambda t: pose(  # a friendly wave
-                move=(0.02 * rise(t), -0.008, 0),
-                spine=(1, 0, -4 * rise(t)),
-                head=(-4 * rise(t), 0, 7 * rise(t)),
-                right=(4 + 128 * rise(t), 15 + 32 * rise(t), 16 + (38 + 26 * wave(3 * t)) * rise(t)),
-                left=(4, 15 + 10 * rise(t), 16 + 30 * rise(t)),
-                left_leg=(3, 4, 5, -2),
-                right_leg=(3, 4, 5, -2),
-            ),
-        )
-
-        clip(
-            "ride",
-            0.8,
-            10,
-            lambda t: pose(  # sitting on a mount
-                move=(0, 0.012 * wave(t), 0),
-                spine=(6 + 2 * wave(t, 0.1), 0, 0),
-                head=(-4, 0, 0),
-                left=(38, 10, 52),
-                right=(38, 10, 52),
-                left_leg=(66, 34, 74, 4),
-                right_leg=(66, 34, 74, 4),
-            ),
-        )
-        return self

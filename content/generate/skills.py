@@ -141,38 +141,57 @@ def flat_line(*points):
 # --- skills -----------------------------------------------------------------------------------------------------------
 
 
+FLARES = [[0, 1], [0.35, 0.75], [0.65, 0.25], [1, 0]]  # of dense pictures, which else end as flat spots
+
+
+def embers(count, colours, at, place, radius=0.5):
+    """What glows on and rises after a hit."""
+    return layer("dot", SPARK, (0.7, 1.3), (0.06, 0.11), colours, at, count, place=place, name="embers", shape="Sphere", radius=radius, thickness=1, speed=[0.2, 1.2],
+                 drag=1.5, gravity=-1.4, noise=0.5, additive=0.7, alpha=[[0, 1], [0.6, 0.9], [1, 0]])
+
+
 def fire_hit(share=1.0, size=1.0, at=0.0):
     """The burst of a fire ball around the place where it hits."""
     n = lambda count: max(1, round(count * share))
     low = [0, 0.5 * size, 0]
     return [
-        scorch(2.4 * size, at),
-        shock(3.4 * size, "ffb03a:1.8 e2502a:1.2", at),
-        star(2 * size, "ffe09a:2", at, low),
-        sparks(n(16), GOLD, at, low),
-        layer("puff", BODY, (0.4, 0.65), (1 * size, 1.4 * size), "f0682a:1.2 d0502c 8a4a48", at, n(9), place=low, name="blast", sizes="0.5 1 0.8 0.3", shape="Cone",
-              angle=100, speed=[2, 4.5], drag=6, turn=[0, 360], spin=[20, 200]),
-        layer("puff", BRIGHT, (0.25, 0.5), (0.6 * size, 0.9 * size), FIRE, at + 0.02, n(8), place=low, name="flame", sizes="0.6 1 0.8 0.3", shape="Cone", angle=100,
-              speed=[1, 3], drag=6, turn=[0, 360], spin=[20, 200]),
-        layer("smoke", SMOKE, (0.7, 1.1), (0.7 * size, 1.1 * size), "a85a48 7a5068 7a6078", at + 0.08, n(6), place=low, name="smoke", sizes="0.5 1 1.2", shape="Cone",
+        scorch(2.6 * size, at),
+        shock(3.6 * size, "ffd070:2 f0582a:1.3", at),
+        star(2.4 * size, "ffe09a:2.2", at, low),
+        layer("dot", CORE - 2, 0.16, 2.6 * size, "ffb040:1.4", at, place=low, name="flash", sizes="0.5 1 0.9", additive=0.6, alpha=burst(0.9)),
+        sparks(n(18), GOLD, at, low),
+        layer("fire", BODY, (0.45, 0.7), (1.1 * size, 1.5 * size), "f0701c:1.3 c8401c 7a3430 4a2a38", at, n(10), place=low, name="blast", sizes="0.5 1 0.9 0.5", shape="Cone",
+              angle=100, speed=[2, 4.5], drag=6, turn=[0, 360], spin=[20, 200], alpha=FLARES),
+        layer("fire", BRIGHT, (0.25, 0.5), (0.7 * size, 1 * size), "ffdc70:2 ffa428:1.6 f0601c:1.3", at + 0.02, n(9), place=low, name="flame", sizes="0.6 1 0.8 0.3", shape="Cone", angle=100,
+              speed=[1, 3], drag=6, turn=[0, 360], spin=[20, 200], alpha=FLARES),
+        layer("smoke", SMOKE, (0.7, 1.1), (0.8 * size, 1.2 * size), "8a4438 6a4a60 6a5a70", at + 0.08, n(6), place=low, name="smoke", sizes="0.5 1 1.2", shape="Cone",
               angle=80, speed=[0.8, 1.8], drag=3, gravity=-0.8, alpha=burst(0.7), lit=0.7, turn=[0, 360], spin=[20, 80]),
+        embers(n(14), "ffd070:3 f0602a:1.8", at + 0.1, low, 0.8 * size),
     ]
 
 
+BALL = "ff8a28:1.5"  # its body; the heart is paler
+
+
 def fire_ball_cast():
-    return [gather("f0582a:1.3 ffb03a:2.5", [0, 0, 0]), light("ff9a3c", 2.5, 0.1, 0.45, 0.6, (0, 0, 0)),
-            layer("puff", BODY, 0.42, 0.75, "f0682a:1.2", name="ball", sizes="0.2 1 ..", quick=0.6, spin=[400, 400], alpha=[[0, 1], [1, 1]]),
-            layer("dot", CORE, 0.42, 0.62, "ffc860:2", name="heart", sizes="0.2 1 ..", quick=0.6, additive=1, alpha=[[0, 1], [1, 1]])]
+    return [gather("f0582a:1.5 ffc050:3", [0, 0, 0]), light("ff9a3c", 2.5, 0.1, 0.45, 0.6, (0, 0, 0)),
+            layer("fire", BODY, 0.42, 0.8, "e8501c:1.2", name="rim", sizes="0.2 1 ..", quick=0.6, spin=[400, 400], alpha=[[0, 1], [1, 1]]),
+            layer("fire", BRIGHT, 0.42, 0.56, BALL, name="ball", sizes="0.2 1 ..", quick=0.6, spin=[300, 300], alpha=[[0, 1], [1, 1]]),
+            layer("dot", CORE, 0.42, 0.5, "ffe08a:2.5", name="heart", sizes="0.2 1 ..", quick=0.6, additive=0.8, alpha=[[0, 1], [1, 1]])]
 
 
 def fire_ball():
+    stays = dict(looping=True, duration=1, alpha=[[0, 1], [1, 1]])
     ball = {
         "name": "Ball",
         "children": [
-            layer("puff", BODY, 1, 0.75, "f0682a:1.2", name="ball", spin=[400, 400], looping=True, duration=1, alpha=[[0, 1], [1, 1]]),
-            layer("dot", CORE, 1, 0.8, "ffc860:2", name="heart", looping=True, duration=1, additive=1, alpha=[[0, 1], [1, 1]]),
-            layer("flame", BRIGHT, (0.2, 0.35), (0.6, 0.8), "ff9a2a:1.5 f0582a:1.2 b02c30:0.8", rate=60, lasts=1, name="tail", looping=True, inWorld=True, shape="Sphere",
-                  radius=0.12, thickness=1, speed=[0.3, 0.8], sizes="1 0.3", turn=[0, 360], alpha=[[0, 0.9], [1, 0]]),
+            layer("fire", BODY, 1, 0.95, "e8501c:1.2", name="rim", spin=[400, 400], **stays),
+            layer("fire", BRIGHT + 2, 1, 0.68, BALL, name="ball", spin=[300, 300], **stays),
+            layer("dot", CORE, 1, 0.62, "ffe08a:2.5", name="heart", additive=0.8, **stays),
+            layer("blaze", BRIGHT, (0.22, 0.4), (0.7, 0.95), "ffc040:1.8 f0601c:1.3 90282c", rate=80, lasts=1, name="tail", looping=True, inWorld=True, shape="Sphere",
+                  radius=0.14, thickness=1, speed=[0.3, 0.8], sizes="1 0.3", turn=[0, 360], alpha=[[0, 1], [1, 0]]),
+            layer("dot", SPARK, (0.3, 0.6), (0.06, 0.1), "ffe09a:3 f0602a:1.6", rate=50, lasts=1, name="sparks", looping=True, inWorld=True, shape="Sphere", radius=0.25, thickness=1,
+                  speed=[0.4, 1.4], gravity=2, additive=0.7),
             light("ff9a3c", 3, 0, 2, 0.8, (0, 0, 0)),
         ],
     }
@@ -185,27 +204,43 @@ def late(seconds, child):
     return {"name": "Late", "components": [{"type": "DelayEx", "delayTime": seconds}], "children": [child]}
 
 
-def swinging(name, tilt, turns, seconds, inner, outer, material):
-    """An arm at the height of a chest that turns and draws a ribbon; `turns`: the curve of its yaw."""
+def swinging(name, tilt, turns, seconds, inner, outer, material, rise=0.55, history=9):
+    """An arm at the height of a chest that turns and draws a ribbon; `turns`: the curve of its yaw. The blade's tip is held
+    higher than its base: then the ribbon is a part of a cone, which is seen from all sides."""
+    part = (outer - inner) * 0.35
     return {
         "name": name,
-        "components": [{"type": "Framework.CustomPlayTransform", "m_LifeTime": seconds, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 1.05, 0], "isOpenRotation": True,
+        "components": [{"type": "Framework.CustomPlayTransform", "m_LifeTime": seconds, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 0.95, 0], "isOpenRotation": True,
                         "initRotation": tilt, "valuesRotationY": turns}],
         "children": [
             {"name": "Base", "position": [0, 0, inner]},
-            {"name": "Tip", "position": [0, 0, outer]},
-            {"name": "Middle", "position": [0, 0, outer - (outer - inner) * 0.35]},
-            {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s.mat" % material, "MaxFrame": 9, "Granularity": 40}]},
-            {"name": "Edge", "components": [{"type": "XWeaponTrail", "PointStart": "../Middle", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s_edge.mat" % material, "MaxFrame": 8, "Granularity": 40}]},
+            {"name": "Tip", "position": [0, rise, outer]},
+            {"name": "Middle", "position": [0, round(rise * 0.65, 3), round(outer - part, 3)]},
+            {"name": "Ribbon", "components": [{"type": "XWeaponTrail", "PointStart": "../Base", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s.mat" % material, "MaxFrame": history, "Granularity": 40}]},
+            {"name": "Edge", "components": [{"type": "XWeaponTrail", "PointStart": "../Middle", "PointEnd": "../Tip", "MyMaterial": "effect/materials/%s_edge.mat" % material, "MaxFrame": history - 1, "Granularity": 40}]},
         ],
     }
 
 
+def cut(colours, core, size, at, place, turn=0):
+    """A crescent that faces the camera, where a blade lands."""
+    shape = dict(place=place, sizes="0.6 1 1.06", turn=[turn - 8, turn + 8], spin=[60, 90], spinBothWays=False, alpha=[[0, 1], [0.45, 1], [1, 0]])
+    return [layer("crescent", BRIGHT, 0.26, size, colours, at, name="cut", **shape),
+            layer("crescent", CORE, 0.16, size * 0.84, core, at, name="gleam", additive=0.8, **{**shape, "alpha": burst(0.7)})]
+
+
 def slash():
-    arm = late(0.27, swinging("Arm", [-12, 0, 32], [[0, 150, 0, -900], [1, -95, -80, 0]], 0.22, 0.85, 1.75, "ribbon_gold"))
-    return [arm, light("ffc24a", 2.5, 0.34, 0.59, 0.5), star(0.8, "ffe09a:2", 0.12, [0.45, 1.5, 0.3]), dust(7, (0.3, 0.5), 0.34, 0.4, [0.8, 1.8]),
-            star(1, "ffe09a:2", 0.4, [0, 1.1, 1.5]), sparks(12, GOLD, 0.4, [0, 1.1, 1.5], 50, [90, 0, 0]),
-            layer("spark", CORE - 2, 0.12, 1.7, "ffc24a:1.8", 0.4, place=[0, 1.1, 1.5], name="hit", sizes="0.6 1 0.7", turn=[0, 90])]
+    arm = late(0.27, swinging("Arm", [-10, 0, 22], [[0, 150, 0, -900], [1, -95, -80, 0]], 0.22, 0.8, 1.95, "ribbon_gold", 0.7, 11))
+    return [arm, light("ffc24a", 2.5, 0.34, 0.59, 0.5), star(0.9, "ffe09a:2", 0.12, [0.45, 1.5, 0.3]), dust(7, (0.3, 0.5), 0.34, 0.4, [0.8, 1.8]),
+            *cut("f07a10:1.3 d04818:1.1", "fff0b0:2 ffb040:1.6", 2.1, 0.38, [0, 1.05, 1.5], 30), star(1.4, "ffe09a:2.2", 0.4, [0, 1.05, 1.6]), sparks(16, GOLD, 0.4, [0, 1.05, 1.6], 60, [90, 0, 0])]
+
+
+def lunge():
+    """Through the target and out behind it; the figure's afterimages come from skills.lua."""
+    return [light("8fc0ff", 3, 0, 0.5, 0.6), dust(12, (0.4, 0.7), 0, 0.3, [1.5, 2.6]), ground("ring", 1.8, "5a48d0 8fc0ff:1.6", 0.3, sizes="0.4 1 1.2"),
+            layer("dot", SPARK, (0.25, 0.45), (0.08, 0.13), WIND, 0, 26, place=[0, 0.9, 0.8], name="wind", shape="Ring", radius=0.6, arc=40, rise=4, speed=[5, 11], drag=3, facing="Flight", stretch=0.7, additive=0.6),
+            *cut("4a5ad8:1.3 3a38a8", "e8f6ff:2.2 8fc0ff:1.6", 2.1, 0.16, [0, 1, 1.9], 70), *cut("4a5ad8:1.3 3a38a8", "e8f6ff:2.2 8fc0ff:1.6", 1.8, 0.24, [0, 1, 1.9], 160),
+            star(1.5, "dff0ff:2.2", 0.18, [0, 1, 1.9]), sparks(16, WIND, 0.18, [0, 1, 1.9], 180)]
 
 
 def ground_slam():
@@ -214,26 +249,33 @@ def ground_slam():
         light("ffb060", 4.5, 0.8, 1.15, 0.8),
         ground("ring", 5.2, WARN, 0.82), ground("ring", 5.2, "ff7a3a:1.3", 0.8, sizes="0.05 1", alpha=fade(0.8, 0.8), order=2, name="grows"),
         ground("dot", 5.7, "e2502a", 0.8, sizes="0 1", alpha=fade(0.8, 0.45), order=1),
-        scorch(4, 0.8), shock(7, "fff3d6:1.3 e0b070", 0.8), dust(20, (0.9, 1.4), 0.8, 1.3, [3.5, 5]), star(2, "ffb860:1.3", 0.8, [0, 0.5, 0]),
+        scorch(4, 0.8), shock(7, "fff3d6:1.3 e0b070", 0.8), dust(26, (1, 1.6), 0.8, 1.3, [3.5, 5.5]), star(2.6, "ffd080:2", 0.8, [0, 0.5, 0]), embers(16, "ffd070:3 f0602a:1.8", 0.85, [0, 0.3, 0], 1.6),
         layer("beam", GROUND + 5, 1.5, (0.3, 0.36), "3b2430", 0.8, 8, name="cracks", length=6, sizes="0.3 1 ..", **crack),
-        layer("beam", GROUND + 6, 0.6, (0.14, 0.18), "ff8a30:2.2", 0.8, 8, name="embers", length=12, sizes="0.3 1 ..", additive=1, **crack),
-        layer("stone", BODY, (0.9, 1), (0.8, 1.25), "e8c898", 0.8, 11, name="spikes", mesh="models/effects/spike.glb:spike", shape="Ring", radius=1.5, rise=62,
+        layer("beam", GROUND + 6, 0.6, (0.14, 0.18), "ffa040:3 ff6a20:2", 0.8, 8, name="glow", length=12, sizes="0.3 1 ..", additive=1, **crack),
+        layer("stone", BODY, (0.9, 1), (0.8, 1.25), "d8b080", 0.8, 13, name="spikes", mesh="models/effects/spike.glb:spike", shape="Ring", radius=1.5, rise=62,
               sizes=[[0, 0.1], [0.06, 1.1], [0.1, 1], [0.6, 1], [1, 0]], alpha=[[0, 1], [1, 1]], lit=1, turn=[0, 360]),
         layer("puff", BODY + 2, (0.6, 1), (0.16, 0.34), "b89a78 6a5040", 0.8, 20, name="stones", shape="Cone", angle=50, radius=1, speed=[4, 8], gravity=14, lit=1, turn=[0, 360],
               spin=[200, 700], place=[0, 0.1, 0]),
     ]
 
 
-def lightning():
-    """From `start` to `target`, which the description gives."""
-    line = {"startWidth": 0.5, "endWidth": 0.35, "sortingOrder": BODY, "materials": ["effect/materials/bolt.mat"], "startColor": [0.42, 0.36, 0.9, 0.8], "endColor": [0.42, 0.36, 0.9, 0.8]}
-    core = {**line, "startWidth": 0.17, "endWidth": 0.1, "sortingOrder": CORE, "materials": ["effect/materials/bolt_core.mat"], "startColor": [0.85, 0.95, 1, 1], "endColor": [0.75, 0.88, 1, 1]}
-    bolt = lambda name, look, way: {"name": name, "components": [{"type": "engine.LineRenderer", **look}, {"type": "ZhangXinLei", "displacement": way, "detail": way / 7}]}
-    spot = lambda name: {"name": name, "children": [
-        layer("dot", BODY + 2, 0.3, 1.5, "5a48d0:1.1", name="glow", sizes="0.6 1 0.9", alpha=burst(0.8)), star(1.5, "bfe0ff:2", 0, [0, 0, 0]),
-        sparks(9, "dff0ff:3 8a7aff:2 5a48d0", 0, [0, 0, 0], 180), light("8fb0ff", 3.5, 0, 0.4, 0.7, (0, 0, 0))]}
-    ends = {"name": "Ends", "components": [{"type": "ZhangXinLei_Extra", "startParticleObjs": [], "targetParticlesObjs": ["Target"]}], "children": [spot("Target")]}
-    return [bolt("Bolt", line, 0.9), bolt("Core", core, 0.9), bolt("Branch", {**core, "startWidth": 0.08, "endWidth": 0.03}, 1.6), ends]
+def lightning(first="HP_hand_right_item1"):
+    """From `start` to `target`, which the description gives; the bolt is new in each frame."""
+    ends = {"startBoneName": first, "targetBoneName": "HP_body_hit"}
+    line = {"startWidth": 0.62, "endWidth": 0.5, "sortingOrder": BODY, "materials": ["effect/materials/bolt.mat"], "startColor": [0.36, 0.28, 0.92, 1], "endColor": [0.36, 0.28, 0.92, 1]}
+    core = {**line, "startWidth": 0.24, "endWidth": 0.18, "sortingOrder": CORE, "materials": ["effect/materials/bolt_core.mat"], "startColor": [0.85, 0.95, 1, 1], "endColor": [0.75, 0.88, 1, 1]}
+    bolt = lambda name, look, way: {"name": name, "components": [{"type": "engine.LineRenderer", **look}, {"type": "ZhangXinLei", "displacement": way, "detail": way / 7, **ends}]}
+    spot = lambda name, size, *more: {"name": name, "children": [
+        layer("dot", BODY + 2, 0.36, 1.7 * size, "5a40d8:1.3", name="glow", sizes="0.6 1 0.9", alpha=burst(0.9)), star(1.9 * size, "cfe8ff:2.4", 0, [0, 0, 0]),
+        layer("spark", CORE - 2, (0.08, 0.14), (0.7 * size, 1.2 * size), "bfe0ff:2", name="crackle", additive=1, rate=26, lasts=0.32, turn=[0, 360], shape="Sphere", radius=0.35 * size, thickness=1), *more]}
+    sides = {"name": "Ends", "components": [{"type": "ZhangXinLei_Extra", "startParticleObjs": ["Start"], "targetParticlesObjs": ["Target"], **ends}], "children": [
+        spot("Start", 0.5), spot("Target", 1, sparks(14, "dff0ff:3 8a7aff:2 5a48d0", 0, [0, 0, 0], 180), embers(8, "dff0ff:3 6a58e0:1.6", 0.1, [0, 0, 0]), light("8fb0ff", 3.5, 0, 0.4, 0.8, (0, 0, 0)))]}
+    return [bolt("Body", line, 0.8), bolt("Core", core, 0.8), bolt("Branch", {**core, "startWidth": 0.12, "endWidth": 0.05}, 1.5), bolt("Other", {**line, "startWidth": 0.26, "endWidth": 0.2}, 1.9), sides]
+
+
+def lightning_cast():
+    return [gather("6a58e0:1.5 bfe0ff:3", [0, 0, 0]), light("8fb0ff", 2.5, 0.05, 0.35, 0.6, (0, 0, 0)), layer("dot", BODY, 0.34, 0.75, "5a40d8:1.3", name="ball", sizes="0.2 1 ..", quick=0.7, alpha=[[0, 1], [1, 1]]),
+            layer("spark", CORE, 0.34, 0.8, "cfe8ff:2.2", name="charge", sizes="0.2 1 ..", quick=0.7, additive=1, spin=[400, 400], alpha=[[0, 1], [1, 1]])]
 
 
 def arrow_volley():
@@ -287,7 +329,7 @@ def shield_hit():
 
 def whirl():
     """Two ribbons and copies of the weapon around the figure."""
-    arms = [late(0.25, swinging("Arm%d" % i, [8, 0, 0], [[0, 180 * i], [1, 720 + 180 * i]], 0.7, 1.05, 1.65, "ribbon_wind")) for i in range(2)]
+    arms = [late(0.25, swinging("Arm%d" % i, [6, 0, 0], [[0, 180 * i], [1, 900 + 180 * i]], 0.7, 0.9, 2, "ribbon_wind", 0.5 - 0.7 * i, 8)) for i in range(2)]
     points = [{"name": "point%02d" % i, "active": False, "position": [0, 0.9, 0], "rotation": [90, 60 * i, 0]} for i in range(12)]
     blades = {"name": "Blades", "components": [{"type": "PilihuixuanzhanCtrl", "showIntervalTime": 0.05, "fadeOutTime": 0.18}], "children": points}
     return [*arms, blades, light("8fc0ff", 3, 0.3, 1, 0.4), ground("ring", 1.8, "5a48d0 8fc0ff:1.6", 0.5, sizes="1 0.6 0.3"),
@@ -298,21 +340,25 @@ def whirl():
 def souls():
     """Orbs rise from the fallen and run to the caster: the description says where ("flyToSelf")."""
     fly = {"type": "ParticleFly", "speed": 9, "delay": 0.35}
-    orb = dict(at=0, name="orbs", shape="Cone", angle=70, radius=0.2, speed=[2.4, 3.6], drag=3, duration=0.4, sizes="0.3 1 1 1 0.8", place=[0, 0.6, 0], alpha=[[0, 1], [1, 1]])
+    orb = dict(at=0, shape="Cone", angle=70, radius=0.2, speed=[2.4, 3.8], drag=3, duration=0.5, sizes="0.3 1 1 1 0.8", place=[0, 0.6, 0], alpha=[[0, 1], [1, 1]])
     flying = lambda child: {**child, "components": [*child["components"], fly]}
-    seven = [{"count": 1, "cycles": 7, "interval": 0.05}]
-    return [layer("dot", BODY, 0.5, 2, "3aa8b0", place=[0, 0.6, 0], name="leaves", sizes="0.5 1 0.6", alpha=burst(0.7)), shock(2.6, "5fe0d0:1.4 2a7fa8", 0),
-            flying(layer("dot", BRIGHT, 1.8, 0.42, "1f98a8:1.1", bursts=seven, **orb)), flying(layer("dot", CORE, 1.8, 0.26, "c8fff0:2.2", bursts=seven, additive=1, **{**orb, "name": "hearts"})),
-            layer("dot", SPARK, (0.25, 0.4), (0.08, 0.14), "8ff0e0:2 2a6fa8", 0.1, rate=50, lasts=0.5, place=[0, 0.6, 0], name="motes", shape="Sphere", radius=0.5, thickness=1, gravity=-2, additive=0.6),
+    nine = [{"count": 1, "cycles": 9, "interval": 0.05}]
+    return [layer("orb", BODY, 0.55, 2.2, "2a98a0:1.1 1f5a78", place=[0, 0.7, 0], name="leaves", sizes="0.4 1 0.5", alpha=burst(0.6)), shock(3, "5fe0d0:1.6 2a7fa8", 0), *pillar(2.8, 1.1, "35c0c0:1.2", "c8fff0:1.5", 0.5, 0),
+            flying(layer("orb", BRIGHT, 1.8, 0.62, "1478a0:1.2", bursts=nine, name="orbs", **orb)), flying(layer("dot", CORE, 1.8, 0.52, "b0fff0:2.4", bursts=nine, additive=0.9, name="hearts", **orb)),
+            layer("dot", SPARK, (0.3, 0.6), (0.08, 0.15), "8ff0e0:2.4 2a6fa8", 0.1, rate=70, lasts=0.7, place=[0, 0.6, 0], name="motes", shape="Sphere", radius=0.6, thickness=1, gravity=-2.5, additive=0.6),
             light("7fe8d8", 2.2, 0, 0.7, 0.5)]
 
 
 def soul_strike():
-    """A soul that flies to its target and circles it."""
+    """A soul that flies to its target, circles it and strikes."""
+    stays = dict(looping=True, duration=1, alpha=[[0, 1], [1, 1]])
     soul = {"name": "Soul", "components": [{"type": "Youhun", "time": 0.8, "data": {"paths": [[0.9, 0.3, 0], [0, 0.6, 0.9], [-0.9, 0.3, 0], [0, 0, -0.9], [0.6, 0.6, 0], [0, 0.9, 0]]}}],
-            "children": [layer("dot", BRIGHT, 1, 0.5, "1f98a8:1.1", looping=True, duration=1, alpha=[[0, 1], [1, 1]]), layer("dot", CORE, 1, 0.3, "c8fff0:2.2", name="heart", looping=True, duration=1, additive=1, alpha=[[0, 1], [1, 1]]),
-                         layer("flame", BODY, (0.25, 0.4), (0.35, 0.5), "35c0c0:1.3 2a6fa8", rate=50, lasts=1, name="tail", looping=True, inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 0.8], [1, 0]])]}
-    return [{"name": "Flight", "position": [0, 1.2, 0], "components": [{"type": "YouhunCtrl", "youhunObj": "Soul", "flyTargetTime": 0.35, "targetOffset": [0, 0.9, 0]}], "children": [soul]}, light("7fe8d8", 2.2, 0, 0.6, 0.5)]
+            "children": [layer("orb", BRIGHT, 1, 0.85, "1478a0:1.3", **stays), layer("dot", CORE, 1, 0.7, "b0fff0:2.4", name="heart", additive=0.9, **stays),
+                         layer("blaze", BODY, (0.35, 0.6), (0.6, 0.8), "50e0d8:1.5 2080b0:1.2 20407a", rate=70, lasts=1, name="tail", looping=True, inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 1], [1, 0]])]}
+    return [{"name": "Flight", "position": [0, 1.2, 0], "components": [{"type": "YouhunCtrl", "youhunObj": "Soul", "flyTargetTime": 0.35, "targetOffset": [0, 0.9, 0]}], "children": [
+                soul, star(1.9, "c8fff0:2.2", 0.36, [0, 0, 0]), sparks(14, "c8fff0:2.4 35c0c0:1.4 20407a", 0.36, [0, 0, 0], 180), star(1.7, "c8fff0:2.2", 1.12, [0, 0, 0]),
+                layer("orb", BODY - 2, 0.3, 1.8, "2a98a0:1.2 1f5a78", 1.1, name="burst", sizes="0.3 1 1.1", alpha=burst(0.7)), embers(12, "8ff0e0:2.4 2a6fa8", 1.12, [0, 0, 0])]},
+            gather("35c0c0:1.4 c8fff0:2.4", [0, 1.2, 0]), light("7fe8d8", 2.2, 0, 0.6, 0.5)]
 
 
 def frost_fan():
@@ -329,8 +375,8 @@ def frost_fan():
 
 def frost_needles():
     """A swarm of needles out of a disc over the caster into one point ahead."""
-    swarm = {"type": "Framework.EffectXiFengCi", "radius": 1.6, "angle": 20, "speed": 16, "clip": 0, "mesh": "models/effects/needle.glb:needle", "totalCount": 60, "initPerFrame": 2, "intervalFrame": 1,
-             "startRotationY": 0, "size": [1, 1, 1], "TintColor": [0.8, 0.95, 1, 1], "isOpenFadeOut": True, "matAlphaOutDatas": [{"fadeStartTime": 0, "fadeOutTime": 0.08, "startAlpha": 0, "endAlpha": 1}]}
+    swarm = {"type": "Framework.EffectXiFengCi", "radius": 1.6, "angle": 20, "speed": 16, "clip": 0, "mesh": "models/effects/needle.glb:needle", "totalCount": 90, "initPerFrame": 3, "intervalFrame": 1,
+             "startRotationY": 0, "size": [1.5, 1.5, 1.5], "TintColor": [0.8, 0.95, 1, 1], "isOpenFadeOut": True, "matAlphaOutDatas": [{"fadeStartTime": 0, "fadeOutTime": 0.08, "startAlpha": 0, "endAlpha": 1}]}
     return [{"name": "Swarm", "position": [0, 1.7, 0.2], "rotation": [10, 0, 0], "components": [swarm]}, light("9fd8ff", 3, 0.1, 1, 0.4, (0, 1.2, 3)),
             layer("puff", SMOKE, (0.3, 0.6), (0.6, 1), "e8f8ff:1.2 7aa8d8", 0.25, rate=26, lasts=0.6, place=[0, 0.9, 4.4], name="mist", shape="Sphere", radius=0.3, speed=[0.6, 1.6], drag=3, sizes="0.4 1 1.2", alpha=burst(0.6), turn=[0, 360]),
             layer("spark", SPARK, (0.2, 0.4), (0.25, 0.45), "ffffff:2.5 7ac0f0:1.6", 0.25, rate=30, lasts=0.6, place=[0, 0.9, 4.4], name="glints", shape="Sphere", radius=0.4, speed=[1, 3], additive=0.7, turn=[0, 90])]
@@ -338,10 +384,12 @@ def frost_needles():
 
 def knife_fan():
     """Knives out of a disc behind the caster, together into one point."""
-    knife = {"name": "Knife", "active": False, "children": [{"name": "steel", "rotation": [90, 0, 0], "scale": [1.6, 1.3, 1.6], "template": "models/effects/arrow.glb"}, {"name": "tail", "components": [
-        {"type": "engine.TrailRenderer", "time": 0.1, "minDistance": 0.05, "startWidth": 0.2, "endWidth": 0, "sortingOrder": BRIGHT, "materials": ["effect/materials/bolt.mat"], "startColor": [0.45, 0.7, 1, 1], "endColor": [0.3, 0.45, 0.9, 0]}]}]}
+    knife = {"name": "Knife", "active": False, "children": [{"name": "steel", "rotation": [90, 0, 0], "scale": [1.5, 1.5, 1.5], "template": "models/effects/knife.glb"}, {"name": "tail", "components": [
+        {"type": "engine.TrailRenderer", "time": 0.12, "minDistance": 0.05, "startWidth": 0.34, "endWidth": 0.05, "sortingOrder": BRIGHT, "materials": ["effect/materials/bolt.mat"], "startColor": [0.3, 0.5, 1, 1], "endColor": [0.25, 0.3, 0.9, 0]}]}]}
     return {"components": [{"type": "EffectXifengciHelper", "effectObj": "Knife", "totalCount": 18, "radius": 1.5, "flyTime": 0.55, "startOffset": [0, 1.4, -0.4], "isUseFlyTargetPos": True, "targetPos": [0, 0.8, 5]}],
-            "children": [knife, star(1.2, "dff0ff:2", 0, [0, 1.4, -0.2]), light("8fc0ff", 3, 0, 0.6, 0.4)]}
+            "children": [knife, star(1.4, "dff0ff:2", 0, [0, 1.4, -0.2]), light("8fc0ff", 3, 0, 0.6, 0.4), ground("ring", 2, "4a5ad8 8fc0ff:1.5", 0.4, sizes="0.4 1 1.1"),
+                         layer("spark", CORE, (0.1, 0.16), (0.5, 1), "dff0ff:2.2", 0.28, rate=40, lasts=0.5, place=[0, 0.9, 4.4], name="hits", additive=1, shape="Sphere", radius=0.4, thickness=1, turn=[0, 360]),
+                         layer("dot", SPARK, (0.2, 0.4), (0.08, 0.12), WIND, 0.28, rate=70, lasts=0.5, place=[0, 0.9, 4.4], name="splinters", shape="Sphere", radius=0.2, speed=[2, 5], drag=2, gravity=6, facing="Flight", stretch=0.6, additive=0.6)]}
 
 
 def level_up():
@@ -359,10 +407,10 @@ def wolf_bite():
                                       "valuesPositionY": [[0, 0], [1, -0.42 * side]]}],
         "position": [0, 0.62 * side, 0],
         "children": [layer("tooth", BODY, 0.36, size, "fff0d0:1.35", 0.12, place=[x, 0, 0.35 - abs(x) * 0.4], turned=[0, 0, 180 if side > 0 else 0], name="tooth", mesh="models/effects/spike.glb:spike",
-                           sizes=[[0, 0.2], [0.2, 1], [1, 1]], alpha=[[0, 1], [0.6, 1], [1, 0]], lit=0.6) for x, size in ((-0.6, 0.36), (-0.3, 0.62), (0, 0.42), (0.3, 0.62), (0.6, 0.36))]}
+                           sizes=[[0, 0.2], [0.2, 1], [1, 1]], alpha=[[0, 1], [0.6, 1], [1, 0]], lit=0.6) for x, size in ((-0.75, 0.5), (-0.4, 0.85), (0, 0.6), (0.4, 0.85), (0.75, 0.5))]}
     return [light("ff6a4a", 2.2, 0.32, 0.57, 0.5), {"name": "Jaws", "position": [0, 1, 0.2], "children": [jaw("Upper", 1), jaw("Lower", -1)]}, star(1.3, "ffd0a0:2", 0.32, [0, 1, 0.3]),
             sparks(14, "fff0d0:2 f0604a:1.4 8a2038", 0.32, [0, 1, 0.3], 180), layer("dot", BODY - 2, 0.22, 1.5, "e2494a:1.1", 0.32, place=[0, 1, 0.2], name="flash", sizes="0.6 1 0.9", alpha=burst(0.8)),
-            *[layer("slash", BRIGHT + i, 0.3, 1.5, "ffc890:2 a01e38:1.1", 0.34 + 0.02 * i, place=[0.25 * (i - 1), 1, 0.4], name="claw%d" % i, sizes="0.7 1 ..", turn=[120 + 8 * i, 120 + 8 * i]) for i in range(3)]]
+            *[layer("crescent", BRIGHT + i, 0.34, 1.7, "ff9060:1.6 b01e30:1.2 801830", 0.34 + 0.02 * i, place=[0.3 * (i - 1), 1, 0.4], name="claw%d" % i, sizes="0.7 1 ..", turn=[28 + 8 * i, 28 + 8 * i], alpha=FLARES) for i in range(3)]]
 
 
 def poison_cloud():
@@ -399,10 +447,10 @@ def drop(bright, deep, height, flow, star_size=0.0, flying=0):
 
 def slime_spit():
     """A blob that bounces along the ground and bursts at its target."""
-    blob = {"name": "Blob", "children": [layer("puff", BODY, 1, 0.6, "7ac83a:1.2", looping=True, duration=1, spin=[200, 200], alpha=[[0, 1], [1, 1]], lit=0.5), layer("dot", CORE, 1, 0.3, "e8ffa0:1.6", name="gleam", looping=True, duration=1, alpha=[[0, 0.7], [1, 0.7]]),
-                                         layer("puff", SMOKE, (0.3, 0.5), (0.14, 0.24), "a8e060 5a9a38", rate=30, lasts=1, name="drips", looping=True, inWorld=True, gravity=6, shape="Sphere", radius=0.2, speed=[0.2, 0.8], lit=0.5)]}
-    hit = {"name": "Splash", "active": False, "children": [layer("puff", BODY, (0.35, 0.6), (0.5, 0.9), "8ad048:1.2 5a9a38", count=10, shape="Cone", angle=85, speed=[1.5, 4], drag=4, gravity=5, sizes="0.5 1 0.6", turn=[0, 360], lit=0.5), sparks(12, "e8ffa0:1.8 6ab838", 0, [0, 0.1, 0]),
-                                                            ground("puff", 1.8, "5a9a38", 1.2, sizes="0.4 1 ..", alpha=fade(1.2, 0.7))]}
+    blob = {"name": "Blob", "children": [layer("fire", BODY, 1, 0.8, "5aa82a:1.2", looping=True, duration=1, spin=[200, 200], alpha=[[0, 1], [1, 1]], lit=0.5), layer("dot", CORE, 1, 0.5, "d8ff90:1.8", name="gleam", looping=True, duration=1, alpha=[[0, 0.7], [1, 0.7]]),
+                                         layer("puff", SMOKE, (0.3, 0.5), (0.18, 0.32), "a8e060 5a9a38", rate=45, lasts=1, name="drips", looping=True, inWorld=True, gravity=6, shape="Sphere", radius=0.2, speed=[0.2, 0.8], lit=0.5)]}
+    hit = {"name": "Splash", "active": False, "children": [layer("fire", BODY, (0.4, 0.7), (0.6, 1.1), "9ae048:1.3 5a9a28 3a6a30", count=12, shape="Cone", angle=85, speed=[1.5, 4], drag=4, gravity=5, sizes="0.5 1 0.6", turn=[0, 360], lit=0.5, alpha=FLARES), sparks(18, "e8ffa0:1.8 6ab838", 0, [0, 0.1, 0]),
+                                                            ground("puff", 2.2, "5a9a38", 1.2, sizes="0.4 1 ..", alpha=fade(1.2, 0.7))]}
     return {"components": [{"type": "WendiniCtrl", "effectTra": "Blob", "bombObj": "Splash", "durationTime": 1.2, "isAutoBomb": True, "hStartSpeed": 8, "bombDis": 1}], "children": [blob, hit]}
 
 
@@ -419,8 +467,7 @@ def warning(picture):
     return lambda: {"components": [{"type": "engine.MeshRenderer", "mesh": "models/effects/quad.glb:quad", "materials": ["effect/materials/%s.mat" % picture], "castShadows": False, "receiveShadows": False, "sortingOrder": GROUND - 2}]}
 
 
-def screen(colour, alpha):
-    rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
+def screen(colour):
     return lambda: {"components": [{"type": "engine.MeshRenderer", "mesh": "models/effects/quad.glb:quad", "materials": ["effect/materials/screen_%s.mat" % colour], "castShadows": False, "sortingOrder": 200}]}
 
 
@@ -462,15 +509,15 @@ def torch():
 
 
 EFFECTS = {
-    "skill": dict(fire_ball_cast=fire_ball_cast, fire_ball=fire_ball, slash=slash, ground_slam=ground_slam, lightning=lightning, arrow_volley=arrow_volley, meteors=meteors, heal=heal, shield=shield, shield_hit=shield_hit, whirl=whirl,
+    "skill": dict(fire_ball_cast=fire_ball_cast, fire_ball=fire_ball, slash=slash, lunge=lunge, ground_slam=ground_slam, lightning=lightning, lightning_cast=lightning_cast, lightning_link=lambda: lightning("HP_body_hit"), arrow_volley=arrow_volley, meteors=meteors, heal=heal, shield=shield, shield_hit=shield_hit, whirl=whirl,
                   souls=souls, soul_strike=soul_strike, frost_fan=frost_fan, frost_needles=frost_needles, knife_fan=knife_fan, level_up=level_up, teleport=teleport, poison_cloud=poison_cloud),
     "monster": dict(wolf_bite=wolf_bite, slime_spit=slime_spit, stone_hail=stone_hail),
     "npc": dict(ef_yujing_01=warning("area"), ef_yujing_02=warning("area_round"), ef_yujing_03=warning("area_sector")),
     "drop": dict(green=drop("6fc04a", "3f8a3a", 1.5, 1.5), blue=drop("4aa0f0", "2f62c0", 2.1, 3.5), violet=drop("b86af0", "6a3ac0", 2.8, 5.5, 1.5), orange=drop("ffae30", "e2602a", 3.7, 7.5, 1.8, 14)),
-    "screen": dict(hurt=screen("c02034", 0.75), frozen=screen("bfe4f8", 0.8), blessed=screen("ffb43a", 0.55), cursed=screen("5a3a8a", 0.7)),
+    "screen": dict(hurt=screen("c02034"), frozen=screen("bfe4f8"), blessed=screen("ffb43a"), cursed=screen("5a3a8a")),
     "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, torch=torch),
 }
-ALPHA_OF_SCREEN = {"c02034": 0.75, "bfe4f8": 0.8, "ffb43a": 0.55, "5a3a8a": 0.7}
+ALPHA_OF_SCREEN = {"c02034": 0.42, "bfe4f8": 0.6, "ffb43a": 0.35, "5a3a8a": 0.55}
 
 
 # --- materials and meshes ---------------------------------------------------------------------------------------------
@@ -480,8 +527,9 @@ def materials():
     picture = lambda name, **values: {"shader": "SRP/Effect/Particle", "values": {"_MainTex": "pictures/particles/%s.png" % name, **values}}
     solid = lambda shade: {"shader": "SRP/Effect/Particle", "values": {"_Soft": 0, "_ShadeColor": shade}}
     all_ = {name: picture(name) for name in ("dot", "spark", "smoke", "puff", "slash", "flame", "petal", "beam")}
+    all_.update(orb=picture("dot", _TintColor=[1, 1, 1, 2.2]), fire=picture("puff", _TintColor=[1, 1, 1, 2.6]), blaze=picture("flame", _TintColor=[1, 1, 1, 1.8]), crescent=picture("crescent", _Soft=0, _TintColor=[1, 1, 1, 1.3]))  # dense: they stand out on bright ground
     all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
-    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.15, 0.45, 0.12, 1], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.36, 0.6, 1.15, 0.9], _Glow=0.1), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
+    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[0.95, 0.34, 0.03, 3], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.22, 0.42, 1.15, 1.5], _Glow=0.05), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
                 ice=solid([0.3, 0.52, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
     for colour, alpha in ALPHA_OF_SCREEN.items():
         rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
@@ -515,11 +563,18 @@ def models():
     for turn in (0, 90):
         with m.at(yaw=turn):
             m.box((0, -0.33, 0), (0.09, 0.13, 0.006), (0.9, 0.35, 0.28), 0.002)
+    knife = Model("knife")
+    m = knife.mesh("knife")
+    m.material = "effect"
+    m.shell([(0.05, -0.02, 0), (0, -0.02, 0.012), (-0.05, -0.02, 0), (0, -0.02, -0.012), (0.055, 0.2, 0), (0, 0.2, 0.012), (-0.05, 0.2, 0), (0, 0.2, -0.012), (0.01, 0.38, 0)],
+            [[1, 0, 4, 5], [2, 1, 5, 6], [3, 2, 6, 7], [0, 3, 7, 4], [5, 4, 8], [6, 5, 8], [7, 6, 8], [4, 7, 8]], (0.82, 0.9, 1), crease=1)
+    m.lathe([(0.022, -0.2), (0.026, -0.03)], (0.25, 0.28, 0.5), 6)
+    m.box((0, -0.03, 0), (0.15, 0.03, 0.04), (0.9, 0.7, 0.3), 0.004)
     rock = Model("rock")
     m = rock.mesh("rock")
     m.material = "effect"
     m.ball((0, 0, 0), (0.22, 0.18, 0.2), (0.62, 0.5, 0.42), 3, 5)
-    return quad, spike, needle, arrow, rock
+    return quad, spike, needle, arrow, knife, rock
 
 
 # --- files ------------------------------------------------------------------------------------------------------------
@@ -534,7 +589,7 @@ def lines(it, indent=""):
 
 
 def write(root):
-    for folder in ("effect/materials", "effect/prefabs"):
+    for folder in ("effect/materials", *("effect/prefabs/" + group for group in EFFECTS)):  # effects of figures are made elsewhere
         shutil.rmtree(os.path.join(root, folder), ignore_errors=True)
         os.makedirs(os.path.join(root, folder))
     os.makedirs(os.path.join(root, "models/effects"), exist_ok=True)
@@ -544,7 +599,6 @@ def write(root):
         with open(os.path.join(root, "effect/materials", name + ".mat"), "w", encoding="utf-8") as file:
             file.write(json.dumps(material, indent=2) + "\n")
     for group, effects in EFFECTS.items():
-        os.makedirs(os.path.join(root, "effect/prefabs", group))
         for name, make in effects.items():
             parts = make()
             effect = {"name": name, **(parts if isinstance(parts, dict) else {"children": parts})}

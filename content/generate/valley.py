@@ -5,7 +5,7 @@ import math
 import sys
 
 import palette as P
-from maps import Land, curve, ramp, sheet, smooth, to_line, towards
+from maps import THUNDER, Land, curve, ramp, sheet, smooth, to_line, towards
 
 BROOK = curve([(44, 172), (62, 146), (92, 124), (124, 104), (156, 101), (186, 104), (204, 94)])
 LAKE = (214, 88, 20)
@@ -196,7 +196,7 @@ def objects(land):
     area = lambda name, place, reach, *parts: {"name": name, "position": [place[0], round(land.height(place[0], place[1]), 2), place[1]], "components": [{"type": "CircleArea", "radius": reach}, *parts]}
     eye = (128, 4.2, 12)
     box = lambda x, z, w, d: {"type": "BoxCollider", "size": [w, 60, d], "center": [x, 20, z]}
-    light = {"sceneLight": "/root/light/mainlight/Sun", "charactorLight": "/root/light/mainlight/Sun", "sceneLightColor": [1, 0.93, 0.8], "charactorLightColor": [1, 0.93, 0.8]}
+    light = {"sceneLight": "/root/light/mainlight/Directional light", "charactorLight": "/root/light/mainlight/Directional light", "sceneLightColor": [1, 0.93, 0.8], "charactorLightColor": [1, 0.93, 0.8]}
     shade = {**light, "type": "VolumeSceneData", "transitionTime": 2.5, "sceneLightIntensity": 1.05, "charactorLightIntensity": 1.05}
     return [
         {"name": "Start", "components": [{"type": "ZQ.Utility.Init", "mapData": "level/valley/valley.asset"}]},
@@ -204,7 +204,7 @@ def objects(land):
             "name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (124, 1.5, 90)),
             "components": [{"type": "Camera", "fieldOfView": 55, "farPlane": 500, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
         },
-        {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Sun"}]},
+        {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Directional light"}]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/valley/valley.heights"}, {"type": "NavMeshSurface", "mesh": "level/valley/valley.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
          "children": [sheet("Surface", "models/land/water.glb", "level/valley/water.mat")]},
@@ -231,9 +231,9 @@ def objects(land):
         {"name": "Wind", "components": [{"type": "GlobalWind", "windDirection": 35, "windPower": 1.2}, {"type": "LocalWind"}]},
         lake(land),
         {"name": "Quality", "components": [{"type": "GraphicQualityAdapter", "immediately": True, "middleHideGoList": ["/Lake/Carps"], "lowHideGoList": ["/Grass"], "lowestHideGoList": ["/Copies"]}]},
-        {"name": "root", "children": [
+        {"name": "root", "components": THUNDER, "children": [
             {"name": "light", "children": [{"name": "mainlight", "tag": "MainLight", "children": [
-                {"name": "Sun", "rotation": [44, 40, 0], "components": [{"type": "Light", "color": [1, 0.93, 0.8], "intensity": 1.45, "shadows": "Soft", "shadowStrength": 0.8}]}]}]},
+                {"name": "Directional light", "rotation": [44, 40, 0], "components": [{"type": "Light", "color": [1, 0.93, 0.8], "intensity": 1.45, "shadows": "Soft", "shadowStrength": 0.8}]}]}]},
             {"name": "Props"},
             {"name": "Scenery", "children": land.objects},
         ]},
@@ -241,7 +241,7 @@ def objects(land):
 
 
 SETTINGS = {
-    "skybox": "level/town/sky.mat", "sun": "root/light/mainlight/Sun",
+    "skybox": "level/town/sky.mat", "sun": "root/light/mainlight/Directional light",
     "ambientSky": [0.6, 0.71, 0.86], "ambientEquator": [0.62, 0.62, 0.58], "ambientGround": [0.42, 0.38, 0.28], "ambientIntensity": 0.95,
     "fog": True, "fogMode": 1, "fogColor": [0.8, 0.88, 0.88], "fogStart": 45, "fogEnd": 290,
 }

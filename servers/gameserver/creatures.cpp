@@ -49,7 +49,7 @@ void World::Stroll(Being& being) {
     goal.set_x(goal.x() + Chance(-8, 8));
     goal.set_z(goal.z() + Chance(-8, 8));
     goal.set_yaw(YawTowards(being.now.position(), goal));
-    SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 2.5f);
+    SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 1.5f);
     if (monster || Chance(0, 4) > 1) return;
     static constexpr const char* smallTalk[] = {"A fine day for a walk.", "The wolves are restless today.",
                                                 "Somebody lost a coin over there."};

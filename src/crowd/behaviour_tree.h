@@ -125,6 +125,10 @@ public:
     NodeStatus Update(BTData& data) { return OnReflesh(data); }
     void Transition(BTData& data) { OnTransition(data); }
 
+    /// Makes the contexts of an agent that comes, so that its steps have none to make.
+    virtual void Prepare(BTData& data) {
+        for (int i = 0; i < ChildCount(); ++i) Child(i)->Prepare(data);
+    }
     virtual bool OnCanDoThis(BTData&) { return true; }
     virtual NodeStatus OnReflesh(BTData&) { return NodeStatus::Finished; }
     virtual void OnTransition(BTData&) {}
@@ -148,6 +152,7 @@ protected:
 /// Runs the first child that can.
 class BTree_Prior final : public BTree {
 public:
+    void Prepare(BTData& data) override { GetContext<Context_Pri>(data), BTree::Prepare(data); }
     bool OnCanDoThis(BTData& data) override;
     NodeStatus OnReflesh(BTData& data) override;
     void OnTransition(BTData& data) override;
@@ -155,6 +160,7 @@ public:
 /// Runs them one after another.
 class BTree_Order final : public BTree {
 public:
+    void Prepare(BTData& data) override { GetContext<Context_Order>(data), BTree::Prepare(data); }
     bool OnCanDoThis(BTData& data) override;
     NodeStatus OnReflesh(BTData& data) override;
     void OnTransition(BTData& data) override;
@@ -163,6 +169,7 @@ public:
 class BTLeaf : public BTree {
 public:
     BTLeaf() : BTree(0) {}
+    void Prepare(BTData& data) final { GetContext<Context_Leaf>(data); }
     NodeStatus OnReflesh(BTData& data) final;
     void OnTransition(BTData& data) final;
     virtual void OnEnter(BTData& data) = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
 #include "crowd/mesh_animator_manager.h"
 
@@ -24,61 +25,100 @@ void CrowdBody::Take(SceneObject& object) {
     feet = capsule->Center().y - height / 2;
 }
 
+/// Place and turn in one move.
+void CrowdBodies::Put(MonsterData& data, vec3 before, vec3 at) {
+    Transform& place = *data.entityTranform;
+    std::optional<quat> turn = std::exchange(data.turn, {});
+    if (!turn && at == before) return;
+    if (const Transform* parent = place.Parent(); parent != above_.of)
+        above_ = parent ? Above{parent, parent->ToLocal(), glm::conjugate(parent->Rotation())} : Above();
+    place.SetLocal(vec3(above_.toLocal * vec4(at, 1)), turn ? above_.back * *turn : place.LocalRotation(),
+                   place.LocalScale());
+}
+
 void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Physics& physics, uint32_t layers,
                        float seconds) {
     physics_ = &physics, layers_ = layers;
-    standing_.clear(), spots_.clear();
+    standing_.clear(), above_ = {};
     float reach = 0, thickest = 0;
     for (auto& monster : monsters) {
         CrowdBody& body = monster->body;
-        MAnimator* animator = monster->data.animator.Get();
-        if (!animator || !body.capsule) continue;
+        MonsterData& data = monster->data;
+        MAnimator* animator = data.animator.Get();
+        if (!animator) continue;
         animator->colliders.clear();
-        Transform& place = animator->GetTransform();
-        vec3 at = place.Position();
-        if (!std::isfinite(at.x + at.y + at.z)) continue;
+        vec3 before = animator->GetTransform().Position(), at = before + std::exchange(data.way, vec3(0));
+        if (!body.capsule || !std::isfinite(at.x + at.y + at.z)) {
+            Put(data, before, at);
+            continue;
+        }
         Rigidbody* rigid = body.rigid.Get();
-        spots_.push_back({at.x, at.z, uint32_t(standing_.size())});
-        standing_.push_back({at, at, &body, animator, &place, rigid && !rigid->IsKinematic() ? rigid : nullptr});
+        standing_.push_back({at, before, body.radius, animator->reach, &body, animator, &data,
+                             rigid && !rigid->IsKinematic() ? rigid : nullptr});
         thickest = std::max(thickest, body.radius);
         reach = std::max({reach, animator->reach, body.radius});
     }
-    std::ranges::sort(spots_, {}, &Spot::x);
+    Sort(reach + thickest);
     Meet(reach + thickest);
     bool triggers = std::exchange(physics_->castsHitTriggers, false);
     for (Standing& one : standing_) {
         if (one.loose) Fall(one, seconds);
-        if (one.at != one.before) one.place->SetPosition(one.at);
+        Put(*one.data, one.before, one.at);
     }
     physics_->castsHitTriggers = triggers;
 }
 
-/// Whose body reaches into whose trigger, and who stands in whom.
+/// Into rows as wide as anybody reaches.
+void CrowdBodies::Sort(float reach) {
+    const bool others = spots_.size() != standing_.size();
+    if (others) {
+        spots_.resize(standing_.size());
+        for (size_t i = 0; i < spots_.size(); ++i) spots_[i].who = uint32_t(i);
+    }
+    for (Spot& spot : spots_) {
+        const vec3& at = standing_[spot.who].at;
+        spot.row = std::floor(at.z / std::max(reach, 0.01f)), spot.x = at.x;
+    }
+    if (others) std::sort(spots_.begin(), spots_.end());
+    for (size_t i = 1; i < spots_.size(); ++i)
+        for (size_t k = i; k > 0 && spots_[k] < spots_[k - 1]; --k) std::swap(spots_[k], spots_[k - 1]);
+}
+
 void CrowdBodies::Meet(float reach) {
-    for (size_t i = 0; i < spots_.size(); ++i)
-        for (size_t k = i + 1; k < spots_.size() && spots_[k].x - spots_[i].x <= reach; ++k) {
-            if (std::abs(spots_[k].z - spots_[i].z) > reach) continue;
-            Standing &one = standing_[spots_[i].who], &other = standing_[spots_[k].who];
-            vec3 way = other.at - one.at;
-            float square = glm::dot(way, way);
-            auto reaches = [&](const Standing& who, const Standing& whom) {
-                float far = who.animator->reach + whom.body->radius;
-                return square < far * far;
-            };
-            if (reaches(one, other)) one.animator->colliders.push_back(other.body->capsule.Get());
-            if (reaches(other, one)) other.animator->colliders.push_back(one.body->capsule.Get());
-            // A finger's breadth is let be: a crowd that stands close comes to rest.
-            float room = one.body->radius + other.body->radius, close = room - 0.02f;
-            if (square >= close * close || (!one.loose && !other.loose)) continue;
-            way.y = 0;  // who lands on another one slides off
-            float distance = glm::length(way);
-            vec3 apart = distance > 1e-3f ? way / distance : vec3(std::cos(float(i)), 0, std::sin(float(i)));
-            apart *= room - distance;
-            float a = one.loose ? std::max(one.loose->mass, 1e-3f) : 0;
-            float b = other.loose ? std::max(other.loose->mass, 1e-3f) : 0;
-            float share = !one.loose ? 0 : !other.loose ? 1 : b / (a + b);
-            one.at -= apart * share, other.at += apart * (1 - share);
-        }
+    size_t next = 0;  // the first in the next row who may be near
+    for (size_t i = 0; i < spots_.size(); ++i) {
+        const Spot& spot = spots_[i];
+        auto near = [&](size_t k, float row) {
+            return k < spots_.size() && spots_[k].row == row && spots_[k].x - spot.x <= reach;
+        };
+        for (size_t k = i + 1; near(k, spot.row); ++k) Meet(standing_[spot.who], standing_[spots_[k].who]);
+        while (next < spots_.size() && spots_[next] < Spot{spot.row + 1, spot.x - reach, 0}) ++next;
+        for (size_t k = next; near(k, spot.row + 1); ++k) Meet(standing_[spot.who], standing_[spots_[k].who]);
+    }
+}
+
+/// Whose body reaches into whose trigger, and who stands in whom.
+void CrowdBodies::Meet(Standing& one, Standing& other) {
+    vec3 way = other.at - one.at;
+    const float square = glm::dot(way, way);
+    auto reaches = [&](const Standing& who, const Standing& whom) {
+        const float far = who.reach + whom.radius;
+        return square < far * far;
+    };
+    if (reaches(one, other)) one.animator->colliders.push_back({other.body->capsule, other.at});
+    if (reaches(other, one)) other.animator->colliders.push_back({one.body->capsule, one.at});
+    // A finger's breadth is let be: a crowd that stands close comes to rest.
+    const float room = one.radius + other.radius, close = room - 0.02f;
+    if (square >= close * close || (!one.loose && !other.loose)) return;
+    way.y = 0;  // who lands on another one slides off
+    const float distance = glm::length(way);
+    const auto angle = float(&one - standing_.data());
+    vec3 apart = distance > 1e-3f ? way / distance : vec3(std::cos(angle), 0, std::sin(angle));
+    apart *= room - distance;
+    const float a = one.loose ? std::max(one.loose->mass, 1e-3f) : 0;
+    const float b = other.loose ? std::max(other.loose->mass, 1e-3f) : 0;
+    const float share = !one.loose ? 0 : !other.loose ? 1 : b / (a + b);
+    one.at -= apart * share, other.at += apart * (1 - share);
 }
 
 void CrowdBodies::Fall(Standing& one, float seconds) {

@@ -12,6 +12,7 @@
 
 struct Monster;
 class MAnimator;
+class MonsterData;
 
 /// One monster's share.
 struct CrowdBody {
@@ -38,20 +39,31 @@ public:
 private:
     struct Standing {
         engine::vec3 at, before;
+        float radius, reach;
         CrowdBody* body;
         MAnimator* animator;
-        engine::Transform* place;
+        MonsterData* data;
         engine::Rigidbody* loose;  // none: only its behaviour moves it
     };
+    void Put(MonsterData& data, engine::vec3 before, engine::vec3 at);
+    void Sort(float reach);
     void Meet(float reach);
+    void Meet(Standing& one, Standing& other);
     void Fall(Standing& one, float seconds);
     void Look(Standing& one, engine::vec3& velocity);
     engine::Physics* physics_ = nullptr;  // during a step
     uint32_t layers_ = 0;
     std::vector<Standing> standing_;  // kept for the next step, as the next one is
     struct Spot {
-        float x, z;
+        float row, x;
         uint32_t who;  // in standing_
+        bool operator<(const Spot& other) const { return row != other.row ? row < other.row : x < other.x; }
     };
-    std::vector<Spot> spots_;  // by x
+    std::vector<Spot> spots_;  // sorted; that hardly changes between steps
+    struct Above {
+        const engine::Transform* of = nullptr;
+        engine::mat4 toLocal{1};
+        engine::quat back = engine::identity;
+    };
+    Above above_;  // the object that they lie below
 };

@@ -1,6 +1,7 @@
 #include "crowd/mesh_animator.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/geometric.hpp>
 
 #include "core/game_log.h"
@@ -91,7 +92,8 @@ void MAnimator::Show(int32_t from, int32_t to, float between) {
     vec4 frame(float(from), float(to), between, float(baseMesh->data.positions.size()));
     if (frame == shown_) return;
     shown_ = frame;
-    meshFilter->Values().SetVector("_Frame", frame);
+    static const gpu::Name name{"_Frame"};
+    meshFilter->Values().SetVector(name, frame);
 }
 void MAnimator::MoveExposed(const mat4* from, const mat4* to, float between) {
     MAnimationData* clip = currentAnimation();
@@ -169,23 +171,29 @@ void MAnimator::WhenDestroyed() {
 // --- neighbours -----------------------------------------------------------------------------------------------------
 
 template <class F>
-bool MAnimator::AnyNeighbour(F&& fits) {
-    std::erase_if(colliders, [](auto& collider) { return !collider; });
-    return std::ranges::any_of(colliders, [&](auto& collider) { return fits(collider->GetTransform().Position()); });
+bool MAnimator::AnyNeighbour(F&& fits) const {
+    return std::ranges::any_of(colliders, [&](auto& other) { return other.collider && fits(other.at); });
+}
+/// `cosine` of the widest angle between them.
+static bool Within(vec3 forward, vec3 way, float cosine) {
+    return glm::dot(forward, way) >= cosine * std::sqrt(glm::dot(forward, forward) * glm::dot(way, way));
+}
+static float Cosine(float degrees) {
+    return std::cos(glm::radians(std::clamp(degrees, 0.0f, 180.0f)));
 }
 bool MAnimator::inangle(vec3 self, vec3 forward, vec3 target, float angle) {
-    return Angle(forward, target - self) < angle;
+    return Within(forward, target - self, Cosine(angle));
 }
-bool MAnimator::isBlocked() {
+/// A neighbour before it, so near.
+bool MAnimator::Meets(float distance, float angle) const {
     if (colliders.empty()) return false;
-    vec3 self = GetTransform().Position(), forward = GetTransform().Forward();
-    return AnyNeighbour(
-        [&](vec3 at) { return glm::distance(at, self) <= 2 && inangle(self, forward, at, blockAngle); });
-}
-bool MAnimator::blockAway() {
-    if (colliders.empty()) return false;
-    vec3 self = GetTransform().Position(), forward = GetTransform().Forward();
-    return AnyNeighbour([&](vec3 at) { return glm::distance(at, self) < 1 && inangle(self, forward, at, 60); });
+    const mat4& place = GetTransform().ToWorld();
+    const vec3 self(place[3]), forward(place[2]);
+    const float cosine = Cosine(angle);
+    return AnyNeighbour([&](vec3 at) {
+        const vec3 way = at - self;
+        return glm::dot(way, way) <= distance * distance && Within(forward, way, cosine);
+    });
 }
 vec3 MAnimator::stay_dir() {
     if (TheRandom().Int(0, 20) > 18) return vec3(0);

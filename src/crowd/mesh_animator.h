@@ -43,11 +43,15 @@ public:
     // --- neighbours in its trigger ---
     bool right = false;  // where it stepped aside last
     float blockAngle = 120;
-    std::vector<engine::Ref<engine::Collider>> colliders;  // the manager finds them, as one sweep costs least
-    float reach = 0;                                       // of its trigger
+    struct Neighbour {
+        engine::Ref<engine::Collider> collider;
+        engine::vec3 at{0};  // in the last step
+    };
+    std::vector<Neighbour> colliders;  // the manager finds them, as one sweep costs least
+    float reach = 0;                   // of its trigger
     static bool inangle(engine::vec3 self, engine::vec3 forward, engine::vec3 target, float angle);
-    bool isBlocked();
-    bool blockAway();
+    bool isBlocked() const { return Meets(2, blockAngle); }
+    bool blockAway() const { return Meets(1, 60); }
     /// Where to step aside: left, right, or nowhere.
     engine::vec3 stay_dir();
 
@@ -60,8 +64,9 @@ private:
     void Show(int32_t from, int32_t to, float between);  // frames of the sheet
     void MoveExposed(const engine::mat4* from, const engine::mat4* to, float between);
     int32_t SheetFrame(int32_t clip, int32_t frame) const;
+    bool Meets(float distance, float angle) const;
     template <class F>
-    bool AnyNeighbour(F&& fits);
+    bool AnyNeighbour(F&& fits) const;
 
     struct Fade {
         int32_t from = 0, needed = 0, frame = 0;  // `from` in the sheet

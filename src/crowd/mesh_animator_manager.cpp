@@ -48,11 +48,8 @@ MonsterData::MonsterData(int64_t id, int32_t modelID, int32_t warngDis)
       id(id),
       warngDis(float(warngDis) * 0.1f),
       fightDis(Manager::Instance()->GetFightRange(modelID)) {}
-void MonsterData::Move(float time, float pace, bool forward) const {
-    if (entityTranform) Move(entityTranform->Forward() * (forward ? 1.0f : -1.0f), time, pace);
-}
-void MonsterData::Move(vec3 direction, float time, float pace) const {
-    if (entityTranform) entityTranform->SetPosition(entityTranform->Position() + direction * std::abs(time) * pace);
+void MonsterData::Move(float time, float pace, bool forward) {
+    if (entityTranform) Move(vec3(entityTranform->ToWorld()[2]) * (forward ? 1.0f : -1.0f), time, pace);
 }
 
 Monster::Monster(int64_t id, SceneObject& object, MAnimator& animator, int32_t modelID, int32_t warngDis)
@@ -115,6 +112,7 @@ void Manager::Create(LuaTable table) {
     place.SetEuler({0, ReadField(table, "w", 0.0f), 0});
     made->name = std::to_string(id);
     auto* animator = made->GetOrAddComponent<MAnimator>();
+    animator->colliders.reserve(16);
     animator->SetEnabled(true);
     animator->speed = animator->tempSpeed = float(attr.speed);
     animator->blockAngle = float(attr.blockAngle), animator->gbid = id;
@@ -123,6 +121,7 @@ void Manager::Create(LuaTable table) {
     for (auto* capsule : made->GetComponents<CapsuleCollider>())
         if (capsule->IsTrigger()) capsule->SetRadius(animator->reach = attr.colliderRat);
     monsters.back()->body.Take(*made);
+    tree->Prepare(monsters.back()->data);
     auto message = Make<LuaMowData>();
     message->setup(id, made);
     Messager::BroadcastLuaMowData(36, message);
@@ -207,7 +206,7 @@ void Manager::Run(Monster& monster, float seconds) {
         vec3 way(target.x - at.x, 0, target.z - at.z);
         quat now = place.Rotation(), then = glm::dot(way, way) > 1e-8f ? Facing(way) : now;
         if (std::abs(glm::dot(now, then)) < 0.999999f)  // a tenth of a degree isn't worth the move
-            place.SetRotation(Slerp(now, then, 2 * seconds));
+            data.turn = Slerp(now, then, 2 * seconds);
     }
     data.deltaTime = seconds;
     if (tree->CanDoThis(data))

@@ -1,5 +1,7 @@
 #pragma once
+#include <cmath>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "crowd/behaviour_tree.h"
@@ -47,8 +49,11 @@ public:
     int32_t nockSpeed = 0, fowardSpeed = 0, backSpeed = 0;
     bool firstBorn = false;  // it has moved once
 
-    void Move(float time, float speed, bool forward) const;
-    void Move(engine::vec3 direction, float time, float speed) const;
+    engine::vec3 way{0};               // of this step; its body goes it, see CrowdBodies
+    std::optional<engine::quat> turn;  // after this step
+
+    void Move(float time, float speed, bool forward);
+    void Move(engine::vec3 direction, float time, float speed) { way += direction * std::abs(time) * speed; }
 };
 
 struct Monster {

@@ -115,7 +115,7 @@ TEST(Horde, AllocatesNothingInAnOrdinaryStep) {
     engine::TheRandom().Seed(3);
     CrowdWorld crowd;
     for (int i = 0; i < 40; ++i) crowd.Come(i, {float(i % 10) * 2 - 10, 1, float(i / 10) * 2 - 10});
-    crowd.Frames(1000);  // until each behaviour has run for each, and all lists have their size
+    crowd.Frames(200);  // until all lists have their size
     int quiet = 0;
     for (int i = 0; i < 200; ++i) {
         crowd.Frames(1);
@@ -125,7 +125,7 @@ TEST(Horde, AllocatesNothingInAnOrdinaryStep) {
         counts = false;
         quiet += allocations == before;
     }
-    EXPECT_GE(quiet, 190);  // now and then one meets more neighbours, or does something for the first time
+    EXPECT_EQ(quiet, 200);
 }
 #endif
 

@@ -5,7 +5,9 @@
 #include <glm/geometric.hpp>
 
 #include "effect_world.h"
+#include "effects/view/scene_effect_view.h"
 #include "effects/view/screen_effect_view.h"
+#include "engine/animation/clip_player.h"
 #include "engine/graphics/mesh_renderer.h"
 
 namespace ZQ::FwGame {
@@ -201,6 +203,34 @@ TEST_F(EffectViewTest, ScreenLayers) {
     EXPECT_THAT(game.Logged(), testing::Contains(HasSubstr("Invalid screen effect! late")));
     screen->KillAllEffect();
     EXPECT_FALSE(screen->basicLayer);
+}
+
+TEST_F(EffectViewTest, AnotherLightWhileASkillPlays) {
+    auto* root = game.world.NewObject("root");
+    SceneObject* place = root;
+    for (const char* name : {"light", "mainlight", "Directional light"}) place = game.world.NewObject(name, place);
+    auto* sun = place->AddComponent<engine::Light>();
+    sun->intensity = 2;
+    auto* clip = new engine::ClipAsset;
+    clip->name = "dark";
+    clip->clip.length = 1;
+    clip->clip.curves = {
+        {.property = "SceneEffectView.sceneEffectData.mainLightIntensity", .times = {0, 1}, .values = {1, 0}},
+        {.property = "SceneEffectView.sceneEffectData.mainLightColor.g", .times = {0}, .values = {0.25f}}};
+    root->AddComponent<engine::ClipPlayer>()->AddClip(clip, "dark");
+    auto* light = root->AddComponent<SceneEffectView>();
+    light->sceneEffectDatas = {{.needMainLight = true, .mainLightIntensity = 1}};
+    sun->intensity = 0.6f;  // night fell after the level had come
+    light->PlayEffect("dark", 0);
+    Frames(5);
+    EXPECT_NEAR(sun->intensity, 0.5f, 0.11f) << "the clip moves the preset";
+    EXPECT_EQ(sun->color.g, 0.25f);
+    light->PlayEffect("", 0);
+    light->StopEffect();
+    EXPECT_EQ(sun->intensity, 0.6f) << "as before the first of the two";
+    EXPECT_EQ(sun->color.g, 1);
+    Frames(3);
+    EXPECT_EQ(sun->intensity, 0.6f);
 }
 }  // namespace
 }  // namespace ZQ::FwGame

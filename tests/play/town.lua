@@ -47,6 +47,12 @@ for i, progress in ipairs(steps) do
     if progress > 0 and progress < 1 then between = between + 1 end
 end
 check(between >= 2, "it came at once: " .. table.concat(steps, " "))
+local dry = game [[
+    local path, nearest = engine.Navigation.FindPath({ x = -5.5, y = 0, z = -8 }, { x = -5.5, y = 0, z = -17 }), 99
+    for _, corner in ipairs(path.corners) do nearest = math.min(nearest, math.sqrt((corner.x + 5.5) ^ 2 + (corner.z + 12.9) ^ 2)) end
+    return nearest
+]]
+check(dry > 2, "people walk through the pond, " .. dry .. " m from its middle")
 local first = look()
 picture(os.getenv("RUN_DATA") .. "/town.png")
 local sky, roof = first[1], first[2]

@@ -84,8 +84,8 @@ TEST_F(Pipeline, StackedCamerasOfAnotherScaleGoOnInTheSamePicture) {
     world.Frame(0.02);
     EXPECT_THAT(
         Trace({"target __", "target screen", "viewport", "draw"}),
-        ElementsAre("viewport 0,0 1024x1024", "target __ColorTarget0 depth __DepthTarget0", "viewport 0,0 320x180",
-                    "target __ColorTarget2", "viewport 0,0 640x360", "draw \"Kalvo/Standard/Blit pass\" vertices 3",
+        ElementsAre("target __ColorTarget0 depth __DepthTarget0", "viewport 0,0 320x180", "target __ColorTarget2",
+                    "viewport 0,0 640x360", "draw \"Kalvo/Standard/Blit pass\" vertices 3",
                     "target __ColorTarget2 depth __DepthTarget2", "target screen",
                     "draw \"Kalvo/Standard/Blit pass\" vertices 3"));
     EXPECT_THAT(lines, IsEmpty()) << "no target is left over";
@@ -130,7 +130,7 @@ TEST_F(Pipeline, TwelveCamerasAndTexturesHaveTargets) {
     auto* mirror = AddCamera("mirror");
     mirror->target = Texture::MakeTarget({.width = 32, .height = 32, .format = gpu::Format::RGBA16F, .name = "mirror"});
     world.Frame(0.02);
-    EXPECT_THAT(Trace({"target __ColorTarget24", "target __ColorTarget22", "target mirror"}), testing::SizeIs(3));
+    EXPECT_THAT(Trace({"discard __ColorTarget24", "discard __ColorTarget22", "target mirror"}), testing::SizeIs(3));
     EXPECT_EQ(graphics.Targets().taken(), 0u);
     EXPECT_THAT(lines, IsEmpty());
 }

@@ -18,11 +18,10 @@ TEST_F(Traces, OneBaseCameraAndOneStackedOnIt) {
     world.Frame(0.02);
     device->Clear();
     world.Frame(0.02);
-    EXPECT_EQ(device->Trace(), R"(clear color 0 0 0 1
--- DrawMainLightPass
-target none depth _MainLightShadowmapTexture
+    EXPECT_EQ(device->Trace(), R"(-- DrawMainLightPass
+target none depth eng_MovingShadowmap
 viewport 0,0 1024x1024
-discard _MainLightShadowmapTexture
+discard eng_MovingShadowmap
 clear depth 1 stencil 0
 scissor 4,4 1016x1016
 state blend 1 0 depth 4 write true cull 2 mask 0
@@ -49,6 +48,7 @@ draw "Sky/Gradient pass" vertices 3
 -- DrawTransparentPass
 state blend 5 10 depth 4 write false cull 2
 draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT" box indices 36
+discard __DepthTarget0
 -- DrawDistortionMaskPass
 -- DrawBloomPass
 -- DrawColorAdjustPass
@@ -67,6 +67,7 @@ clear depth 1 stencil 0
 -- CloudShadowPass
 -- DrawTransparentPass
 draw "Kalvo/Standard/Unlit UniversalForward" square indices 6
+discard __DepthTarget0
 -- DrawDistortionMaskPass
 -- DrawBloomPass
 -- DrawColorAdjustPass
@@ -105,7 +106,6 @@ TEST_F(Traces, EveryCommandOfABaseCameraAndOneStackedOnIt) {
     }
     caster->Owner().SetActive(false);
     EXPECT_EQ(story, R"(
-clear color 0 0 0 1
 -- set _GlossyEnvironmentColor, _SubtractiveShadowColor, _Time, _SinTime, _CosTime, eng_DeltaTime, _TimeParameters, _ScaledScreenParams, _WorldSpaceCameraPos, _ScreenParams, _ZBufferParams, _ProjectionParams, eng_OrthoParams, eng_WorldToCamera, eng_CameraToWorld
 -- cull
 -- DrawMainLightPass
@@ -118,9 +118,9 @@ clear color 0 0 0 1
 -- keyword _ADDITIONAL_LIGHTS_VERTEX off
 -- keyword _ADDITIONAL_LIGHTS on
 -- compare depths
-target none depth _MainLightShadowmapTexture
+target none depth eng_MovingShadowmap
 viewport 0,0 1024x1024
-discard _MainLightShadowmapTexture
+discard eng_MovingShadowmap
 clear depth 1 stencil 0
 -- set _ShadowBias, _LightDirection
 scissor 4,4 1016x1016
@@ -128,11 +128,10 @@ scissor 4,4 1016x1016
 -- commit
 draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
 scissor off
--- set _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, eng_ShadowEnd, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
+-- set _MainLightShadowmapTexture, eng_MovingShadowmap, eng_MovingShadows, _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, eng_ShadowEnd, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
 -- keyword _MAIN_LIGHT_SHADOWS on
 -- keyword _MAIN_LIGHT_SHADOWS_CASCADE on
 -- keyword _SHADOWS_SOFT on
--- set _MainLightShadowmapTexture
 -- commit
 -- DrawCharacterShadowPass
 -- keyword FIGURE_SHADOWS on
@@ -180,7 +179,9 @@ draw "Sky/Gradient pass" vertices 3
 -- CloudShadowPass
 -- commit
 -- DrawTransparentPass
--- commit, 2 times
+-- commit
+discard __DepthTarget0
+-- commit
 -- DrawDistortionMaskPass
 -- commit
 -- DrawBloomPass
@@ -219,7 +220,9 @@ clear depth 1 stencil 0
 -- CloudShadowPass
 -- commit
 -- DrawTransparentPass
--- commit, 2 times
+-- commit
+discard __DepthTarget0
+-- commit
 -- DrawDistortionMaskPass
 -- commit
 -- DrawBloomPass
@@ -250,8 +253,7 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
     AddCamera("Scene")->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
     world.Frame(0.02);
     world.Frame(0.02);
-    EXPECT_THAT(Trace({"target"}), testing::ElementsAreArray({"target none depth _MainLightShadowmapTexture",
-                                                              "target __ColorTarget0 depth __DepthTarget0",
+    EXPECT_THAT(Trace({"target"}), testing::ElementsAreArray({"target __ColorTarget0 depth __DepthTarget0",
                                                               "target _CameraDepthTexture",
                                                               "target __ColorTarget0 depth __DepthTarget0",
                                                               "target ssaoRt",
@@ -262,7 +264,6 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
                                                               "target cloudShadowRt",
                                                               "target __ColorTarget0",
                                                               "target __ColorTarget0 depth __DepthTarget0",
-                                                              "target DistortionMaskRT",
                                                               "target bloomPyramid_0",
                                                               "target bloomPyramid_1",
                                                               "target bloomPyramid_2",
@@ -276,9 +277,9 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
                                                               "target _BlendTex",
                                                               "target __BackupTarget0",
                                                               "target __BackupTarget0 depth __DepthTarget0",
-                                                              "target __ColorTarget0",
-                                                              "target __ColorTarget0 depth __DepthTarget0",
-                                                              "target screen"}));
+                                                              "target screen depth screen depth",
+                                                              "target screen",
+                                                              "target screen depth __DepthTarget0"}));
     EXPECT_EQ(graphics.Targets().taken(), 0u);
     EXPECT_THAT(lines, testing::IsEmpty());
     asset->QualityEnableBloom = asset->QualityEnableSMAA = asset->QualityEnableDistortion = false;

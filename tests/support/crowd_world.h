@@ -73,7 +73,7 @@ private:
             fs::copy("content/" + name, to, fs::copy_options::recursive | fs::copy_options::update_existing);
         };
         for (const char* name : {"character/35102", "models/creatures/horde_slime.glb", "models/textures/brush.png",
-                                 "pictures/particles/shadow.png"})
+                                 "pictures/particles/shadow.png", "models/effects/quad.glb"})
             copy(name);
         for (const char* name : more) copy(name);
         engine::BuildPackage(folder + "/content", folder + "/package", {.jobs = 2});

@@ -14,11 +14,11 @@ end
 return {
     [101] = person(101, 101),             -- wanderer
     [102] = person(102, 102),             -- star mage
-    [10001] = { modelId = 10001, isNpc = true },
-    [10002] = { modelId = 10002, isNpc = true },
-    [20001] = { modelId = 20001, hangHp = "HP_mount_sit", runHangHp = "HP_mount_run_sit" },
-    -- How high their names float.
-    [30001] = { modelId = 30001, topLogoOffset = 1.45 },   -- wolf
-    [30002] = { modelId = 30002, topLogoOffset = 3.3 },    -- golem
-    [30003] = { modelId = 30003, topLogoOffset = 1.1 },    -- slime
+    [10001] = { modelId = 10001, isNpc = true, walkSpeed = 1.4 },
+    [10002] = { modelId = 10002, isNpc = true, walkSpeed = 1.4 },
+    [20001] = { modelId = 20001, hangHp = "HP_mount_sit", runHangHp = "HP_mount_run_sit", runSpeed = 8.6 },
+    -- How high their names float, and metres a second that their clips show.
+    [30001] = { modelId = 30001, topLogoOffset = 1.45, runSpeed = 6, walkSpeed = 1.1 },   -- wolf
+    [30002] = { modelId = 30002, topLogoOffset = 3.3, runSpeed = 1.8 },                   -- golem
+    [30003] = { modelId = 30003, topLogoOffset = 1.1, runSpeed = 2 },                     -- slime
 }

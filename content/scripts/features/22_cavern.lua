@@ -8,3 +8,9 @@ function zq.maps.ways.cavern()
     return ZQ.AppFacade.resManager:LoadProceduralLevel("cavern",
         { sceneName = "cavern", tileSize = 4, width = 60, height = 60, roomNum = 4, prefabRoomNum = 4, seed = seed }, false)
 end
+
+-- Its moss glows for a moment where the own player has walked.
+zq.listen("MAIN_PLAYER_CREATE", function()
+    local light = ToonManager.Instance
+    if light and zq.me then light.playerPos = zq.me.eModel.model.transform end
+end)

@@ -78,10 +78,18 @@ function wardrobe:onCreate(view)
     self:enter(view)
 end
 
+--- Things that lie about would lie before the mirror.
+local function showDrops(shown)
+    for _, actor in pairs(zq.actors) do
+        if actor.object and not engine.gone(actor.object) then actor.object:SetActive(shown) end
+    end
+end
+
 --- The figure has a camera of its own before the town; the world's rests meanwhile.
 function wardrobe:enter(view)
     self.worldCamera = engine.Camera.main
     if self.worldCamera then self.worldCamera.enabled = false end
+    showDrops(false)
     self.figure = figures.show(self.description(), { -3.2, 0, -12.6 }, 180)
     self:dress(true)
     self.camera = engine.SceneObject.New("Wardrobe camera")
@@ -93,9 +101,36 @@ function wardrobe:enter(view)
     local display = self.camera:AddComponent(DisplayController)
     display.minFov, display.maxFov = 14, 40
     display:AddAvatarTransform({ index = 0, transform = self.figure.object.transform })
+    self:polish(view, camera)
     local pan, input = ui.part(view, "Turn", Glimora.Panel.TouchPan), ZQ.AppFacade.inputManager
     pan.actionDrag = function(delta) input:InGameAvaterDrag(delta) end
     pan.actionZoom = function(amount) input:InGameCameraZoom(amount * -40) end
+end
+
+--- A mirror under its feet, and a glow around what shines: the picture with it lies behind the panel.
+function wardrobe:polish(view, camera)
+    local plain = Framework.ResourceManager.LoadAsset("level/town/plain.asset")
+    self.floor = Framework.ResourceManager.Instantiate("models/town/pond_water.glb")
+    local place = self.floor.transform
+    place.position, place.localScale = { x = -3.2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
+    local shown = self.floor:GetComponentBelow(engine.MeshRenderer)
+    shown.sharedMaterial, shown.castShadows = engine.Material.Make("UI/MirrorFloor"), false
+    self.below = engine.SceneObject.New("Wardrobe mirror")
+    local below = self.below:AddComponent(engine.Camera)
+    below.cullingMask, below.farPlane = -33, 40
+    self.below:AddComponent(CameraPostProcess).profile = plain.res
+    local mirror = self.floor:AddComponent(UIInverted)
+    mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    self.glow = self.camera:AddComponent(UIBloom)
+    self.glow.threshold, self.glow.intensity = 0.9, 1.6
+    local picture = ui.part(view, "Glow", engine.RawImage)
+    engine.start(function()
+        while self.glow and not engine.gone(self.glow) and not engine.gone(view) do
+            if self.glow.secRT and not picture.enabled then picture.texture, picture.enabled = self.glow.secRT, true end
+            below.fieldOfView = camera.fieldOfView
+            engine.wait()
+        end
+    end)
 end
 
 function wardrobe:dress(onlyPose)
@@ -108,7 +143,8 @@ end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    if self.camera then engine.SceneObject.Destroy(self.camera) end
+    for _, object in ipairs { self.camera, self.floor, self.below } do engine.SceneObject.Destroy(object) end
     if self.worldCamera then self.worldCamera.enabled = true end
-    self.figure, self.camera, self.worldCamera = nil, nil, nil
+    showDrops(true)
+    self.figure, self.camera, self.floor, self.below, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil
 end

@@ -23,22 +23,112 @@ function skills.next(actor)
     return blows[(actor.blows - 1) % #blows + 1]
 end
 
+--- Afterimages of a figure for so many seconds. They are as it looks now: a new component for each time.
+local function leaveImages(entity, seconds)
+    local ghost = entity.model:AddComponent(GhostShadow)
+    ghost.isEveryNewMesh, ghost.nextCreateIntervalTime, ghost.lifeTime = true, 0.05, 0.32
+    ghost.isAddCharacterAlphaCtrl, ghost.shaderName, ghost.mainColorName = true, "SRP/Effect/Afterimage", "_TintColor"
+    ghost:Open()
+    engine.start(function()
+        engine.wait(seconds)
+        if engine.gone(ghost) then return end
+        ghost:Close()
+        engine.wait(ghost.lifeTime)
+        if not engine.gone(ghost) then engine.SceneObject.Destroy(ghost) end
+    end)
+end
+
+--- The own player runs through its target and turns round behind it, as far as the way is free. The server hears of it as
+--- of any other step.
+local function runThrough(me, target, seconds)
+    local from, at = me:GetClientPos(), target:GetClientPos()
+    local x, z = at.x - from.x, at.z - from.z
+    local away = math.max(math.sqrt(x * x + z * z), 0.1)
+    local part = math.min(away + 2.1, 6) / away
+    local yaw = math.deg(math.atan2(-x, -z))
+    local to = me:GetMoveSkillPos({ from.x, from.y, from.z }, { from.x + x * part, at.y, from.z + z * part, yaw })
+    engine.start(function()
+        local begun = engine.Time.time
+        repeat
+            engine.wait()
+            if engine.gone(me) then return end
+            local t = math.min((engine.Time.time - begun) / seconds, 1)
+            local now = t < 1 and yaw + 180 or yaw
+            local px, pz = from.x + (to[1] - from.x) * t, from.z + (to[3] - from.z) * t
+            me:ForceSyncPosition2(px, me:GetMapHeight(px, from.y, pz), pz, now)
+        until t == 1
+    end)
+end
+
+--- The sky darkens and flashes with the skill, on maps that have such a light; their "root" has its clips.
+local lightEnds = 0
+local function changeLight(clip, seconds)
+    local root = engine.SceneObject.FindActive("root")
+    local view = root and root:GetComponent(ZQ.FwGame.SceneEffectView)
+    if not view then return end
+    view:PlayEffect(zq.night.on and clip .. "_night" or clip, 0)
+    lightEnds = engine.Time.time + seconds
+    engine.start(function()
+        engine.wait(seconds)
+        if engine.Time.time >= lightEnds - 0.01 and not engine.gone(view) then view:StopEffect() end
+    end)
+end
+
+--- Others of the target's kind that stand near, the nearest first.
+local function neighbours(target, count)
+    local near = {}
+    for _, actor in pairs(zq.actors) do
+        if actor ~= target and actor.eModel and getmetatable(actor) == getmetatable(target) and target:distance(actor) < 6 then
+            near[#near + 1] = actor
+        end
+    end
+    table.sort(near, function(a, b) return target:distance(a) < target:distance(b) end)
+    return { unpack(near, 1, count) }
+end
+
+local function playEffect(skill, effect, from, to, delay)
+    local owner = effect.on == "target" and to or from
+    if not to and effect.to and effect.to ~= "blade" then return end
+    skills.played = skills.played + 1
+    local description = effect.to and aims[effect.to](from, to) or {}
+    for key, value in pairs(effect) do description[key] = value end
+    description.effect, description.instanceId, description.delay = effect.path, skills.played, (effect.delay or 0) + (delay or 0)
+    owner:PlayEffect(skill.name, description)
+end
+
+--- The moment when it hits: both stand still for an instant, and the picture shakes.
+local function land(skill, caster, target)
+    for _, actor in ipairs { caster, target } do
+        if actor.eModel and not engine.gone(actor.eModel) and skill.stop then actor.eModel:FrameFreeze(skill.stop) end
+    end
+    if skill.shake and (caster == zq.me or target == zq.me) then zq.send("CAMERA_SHAKE", skill.shake) end
+    if skill.screen and target and target == zq.me and not engine.gone(target.eModel) then
+        target.eModel:PlayScreenEffect("struck", { effect = skill.screen, path = skill.screen, mountType = 5, priority = 1, fadeinTime = 0.05, fadeoutTime = 0.4, lastTime = 0.15 })
+    end
+end
+
 function skills.play(caster, number, target)
     local skill = cfg[number] or cfg[1]
     local from, to = caster.eModel, target and target.eModel
     if skill.clip then from:PlaySkillAnim(skill.clip, 0.05, 1, true) end
-    for _, effect in ipairs(skill.effects) do
-        local owner = effect.on == "target" and to or from
-        if to or not effect.to or effect.to == "blade" then
-            skills.played = skills.played + 1
-            local description = effect.to and aims[effect.to](from, to) or {}
-            for key, value in pairs(effect) do description[key] = value end
-            description.effect = effect.path
-            description.instanceId = skills.played
-            owner:PlayEffect(skill.name, description)
+    if skill.images then leaveImages(from, skill.images) end
+    if skill.through and to and caster == zq.me then runThrough(from, to, skill.through) end
+    if skill.light and (caster == zq.me or target == zq.me) then changeLight(unpack(skill.light)) end
+    for _, effect in ipairs(skill.effects) do playEffect(skill, effect, from, to) end
+    if skill.chain and target then
+        local last = to
+        for i, actor in ipairs(neighbours(target, skill.chain)) do
+            playEffect(skill, skill.link, last, actor.eModel, 0.1 * i)
+            last = actor.eModel
         end
     end
-    if skill.screen and target and target == zq.me then
-        to:PlayScreenEffect("struck", { effect = skill.screen, path = skill.screen, mountType = 5, priority = 1, fadeinTime = 0.05, fadeoutTime = 0.4, lastTime = 0.15 })
+    if skill.glow and caster == zq.me then
+        from:PlayScreenEffect("glow", { effect = skill.glow, path = skill.glow, mountType = 5, priority = 0, fadeinTime = 0.3, fadeoutTime = 0.6, lastTime = 0.5 })
+    end
+    if skill.hit then
+        engine.start(function()
+            engine.wait(skill.hit)
+            land(skill, caster, target)
+        end)
     end
 end

@@ -6,9 +6,10 @@
 local horde = { count = 0, alive = {} }
 zq.horde = horde
 
+-- The clips hop as far as these speeds say, at 30 frames a second.
 local manners = {
-    modelId = 35102, speed = 24, warngDis = 60, fightDisMin = 18, fightDisMax = 24, nokSpeed = 4, forwardSpeed = 4,
-    backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 4, wmoveSpeedMin = 8, wmoveSpeedMax = 16,
+    modelId = 35102, speed = 30, warngDis = 60, fightDisMin = 18, fightDisMax = 24, nokSpeed = 3, forwardSpeed = 3,
+    backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 3, wmoveSpeedMin = 12, wmoveSpeedMax = 12,
     moveTimeMin = 10, moveTimeMax = 30, colliderRatio = 9, blockAngle = 60,
 }
 

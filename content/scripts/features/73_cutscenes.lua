@@ -13,7 +13,7 @@ local function panel(f) if zq.panels.cutscene.view then f(zq.panels.cutscene.vie
 --- Stick and buttons: out of sight they can't be pressed either.
 local function showHud(shown)
     local size = shown and 1 or 0
-    for _, name in ipairs { "controls", "menu" } do
+    for _, name in ipairs { "controls", "menu", "fight" } do
         local view = zq.panels[name].view
         if view and not engine.gone(view) then view.transform.localScale = { x = size, y = size, z = size } end
     end

@@ -20,6 +20,8 @@ uniform vec4 obj_LightIndices;     // the first ENG_LIGHTS of them
 uniform vec4 _MainLightShadowParams;   // strength, soft
 uniform sampler2DShadow _MainLightShadowmapTexture;
 uniform vec4 _MainLightShadowmapTexture_TexelSize;
+uniform sampler2DShadow eng_MovingShadowmap;   // the same of what moves
+uniform vec4 eng_MovingShadows[4];     // where in it something is: from, to
 uniform mat4 _MainLightWorldToShadow[5];
 uniform vec4 _CascadeShadowSplitSpheres0;
 uniform vec4 _CascadeShadowSplitSpheres1;
@@ -50,14 +52,14 @@ bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(le
 
 /// As the mean of four smoothed lookups half a texel around the place, which reach over 3 x 3 texels, but with two gathers:
 /// the middle one and the two corners on the diagonal that counts more. The other corners are taken from their neighbours.
-float SoftShadow(vec3 place) {
+float SoftShadow(sampler2DShadow map, vec3 place) {
     vec4 texel = _MainLightShadowmapTexture_TexelSize;
     vec2 at = place.xy * texel.zw - 1.0, first = floor(at);
     vec2 last = 0.5 * (at - first), begin = 0.5 - last;   // weights of the outer columns and rows; the middle ones have 0.5
     bool falling = (last.x < 0.25) != (last.y < 0.25);
     vec2 from = (first + 1.0) * texel.xy, to = from + texel.xy;
-    vec4 low = textureGather(_MainLightShadowmapTexture, vec2(falling ? to.x : from.x, from.y), place.z);
-    vec4 high = textureGather(_MainLightShadowmapTexture, vec2(falling ? from.x : to.x, to.y), place.z);
+    vec4 low = textureGather(map, vec2(falling ? to.x : from.x, from.y), place.z);
+    vec4 high = textureGather(map, vec2(falling ? from.x : to.x, to.y), place.z);
     if (falling) {   // mirrored, it is the rising one
         low = low.yxwz, high = high.yxwz;
         begin.x = last.x, last.x = 0.5 - last.x;
@@ -79,10 +81,14 @@ float MainShadow(vec3 world) {
     vec4 place = _MainLightWorldToShadow[cascade] * vec4(world, 1.0);
     if (cascade < 4 && InsideMap(place.xyz)) {
 #ifdef _SHADOWS_SOFT
-        lit = SoftShadow(place.xyz);
+#define SHADOW_IN SoftShadow
 #else
-        lit = texture(_MainLightShadowmapTexture, place.xyz);
+#define SHADOW_IN texture
 #endif
+        lit = SHADOW_IN(_MainLightShadowmapTexture, place.xyz);
+        vec4 moving = eng_MovingShadows[cascade];
+        if (place.x > moving.x && place.y > moving.y && place.x < moving.z && place.y < moving.w)
+            lit = min(lit, SHADOW_IN(eng_MovingShadowmap, place.xyz));
         // Over the last fifth they end softly.
         lit = mix(lit, 1.0, clamp(distance(world, _WorldSpaceCameraPos) * eng_ShadowEnd - 4.0, 0.0, 1.0));
     }

@@ -11,7 +11,7 @@ uniform vec4 _Params2;                 // corner rounding, local contrast
 uniform sampler2D _BlendTex;
 #ifdef ENG_FRAGMENT
 out vec4 color;
-vec2 At(int x, int y) { return vUv + vec2(float(x), float(y)) * _Metrics.xy; }
+ivec2 At(int x, int y) { return clamp(ivec2(gl_FragCoord.xy) + ivec2(x, y), ivec2(0), ivec2(_Metrics.zw) - 1); }
 #endif
 end
 
@@ -20,7 +20,7 @@ pass Edges
 keywords none
 #include "full_screen.part"
 fragment
-float Luma(int x, int y) { return sqrt(Luminance(texture(_BlitTex, At(x, y)).rgb)); }
+float Luma(int x, int y) { return sqrt(Luminance(texelFetch(_BlitTex, At(x, y), 0).rgb)); }
 void main() {
     float here = Luma(0, 0);
     vec2 near = abs(here - vec2(Luma(-1, 0), Luma(0, -1)));
@@ -107,12 +107,13 @@ keywords none
 fragment
 void main() {
     // A pixel borrows over its own lower and left edge, and over those of the pixels above and to the right.
-    vec4 own = texture(_BlendTex, vUv);
-    float up = texture(_BlendTex, At(0, 1)).g, right = texture(_BlendTex, At(1, 0)).a;
-    vec3 c = texture(_BlitTex, vUv).rgb;
+    vec4 own = texelFetch(_BlendTex, At(0, 0), 0);
+    float up = texelFetch(_BlendTex, At(0, 1), 0).g, right = texelFetch(_BlendTex, At(1, 0), 0).a;
+    vec3 c = texelFetch(_BlitTex, At(0, 0), 0).rgb;
     float rows = max(own.r, up), columns = max(own.b, right);
     if (rows + columns > 0.0) {
-        vec3 other = rows >= columns ? texture(_BlitTex, own.r >= up ? At(0, -1) : At(0, 1)).rgb : texture(_BlitTex, own.b >= right ? At(-1, 0) : At(1, 0)).rgb;
+        ivec2 from = rows >= columns ? (own.r >= up ? At(0, -1) : At(0, 1)) : own.b >= right ? At(-1, 0) : At(1, 0);
+        vec3 other = texelFetch(_BlitTex, from, 0).rgb;
         c = mix(c, other, max(rows, columns));
     }
     color = vec4(c, 1.0);

@@ -30,8 +30,10 @@ vec3 Edges(vec2 uv) {
     vec3 far = near * 0.5 + 0.25 * (texture(_BlitTex, uv - way * 0.5).rgb + texture(_BlitTex, uv + way * 0.5).rgb);
     float l = Luminance(far);
     return l < low || l > high ? near : far;
-#else
+#elif defined(DISTORTION_ENABLE)
     return texture(_BlitTex, uv).rgb;
+#else
+    return texelFetch(_BlitTex, ivec2(gl_FragCoord.xy), 0).rgb;   // both pictures have the same size
 #endif
 }
 

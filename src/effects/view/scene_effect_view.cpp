@@ -39,9 +39,11 @@ void SceneEffectView::Write(const SceneEffectData& values) const {
         settings.fogEnd = values.fogEnd;
 }
 void SceneEffectView::Revert() {
+    playing_ = false;
     if (std::exchange(backuped, false)) Write(_sceneEffectData);
 }
 void SceneEffectView::PlayEffect(const std::string& clip, int preset) {
+    if (!std::exchange(playing_, true)) backuped = false;  // the scene's light may have changed since it was noted
     Backup();
     if (preset >= 0 && size_t(preset) < sceneEffectDatas.size()) sceneEffectData = sceneEffectDatas[size_t(preset)];
     if (!clip.empty() && anim && anim->GetClip(clip)) {

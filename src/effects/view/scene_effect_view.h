@@ -51,5 +51,6 @@ private:
     void Write(const SceneEffectData& values) const;
     void Revert();
     SceneEffectData _sceneEffectData;  // the scene's own
+    bool playing_ = false;
 };
 }  // namespace ZQ::FwGame

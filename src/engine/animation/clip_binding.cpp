@@ -47,29 +47,30 @@ void EventsBetween(const ClipData& clip, double from, double to, bool ending, st
 
 namespace {
 using FieldWriter = std::function<void(Object&, const float*)>;
+/// `owner`: the component's Instance, or a record within it.
+using MemberWriter = std::function<void(void* owner, const float*)>;
 
 /// A described field, or one number of it ("color.r").
-FieldWriter WriterOf(const Field& field, int part, int width) {
+MemberWriter WriterOf(const Field& field, int part, int width) {
     const ValueKind* kind = field.kind;
     if (field.readOnly || field.isStatic) return nullptr;
     if (kind == &KindOf<bool>() || kind == &KindOf<int32_t>()) {
         if (part >= 0 || width != 1) return nullptr;
-        return [&field, kind](Object& object, const float* value) {
+        return [&field, kind](void* owner, const float* value) {
             AnyValue any(*kind);
             if (kind == &KindOf<bool>())
                 *static_cast<bool*>(any.Get()) = *value >= 0.5f;
             else
                 *static_cast<int32_t*>(any.Get()) = int32_t(std::lround(*value));
-            if (void* at = field.Address(static_cast<Instance*>(&object)))
+            if (void* at = field.Address(owner))
                 kind->copy(at, any.Get(), CopyMap());
             else
-                field.set(static_cast<Instance*>(&object), any.Get());
+                field.set(owner, any.Get());
         };
     }
     if (kind->floats == 0 || (part < 0 ? width != kind->floats : width != 1 || part >= kind->floats)) return nullptr;
     int first = std::max(part, 0);
-    return [&field, kind, first, width](Object& object, const float* value) {
-        auto* owner = static_cast<Instance*>(&object);
+    return [&field, kind, first, width](void* owner, const float* value) {
         if (void* at = field.Address(owner)) return void(std::copy_n(value, width, static_cast<float*>(at) + first));
         AnyValue any(*kind);
         if (width != kind->floats) field.get(owner, any.Get());
@@ -78,8 +79,8 @@ FieldWriter WriterOf(const Field& field, int part, int width) {
     };
 }
 
-/// "intensity" or "color.r", seen from a component.
-FieldWriter FindMember(const Type& type, std::string_view member, int width) {
+/// "intensity", "color.r" or, within a record, "preset.color.r".
+MemberWriter FindMember(const Type& type, std::string_view member, int width) {
     auto dot = member.find('.');
     const Field* field = type.FindField(member.substr(0, dot));
     if (!field) return nullptr;
@@ -87,7 +88,16 @@ FieldWriter FindMember(const Type& type, std::string_view member, int width) {
     std::string_view part = member.substr(dot + 1);
     for (std::string_view names : {"xyzw", "rgba"})
         if (part.size() == 1 && names.find(part) != names.npos) return WriterOf(*field, int(names.find(part)), width);
-    return nullptr;
+    const Type* record = field->offset >= 0 ? FindType(field->kind->name()) : nullptr;
+    if (!record || !record->isRecord) return nullptr;
+    MemberWriter inner = FindMember(*record, part, width);
+    if (!inner) return nullptr;
+    return [field, inner](void* owner, const float* value) { inner(field->Address(owner), value); };
+}
+FieldWriter FindField(const Type& type, std::string_view member, int width) {
+    MemberWriter write = FindMember(type, member, width);
+    if (!write) return nullptr;
+    return [write](Object& object, const float* value) { write(static_cast<Instance*>(&object), value); };
 }
 
 struct Place {
@@ -121,7 +131,7 @@ FieldWriter FindWriter(SceneObject& target, const ClipCurve& curve, Ref<Object>&
             static_cast<SkinnedMeshRenderer&>(object).SetBlendShape(shape, *v * 100);
         };
     }
-    if (auto write = FindMember(TypeFor<Transform>(), property, int(curve.width))) return write;
+    if (auto write = FindField(TypeFor<Transform>(), property, int(curve.width))) return write;
     for (Component* component : target.Components()) {
         object = component;
         for (const Type* type = &TypeOf(*component); type; type = type->base)
@@ -129,7 +139,7 @@ FieldWriter FindWriter(SceneObject& target, const ClipCurve& curve, Ref<Object>&
                  {std::string_view(type->name), std::string_view(type->name).substr(type->name.rfind('.') + 1)})
                 if (property.starts_with(name) && property.size() > name.size() && property[name.size()] == '.')
                     if (auto write =
-                            FindMember(*type, std::string_view(property).substr(name.size() + 1), int(curve.width)))
+                            FindField(*type, std::string_view(property).substr(name.size() + 1), int(curve.width)))
                         return write;
     }
     return nullptr;

@@ -17,6 +17,7 @@
 #include "engine/base/text.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/converters.h"
+#include "engine/content/mesh_optimizer.h"
 #include "engine/content/picture_data.h"
 #include "engine/graphics/device/property_table.h"
 #include "engine/graphics/mesh_data.h"
@@ -687,8 +688,9 @@ void GltfFile::Meshes() {
     for (size_t i = 0; i < pairs.size(); ++i) {
         meshNames_[pairs[i]] = names[i];
         auto* skin = pairs[i].second >= 0 ? &GltfPart(gltf_.skins, pairs[i].second, "skin") : nullptr;
-        job_.Add(
-            {names[i], "mesh", WriteMesh(ReadMeshOf(gltf_.meshes[static_cast<size_t>(pairs[i].first)], skin)), {}});
+        MeshData mesh = ReadMeshOf(gltf_.meshes[static_cast<size_t>(pairs[i].first)], skin);
+        OptimizeMesh(mesh);
+        job_.Add({names[i], "mesh", WriteMesh(mesh), {}});
     }
 }
 

@@ -26,6 +26,7 @@ CullingParameters CullingParameters::Of(Camera& camera) {
     p.layerDistances = camera.layerDistances;
     p.orthographic = camera.orthographic;
     p.farPlane = camera.farPlane;
+    p.wanted = camera.wanted;
     Rect pixels = camera.PixelRect();
     p.pixels = {pixels.width, pixels.height};
     return p;
@@ -47,15 +48,37 @@ void AddItemsOf(Renderer& renderer, const vec3& cameraPosition, std::vector<Draw
     AddGuarded(items, renderer, [&] { renderer.AddItems(cameraPosition, items); });
 }
 
+void ChooseLevels(std::span<DrawItem> items, Renderer& renderer, float metres) {
+    float scale = 0;
+    for (DrawItem& item : items) {
+        if (!item.mesh) continue;
+        if (scale == 0) {
+            const mat4& place = renderer.GetTransform().ToWorld();
+            for (int axis = 0; axis < 3; ++axis) scale = std::max(scale, glm::length(vec3(place[axis])));
+            if (!(scale > 0)) return;
+        }
+        const SubMesh& part = item.mesh->Part(item.part, metres / scale);
+        item.first = part.firstIndex, item.count = part.indexCount;
+    }
+}
+
 void CullingResults::Fill(RenderContext& context, const CullingParameters& wanted) {
     Rendering& rendering = context.GetWorld().Get<Rendering>();
     rendering_ = &rendering;
     parameters = wanted;
     set.Clear();
     castersOf_ = -1;
-    frustum = Frustum(parameters.projection * parameters.view);
+    // Clip space, drawn out until the wanted part fills it.
+    const Rect& part = parameters.wanted;
+    vec2 wide = 1.0f / glm::max(vec2(part.width, part.height), vec2(1e-3f));
+    mat4 crop(1);
+    crop[0][0] = wide.x, crop[1][1] = wide.y;
+    crop[3][0] = (1 - 2 * part.x) * wide.x - 1, crop[3][1] = (1 - 2 * part.y) * wide.y - 1;
+    frustum = Frustum(crop * parameters.projection * parameters.view);
     uint32_t mask = uint32_t(parameters.cullingMask);
     int64_t frame = rendering.drawnFrames_;
+    // What a pixel shows of a metre, at one metre's distance or, without perspective, anywhere.
+    float pixel = 2 / std::max(parameters.projection[1][1] * parameters.pixels.y, 1e-6f) * parameters.meshError;
     auto& renderers = rendering.renderers_;
     for (size_t i = 0; i < renderers.size(); ++i) {
         Renderer* renderer = renderers[i];
@@ -75,7 +98,13 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
             renderer->seen_ = frame;
             rendering.seen_.push_back(renderer);
         }
+        size_t first = set.items.size();
         AddItemsOf(*renderer, parameters.position, set.items);
+        float distance =
+            parameters.orthographic || bounds.IsEmpty()
+                ? 1
+                : glm::distance(parameters.position, glm::clamp(parameters.position, bounds.min, bounds.max));
+        ChooseLevels(std::span(set.items).subspan(first), *renderer, pixel * distance);
         context.PrepareItems(set, parameters.position, parameters.forward);
     }
     for (size_t i = 0; i < rendering.transientCount_; ++i) {
@@ -227,7 +256,7 @@ bool CullingResults::ShadowCasterBounds(int index, Bounds& bounds) {
 }
 
 bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 ratios, int resolution, float nearPlane,
-                                       mat4& view, mat4& projection, ShadowSplit& data) {
+                                       mat4& view, mat4& projection, ShadowSplit& data, float margin) {
     if (index < 0 || size_t(index) >= lights.size() || lights[size_t(index)].type != LightType::Directional)
         return false;
     Bounds casters;
@@ -242,6 +271,13 @@ bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 rat
     vec4 sphere = SphereOfSlice(parameters, from * parameters.shadowDistance, to * parameters.shadowDistance);
     const VisibleLight& light = lights[size_t(index)];
     vec3 right = vec3(light.toWorld[0]), up = vec3(light.toWorld[1]), forward = light.Forward();
+    if (margin > 0) {
+        float most = sphere.w * (1 + margin);
+        if (data.texel > 0 && data.forward == forward && data.sphere.w < most * 1.2f &&
+            glm::distance(vec3(sphere), vec3(data.sphere)) + sphere.w <= data.sphere.w + 1e-3f)
+            return true;
+        sphere.w = most;
+    }
     float texel = 2 * sphere.w / float(std::max(resolution, 1));
     vec3 center = vec3(sphere);
     float x = std::round(glm::dot(center, right) / texel) * texel, y = std::round(glm::dot(center, up) / texel) * texel;
@@ -256,7 +292,7 @@ bool CullingResults::DirectionalShadow(int index, int split, int count, vec3 rat
     vec3 eye = right * x + up * y + forward * nearest;
     view = ViewMatrix(eye, light.light ? light.light->GetTransform().Rotation() : LookRotation(forward, up));
     projection = Orthographic(sphere.w, 1, 0, farthest - nearest);
-    data = {sphere, projection * view};
+    data = {sphere, projection * view, texel * float(count), forward};
     return true;
 }
 }  // namespace engine

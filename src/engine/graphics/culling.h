@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <span>
 #include <vector>
 
 #include "engine/graphics/camera.h"
@@ -24,6 +25,9 @@ struct CullingParameters {
     int maxLights = 32;
     float shadowDistance = 60;
     vec2 pixels{1};  // size of the picture
+    Rect wanted{0, 0, 1, 1};
+    /// How far a coarser level of a mesh may lie beside the full one, in pixels. 0: only full ones.
+    float meshError = 0.5f;
     static CullingParameters Of(Camera& camera);
 };
 
@@ -62,7 +66,12 @@ struct ItemSet {
 struct ShadowSplit {
     vec4 sphere{0};  // centre and radius of what it covers
     mat4 viewProjection{1};
+    float texel = 0;  // of the map, in metres; 0: nothing
+    vec3 forward{0};  // of the light
 };
+
+/// Chooses the levels of an object's meshes by how much of a metre a pixel shows there.
+void ChooseLevels(std::span<DrawItem> items, Renderer& renderer, float metres);
 
 /// `renderer.AddItems`; one that fails is logged and costs only its own picture.
 void AddItemsOf(Renderer& renderer, const vec3& cameraPosition, std::vector<DrawItem>& items);
@@ -83,9 +92,10 @@ public:
     bool ShadowCasterBounds(int light, Bounds& bounds);
     /// View, projection and covered sphere of split `split` of `count`; the ratios end the first three splits, as parts
     /// of the shadow distance. The texels stay where they are in the world while the camera moves. False when the split
-    /// is empty or nothing throws a shadow into it.
+    /// is empty or nothing throws a shadow into it. With a margin the split covers so much more all around, as a part
+    /// of its radius, and the results of an earlier call stay as they are for as long as they fit.
     bool DirectionalShadow(int light, int split, int count, vec3 ratios, int resolution, float nearPlane, mat4& view,
-                           mat4& projection, ShadowSplit& data);
+                           mat4& projection, ShadowSplit& data, float margin = 0);
     /// The strongest lights on a box, at most four, as numbers of the map; -1 behind the last.
     int LightsOn(const Bounds& bounds, int layer, int most, vec4& indices) const;
 

@@ -23,6 +23,7 @@ namespace engine {
 
 class Camera;
 class Material;
+class Mesh;
 class SkinPose;
 class Renderer;
 
@@ -44,6 +45,8 @@ struct DrawItem {
     SkinPose* pose = nullptr;  // of a mesh that bends; `world` doesn't count then
     const std::vector<mat4>* instances = nullptr;  // instead of `world`; arrays in `values` have an element for each
     Renderer* renderer = nullptr;                  // whose it is: bounds, lights, lightmap
+    const Mesh* mesh = nullptr;                    // that has coarser levels, of which the culling picks one
+    int32_t part = 0;                              // its sub-mesh
 };
 
 class ItemSource {

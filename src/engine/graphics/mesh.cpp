@@ -16,8 +16,16 @@ Mesh* Mesh::Make(std::string name, MeshData data) {
     auto* mesh = new Mesh;
     mesh->name = std::move(name);
     mesh->data = std::move(data);
-    mesh->Changed();
+    mesh->Settle();
     return mesh;
+}
+const SubMesh& Mesh::Part(int index, float error) const {
+    const MeshLevel* best = nullptr;
+    for (auto& level : data.levels) {
+        if (level.error > error) break;
+        best = &level;
+    }
+    return best ? best->parts[size_t(std::clamp(index, 0, SubMeshCount() - 1))] : Part(index);
 }
 
 /// Afterwards no draw reads past an end, and no place is without a number.
@@ -65,6 +73,10 @@ void Mesh::Check() {
 }
 
 void Mesh::Changed() {
+    data.levels.clear(), data.levelIndices.clear();
+    Settle();
+}
+void Mesh::Settle() {
     ++version_;
     Check();
     Bounds bounds = Bounds::Empty();
@@ -137,6 +149,23 @@ void Mesh::RecalculateTangents() {
     ++version_;
 }
 
+/// Whether all numbers lie between `least` and 1.
+template <class Vector>
+static bool AllWithin(const std::vector<Vector>& list, float least) {
+    return std::ranges::all_of(list, [&](const Vector& v) {
+        for (int i = 0; i < Vector::length(); ++i)
+            if (!(v[i] >= least - 1e-4f && v[i] <= 1.0001f)) return false;
+        return true;
+    });
+}
+/// Ten bits for each part, two for the side that `w` tells.
+static uint32_t PackedDirection(vec4 v) {
+    auto part = [](float value, float most) {
+        return uint32_t(int32_t(std::lround(std::clamp(value, -1.0f, 1.0f) * most)));
+    };
+    return (part(v.x, 511) & 1023) | (part(v.y, 511) & 1023) << 10 | (part(v.z, 511) & 1023) << 20 | part(v.w, 1) << 30;
+}
+
 gpu::GeometryId Mesh::Gpu() {
     if (shown_ == version_ && geometry_.Tried()) return geometry_;
     shown_ = version_;
@@ -144,7 +173,7 @@ gpu::GeometryId Mesh::Gpu() {
     geometry_ = {device, {}};
     if (data.positions.empty()) return {};
 
-    // One stream with what the mesh has, side by side.
+    // One stream with what the mesh has, side by side, in as few bytes as show no difference.
     gpu::GeometryDesc desc;
     desc.name = Describe();
     uint32_t stride = 0;
@@ -152,39 +181,60 @@ gpu::GeometryId Mesh::Gpu() {
         desc.attributes.push_back({semantic, uint8_t(count), scalar, uint16_t(stride)});
         stride += size;
     };
+    bool unitNormals = AllWithin(data.normals, -1), unitTangents = AllWithin(data.tangents, -1);
+    const std::vector<vec2>* pictures[] = {&data.uv0, &data.uv1, &data.uv2};
+    bool unitUvs[3];
     place(gpu::Semantic::Position, 3, gpu::Scalar::Float, 12);
-    if (!data.normals.empty()) place(gpu::Semantic::Normal, 3, gpu::Scalar::Float, 12);
-    if (!data.tangents.empty()) place(gpu::Semantic::Tangent, 4, gpu::Scalar::Float, 16);
+    if (!data.normals.empty())
+        unitNormals ? place(gpu::Semantic::Normal, 4, gpu::Scalar::Direction, 4)
+                    : place(gpu::Semantic::Normal, 3, gpu::Scalar::Float, 12);
+    if (!data.tangents.empty())
+        unitTangents ? place(gpu::Semantic::Tangent, 4, gpu::Scalar::Direction, 4)
+                     : place(gpu::Semantic::Tangent, 4, gpu::Scalar::Float, 16);
     if (!data.colours.empty()) place(gpu::Semantic::Color, 4, gpu::Scalar::ByteNormal, 4);
-    if (!data.uv0.empty()) place(gpu::Semantic::Uv0, 2, gpu::Scalar::Float, 8);
-    if (!data.uv1.empty()) place(gpu::Semantic::Uv1, 2, gpu::Scalar::Float, 8);
-    if (!data.uv2.empty()) place(gpu::Semantic::Uv2, 2, gpu::Scalar::Float, 8);
+    for (int i = 0; i < 3; ++i) {
+        if (pictures[i]->empty()) continue;
+        auto semantic = gpu::Semantic(int(gpu::Semantic::Uv0) + i);
+        unitUvs[i] = AllWithin(*pictures[i], 0);
+        unitUvs[i] ? place(semantic, 2, gpu::Scalar::ShortNormal, 4) : place(semantic, 2, gpu::Scalar::Float, 8);
+    }
     if (!data.boneWeights.empty()) {
-        place(gpu::Semantic::BoneIndices, 4, gpu::Scalar::Short, 8);
-        place(gpu::Semantic::BoneWeights, 4, gpu::Scalar::Float, 16);
+        static_assert(kMostBones <= 256);
+        place(gpu::Semantic::BoneIndices, 4, gpu::Scalar::Byte, 4);
+        place(gpu::Semantic::BoneWeights, 4, gpu::Scalar::ShortNormal, 8);
     }
     std::vector<uint8_t> bytes(stride * data.positions.size());
     uint8_t* at = bytes.data();
-    auto put = [&](const void* from, size_t size) { std::memcpy(at, from, size), at += size; };
+    auto put = [&](const auto& value) { std::memcpy(at, &value, sizeof value), at += sizeof value; };
+    auto share = [&](float value) { put(uint16_t(std::clamp(value, 0.0f, 1.0f) * 65535 + 0.5f)); };
     for (size_t i = 0; i < data.positions.size(); ++i) {
-        put(&data.positions[i], 12);
-        if (!data.normals.empty()) put(&data.normals[i], 12);
-        if (!data.tangents.empty()) put(&data.tangents[i], 16);
+        put(data.positions[i]);
+        if (!data.normals.empty()) unitNormals ? put(PackedDirection(vec4(data.normals[i], 0))) : put(data.normals[i]);
+        if (!data.tangents.empty()) unitTangents ? put(PackedDirection(data.tangents[i])) : put(data.tangents[i]);
         if (!data.colours.empty()) {
             for (int c = 0; c < 4; ++c) *at++ = uint8_t(std::clamp(data.colours[i][c], 0.0f, 1.0f) * 255 + 0.5f);
         }
-        if (!data.uv0.empty()) put(&data.uv0[i], 8);
-        if (!data.uv1.empty()) put(&data.uv1[i], 8);
-        if (!data.uv2.empty()) put(&data.uv2[i], 8);
-        if (!data.boneWeights.empty()) put(data.boneWeights[i].bone, 8), put(data.boneWeights[i].weight, 16);
+        for (int k = 0; k < 3; ++k) {
+            if (pictures[k]->empty()) continue;
+            vec2 uv = (*pictures[k])[i];
+            unitUvs[k] ? (share(uv.x), share(uv.y)) : put(uv);
+        }
+        if (data.boneWeights.empty()) continue;
+        for (uint16_t bone : data.boneWeights[i].bone) *at++ = uint8_t(bone);
+        for (float weight : data.boneWeights[i].weight) share(weight);
     }
     vertices_ = {device, device.CreateBuffer({gpu::BufferKind::Vertex, bytes.size(), false, desc.name}, bytes.data())};
     desc.streams.push_back({vertices_, stride});
     if (!data.indices.empty()) {
-        indices_ = {device, device.CreateBuffer({gpu::BufferKind::Index, data.indices.size() * 4, false, desc.name},
-                                                data.indices.data())};
+        desc.wideIndices = data.positions.size() > 65536;
+        std::vector<uint32_t> wide(data.indices);
+        wide.insert(wide.end(), data.levelIndices.begin(), data.levelIndices.end());
+        std::vector<uint16_t> narrow;
+        if (!desc.wideIndices) narrow.assign(wide.begin(), wide.end());
+        indices_ = {device, device.CreateBuffer(
+                                {gpu::BufferKind::Index, wide.size() * (desc.wideIndices ? 4u : 2u), false, desc.name},
+                                desc.wideIndices ? (const void*)wide.data() : narrow.data())};
         desc.indices = indices_;
-        desc.wideIndices = true;
     }
     return geometry_ = {device, device.CreateGeometry(desc)};
 }

@@ -20,7 +20,8 @@ public:
     MeshData data;
 
     /// Call it after a change of `data`: bounds and sub-meshes are put right, the device's copy is made anew. What
-    /// can't be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged.
+    /// can't be drawn, as an index beyond the vertices, is left out; the first such fault of a mesh is logged. Coarser
+    /// levels go: they were made of the old data.
     void Changed();
     /// Adds another one's triangles where `place` puts them; of several sub-meshes all go into one. Vertices without
     /// what others have get 0, or white. Call `Changed` after the last.
@@ -37,11 +38,15 @@ public:
     /// The nearest one there is; there must be one.
     const SubMesh& Part(int index) const { return data.subMeshes[size_t(std::clamp(index, 0, SubMeshCount() - 1))]; }
 
+    /// The indices to draw of a sub-mesh: of the coarsest level that lies at most `error` beside the full one.
+    const SubMesh& Part(int index, float error) const;
+
     /// The device's copy, up to date. Vertex attributes lie at the places that the shaders' include file names.
     gpu::GeometryId Gpu();
 
 private:
     void Check();
+    void Settle();
     gpu::Owned<gpu::BufferId> vertices_, indices_;
     gpu::Owned<gpu::GeometryId> geometry_;
     uint32_t version_ = 1, shown_ = 0;

@@ -7,7 +7,7 @@
 
 namespace engine {
 namespace {
-constexpr uint32_t meshFormat = 1;
+constexpr uint32_t meshFormat = 2;
 
 /// The vertex lists besides the positions, in the order of the file.
 template <class Mesh, class Visit>
@@ -25,12 +25,18 @@ bool ReadMesh(std::span<const uint8_t> bytes, MeshData& mesh) {
     bool sound = true;
     EachVertexList(mesh, [&](auto& list) { in.Array(list), sound &= fits(list); });
     in.Array(mesh.indices);
-    mesh.subMeshes.resize(in.Count(12));
-    for (auto& part : mesh.subMeshes) {
+    auto part = [&](SubMesh& part, size_t indices) {
         part.firstIndex = in.Number<uint32_t>(), part.indexCount = in.Number<uint32_t>();
-        part.material = in.Text();
-        sound &= part.firstIndex <= mesh.indices.size() && part.indexCount <= mesh.indices.size() - part.firstIndex &&
-                 part.indexCount % 3 == 0;
+        sound &= part.firstIndex <= indices && part.indexCount <= indices - part.firstIndex && part.indexCount % 3 == 0;
+    };
+    mesh.subMeshes.resize(in.Count(12));
+    for (auto& each : mesh.subMeshes) part(each, mesh.indices.size()), each.material = in.Text();
+    in.Array(mesh.levelIndices);
+    mesh.levels.resize(in.Count(4));
+    for (auto& level : mesh.levels) {
+        level.error = in.Number<float>();
+        level.parts.resize(mesh.subMeshes.size());
+        for (auto& each : level.parts) part(each, mesh.indices.size() + mesh.levelIndices.size());
     }
     in.Array(mesh.bindPoses);
     mesh.boneNames.resize(in.Count(4));
@@ -43,7 +49,8 @@ bool ReadMesh(std::span<const uint8_t> bytes, MeshData& mesh) {
     }
     mesh.boundsMin = in.Number<glm::vec3>(), mesh.boundsMax = in.Number<glm::vec3>();
     if (in.Failed() || in.Left() || !sound || mesh.boneNames.size() != mesh.bindPoses.size()) return false;
-    if (std::ranges::any_of(mesh.indices, [&](uint32_t index) { return index >= mesh.positions.size(); })) return false;
+    auto beyond = [&](uint32_t index) { return index >= mesh.positions.size(); };
+    if (std::ranges::any_of(mesh.indices, beyond) || std::ranges::any_of(mesh.levelIndices, beyond)) return false;
     return std::ranges::all_of(mesh.boneWeights, [&](const BoneWeights& weights) {
         return std::ranges::all_of(weights.bone, [&](uint16_t bone) { return bone < mesh.bindPoses.size(); });
     });
@@ -57,6 +64,12 @@ std::string WriteMesh(const MeshData& mesh) {
     out.Array(mesh.indices);
     out.Number(static_cast<uint32_t>(mesh.subMeshes.size()));
     for (auto& part : mesh.subMeshes) out.Number(part.firstIndex), out.Number(part.indexCount), out.Text(part.material);
+    out.Array(mesh.levelIndices);
+    out.Number(static_cast<uint32_t>(mesh.levels.size()));
+    for (auto& level : mesh.levels) {
+        out.Number(level.error);
+        for (auto& part : level.parts) out.Number(part.firstIndex), out.Number(part.indexCount);
+    }
     out.Array(mesh.bindPoses);
     out.Number(static_cast<uint32_t>(mesh.boneNames.size()));
     for (auto& name : mesh.boneNames) out.Text(name);

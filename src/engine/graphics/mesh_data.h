@@ -34,6 +34,12 @@ struct BlendShape {
     std::vector<glm::vec3> positions, normals, tangents;  // normals and tangents may be missing
 };
 
+/// The same surface with fewer triangles, for when it is seen from afar.
+struct MeshLevel {
+    float error = 0;             // how far it lies beside the full one, in the mesh's own measure
+    std::vector<SubMesh> parts;  // one for each sub-mesh; their indices count on behind those of the full one
+};
+
 struct MeshData {
     std::vector<glm::vec3> positions;
     // Each of these is empty or has one for each position.
@@ -44,6 +50,8 @@ struct MeshData {
     std::vector<BoneWeights> boneWeights;
     std::vector<uint32_t> indices;
     std::vector<SubMesh> subMeshes;
+    std::vector<MeshLevel> levels;  // the finest first
+    std::vector<uint32_t> levelIndices;
     std::vector<glm::mat4> bindPoses;    // one a bone: from the mesh to the bone at rest
     std::vector<std::string> boneNames;  // the scene objects that move it, by name
     std::vector<BlendShape> blendShapes;

@@ -19,6 +19,10 @@ Bounds MeshRenderer::LocalBounds() {
     Mesh* mesh = mesh_.Get();
     return mesh ? mesh->GetBounds() : Bounds();
 }
+uint64_t MeshRenderer::ShadowMark() const {
+    Mesh* mesh = mesh_.Get();
+    return mesh ? LooksMark() ^ (uint64_t(mesh->Slot()) << 32 | mesh->Version()) : 1;
+}
 void MeshRenderer::AddItems(const vec3&, std::vector<DrawItem>& items) {
     if (Mesh* mesh = mesh_.Get()) AddMesh(*mesh, nullptr, items);
 }

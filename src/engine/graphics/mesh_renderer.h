@@ -13,6 +13,7 @@ public:
     /// A copy of the mesh for itself alone, at the first call.
     Mesh* OwnMesh();
 
+    uint64_t ShadowMark() const override;
     void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) override;
     void WhenEnded() override;
 

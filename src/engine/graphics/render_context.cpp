@@ -517,28 +517,59 @@ void RenderContext::DrawRenderers(CullingResults& results, const DrawingSettings
     Draw(results.set, results, settings, filter);
 }
 
-void RenderContext::DrawShadows(CullingResults& results, int index, const ShadowSplit& split) {
+/// Calls `use(renderer, bounds, still)` for what lies in the split.
+template <class F>
+void RenderContext::EachCaster(CullingResults& results, int index, const ShadowSplit& split, F&& use) {
+    constexpr int64_t kStill = 20;  // drawn frames without a change
     if (index < 0 || size_t(index) >= results.lights.size()) return;
-    casters_.Clear();
-    BeginItems();
-    const VisibleLight& light = results.lights[size_t(index)];
-    uint32_t mask = uint32_t(results.parameters.cullingMask & light.cullingMask);
-    bool directional = light.type == LightType::Directional;
+    uint32_t mask = uint32_t(results.parameters.cullingMask & results.lights[size_t(index)].cullingMask);
     Frustum frustum(split.viewProjection, false);
-    for (Renderer* renderer : world_.Get<Rendering>().Renderers()) {
+    auto& rendering = world_.Get<Rendering>();
+    for (Renderer* renderer : rendering.Renderers()) {
         if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
         if (bounds.IsEmpty() || !frustum.Intersects(bounds)) continue;
-        // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
-        if (directional && !results.frustum.Reached(bounds, light.Forward())) continue;
-        AddItemsOf(*renderer, results.parameters.position, casters_.items);
-        PrepareItems(casters_, vec3(0), vec3(0));
+        uint64_t mark = renderer->ShadowMark();
+        if (mark) mark = (mark ^ renderer->moves_) * 0x9E3779B97F4A7C15u ^ renderer->Slot();
+        if (!mark || mark != renderer->shadow_)
+            renderer->shadow_ = mark, renderer->shadowSince_ = rendering.DrawnFrames();
+        use(*renderer, bounds, rendering.DrawnFrames() - renderer->shadowSince_ > kStill);
     }
+}
+
+uint64_t RenderContext::StillCasters(CullingResults& results, int light, const ShadowSplit& split) {
+    uint64_t all = 1;
+    EachCaster(results, light, split, [&](Renderer& renderer, const Bounds&, bool still) {
+        if (still) all = (all ^ renderer.shadow_) * 0x9E3779B97F4A7C15u, all ^= all >> 29;
+    });
+    return all;
+}
+
+vec4 RenderContext::DrawShadows(CullingResults& results, int index, const ShadowSplit& split, Casters which) {
+    vec4 area(1, 1, -1, -1);
+    if (index < 0 || size_t(index) >= results.lights.size()) return area;
+    casters_.Clear();
+    BeginItems();
+    const VisibleLight& light = results.lights[size_t(index)];
+    bool directional = light.type == LightType::Directional;
+    EachCaster(results, index, split, [&](Renderer& renderer, const Bounds& bounds, bool still) {
+        if (which != Casters::All && still != (which == Casters::Still)) return;
+        // Most of a split lies beside the view: what throws its shadow there only isn't drawn.
+        if (directional && which != Casters::Still && !results.frustum.Reached(bounds, light.Forward())) return;
+        size_t first = casters_.items.size();
+        AddItemsOf(renderer, results.parameters.position, casters_.items);
+        ChooseLevels(std::span(casters_.items).subspan(first), renderer, split.texel);
+        PrepareItems(casters_, vec3(0), vec3(0));
+        Bounds seen = bounds.Moved(split.viewProjection);
+        area = {std::min(area.x, seen.min.x), std::min(area.y, seen.min.y), std::max(area.z, seen.max.x),
+                std::max(area.w, seen.max.y)};
+    });
     DrawingSettings settings;
     settings.tags[0] = "ShadowCaster";
     settings.sorting = Sorting::Opaque;  // no distances: by material and mesh
     static const CullingResults nothing;
     Draw(casters_, nothing, settings, {});
+    return area;
 }
 
 void RenderContext::DrawSkybox(Camera&) {
@@ -689,6 +720,27 @@ void RenderContext::SetupCamera(Camera& camera) {
 
 // --- command buffers -------------------------------------------------------------------------------------------------
 
+template <class F>
+static bool AnyShader(const CullingResults& results, int fromQueue, F&& fits) {
+    const Material* last = nullptr;
+    for (const DrawItem& item : results.set.items) {
+        if (!item.material || item.material == last) continue;
+        last = item.material;
+        int queue = item.queue >= 0 ? item.queue : last->RenderQueue();
+        const gpu::Shader& shader = last->GpuShader();
+        if ((queue >= 0 ? queue : shader.file().queue) >= fromQueue && fits(shader)) return true;
+    }
+    return false;
+}
+bool RenderContext::Shows(const CullingResults& results, gpu::Name tag, int fromQueue) {
+    return AnyShader(results, fromQueue, [&](const gpu::Shader& shader) {
+        return std::ranges::find(shader.file().passes, tag, &gpu::ShaderPass::tag) != shader.file().passes.end();
+    });
+}
+bool RenderContext::Reads(const CullingResults& results, std::string_view value, int fromQueue) {
+    return AnyShader(results, fromQueue, [&](const gpu::Shader& shader) { return shader.Names(value); });
+}
+
 gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
     switch (target.kind) {
         case TargetId::Kind::None:
@@ -714,6 +766,7 @@ void RenderContext::ReleaseTemporary(gpu::Name name) {
     if (std::ranges::find(unstored_, known->second) != std::end(unstored_)) DropUnstored();
     graphics_.Targets().Release(known->second);
     graphics_.globals.SetTexture(name, {});
+    std::erase(fresh_, known->second);
     temporaries_.erase(known);
 }
 void RenderContext::ReleaseTemporaries() {
@@ -725,13 +778,21 @@ void RenderContext::ReleaseTemporaries() {
 void RenderContext::DropUnstored() {
     for (gpu::TextureId& texture : unstored_) graphics_.Device().Discard(std::exchange(texture, {}));
 }
+/// What a temporary had from its last user needn't be fetched.
+void RenderContext::Enter(const gpu::Target& target) {
+    graphics_.Device().SetTarget(target);
+    for (gpu::TextureId texture : {target.color, target.depth})
+        if (texture && std::erase(fresh_, texture)) graphics_.Device().Discard(texture);
+}
 void RenderContext::BindTarget(const CommandBuffer::Command& c) {
     gpu::Device& device = graphics_.Device();
     gpu::Target target{Resolve(c.a), Resolve(c.b)};
     bool ofCamera = c.a.kind == TargetId::Kind::Camera;
     if (ofCamera && !target.depth && target.color == graphics_.Screen()) target.depth = graphics_.ScreenDepth();
     DropUnstored();
-    device.SetTarget(target);
+    if (!c.colorUse.load) std::erase(fresh_, target.color);
+    if (!c.depthUse.load) std::erase(fresh_, target.depth);
+    Enter(target);
     if (ofCamera) device.SetViewport(cameraRect_);
     if (!c.colorUse.load) device.Discard(target.color);
     if (!c.depthUse.load) device.Discard(target.depth);
@@ -761,13 +822,14 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     bool ofCamera = c.b.kind == TargetId::Kind::Camera;
     // Without a shader that works, of which there was a warning, the picture goes on as it is.
     if (!material || !material->Works(c.pass)) {
+        std::erase(fresh_, to);
         if (from) device.Blit(from, to, {}, ofCamera ? cameraRect_ : gpu::Rect());
         return;
     }
     gpu::Shader& shader = material->GpuShader();
     if (c.pass < 0 || size_t(c.pass) >= shader.file().passes.size()) return;
     DropUnstored();
-    device.SetTarget({to, {}});
+    Enter({to, {}});
     if (ofCamera) device.SetViewport(cameraRect_);
     const gpu::PropertyTable& values = material->ReadyValues();
     shader.Get(c.pass, graphics_.keywords, material->keywords).Use({&values, &shader.defaults(), &graphics_.globals});
@@ -865,6 +927,7 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
                 ReleaseTemporary(c.name);
                 temporaries_.emplace_back(c.name, graphics_.Targets().Get(buffer.descs_[size_t(c.extra)]));
                 globals.SetTexture(c.name, temporaries_.back().second);
+                fresh_.push_back(temporaries_.back().second);
                 break;
             case Op::ReleaseTemporary:
                 ReleaseTemporary(c.name);
@@ -901,6 +964,7 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
                 gpu::Rect from = c.rect, to = c.other;
                 if (c.a.kind == TargetId::Kind::Camera && from == gpu::Rect()) from = cameraRect_;
                 if (c.b.kind == TargetId::Kind::Camera && to == gpu::Rect()) to = cameraRect_;
+                std::erase(fresh_, Resolve(c.b));
                 device.Blit(Resolve(c.a), Resolve(c.b), from, to);
                 break;
             }

@@ -64,10 +64,21 @@ public:
     void Execute(const CommandBuffer& buffer);
     void DrawRenderers(CullingResults& results, const DrawingSettings& settings, const FilteringSettings& filter);
     /// What throws a shadow into the split, with the passes tagged "ShadowCaster" and the present view and viewport.
-    void DrawShadows(CullingResults& results, int light, const ShadowSplit& split);
+    /// Answers the part of the split that it lies in: least x and y, largest x and y, from -1 to 1.
+    /// Still casters are those that haven't changed for a while; of them all are drawn, of the others those whose
+    /// shadow can be seen.
+    enum class Casters { All, Still, Moving };
+    vec4 DrawShadows(CullingResults& results, int light, const ShadowSplit& split, Casters which = Casters::All);
+    /// Changes when what the still casters show in the split does.
+    uint64_t StillCasters(CullingResults& results, int light, const ShadowSplit& split);
     /// The scene's sky, behind everything.
     void DrawSkybox(Camera& camera);
     void Submit();
+
+    /// Whether anything in these queues has a pass with the tag.
+    static bool Shows(const CullingResults& results, gpu::Name tag, int fromQueue = 0);
+    /// Whether its shaders name a global value, such as the copy of the picture's depths.
+    static bool Reads(const CullingResults& results, std::string_view value, int fromQueue = 0);
 
     /// The texture behind an id; none when a temporary isn't there.
     gpu::TextureId Resolve(const TargetId& target) const;
@@ -126,6 +137,9 @@ private:
         uint32_t item;
     };
 
+    template <class F>
+    void EachCaster(CullingResults& results, int light, const ShadowSplit& split, F&& use);
+
     friend class CullingResults;
     /// Looks materials up anew from here on.
     void BeginItems() { ++preparation_, lastMaterial_ = nullptr, anyLast_ = false; }
@@ -171,7 +185,9 @@ private:
     gpu::Rect cameraRect_;   // its place on its target
     bool mirrored_ = false;  // the camera's view, not that of the lights before it
     std::vector<std::pair<gpu::Name, gpu::TextureId>> temporaries_;
-    gpu::TextureId unstored_[2];  // bound targets whose contents end with the next one
+    void Enter(const gpu::Target& target);
+    std::vector<gpu::TextureId> fresh_;  // temporaries that nothing was drawn into
+    gpu::TextureId unstored_[2];         // bound targets whose contents end with the next one
 
     std::vector<Use> uses_;
     std::vector<uint32_t> usesOfCall_;

@@ -114,6 +114,15 @@ const Bounds& Renderer::GetBounds() {
     return bounds_;
 }
 
+uint64_t Renderer::LooksMark() const {
+    uint64_t mark = values_.stamp();
+    for (const Ref<Material>& each : materials_) {
+        const Material* material = each.Get();
+        mark = (mark ^ (material ? material->values.stamp() << 20 ^ material->Slot() : 1)) * 0x9E3779B97F4A7C15u;
+    }
+    return mark;
+}
+
 // --- items -----------------------------------------------------------------------------------------------------------
 
 DrawItem& Renderer::AddItem(std::vector<DrawItem>& items) {
@@ -131,11 +140,13 @@ void Renderer::AddMesh(Mesh& mesh, SkinPose* pose, std::vector<DrawItem>& items)
     size_t parts = mesh.data.subMeshes.size(), count = std::max<size_t>(materials_.size(), 1);
     if (!geometry || parts == 0) return;
     for (size_t i = 0; i < count; ++i) {
-        const SubMesh& part = mesh.data.subMeshes[std::min(i, parts - 1)];
+        size_t number = std::min(i, parts - 1);
+        const SubMesh& part = mesh.data.subMeshes[number];
         if (part.indexCount == 0) continue;
         DrawItem& item = AddItem(items);
         item.geometry = geometry;
         item.first = part.firstIndex, item.count = part.indexCount;
+        if (!mesh.data.levels.empty()) item.mesh = &mesh, item.part = int32_t(number);
         item.material = i < materials_.size() ? materials_[i].Get() : nullptr;
         item.pose = pose;
         if (!pose) item.world = GetTransform().ToWorld();

@@ -76,6 +76,9 @@ public:
     /// After a frame's last camera.
     Event<> becameVisible, becameInvisible;
 
+    /// Changes with what its shadow shows, its place aside; 0 when that may be at any time.
+    virtual uint64_t ShadowMark() const { return 0; }
+
     /// Adds what there is to draw now; called for each camera, and for shadows, that its bounds reach.
     virtual void AddItems(const vec3& cameraPosition, std::vector<DrawItem>& items) = 0;
 
@@ -84,6 +87,8 @@ public:
     void WhenEnded() override;
 
 protected:
+    /// Of its materials and values, for `ShadowMark`.
+    uint64_t LooksMark() const;
     /// In its own space; empty: never culled.
     virtual Bounds LocalBounds() = 0;
     /// Renderers whose points lie in the world answer their bounds there.
@@ -99,11 +104,14 @@ protected:
 private:
     friend class Rendering;
     friend class CullingResults;
+    friend class RenderContext;
     // What each culling reads lies together.
     Bounds bounds_ = Bounds::Empty();
     uint32_t moves_ = 0, sizes_ = 0;  // the counters when `bounds_` was made
     bool stale_ = true, visible_ = false, complained_ = false;
-    int64_t seen_ = -1;  // the last frame that a camera saw it in
+    int64_t seen_ = -1;    // the last frame that a camera saw it in
+    uint64_t shadow_ = 0;  // how its shadow looked when it was drawn last, and since which drawn frame
+    int64_t shadowSince_ = 0;
     std::vector<Ref<Material>> materials_;
     gpu::PropertyTable values_;
 

@@ -129,8 +129,12 @@ void Rendering::DrawFrame() {
     if (graphics.HasDevice() || !frameCameras_.empty() ||
         !sources_.empty()) {  // a world that shows nothing needs no driver
         // Where no camera draws, the screen is black.
-        graphics.Device().SetTarget({graphics.Screen()});
-        graphics.Device().Clear({0, 0, 0, 1});
+        if (std::ranges::none_of(frameCameras_, [](Camera* camera) {
+                return !camera->target && camera->viewport == Rect{0, 0, 1, 1};
+            })) {
+            graphics.Device().SetTarget({graphics.Screen()});
+            graphics.Device().Clear({0, 0, 0, 1});
+        }
     }
     if (!frameCameras_.empty()) Draw(frameCameras_);
     transientCount_ = 0;

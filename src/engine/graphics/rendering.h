@@ -58,6 +58,8 @@ public:
     void DrawFrame();
     void DrawCamera(Camera& camera);
 
+    int64_t DrawnFrames() const { return drawnFrames_; }
+
     Event<> frameBegins, frameEnds;
     Event<Camera*> cameraBegins, cameraEnds;
 

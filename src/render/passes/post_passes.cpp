@@ -312,7 +312,9 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     auto desc = status.targetDescriptor;
     desc.format = Format::RGBA8;
     desc.samples = 1;
+    desc.format = Format::RG8;
     edges_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
+    desc.format = Format::RGBA8;
     blend_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
     auto* material = CoreUtils::smaaMat();
     float w = float(desc.width), h = float(desc.height);
@@ -351,10 +353,10 @@ void UberPass::Excute(RenderContext&, ContextStatus& status) {
         cmd->SetGlobalTexture(bloomTex, status.bloomRTId);
     }
     bool distortion = profile->distortionEnable && profile->distortionInView && Asset().QualityEnableDistortion;
-    CoreUtils::SetKeyword(*cmd, distortionOn, distortion);
+    CoreUtils::SetKeyword(*cmd, distortionOn, distortion && status.distorts);
     CoreUtils::SetKeyword(*cmd, grayOn, profile->isSceneGray);
     bool smaa = profile->aaSetting == AASetting::SMAA && Asset().QualityEnableSMAA;
     if (!bloom && !distortion && !profile->isSceneGray && profile->aaSetting != AASetting::FXAA && !smaa) return;
     Commit();
-    renderer->FullScreenBlit(status, CoreUtils::uberMat(), 0);
+    renderer->FullScreenBlit(status, CoreUtils::uberMat(), 0, true);
 }

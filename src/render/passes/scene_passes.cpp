@@ -1,6 +1,10 @@
 #include "render/passes/scene_passes.h"
 
 #include <algorithm>
+#include <bit>
+#include <glm/geometric.hpp>
+#include <tuple>
+#include <utility>
 
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/world.h"
@@ -37,6 +41,9 @@ void DrawMainLightPass::Prepare() {
     resolution_ = int(asset.MainLightShadowReslution);
     atlas_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_MainLightShadowmapTexture, resolution_,
                                               resolution_ / cascades_, Filter::Bilinear));
+    moving_ = RenderTargetHandle(
+        MakeShadowMap("eng_MovingShadowmap", resolution_, resolution_ / cascades_, Filter::Bilinear));
+    drawn_ = {};
     perVertex_ = asset.additionalLightsRenderingMode == LightRenderingMode::PerVertex;
     lightsPerObject_ = asset.additionalLightsRenderingMode == LightRenderingMode::Disabled
                            ? 0
@@ -48,6 +55,7 @@ void DrawMainLightPass::Prepare() {
 }
 void DrawMainLightPass::Dispose() {
     atlas_.ReleaseRenderTexture();
+    moving_.ReleaseRenderTexture();
 }
 
 int DrawMainLightPass::FindMainLight(const engine::CullingResults& results) const {
@@ -71,12 +79,7 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
     lights_.SetupMainLight(*cmd, status);
     lights_.SetupAdditionalLight(*cmd, status, perVertex_, lightsPerObject_);
     if (asset.mainLightShadowEnable && status.enableShadowMap) {
-        cmd->SetCompareSampling(atlas_.Identifier());
-        cmd->SetTarget({}, atlas_.Identifier(), {}, {.load = false});
-        cmd->ClearTarget(true, false);
         DrawCascades(context, status);
-        static const Name map{KeywordStrings::_MainLightShadowmapTexture};
-        cmd->SetGlobalTexture(map, atlas_.Identifier());
     } else {
         for (auto keyword : {KeywordStrings::_MAIN_LIGHT_SHADOWS, KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE,
                              KeywordStrings::_SHADOWS_SOFT})
@@ -84,41 +87,122 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
     }
 }
 
+bool DrawMainLightPass::Place(ContextStatus& status, int i, float margin) {
+    auto& results = *status.cullingResults;
+    int main = status.mainLightIndex;
+    engine::Light* light = results.lights[size_t(main)].light.Get();
+    engine::Bounds casters;
+    return light && light->shadows != engine::LightShadows::None && results.ShadowCasterBounds(main, casters) &&
+           results.DirectionalShadow(main, i, cascades_, {Asset().MainLightShadowDistance, 1, 0}, resolution_,
+                                     light->shadowNearPlane, views_[size_t(i)], projections_[size_t(i)],
+                                     splits_[size_t(i)], margin);
+}
+
+/// What the passes of its casters need.
+void DrawMainLightPass::BeginCascade(ContextStatus& status, int i) {
+    auto& asset = Asset();
+    auto& ids = KeywordIds::Get();
+    int tile = resolution_ / cascades_;
+    const mat4 &view = views_[size_t(i)], &projection = projections_[size_t(i)];
+    float texel = 2 / projection[0][0] / float(tile);
+    cmd->SetGlobalVector(ids._ShadowBiasId,
+                         {texel * asset.shadowDepthBias * -2.5f, texel * asset.shadowNormalBias * -2.5f, 0, 0});
+    cmd->SetGlobalVector(ids._LightDirectionId,
+                         vec4(-status.cullingResults->lights[size_t(status.mainLightIndex)].Forward(), 0));
+    cmd->SetViewport({i * tile, 0, tile, tile});
+    cmd->SetScissor({i * tile + 4, 4, tile - 8, tile - 8});
+    CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
+    mat4 place(1);
+    place[0][0] = float(tile) / float(resolution_);
+    place[3][0] = float(i * tile) / float(resolution_);
+    lights_.worldToShadow[size_t(i)] = place * CoreUtils::GetAdjustedMatrice(projection, view);
+}
+
+/// Whether a camera that draws into a texture, such as a mirror's, finds its shadows in the maps that are there.
+bool DrawMainLightPass::ShowsPlaceOf(engine::Camera& camera, const engine::VisibleLight& light) const {
+    const engine::ShadowSplit& last = splits_[size_t(cascades_ - 1)];
+    return renderer->context->GetWorld().clock.frame - drawnIn_ <= 1 && last.texel > 0 &&
+           last.forward == light.Forward() &&
+           glm::distance(camera.GetTransform().Position(), vec3(last.sphere)) < last.sphere.w;
+}
+
 void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& status) {
+    using Casters = RenderContext::Casters;
+    constexpr float kMargin = 0.15f;
+    static const Name map{KeywordStrings::_MainLightShadowmapTexture}, movingMap{"eng_MovingShadowmap"},
+        movingAreas{"eng_MovingShadows"}, places{"_MainLightWorldToShadow"};
     auto& asset = Asset();
     auto& results = *status.cullingResults;
-    if (results.lights.empty()) return;
-    int tile = resolution_ / cascades_, main = status.mainLightIndex;
-    engine::Light* light = results.lights[size_t(main)].light.Get();
-    lights_.shadowmapSize = {1.0f / float(resolution_), 1.0f / float(tile), float(resolution_), float(tile)};
-    for (int i = 0; i < cascades_; ++i) {
-        mat4 view, projection;
-        engine::Bounds casters;
-        // An empty split covers nothing: the next one takes its place.
-        splits_[size_t(i)] = {};
-        if (!light || light->shadows == engine::LightShadows::None || !results.ShadowCasterBounds(main, casters) ||
-            !results.DirectionalShadow(main, i, cascades_, {asset.MainLightShadowDistance, 1, 0}, resolution_,
-                                       light->shadowNearPlane, view, projection, splits_[size_t(i)]))
-            continue;
-        float texel = 2 / projection[0][0] / float(tile);
-        auto& ids = KeywordIds::Get();
-        cmd->SetGlobalVector(ids._ShadowBiasId,
-                             {texel * asset.shadowDepthBias * -2.5f, texel * asset.shadowNormalBias * -2.5f, 0, 0});
-        cmd->SetGlobalVector(ids._LightDirectionId, vec4(-results.lights[size_t(main)].Forward(), 0));
-        cmd->SetViewport({i * tile, 0, tile, tile});
-        cmd->SetScissor({i * tile + 4, 4, tile - 8, tile - 8});
-        CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
-        Commit();
-        context.DrawShadows(results, main, splits_[size_t(i)]);
-        CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::MainShadow);
-        cmd->DisableScissor();
-        mat4 place(1);
-        place[0][0] = float(tile) / float(resolution_);
-        place[3][0] = float(i * tile) / float(resolution_);
-        lights_.worldToShadow[size_t(i)] = place * CoreUtils::GetAdjustedMatrice(projection, view);
+    if (results.lights.empty()) {  // no shadows are left over
+        if (std::exchange(drawnIn_, -10) >= 0) cmd->SetGlobalMatrices(places, std::array<mat4, 5>{});
+        splits_ = {}, drawn_ = {};
+        return;
     }
-    for (size_t i = size_t(cascades_); i < 5; ++i) lights_.worldToShadow[i] = mat4(0);
+    int tile = resolution_ / cascades_, main = status.mainLightIndex;
+    lights_.shadowmapSize = {1.0f / float(resolution_), 1.0f / float(tile), float(resolution_), float(tile)};
+    bool reused = status.renderToRt && ShowsPlaceOf(*renderer->camera, results.lights[size_t(main)]);
+    // Any other picture's shadows all go into the second map: the first one stays the screen's.
+    bool apart = status.renderToRt && !reused;
+    auto kept = std::tuple(splits_, views_, projections_, lights_.worldToShadow);
+    std::array<bool, 4> there{};
+    for (int i = 0; i < cascades_; ++i) {
+        size_t at = size_t(i);
+        if (reused) continue;
+        if (apart) splits_[at] = {};
+        // An empty split covers nothing: the next one takes its place.
+        there[at] = Place(status, i, apart ? 0 : kMargin);
+        if (!there[at]) {
+            splits_[at] = {}, drawn_[at] = apart ? drawn_[at] : 0;
+            continue;
+        }
+        if (apart) continue;
+        uint64_t still = context.StillCasters(results, main, splits_[at]);
+        const mat4& place = splits_[at].viewProjection;
+        for (int c = 0; c < 4; ++c)
+            for (int r = 0; r < 4; ++r) still = (still ^ std::bit_cast<uint32_t>(place[c][r])) * 0x9E3779B97F4A7C15u;
+        if (still == drawn_[at]) continue;
+        bool first = std::ranges::count(drawn_, 0u) == 4;
+        drawn_[at] = still;
+        cmd->SetCompareSampling(atlas_.Identifier());
+        cmd->SetTarget({}, atlas_.Identifier(), {}, {.load = !first});
+        if (first) cmd->ClearTarget(true, false);
+        BeginCascade(status, i);
+        if (!first) cmd->ClearTarget(true, false);
+        Commit();
+        context.DrawShadows(results, main, splits_[at], Casters::Still);
+        cmd->DisableScissor();
+    }
+    if (!reused) {
+        cmd->SetCompareSampling(moving_.Identifier());
+        cmd->SetTarget({}, moving_.Identifier(), {}, {.load = false});
+        cmd->ClearTarget(true, false);
+        for (int i = 0; i < cascades_; ++i) {
+            size_t at = size_t(i);
+            movingAreas_[at] = {2, 2, -1, -1};
+            if (!there[at]) continue;
+            BeginCascade(status, i);
+            Commit();
+            vec4 area = context.DrawShadows(results, main, splits_[at], apart ? Casters::All : Casters::Moving);
+            bool more = !CameraCommandBufferEvent::Buffers(CommandBufferEventType::MainShadow).empty();
+            CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::MainShadow);
+            if (more) area = {-1, -1, 1, 1};
+            cmd->DisableScissor();
+            if (area.x > area.z) continue;
+            // From the split's -1 to 1 to its part of the map, with room for the soft edge.
+            vec4 place = (area * 0.5f + 0.5f) + vec4(-3, -3, 3, 3) / float(tile);
+            float width = 1 / float(cascades_), left = float(i) * width;
+            movingAreas_[at] = {left + place.x * width, place.y, left + place.z * width, place.w};
+        }
+        for (size_t i = size_t(cascades_); i < 5; ++i) lights_.worldToShadow[i] = mat4(0);
+    }
+    cmd->SetGlobalTexture(map, apart ? moving_.Identifier() : atlas_.Identifier());
+    cmd->SetGlobalTexture(movingMap, moving_.Identifier());
+    cmd->SetGlobalVectors(movingAreas, apart ? std::array<vec4, 4>{} : movingAreas_);
     lights_.SetupShadow(*cmd, splits_, {}, status, *renderer->camera, asset.shadowDistance);
+    if (apart)
+        std::tie(splits_, views_, projections_, lights_.worldToShadow) = kept;
+    else if (!reused)
+        drawnIn_ = context.GetWorld().clock.frame;
 }
 
 // --- figures ---------------------------------------------------------------------------------------------------------
@@ -185,7 +269,15 @@ void DrawOutlinePass::Excute(RenderContext& context, ContextStatus& status) {
                           {0, kLastOpaque, renderer->camera->cullingMask});
 }
 
-void CopyColorAndDepthPass::Excute(RenderContext&, ContextStatus& status) {
+/// The copies are made for those who read them: a phone pays dearly for leaving the picture and coming back.
+void CopyColorAndDepthPass::Excute(RenderContext& context, ContextStatus& status) {
+    const char *color = KeywordStrings::_CameraOpaqueTexture, *depth = KeywordStrings::_CameraDepthTexture;
+    const auto* profile = status.effectSetting;
+    if (!renderer->HasImageEffects() &&
+        !(profile && (profile->ssaoType != SSAOType::Disabled || profile->cloudShadowEnable))) {
+        status.copyColorRt = status.copyColorRt && context.Reads(*status.cullingResults, color, kFirstTransparent);
+        status.copyDepth = status.copyDepth && context.Reads(*status.cullingResults, depth, kFirstTransparent);
+    }
     if (status.copyColorRt) {
         auto desc = status.targetDescriptor;
         desc.width = std::max(int(float(desc.width) * Asset().OpaqueTextureDawnSample), 1);
@@ -216,18 +308,21 @@ void CopyColorAndDepthPass::FrameCleanup() {
 void DrawTransparentPass::Excute(RenderContext& context, ContextStatus& status) {
     renderer->ReSetRenderTarget(false, false);
     uint32_t mask = uint32_t(renderer->camera->cullingMask) & ~KeywordIds::Get().hudLayer;
-    if (!mask) return;
-    context.DrawRenderers(
-        *status.cullingResults,
-        CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit}, Sorting::Transparent,
-                             CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
-        {kFirstTransparent, 5000, int(mask)});
+    if (mask)
+        context.DrawRenderers(
+            *status.cullingResults,
+            CreateDrawingSetting({KeywordStrings::UniversalForward, KeywordStrings::SRPDefaultUnlit},
+                                 Sorting::Transparent, CoreUtils::GetPerObjectLightFlags(status.additionalLightsCount)),
+            {kFirstTransparent, 5000, int(mask)});
+    renderer->DropDepth(status);
 }
 
 void DrawDistortionMaskPass::Excute(RenderContext& context, ContextStatus& status) {
     auto* profile = status.effectSetting;
-    if (!profile || !profile->distortionEnable || !profile->distortionInView || !Asset().QualityEnableDistortion)
+    if (!profile || !profile->distortionEnable || !profile->distortionInView || !Asset().QualityEnableDistortion ||
+        !context.Shows(*status.cullingResults, KeywordStrings::DistortionMask))
         return;
+    status.distorts = true;
     static const Name strength{"_DistortStrength"}, texture{"_DistortionMaskTex"};
     auto desc = status.targetDescriptor;
     desc.width = desc.height = 256;

@@ -7,7 +7,8 @@
 /// The passes that draw the scene of one camera: shadow maps first, then its geometry in the order of the main list.
 /// Each runs for every camera and decides itself whether it has something to do.
 
-/// Lights, and the main light's shadow: cascades side by side in one texture.
+/// Lights, and the main light's shadow: cascades side by side in one texture, which holds what stands still, and in
+/// another one what moves. The first is drawn anew only when the view leaves a cascade or something in it changes.
 class DrawMainLightPass : public ScriptablePass {
 public:
     void Excute(engine::RenderContext& context, ContextStatus& status) override;
@@ -18,11 +19,18 @@ private:
     void Prepare();
     int FindMainLight(const engine::CullingResults& results) const;
     void DrawCascades(engine::RenderContext& context, ContextStatus& status);
+    bool Place(ContextStatus& status, int cascade, float margin);
+    void BeginCascade(ContextStatus& status, int cascade);
+    bool ShowsPlaceOf(engine::Camera& camera, const engine::VisibleLight& light) const;
     int cascades_ = 1, lightsPerObject_ = 4, resolution_ = 4096;
     bool perVertex_ = false;
     LightConstants lights_;
-    RenderTargetHandle atlas_;
+    RenderTargetHandle atlas_, moving_;
     std::array<engine::ShadowSplit, 4> splits_;
+    std::array<engine::mat4, 4> views_, projections_;
+    std::array<uint64_t, 4> drawn_{};            // the still casters that the atlas shows, 0: none
+    std::array<engine::vec4, 4> movingAreas_{};  // where in the other map something is
+    int64_t drawnIn_ = -10;                      // the frame
 };
 
 class DrawCharacterShadowPass : public ScriptablePass {

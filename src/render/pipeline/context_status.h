@@ -14,6 +14,7 @@ struct ContextStatus {
     bool renderingSpecialCamera = false;
     bool copyColorRt = false, copyDepth = false;
     bool enableShadowMap = true;
+    bool distorts = false;  // something that is seen bends the picture behind it
     bool renderToRt = false;
     float renderScale = 1;
     engine::Rect pixelRect;

@@ -69,7 +69,7 @@ public:
         shadowDepthBias = 0.5f, shadowNormalBias = 0.3f;
         MainLightShadowReslution = ShadowResolution::_2048;
         shadowDistance = 40;
-        renderTargetFormat = engine::gpu::Format::RGBA16F;
+        renderTargetFormat = engine::gpu::Format::R11G11B10F;
         depthBufferBits = DepthBufferBits::_24;
         defaultDepthTargetFormat = engine::gpu::Format::R32F;
     }

@@ -8,6 +8,7 @@
 #include "engine/scene/world.h"
 #include "render/passes/post_passes.h"
 #include "render/passes/scene_passes.h"
+#include "render/pipeline/command_buffer_event.h"
 #include "render/pipeline/render_pipeline.h"
 
 using engine::CameraClear;
@@ -145,8 +146,7 @@ void ScriptableRender::LeaveTargets(const ContextStatus& next) {
     bool covers = now.x <= old.x && now.y <= old.y && now.x + now.width >= old.x + old.width &&
                   now.y + now.height >= old.y + old.height;
     if (!next.isBaseCamera || next.renderToRt || !covers) {
-        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        ShowPicture();
         screenHasPicture_ = true;
     }
     ReleaseTargets();
@@ -161,7 +161,16 @@ void ScriptableRender::ReleaseTargets() {
     colorTargets[1].ReleaseTemporaryRT(*renderCmd);
 }
 
+/// Pixel by pixel.
+bool ScriptableRender::CoversScreen(const ContextStatus& status) const {
+    auto& graphics = context->GetGraphics();
+    int width = graphics.Width(), height = graphics.Height();
+    return !status.renderToRt && status.pixelRect == engine::Rect{0, 0, float(width), float(height)} &&
+           status.targetDescriptor.width == width && status.targetDescriptor.height == height;
+}
+
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
+    depthDropped_ = false;
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
     bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
@@ -206,24 +215,54 @@ void ScriptableRender::GoOnInBackup(const ContextStatus& status) {
     std::swap(colorTargets[0], backupTarget);
     colorTargetIds[0] = colorTargets[0].Identifier();
     if (!std::exchange(severalSamples_, false)) return;
+    if (backupTarget.id == -1) backupTarget = {};
     backupTarget.ReleaseTemporaryRT(*renderCmd);
     RenderTargetHandle single(int(KeywordIds::Get().DepthTarget(status.cameraIndex * 2 + 1).number()));
     auto desc = DepthDescriptor(status);
     desc.samples = 1;
     single.GetTemporaryRT(*renderCmd, desc, Filter::Point);
-    renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
+    if (!depthDropped_) renderCmd->Copy(depthTarget.Identifier(), single.Identifier());
     depthTarget.ReleaseTemporaryRT(*renderCmd);
     depthTarget = single;
 }
 
-void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass) {
+void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* material, int pass, bool graded) {
     auto desc = ColorDescriptor(status);
     desc.samples = 1;
+    if (graded && !status.renderToRt) {
+        backupTarget.ReleaseTemporaryRT(*renderCmd);
+        desc.format = engine::gpu::Format::SRGB8_A8;
+        if (CoversScreen(status)) backupTarget = RenderTargetHandle::CameraTarget;
+    }
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
+    renderCmd->SetTarget(backupTarget.Identifier(), {}, {.load = false});
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
     renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
     GoOnInBackup(status);
     ReSetRenderTarget(false, false);
+}
+
+void ScriptableRender::DropDepth(const ContextStatus& status) {
+    auto& ids = KeywordIds::Get();
+    uint32_t hud = uint32_t(camera->cullingMask) & ids.hudLayer;
+    if (hud && (!CameraCommandBufferEvent::Buffers(CommandBufferEventType::BeforeUI).empty() ||
+                std::ranges::any_of(results_.set.items,
+                                    [&](const engine::DrawItem& item) { return hud >> (item.layer & 31) & 1; })))
+        return;
+    for (size_t i = size_t(status.cameraIndex) + 1; !status.renderToRt && cameras && i < cameras->size(); ++i) {
+        if ((*cameras)[i]->target) continue;
+        if ((*cameras)[i]->clear == CameraClear::Nothing) return;
+        break;
+    }
+    depthDropped_ = true;
+    context->GetGraphics().Device().Discard(context->Resolve(depthTarget.Identifier()));
+}
+
+bool ScriptableRender::HasImageEffects() const {
+    return std::ranges::any_of(camera->Owner().Components(), [](engine::Component* component) {
+        auto* part = dynamic_cast<engine::CameraPart*>(component);
+        return part && component->ActiveAndEnabled() && part->HasEffect();
+    });
 }
 
 /// The enabled effects beside the camera work on its finished picture, in order of components.
@@ -249,10 +288,14 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
 
 // --- the picture's end -----------------------------------------------------------------------------------------------
 
+void ScriptableRender::ShowPicture() {
+    if (colorTargets[0].id == -1) return;  // it is there
+    renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
+    renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+}
 void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {
-        renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-        renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+        ShowPicture();
         engine::Camera* drawn = context->GetCamera();
         if (!drawn || !drawn->target) screenHasPicture_ = true;
     }

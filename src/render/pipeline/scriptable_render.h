@@ -27,8 +27,12 @@ public:
 
     // --- for passes ---
     void ReSetRenderTarget(bool clearDepth, bool clearColor, engine::vec4 background = engine::vec4(0));
-    /// Draws the picture through a material into the other target, which becomes the picture.
-    void FullScreenBlit(ContextStatus& status, engine::Material* material = nullptr, int pass = 0);
+    /// Draws the picture through a material into the other target, which becomes the picture. One that is `graded`
+    /// needs no brighter colours than a screen has: it goes on there, if it covers it.
+    void FullScreenBlit(ContextStatus& status, engine::Material* material = nullptr, int pass = 0, bool graded = false);
+    /// After the last draw that needs the depths, unless a later camera goes on with them.
+    void DropDepth(const ContextStatus& status);
+    bool HasImageEffects() const;
     void CommitCommandBuffer(engine::CommandBuffer& buffer, bool clear);
     RenderTargetHandle colorTarget() const { return colorTargets[0]; }
     bool TargetsReady() const { return colorTargets[0].isActive; }
@@ -48,6 +52,8 @@ private:
     void ReleaseTargets();
     void ApplyImageEffects(ContextStatus& status);
     void GoOnInBackup(const ContextStatus& status);
+    bool CoversScreen(const ContextStatus& status) const;
+    void ShowPicture();
     engine::gpu::TextureDesc ColorDescriptor(const ContextStatus& status) const;
     engine::gpu::TextureDesc DepthDescriptor(const ContextStatus& status) const;
 
@@ -55,4 +61,5 @@ private:
     engine::Rect lastRect_;          // of the camera whose targets were set up last
     bool screenHasPicture_ = false;  // of this frame's earlier cameras
     bool severalSamples_ = false;    // the targets have several a pixel
+    bool depthDropped_ = false;
 };

@@ -1,5 +1,7 @@
 #include "render/reflections/planar_reflection.h"
 
+#include <glm/common.hpp>
+
 #include "engine/base/log.h"
 #include "engine/graphics/renderer.h"
 #include "engine/scene/world.h"
@@ -51,6 +53,22 @@ void PlanarReflection::Place(engine::Camera& main) {
     mirrored.SetPosition(newPos);
 }
 
+/// Of a camera's picture, with room for the waves.
+static engine::Rect SeenPart(engine::Camera& camera, const engine::Bounds& bounds) {
+    constexpr float kWaves = 0.06f;
+    engine::vec2 from(1), to(0);
+    engine::mat4 view = camera.Projection() * camera.View();
+    for (int i = 0; i < 8; ++i) {
+        vec4 corner = view * vec4(i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
+                                  i & 4 ? bounds.max.z : bounds.min.z, 1);
+        if (corner.w < camera.nearPlane) return {0, 0, 1, 1};
+        engine::vec2 place = engine::vec2(corner) / corner.w * 0.5f + 0.5f;
+        from = glm::min(from, place - kWaves), to = glm::max(to, place + kWaves);
+    }
+    from = glm::clamp(from, 0.0f, 0.99f), to = glm::clamp(to, from + 0.01f, engine::vec2(1));
+    return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
 void PlanarReflection::Mirror() {
     engine::Camera* main = mainCamera ? mainCamera.Get() : engine::Camera::Main();
     if (!reflectRT || !main) return;
@@ -61,9 +79,10 @@ void PlanarReflection::Mirror() {
                 Describe());
         return;
     }
-    // A mirror that the last frame didn't show needs no picture.
-    if (auto* surface = plane->Owner().GetComponent<engine::Renderer>(); surface && drawn_ && !surface->Visible())
-        return;
+    // A mirror that the last frame didn't show needs no picture, and any other only the part where it is seen.
+    auto* surface = plane->Owner().GetComponent<engine::Renderer>();
+    if (surface && drawn_ && !surface->Visible()) return;
+    reflectCamera->wanted = surface ? SeenPart(*main, surface->GetBounds()) : engine::Rect{0, 0, 1, 1};
     drawn_ = true;
     Place(*main);
     reflectCamera->invertCulling = true;

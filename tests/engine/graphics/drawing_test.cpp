@@ -413,10 +413,8 @@ TEST_F(DrawTest, CommandBuffersRunAsOftenAsAsked) {
     for (int i = 0; i < 2; ++i) {
         device->Clear();
         context->Execute(buffer);
-        EXPECT_THAT(
-            device->Trace(),
-            testing::HasSubstr(
-                "target half\nviewport 0,0 100x50\nclear color 1 0 0 1\ntarget screen\nviewport 0,0 200x100\n"));
+        EXPECT_THAT(device->Trace(), testing::HasSubstr("target half\nviewport 0,0 100x50\ndiscard half\nclear color 1 "
+                                                        "0 0 1\ntarget screen\nviewport 0,0 200x100\n"));
         EXPECT_THAT(device->Trace(), testing::HasSubstr("\" mark indices 3"));
     }
     EXPECT_EQ(graphics.Targets().taken(), 0u);

@@ -324,6 +324,7 @@ void Device::SetTarget(const Target& wanted) {
     if (!color) next.color = {};
     if (!depth) next.depth = {};
     if (next != target_) {
+        if (costs) costs->LeaveTarget(), costs->EnterTarget(next);
         target_ = next;
         counters.targets++;
         DoTarget(next);
@@ -357,20 +358,25 @@ void Device::DisableScissor() {
 void Device::Clear(const std::array<float, 4>& color) {
     if (!target_.color) return;
     counters.clears++;
+    if (costs && !scissorOn_) costs->Clear(true, false);
     DoClear(&color, nullptr, 0);
 }
 void Device::ClearDepth(float depth, uint8_t stencil) {
     if (!target_.depth) return;
     counters.clears++;
+    if (costs && !scissorOn_) costs->Clear(false, true);
     DoClear(nullptr, &depth, stencil);
 }
 void Device::ClearAll(const std::array<float, 4>& color, float depth, uint8_t stencil) {
     if (!target_.color && !target_.depth) return;
     counters.clears++;
+    if (costs && !scissorOn_) costs->Clear(true, true);
     DoClear(target_.color ? &color : nullptr, target_.depth ? &depth : nullptr, stencil);
 }
 void Device::Discard(TextureId texture) {
-    if (textures_.Find(texture)) DoDiscard(texture);
+    if (!textures_.Find(texture)) return;
+    if (costs) costs->Discard(texture);
+    DoDiscard(texture);
 }
 
 void Device::SetState(const RenderState& wanted) {
@@ -438,6 +444,19 @@ void Device::Complain(std::string text) {
     if (complaints_.size() < 1000) complaints_.push_back(std::move(text));
 }
 
+void Device::Mark(std::string_view text) {
+    if (costs) costs->Mark(text);
+    DoMark(text);
+}
+void Device::CountDraw(uint64_t triangles) {
+    counters.draws++;
+    counters.triangles += triangles;
+    if (!costs) return;
+    costs->Draw(triangles);
+    for (const Uniform& uniform : programs_.Find(program_)->info.uniforms)
+        if (uniform.type == UniformType::Sampler && uniform.unit >= 0) costs->Sampled(units_[size_t(uniform.unit)]);
+}
+
 void Device::Draw(const DrawCall& wanted) {
     if (!program_ || wanted.count == 0 || wanted.instances == 0 || (!target_.color && !target_.depth)) return;
     DrawCall call = wanted;
@@ -458,9 +477,8 @@ void Device::Draw(const DrawCall& wanted) {
     }
     if (programs_.Find(program_)->compute)
         return Complain(Print("\"{}\" computes and can't draw", programs_.Find(program_)->name));
-    counters.draws++;
     counters.instances += call.instances;
-    if (call.topology == Topology::Triangles) counters.triangles += uint64_t(call.count / 3) * call.instances;
+    CountDraw(call.topology == Topology::Triangles ? uint64_t(call.count / 3) * call.instances : 0);
     DoDraw(call);
 }
 
@@ -476,7 +494,7 @@ void Device::DrawIndirect(GeometryId geometry, BufferId arguments, size_t offset
     }
     if (programs_.Find(program_)->compute)
         return Complain(Print("\"{}\" computes and can't draw", programs_.Find(program_)->name));
-    counters.draws++;
+    CountDraw(0);
     DoDrawIndirect(geometry, arguments, offset, topology);
 }
 
@@ -493,6 +511,7 @@ void Device::Blit(TextureId from, TextureId to, const Rect& fromRect, const Rect
     auto* destination = textures_.Find(to);
     if (!source || !destination || from == to || IsDepth(source->format) != IsDepth(destination->format)) return;
     counters.blits++;
+    if (costs) costs->Copied(from, to);
     DoBlit(from, to, fromRect == Rect{} ? Rect{0, 0, source->width, source->height} : fromRect,
            toRect == Rect{} ? Rect{0, 0, destination->width, destination->height} : toRect, filter);
 }

@@ -3,7 +3,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/graphics/device/types.h"
+#include "engine/graphics/device/pass_costs.h"
 
 /// The graphics device: buffers, textures, targets, programs and draws, executed when they are called.
 ///
@@ -112,11 +112,13 @@ public:
     void Blit(TextureId from, TextureId to, const Rect& fromRect = {}, const Rect& toRect = {},
               Filter filter = Filter::Bilinear);
 
-    /// A remark in traces and driver tools.
-    virtual void Mark(std::string_view text) {}
+    /// A remark in traces and driver tools, and the name of what follows in `costs`.
+    void Mark(std::string_view text);
     /// Also marks what no driver hears of: shader values, keywords, temporary targets, and where a buffer ends.
     bool markCommands = false;
     virtual void Flush() {}
+    /// Waits until everything is drawn.
+    virtual void Finish() {}
     /// Shows the texture in the window, scaled to it; without a window it only flushes.
     virtual void Present(TextureId screen) { Flush(); }
     virtual void MakeCurrent() {}
@@ -129,6 +131,7 @@ public:
 
     Counters counters;
     void ResetCounters() { counters = {}; }
+    std::unique_ptr<PassCosts> costs;  // counts while it is there
 
 protected:
     Device() = default;
@@ -155,6 +158,7 @@ protected:
     };
     static uint32_t IndexOf(uint32_t id) { return (id & 0xFFFFF) - 1; }
 
+    virtual void DoMark(std::string_view text) {}
     // What a driver does; called only with living resources, and only when something changes.
     virtual bool DoCreate(BufferId id, const BufferDesc& desc, const void* data) = 0;
     virtual bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) = 0;
@@ -206,6 +210,7 @@ protected:
     Table<ProgramId, ProgramEntry> programs_;
 
 private:
+    void CountDraw(uint64_t triangles);
     Target target_;
     Rect viewport_, scissor_;
     bool scissorOn_ = false, inverted_ = false, stateKnown_ = false;

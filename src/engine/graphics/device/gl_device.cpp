@@ -154,11 +154,12 @@ public:
         glDebugMessageCallback(nullptr, nullptr);
     }
 
-    void Mark(std::string_view text) override {
+    void DoMark(std::string_view text) override {
         glDebugMessageInsert(GL_DEBUG_SOURCE_APPLICATION, GL_DEBUG_TYPE_MARKER, 0, GL_DEBUG_SEVERITY_NOTIFICATION,
                              GLsizei(text.size()), text.data());
     }
     void Flush() override { glFlush(); }
+    void Finish() override { glFinish(); }
     void MakeCurrent() override { context_->MakeCurrent(); }
     void* Window() const override { return context_->Window(); }
     std::pair<int32_t, int32_t> WindowSize() const override { return context_->Size(); }
@@ -533,7 +534,11 @@ protected:
     void DoDiscard(TextureId id) override {
         auto& desc = *textures_.Find(id);
         bool depth = IsDepth(desc.format);
-        BindDrawFrame(Frame(depth ? Target{{}, id} : Target{id, {}}, true));
+        // Another frame buffer would end the present one, and write out what isn't wanted.
+        if (id == bound_.color || id == bound_.depth)
+            UseTarget();
+        else
+            BindDrawFrame(Frame(depth ? Target{{}, id} : Target{id, {}}, true));
         GLenum points[] = {GLenum(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0), GL_STENCIL_ATTACHMENT};
         glInvalidateFramebuffer(GL_DRAW_FRAMEBUFFER, HasStencil(desc.format) ? 2 : 1, points);
         At(glTextures_, id).unresolved = false;
@@ -858,7 +863,7 @@ protected:
             constexpr Kind kinds[] = {{GL_FLOAT, false, false},         {GL_HALF_FLOAT, false, false},
                                       {GL_UNSIGNED_BYTE, false, true},  {GL_UNSIGNED_BYTE, true, false},
                                       {GL_UNSIGNED_SHORT, false, true}, {GL_UNSIGNED_SHORT, true, false},
-                                      {GL_UNSIGNED_INT, false, true}};
+                                      {GL_UNSIGNED_INT, false, true},   {GL_INT_2_10_10_10_REV, true, false}};
             auto& kind = kinds[size_t(a.scalar)];
             if (kind.whole)
                 glVertexAttribIPointer(place, a.count, kind.type, stride, offset);

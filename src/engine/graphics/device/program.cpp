@@ -387,6 +387,17 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     return *program;
 }
 
+bool Shader::Names(std::string_view name) const {
+    auto known = named_.find(name);
+    if (known == named_.end()) {
+        bool there = std::ranges::any_of(source_.passes, [&](const ShaderPass& pass) {
+            return pass.vertex.text.find(name) != std::string::npos ||
+                   pass.fragment.text.find(name) != std::string::npos;
+        });
+        known = named_.emplace(std::string(name), there).first;
+    }
+    return known->second;
+}
 bool Shader::HasOpenState(int32_t index) const {
     auto& p = source_.passes[size_t(index)];
     for (auto* number : {&p.source, &p.target, &p.sourceAlpha, &p.targetAlpha, &p.op, &p.opAlpha, &p.depth, &p.write,

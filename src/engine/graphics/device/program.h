@@ -105,6 +105,8 @@ public:
     RenderState State(int32_t pass, Tables tables) const;
     /// Whether `State` depends on the tables.
     bool HasOpenState(int32_t pass) const;
+    /// Whether the text of a pass has this name.
+    bool Names(std::string_view name) const;
     size_t compiled() const { return programs_.size(); }
     bool IsStandIn() const { return fallback_; }
 
@@ -117,6 +119,7 @@ private:
     ShaderFile source_;
     PropertyTable values_;
     bool fallback_ = false, warned_ = false;
+    mutable std::map<std::string, bool, std::less<>> named_;  // what was asked for
     std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs_;
 };
 

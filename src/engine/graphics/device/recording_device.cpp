@@ -39,7 +39,7 @@ std::string RecordingDevice::NameOfProgram() const {
     return entry ? entry->name : "none";
 }
 
-void RecordingDevice::Mark(std::string_view text) {
+void RecordingDevice::DoMark(std::string_view text) {
     Write("-- {}", text);
 }
 void RecordingDevice::Present(TextureId screen) {

@@ -27,10 +27,10 @@ public:
     /// Formats that this device says it can't draw into.
     std::vector<Format> missing;
 
-    void Mark(std::string_view text) override;
     void Present(TextureId screen) override;
 
 protected:
+    void DoMark(std::string_view text) override;
     bool DoCreate(BufferId id, const BufferDesc& desc, const void* data) override;
     bool DoCreate(TextureId id, const TextureDesc& desc, const void* pixels) override;
     bool DoCreate(GeometryId id, const GeometryDesc& desc) override;

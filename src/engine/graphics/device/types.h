@@ -103,7 +103,9 @@ enum class Semantic : uint8_t {
     Custom0,
     Custom1
 };
-enum class Scalar : uint8_t { Float, Half, Byte, ByteNormal, Short, ShortNormal, UInt };  // Byte and Short are unsigned
+/// Byte and Short are unsigned; a Direction has all four parts in four bytes: three of ten bits and one of two, -1
+/// to 1.
+enum class Scalar : uint8_t { Float, Half, Byte, ByteNormal, Short, ShortNormal, UInt, Direction };
 struct Attribute {
     Semantic semantic = Semantic::Position;
     uint8_t count = 3;

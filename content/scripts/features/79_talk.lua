@@ -1,0 +1,45 @@
+-- Who taps one of the town's people walks up to him and hears what he has to say (cfg/cfg_people.lua).
+--
+--     zq.talk.to(actor)
+
+local near = 2.2   -- metres
+local talk = {}
+zq.talk = talk
+
+function talk.to(actor)
+    if zq.cutscene.run or talk.speaker then return end
+    talk.speaker = actor
+    engine.start(function()
+        local me, patience = zq.me.eModel, engine.Time.time + 8
+        while zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) > near and engine.Time.time < patience do
+            local at, from = actor.eModel:GetClientPos(), me:GetClientPos()
+            local part = 1 - (near - 0.3) / zq.me:distance(actor)
+            me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
+            engine.wait(0.3)
+        end
+        if zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) <= near + 0.3 then
+            me:StopMove()
+            zq.cutscene.play("talk")
+            while zq.cutscene.run do engine.wait() end
+            zq.focus.off()
+        end
+        talk.speaker = nil
+        if actor.later then actor:moveTo(unpack(actor.later)) end
+        actor.later = nil
+    end)
+end
+
+--- Nobody walks off while he speaks: the server's word counts afterwards.
+local moveTo = zq.Walker.moveTo
+function zq.Walker:moveTo(to, speed)
+    if self == talk.speaker then self.later = { to, speed } return end
+    moveTo(self, to, speed)
+end
+
+local lock = zq.Me.clickLockTarget
+function zq.Me:clickLockTarget(id)
+    for _, actor in pairs(zq.actors) do
+        if tostring(actor.id) == id and actor.isNpc then return talk.to(actor) end
+    end
+    lock(self, id)
+end

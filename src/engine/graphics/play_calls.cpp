@@ -1,0 +1,52 @@
+#include "engine/scene/play_calls.h"
+
+#include "engine/graphics/graphics.h"
+#include "engine/scene/world.h"
+#include "engine/script/describe.h"
+#include "engine/script/interpreter.h"
+
+/// `passes(n)` for play files: runs n frames and answers what the passes cost, `{{name=, milliseconds=, fetched=,
+/// written=, read=, shadows=, draws=, triangles=}, ...}`, each for one frame; sizes are megabytes.
+namespace engine {
+namespace {
+int BeginCosts(lua_State* L) {
+    return detail::Guarded(L, [] {
+        auto& device = World::Current().Get<Graphics>().Device();
+        device.costs = std::make_unique<gpu::PassCosts>(device);
+        return 0;
+    });
+}
+int EndCosts(lua_State* L) {
+    return detail::Guarded(L, [L] {
+        auto& device = World::Current().Get<Graphics>().Device();
+        device.Mark("");
+        double frames = Read<double>(L, 1);
+        lua_newtable(L);
+        int count = 0;
+        for (auto& pass : device.costs->passes) {
+            if (pass.name.empty()) continue;
+            lua_createtable(L, 0, 7);
+            lua_pushstring(L, pass.name.c_str()), lua_setfield(L, -2, "name");
+            auto field = [&](const char* name, double value) {
+                lua_pushnumber(L, value / frames), lua_setfield(L, -2, name);
+            };
+            field("milliseconds", pass.milliseconds);
+            field("fetched", double(pass.fetched) / 1e6), field("written", double(pass.written) / 1e6);
+            field("read", double(pass.read) / 1e6), field("shadows", double(pass.shadows) / 1e6);
+            field("draws", double(pass.draws)), field("triangles", double(pass.triangles));
+            lua_rawseti(L, -2, ++count);
+        }
+        device.costs.reset();
+        return 1;
+    });
+}
+}  // namespace
+
+PLAY_CALLS(lua, world) {
+    lua_pushcfunction(lua.State(), &BeginCosts);
+    lua_setglobal(lua.State(), "passesbegin");
+    lua_pushcfunction(lua.State(), &EndCosts);
+    lua_setglobal(lua.State(), "passesend");
+    lua.DoString("function passes(n) passesbegin() frames(n) return passesend(n) end", "play");
+}
+}  // namespace engine
