@@ -37,10 +37,13 @@ def save(path, value):
 
 
 def prefab(path, components=(), children=(), **more):
+    """With a template, `children` are those of its parts that get something more."""
     value = {"name": path.rsplit("/", 1)[1], **more}
     if components:
         value["components"] = list(components)
-    if children:
+    if children and "template" in more:
+        value["parts"] = {child["name"]: {k: v for k, v in child.items() if k != "name"} for child in children}
+    elif children:
         value["children"] = list(children)
     save(path + ".prefab", value)
 

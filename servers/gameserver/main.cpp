@@ -1,16 +1,18 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
-///                [--lose N]
+///                [--lose N] [--payments FILE]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
 /// The keys last as long as the server unless they have a file; the client finds its own in the settings of its
 /// package.
+/// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
+#include <fstream>
 #include <iostream>
 #include <map>
 
@@ -37,6 +39,12 @@ public:
 
     uint16_t Port() const { return transport.Port(); }
 
+    /// Payments that are booked there from now on.
+    void ReadPayments(const std::string& file) {
+        payments = file;
+        paymentsRead = size_t(engine::FileSize(file));
+    }
+
     void Run() {
         auto last = std::chrono::steady_clock::now();
         for (;;) {
@@ -47,12 +55,29 @@ public:
             if (passed.count() < 0.05) continue;
             last = now;
             game.Step(passed.count());
+            TakePayments();
             for (auto& [client, session] : sessions)
                 if ((session.silent += passed.count()) > patience) transport.Drop(client, true);
         }
     }
 
 private:
+    void TakePayments() {
+        std::ifstream file(payments);
+        file.seekg(std::streamoff(paymentsRead));
+        for (std::string line; std::getline(file, line) && !file.eof();) {
+            paymentsRead += line.size() + 1;
+            try {
+                const engine::Json booked = engine::Json::Parse(line, payments);
+                game.Paid(booked["order"].Text(), booked["amount"].Number(), booked["paid"].Bool());
+            } catch (const engine::JsonError& error) {
+                engine::Warn("{}", error.what());
+            }
+        }
+    }
+    std::string payments;
+    size_t paymentsRead = 0;
+
     void Flood() {
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - lastFlood;
         if (passed.count() > 20) {
@@ -161,12 +186,13 @@ int main(int count, char** arguments) {
     std::map<std::string, std::string> options{
         {"--port", "0"},      {"--port-file", ""}, {"--keys", ""},       {"--client-settings", ""},
         {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"},
-        {"--flood", "0"}};
+        {"--flood", "0"},     {"--payments", ""}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
-                         "[--everywhere] [--lose N] [--patience SECONDS] [--flood MB] [--world FILE]\n";
+                         "[--everywhere] [--lose N] [--patience SECONDS] [--flood MB] [--world FILE] "
+                         "[--payments FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
@@ -196,6 +222,7 @@ int main(int count, char** arguments) {
         if (!text) throw std::runtime_error("there is no file " + file);
         GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, flood, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
+        if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
         server.Run();

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 
+#include "engine/base/codec.h"
 #include "engine/base/text.h"
 
 static constexpr float fastestPlayer = 14;  // metres a second, a mount included
@@ -13,8 +14,10 @@ struct ItemType {
     int32_t type;
     const char* name;
     int32_t heals;
+    int32_t price;  // 0: not for sale
 };
-static constexpr ItemType itemTypes[] = {{1, "Honey cake", 30}, {2, "Healing herb", 60}, {3, "Silver coin", 0}};
+static constexpr ItemType itemTypes[] = {
+    {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}};
 static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
@@ -218,6 +221,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnPickUp(being, body);
         case world::USE_ITEM:
             return OnUseItem(being, body);
+        case world::BUY:
+            return OnBuy(being, body);
         case world::ATTACK:
             return OnAttack(being, body);
         case world::REVIVE:
@@ -332,6 +337,36 @@ void World::OnUseItem(Being& being, const std::string& body) {
     Strike(being, being, -heals);
     Affect(being, "item", use.type());
     SendBag(being);
+}
+
+void World::OnBuy(Being& being, const std::string& body) {
+    world::Buy buy;
+    if (!Read(being.player, world::BUY, body, buy)) return;
+    if (!IsItem(buy.type()) || itemTypes[buy.type() - 1].price == 0)
+        return Refuse(being.player, world::BUY, "that isn't for sale");
+    world::Order order;
+    order.set_id(engine::HexEncode(engine::RandomBytes(12)));
+    order.set_type(buy.type());
+    order.set_name(itemTypes[buy.type() - 1].name);
+    order.set_price(itemTypes[buy.type() - 1].price);
+    std::erase_if(orders, [&](auto& entry) { return entry.second.buyer == being.now.id(); });  // one at a time
+    orders[order.id()] = {being.now.id(), buy.type()};
+    send(being.player, world::ORDER, order);
+}
+void World::Paid(const std::string& id, double amount, bool paid) {
+    const auto order = orders.find(id);
+    if (order == orders.end()) return;
+    const auto [buyer, type] = order->second;
+    orders.erase(order);
+    Being* being = Find(buyer);
+    if (!being) return;
+    world::Paid message;
+    message.set_id(id);
+    message.set_name(itemTypes[type - 1].name);
+    message.set_paid(paid && amount == itemTypes[type - 1].price);
+    if (message.paid()) ++being->bag[type];
+    send(being->player, world::PAID, message);
+    SendBag(*being);
 }
 
 void World::OnAttack(Being& being, const std::string& body) {

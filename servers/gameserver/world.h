@@ -25,6 +25,8 @@ public:
     void Leave(Player player);
     /// A message of a player who has entered.
     void Hear(Player player, world::Code code, const std::string& body);
+    /// The payment service says how the payment for an order ended. Orders that nobody made, or twice, don't count.
+    void Paid(const std::string& order, double amount, bool paid);
     /// Lets time pass: creatures walk and fight, the dead come back, what nobody picks up goes.
     void Step(double seconds);
 
@@ -69,6 +71,7 @@ private:
     void OnSay(Being& being, const std::string& body);
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
+    void OnBuy(Being& being, const std::string& body);
     void OnAttack(Being& being, const std::string& body);
     void OnRevive(Being& being, const std::string& body);
 
@@ -87,6 +90,11 @@ private:
     float Chance(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); }
     int32_t Choose(const engine::Json& list) { return list[size_t(Chance(0, float(list.size()) - 0.01f))].Int(1); }
 
+    struct Order {
+        uint64_t buyer;
+        int32_t type;
+    };
+    std::map<std::string, Order> orders;  // not paid yet
     engine::Json data;
     Send send;
     std::mt19937 random;

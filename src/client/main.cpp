@@ -124,7 +124,7 @@ int main(int count, char** words) {
         world.Get<engine::Bundles>();  // scenes name assets from the first one on
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
-        world.Get<engine::Phone>().person = graphics.Device().Window() && options.play.empty();
+        world.Get<engine::Phone>().SetPerson(graphics.Device().Window() && options.play.empty());
         world.LoadScene(options.scene);
         if (options.play.empty())
             RunInRealTime(world);

@@ -157,16 +157,17 @@ void Play::Prepare() {
         return engine::Rest();
     });
     Let(lua_, phone, "person", [&theirs](Arguments a) {
-        theirs.person = At(a, 0).Bool();
+        theirs.SetPerson(At(a, 0).Bool());
         return engine::Rest();
     });
     Let(lua_, phone, "calls", [this, &theirs](Arguments) {
         LuaTable list = lua_.NewTable();
         int count = 0;
-        for (auto& asked : theirs.calls) {
+        for (auto& asked : theirs.Calls()) {
             LuaTable entry = lua_.NewTable();
             entry.Set("name", asked.method);
             entry.Set("arguments", asked.arguments);
+            entry.Set("types", asked.types);
             list.Set(++count, entry);
         }
         return engine::Rest{{list}};

@@ -120,6 +120,7 @@ int LuaManager::GetObjectPoolCount() const {
 }
 
 void LuaManager::EachFrame(float seconds) {
+    if (lua_) lua_->CheckReadLists();
     curTime += seconds;
     if (curTime <= collectDestroyObjectInterval) return;
     curTime = 0;

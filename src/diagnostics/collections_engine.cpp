@@ -32,6 +32,13 @@
 #include "engine/ui/ui_system.h"
 
 /// The engine's containers that may grow; see walked_collections.h.
+/// Its thread changes them only while the main one waits.
+template <>
+const void* walked::OwnerOf<engine::PhoneSide>(engine::Component*) {
+    auto* phone = engine::World::Exists() ? engine::World::Current().Made<engine::Phone>() : nullptr;
+    return phone ? &phone->Side() : nullptr;
+}
+
 GROWS(engine::ClipPlayer::clips);
 GROWS(engine::ClipPlayer::states_);
 GROWS(engine::SpringBone::exclusions);
@@ -98,11 +105,13 @@ GROWS(engine::Particles::moving_);
 GROWS(engine::Particles::shown_);
 GROWS(engine::Particles::instances_);
 GROWS(engine::Particles::buffers_);
-GROWS(engine::Phone::calls);
 GROWS(engine::Phone::answers_);
-GROWS(engine::Phone::later_);
-GROWS(engine::Phone::due_);
-GROWS(engine::Phone::questions_);
+GROWS(engine::PhoneSide::calls_);
+GROWS(engine::PhoneSide::questions_);
+GROWS(engine::PhoneSide::answers_);
+GROWS(engine::PhoneSide::later_);
+GROWS(engine::PhoneSide::due_);
+GROWS(engine::PhoneSide::arrived_);
 GROWS(engine::Puppet::bones);
 GROWS(engine::Puppet::muscles_);
 GROWS(engine::Puppet::before_);

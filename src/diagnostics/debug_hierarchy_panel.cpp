@@ -54,7 +54,7 @@ void DebugHierarchyPanel::DrawItem(engine::Gui& gui, SceneObject& item, int dept
         else if (gui.Button(open ? "-" : "+"))
             open ? void(m_Expends.erase(item.Id())) : void(m_Expends.insert(item.Id()));
         {
-            auto color = gui.TextColor(item.Active() ? engine::Color(1, 1, 1, 1) : engine::Color(0.5f, 0.5f, 0.5f, 1));
+            auto color = gui.TextColor(item.Active() ? engine::Color{1, 1, 1, 1} : engine::Color{0.5f, 0.5f, 0.5f, 1});
             gui.Label(item.name);
         }
         if (gui.Button(item.ActiveSelf() ? "√" : "×")) item.SetActive(!item.ActiveSelf());

@@ -18,8 +18,8 @@ using engine::Color;
 using engine::Gui;
 using ZQ::Utility::Format;
 
-static const Color plainText(1, 1, 1, 1), yellowText(1, 0.92f, 0.016f, 1), redText(1, 0, 0, 1),
-    offText(0.5f, 0.5f, 0.5f, 1);
+static const Color plainText{1, 1, 1, 1}, yellowText{1, 0.92f, 0.016f, 1}, redText{1, 0, 0, 1},
+    offText{0.5f, 0.5f, 0.5f, 1};
 
 static Color ColorOfLog(const std::string& type) {
     return type == "Fatal" || type == "Error" ? redText : type == "Warning" ? yellowText : plainText;

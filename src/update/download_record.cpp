@@ -50,7 +50,7 @@ void ResourcesSaveInfo::SavaLocalInfoJson() {
 
 void ResourcesSaveInfo::MergeDownloadResFile(bool needCover) {
     std::lock_guard guard(lockWriteObject);
-    auto lines = PUtil::LoadStringFromFile(tmpFilePath);
+    auto lines = PUtil::LoadIfThere(tmpFilePath);
     if (!lines || lines->empty()) return;
     FileList fresh;
     try {
@@ -64,7 +64,7 @@ void ResourcesSaveInfo::MergeDownloadResFile(bool needCover) {
     if (fresh.Count() == 0) return;
     FileList all;
     try {
-        if (auto text = PUtil::LoadStringFromFile(downloadFilePath)) all = FileList::Parse(*text, downloadFilePath);
+        if (auto text = PUtil::LoadIfThere(downloadFilePath)) all = FileList::Parse(*text, downloadFilePath);
     } catch (const engine::JsonError& error) {
         engine::Error("MergeDownloadResFile ResourcesSaveInfo file{}", error.what());
     }
@@ -86,8 +86,7 @@ engine::Routine ResourcesSaveInfo::InitFromFolder(std::string folder) {
     MergeDownloadResFile(true);
     localInfo.Clear();
     try {
-        if (auto text = PUtil::LoadStringFromFile(downloadFilePath))
-            localInfo = FileList::Parse(*text, downloadFilePath);
+        if (auto text = PUtil::LoadIfThere(downloadFilePath)) localInfo = FileList::Parse(*text, downloadFilePath);
     } catch (const engine::JsonError& error) {
         engine::Error("{}", error.what());
     }

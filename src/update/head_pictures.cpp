@@ -25,7 +25,7 @@ void TargetResourcesUpdater::SavaHeadLocalInfo(const std::vector<engine::Value>&
     downHeadDictJson.clear();
     headLoadFilePath = engine::TheFolders().data + "/Common/HeadPicture/";
     headLoadFilePathJson = engine::TheFolders().data + "/Common/downloadHeadFile.json";
-    if (auto text = PUtil::LoadStringFromFile(headLoadFilePathJson)) {
+    if (auto text = PUtil::LoadIfThere(headLoadFilePathJson)) {
         try {
             const engine::Json index = engine::Json::Parse(*text, headLoadFilePathJson);
             for (auto& [id, address] : index.Members()) downHeadDictJson[id] = address.Text();

@@ -181,7 +181,7 @@ static std::optional<FileList> ReadList(const std::string& path, const std::stri
 
 void LuaUpdater::InitLuaLocalInfo() {
     localInfo.Clear();
-    if (auto text = PUtil::LoadStringFromFile(downloadedLuaFilePath))
+    if (auto text = PUtil::LoadIfThere(downloadedLuaFilePath))
         localInfo = ReadList(downloadedLuaFilePath, *text, "").value_or(FileList());
 }
 void LuaUpdater::ForgetBrokenFiles() {
@@ -190,14 +190,14 @@ void LuaUpdater::ForgetBrokenFiles() {
 }
 
 void LuaUpdater::MergeDownloadResFile() {
-    auto lines = PUtil::LoadStringFromFile(tmpDownloadResPath);
+    auto lines = PUtil::LoadIfThere(tmpDownloadResPath);
     if (!lines || lines->empty()) return;
     const std::string whole = "{" + lines->substr(0, lines->size() - std::min<size_t>(2, lines->size())) + "}";
     const auto fresh = ReadList(tmpDownloadResPath, whole, "MergeDownloadResFile lua tmp falil ");
     if (!fresh) PUtil::SaveStringToFile(tmpDownloadResPath, "");
     if (!fresh || fresh->Count() == 0) return;
     FileList all;
-    if (auto text = PUtil::LoadStringFromFile(downloadedLuaFilePath))
+    if (auto text = PUtil::LoadIfThere(downloadedLuaFilePath))
         all = ReadList(downloadedLuaFilePath, *text, "MergeDownloadResFile  lua file").value_or(FileList());
     for (auto& [name, info] : fresh->Snapshot()) all.Set(name, info);
     PUtil::SaveStringToFile(downloadedLuaFilePath, all.Text());

@@ -45,7 +45,7 @@ FileList TargetResourcesUpdater::ClearAndGetDifFile(const FileList& list) {
         }
         if (complete < package) continue;  // comes with its package
         if (JudgeResourcesHadAndClearNull(name, parts[0])) continue;
-        const bool wanted = !PUtil::isPreLoad || std::ranges::any_of(PUtil::preUpdateRes, [&name](auto& piece) {
+        const bool wanted = !PUtil::isPreLoad || std::ranges::any_of(PUtil::preUpdateRes, [&name = name](auto& piece) {
             return name.find(piece) != std::string::npos;
         });
         if (wanted) missing.Set(name, {parts[0], info.size});

@@ -12,6 +12,7 @@
 #include "core/utility/prefs_util.h"
 #include "diagnostics/main_thread_dead_detector.h"
 #include "diagnostics/output_log_file.h"
+#include "diagnostics/remote_log.h"
 #include "diagnostics/socket_manager.h"
 #include "engine/base/files.h"
 #include "engine/http/http.h"
@@ -115,6 +116,30 @@ TEST_F(OutputLogFileTest, IsSentAsAForm) {
     EXPECT_THAT(log[1].body, testing::ContainsRegex("name=\"file\"; filename=\"Log_12345_[0-9_]+\\.log\""));
     EXPECT_THAT(Text(OutputLogFile::current), HasSubstr("Log flie upload failed: HTTP"));
     EXPECT_THAT(Text(OutputLogFile::current), HasSubstr("Log file upload complete: Log_12345_"));
+}
+
+// --- the remote log -------------------------------------------------------------------------------------------------
+
+TEST(RemoteLogTest, SendsALineOfEachKind) {
+    GameTest game;
+    const int developer = socket(AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in place{};
+    place.sin_family = AF_INET, place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof place;
+    ASSERT_EQ(bind(developer, reinterpret_cast<sockaddr*>(&place), size), 0);
+    ASSERT_EQ(getsockname(developer, reinterpret_cast<sockaddr*>(&place), &size), 0);
+    game.world.NewObject("Trial")->AddComponent<::RemoteLogTest>();
+    RemoteLog::instance()->Start("127.0.0.1", ntohs(place.sin_port));
+    for (int i = 0; i < 6; ++i) game.world.Frame(1.1);
+    RemoteLog::instance()->Stop();
+    engine::Log("not for them");
+    std::string heard;
+    char piece[2000];
+    for (ssize_t got; (got = recv(developer, piece, sizeof piece, MSG_DONTWAIT)) > 0;) heard.append(piece, size_t(got));
+    close(developer);
+    EXPECT_EQ(heard,
+              "[Error] A Error Log 0\n[Warning] A Warning Log 2\n[Log] A Log 3\n[Exception] Test Log\n[Error] A Error "
+              "Log 5\n");
 }
 
 // --- the watchdog ---------------------------------------------------------------------------------------------------

@@ -75,10 +75,10 @@ TEST_F(DeviceInfoTest, Answers) {
         EXPECT_FLOAT_EQ(DeviceInfo::GetSystemVersion(), number) << text;
     }
     DeviceInfo::OpenAppDetailIntent("");
-    EXPECT_EQ(phone.calls.back().arguments[0].Text(), "com.brellix.glimora");
+    EXPECT_EQ(phone.Calls().back().arguments[0].Text(), "com.brellix.glimora");
     phone.Answer("savePng", engine::Value());
     DeviceInfo::SaveScreenShootToLocal("path", "name");
-    EXPECT_EQ(phone.calls.back().arguments, (std::vector<engine::Value>{"name", "path"}));
+    EXPECT_EQ(phone.Calls().back().arguments, (std::vector<engine::Value>{"name", "path"}));
 }
 
 TEST_F(DeviceInfoTest, WithoutAnActivity) {

@@ -60,7 +60,7 @@ struct GameManagerTest : testing::Test {
     /// What the phone was asked since the last time.
     std::vector<std::string> Asked() {
         std::vector<std::string> all;
-        for (auto& asked : std::exchange(phone.calls, {})) {
+        for (auto& asked : phone.TakeCalls()) {
             std::string text;
             for (auto& argument : asked.arguments) text += (text.empty() ? "" : ",") + Written(argument);
             all.push_back(asked.method + "(" + text + ")");
@@ -389,7 +389,7 @@ TEST_F(GameManagerTest, TheChannelChoosesTheSdk) {
         EXPECT_EQ(engine::Join(Asked(), " "), row.pay) << row.id;
         Run(enter);
         std::string reports;
-        for (auto& asked : std::exchange(phone.calls, {}))
+        for (auto& asked : phone.TakeCalls())
             reports += engine::Print("{}{}({})", reports.empty() ? "" : " ", asked.method, asked.arguments.size());
         EXPECT_EQ(reports, row.enter) << row.id;
     }
@@ -446,7 +446,7 @@ TEST_F(GameManagerTest, PaymentsThatCantBe) {
     }
     GameManager::platFormID = 1;
     pay("30000000");  // more than 32 bits hold, in hundredths
-    EXPECT_EQ(phone.calls.back().arguments[0].Text(), "3000000000");
+    EXPECT_EQ(phone.Calls().back().arguments[0].Text(), "3000000000");
     Asked();
     phone.hasActivity = false;
     EXPECT_NO_THROW(pay("6"));

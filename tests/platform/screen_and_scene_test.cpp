@@ -175,13 +175,13 @@ TEST_F(ScreenAndSceneTest, CollidersCanBeSeen) {
 
 TEST_F(ScreenAndSceneTest, APersonAnswersThePhone) {
     auto& phone = game.world.Get<engine::Phone>();
-    phone.person = true;
+    phone.SetPerson(true);
     GameManager::platFormID = 3;
     auto& manager = Manager();
     manager.OnLoginByPlatform("");
-    phone.Call("SDKPay", {"6", "Hero", 3});
+    phone.Call("BraskSDKPay", {"6", "", "item", "Sword"});
     ASSERT_EQ(phone.Questions().size(), 2u);
-    EXPECT_EQ(phone.Questions()[1].Text(), "SDKPay(\"6\", \"Hero\", 3)");
+    EXPECT_EQ(phone.Questions()[1].Text(), "BraskSDKPay(\"6\", \"\", \"item\", \"Sword\")");
     phone.Decide(false), phone.Decide(true), phone.Decide(true);
     EXPECT_TRUE(phone.Questions().empty());
 }

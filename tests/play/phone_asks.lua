@@ -29,6 +29,24 @@ check(shown 'SDKPay("6", ', "the payment isn't shown")
 if os.getenv "PICTURES" then picture(os.getenv "PICTURES" .. "/phone_payment.png") end
 tap "Yes"
 
+-- What the bag buys: the server's order goes over the phone, and the server tells how the payment ended.
+game [[
+    zq.server.on("PAID", function(result) ended = result.paid end)
+    zq.server.on("BAG", function(bag) herbs = 0 for _, item in ipairs(bag.items or {}) do herbs = herbs + (item.type == 2 and item.count or 0) end end)
+    zq.server.connect("Anna")
+]]
+wait("herbs == 0", 30)
+for _, answer in ipairs { "No", "Yes" } do
+    game "ended = nil zq.buy(2)"
+    seconds(1)
+    check(shown 'SDKPay("12", ', "the order isn't shown")
+    tap(answer)
+    wait(answer == "Yes" and "ended == true and herbs == 1" or "ended == false and herbs == 0", 20)
+    seconds(1)
+    tap "OK"
+    seconds(1)
+end
+
 -- The run's log file has it all.
 local file = io.open(os.getenv("RUN_DATA") .. "/device/log/outLog_" .. os.date("%Y%m%d") .. ".log")
 check(file and file:read("*a"):find("scene login", 1, true), "no log file of the day")

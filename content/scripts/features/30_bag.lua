@@ -16,6 +16,7 @@ end)
 function bag:onCreate(view)
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
     ui.onClick(view, "Window/Detail/Use", function() zq.server.send("USE_ITEM", { type = self.chosen.type }) end)
+    ui.onClick(view, "Window/Detail/Buy", function() zq.buy(self.chosen.type) end)
     self.chosen = nil
     self:fill()
 end
@@ -57,7 +58,7 @@ function bag:fill()
         end
     end
     ui.part(self.view, "Window/Items/Bar"):SetActive(#items > places)
-    for _, part in ipairs { "Slot", "Use" } do ui.part(self.view, "Window/Detail/" .. part):SetActive(choice ~= nil) end
+    for _, part in ipairs { "Slot", "Use", "Buy" } do ui.part(self.view, "Window/Detail/" .. part):SetActive(choice ~= nil) end
     if choice then return self:choose(choice, chosenSlot) end
     self:describe("Your bag is empty", "What you find in the town comes here.")
 end
@@ -76,4 +77,5 @@ function bag:choose(item, slot)
     ui.show(self.view, "Window/Detail/Slot/Icon", "icons/items", kind.icon)
     self:describe(item.name, kind.about)
     ui.part(self.view, "Window/Detail/Use", UIButton):SetState(not kind.useless)
+    ui.part(self.view, "Window/Detail/Buy", UIButton):SetState(not kind.useless)
 end

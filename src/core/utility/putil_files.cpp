@@ -64,6 +64,10 @@ std::optional<std::string> PUtilFiles::LoadStringFromFile(const std::string& fil
     return text;
 }
 
+std::optional<std::string> PUtilFiles::LoadIfThere(const std::string& filePath) {
+    return engine::FileExists(filePath) ? LoadStringFromFile(filePath) : std::nullopt;
+}
+
 /// The folder that the file goes into is there; bare names go into the current one.
 static bool HasFolder(const std::string& filePath) {
     const std::string folder = engine::FolderOf(filePath);

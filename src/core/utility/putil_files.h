@@ -21,6 +21,8 @@ public:
     /// The path with each part spelled as the disk has it; a path that does not exist comes back as it is.
     static std::string GetExactPathName(const std::string& pathName);
     static std::optional<std::string> LoadStringFromFile(const std::string& filePath);
+    /// The same for a file that needn't be there, as in a first start: a missing one is no line in the log.
+    static std::optional<std::string> LoadIfThere(const std::string& filePath);
     /// Files are replaced as a whole: after a crash the old or the new content is there.
     static void SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir);
     static void SaveStringToFile(const std::string& filePath, std::string_view data);

@@ -7,11 +7,19 @@
 #include "engine/base/log.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/world.h"
 #include "engine/script/convert.h"
 
 namespace engine {
 
 // --- events ---------------------------------------------------------------------------------------------------------
+
+namespace {
+struct UnknownClipCalls {
+    explicit UnknownClipCalls(World&) {}
+    std::set<std::string> names;  // complained of
+};
+}  // namespace
 
 void SendClipEvent(SceneObject& object, const ClipEvent& event) {
     Ref<SceneObject> alive = &object;
@@ -23,8 +31,7 @@ void SendClipEvent(SceneObject& object, const ClipEvent& event) {
         if (receiver->OnClipEvent(event)) return;
     }
     if (!offered) return;  // a model that only shows
-    static std::set<std::string> complained;
-    if (complained.insert(event.function).second)
+    if (object.GetWorld().Get<UnknownClipCalls>().names.insert(event.function).second)
         Warn("{}: a clip calls \"{}\", which no component here offers to clips; see OnClipEvent", object.Describe(),
              event.function);
 }

@@ -2,7 +2,7 @@
 #include <array>
 #include <optional>
 
-#include "engine/base/maths.h"
+#include "engine/base/shapes.h"
 #include "engine/graphics/texture.h"
 #include "engine/scene/component.h"
 #include "engine/script/callback.h"
@@ -19,11 +19,6 @@ namespace engine {
 class Graphics;
 
 enum class CameraClear { Skybox = 1, SolidColor = 2, Depth = 3, Nothing = 4 };
-
-struct Ray {
-    vec3 origin{0}, direction{0, 0, 1};
-    vec3 At(float distance) const { return origin + direction * distance; }
-};
 
 class Camera : public Component {
 public:

@@ -43,21 +43,6 @@ struct VisibleLight {
     vec3 Position() const { return vec3(toWorld[3]); }
 };
 
-/// Six planes that look inwards, from a view-projection matrix.
-class Frustum {
-public:
-    Frustum() = default;
-    explicit Frustum(const mat4& viewProjection, bool withNear = true);
-    bool Intersects(const Bounds& bounds) const;
-    bool Intersects(vec3 center, float radius) const;
-    /// Whether the box comes in when it is moved along `way`, as its shadow does.
-    bool Reached(const Bounds& bounds, vec3 way) const;
-
-private:
-    vec4 planes_[6]{};
-    int count_ = 0;
-};
-
 /// What an object's programs and culling depend on.
 enum ItemVariant : uint8_t { kLightmapped = 1, kUnshadowed = 2, kMirrored = 4 };
 

@@ -16,10 +16,11 @@ namespace engine {
 
 /// Instance data on the device, with the geometries that were drawn with it: a picture's corners or a mesh.
 struct Particles::Buffer {
-    gpu::BufferId data;
+    gpu::Owned<gpu::BufferId> data;
     size_t room = 0;
     struct Known {
-        gpu::GeometryId mesh, geometry;
+        gpu::GeometryId mesh;
+        gpu::Owned<gpu::GeometryId> geometry;
     };
     std::vector<Known> known;
 };
@@ -36,14 +37,6 @@ Particles::~Particles() {
     world_.parallel.Remove(work_);
     if (Rendering* rendering = world_.Made<Rendering>()) rendering->RemoveSource(*this);
     Destroy(plain_.Get());
-    Graphics* graphics = world_.Made<Graphics>();
-    if (!graphics || !graphics->HasDevice()) return;
-    gpu::Device& device = graphics->Device();
-    for (auto& buffer : buffers_) {
-        for (auto& known : buffer->known) device.Destroy(known.geometry);
-        device.Destroy(buffer->data);
-    }
-    device.Destroy(corners_);
 }
 
 void Particles::Add(ParticleSystem& system) {
@@ -187,11 +180,9 @@ void Particles::DrawTogether(size_t from, size_t to, vec3 eye, std::vector<DrawI
     // The whole buffer is rewritten, so that draws under way keep the old contents without a wait.
     size_t room = std::max(std::bit_ceil(used), size_t(32));
     if (buffer.room < room || buffer.room > room * 8) {
-        for (auto& known : buffer.known) device.Destroy(known.geometry);
         buffer.known.clear();
-        device.Destroy(buffer.data);
-        buffer.data =
-            device.CreateBuffer({gpu::BufferKind::Vertex, room * sizeof(ParticleInstance), true, "particles"});
+        buffer.data = {
+            device, device.CreateBuffer({gpu::BufferKind::Vertex, room * sizeof(ParticleInstance), true, "particles"})};
         buffer.room = room;
     }
     instances_.resize(buffer.room);
@@ -230,7 +221,7 @@ gpu::GeometryId Particles::GeometryOf(Buffer& buffer, gpu::GeometryId mesh) {
         };
         static const Corner corners[4] = {
             {{-0.5f, -0.5f}, {0, 0}}, {{-0.5f, 0.5f}, {0, 1}}, {{0.5f, -0.5f}, {1, 0}}, {{0.5f, 0.5f}, {1, 1}}};
-        if (!corners_) corners_ = device.CreateBuffer({gpu::BufferKind::Vertex, sizeof(corners)}, corners);
+        if (!corners_) corners_ = {device, device.CreateBuffer({gpu::BufferKind::Vertex, sizeof(corners)}, corners)};
         desc.attributes = {{S::Position, 2, F::Float, 0}, {S::Uv0, 2, F::Float, 8}};
         desc.streams = {{corners_, sizeof(Corner)}};
     }
@@ -242,7 +233,7 @@ gpu::GeometryId Particles::GeometryOf(Buffer& buffer, gpu::GeometryId mesh) {
                             {S::Uv2, 4, F::Float, offsetof(ParticleInstance, direction), stream},
                             {S::Uv3, 4, F::ShortNormal, offsetof(ParticleInstance, kind), stream}});
     desc.name = "particles";
-    buffer.known.push_back({mesh, device.CreateGeometry(desc)});
+    buffer.known.push_back({mesh, {device, device.CreateGeometry(desc)}});
     return buffer.known.back().geometry;
 }
 }  // namespace engine

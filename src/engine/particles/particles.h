@@ -60,7 +60,7 @@ private:
     std::vector<ParticleInstance> instances_;
     std::vector<std::unique_ptr<Buffer>> buffers_;  // the first `usedBuffers_` belong to this camera
     size_t usedBuffers_ = 0;
-    gpu::BufferId corners_;  // of a picture
+    gpu::Owned<gpu::BufferId> corners_;  // of a picture
     Ref<Material> plain_;
 };
 }  // namespace engine

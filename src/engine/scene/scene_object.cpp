@@ -232,6 +232,9 @@ std::vector<Component*> SceneObject::GetComponentsBelow(const Type& type, bool i
     return all;
 }
 
+void SceneObject::Tell(const std::string& method) {
+    Tell(method, {});
+}
 void SceneObject::Tell(const std::string& method, const std::vector<Value>& arguments) {
     auto components = components_;
     CallScope scope;

@@ -112,7 +112,8 @@ public:
     std::vector<Component*> GetComponentsBelow(const Type& type, bool inactive) const;
 
     /// Calls a described method on every component that has it; none needs to.
-    void Tell(const std::string& method, const std::vector<class Value>& arguments = {});
+    void Tell(const std::string& method);
+    void Tell(const std::string& method, const std::vector<class Value>& arguments);
 
     /// Visits itself and all below, depth first, until `visit` answers true.
     template <class F>

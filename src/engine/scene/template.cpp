@@ -308,13 +308,7 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
             for (const Json& written : value) AddComponent(*object, written, patterned);
         } else if (key == "children") {
             is(value.IsArray(), "a list");
-            for (const Json& child : value) {
-                SceneObject* there = patterned && !child.Has("template") ? object->Find(child["name"].Text()) : nullptr;
-                if (there)
-                    Describe(*there, child, true);
-                else
-                    Make(child, object);
-            }
+            for (const Json& child : value) Make(child, object);
         } else if (key == "parts") {
             if (!is(value.IsObject() && patterned, "{\"Body/Head\": {...}}, for what a template brings")) continue;
             for (auto& [path, part] : value.Members()) {

@@ -184,6 +184,8 @@ struct Binder {
                 throw ScriptError(NotThere(*box->type, KeyText(L, 3)));
             }
             field->Push(L, field->isStatic ? nullptr : ReadSelf(L, *field->owner));
+            if (lua_istable(L, -1))
+                if (Interpreter* interpreter = Interpreter::Of(L)) interpreter->readLists_.Note(L, *field, 1);
             return 1;
         });
     }
@@ -215,6 +217,8 @@ struct Binder {
                 throw ScriptError(type.isEnum ? Print("{} has no value \"{}\"", type.name, key) : NotThere(type, key));
             if (!field->isStatic) throw ScriptError(OfObjects(*field));
             field->Push(L, nullptr);
+            if (lua_istable(L, -1))
+                if (Interpreter* interpreter = Interpreter::Of(L)) interpreter->readLists_.Note(L, *field, 1);
             return 1;
         });
     }

@@ -306,6 +306,10 @@ int Interpreter::SweepHeldObjects(int count) {
     return freed;
 }
 
+void Interpreter::CheckReadLists() {
+    if (lua_State* L = State()) readLists_.Check(L);
+}
+
 DESCRIBE(Instance) {
     type.Summary("Whatever scripts can hold.");
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/script/convert.h"
+#include "engine/script/read_lists.h"
 
 /// One Lua interpreter with all described classes bound to it. Several can live at a time.
 /// Threads: the main thread.
@@ -66,6 +67,8 @@ public:
     const std::vector<Held>& HeldObjects() const { return held_; }
     /// Frees the slots of at most `count` objects that were destroyed; goes on where the last call stopped.
     int SweepHeldObjects(int count);
+    /// Once a frame: warns of lists that scripts changed in vain.
+    void CheckReadLists();
 
 private:
     friend class ScriptRef;
@@ -83,6 +86,7 @@ private:
     std::unordered_map<const Type*, int> classes_;  // registry references: metatables of instances
     std::vector<Held> held_{Held()};
     std::vector<int> freeHeld_;
+    ReadLists readLists_;
     size_t sweep_ = 1;
 };
 }  // namespace engine

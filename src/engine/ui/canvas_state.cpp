@@ -420,12 +420,12 @@ void CanvasState::Upload(UiSystem& system, gpu::Device& device) {
     if (bytes > bufferSize || !buffer) {
         Release();
         bufferSize = bytes + bytes / 2;
-        buffer = device.CreateBuffer(
-            {.kind = gpu::BufferKind::Vertex, .size = bufferSize, .dynamic = true, .name = "canvas"});
+        buffer = {device,
+                  device.CreateBuffer(
+                      {.kind = gpu::BufferKind::Vertex, .size = bufferSize, .dynamic = true, .name = "canvas"})};
         dirtyFrom = 0, dirtyTo = bytes;
     }
     if (!geometry || indices != shared) {
-        if (geometry) device.Destroy(geometry);
         indices = shared;
         gpu::GeometryDesc desc;
         desc.attributes = {{gpu::Semantic::Position, 3, gpu::Scalar::Float, uint16_t(offsetof(UiVertex, position))},
@@ -435,7 +435,7 @@ void CanvasState::Upload(UiSystem& system, gpu::Device& device) {
         desc.indices = indices;
         desc.wideIndices = true;
         desc.name = "canvas";
-        geometry = device.CreateGeometry(std::move(desc));
+        geometry = {device, device.CreateGeometry(std::move(desc))};
     }
     if (dirtyTo > dirtyFrom) {
         device.UpdateBuffer(buffer, dirtyFrom, reinterpret_cast<const char*>(vertices.data()) + dirtyFrom,
@@ -445,10 +445,7 @@ void CanvasState::Upload(UiSystem& system, gpu::Device& device) {
 }
 
 void CanvasState::Release() {
-    Graphics* graphics = Graphics::Existing();
-    if (graphics && geometry) graphics->Device().Destroy(geometry);
-    if (graphics && buffer) graphics->Device().Destroy(buffer);
-    geometry = {}, buffer = {};
+    geometry.Reset(), buffer.Reset();
     bufferSize = 0;
 }
 }  // namespace engine::detail

@@ -37,7 +37,6 @@ UiSystem::UiSystem(World& world) : world_(world) {
 UiSystem::~UiSystem() {
     if (Rendering* rendering = Rendering::Existing()) rendering->RemoveSource(*this);
     Destroy(plain_.Get());
-    if (Graphics* graphics = Graphics::Existing(); graphics && indices_) graphics->Device().Destroy(indices_);
 }
 UiSystem& UiSystem::Current() {
     return World::Current().Get<UiSystem>();
@@ -278,14 +277,15 @@ void UiSystem::RunLayouts() {
 gpu::BufferId UiSystem::Indices(uint32_t quads) {
     if (quads <= indexQuads_ && indices_) return indices_;
     gpu::Device& device = world_.Get<Graphics>().Device();
-    if (indices_) device.Destroy(indices_);
     indexQuads_ = std::max(2048u, quads + quads / 2);
     std::vector<uint32_t> indices;
     indices.reserve(size_t(indexQuads_) * 6);
     for (uint32_t v = 0; v < indexQuads_ * 4; v += 4)
         for (uint32_t corner : {0u, 1u, 2u, 2u, 3u, 0u}) indices.push_back(v + corner);
-    return indices_ = device.CreateBuffer({.kind = gpu::BufferKind::Index, .size = indices.size() * 4, .name = "quads"},
-                                          indices.data());
+    indices_ = {device,
+                device.CreateBuffer({.kind = gpu::BufferKind::Index, .size = indices.size() * 4, .name = "quads"},
+                                    indices.data())};
+    return indices_;
 }
 
 /// Who draws a canvas; none: it goes straight onto the screen.

@@ -107,7 +107,7 @@ private:
     std::vector<Ref<Component>> layoutRoots_;
     std::vector<Fade> fades_;
     Ref<Material> plain_;
-    gpu::BufferId indices_;
+    gpu::Owned<gpu::BufferId> indices_;
     uint32_t indexQuads_ = 0;
     gpu::PropertyTable overlayCamera_;
     bool updating_ = false;

@@ -3,10 +3,19 @@
 #include <unordered_map>
 
 #include "engine/base/log.h"
+#include "engine/scene/world.h"
 #include "render/pipeline/scriptable_render.h"
 
 using InstancingMap = std::unordered_map<int64_t, engine::CommandBuffer*>;  // by the camera's id
-static InstancingMap instancingBeforeOpaque, instancingAfterOpaque;
+
+namespace {
+struct LentBuffers {
+    explicit LentBuffers(engine::World&) {}
+    static LentBuffers& Current() { return engine::World::Current().Get<LentBuffers>(); }
+    std::vector<engine::CommandBuffer*> lists[3], none;
+    InstancingMap beforeOpaque, afterOpaque;
+};
+}  // namespace
 
 static void SetInstancing(InstancingMap& map, engine::Camera* camera, engine::CommandBuffer* buffer) {
     if (!camera) return;
@@ -21,27 +30,27 @@ static void ExecuteInstancing(InstancingMap& map, ScriptableRender& renderer) {
 }
 
 std::vector<engine::CommandBuffer*>& CameraCommandBufferEvent::Buffers(CommandBufferEventType event) {
-    static std::vector<engine::CommandBuffer*> lists[3], none;
+    LentBuffers& lent = LentBuffers::Current();
     if (int(event) < 0 || int(event) > 2) {
         engine::Error("No such CommandBufferEvent!");
-        none.clear();
-        return none;
+        lent.none.clear();
+        return lent.none;
     }
-    return lists[int(event)];
+    return lent.lists[int(event)];
 }
 void CameraCommandBufferEvent::ExecuteCommandBuffers(ScriptableRender& renderer, CommandBufferEventType event) {
     auto& buffers = Buffers(event);
     for (size_t i = 0; i < buffers.size(); ++i) renderer.context->Execute(*buffers[i]);
 }
 void CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(engine::Camera* camera, engine::CommandBuffer* buffer) {
-    SetInstancing(instancingBeforeOpaque, camera, buffer);
+    SetInstancing(LentBuffers::Current().beforeOpaque, camera, buffer);
 }
 void CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(engine::Camera* camera, engine::CommandBuffer* buffer) {
-    SetInstancing(instancingAfterOpaque, camera, buffer);
+    SetInstancing(LentBuffers::Current().afterOpaque, camera, buffer);
 }
 void CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(ScriptableRender& renderer) {
-    ExecuteInstancing(instancingBeforeOpaque, renderer);
+    ExecuteInstancing(LentBuffers::Current().beforeOpaque, renderer);
 }
 void CameraCommandBufferEvent::ExecuteInstancingAfterOpaqueCMD(ScriptableRender& renderer) {
-    ExecuteInstancing(instancingAfterOpaque, renderer);
+    ExecuteInstancing(LentBuffers::Current().afterOpaque, renderer);
 }

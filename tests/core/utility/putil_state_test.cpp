@@ -167,7 +167,7 @@ TEST_F(PUtilTest, TheDeviceIsAskedThroughThePhone) {
         "t");
     EXPECT_TRUE(PUtil::chickIsInSimulator());
     EXPECT_TRUE(PUtil::chickIsInSimulator());
-    EXPECT_EQ(phone.calls.size(), 1u);
+    EXPECT_EQ(phone.Calls().size(), 1u);
     EXPECT_TRUE(PUtil::isApplePlatform());
     EXPECT_EQ(PUtil::GetClientVertion(), "3.2");
     EXPECT_TRUE(PUtil::isOpenAmplify());
@@ -176,7 +176,7 @@ TEST_F(PUtilTest, TheDeviceIsAskedThroughThePhone) {
     EXPECT_FALSE(PUtil::isOpenAmplify());
     EXPECT_FALSE(routine.Step());
     PUtil::GameRestart(5);
-    EXPECT_EQ(phone.calls.back().method, "RestartApp");
+    EXPECT_EQ(phone.Calls().back().method, "RestartApp");
     EXPECT_EQ(PUtil::getHandleSuffixStrInIOS("a.b", "png") + PUtil::getHandleSuffixStrInIOS("a.", "png") +
                   PUtil::getHandleSuffixStrInIOS("a", "png"),
               "a.ba..pnga.png");

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/world.h"
@@ -83,9 +85,8 @@ TEST(PhoneTest, EveryCallHasItsUsualAnswer) {
     // The rest answers nothing; what a phone would show stands in the log, but no login token does.
     std::string log;
     int listener = AddLogListener([&](const LogLine& line) { log += line.text + "\n"; });
-    for (const char* method :
-         {"setAppScreenBrightness", "InitAddObserverNetWorkChange", "stopGpsLocate", "setGpsLocateType", "initSDK",
-          "SDKAccountSwitch", "SDKPay", "playerExit", "onGetVRAKPermissions", "openGPS"})
+    for (const char* method : {"InitAddObserverNetWorkChange", "stopGpsLocate", "initSDK", "SDKAccountSwitch",
+                               "onGetVRAKPermissions", "openGPS"})
         phone.Call(method);
     phone.Call("OpenInnerUrl", {"http://shop/?token=secret"});
     RemoveLogListener(listener);
@@ -128,6 +129,52 @@ TEST(PhoneTest, PicturesAreKeptUnderTheirBareName) {
     EXPECT_THROW(phone.Call("savePng", {"boss", folder.path + "/missing"}), PhoneError);
 }
 
+TEST(PhoneTest, CallsArriveWithTheirTypes) {
+    World world;
+    Phone& phone = world.Get<Phone>();
+    const std::vector<Value> ten(10, "6"), thirteen(13, "7");
+    phone.Answer("SDKPay/13", "thirteen");
+    EXPECT_EQ(phone.Call("SDKPay", thirteen).Text(), "thirteen");
+    EXPECT_TRUE(phone.Call("SDKPay", ten).IsNone());
+    phone.Call("customizeEvent", {7.0, "seven"});  // as a script sends it
+    phone.Call("startGpsLocate", {int64_t(5000000000), 5});
+    auto calls = phone.TakeCalls();
+    ASSERT_EQ(calls.size(), 4u);
+    EXPECT_EQ(calls[0].types + " " + calls[1].types, "SSSSSSSSSSSSS SSSSSSSSSS");
+    EXPECT_EQ(calls[2].types + calls[2].Text(), "iScustomizeEvent(7, \"seven\")");
+    EXPECT_EQ(calls[3].types, "ll");
+    struct Case {
+        const char* method;
+        std::vector<Value> arguments;
+    };
+    for (auto& [method, arguments] : std::vector<Case>{{"SDKPay", {"6", "Hero", 3}},
+                                                       {"SDKRegister", {7}},
+                                                       {"setGpsLocateType", {int64_t(5000000000)}},
+                                                       {"setGpsLocateType", {1.5}},
+                                                       {"initSDK", {"more"}}})
+        EXPECT_THROW(phone.Call(method, arguments), PhoneError) << method;
+    EXPECT_TRUE(phone.Calls().empty());
+}
+
+TEST(PhoneTest, PaymentsAreBooked) {
+    TemporaryFolder folder;
+    World world;
+    Phone& phone = world.Get<Phone>();
+    const std::string book = folder.path + "/payments";
+    phone.Load(
+        Json::Parse(Print("{\"payments\": \"{}\", \"later\": {\"QrxSDKPay\": {\"method\": \"payFail\"}}}", book), "p"),
+        "p");
+    phone.Call("SDKPay", {"6", "u", "Hero", "item", "role", "1", "first", "", "", ""});
+    phone.Call("onPay", {"600", "item", "Sword", "second", "role", "Hero", "1", "Town", "", ""});
+    phone.Call("BraskSDKPay", {"6", "?cpOrderId=third", "item", "Sword"});
+    phone.Call("QrxSDKPay", {"item", "fourth", "", 6, 1, "role", "Hero", 1, 0, "Sword", "Town"});
+    EXPECT_EQ(ReadFile(book), R"({"order":"first","amount":6,"paid":true}
+{"order":"second","amount":6,"paid":true}
+{"order":"third","amount":6,"paid":true}
+{"order":"fourth","amount":6,"paid":false}
+)");
+}
+
 TEST(PhoneTest, AnswersLaterAndReachesOnlyListedNames) {
     World world;
     Phone& phone = world.Get<Phone>();
@@ -135,7 +182,7 @@ TEST(PhoneTest, AnswersLaterAndReachesOnlyListedNames) {
     EXPECT_FALSE(phone.Call("getIsSDKInit").Bool(true));
     phone.Call("initSDK");
     EXPECT_TRUE(listener->heard.empty());  // never inside the call
-    phone.Receive("loginSuccess", "data");
+    std::thread([&] { phone.Receive("loginSuccess", "data"); }).join();
     phone.Receive("Secret");
     world.Frame(0.1);
     EXPECT_EQ(listener->heard, (std::vector<std::string>{"init", "data"}));

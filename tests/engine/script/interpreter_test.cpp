@@ -53,6 +53,8 @@ public:
 class Wolf : public Creature {
 public:
     int teeth = 42;
+    std::vector<int> scars{1, 2};
+    std::vector<Hit> hits{{7, "boar"}};
 };
 class Letter : public Counted {
 public:
@@ -85,7 +87,7 @@ DESCRIBE(Creature) {
 }
 DESCRIBE(Wolf) {
     type.Base<Creature>();
-    type.Fields<&Wolf::teeth>();
+    type.Fields<&Wolf::teeth, &Wolf::scars, &Wolf::hits>();
 }
 DESCRIBE(Letter) {
     type.Base<Counted>();
@@ -438,6 +440,28 @@ TEST_F(Gate, IdsStayWholeWhereverTextIsWanted) {
     lua_pushnumber(lua.State(), 1e15);
     EXPECT_EQ(Read<std::string_view>(lua.State(), -1), "1000000000000000");
     lua_pop(lua.State(), 1);
+}
+
+TEST_F(Gate, ListsThatAreChangedInVainAreNamed) {
+    Wolf wolf;
+    Let("wolf", &wolf);
+    std::vector<std::string> warnings;
+    const int listener = AddLogListener([&](const LogLine& line) { warnings.push_back(line.text); });
+    auto warned = [&](const std::string& text) {
+        for (int i = 0; i < 2; ++i) Run(text), lua.CheckReadLists();
+        return std::exchange(warnings, {});
+    };
+    Run("x = 0");
+    // Equal places of one field are told once: each of these has a line of its own.
+    for (const char* lost : {"wolf.scars[1] = 9", "\n table.insert(wolf.scars, 3)", "wolf.hits[1].damage = 8"}) {
+        auto lines = warned(lost);
+        ASSERT_EQ(lines.size(), 1u) << lost;  // once for each place
+        EXPECT_THAT(lines[0], testing::AllOf(HasSubstr(": the list \""), HasSubstr("assign it: local list")));
+    }
+    EXPECT_TRUE(warned("local l = wolf.scars l[#l + 1] = 3 wolf.scars = l").empty());
+    EXPECT_EQ(wolf.scars.size(), 4u);
+    EXPECT_TRUE(warned("for _, s in ipairs(wolf.scars) do x = x + s end").empty());
+    RemoveLogListener(listener);
 }
 
 TEST_F(Gate, ErrorsCarryTheScriptsStack) {

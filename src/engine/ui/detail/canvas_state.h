@@ -84,8 +84,9 @@ struct CanvasState {
     std::vector<Piece> sorting;
     std::vector<Step> steps;
     std::vector<UiVertex> vertices;
-    gpu::BufferId buffer, indices;
-    gpu::GeometryId geometry;
+    gpu::Owned<gpu::BufferId> buffer;
+    gpu::BufferId indices;
+    gpu::Owned<gpu::GeometryId> geometry;
     size_t bufferSize = 0;
     size_t dirtyFrom = 0, dirtyTo = 0;  // bytes that the device doesn't have yet
 

@@ -1,0 +1,16 @@
+-- Buying: the server makes out an order, the phone takes the payment, and the server tells how it ended.
+--
+--     zq.buy(2)   -- a healing herb
+
+function zq.buy(kind) zq.server.send("BUY", { type = kind }) end
+
+zq.server.on("ORDER", function(order)
+    local player = tostring(zq.server.id)
+    ZQ.AppFacade.gameManager:OnPayByPlatform(tostring(order.price), tostring(order.type), order.name, "", order.id, player,
+        zq.server.name, "1", "Lanternholm", player, "0", "1", "", "", "", "", "", "", "")
+end)
+
+zq.server.on("PAID", function(result)
+    if result.paid then return ui.tell("One " .. result.name .. " more is in your bag.", "Thank you!") end
+    ui.tell("The payment for one " .. result.name .. " was refused.")
+end)
