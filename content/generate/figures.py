@@ -117,17 +117,19 @@ def people():
     skills = {k: k for k in ("skill1", "skill2", "skill3", "skill4", "hit", "hit_back", "draw", "sheathe")}
     skills["gather"] = "gather"
     states, ways = acts(skills)
+    seat = to("ride", "isMount", fade=0.2)  # who gets on without the clip for it
     base = {
         "idle": plays(
             "idle",
+            seat,
             to("run_start", "moving", fade=0.08),
             to("fight_idle", "inCombat", fade=0.3),
             behaviours=[{"type": "ZQ.FwGame.SpecialIdleEvent"}],
         ),
-        "fight_idle": plays("fight_idle", to("run", "moving", fade=0.12), to("idle", "!inCombat", fade=0.4)),
-        "run_start": plays("run_start", to("idle", "!moving", fade=0.15), to("run", at=0.95, fade=0.05)),
-        "run": plays("run", to("run_stop", "!moving", fade=0.1)),
-        "run_stop": plays("run_stop", to("run", "moving", fade=0.12), to("idle", at=0.9, fade=0.15)),
+        "fight_idle": plays("fight_idle", seat, to("run", "moving", fade=0.12), to("idle", "!inCombat", fade=0.4)),
+        "run_start": plays("run_start", seat, to("idle", "!moving", fade=0.15), to("run", at=0.95, fade=0.05)),
+        "run": plays("run", seat, to("run_stop", "!moving", fade=0.1)),
+        "run_stop": plays("run_stop", seat, to("run", "moving", fade=0.12), to("idle", at=0.9, fade=0.15)),
         "walk": plays("walk"),
         "idle_p": plays("idle_p", to("run", "moving", fade=0.15), to("idle", at=0.95, fade=0.2)),
         "jump": plays("jump", to("land", "jump_end", fade=0.05), to("air", at=0.95, fade=0.1)),

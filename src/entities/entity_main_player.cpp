@@ -48,7 +48,9 @@ void EntityMainPlayer::OnCreateEntity(const LuaTable& table) {
     AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_CREATE", model());
     ListenToInput(true);
     if (SceneObject* camera = Child(MAIN_CAMERA)) {
-        cameraEffectView = camera->GetComponent<CameraEffectView>();
+        cameraEffectView = camera->GetOrAddComponent<CameraEffectView>();
+        cameraEffectView->colorLutEffectSpeed = 1;
+        cameraEffectView->Initialize();
         OnCameraViewCreated(camera->GetOrAddComponent<CameraView>());
     }
     if (SceneObject* camera = GetWorld().Find("UICanvas/Camera")) uiCamera = camera->GetComponent<engine::Camera>();

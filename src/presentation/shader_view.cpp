@@ -186,9 +186,12 @@ void ShaderView::ResetDissolve() {
 
 void ShaderView::EnableGlobalDarkWorld(bool active) {
     engine::Graphics::Current().keywords.Set(_DEBUG_DARKWORLD_KEYWORD, active);
+    if (!active) engine::Graphics::Current().globals.SetFloat("_DarkWorldShade", 0);
 }
 void ShaderView::ChangeGlobalDardWorldValue(float value) {
-    engine::Graphics::Current().globals.SetFloat(_DEBUG_DARKWORLD_SCALE, value);
+    auto& globals = engine::Graphics::Current().globals;
+    globals.SetFloat(_DEBUG_DARKWORLD_SCALE, value);
+    globals.SetFloat("_DarkWorldShade", std::clamp(1 - value, 0.0f, 1.0f));  // the surroundings sink into it, too
 }
 void ShaderView::InitLODQuality(bool resave) {
     using Utility::PrefsUtil;

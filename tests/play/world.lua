@@ -68,7 +68,7 @@ wait("not zq.actors[drop.id]", 30)
 wait("carried == " .. before + 1, 10)
 print "Anna has fought, and has what it left"
 
-game "zq.ride()"
+tap "Ride"
 wait("zq.me.mount and seen == 3", 60)
 goTo(200, 62)
 seconds(2)

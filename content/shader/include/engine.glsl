@@ -36,6 +36,7 @@ uniform vec4 eng_FogColor;
 uniform vec4 eng_FogParams;        // all 0: none; linear: start, 1 / length; exponential: density for powers of 2, 1 when squared
 uniform vec4 _GlobalHeightFogColor;    // alpha: how thick
 uniform vec4 _GlobalHeightFogParams;   // begins, ends, and the line between them
+uniform float _DarkWorldShade;         // how much of the light is gone while a boss dies
 
 // Set for each object.
 uniform mat4 obj_ObjectToWorld;
@@ -48,7 +49,7 @@ vec3 ApplyFog(vec3 color, vec3 world) {
     float clear = min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick));
     color = mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
     float above = clamp(world.y * _GlobalHeightFogParams.z + _GlobalHeightFogParams.w, 0.0, 1.0);
-    return mix(color, _GlobalHeightFogColor.rgb, _GlobalHeightFogColor.a * (1.0 - above));
+    return mix(color, _GlobalHeightFogColor.rgb, _GlobalHeightFogColor.a * (1.0 - above)) * (1.0 - _DarkWorldShade);
 }
 
 /// Distance along the view from what a depth texture holds.

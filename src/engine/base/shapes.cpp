@@ -1,5 +1,7 @@
 #include "engine/base/shapes.h"
 
+#include <initializer_list>
+
 namespace engine {
 
 Frustum::Frustum(const mat4& m, bool withNear) {
