@@ -56,6 +56,7 @@ local function getOn(rider, model, leaps)
     ZQ.AppFacade.entityManager:CreateEntity("Mount", mount)
     mount.onModelLoaded = function()
         if rider.mount ~= mount then return end
+        mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
         if leaps then step(rider, beside) end
         rider.eModel:HangMount(mount)
         rider.eModel:StartMount()
