@@ -1,6 +1,6 @@
 -- The rig follows the player through the town, as nothing lets it come to rest: he walks, the view turns, zooms to the face and
--- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never jumps or
--- stands in a wall. Then the same tour as the scripts' camera shows it.
+-- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never turns with a
+-- jerk or stands in a wall, which brings it near at once. Then the same tour as the scripts' camera shows it.
 step(0.1)
 resize(667, 375)
 wait("zq.loginAsked", 60)
@@ -28,8 +28,11 @@ local function watch(what, most)
     local x, y, z, dx, dy, dz, inside = game "return zq.look()"
     check(x > 0.2 and x < 0.8 and y > 0.1 and y < 0.9 and z > 0, ("%s: the player is at %.2f, %.2f, %.1f m ahead"):format(what, x, y, z))
     check(inside == 0, what .. ": the camera stands in a wall")
-    local way = last and math.sqrt((dx - last[1]) ^ 2 + (dy - last[2]) ^ 2 + (dz - last[3]) ^ 2) or 0
-    check(way < most, ("%s: the camera jumped by %.2f m"):format(what, way))
+    local far = math.sqrt(dx ^ 2 + dy ^ 2 + dz ^ 2)
+    check(far > 0.3 and far < 9, ("%s: the camera is %.1f m away"):format(what, far))
+    dx, dy, dz = dx / far, dy / far, dz / far
+    local turned = last and math.deg(math.acos(math.min(1, dx * last[1] + dy * last[2] + dz * last[3]))) or 0
+    check(turned < most, ("%s: the camera turned by %.1f degrees"):format(what, turned))
     last = { dx, dy, dz }
 end
 local function walk(what, x, z, most)
@@ -49,7 +52,7 @@ local function turn(what, by, most)
     watch("lifted", most)
 end
 
---- The tour. `most` metres may the camera move against the player from one frame to the next.
+--- The tour. `most` degrees may the camera turn round the player from one frame to the next.
 local function tour(name, most)
     press(95, 85, 0)
     for i = 1, 25 do
