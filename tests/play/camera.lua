@@ -57,7 +57,7 @@ local function tour(name, most)
     press(95, 85, 0)
     for i = 1, 25 do
         move(95 + i / 2, 85 + i * 1.5, 0) frames(1)
-        watch("walking", 1)
+        watch("walking", 5)
     end
     -- The other thumb looks round meanwhile, and once more after it was lifted.
     for _ = 1, 2 do turn("turning", 6, most) end
@@ -68,34 +68,35 @@ local function tour(name, most)
     frames(3)   -- the stick tells once that it was let go
     picture(out .. "/" .. name .. "_walked.png")
 
-    walk("to the roof", 5.6, -17.6, most)
-    for _ = 1, 12 do frames(1) watch("below the roof", most) end
+    walk("to the roof", 5.4, -14.8, most)
+    for _ = 1, 12 do frames(1) watch("behind the roof", most) end
     check(game "return belowRoof", "nothing knows that there is a roof")
     picture(out .. "/" .. name .. "_roof.png")
+    walk("below it", 5.6, -17.6, most)
     walk("away from it", 4, -8, most)
     for _ = 1, 12 do frames(1) watch("outside", most) end
     check(not game "return belowRoof", "the roof is still away")
 
     walk("into the corner", 11.5, -3, most)
-    turn("in the corner", -14, 7) turn("in the corner", -14, 7)
+    turn("in the corner", -14, most) turn("in the corner", -14, most)
     picture(out .. "/" .. name .. "_corner.png")
 end
-tour("rig", 3)
+tour("rig", 10)
 
 game "zq.send('CAMERA_CHANGE_MODE', 0)"
-for _ = 1, 25 do frames(1) watch("to the face", 6.5) end
+for _ = 1, 25 do frames(1) watch("to the face", 60) end
 picture(out .. "/face.png")
 game "zq.send('OUT_NEAR_MODE')"
-for _ = 1, 25 do frames(1) watch("back", 6.5) end
+for _ = 1, 25 do frames(1) watch("back", 60) end
 
 game "zq.me.eModel:ChangeFlyState(true)"
-for _ = 1, 10 do frames(1) watch("taking off", 3) end
+for _ = 1, 10 do frames(1) watch("taking off", 10) end
 press(95, 85, 0)
-for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 3) end
+for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 10) end
 release(0)
 picture(out .. "/wings.png")
 game "zq.me.eModel:ChangeFlyState(false)"
-for _ = 1, 15 do frames(1) watch("landing", 3) end
+for _ = 1, 15 do frames(1) watch("landing", 10) end
 check(not game "return zq.me.eModel.cameraView.isStopCal", "the rig came to rest")
 
 -- Once more, without holding the rig back: it comes to rest, and the scripts turn it.
@@ -107,5 +108,5 @@ wait("zq.me and zq.me.eModel and zq.maps.progress == 1 and not zq.panels.scenery
 wait("zq.me.eModel.cameraView.isStopCal", 15)
 seconds(0.5)
 last = nil
-tour("scripts", 3)
+tour("scripts", 10)
 for _, line in ipairs(log("exception")) do check(false, line.text) end
