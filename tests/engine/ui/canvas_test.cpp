@@ -197,7 +197,8 @@ TEST_F(CanvasTest, ScreenAfterScreenOfNewCharactersIsReadable) {
         text->SetFont(font), text->SetFontSize(24);
         return text;
     };
-    for (size_t i = 0; i < lines.size(); ++i) lines[i] = {line(0, 30 * float(i), tight), line(400, 30 * float(i), roomy)};
+    for (size_t i = 0; i < lines.size(); ++i)
+        lines[i] = {line(0, 30 * float(i), tight), line(400, 30 * float(i), roomy)};
     char32_t next = 0x4E00;
     for (int screen = 0; screen < 15; ++screen) {
         for (size_t i = 0; i < lines.size(); ++i) {
