@@ -100,6 +100,7 @@ void InitSceneEntry::OpenScreen() {
     auto model = engine::Make<UpdaterUIModel>();
     model->initSceneUIManager = initSceneUIManager;
     initUI->updaterModel = model;
+    model->ChangeStage(UpdaterStage::UpdaterInitializing);  // a slow server keeps the player here for a while
     initUI->ShowProgress();
 }
 
@@ -119,6 +120,7 @@ void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
     auto* package = Mgr::PackageUpdater::instance();
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
+    updaterHandler->updaterModel = model;
     package->updaterHandler = updaterHandler, package->updaterModel = model;
     scripts->updaterHandler = updaterHandler, scripts->updaterModel = model;
     resources->updaterHandler = updaterHandler, resources->updaterModel = model;
