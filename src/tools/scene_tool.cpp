@@ -275,7 +275,15 @@ void Photo(Job& job) {
         while (top->Parent()) top = top->Parent();
         if (std::ranges::find(stage.tops, top) == stage.tops.end()) camera->SetEnabled(false);
     }
-    stage.world.Frame(0);  // its camera draws
+    if (job.options.contains("at"))
+        for (mapEditor* editor : editors) {
+            auto at = job.Numbers("at", 3);
+            engine::Transform& place = editor->cropCamera ? editor->cropCamera->GetTransform() : editor->GetTransform();
+            place.SetPosition({at[0], place.Position().y, at[2]});
+            MapGround::LookAt({at[0], at[1], at[2]});
+        }
+    stage.world.Get<engine::RenderSettings>().fog = false;  // nothing shows through it from up there
+    stage.world.Frame(0);                                   // its camera draws
     for (mapEditor* editor : editors)
         if (editor->Capture().empty()) throw std::runtime_error("no picture was taken");
 }
@@ -306,8 +314,10 @@ constexpr struct {
      "lets the scene run, and keeps a picture a second; a trial needs its name alone: bomb, numbers, path, turning, "
      "weapon",
      Run},
-    {"photo", "FILE [OBJECT] [--over SCENE]",
-     "takes the map's picture of a mapEditor, and says what it covers; the trial \"photo\" has one", Photo},
+    {"photo", "FILE [OBJECT] [--over SCENE] [--at X,Y,Z]",
+     "takes the map's picture of a mapEditor, from over this place, and says what it covers; the trial \"photo\" has "
+     "one",
+     Photo},
     {"cells", "FLAGS...", "tells the server's type of cells with these flags: 2 empty, 4 blocked, 8 safe, 16 spawn",
      Cells},
 };

@@ -57,7 +57,8 @@ void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file,
     _updateTime.clear();
     // An address is for the log; players get its last part.
     const std::string name = file.substr(0, file.find('?'));
-    lastError = Format("{0}({1}):{2}", ErrorName(type), name.substr(name.rfind('/') + 1), error);
+    lastError = Format("{0}({1}):{2}", ErrorName(type), name.substr(name.rfind('/') + 1),
+                       error.starts_with(file + ":") ? error.substr(file.size() + 1) : error);
     _importentMessage = "<color=red>" + lastError + "</color>\n";
 }
 
