@@ -25,6 +25,7 @@ engine.onFrame:Add(function()
     if not view or engine.gone(view) then return end
     if zq.me and not zq.maps.load then return ui.close(view) end   -- the map was faster than the picture
     local onTheWay = zq.maps.load and not zq.panels.login.view
+    ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
 end)
 
