@@ -501,15 +501,15 @@ def on_skin(part, *layers):
 
 def burning(share):
     lasting = dict(lasts=1, looping=True, inWorld=True, turn=[-15, 15])
-    return (lambda: layer("blaze", BODY, (0.35, 0.6), (0.3, 0.5), "ffc040:1.6 f0601c:1.3 90282c", rate=40 * share, name="flames", speed=[0.1, 0.3], gravity=-3, sizes="0.5 1 0.3", alpha=[[0, 0], [0.15, 1], [1, 0]], **lasting),
+    return (lambda: layer("blaze", BODY, (0.4, 0.7), (0.5, 0.8), "ffc040:1.6 f0601c:1.3 90282c", rate=60 * share, name="flames", speed=[0.1, 0.3], gravity=-3, sizes="0.5 1 0.3", alpha=[[0, 0], [0.15, 1], [1, 0]], **lasting),
             lambda: layer("dot", SPARK, (0.5, 0.9), (0.05, 0.08), "ffd070:3 f0602a:1.6", rate=16 * share, name="sparks", speed=[0.1, 0.5], gravity=-2, noise=0.6, additive=0.7, **lasting),
             lambda: layer("smoke", SMOKE, (0.6, 1), (0.4, 0.7), "6a4a48 5a4a58", rate=6 * share, name="smoke", speed=[0, 0.2], gravity=-2, sizes="0.5 1 1.3", alpha=[[0, 0], [0.3, 0.4], [1, 0]], lit=0.7, **lasting))
 
 
 def chilled(share):
     lasting = dict(lasts=1, looping=True, inWorld=True, turn=[0, 360])
-    return (lambda: layer("spark", SPARK, (0.4, 0.8), (0.12, 0.22), "ffffff:2.2 7ac0f0:1.5", rate=16 * share, name="glints", speed=[0, 0.2], gravity=0.6, additive=0.7, **lasting),
-            lambda: layer("puff", SMOKE, (0.5, 0.9), (0.4, 0.7), "e8f8ff:1.1 9fcdec", rate=10 * share, name="breath", speed=[0, 0.2], gravity=0.9, sizes="0.5 1 1.2", alpha=[[0, 0], [0.3, 0.4], [1, 0]], **lasting))
+    return (lambda: layer("spark", SPARK, (0.4, 0.8), (0.2, 0.36), "ffffff:2.2 7ac0f0:1.5", rate=26 * share, name="glints", speed=[0, 0.2], gravity=0.6, additive=0.7, **lasting),
+            lambda: layer("puff", SMOKE, (0.5, 0.9), (0.6, 1), "e8f8ff:1.1 9fcdec", rate=18 * share, name="breath", speed=[0, 0.2], gravity=0.9, sizes="0.5 1 1.2", alpha=[[0, 0], [0.3, 0.4], [1, 0]], **lasting))
 
 
 def frost_fan():
