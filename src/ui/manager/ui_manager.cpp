@@ -221,6 +221,7 @@ void UIManager::OnExitBleedMode() {
 void UIManager::SetBleedMode(bool on) {
     BleedBehavior* edge = bleedBehavior();
     if (!edge) return;
+    edge->SetEnabled(false);  // it counts from the moment it is enabled
     edge->SetEnabled(on);
     edge->autoFadeOut = !on;
     edge->bleedMode = on;
