@@ -21,7 +21,7 @@ void main() {
     vec2 out_ = abs(vUv - 0.5) * 2.0;
     float edge = length(pow(out_, vec2(3.0)));
     edge += 0.35 * (Clots(vUv * 9.0) + 0.5 * Clots(vUv * 23.0) - 0.75);
-    float blood = smoothstep(0.55, 1.35, edge) * _Strength;
-    color = vec4(mix(here.rgb, vec3(0.33, 0.012, 0.012) + here.rgb * vec3(0.25, 0.02, 0.02), blood), here.a);
+    float blood = smoothstep(0.65, 1.5, edge) * _Strength;
+    color = vec4(mix(here.rgb, vec3(0.2, 0.006, 0.006) + here.rgb * vec3(0.25, 0.02, 0.02), blood), here.a);
 }
 end

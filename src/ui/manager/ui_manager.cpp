@@ -86,7 +86,7 @@ bool UIManager::uiLightActive() {
 void UIManager::SetUILightActive(bool active) {
     if (auto* light = uiLight()) light->SetEnabled(active);
 }
-BleedBehavior* UIManager::bleedBehavior() {
+engine::Component* UIManager::bleedBehavior() {
     if (!_bleedBehavior)
         if (auto* camera = uiCamera()) _bleedBehavior = camera->Owner().GetOrAddComponent<BleedBehavior>();
     return _bleedBehavior.Get();
@@ -213,13 +213,14 @@ void UIManager::OnLoadingPanelLeft() {
 }
 void UIManager::OnEnterBleedMode(Core::IMessage& message) {
     SetBleedMode(true);
-    if (BleedBehavior* edge = bleedBehavior()) edge->duration = message.body().Table().Get("duration", 10.0f);
+    if (auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior()))
+        edge->duration = message.body().Table().Get("duration", 10.0f);
 }
 void UIManager::OnExitBleedMode() {
     SetBleedMode(false);
 }
 void UIManager::SetBleedMode(bool on) {
-    BleedBehavior* edge = bleedBehavior();
+    auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior());
     if (!edge) return;
     edge->SetEnabled(false);  // it counts from the moment it is enabled
     edge->SetEnabled(on);

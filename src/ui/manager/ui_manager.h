@@ -30,7 +30,6 @@
 /// Closing: OnDestroyUI → the view's owner calls `DestroyUIView` → parked, given back to its pool, or destroyed.
 /// Scripts may destroy views in the lists at any time; the manager then forgets them.
 /// Threads: main thread.
-class BleedBehavior;
 namespace Framework {
 class AssetLoader;
 }
@@ -87,7 +86,7 @@ public:
     Ref<engine::EventSystem> eventSystem;
     Ref<engine::Camera> _worldCamera;
     Ref<engine::Light> _uiLight;
-    Ref<BleedBehavior> _bleedBehavior;
+    Ref<engine::Component> _bleedBehavior;
     Ref<engine::Transform> debuggerTrans, profilerOverlay, uiPool;
     std::map<std::string, Ref<engine::RectTransform>> layerParents;
     std::vector<std::string> msgList{"CHANGE_ORIENTATION_TO_AUTOROTATION",
@@ -115,7 +114,7 @@ public:
     bool uiLightActive();
     void SetUILightActive(bool active);
     /// The blood edge on the interface's camera; none while the client has no such effect.
-    BleedBehavior* bleedBehavior();
+    engine::Component* bleedBehavior();
 
     void InitScaler();
     void InitDebuggerWin();
