@@ -1,5 +1,5 @@
 -- What tools/passes plays: a view of the town without the interface, at each level of quality.
-wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+wait("zq.loginAsked", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
 resize(1334, 750)

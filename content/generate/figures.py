@@ -114,9 +114,9 @@ UPPER = ["Bip001 Spine1"]
 
 
 def people():
-    skills = {k: k for k in ("skill1", "skill2", "skill3", "skill4", "hit", "hit_back", "draw", "sheathe")}
-    skills["gather"] = "gather"
+    skills = {k: k for k in ("skill1", "skill2", "skill3", "skill4", "hit", "hit_back", "gather")}
     states, ways = acts(skills)
+    arms, arm_ways = acts({"draw": "draw", "sheathe": "sheathe"})
     seat = to("ride", "isMount", fade=0.2)  # who gets on without the clip for it
     base = {
         "idle": plays(
@@ -126,10 +126,19 @@ def people():
             to("fight_idle", "inCombat", fade=0.3),
             behaviours=[{"type": "ZQ.FwGame.SpecialIdleEvent"}],
         ),
-        "fight_idle": plays("fight_idle", seat, to("run", "moving", fade=0.12), to("idle", "!inCombat", fade=0.4)),
+        "fight_idle": plays("fight_idle", seat, to("fight_run", "moving", fade=0.12), to("idle", "!inCombat", fade=0.4)),
         "run_start": plays("run_start", seat, to("idle", "!moving", fade=0.15), to("run", at=0.95, fade=0.05)),
-        "run": plays("run", seat, to("run_stop", "!moving", fade=0.1)),
-        "run_stop": plays("run_stop", seat, to("run", "moving", fade=0.12), to("idle", at=0.9, fade=0.15)),
+        "run": plays("run", seat, to("run_stop", "!moving", fade=0.1), to("fight_run", "inCombat", fade=0.2, phase=True)),
+        "fight_run": plays(
+            "fight_run", seat, to("run_stop", "!moving", fade=0.1), to("run", "!inCombat", fade=0.2, phase=True)
+        ),
+        "run_stop": plays(
+            "run_stop",
+            seat,
+            to("run", "moving", fade=0.12),
+            to("fight_idle", "inCombat", at=0.5, fade=0.2),
+            to("idle", at=0.9, fade=0.15),
+        ),
         "walk": plays("walk"),
         "idle_p": plays("idle_p", to("run", "moving", fade=0.15), to("idle", at=0.95, fade=0.2)),
         "jump": plays("jump", to("land", "jump_end", fade=0.05), to("air", at=0.95, fade=0.1)),
@@ -155,7 +164,7 @@ def people():
         "triggers": [
             "swim", "swim_end", "flyStart", "noFlyStart", "flyStartReady", "skill_break", "startMount", "stopMount",
             "jump", "jump_end", "break_begLife", "stop_begLife", "fall", "die", "revive", "freeFall", "freeFallEnd",
-            *skills,
+            "draw", "sheathe", *skills,
         ],
         "floats": {"speIdle": 0, "flyUpDownWeight": 0, "skillSpeed": 1, "lookAt_around": 0, "lookAt_weight": 0,
                    "flyDir": 0},
@@ -177,6 +186,8 @@ def people():
             {"name": "FlyLayer", "weight": 0, "start": "hover", "mask": UPPER, "states": {"hover": plays("fly_idle")}},
             {"name": "FlyBoostLayer", "weight": 0, "start": "boost", "states": {"boost": plays("fly", speed=1.6)}},
             {"name": "MountLayer", "weight": 0, "start": "ride", "states": {"ride": plays("ride")}},
+            # Weapons are drawn and put away on the way, too.
+            {"name": "ArmsLayer", "mask": UPPER, "start": "empty", "states": arms, "any": arm_ways},
             {"name": "SkillLayer", "start": "empty", "states": states, "any": ways},
             {"name": "LookAtLayer", "additive": True, "mask": ["Bip001 Neck"], "start": "look",
              "states": {"look": {"blend": ["lookAt_around", "lookAt_weight"], "around": True, "clips": looks}}},
@@ -451,16 +462,30 @@ def write_gear():
 
 
 def write_effects():
-    folder = "effect/prefabs/model/"
-    material("effect/model/materials/fire_1", "SRP/Effect/Standard", MainTex="pictures/noise/veins.png",
-             TintColor=(1, 0.45, 0.12, 0.5), Exp=1.6)  # fmt: skip
-    rim("effect/model/materials/fire_2", (1, 0.5, 0.15), 1.2)
-    for key, part in (("arm", "hand"), ("foot", "foot"), ("body", "trunk")):
-        for variant in (1, 2):
-            mesh = "models/people/1_101.glb:1_101_" + part
-            prefab("%sModEff_fire_%s_%d" % (folder, key, variant), [
-                skin(mesh, "effect/model/materials/fire_%d.mat" % variant, castShadows=False), is_part("EquipEffect")
-            ])  # fmt: skip
+    """Wreaths of flames; those of school 2 (variants 3 and 4) burn blue."""
+    folder, ani = "effect/prefabs/model/", "effect/model/ani/flames"
+    save(ani + ".controller", {"from": "models/gear/flames.glb", "layers": [
+        {"name": "Base", "start": "burn", "states": {"burn": plays("burn")}}]})  # fmt: skip
+    for name, colour in (("fire", (1, 0.75, 0.4, 0.9)), ("star", (0.35, 0.6, 1, 0.9))):
+        material("effect/model/materials/" + name, "SRP/Effect/Standard", TintColor=colour, Exp=1.7)
+    # Where they lie from the bones HP_Effect_..., how they are turned, how wide: left, then right.
+    places = {
+        "arm": [((k * 0.065, -0.095, 0), (0, 0, k * 34), 0.62) for k in (-1, 1)],
+        "foot": [((0, 0.03, -0.01), (0, 0, 0), 0.82)] * 2,
+        "body": [((0, -0.02, 0), (0, 0, 0), 1.75)],
+    }
+    for key, sides in places.items():
+        for variant in range(1, 5):
+            side = (variant - 1) % 2
+            if side == len(sides):
+                continue
+            position, turned, size = sides[side]
+            look = ["effect/model/materials/%s.mat" % ("fire" if variant < 3 else "star")]
+            flames = node("flames", animator(ani), template="models/gear/flames.glb", position=position, rotation=turned, scale=size,
+                          parts={"flames_mesh": {"components": [
+                              {"type": "engine.SkinnedMeshRenderer", "materials": look, "castShadows": False},
+                              is_part("EquipEffect")]}})  # fmt: skip
+            prefab("%sModEff_fire_%s_%d" % (folder, key, variant), children=[flames])
     badge = {"type": "engine.SpriteRenderer", "sprite": "pictures/particles/rune.png", "color": [1, 0.85, 0.4, 1]}
     prefab(folder + "ModEff_union", [badge], scale=0.3)
 

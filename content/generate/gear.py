@@ -225,13 +225,36 @@ def wings():
     return model, m
 
 
+def flames():
+    """A wreath of small flames round +y, 10 cm from its middle, that flicker out of step: for wrists, ankles and belts."""
+    model = Model("flames")
+    bones = {"Flames": (None, (0, 0, 0)), **{"Flame%d" % i: ("Flames", (0, 0, 0)) for i in (1, 2, 3)}}
+    skeleton = Skeleton(model, bones, {})
+    m = model.mesh("flames_mesh")
+    m.material = "flames_0"
+    count, levels = 9, ((0, 0.026, 0), (0.03, 0.034, 0.012), (0.065, 0.024, 0.008), (0.1, 0.012, -0.004), (0.135, 0, 0.004))
+    for i in range(count):
+        tall = (1, 0.72, 0.86)[i % 3]
+        with m.using(skin=skeleton.skin("Flame%d" % (i % 3 + 1))), m.at(yaw=360 * i / count):
+            points = [(side * w + 0.012 * math.sin(y * 40 + i), y * tall, 0.1 + out) for y, w, out in levels for side in (1, -1)]
+            faces = [[2 * k, 2 * k + 2, 2 * k + 3, 2 * k + 1] for k in range(len(levels) - 1)]
+            m.shell(points, faces, lambda p, f, t=tall: P.mix(P.AMBER, P.rgb("5a1206"), smooth(p[1] / t / 0.135)), 180)
+
+    def burn(t):
+        return {("Flame%d" % i, "scale"): (1, 1 + 0.3 * wave(t * (1 + i % 2), 0.31 * i), 1) for i in (1, 2, 3)}
+
+    skeleton.clip("burn", 0.8, 16, burn)
+    return model, m
+
+
 def write(folder):
     os.makedirs(folder, exist_ok=True)
-    for name in ("sword", "great_sword", "staff", "shield", "wing"):
-        MATERIALS[name + "_0"] = Material("textures/brush.png", rough=0.5, both=name == "wing")
-    for build in (sword, great_sword, staff, shield, wings):
+    for name in ("sword", "great_sword", "staff", "shield", "wing", "flames"):
+        MATERIALS[name + "_0"] = Material("textures/brush.png", rough=0.5, both=name in ("wing", "flames"))
+    for build in (sword, great_sword, staff, shield, wings, flames):
         model, mesh = build()
-        mesh.bake(None, 6, 0.6, False)
+        if build is not flames:  # they shine themselves
+            mesh.bake(None, 6, 0.6, False)
         model.write(os.path.join(folder, model.name + ".glb"))
 
 

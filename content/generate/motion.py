@@ -32,7 +32,7 @@ GAITS = {
 }  # fmt: skip
 # Names in the game, what the clips call on their way, and how much later the limbs follow.
 NAMES = {
-    "fight idle": "fight_idle", "run start": "run_start", "run stop": "run_stop", "put away": "sheathe",
+    "fight idle": "fight_idle", "fight run": "fight_run", "run start": "run_start", "run stop": "run_stop", "put away": "sheathe",
     "blow 1": "skill1", "blow 2": "skill2", "blow 3": "skill3", "spell": "skill4", "hit, front": "hit",
     "hit, back": "hit_back", "in the air": "air", "landing": "land", "get up": "getup", "greeting": "idle_p",
     "hover": "fly_idle", "fly forward": "fly",
@@ -40,10 +40,11 @@ NAMES = {
 EVENTS = {
     "walk": ((0, "PlayFootsteps", "right"), (0.4, "PlayFootsteps", "left")),
     "run": ((0, "PlayFootsteps", "right"), (0.28, "PlayFootsteps", "left")),
+    "fight_run": ((0, "PlayFootsteps", "right"), (0.28, "PlayFootsteps", "left")),
     "land": ((0, "PlayFootsteps", "right"), (0.02, "PlayFootsteps", "left")),
     "draw": ((0.28, "EquipWeapon", 0), (0.28, "EquipWeapon", 1)),
-    "mount": ((0.68, "OnStartMountAnimEnd", ""),),
-    "dismount": ((0.66, "OnStopMountAnimEnd", ""),),
+    "mount": ((0.9, "OnStartMountAnimEnd", ""),),
+    "dismount": ((0.78, "OnStopMountAnimEnd", ""),),
     "sheathe": ((0.68, "WithdrawWeapon", 0), (0.68, "WithdrawWeapon", 1)),
 }
 CALM = ("idle", "fight_idle", "fly_idle", "fly", "swim")

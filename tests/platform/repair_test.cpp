@@ -63,7 +63,7 @@ TEST_F(RepairTest, APackageIsFetchedFromWhereItStopped) {
     manager.StartRoutine(manager.DownloadAndInstallApk());
     Arrive();
     auto installed = [&]() -> std::string {
-        for (auto& call : game.world.Get<engine::Phone>().calls)
+        for (auto& call : game.world.Get<engine::Phone>().Calls())
             if (call.method == "InstallApk") return call.arguments[0].Text();
         return {};
     };

@@ -8,7 +8,8 @@ wait("zq.me and zq.me.eModel and zq.me.eModel.modelView:IsAllTaskFinished()", 12
 seconds(0.5)
 step(1 / 60)
 game [[
-    engine.Camera.main.enabled = false   -- drawing takes most of the time
+    engine.Camera.main.enabled = false   -- drawing takes most of the time; nobody's bones rest all the same
+    function watch(entity) entity.model:GetComponentBelow(engine.Animator).culling = engine.AnimatorCulling.AlwaysAnimate end
     function place(entity, bone)
         local at = ZQ.Utility.TransformEx.FindRecursive(entity.positionAgent.transform, bone).position
         return at.x, at.y - entity:GetClientPos().y, at.z
@@ -32,6 +33,7 @@ local function slip(entity, bone, speed)
     return slid / count / speed
 end
 local function go(entity, bone, speed, x)
+    game("watch(" .. entity .. ")")
     game("local speed, x = ... zq.me.eModel:SetMoveSpeed(speed) zq.me.eModel:NaviTo { x, 0, -12, 0 }", speed, x)
     frames(30)
     local part = slip(entity, bone, speed)
@@ -42,6 +44,6 @@ go("zq.me.eModel", "Bip001 R Toe0", 3, 12)
 go("zq.me.eModel", "Bip001 L Toe0", 6, -12)
 game "zq.ride()"
 wait("zq.me.mount and zq.me.mount.eModel and zq.me.mount.eModel.modelView:IsAllTaskFinished()", 30)
-seconds(0.5)
+seconds(1.5)
 go("zq.me.mount.eModel", "Bip001 L Hand", 9, 12)
 check(#log("exception") == 0, "an exception")

@@ -1,6 +1,6 @@
 -- Figures come, are hurt, burn away and go, a hundred times: each is like new, and nothing of them stays behind. Clothes
 -- change while the old ones are still on their way.
-wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+wait("zq.loginAsked", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
 game "zq.maps.enter('town')"

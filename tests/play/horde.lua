@@ -1,6 +1,6 @@
 -- A horde comes to the town and is hit, killed, removed and made anew at random, with numbers that are gone, tables without
 -- fields and the map left in the middle. In the end nothing is left but the model that waits for the next one.
-wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+wait("zq.loginAsked", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
 game "zq.maps.enter('town')"

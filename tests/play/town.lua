@@ -1,6 +1,6 @@
 -- The square loads as a level from its bundle, beside the game. Loaded again it is made anew; unloaded, it takes all of
 -- its bundles along.
-wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+wait("zq.loginAsked", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
 local complaints = #log("warning") + #log("error")

@@ -1,5 +1,5 @@
 -- The valley is one ground: what is drawn, what casts hit and what GetHeight says agree wherever one can walk.
-wait("zq.panels.login.view and zq.panels.scenery.view", 60)
+wait("zq.loginAsked", 60)
 game "ui.close(zq.panels.login.view) ui.close(zq.panels.scenery.view)"
 frames(2)
 game 'load = ZQ.AppFacade.resManager:LoadLevel("valley", false)'

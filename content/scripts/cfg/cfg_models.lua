@@ -1,19 +1,17 @@
 -- What the server's numbers of models look like: the fields that the client reads (docs/scripting.md, ChangeModel).
 -- Numbers that aren't here are models of their own: character/NUMBER.
 
-local function sword()
-    return { attachHp = "HP_hand_right_item1", hangHp = "HP_waist_left", attachMountHp = "HP_hand_right_item1",
-        hangMountHp = "HP_waist_left", attachHp2 = "HP_hand_right_item1", hangHp2 = "HP_waist_left" }
-end
+local weapons = require "cfg.cfg_weapons"
+
 --- A person put together from parts; each part is the number of a wardrobe.
-local function person(clothes, head)
-    return { modelInfo = { physique = 1, body = clothes, head = head, arm = clothes, leg = clothes, foot = clothes, eyeball = 1 },
-        weaponsInfo = { { modelId = 2001, primary = true, hangData = sword() } } }
+local function person(clothes, weapon)
+    return { modelInfo = { physique = 1, body = clothes, head = clothes, arm = clothes, leg = clothes, foot = clothes, eyeball = 1 },
+        weaponsInfo = weapon }
 end
 
 return {
-    [101] = person(101, 101),             -- wanderer
-    [102] = person(102, 102),             -- star mage
+    [101] = person(101, weapons.sword),   -- wanderer
+    [102] = person(102, weapons.staff),   -- star mage
     [10001] = { modelId = 10001, isNpc = true, walkSpeed = 1.4 },
     [10002] = { modelId = 10002, isNpc = true, walkSpeed = 1.4 },
     [20001] = { modelId = 20001, hangHp = "HP_mount_sit", runHangHp = "HP_mount_run_sit", runSpeed = 8.6 },

@@ -6,9 +6,15 @@ local open, closed = { r = 0.45, g = 0.85, b = 0.45, a = 1 }, { r = 0.6, g = 0.5
 
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then return end
-    zq.loginAsked = true
     ui.open("scenery", ui.BESIDE, "Scenery")
     ui.open("login", ui.INSTEAD)
+    engine.start(function()
+        while not (zq.panels.login.view and zq.panels.scenery.view or zq.maps.load) do engine.wait() end
+        engine.wait()   -- they are drawn: the launcher's screen goes, and they can be touched
+        local entry = ZQ.AppFacade.gameManager.initSceneEntry
+        if entry then entry:HideLoading() end
+        zq.loginAsked = true
+    end)
 end)
 
 zq.panels.scenery = {

@@ -6,6 +6,7 @@
 local quality = { levels = { "highest", "high", "middle", "low", "lowest" }, first = 2 }
 zq.quality = quality
 local prefs = ZQ.Utility.PrefsUtil
+local swinging = { 160, 80, 40, 16, 0 }   -- bones of capes, scarves and braids that swing at once
 
 --- Its place in the list; nil: the level of the first start.
 function quality.number(level)
@@ -21,9 +22,11 @@ function quality.set(level)
     engine.Rendering.SetPipelineAsset(request.res)
     quality.held, quality.level = request, level   -- the one before goes with its request
     prefs.SetString("Quality", level)
+    SpringBoneContainer.maxBoneCount = swinging[quality.number(level)]
     prefs.SetInt("performanceLevel", quality.number(level))   -- what scenes leave out, see GraphicQualityAdapter
     GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 
+SpringBoneContainer.maxBoneCount = swinging[quality.first]
 local kept = prefs.GetString("Quality", "")
 if kept ~= "" then quality.set(kept) end

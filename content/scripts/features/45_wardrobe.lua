@@ -1,25 +1,14 @@
 -- The wardrobe: what the player's figure wears, its hair, what it carries, and how it stands. Kept on the device.
 
-local prefs = ZQ.Utility.PrefsUtil
+local prefs, carry = ZQ.Utility.PrefsUtil, require "cfg.cfg_weapons"
 local outfits = { { "Wanderer", 101 }, { "Star mage", 102 }, { "Guard", 103 } }
 
---- What is carried, where it is held and where it is stowed; a second one goes to the places with a 1.
-local function held(id, place, stowed, more)
-    local hang = { type = more and 1 or 0 }
-    for _, key in ipairs { "attachHp", "attachMountHp", "attachHp2", "attachHp1", "attachMountHp1" } do hang[key] = place end
-    for _, key in ipairs { "hangHp", "hangMountHp", "hangHp2", "hangHp1", "hangMountHp1" } do hang[key] = stowed end
-    for key, value in pairs(more or {}) do hang[key] = value end
-    return { modelId = id, primary = true, hangData = hang }
-end
-local right, left = "HP_hand_right_item1", "HP_hand_left_item1"
 local weapons = {
-    { "None", {} },
-    { "Sword", { held(2001, right, "HP_waist_left") } },
-    { "Sword, shield", { held(2001, right, "HP_waist_left"), held(2004, left, "HP_back") } },
-    { "Great sword", { held(2002, right, "HP_back_weapon") } },
-    { "Staff", { held(2003, right, "HP_back_weapon") } },
-    { "Two swords", { held(2005, right, "HP_waist_left", { attachHp1 = left, hangHp1 = "HP_waist_right" }) } },
+    { "None", carry.none }, { "Sword", carry.sword }, { "Sword, shield", carry.sword_and_shield }, { "Great sword", carry.great_sword },
+    { "Staff", carry.staff }, { "Two swords", carry.two_swords },
 }
+-- How far its things are refined, and flames round wrists, belt and ankles.
+local shine = { { "Plain", 0 }, { "Fine", 1 }, { "Royal", 2 }, { "Of the stars", 3 }, { "Of fire", 2, "ModEff_fire" } }
 local hair = {
     { "Own", false }, { "Chestnut", { 0.45, 0.22, 0.12, 1 } }, { "Gold", { 0.95, 0.74, 0.34, 1 } }, { "Copper", { 0.82, 0.36, 0.16, 1 } },
     { "Night", { 0.13, 0.12, 0.2, 1 } }, { "Sea", { 0.2, 0.55, 0.62, 1 } }, { "Rose", { 0.9, 0.45, 0.58, 1 } },
@@ -31,35 +20,50 @@ local poses = {
 -- What can be chosen: name on the panel, key in what is kept, choices.
 local rows = {
     { "Head", "head", outfits }, { "Body", "body", outfits }, { "Arms", "arm", outfits }, { "Legs", "leg", outfits }, { "Feet", "foot", outfits },
-    { "Hair", "hair", hair }, { "Weapon", "weapon", weapons }, { "Drawn", "drawn", { { "Stowed", false }, { "In hand", true } } },
-    { "Pose", "pose", poses },
+    { "Hair", "hair", hair }, { "Shine", "shine", shine }, { "Weapon", "weapon", weapons },
+    { "Drawn", "drawn", { { "Stowed", false }, { "In hand", true } } }, { "Back", "back", { { "Free", false }, { "Wings", true } } }, { "Pose", "pose", poses },
 }
 
 local wardrobe = { chosen = {} }
 zq.panels.wardrobe = wardrobe
-for _, row in ipairs(rows) do wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], 1), #row[3]) end
+for _, row in ipairs(rows) do
+    wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], row[2] == "weapon" and 2 or 1), #row[3])
+end
 
 local function value(key)
     for _, row in ipairs(rows) do
-        if row[2] == key then return row[3][wardrobe.chosen[key]][2] end
+        if row[2] == key then return unpack(row[3][wardrobe.chosen[key]], 2) end
     end
 end
 
 --- As scripts describe a figure; the world shows the player by it, too.
 function wardrobe.description()
-    local model = { physique = 1, eyeball = 1 }
-    for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do model[key] = value(key) end
+    local level, effect = value("shine")
+    local model = { physique = 1, eyeball = 1, intensifyLvList = {}, addCountList = {}, effectEquipNow = {} }
+    for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do
+        model[key] = value(key)
+        if key ~= "head" then model.intensifyLvList[key], model.addCountList[key] = level, level > 0 and 1 or 0 end
+    end
+    for _, key in ipairs { "body", "arm", "foot" } do model.effectEquipNow[key] = effect end
     local color = value("hair")
     if color then
         local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end
         model.hairColor = { hairColor = color, hairColor2 = lit(0.25, 0.75), hairSpecColor = lit(0.3, 0.12), hairSpecColor2 = lit(0.1, 0.04) }
     end
-    local carried = { isEquip = true, inCombat = value("drawn"), needEquipModel = true }
-    for i, weapon in ipairs(value("weapon")) do carried[i] = weapon end
+    local held, nothing = value("weapon"), { modelId = 0 }
+    local carried = { isEquip = true, needEquipModel = true, held[1] or nothing, held[2] or nothing, value("back") and carry.wings or nothing }
     return { modelInfo = model, weaponsInfo = carried }
 end
 
+--- Until something is chosen it shows what the own player came with.
+function wardrobe:begin()
+    if not zq.me or prefs.GetInt("wardrobe_used", 0) == 1 then return end
+    for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do self.chosen[key] = zq.me.model - 100 end
+    self.chosen.weapon = zq.me.model == 102 and 5 or 2
+end
+
 function wardrobe:onCreate(view)
+    self:begin()
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
     for _, row in ipairs(rows) do
         local line = ui.add(view, "wardrobe/row", "Window/Rows")
@@ -69,7 +73,9 @@ function wardrobe:onCreate(view)
             self.chosen[key] = (self.chosen[key] - 1 + by) % count + 1
             prefs.SetInt("wardrobe_" .. key, self.chosen[key])
             ui.part(line, "Value", engine.Text).text = row[3][self.chosen[key]][1]
-            if by ~= 0 then self:dress(key == "pose") end
+            if by == 0 then return end
+            prefs.SetInt("wardrobe_used", 1)
+            self:dress(key == "pose")
         end
         ui.onClick(line, "Back", function() step(-1) end)
         ui.onClick(line, "Next", function() step(1) end)
@@ -121,30 +127,60 @@ function wardrobe:polish(view, camera)
     self.below:AddComponent(CameraPostProcess).profile = plain.res
     local mirror = self.floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    self:hang(camera)
     self.glow = self.camera:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6
     local picture = ui.part(view, "Glow", engine.RawImage)
     engine.start(function()
         while self.glow and not engine.gone(self.glow) and not engine.gone(view) do
             if self.glow.secRT and not picture.enabled then picture.texture, picture.enabled = self.glow.secRT, true end
-            below.fieldOfView = camera.fieldOfView
+            below.fieldOfView, self.behind.fieldOfView = camera.fieldOfView, camera.fieldOfView
             engine.wait()
         end
     end)
 end
 
+--- A mirror behind the figure shows its back: the picture of a camera on the other side of the glass.
+function wardrobe:hang(camera)
+    self.mirror = Framework.ResourceManager.Instantiate("models/town/mirror_frame.glb")
+    self.mirror.transform.position, self.mirror.transform.eulerAngles = { x = -0.9, y = 0, z = -11.5 }, { x = 0, y = 204, z = 0 }
+    local glass = engine.SceneObject.New("Glass")
+    glass:SetParent(self.mirror, false)
+    local plane = glass.transform   -- its upright axis looks out of the mirror
+    plane.localPosition, plane.localEulerAngles = { x = 0, y = 1.1, z = 0.01 }, { x = 90, y = 0, z = 0 }
+    local pane = engine.SceneObject.New("Pane")
+    pane:SetParent(glass, false)
+    pane.transform.localScale = { x = 0.9, y = 1, z = 1.8 }
+    local shown, paint = pane:AddComponent(engine.MeshRenderer), engine.Material.Make("KTVM/Scene/Mirror")
+    shown.mesh = Framework.ResourceManager.LoadAsset("models/effects/quad.glb:quad", engine.Mesh).res
+    shown.sharedMaterial, shown.castShadows = paint, false
+    local eye = engine.SceneObject.New("Behind the glass")
+    eye:SetParent(glass, false)
+    local behind, area = eye:AddComponent(engine.Camera), camera.pixelRect
+    behind.target = engine.Texture.Make(math.ceil(area.width / 2), math.ceil(area.height / 2))
+    behind.cullingMask, behind.fieldOfView, behind.farPlane = -33, camera.fieldOfView, 40
+    eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
+    paint:SetTexture("_MainTex", behind.target)
+    local flip = eye:AddComponent(MirrorFlipCamera)
+    self.camera:SetParent(glass, true)   -- both are turned within the mirror's space
+    flip.mainCamera, flip.plane, flip.flipVertical = camera, plane, true
+    behind.nearPlane = 4.7   -- nothing behind the glass
+    self.behind = behind
+end
+
 function wardrobe:dress(onlyPose)
     if not self.figure then return end
-    self.figure.pose = value("pose")
+    local pose, drawn = value("pose"), value("drawn")
+    self.figure.pose = pose == "run" and drawn and "fight_run" or pose
     if onlyPose then return figures.play(self.figure, self.figure.pose) end
     figures.change(self.figure, self.description())
-    for slot = 0, #value("weapon") - 1 do self.figure.view:ChangeEquipState(slot, value("drawn")) end
+    for slot = 0, 1 do self.figure.view:ChangeEquipState(slot, drawn) end
 end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    for _, object in ipairs { self.camera, self.floor, self.below } do engine.SceneObject.Destroy(object) end
+    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror } do engine.SceneObject.Destroy(object) end
     if self.worldCamera then self.worldCamera.enabled = true end
     showDrops(true)
-    self.figure, self.camera, self.floor, self.below, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil
+    self.figure, self.camera, self.floor, self.below, self.mirror, self.behind, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil, nil, nil
 end

@@ -4,16 +4,6 @@ local state, Stage = ZQ.Utility.PUtil, ZQ.Mgr.DownloadStage
 local function downloads() return ZQ.Mgr.TargetResourcesUpdater.Instance end
 local function entry() return ZQ.AppFacade.gameManager.initSceneEntry end
 
--- The launcher's screen goes when the login is there.
-zq.listen("CHANGE_SCENE", function(scene)
-    if scene ~= "login" or not entry() then return end
-    engine.start(function()
-        while not (zq.panels.login.view and zq.panels.scenery.view) do engine.wait() end
-        engine.wait()   -- they are drawn
-        entry():HideLoading()
-    end)
-end)
-
 local news = {}
 zq.panels.updates = news
 

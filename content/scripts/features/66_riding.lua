@@ -3,24 +3,64 @@
 local models = require "cfg.cfg_models"
 local stag = 20001
 
-local function hang(rider, model)
-    if rider.mount then
-        rider.eModel:StopMount()
-        rider.eModel:UnHangMount(rider.mount)
-        rider.mount.eModel:OnDestroyEntity()
-        rider.mount, rider.isRide = nil, false
-    end
-    zq.plates.raise(rider, model == 0 and 1.8 or 2.9)
-    if rider == zq.me then rider.eModel:SetMoveSpeed(model == 0 and 6 or 11) end
-    if model == 0 then return end
+--- The clips for getting on and off begin and end so far left of the mount, in metres.
+local beside = 0.58
+local function step(rider, way)
+    local entity = rider.eModel
+    local at, yaw = entity:GetClientPos(), entity:GetCurrentPosition()[4]
+    local x, z = at.x + way * math.cos(math.rad(yaw)), at.z - way * math.sin(math.rad(yaw))
+    local to = entity:GetMoveSkillPos({ at.x, at.y, at.z }, { x, at.y, z, yaw })
+    entity:ForceSyncPosition2(to[1], entity:GetMapHeight(to[1], at.y, to[3]), to[3], yaw)
+end
+
+local function sit(rider, mounted)
+    zq.plates.raise(rider, mounted and 2.9 or 1.8)
+    if rider == zq.me then rider.eModel:SetMoveSpeed(mounted and 11 or 6) end
+end
+
+--- Off at once, and the mount is gone.
+local function leave(rider)
+    if not rider.mount then return end
+    rider.eModel:StopMount()
+    rider.eModel:UnHangMount(rider.mount)
+    rider.mount.eModel:OnDestroyEntity()
+    rider.mount, rider.isRide, rider.getsOff = nil, false, nil
+    sit(rider, false)
+end
+
+--- The clip says when both feet are on the ground.
+function zq.Player:OnStopMountAnimEnd()
+    if not self.getsOff then return end
+    leave(self)
+    self.eModel:PlayState("idle")
+    step(self, -beside)
+end
+local function getOff(rider)
+    local mount = rider.mount
+    if not mount or rider.getsOff then return end
+    rider.getsOff = true
+    rider.eModel:StopMove()
+    rider.eModel:PlayStopMountAnim()
+    engine.start(function()   -- whatever else it does meanwhile
+        engine.wait(1.2)
+        if rider.mount == mount and rider.getsOff then leave(rider) end
+    end)
+end
+
+local function getOn(rider, model, leaps)
+    leave(rider)
+    sit(rider, true)
     local mount = setmetatable({ id = 0, position = rider.eModel:GetCurrentPosition() }, zq.Walker)
     for field, value in pairs(models[model]) do mount[field] = value end
     rider.mount, rider.isRide = mount, true
     ZQ.AppFacade.entityManager:CreateEntity("Mount", mount)
     mount.onModelLoaded = function()
         if rider.mount ~= mount then return end
+        mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
+        if leaps then step(rider, beside) end
         rider.eModel:HangMount(mount)
         rider.eModel:StartMount()
+        if leaps then rider.eModel:PlayState("mount") end
     end
 end
 
@@ -31,17 +71,18 @@ function zq.Player:describe(spawn)
     self.rides = spawn.mount
 end
 function zq.Player:onModelChangeLoaded()
-    if self.rides ~= 0 then hang(self, self.rides) end
+    if self.rides ~= 0 then getOn(self, self.rides, false) end
     self.rides = 0
 end
 function zq.Player:remove()
-    if self.mount then hang(self, 0) end
+    leave(self)
     self.eModel:OnDestroyEntity()
 end
 
 zq.server.on("RIDE", function(ride)
     local rider = zq.actors[ride.id]
-    if rider then hang(rider, ride.mount) end
+    if not rider then return end
+    if ride.mount == 0 then getOff(rider) else getOn(rider, ride.mount, true) end
 end)
 
 --- The own player gets on the stag, or off it.

@@ -31,14 +31,15 @@ end
 function figures.animator(figure) return figure.root:GetComponentBelow(engine.Animator) end
 
 -- What must be so for a state to last.
-local needs = { run = "moving", walk = "moving", fight_idle = "inCombat", fly_idle = "isFly", ride = "isMount" }
+local needs = { run = { "moving" }, walk = { "moving" }, fight_run = { "moving", "inCombat" }, fight_idle = { "inCombat" }, fly_idle = { "isFly" }, ride = { "isMount" } }
 
 --- A state by its name, on whatever layer has it.
 function figures.play(figure, pose)
     figure.pose = pose
     local animator = figures.animator(figure)
     if not animator then return end
-    for _, parameter in pairs(needs) do animator:SetBool(parameter, needs[pose] == parameter) end
+    for _, parameter in ipairs { "moving", "inCombat", "isFly", "isMount" } do animator:SetBool(parameter, false) end
+    for _, parameter in ipairs(needs[pose] or {}) do animator:SetBool(parameter, true) end
     animator:CrossFade(pose, 0.15)
 end
 
