@@ -184,12 +184,12 @@ TEST_F(UIManagerTest, LimitAndDepths) {
 }
 
 TEST_F(UIManagerTest, BloodEdgesThePictureWhenTheScriptsSaySo) {
-    game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('ENTER_BLEED_MODE', { duration = 4 })");
+    game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('ENTER_BLEED_MODE', { duration = 1 })");
     const BleedBehavior* edge = ui->uiCamera()->Owner().GetComponent<BleedBehavior>();
     ASSERT_TRUE(edge);
-    EXPECT_EQ(std::tuple(edge->bleedMode, edge->autoFadeOut, edge->duration), std::tuple(true, false, 4.0f));
+    EXPECT_EQ(std::tuple(edge->bleedMode, edge->autoFadeOut, edge->duration), std::tuple(true, false, 1.0f));
     EXPECT_TRUE(edge->HasEffect());
-    for (int i = 0; i < 5; ++i) game.world.Frame(1);
+    game.Frames(25);
     EXPECT_FALSE(edge->HasEffect());
     game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('ENTER_BLEED_MODE')");
     EXPECT_EQ(edge->duration, 10);
