@@ -15,8 +15,8 @@ public:
     int bloomBlurIterations = 2;
 };
 
-/// On a camera: the same in a form for phones, with values of their own for effects, background and characters. While it
-/// is enabled, the camera's picture glides to its threshold and intensity.
+/// On a camera: the same in a form for phones, with values of their own for effects, background and characters. While
+/// it is enabled, the camera's picture glides to its threshold and intensity.
 class MobileBloom : public engine::Component {
 public:
     void EachFrame(float seconds) override;

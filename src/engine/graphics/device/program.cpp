@@ -319,7 +319,10 @@ void ReadRecords(const ShaderFile& file, std::string& vertex, std::string& fragm
 }  // namespace
 
 ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken) {
-    std::string header = kHeader, title = Print("{} {}", source_.name, pass.tag ? pass.tag.text() : "pass");
+    // For colours and what makes them; places need all digits.
+    const char* half = owner_.device.capabilities().halfPrecision ? "#define HALF mediump\n" : "#define HALF highp\n";
+    std::string header = kHeader + std::string(half),
+                title = Print("{} {}", source_.name, pass.tag ? pass.tag.text() : "pass");
     auto define = [&](const std::string& word) {
         header += Print("#define {} 1\n", word);
         title += " " + word;
@@ -385,6 +388,18 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
         program.reset(new Program(owner_, id, broken));
     }
     return *program;
+}
+
+std::vector<Shader::Variant> Shader::Compiled() const {
+    std::vector<Variant> all;
+    for (auto& [key, program] : programs_) {
+        auto& [pass, variant, kind] = key;
+        const auto& keywords = source_.passes[size_t(pass)].keywords;
+        Variant& one = all.emplace_back(Variant{pass, kind, {}});
+        for (size_t i = 0; i < keywords.size(); i++)
+            if (variant >> i & 1) one.keywords.push_back(keywords[i]);
+    }
+    return all;
 }
 
 bool Shader::Names(std::string_view name) const {
