@@ -55,7 +55,7 @@ private:
     uint32_t layers_ = 0;
     std::vector<Standing> standing_;  // kept for the next step, as the next one is
     struct Spot {
-        float row, x;
+        float row, x, z;
         uint32_t who;  // in standing_
         bool operator<(const Spot& other) const { return row != other.row ? row < other.row : x < other.x; }
     };
