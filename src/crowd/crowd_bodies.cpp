@@ -40,13 +40,14 @@ void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Ph
                        float seconds) {
     physics_ = &physics, layers_ = layers;
     standing_.clear(), above_ = {};
+    meets_ = !meets_;
     float reach = 0, thickest = 0;
     for (auto& monster : monsters) {
         CrowdBody& body = monster->body;
         MonsterData& data = monster->data;
         MAnimator* animator = data.animator.Get();
         if (!animator) continue;
-        animator->colliders.clear();
+        if (meets_) animator->colliders.clear();
         vec3 before = animator->GetTransform().Position(), at = before + std::exchange(data.way, vec3(0));
         if (!body.capsule || !std::isfinite(at.x + at.y + at.z)) {
             Put(data, before, at);
@@ -58,8 +59,7 @@ void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Ph
         thickest = std::max(thickest, body.radius);
         reach = std::max({reach, animator->reach, body.radius});
     }
-    Sort(reach + thickest);
-    Meet(reach + thickest);
+    if (meets_) Sort(reach + thickest), Meet(reach + thickest);
     bool triggers = std::exchange(physics_->castsHitTriggers, false);
     for (Standing& one : standing_) {
         if (one.loose) Fall(one, seconds);
