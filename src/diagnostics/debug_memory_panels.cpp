@@ -6,7 +6,6 @@
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
-#include "engine/base/live_objects.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/mesh.h"
@@ -63,7 +62,7 @@ private:
         m_SampleTime.assign(time, std::strftime(time, sizeof time, "%Y-%m-%d %H:%M:%S", &local));
         m_SampleSize = m_DuplicateSampleSize = 0, m_DuplicateSimpleCount = 0;
         m_Samples.clear();
-        for (const engine::Object* object : engine::LiveObjects()) {
+        for (const engine::Object* object : ObjectSize::All()) {
             if (!dynamic_cast<const Kind*>(object)) continue;
             m_Samples.push_back(
                 {ObjectSize::NameOf(*object), ObjectSize::ShortName(TypeOf(*object)), ObjectSize::Of(*object)});

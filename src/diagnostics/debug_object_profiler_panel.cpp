@@ -8,7 +8,6 @@
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
-#include "engine/base/live_objects.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/graphics/material.h"
@@ -43,7 +42,7 @@ void Panel::TakeSample() {
     auto taken = std::make_unique<TimeSample>();
     taken->time = int(std::nearbyint(engine::Clock::Current().realTime));
     std::map<const engine::Type*, std::map<Key, Sample>> found;
-    for (const engine::Object* object : engine::LiveObjects()) {
+    for (const engine::Object* object : ObjectSize::All()) {
         if (!IsObjectShow(*object)) continue;
         Key key(ObjectSize::NameOf(*object), ObjectSize::Describe(object));
         Sample& sample = found[&TypeOf(*object)][key];

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "assets/resource_manager.h"
 #include "core/app_facade.h"
@@ -59,40 +60,56 @@ class DebugObjectTransferPanel final : public DebugScrollPanel {
     struct ObjectInfo {
         std::string name, type;
         int count = 0;
+        bool destroyed = false;
     };
-    using Key = std::pair<std::string, std::string>;
-    static Key GetKey(const engine::Interpreter::Held& held) {
+    using Groups = std::map<std::pair<std::string, std::string>, ObjectInfo>;
+
+    static ObjectInfo Tell(const engine::Interpreter::Held& held) {
+        // A destroyed object's memory may be gone: only its slot still tells of it, as '"Lamp" (17) was destroyed in
+        // frame 9'.
+        if (held.slot && !engine::IsLive(held.slot, held.generation)) {
+            std::string text = engine::DescribeEnded(held.slot, held.generation);
+            size_t end = text.rfind("\" ("), frame = text.rfind("frame ");
+            if (end == std::string::npos || frame == std::string::npos) return {"(Destroyed)", "long ago", 0, true};
+            return {text.substr(1, end - 1) + "(Destroyed)", "in " + text.substr(frame), 0, true};
+        }
         if (!held.instance) return {"null", "null"};
-        // A destroyed object's memory may be gone: only its slot still tells of it.
-        if (held.slot && !engine::IsLive(held.slot, held.generation))
-            return {engine::DescribeEnded(held.slot, held.generation), "(Destroyed)"};
         std::string type = ObjectSize::ShortName(TypeOf(*held.instance));
         auto* object = dynamic_cast<const engine::Object*>(held.instance);
         return {object ? ObjectSize::NameOf(*object) : type, type};
     }
-    static void Draw(Gui& gui, const std::map<Key, int>& counts) {
-        std::vector<ObjectInfo> infos;
-        for (auto& [key, count] : counts) infos.push_back({key.first, key.second, count});
-        std::stable_sort(infos.begin(), infos.end(),
-                         [](const ObjectInfo& a, const ObjectInfo& b) { return a.count > b.count; });
+    static void Count(Groups& groups, const ObjectInfo& one) {
+        ObjectInfo& group = groups[{one.name, one.destroyed ? "" : one.type}];
+        int count = group.count + 1;
+        group = one, group.count = count;  // of destroyed ones the last one says when
+    }
+    static void Draw(Gui& gui, const Groups& groups) {
+        std::vector<const ObjectInfo*> infos;
+        for (auto& [key, info] : groups) infos.push_back(&info);
+        std::stable_sort(infos.begin(), infos.end(), [](const ObjectInfo* a, const ObjectInfo* b) {
+            return std::tie(a->count, a->destroyed) > std::tie(b->count, b->destroyed);
+        });
         auto draw = [&](std::string_view name, std::string_view type, std::string_view count) {
             auto row = gui.Row({gui.rest, 200, 100}, true);
             gui.Label(name), gui.Label(type), gui.Label(count);
         };
         draw("Name", "Type", "Count");
-        for (size_t i = 0; i < std::min<size_t>(infos.size(), 50); ++i)
-            draw(infos[i].name, infos[i].type, std::to_string(infos[i].count));
+        for (size_t i = 0; i < std::min<size_t>(infos.size(), 50); ++i) {
+            auto color = gui.TextColor(infos[i]->destroyed ? engine::Color{1, 0.92f, 0.016f, 1} : engine::Color());
+            draw(infos[i]->name, infos[i]->type, std::to_string(infos[i]->count));
+        }
     }
     void DrawContent(Gui& gui) override {
         auto* manager = AppFacade::luaManager();
         engine::Interpreter* lua = manager ? manager->lua() : nullptr;
         if (!lua) return gui.Label("The scripts don't run.");
-        std::map<Key, int> slots, objects;
+        Groups slots, objects;
         int64_t held = 0;
         for (size_t i = 1; i < lua->HeldObjects().size(); ++i) {
-            Key key = GetKey(lua->HeldObjects()[i]);
-            ++slots[key];
-            if (lua->HeldObjects()[i].instance) ++held, ++objects[key];
+            const auto& one = lua->HeldObjects()[i];
+            ObjectInfo info = Tell(one);
+            Count(slots, info);
+            if (one.instance || one.slot) ++held, Count(objects, info);
         }
         gui.Label(Format("<b>Objects Count:{0}</b>", int64_t(lua->HeldObjects().size())));
         Draw(gui, slots);

@@ -44,12 +44,18 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         gui.Label("<b>Profiler Information</b>");
         {
             auto box = gui.Box();
+            DrawItem(gui, "Supported", "True");
             DrawItem(gui, "Enabled", engine::FrameSamples::Recording() ? "True" : "False");
             EnableBinaryLog(DrawToggle(gui, "Enable Binary Log", recording_));
             if (DrawItemButton(gui, "Managed Used Size", Megabytes(DebugToolUtil::HeapUsed()), "GC Collect"))
                 DebugToolUtil::TrimHeap();
             DrawItem(gui, "Managed Heap Size", Megabytes(DebugToolUtil::HeapSize()));
+            int64_t unused = DebugToolUtil::HeapSize() - DebugToolUtil::HeapUsed();
+            DrawItem(gui, "Used Heap Size", Megabytes(allocated_));
             DrawItem(gui, "Total Allocated Memory", Megabytes(allocated_));
+            DrawItem(gui, "Total Reserved Memory", Megabytes(allocated_ + unused));
+            DrawItem(gui, "Total Unused Reserved Memory", Megabytes(unused));
+            DrawItem(gui, "Temp Allocator Size", Megabytes(0));  // the frame has none of its own
             int seconds = int(ResourceManager::defaultAssetCacheTime());
             int wanted = IntSlider(gui, "Default Asset Cache Time", seconds, 0, 3600);
             if (wanted != seconds) ResourceManager::SetDefaultAssetCacheTime(float(wanted));
@@ -69,13 +75,13 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
             if (int value = IntSlider(gui, "Lua GC Stepmul", step, 100, 1000); value != step)
                 DebugToolUtil::SetLuaGCStepmul(value);
         }
-        gui.Label("<b>Audio</b>");
+        gui.Label("<b>FMOD</b>");
         {
             auto box = gui.Box();
             DrawItem(gui, "Current Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(sounds_)));
             DrawItem(gui, "Max Memory", Format("{0:0.000MB}", DebugToolUtil::ToMB(mostSounds_)));
         }
-        gui.Label("<b>Process</b>");
+        gui.Label("<b>Android</b>");
         {
             auto box = gui.Box();
             for (auto& [name, value] : m_MemoryStats) {

@@ -62,14 +62,13 @@ void DebugToolUtil::SetLuaGCStepmul(int value) {
 int DebugToolUtil::GetLuaTotalObjectCount() {
     int count = 0;
     if (auto* lua = DebuggedLua())
-        for (auto& held : lua->HeldObjects()) count += held.instance != nullptr;
+        for (auto& held : lua->HeldObjects()) count += held.instance || held.slot;
     return count;
 }
 int DebugToolUtil::GetLuaDestroyedObjectCount() {
     int count = 0;
     if (auto* lua = DebuggedLua())
-        for (auto& held : lua->HeldObjects())
-            count += held.instance && held.slot && !engine::IsLive(held.slot, held.generation);
+        for (auto& held : lua->HeldObjects()) count += held.slot && !engine::IsLive(held.slot, held.generation);
     return count;
 }
 

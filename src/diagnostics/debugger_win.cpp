@@ -213,7 +213,7 @@ void DebuggerWin::DrawScreen(Gui& gui) {
     {
         auto& graphics = engine::Graphics::Current();
         auto box = gui.Box();
-        gui.Label(Format("DPI：{0}", engine::Phone::Current().Settings()["dpi"].Int(96)));
+        gui.Label(Format("DPI：{0}", DeviceFacts::ScreenDpi()));
         gui.Label(Format("分辨率：{0} x {1}", graphics.Width(), graphics.Height()));
     }
     if (gui.Button("全屏", 40)) DeviceFacts::SetFullScreen(!DeviceFacts::IsFullScreen());

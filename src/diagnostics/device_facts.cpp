@@ -8,6 +8,7 @@
 
 #include "core/app_facade.h"
 #include "core/utility/settings.h"
+#include "engine/base/files.h"
 #include "engine/graphics/graphics.h"
 #include "engine/phone/device.h"
 #include "engine/phone/phone.h"
@@ -66,6 +67,20 @@ std::string DeviceFacts::PlatformName() {
 static SDL_Window* TheWindow() {
     auto* graphics = engine::Graphics::Existing();
     return graphics && graphics->HasDevice() ? static_cast<SDL_Window*>(graphics->Device().Window()) : nullptr;
+}
+int DeviceFacts::RefreshRate() {
+    SDL_Window* window = TheWindow();
+    SDL_DisplayMode mode{};
+    return window && SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
+}
+float DeviceFacts::ScreenDpi() {
+    return float(engine::Phone::Current().Settings()["dpi"].Number(96));
+}
+int DeviceFacts::SceneCount() {
+    return int(engine::ListFiles(engine::TheFolders().package + "/scenes").size());
+}
+float DeviceFacts::Heading() {
+    return float(engine::Phone::Current().Settings()["heading"].Number(0));
 }
 bool DeviceFacts::IsFullScreen() {
     SDL_Window* window = TheWindow();

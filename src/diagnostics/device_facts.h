@@ -23,6 +23,13 @@ struct DeviceFacts {
     static int GraphicsLimit(unsigned what);  // by its number in OpenGL
 
     static std::string PlatformName();
+    static int RefreshRate();  // of the display; 60 without a window
+    static float ScreenDpi();  // "dpi" in the phone's file
+    /// Scenes that the package can start with.
+    static int SceneCount();
+    /// The phone's compass: "heading" in its file, in degrees from the north.
+    static inline bool compassEnabled = false;
+    static float Heading();
     static bool IsFullScreen();
     /// Nothing without a window.
     static void SetFullScreen(bool on);

@@ -7,11 +7,13 @@
 #include "engine/base/live_objects.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
+#include "engine/graphics/graphics.h"
 #include "engine/graphics/material.h"
 #include "engine/graphics/mesh.h"
 #include "engine/graphics/texture.h"
 #include "engine/scene/scene_object.h"
 #include "engine/script/type.h"
+#include "engine/ui/text.h"
 
 using namespace engine;
 using ZQ::Utility::Format;
@@ -30,9 +32,20 @@ static int64_t MeshBytes(const MeshData& data) {
     return bytes;
 }
 static int64_t TextureBytes(const Texture& texture) {
-    int64_t bytes =
-        texture.IsTarget() ? int64_t(texture.Width()) * texture.Height() * 4 : int64_t(texture.Pixels().size());
+    auto bytes = int64_t(texture.Pixels().size());
+    if (texture.IsTarget()) {
+        auto* graphics = Graphics::Existing();
+        auto id = const_cast<Texture&>(texture).Gpu();  // a target is there since it was made
+        const auto* desc = graphics && graphics->HasDevice() ? graphics->Device().Describe(id) : nullptr;
+        bytes = int64_t(texture.Width()) * texture.Height() * (desc ? gpu::PixelSize(desc->format) : 4);
+    }
     return texture.mipmaps ? bytes * 4 / 3 : bytes;
+}
+static int64_t ShaderBytes(const Shader& shader) {
+    int64_t bytes = 0;
+    for (const gpu::ShaderPass& pass : shader.Gpu()->file().passes)
+        bytes += int64_t(sizeof pass + pass.vertex.text.size() + pass.fragment.text.size() + pass.compute.text.size());
+    return bytes;
 }
 /// What the described members take: the class is at least as large.
 static int64_t ClassBytes(const Object& object, size_t least) {
@@ -59,8 +72,15 @@ int64_t ObjectSize::Of(const Object& object) {
                      BytesOf(curve.arrivals) + BytesOf(curve.departures);
         return name + bytes;
     }
+    if (auto* shader = dynamic_cast<const Shader*>(&object)) return name + ShaderBytes(*shader);
+    if (auto* font = dynamic_cast<const Font*>(&object)) return name + BytesOf(font->Glyphs().Atlas().pixels);
     if (auto* text = dynamic_cast<const TextAsset*>(&object)) return name + int64_t(text->text.size());
     return name + ClassBytes(object, sizeof(Object));
+}
+std::vector<Object*> ObjectSize::All() {
+    if (auto* graphics = Graphics::Existing(); graphics && graphics->HasDevice())
+        for (const std::string& name : graphics->Shaders().Names()) Shader::Find(name);
+    return LiveObjects();
 }
 int64_t ObjectSize::Total() {
     int64_t bytes = 0;

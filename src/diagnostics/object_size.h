@@ -10,8 +10,9 @@ struct ObjectSize {
     /// Bytes by what the object holds: a texture's pixels with their smaller copies, a mesh's vertices and indices, a
     /// sound's samples, a clip's keys. What belongs to another object isn't counted again.
     static int64_t Of(const engine::Object& object);
-    /// All that live.
     static int64_t Total();
+    /// All that live, with an asset for each shader: those are made when somebody first asks for them.
+    static std::vector<engine::Object*> All();
     /// "SRGB8_A8 1024x1024", "312vs", "1.50s"; empty where there is nothing to say.
     static std::string Describe(const engine::Object* object);
     /// The class's name without the names before it.

@@ -156,8 +156,13 @@ TEST_F(DebugToolTest, AnObjectThatScriptsForgotIsNamed) {
     Press("Profiler");
     EXPECT_THAT(Press("ObjectTransfer"), HasSubstr("Lamp | SceneObject | 1"));
     engine::DestroyNow(lamp);
+    game.Frames(20, 0.11);  // the host has let go of it long since
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 1);
-    EXPECT_THAT(Show(), HasSubstr("(Destroyed) | 1"));
+    EXPECT_THAT(Show(), HasSubstr("Lamp(Destroyed)"));
+    game.Lua().DoString("kept = nil");
+    DebugToolUtil::LuaGC();
+    EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 0);
+    EXPECT_THAT(Show(), Not(HasSubstr("Lamp(Destroyed)")));
 }
 
 TEST_F(DebugToolTest, ListsThatGrowAreFound) {

@@ -123,6 +123,7 @@ TEST_F(PanelTest, EveryFactPanelDraws) {
                              std::pair("DebugGraphicsInfomationPanel", "Shader Level: | Shader Model "),
                              std::pair("DebugQualityInfomationPanel", "Shadow Distance: | "),
                              std::pair("DebugGyroscopeInputInfomationPanel", "Enabled: | False"),
+                             std::pair("DebugCompassInputInfomationPanel", "True Heading: | 0"),
                              std::pair("DebugLocationInputInfomationPanel", "Status: | Stopped"),
                              std::pair("DebugPathInfomationPanel", "Persistent Data Path: | ")}) {
         panel = nullptr;

@@ -21,7 +21,7 @@ namespace {
 
 enum { ScaleEnd, WindowEnd, RowEnd, ColumnEnd, BoxEnd, ScrollEnd, TintEnd, TextColorEnd, MarkEnd, FontEnd };
 
-constexpr float lineHeight = 24, gap = 3, inset = 5;  // units
+constexpr float gap = 3, inset = 5;  // units
 
 constexpr char vertexShader[] = R"(#version 320 es
 layout(location = 0) in vec2 place;
@@ -95,6 +95,7 @@ struct ScreenGui::State {
 
     // --- this frame ---
     float scale = 1, fontSize = 16;
+    float lineHeight = 24;  // units
     std::vector<float> scales, fontSizes;
     std::vector<Color> tints, textColors;
     Color tint, textColor;
@@ -282,7 +283,7 @@ struct ScreenGui::State {
         ImGui::PushID(int(id));
         bool pressed = ImGui::InvisibleButton("b", {place.width, place.height});
         ImGui::PopID();
-        float reach = 12 * scale;
+        float reach = lineHeight / 2 * scale;
         return pressed && ImGui::GetIO().MouseDragMaxDistanceSqr[0] < reach * reach;
     }
     /// By place: captions of buttons change.
@@ -358,6 +359,7 @@ void ScreenGui::Frame(const std::function<void()>& draw) {
     io.DisplaySize = {float(width), float(height)};
     io.DeltaTime = std::max(0.0001f, s.world.clock.realDelta);
     s.ReadInput(float(height));
+    s.lineHeight = s.world.Get<Input>().HasMouse() ? 24 : 34;  // a finger needs more room
     s.seen.clear();
     s.dragTaken = false;
     s.lastFocused = std::exchange(s.focused, {});
@@ -469,10 +471,10 @@ void ScreenGui::End(int what) {
             ImGui::Dummy({1, 1});
             s.areas.pop_back();
             ImGuiIO& io = ImGui::GetIO();
+            float reach = s.lineHeight / 2 * s.scale;
             bool bar = ImGui::GetActiveID() == ImGui::GetWindowScrollbarID(window, ImGuiAxis_Y);
             if (io.MouseDown[0] && !s.dragTaken && !bar && io.MouseDelta.y != 0 &&
-                window->InnerRect.Contains(io.MouseClickedPos[0]) &&
-                io.MouseDragMaxDistanceSqr[0] > 100 * s.scale * s.scale) {
+                window->InnerRect.Contains(io.MouseClickedPos[0]) && io.MouseDragMaxDistanceSqr[0] > reach * reach) {
                 ImGui::SetScrollY(std::clamp(ImGui::GetScrollY() - io.MouseDelta.y, 0.0f, ImGui::GetScrollMaxY()));
                 s.dragTaken = true;  // the innermost one moves
             }
@@ -568,7 +570,7 @@ Gui::Scope ScreenGui::Scroll(std::string_view id, vec2& position, float height, 
     State& s = *state_;
     float y = s.areas.back().y, bottom = s.areas.back().bottom;
     float pixels = height > 0 ? height * s.scale : bottom > 0 ? bottom - y + height * s.scale : 300 * s.scale;
-    pixels = std::max(pixels, lineHeight * s.scale);
+    pixels = std::max(pixels, s.lineHeight * s.scale);
     Rect place = s.Next(pixels);
     ImGui::SetCursorPos({place.x, place.y});
     ImGui::BeginChild(ImGui::GetID(id.data(), id.data() + id.size()), {std::max(1.0f, place.width), pixels}, box,
@@ -587,7 +589,7 @@ void ScreenGui::Space(float height) {
 }
 void ScreenGui::Rows(size_t count, const std::function<void(size_t)>& draw) {
     State& s = *state_;
-    float row = (lineHeight + gap) * s.scale, top = s.areas.back().y;
+    float row = (s.lineHeight + gap) * s.scale, top = s.areas.back().y;
     float seen = ImGui::GetScrollY() - top;
     size_t first = std::min(count, size_t(std::max(0.0f, seen / row)));
     size_t last = std::min(count, first + size_t(ImGui::GetWindowHeight() / row) + 2);
@@ -627,18 +629,18 @@ void ScreenGui::Label(std::string_view text) {
     float width = !area.row                       ? area.width
                   : area.cell < area.cells.size() ? area.cells[area.cell]
                                                   : area.left + area.width - area.x;
-    float height = std::max(lineHeight * s.scale, s.Write(text, nullptr, std::max(1.0f, width), nullptr).y);
+    float height = std::max(s.lineHeight * s.scale, s.Write(text, nullptr, std::max(1.0f, width), nullptr).y);
     Rect place = s.Next(height);
     if (s.marked) s.Fill(place, {0.5f, 0.5f, 0.5f, 0.7f});
     s.WriteIn(place, text, false, std::max(1.0f, width));
 }
 bool ScreenGui::Button(std::string_view text, float height) {
     State& s = *state_;
-    return s.Press(s.Next((height > 0 ? height : lineHeight) * s.scale), text);
+    return s.Press(s.Next((height > 0 ? height : s.lineHeight) * s.scale), text);
 }
 bool ScreenGui::RowButton(std::string_view text) {
     State& s = *state_;
-    Rect place = s.Next(lineHeight * s.scale);
+    Rect place = s.Next(s.lineHeight * s.scale);
     bool pressed = s.Hit(place, s.TextId(text));
     if (s.marked)
         s.Fill(place, {0.5f, 0.5f, 0.5f, 0.7f});
@@ -650,7 +652,7 @@ bool ScreenGui::RowButton(std::string_view text) {
 bool ScreenGui::Toggle(std::string_view text, bool on, bool asButton) {
     State& s = *state_;
     if (asButton) return on != s.Press(s.Next(30 * s.scale), text, on);
-    Rect place = s.Next(lineHeight * s.scale);
+    Rect place = s.Next(s.lineHeight * s.scale);
     bool pressed = s.Hit(place, s.PlaceId(place));
     float side = 16 * s.scale, edge = (place.height - side) / 2;
     s.Fill({place.x, place.y + edge, side, side}, {0.27f, 0.3f, 0.35f, 1});
@@ -679,7 +681,7 @@ int ScreenGui::Grid(const std::vector<std::string>& texts, int selected, int inR
 }
 float ScreenGui::Slider(std::string_view id, float value, float least, float most) {
     State& s = *state_;
-    Rect place = s.Next(lineHeight * s.scale);
+    Rect place = s.Next(s.lineHeight * s.scale);
     s.BeginWidget(place, id);
     float moved = value;
     bool changed = ImGui::SliderFloat("##slider", &moved, least, most, "%.2f", ImGuiSliderFlags_NoInput);
@@ -690,7 +692,7 @@ float ScreenGui::Slider(std::string_view id, float value, float least, float mos
 bool ScreenGui::Field(std::string_view id, std::string& text, int lines) {
     State& s = *state_;
     s.Need(text);
-    Rect place = s.Next((lines > 1 ? 8 + 16 * float(lines) : lineHeight) * s.scale);
+    Rect place = s.Next((lines > 1 ? 8 + 16 * float(lines) : s.lineHeight) * s.scale);
     s.BeginWidget(place, id);
     if (s.wanted == id && !s.wanted.empty()) {
         ImGui::SetKeyboardFocusHere();

@@ -252,7 +252,9 @@ struct Binder {
         if (!box || !box->instance) return 0;
         if (Interpreter* interpreter = Interpreter::Of(L)) {  // none while it closes
             auto& held = interpreter->held_[size_t(box->held)];
-            if (held.instance == box->instance && held.slot == box->slot && held.generation == box->generation) {
+            bool swept = box->slot && !held.instance;
+            if ((held.instance == box->instance || swept) && held.slot == box->slot &&
+                held.generation == box->generation) {
                 held = {};
                 interpreter->freeHeld_.push_back(box->held);
             }

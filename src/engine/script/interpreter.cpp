@@ -299,8 +299,7 @@ int Interpreter::SweepHeldObjects(int count) {
         if (sweep_ >= held_.size()) sweep_ = 1;
         Held& held = held_[sweep_];
         if (!held.instance || !held.slot || IsLive(held.slot, held.generation)) continue;
-        held = {};
-        freeHeld_.push_back(int(sweep_));
+        held.instance = nullptr;
         ++freed;
     }
     return freed;

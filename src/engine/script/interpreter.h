@@ -59,13 +59,13 @@ public:
     LuaTable Table(std::string_view dottedName);
     Value Find(std::string_view dottedName);
 
-    /// Objects that scripts hold, with slots for the panels that list them; slot 0 stays empty.
+    /// Objects that scripts hold, with slots for the panels that list them; entry 0 stays empty.
     struct Held {
-        Instance* instance = nullptr;  // none: the slot is free
+        Instance* instance = nullptr;  // none: free, or destroyed and still held, when there is a slot
         uint32_t slot = 0, generation = 0;
     };
     const std::vector<Held>& HeldObjects() const { return held_; }
-    /// Frees the slots of at most `count` objects that were destroyed; goes on where the last call stopped.
+    /// Lets go of the destroyed ones among the next `count`, and remembers them until the scripts forget them.
     int SweepHeldObjects(int count);
     /// Once a frame: warns of lists that scripts changed in vain.
     void CheckReadLists();

@@ -1,5 +1,7 @@
 #include "engine/script/read_lists.h"
 
+#include <lua.hpp>
+
 #include "engine/base/log.h"
 #include "engine/script/guard.h"
 #include "engine/script/type.h"
