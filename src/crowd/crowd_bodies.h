@@ -53,7 +53,7 @@ private:
     void Look(Standing& one, engine::vec3& velocity);
     engine::Physics* physics_ = nullptr;  // during a step
     uint32_t layers_ = 0;
-    bool meets_ = false;  // in every second step, which is often enough
+    bool meets_ = false;              // in every second step, which is often enough
     std::vector<Standing> standing_;  // kept for the next step, as the next one is
     struct Spot {
         float row, x, z;

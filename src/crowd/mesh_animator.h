@@ -44,7 +44,7 @@ public:
     bool right = false;  // where it stepped aside last
     float blockAngle = 120;
     std::vector<engine::vec3> colliders;  // where neighbours were in the last step, also one that is gone since
-    float reach = 0;                   // of its trigger
+    float reach = 0;                      // of its trigger
     static bool inangle(engine::vec3 self, engine::vec3 forward, engine::vec3 target, float angle);
     bool isBlocked() const { return Meets(2, blockAngle); }
     bool blockAway() const { return Meets(1, 60); }
