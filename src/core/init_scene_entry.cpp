@@ -343,7 +343,9 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     for (size_t i = 0; i < all.size(); ++i) {
         if (all[i]) {
             GameLog::Log(Format("开始初始化SVC{0}", all[i]->name));
-            const bool skip = PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos;
+            const bool skip =
+                (PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos) ||
+                (all[i]->level && all[i]->level != PrefsUtil::GetInt("performanceLevel", 2));
             if (!skip) all[i]->WarmUp();
         }
         co_await engine::NextFrame();
