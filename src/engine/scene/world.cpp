@@ -135,8 +135,8 @@ void World::Frame(double seconds) {
         FrameSamples::Scope parallelSample("Figures and particles");
         parallel.Run();
     }
-    RunStage(Stage::NavigationWrite);
     EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
+    RunStage(Stage::NavigationWrite);
     RunStage(Stage::AfterFrame);
     DestroyMarked();
     RunStage(Stage::Layout);
