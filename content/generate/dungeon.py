@@ -96,7 +96,7 @@ class Piece:
             picture = "models/cavern/%s_light.png" % self.name
             self.glimmer(w, d).png(os.path.join(HERE, "..", picture))
             components = [*components, {"type": "KESTROLUX.LightMapScript", "J_Lightmap": [{"lightmapFar": picture}],
-                                        "J_renderer": [{"renderer": "Stones", "lightmapIndex": 0, "lightmapOffsetScale": [1, 1, 0, 0]}]}]
+                                        "J_renderer": [{"renderer": "Stones/%s" % self.name, "lightmapIndex": 0, "lightmapOffsetScale": [1, 1, 0, 0]}]}]
         self.model.write(os.path.join(HERE, "..", "models", "cavern", self.name + ".glb"))
         w, d = self.size
         floor = {"type": "BoxCollider", "size": [w, 1, d], "center": [0, -0.5, 0]}
@@ -204,7 +204,7 @@ def ripples(w, d, size=128):
         x, z = ((i % size + 0.5) / size - 0.5) * w, ((i // size + 0.5) / size - 0.5) * d
         waves = sum(math.sin(5.5 * math.hypot(x - a, z - b) + 2 * k) for k, (a, b) in enumerate(sources)) / 3
         away = math.hypot(x, z)
-        light = 0.9 / (1 + (away / 2.4) ** 3) * (0.45 + 1.1 * max(0, 1 - 2.2 * abs(waves)) ** 2)
+        light = 1.3 / (1 + (away / 3.2) ** 3) * (0.4 + 1.2 * max(0, 1 - 2.2 * abs(waves)) ** 2)
         c.r[i], c.g[i], c.b[i], c.a[i] = 0.35 * light, min(1, light), min(1, 0.85 * light), 1
     return c
 

@@ -143,7 +143,7 @@ end
 --- A mirror behind the figure shows its back: the picture of a camera on the other side of the glass.
 function wardrobe:hang(camera)
     self.mirror = Framework.ResourceManager.Instantiate("models/town/mirror_frame.glb")
-    self.mirror.transform.position, self.mirror.transform.eulerAngles = { x = -0.9, y = 0, z = -11.5 }, { x = 0, y = 204, z = 0 }
+    self.mirror.transform.position, self.mirror.transform.eulerAngles = { x = -3.1, y = 0, z = -11.7 }, { x = 0, y = 144, z = 0 }
     local glass = engine.SceneObject.New("Glass")
     glass:SetParent(self.mirror, false)
     local plane = glass.transform   -- its upright axis looks out of the mirror
@@ -158,13 +158,14 @@ function wardrobe:hang(camera)
     eye:SetParent(glass, false)
     local behind, area = eye:AddComponent(engine.Camera), camera.pixelRect
     behind.target = engine.Texture.Make(math.ceil(area.width / 2), math.ceil(area.height / 2))
-    behind.cullingMask, behind.fieldOfView, behind.farPlane = -33, camera.fieldOfView, 40
+    behind.cullingMask, behind.fieldOfView, behind.farPlane = -49, camera.fieldOfView, 40
     eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
     paint:SetTexture("_MainTex", behind.target)
     local flip = eye:AddComponent(MirrorFlipCamera)
     self.camera:SetParent(glass, true)   -- both are turned within the mirror's space
     flip.mainCamera, flip.plane, flip.flipVertical = camera, plane, true
-    behind.nearPlane = 4.7   -- nothing behind the glass
+    behind.nearPlane = 4.5   -- nothing behind the glass, nor the frame
+    for _, part in ipairs(self.mirror:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = 4 end
     self.behind = behind
 end
 
