@@ -67,7 +67,7 @@ end
 engine.onFrame:Add(function(seconds)
     local entity = zq.me and zq.me.eModel
     if not entity or engine.gone(entity) or not entity.cameraView or not entity.cameraView.isStopCal then return end
-    if camera.held then return end   -- by a cutscene
+    if camera.held or not entity.cameraView.enabled then return end   -- by a cutscene, or beside a boss that dies
     camera.eye = camera.eye or begin(entity)
     local eye = camera.eye
     local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
