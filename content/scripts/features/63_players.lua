@@ -46,7 +46,7 @@ end
 local told, due = {}, 0
 engine.onFrame:Add(function()
     local me = zq.me
-    if not me or not me.eModel or zq.server.state ~= "playing" or zq.travels() or engine.Time.realTime < due then return end
+    if not me or not me.eModel or zq.server.state ~= "playing" or engine.Time.realTime < due then return end
     local at = me.eModel:GetCurrentPosition()
     local moved = false
     for i = 1, 4 do moved = moved or math.abs(at[i] - (told[i] or 1e9)) > 0.05 end
