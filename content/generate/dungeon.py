@@ -8,6 +8,7 @@ import math
 import os
 import random
 
+import drawing
 import palette as P
 from level import lines
 from modelling import Model, vary
@@ -29,6 +30,7 @@ class Piece:
         self.model = Model(name)
         self.mesh = self.model.mesh(name)
         self.walls, self.things = [], []
+        self.glimmer = None  # function from its size to a lightmap
 
     def box(self, x, y, z, w, h, d, colour, bevel=0.04, **more):
         self.mesh.box((-x, y, z), (w, h, d), vary(colour, 0.07, self.rng), bevel, **more)  # the client turns x round
@@ -88,6 +90,13 @@ class Piece:
 
     def write(self, path, components=()):
         self.mesh.bake(strength=0.7)
+        if self.glimmer:
+            w, d = self.size
+            self.mesh.light_uv = lambda p: (p[0] / w + 0.5, p[2] / d + 0.5)  # from above; walls take the light at their feet
+            picture = "models/cavern/%s_light.png" % self.name
+            self.glimmer(w, d).png(os.path.join(HERE, "..", picture))
+            components = [*components, {"type": "KESTROLUX.LightMapScript", "J_Lightmap": [{"lightmapFar": picture}],
+                                        "J_renderer": [{"renderer": "Stones/%s" % self.name, "lightmapIndex": 0, "lightmapOffsetScale": [1, 1, 0, 0]}]}]
         self.model.write(os.path.join(HERE, "..", "models", "cavern", self.name + ".glb"))
         w, d = self.size
         floor = {"type": "BoxCollider", "size": [w, 1, d], "center": [0, -0.5, 0]}
@@ -187,8 +196,22 @@ def hall(piece, x, z):
     piece.thing("town/crate", 0.8 - x, z - 0.8, 25)
 
 
+def ripples(w, d, size=128):
+    """What glowing water throws on the floor around a basin: rings that cross, weaker farther out."""
+    c = drawing.Canvas(size, size)
+    sources = [(0.5 * math.cos(a), 0.5 * math.sin(a)) for a in (0.3, 2.2, 4.4)]
+    for i in range(size * size):
+        x, z = ((i % size + 0.5) / size - 0.5) * w, ((i // size + 0.5) / size - 0.5) * d
+        waves = sum(math.sin(5.5 * math.hypot(x - a, z - b) + 2 * k) for k, (a, b) in enumerate(sources)) / 3
+        away = math.hypot(x, z)
+        light = 1.3 / (1 + (away / 3.2) ** 3) * (0.4 + 1.2 * max(0, 1 - 2.2 * abs(waves)) ** 2)
+        c.r[i], c.g[i], c.b[i], c.a[i] = 0.35 * light, min(1, light), min(1, 0.85 * light), 1
+    return c
+
+
 def spring(piece, x, z):
-    """A basin whose water glimmers."""
+    """A basin whose water glimmers; its ripples of light are baked."""
+    piece.glimmer = ripples
     for i in range(12):
         a = math.pi * 2 * i / 12
         with piece.mesh.at(-1.55 * math.cos(a), 0.26, 1.55 * math.sin(a), yaw=math.degrees(a) + 90):

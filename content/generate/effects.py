@@ -320,6 +320,7 @@ def write(folder):
         ("ribbon", shaded(64, 128, lambda u, v: (0.25 + 0.75 * step(0.55, 0.05, u)) * step(1, 0.55, u) * step(0, 0.75, v) * step(0, 0.04, u))),
         ("crescent", shaded(128, 128, crescent)),
         ("bolt", shaded(16, 64, lambda u, v: (1 - abs(2 * v - 1)) ** 1.5)),
+        ("stream", shaded(64, 64, lambda u, v: (1 - abs(2 * v - 1)) ** 1.5 * (0.4 + 0.6 * (0.5 + 0.5 * math.cos(2 * math.pi * u)) ** 2))),
         ("edge", shaded(128, 128, lambda u, v: step(0.62, 1.3, math.hypot(2 * u - 1, 2 * v - 1)))),
         ("area", shaded(128, 128, area(lambda u, v: max(abs(2 * u - 1), abs(2 * v - 1))))),
         ("area_round", shaded(256, 256, area(lambda u, v: math.hypot(2 * u - 1, 2 * v - 1)))),

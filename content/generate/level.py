@@ -66,6 +66,8 @@ SOLID = {
     "signpost": (0.3, 2.4, 0.3), "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
     "tree_round": (0.6, 3.5, 0.6), "tree_pine": (0.6, 3.5, 0.6), "tree_autumn": (0.6, 3.5, 0.6),
 }
+# Lies on the layer that the player's camera stops at; it passes over and through smaller things without a jerk.
+STOPS_CAMERA = {"house_wide", "house_tall", "house_tower", "fountain", "gate", "wall", "wall_pillar", "stall_bread", "stall_fruit", "rock_big"}
 EDGE = 30  # metres from the middle to where nobody gets any further
 
 
@@ -74,10 +76,11 @@ def solid(name):
     size = SOLID.get(name)
     if not size:
         return {}
+    layer = {"layer": 10} if name in STOPS_CAMERA else {}
     if size == "mesh":
-        return {"components": [{"type": "MeshCollider", "mesh": "models/town/%s.glb:%s" % (name, name)}]}
+        return {**layer, "components": [{"type": "MeshCollider", "mesh": "models/town/%s.glb:%s" % (name, name)}]}
     w, h, d, x, z = (*size, 0, 0)[:5]
-    return {"components": [{"type": "BoxCollider", "size": [w, h, d], "center": [x, h / 2, z]}]}
+    return {**layer, "components": [{"type": "BoxCollider", "size": [w, h, d], "center": [x, h / 2, z]}]}
 
 
 def ground():

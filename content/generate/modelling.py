@@ -141,6 +141,7 @@ class Mesh:
         self.tag = None  # what morphs know a piece by
         self.morphs = {}  # name -> function from a point and its tag to the way it goes at full strength
         self.uv_scale = 0.5
+        self.light_uv = None  # function from a point to its place in a lightmap
 
     @contextlib.contextmanager
     def at(self, x=0, y=0, z=0, yaw=0, pitch=0, roll=0, scale=1):
@@ -741,6 +742,8 @@ class Model:
                             normalized=True,
                         ),
                     }
+                    if mesh.light_uv:
+                        attributes["TEXCOORD_1"] = store([mesh.light_uv(p) for p in g["position"]], 5126, "VEC2", 2, 34962)
                     if any(g["bones"]):
                         skinned = True
                         joints, weights = [], []

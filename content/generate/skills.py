@@ -6,7 +6,9 @@ bodies, cores, sparks. Colours run over a layer's life, "ffc850:1.6 f0682a", the
 a function that returns its parts; `EFFECTS` at the end of the file names it.
 """
 import json
+import math
 import os
+import random
 import shutil
 
 from modelling import MATERIALS, Material, Model
@@ -188,7 +190,7 @@ def fire_ball():
             layer("fire", BODY, 1, 0.95, "e8501c:1.2", name="rim", spin=[400, 400], **stays),
             layer("fire", BRIGHT + 2, 1, 0.68, BALL, name="ball", spin=[300, 300], **stays),
             layer("dot", CORE, 1, 0.62, "ffe08a:2.5", name="heart", additive=0.8, **stays),
-            layer("blaze", BRIGHT, (0.22, 0.4), (0.7, 0.95), "ffc040:1.8 f0601c:1.3 90282c", rate=80, lasts=1, name="tail", looping=True, inWorld=True, shape="Sphere",
+            layer("blaze", BRIGHT, (0.22, 0.4), (0.75, 1), "ffc040:1.8 f0601c:1.3 90282c", rate=40, rateByWay=7, lasts=1, name="tail", looping=True, inWorld=True, shape="Sphere",
                   radius=0.14, thickness=1, speed=[0.3, 0.8], sizes="1 0.3", turn=[0, 360], alpha=[[0, 1], [1, 0]]),
             layer("dot", SPARK, (0.3, 0.6), (0.06, 0.1), "ffe09a:3 f0602a:1.6", rate=50, lasts=1, name="sparks", looping=True, inWorld=True, shape="Sphere", radius=0.25, thickness=1,
                   speed=[0.4, 1.4], gravity=2, additive=0.7),
@@ -280,9 +282,9 @@ def lightning_cast():
 
 def arrow_volley():
     arrows = [{"name": "Arrow%d" % i, "active": False, "children": [
-        {"name": "wood", "rotation": [90, 0, 0], "scale": [1.8, 1.6, 1.8], "template": "models/effects/arrow.glb"},
-        {"name": "tail", "components": [{"type": "engine.TrailRenderer", "time": 0.16, "minDistance": 0.05, "startWidth": 0.3, "endWidth": 0.05, "sortingOrder": BRIGHT,
-                                         "materials": ["effect/materials/bolt.mat"], "startColor": [1, 0.62, 0.2, 1], "endColor": [0.88, 0.3, 0.2, 0]}]}]} for i in range(9)]
+        {"name": "wood", "rotation": [90, 0, 0], "scale": [3.2, 2.2, 3.2], "template": "models/effects/arrow.glb"},
+        {"name": "tail", "components": [{"type": "engine.TrailRenderer", "time": 0.2, "minDistance": 0.05, "startWidth": 0.55, "endWidth": 0.08, "sortingOrder": BRIGHT,
+                                         "materials": ["effect/materials/bolt.mat"], "startColor": [1, 0.66, 0.15, 1], "endColor": [0.95, 0.35, 0.1, 0]}]}]} for i in range(9)]
     volley = {"type": "MultipleArrowsCtrl", "delayTime": 0.035, "flySpeed": 20, "arrowCount": 9, "flyCloseTime": 0.6, "randomMin": 7, "randomMax": 9, "startOffset": [0, 1.25, 0.6],
               "pathDatas": [{"id": i, "offsetAngle": -24 + 6 * i, "weightRatio": 1} for i in range(9)], "effectObjs": ["Arrow%d" % i for i in range(9)]}
     return {"components": [volley], "children": [*arrows, star(1, "ffe09a:2", 0, [0, 1.25, 0.6]), light("ffc24a", 3, 0, 0.5, 0.3), dust(5, (0.3, 0.5), 0, 0.3, [0.8, 1.8])]}
@@ -316,7 +318,12 @@ def heal():
 
 def shield():
     middle = dict(place=CHEST, alpha=fade(2, 1, 0.18, 0.25))
-    return [light("8fc6ff", 2.6, 0, 0.5, 0.4), rune(2.5, "3f86c8:1.3", 2),
+    shell = {"name": "dome", "position": CHEST, "scale": [1.28, 1.28, 1.28], "components": [
+        {"type": "engine.MeshRenderer", "mesh": "models/effects/dome.glb:dome", "materials": ["effect/materials/shell.mat"], "castShadows": False, "receiveShadows": False},
+        {"type": "Framework.CustomPlayEffects", "m_LifeTime": 2, "m_Looping": False, "m_SortingOrder": BRIGHT - 2,
+         "allRange": [{"name": "_DissolveInt", "isOpen": True, "init": 0, "values": [[0, 0.95], [0.12, 0.02], [0.88, 0.02], [1, 0.95]], "limit": [0, 1]}],
+         "allTexture": [{"name": "_NoiseTex", "isOpen": True, "offsetValuesY": [[0, 0], [1, 0.5]], "tilingInit": [3, 2]}]}]}
+    return [shell, light("8fc6ff", 2.6, 0, 0.5, 0.4), rune(2.5, "3f86c8:1.3", 2),
             layer("ring", BODY, 2, 2.55, "4a9ad8:1.2", sizes="1.25 1 ..", **middle), layer("dot", BODY - 2, 2, 2.9, "8fc6ec", place=CHEST, name="shell", alpha=fade(2, 0.25)),
             layer("ring", CORE, 2, 2.45, "ffe09a", name="rim", additive=1, place=CHEST, alpha=fade(2, 0.45)),
             layer("petal", BRIGHT, (0.35, 0.6), (0.14, 0.28), "cfeaff:1.5 4a9ad8:1.2", 1.78, 16, place=CHEST, name="splinters", shape="Sphere", radius=1.2, speed=[0.8, 2], drag=2, gravity=4, turn=[0, 360], spin=[200, 500])]
@@ -329,12 +336,18 @@ def shield_hit():
 
 def whirl():
     """Two ribbons and copies of the weapon around the figure."""
-    arms = [late(0.25, swinging("Arm%d" % i, [6, 0, 0], [[0, 180 * i], [1, 900 + 180 * i]], 0.7, 0.9, 2, "ribbon_wind", 0.5 - 0.7 * i, 8)) for i in range(2)]
+    arms = [late(0.25, swinging("Arm%d" % i, [6, 0, 0], [[0, 180 * i], [1, 900 + 180 * i]], 0.7, 1.15, 2, "ribbon_wind", 0.5 - 0.7 * i, 7)) for i in range(2)]
     points = [{"name": "point%02d" % i, "active": False, "position": [0, 0.9, 0], "rotation": [90, 60 * i, 0]} for i in range(12)]
     blades = {"name": "Blades", "components": [{"type": "PilihuixuanzhanCtrl", "showIntervalTime": 0.05, "fadeOutTime": 0.18}], "children": points}
     return [*arms, blades, light("8fc0ff", 3, 0.3, 1, 0.4), ground("ring", 1.8, "5a48d0 8fc0ff:1.6", 0.5, sizes="1 0.6 0.3"),
             layer("dot", SPARK, (0.2, 0.35), (0.07, 0.11), WIND, 0.28, rate=40, lasts=0.7, place=[0, 1, 0], name="wind", shape="Ring", radius=1.6, speed=[1.5, 3.5], drag=2, facing="Flight", stretch=0.9, additive=0.6),
-            dust(20, (0.4, 0.7), 0.3, 1.1, [1.2, 2.2])]
+            dust(9, (0.4, 0.6), 0.3, 1.1, [1.2, 2.2])]
+
+
+def soul_way(back, height):
+    """A spiral up round the fallen."""
+    turn = -1 if back else 1
+    return [[round(0.8 * math.sin(turn * i * 0.8 + back * 2), 2), round(0.2 + height * i / 12, 2), round(0.8 * math.cos(turn * i * 0.8 + back * 2), 2)] for i in range(13)]
 
 
 def souls():
@@ -343,7 +356,11 @@ def souls():
     orb = dict(at=0, shape="Cone", angle=70, radius=0.2, speed=[2.4, 3.8], drag=3, duration=0.5, sizes="0.3 1 1 1 0.8", place=[0, 0.6, 0], alpha=[[0, 1], [1, 1]])
     flying = lambda child: {**child, "components": [*child["components"], fly]}
     nine = [{"count": 1, "cycles": 9, "interval": 0.05}]
-    return [layer("orb", BODY, 0.55, 2.2, "2a98a0:1.1 1f5a78", place=[0, 0.7, 0], name="leaves", sizes="0.4 1 0.5", alpha=burst(0.6)), shock(3, "5fe0d0:1.6 2a7fa8", 0), *pillar(2.8, 1.1, "35c0c0:1.2", "c8fff0:1.5", 0.5, 0),
+    ways = {"data": 0, "backData": 1, "haveHeightData": 0, "backHaveHeightData": 1}
+    whirls = [{"name": "Soul%d" % i, "active": False, "components": [{"type": "Youhun", "time": 0.75, **{k: {"paths": soul_way(back, 2.8 if "Height" in k else 1.9)} for k, back in ways.items()}}], "children": [
+        layer("blaze", BODY, (0.3, 0.5), (0.5, 0.7), "50e0d8:1.5 2080b0:1.2 20407a", rate=20, rateByWay=10, lasts=0.8, name="tail", inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 1], [1, 0]])]} for i in range(3)]
+    three = {"name": "Three", "components": [{"type": "Youhun_FlyCtrl", "flyInterval": 0.08, "youhunObjs": [w["name"] for w in whirls]}], "children": whirls}
+    return [three, layer("orb", BODY, 0.55, 2.2, "2a98a0:1.1 1f5a78", place=[0, 0.7, 0], name="leaves", sizes="0.4 1 0.5", alpha=burst(0.6)), shock(3, "5fe0d0:1.6 2a7fa8", 0), *pillar(2.8, 1.1, "35c0c0:1.2", "c8fff0:1.5", 0.5, 0),
             flying(layer("orb", BRIGHT, 1.8, 0.62, "1478a0:1.2", bursts=nine, name="orbs", **orb)), flying(layer("dot", CORE, 1.8, 0.52, "b0fff0:2.4", bursts=nine, additive=0.9, name="hearts", **orb)),
             layer("dot", SPARK, (0.3, 0.6), (0.08, 0.15), "8ff0e0:2.4 2a6fa8", 0.1, rate=70, lasts=0.7, place=[0, 0.6, 0], name="motes", shape="Sphere", radius=0.6, thickness=1, gravity=-2.5, additive=0.6),
             light("7fe8d8", 2.2, 0, 0.7, 0.5)]
@@ -354,11 +371,145 @@ def soul_strike():
     stays = dict(looping=True, duration=1, alpha=[[0, 1], [1, 1]])
     soul = {"name": "Soul", "components": [{"type": "Youhun", "time": 0.8, "data": {"paths": [[0.9, 0.3, 0], [0, 0.6, 0.9], [-0.9, 0.3, 0], [0, 0, -0.9], [0.6, 0.6, 0], [0, 0.9, 0]]}}],
             "children": [layer("orb", BRIGHT, 1, 0.85, "1478a0:1.3", **stays), layer("dot", CORE, 1, 0.7, "b0fff0:2.4", name="heart", additive=0.9, **stays),
-                         layer("blaze", BODY, (0.35, 0.6), (0.6, 0.8), "50e0d8:1.5 2080b0:1.2 20407a", rate=70, lasts=1, name="tail", looping=True, inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 1], [1, 0]])]}
+                         layer("blaze", BODY, (0.35, 0.6), (0.7, 0.95), "50e0d8:1.5 2080b0:1.2 20407a", rate=40, rateByWay=9, lasts=1, name="tail", looping=True, inWorld=True, sizes="1 0.2", turn=[0, 360], alpha=[[0, 1], [1, 0]])]}
     return [{"name": "Flight", "position": [0, 1.2, 0], "components": [{"type": "YouhunCtrl", "youhunObj": "Soul", "flyTargetTime": 0.35, "targetOffset": [0, 0.9, 0]}], "children": [
                 soul, star(1.9, "c8fff0:2.2", 0.36, [0, 0, 0]), sparks(14, "c8fff0:2.4 35c0c0:1.4 20407a", 0.36, [0, 0, 0], 180), star(1.7, "c8fff0:2.2", 1.12, [0, 0, 0]),
                 layer("orb", BODY - 2, 0.3, 1.8, "2a98a0:1.2 1f5a78", 1.1, name="burst", sizes="0.3 1 1.1", alpha=burst(0.7)), embers(12, "8ff0e0:2.4 2a6fa8", 1.12, [0, 0, 0])]},
             gather("35c0c0:1.4 c8fff0:2.4", [0, 1.2, 0]), light("7fe8d8", 2.2, 0, 0.6, 0.5)]
+
+
+def life_drain():
+    """Streams that bend from the caster's hand to the target; what they carry runs back."""
+    ends = {"startBoneName": "HP_hand_right_item1", "targetBoneName": "HP_body_hit"}
+    look = {"sortingOrder": BODY, "tile": True, "startWidth": 0.34, "endWidth": 0.62, "materials": ["effect/materials/stream.mat"], "startColor": [0.86, 0.1, 0.28, 1], "endColor": [0.5, 0.05, 0.3, 1]}
+    core = {**look, "sortingOrder": CORE, "startWidth": 0.13, "endWidth": 0.24, "materials": ["effect/materials/stream_core.mat"], "startColor": [1, 0.75, 0.7, 1], "endColor": [1, 0.5, 0.55, 1]}
+    stream = lambda name, look, side, speed: {"name": name, "components": [{"type": "engine.LineRenderer", **look}, {"type": "DeathMermaidCtrl", "centerOffsetPos": side, "segmentNum": 18, **ends},
+                                                                           {"type": "UVAnimation", "uvOffsetSpeed": [speed, 0], "bIsLoop": True, "pauseTimer": True}]}
+    spot = lambda name, size: {"name": name, "children": [
+        layer("orb", BODY + 2, 0.5, 0.9 * size, "c01840:1.2 701038", rate=6, lasts=1.2, name="glow", sizes="0.7 1 0.8", alpha=[[0, 0], [0.4, 0.7], [1, 0]]),
+        layer("dot", SPARK, (0.3, 0.6), (0.08, 0.14), "ffb0a0:2.4 c01840:1.4", rate=34, lasts=1.2, name="motes", shape="Sphere", radius=0.35 * size, thickness=1, speed=[0.2, 0.9], gravity=-1.5, additive=0.6)]}
+    sides = {"name": "Ends", "components": [{"type": "ZhangXinLei_Extra", "startParticleObjs": ["Hand"], "targetParticlesObjs": ["Target"], **ends}],
+             "children": [spot("Hand", 0.7), {**spot("Target", 1.5), "children": [*spot("Target", 1.5)["children"], light("ff5060", 2.8, 0, 1.2, 0.5, (0, 0, 0))]}]}
+    return [stream("Left", look, LEFT_BEND, 1.6), stream("LeftCore", core, LEFT_BEND, 2.2), stream("Right", {**look, "startWidth": 0.2, "endWidth": 0.36}, RIGHT_BEND, 1.9), sides]
+
+
+LEFT_BEND, RIGHT_BEND = [1.2, 0.8, 0.6], [-0.9, 0.5, 0.4]  # in the space of the hand
+
+
+def serpent_way(first, rounds=0.9, count=18):
+    """From far around up and down into the middle."""
+    points = []
+    for i in range(count):
+        t = i / (count - 1)
+        a, away = math.radians(first + 360 * rounds * t), 3.3 * (1 - t) ** 0.8 + 0.1
+        points.append([round(away * math.sin(a), 2), round(0.3 + 2.2 * math.sin(math.pi * min(t * 1.1, 1)), 2), round(away * math.cos(a), 2)])
+    return points
+
+
+def serpents():
+    """Five serpents of shadow, two of them with heads, wind round the target and strike."""
+
+    def piece(i, head):
+        parts = [{"name": "band", "components": [{"type": "engine.TrailRenderer", "time": 0.34, "minDistance": 0.06, "startWidth": 1 if head else 0.7, "endWidth": 0.1, "sortingOrder": BODY - 2,
+                                                  "materials": ["effect/materials/bolt.mat"], "startColor": [0.3, 0.14, 0.75, 1], "endColor": [0.2, 0.1, 0.5, 0.3]}]},
+                 layer("blaze", BODY, (0.25, 0.45), (0.6, 0.9), "8a50f0:1.6 4a28b0:1.2 20184a", rate=30, rateByWay=9, lasts=1, name="flames", looping=True, inWorld=True, shape="Sphere", radius=0.12, thickness=1,
+                       speed=[0.2, 0.7], sizes="1 0.3", turn=[0, 360], alpha=[[0, 1], [1, 0]])]
+        parts.append({"name": "head", "template": "models/effects/serpent.glb"} if head else layer("dot", CORE, 1, 0.42, "e0b0ff:2.4", name="heart", looping=True, duration=1, additive=0.9, alpha=[[0, 1], [1, 1]]))
+        return {"name": "%s%d" % ("Head" if head else "Coil", i), "active": False, "components": [{"type": "HeiLongBo", "time": 0.85, "isRandom": False, "datas": [{"paths": serpent_way(72 * i)}]}], "children": parts}
+
+    heads, coils = [[piece(i, head) for i in range(5)] for head in (True, False)]
+    reveal = {"type": "HeiLongBoCtrl", "delayInterval": 0.05, "showCount": 2, "longtouGoList": [p["name"] for p in heads], "noLongTouGoList": [p["name"] for p in coils]}
+    return {"components": [reveal], "children": [
+        *heads, *coils, rune(3.4, "5a30c0:1.3 3a2080", 1.2), ground("dot", 4.4, "2a1850", 1.4, alpha=fade(1.4, 0.6), order=1), light("9060ff", 3.4, 0.85, 1.4, 0.8),
+        shock(4.4, "c090ff:1.8 4a28b0", 0.9), star(2.4, "e8d0ff:2.2", 0.9, CHEST), sparks(20, "f0e0ff:2.6 9a60ff:1.6 3a2090", 0.9, CHEST, 180), embers(14, "d0a0ff:2.6 5a30c0:1.6", 0.95, CHEST, 0.8),
+        layer("fire", BODY, (0.45, 0.7), (1, 1.4), "7a40e0:1.4 40249a 281a50", 0.9, 10, place=CHEST, name="burst", sizes="0.5 1 0.9 0.5", shape="Sphere", radius=0.3, speed=[1.5, 3.6], drag=6, turn=[0, 360], spin=[20, 200], alpha=FLARES)]}
+
+
+def spectral(name, mesh, **more):
+    return {"name": name, "components": [{"type": "engine.MeshRenderer", "mesh": "models/effects/%s.glb:%s" % (mesh, mesh), "materials": ["effect/materials/spectral.mat"], "castShadows": False, "receiveShadows": False, "sortingOrder": BRIGHT}], **more}
+
+
+def light_hit(at, place, size=1.0):
+    """What a blade of light leaves."""
+    return [shock(3.6 * size, "fff0c0:2 ffb43a:1.4", at, (place[0], 0.06, place[2])), star(2.4 * size, "fff0c0:2.2", at, place), sparks(18, GOLD, at, place, 180), embers(12, "ffe09a:2.8 ffa030:1.6", at + 0.05, place, 0.7),
+            layer("orb", BODY, 0.3, 2.2 * size, "ffb43a:1.3 e2803a", at, place=place, name="flash", sizes="0.4 1 1.1", alpha=burst(0.75))]
+
+
+def spirit_blade():
+    """A blade of light rises behind the caster, takes aim and darts at the target."""
+    blade = spectral("Blade", "blade", children=[
+        layer("dot", CORE - 2, 1, 0.9, "ffe09a:1.6", name="glow", looping=True, duration=1, additive=0.8, alpha=[[0, 0.7], [1, 0.7]]),
+        layer("dot", SPARK, (0.25, 0.5), (0.07, 0.12), "fff3c4:2.6 ffb43a:1.6", rate=60, lasts=1, name="motes", looping=True, inWorld=True, shape="Line", box=[0.2, 0.2, 1.6], speed=[0.1, 0.5], additive=0.7),
+        {"name": "band", "components": [{"type": "engine.TrailRenderer", "time": 0.14, "minDistance": 0.05, "startWidth": 0.6, "endWidth": 0.05, "sortingOrder": BODY, "materials": ["effect/materials/bolt.mat"],
+                                         "startColor": [1, 0.66, 0.2, 1], "endColor": [0.9, 0.35, 0.15, 0]}]}])
+    leap = {"type": "AKaMoSi", "effectTra": "Blade", "bombObj": "Hit", "animation": ".", "durationTime": 1, "startCtrlTime": 0.5, "flyToTargetTime": 0.22, "targetOffset": [0, 1, 0], "bombDis": 1.2, "isAutoBomb": True}
+    return {"components": [{"type": "engine.ClipPlayer", "clip": "effect/clips/spirit_blade.anim"}, leap, {"type": "AKaMoSi_Ctrl", "objs": []}],
+            "children": [blade, {"name": "Hit", "active": False, "children": [*light_hit(0, [0, 0, 0]), *cut("f07a10:1.3 d04818:1.1", "fff0b0:2 ffb040:1.6", 2.2, 0, [0, 0, 0], 40)]},
+                         gather("ffb43a:1.4 fff0c0:2.4", [0, 1.9, -0.3]), light("ffd070", 3, 0, 0.9, 0.5, (0, 2, 0))]}
+
+
+def judgement():
+    """A great blade falls out of the sky; its fall is a clip."""
+    fall = {"type": "Shenglinggong", "effectTra": "Sword", "bombObj": "Hit", "objs": [], "durationTime": 1.1, "isAutoCloseEff": False, "isOpenSetStartOffset": True, "startOffset": [0, 11, 0], "bombDis": 0.2}
+    stands = spectral("Sword", "blade", scale=[1.7, 1.7, 1.7], children=[layer("dot", CORE - 2, 1, 2.2, "ffe09a:1.2", name="glow", looping=True, duration=1, additive=0.8, alpha=[[0, 0.6], [1, 0.6]])])
+    return {"components": [{"type": "engine.ClipPlayer", "clip": "effect/clips/judgement.anim"}, fall], "children": [
+        stands, {"name": "Hit", "active": False, "children": []}, ground("ring", 3.6, "ffb43a:1.5", 0.62, sizes="1.2 1 0.9"), rune(3.4, "f09a2a:1.5 e2803a:1.2", 1.7), *pillar(5.5, 1.5, "ffb43a:1.3 f09a3a:1.2", "ffe6a0:1.3", 0.5, 0.55),
+        scorch(2.6, 0.6), dust(18, (0.8, 1.2), 0.6, 0.5, [2.5, 4.5]), *light_hit(0.6, [0, 0.4, 0], 1.3), light("ffd070", 4.2, 0.55, 1.2, 0.9),
+        layer("beam", GROUND + 6, 0.9, (0.2, 0.26), "fff0c0:2.6 ffa030:1.8", 0.6, 7, name="cracks", length=7, sizes="0.3 1 ..", additive=0.8, facing="Flat", shape="Ring", radius=0.7, speed=[0, 0], place=[0, 0.07, 0], quick=0.05)]}
+
+
+def thunder_cloud():
+    """A cloud that flickers over the target and strikes the ground below it."""
+    rng = random.Random(4)
+
+    def bolt(i):
+        """A body and its core: they jump a little, each for itself."""
+        x, z = rng.uniform(-1.3, 1.3), rng.uniform(-1.3, 1.3)
+        side = [rng.uniform(-0.32, 0.32) for _ in range(26)]
+        points = [[round(x * (0.5 + 0.04 * k) + side[2 * k], 2), round(3.9 - 0.325 * k, 2), round(z * (0.5 + 0.04 * k) + side[2 * k + 1], 2)] for k in range(13)]
+        line = lambda width, order, picture, colour: [{"type": "engine.LineRenderer", "points": points, "inWorld": False, "startWidth": width, "endWidth": width * 0.6, "sortingOrder": order, "materials": ["effect/materials/%s.mat" % picture],
+                                                       "startColor": colour, "endColor": colour}, {"type": "Effect_Lightning_b", "CDTime": 0.04, "prob": 0.8, "offsetV": [[0, 0, 0], *[[0.12, 0.04, 0.12]] * 12]}]
+        return {"name": "Bolt%d" % i, "children": [{"name": "body", "components": line(0.55, BODY, "bolt", [0.4, 0.3, 0.98, 1])}, {"name": "core", "components": line(0.2, CORE, "bolt_core", [0.85, 0.95, 1, 1])}]}
+
+    strike = dict(rate=9, lasts=1, looping=True, duration=1)
+    ground_hits = [layer("spark", CORE - 2, (0.08, 0.14), (0.8, 1.5), "cfe8ff:2.2", name="stars", additive=1, shape="Ring", radius=1.2, thickness=1, turn=[0, 90], **strike),
+                   layer("dot", SPARK, (0.25, 0.5), (0.08, 0.14), "dff0ff:3 8a7aff:2 5a48d0", name="splinters", shape="Cone", angle=70, radius=1.1, speed=[2, 5], gravity=9, facing="Flight", stretch=0.6, additive=0.6, **{**strike, "rate": 60})]
+    storm = {"type": "Effect_Lightning_a", "lightning": "Bolts", "CDTime": 0.16, "countingTime": 0.12, "effects": ["stars", "splinters"]}
+    cloud = dict(shape="Ring", radius=1.3, thickness=1, place=[0, 4, 0], turn=[0, 360], spin=[10, 40], speed=[0.05, 0.2])
+    return {"components": [storm], "children": [
+        {"name": "Bolts", "children": [bolt(i) for i in range(5)]}, *ground_hits,
+        layer("smoke", SMOKE, (0.9, 1.2), (1.7, 2.4), "5a5478 3a3658 4a4468", rate=22, lasts=1.7, name="cloud", sizes="0.6 1 1.1", alpha=[[0, 0], [0.2, 0.85], [0.7, 0.85], [1, 0]], lit=0.5, **cloud),
+        layer("puff", SMOKE + 2, (0.3, 0.5), (1.1, 1.6), "a89aff:1.5 6a58d0:1.2", rate=8, lasts=1.8, name="inside", sizes="0.7 1", alpha=[[0, 0], [0.2, 0.6], [1, 0]], **cloud),
+        ground("dot", 4.2, "3a3070", 2, alpha=fade(2, 0.5)), ground("ring", 3.8, "7a6aff:1.4", 2, order=1, alpha=fade(2, 0.7)), light("a0b0ff", 4, 0.1, 2, 0.5, (0, 2, 0))]}
+
+
+def lash():
+    """A tongue that shoots out: a line between the mouth and what flies."""
+    tip = {"name": "Tip", "children": [layer("fire", BODY + 2, 1, 0.5, "5aa82a:1.2", name="blob", looping=True, duration=1, spin=[200, 200], alpha=[[0, 1], [1, 1]], lit=0.5), layer("dot", CORE, 1, 0.3, "d8ff90:1.8", name="gleam", looping=True, duration=1, alpha=[[0, 0.7], [1, 0.7]])]}
+    line = lambda name, width, order, colour: {"name": name, "position": [0, 0.55, 0.3], "components": [
+        {"type": "engine.LineRenderer", "points": [[0, 0, 0], [0, 0, 0]], "startWidth": width, "endWidth": width * 0.6, "sortingOrder": order, "materials": ["effect/materials/bolt.mat"], "startColor": colour, "endColor": colour}, {"type": "DrawLineMgr", "p1": "../Mouth/Tip"}]}
+    flight = {"type": "BezierPathCtrl", "isAutoFly": False, "flyEffect": "Mouth/Tip", "bombEffect": "Splash", "flyTime": 0.16, "avgHeight": 0.9, "delayHideFlyEffectTime": 0.14, "targetPos": [0, 0.6, 4]}
+    splash = {"name": "Splash", "active": False, "children": [star(1.2, "e8ffa0:1.8", 0, [0, 0, 0]), sparks(14, "e8ffa0:1.8 6ab838", 0, [0, 0, 0], 180),
+                                                              layer("fire", BODY, (0.3, 0.5), (0.4, 0.7), "9ae048:1.3 5a9a28 3a6a30", count=7, place=[0, 0, 0], shape="Sphere", speed=[1, 3], drag=4, gravity=5, sizes="0.5 1 0.6", turn=[0, 360], lit=0.5, alpha=FLARES)]}
+    return {"components": [flight], "children": [{"name": "Mouth", "position": [0, 0.55, 0.3], "children": [tip]}, line("Tongue", 0.34, BODY, [0.3, 0.62, 0.14, 1]), line("Shine", 0.12, BRIGHT, [0.75, 0.95, 0.4, 1]), splash]}
+
+
+def on_skin(part, *layers):
+    """Comes out of the figure's own surface; `part`: "smdimport" of monsters, "body", "leg" ... of people."""
+    return lambda: {"components": [{"type": "Xifengci_Lei", "skinEffShape": part}], "children": [make() for make in layers]}
+
+
+def burning(share):
+    lasting = dict(lasts=1, looping=True, inWorld=True, turn=[-15, 15])
+    return (lambda: layer("blaze", BODY, (0.35, 0.6), (0.3, 0.5), "ffc040:1.6 f0601c:1.3 90282c", rate=40 * share, name="flames", speed=[0.1, 0.3], gravity=-3, sizes="0.5 1 0.3", alpha=[[0, 0], [0.15, 1], [1, 0]], **lasting),
+            lambda: layer("dot", SPARK, (0.5, 0.9), (0.05, 0.08), "ffd070:3 f0602a:1.6", rate=16 * share, name="sparks", speed=[0.1, 0.5], gravity=-2, noise=0.6, additive=0.7, **lasting),
+            lambda: layer("smoke", SMOKE, (0.6, 1), (0.4, 0.7), "6a4a48 5a4a58", rate=6 * share, name="smoke", speed=[0, 0.2], gravity=-2, sizes="0.5 1 1.3", alpha=[[0, 0], [0.3, 0.4], [1, 0]], lit=0.7, **lasting))
+
+
+def chilled(share):
+    lasting = dict(lasts=1, looping=True, inWorld=True, turn=[0, 360])
+    return (lambda: layer("spark", SPARK, (0.4, 0.8), (0.12, 0.22), "ffffff:2.2 7ac0f0:1.5", rate=16 * share, name="glints", speed=[0, 0.2], gravity=0.6, additive=0.7, **lasting),
+            lambda: layer("puff", SMOKE, (0.5, 0.9), (0.4, 0.7), "e8f8ff:1.1 9fcdec", rate=10 * share, name="breath", speed=[0, 0.2], gravity=0.9, sizes="0.5 1 1.2", alpha=[[0, 0], [0.3, 0.4], [1, 0]], **lasting))
 
 
 def frost_fan():
@@ -393,7 +544,12 @@ def knife_fan():
 
 
 def level_up():
-    return [light("ffd070", 3.5, 0.4, 1.2, 0.6), ground("ring", 3.2, "e2694a ffc24a:1.6", 0.42, sizes="1 0.7 0.15"), gather("f08a3a:1.4 ffd070:2.4", CHEST, 0.02), rune(3, "f09a2a:1.5 e2803a:1.2", 1.5, 0.4),
+    column = {"name": "column", "components": [
+        {"type": "engine.MeshRenderer", "mesh": "models/effects/tube.glb:tube", "materials": ["effect/materials/aura.mat"], "castShadows": False, "receiveShadows": False},
+        {"type": "LightweightParticleSystem", "meshRenderer": ".", "delay": 0.4, "lifeTime": 1.1, "sortingOrder": BODY + 6, "useMainTex_Offset": True, "initMainTex_Offset": [2, 0.6, 0, 0], "MainTex_Offset_X": [[0, 0], [1, 0.4]], "MainTex_Offset_Y": [[0, 0], [1, -1.6]],
+         "useTintColorNode": True, "TintColorNodes": [{"color": [1, 0.72, 0.25, 1], "percent": 0, "lerp": True}, {"color": [0.95, 0.5, 0.2, 1], "percent": 1}],
+         "TintAlphaNodes": [{"alpha": 0, "percent": 0, "lerp": True}, {"alpha": 1, "percent": 0.15, "lerp": True}, {"alpha": 0.8, "percent": 0.6, "lerp": True}, {"alpha": 0, "percent": 1}]}]}
+    return [column, light("ffd070", 3.5, 0.4, 1.2, 0.6), ground("ring", 3.2, "e2694a ffc24a:1.6", 0.42, sizes="1 0.7 0.15"), gather("f08a3a:1.4 ffd070:2.4", CHEST, 0.02), rune(3, "f09a2a:1.5 e2803a:1.2", 1.5, 0.4),
             shock(5.4, "ffd070:1.8 f08a3a:1.2", 0.4), *pillar(4.6, 1.65, "ffb43a:1.4 f09a3a:1.2", "ffe6a0:1.3", 1, 0.4), star(2.2, "ffe09a:1.8", 0.4, CHEST),
             layer("spark", SPARK, (0.7, 1.2), (0.18, 0.36), GOLD, 0.42, 26, place=[0, 0.2, 0], name="fountain", shape="Ring", radius=0.6, rise=78, speed=[3, 6.5], drag=1.2, gravity=6.5, sizes="0.6 1 0.3", additive=0.6, spin=[60, 240]),
             layer("ring", BRIGHT, 0.6, 2.2, "ffb43a:1.5 ffe6a0:2", 0.45, name="rings", sizes="1 1 0.7", facing="Flat", push=[0, 5, 0], drag=2, place=[0, 0.1, 0], bursts=[{"count": 1, "cycles": 2, "interval": 0.16}], duration=0.5),
@@ -508,10 +664,13 @@ def torch():
             flow("dot", SPARK, (0.7, 1.2), (0.05, 0.08), "ffd070:2.5", 3, speed=[0.8, 1.4], noise=0.4, additive=0.6, name="sparks"), {"name": "light", "position": [0, 0.5, 0], "components": [flame, flicker]}]
 
 
+SKINS = {"smdimport": 1, "body": 0.6, "leg": 0.4}
 EFFECTS = {
     "skill": dict(fire_ball_cast=fire_ball_cast, fire_ball=fire_ball, slash=slash, lunge=lunge, ground_slam=ground_slam, lightning=lightning, lightning_cast=lightning_cast, lightning_link=lambda: lightning("HP_body_hit"), arrow_volley=arrow_volley, meteors=meteors, heal=heal, shield=shield, shield_hit=shield_hit, whirl=whirl,
-                  souls=souls, soul_strike=soul_strike, frost_fan=frost_fan, frost_needles=frost_needles, knife_fan=knife_fan, level_up=level_up, teleport=teleport, poison_cloud=poison_cloud),
-    "monster": dict(wolf_bite=wolf_bite, slime_spit=slime_spit, stone_hail=stone_hail),
+                  souls=souls, soul_strike=soul_strike, frost_fan=frost_fan, frost_needles=frost_needles, knife_fan=knife_fan, level_up=level_up, teleport=teleport, poison_cloud=poison_cloud,
+                  life_drain=life_drain, serpents=serpents, spirit_blade=spirit_blade, judgement=judgement, thunder_cloud=thunder_cloud),
+    "state": {**{"burning_" + part: on_skin(part, *burning(share)) for part, share in SKINS.items()}, **{"chilled_" + part: on_skin(part, *chilled(share)) for part, share in SKINS.items()}},
+    "monster": dict(wolf_bite=wolf_bite, slime_spit=slime_spit, stone_hail=stone_hail, lash=lash),
     "npc": dict(ef_yujing_01=warning("area"), ef_yujing_02=warning("area_round"), ef_yujing_03=warning("area_sector")),
     "drop": dict(green=drop("6fc04a", "3f8a3a", 1.5, 1.5), blue=drop("4aa0f0", "2f62c0", 2.1, 3.5), violet=drop("b86af0", "6a3ac0", 2.8, 5.5, 1.5), orange=drop("ffae30", "e2602a", 3.7, 7.5, 1.8, 14)),
     "screen": dict(hurt=screen("c02034"), frozen=screen("bfe4f8"), blessed=screen("ffb43a"), cursed=screen("5a3a8a")),
@@ -529,7 +688,11 @@ def materials():
     all_ = {name: picture(name) for name in ("dot", "spark", "smoke", "puff", "slash", "flame", "petal", "beam")}
     all_.update(orb=picture("dot", _TintColor=[1, 1, 1, 2.2]), fire=picture("puff", _TintColor=[1, 1, 1, 2.6]), blaze=picture("flame", _TintColor=[1, 1, 1, 1.8]), crescent=picture("crescent", _Soft=0, _TintColor=[1, 1, 1, 1.3]))  # dense: they stand out on bright ground
     all_.update({name: picture(name, _Soft=0) for name in ("ring", "rune", "shadow", "area", "area_round", "area_sector")})  # these lie on the ground
-    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[0.95, 0.34, 0.03, 3], _Glow=0), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.22, 0.42, 1.15, 1.5], _Glow=0.05), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
+    all_.update(bolt=picture("bolt"), bolt_core=picture("bolt", _Glow=1, _TintColor=[1.4, 1.4, 1.4, 1]), ribbon_gold=picture("ribbon", _TintColor=[1.1, 0.5, 0.04, 2.4], _Glow=0.05), ribbon_gold_edge=picture("ribbon", _TintColor=[1.5, 1.1, 0.5, 0.9], _Glow=0.6), ribbon_wind=picture("ribbon", _TintColor=[0.3, 0.55, 1.15, 1.1], _Glow=0.1), ribbon_wind_edge=picture("ribbon", _TintColor=[0.8, 1.1, 1.5, 0.8], _Glow=0.6),
+                stream={"shader": "SRP/Effect/Standard", "values": {"_MainTex": "pictures/particles/stream.png", "_TintColor": [1.2, 1.2, 1.2, 1.6], "_DstBlend": 10}}, stream_core={"shader": "SRP/Effect/Standard", "values": {"_MainTex": "pictures/particles/stream.png", "_TintColor": [2, 2, 2, 1]}},
+                spectral={"shader": "SRP/Effect/Standard", "values": {"_TintColor": [1.0, 0.5, 0.07, 0.92], "_FresnelColor": [0.9, 0.7, 0.3, 1], "_DstBlend": 10}},
+                shell={"shader": "SRP/Effect/Standard", "values": {"_MainTex": "pictures/noise/veins.png", "_MainTex_ST": [3, 2, 0, 0], "_NoiseTex": "pictures/noise/dissolve.png", "_TintColor": [0.12, 0.3, 0.55, 0.5], "_FresnelColor": [0.3, 0.75, 1.4, 1], "_NoiseStrength": 0.06, "_Cull": 2}},
+                aura={"shader": "SRP/Effect/Standard", "values": {"_MainTex": "pictures/noise/veins.png", "_NoiseTex": "pictures/noise/clouds.png", "_NoiseStrength": 0.1}},
                 ice=solid([0.24, 0.46, 0.8, 1]), stone=solid([0.56, 0.42, 0.34, 1]), tooth=solid([0.85, 0.55, 0.48, 1]))
     for colour, alpha in ALPHA_OF_SCREEN.items():
         rgb = [round(int(colour[i : i + 2], 16) / 255, 3) for i in (0, 2, 4)]
@@ -574,7 +737,33 @@ def models():
     m = rock.mesh("rock")
     m.material = "effect"
     m.ball((0, 0, 0), (0.22, 0.18, 0.2), (0.62, 0.5, 0.42), 3, 5)
-    return quad, spike, needle, arrow, knife, rock
+    blade = Model("blade")  # along z, its point ahead
+    m = blade.mesh("blade")
+    m.material = "effect"
+    w, d = 0.13, 0.035
+    m.shell([(w, 0, -0.5), (0, d, -0.5), (-w, 0, -0.5), (0, -d, -0.5), (w * 0.8, 0, 0.75), (0, d, 0.75), (-w * 0.8, 0, 0.75), (0, -d, 0.75), (0, 0, 1.15)],
+            [[0, 1, 5, 4], [1, 2, 6, 5], [2, 3, 7, 6], [3, 0, 4, 7], [4, 5, 8], [5, 6, 8], [6, 7, 8], [7, 4, 8]], (1, 1, 1), crease=1)
+    m.box((0, 0, -0.54), (0.62, 0.09, 0.1), (1, 0.85, 0.6), 0.02)
+    m.box((0, 0, -0.78), (0.07, 0.07, 0.42), (0.9, 0.7, 0.5), 0.01)
+    dome = Model("dome")
+    m = dome.mesh("dome")
+    m.material = "effect"
+    m.ball((0, 0, 0), 1, (1, 1, 1), 14, 24, crease=180)
+    tube = Model("tube")
+    m = tube.mesh("tube")
+    m.material = "effect"
+    m.lathe([(0.62, 0), (0.7, 0.9), (0.8, 1.8), (0.95, 2.8)], lambda p, f: (1, 1, 1), 20, crease=180, caps=(False, False), uv=lambda p, f: (math.atan2(p[2], p[0]) / math.tau + 0.5, p[1] / 2.8))
+    serpent = Model("serpent")  # looks along z
+    m = serpent.mesh("serpent")
+    m.material = "effect"
+    scales, bone, eye = (0.2, 0.13, 0.42), (0.75, 0.66, 0.85), (1, 0.75, 0.3)
+    m.loft([[(x * w, y * h + lift, z) for x, y in ((-1, 0), (-0.7, 0.8), (0, 1), (0.7, 0.8), (1, 0), (0.5, -0.6), (-0.5, -0.6))] for z, w, h, lift in ((-0.5, 0.12, 0.12, 0), (-0.15, 0.27, 0.2, 0.02), (0.1, 0.25, 0.18, 0.02), (0.5, 0.13, 0.09, -0.04), (0.62, 0.07, 0.05, -0.05))], scales, 40)
+    m.loft([[(x * w, y * 0.05 - 0.2 - 0.12 * z, z) for x, y in ((-1, 0), (0, 1), (1, 0), (0, -1))] for z, w in ((-0.1, 0.16), (0.25, 0.13), (0.52, 0.05))], scales, 40)
+    for side in (-1, 1):
+        m.tube([(0.16 * side, 0.14, -0.1), (0.26 * side, 0.28, -0.35), (0.24 * side, 0.34, -0.7)], [0.06, 0.04, 0.005], bone, 5)
+        m.tube([(0.08 * side, -0.1, 0.45), (0.085 * side, -0.24, 0.5)], [0.025, 0.003], bone, 4)
+        m.ball((0.17 * side, 0.12, 0.16), 0.045, eye, 4, 6)
+    return quad, spike, needle, arrow, knife, rock, blade, dome, tube, serpent
 
 
 # --- files ------------------------------------------------------------------------------------------------------------
@@ -588,7 +777,22 @@ def lines(it, indent=""):
     return '%s%s, "children": [\n%s\n%s]}' % (indent, head[:-1], ",\n".join(lines(c, indent + "  ") for c in it["children"]), indent)
 
 
+def clips():
+    """How parts of effects move that no controller moves."""
+    up = lambda pitch: [round(math.sin(math.radians(-pitch) / 2), 5), 0, 0, round(math.cos(math.radians(pitch) / 2), 5)]
+    return {
+        # Points up while it rises, then ahead.
+        "spirit_blade": ("Blade", [[0, 0, 0.9, -0.5], [0.2, 0.1, 2.1, -0.4], [0.36, 0, 2.35, -0.3], [0.46, 0, 2.3, -0.75], [0.6, 0, 2.3, -0.75]], [[0, *up(90)], [0.22, *up(80)], [0.4, *up(-12)], [0.6, *up(-12)]]),
+        "judgement": ("Sword", [[0, 0, 11, 0], [0.42, 0, 11, 0], [0.6, 0, 1.75, 0], [1.2, 0, 1.75, 0], [1.6, 0, -2.6, 0], [3, 0, -2.6, 0]], [[0, *up(-90)], [3, *up(-90)]]),
+    }
+
+
 def write(root):
+    os.makedirs(os.path.join(root, "effect/clips"), exist_ok=True)
+    for name, (path, places, turns) in clips().items():
+        curves = [{"path": path, "property": "localPosition", "keys": places}, {"path": path, "property": "localRotation", "keys": turns}]
+        with open(os.path.join(root, "effect/clips", name + ".anim"), "w", encoding="utf-8") as file:
+            file.write('{"curves": [\n  %s\n]}\n' % ",\n  ".join(json.dumps(c) for c in curves))
     for folder in ("effect/materials", *("effect/prefabs/" + group for group in EFFECTS)):  # effects of figures are made elsewhere
         shutil.rmtree(os.path.join(root, folder), ignore_errors=True)
         os.makedirs(os.path.join(root, folder))

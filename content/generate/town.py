@@ -808,6 +808,21 @@ def canopy_cloth():
     return model, m
 
 
+def mirror_frame():
+    """Of a mirror that stands on the floor and looks along +z; the glass is 0.9 by 1.8 m, its middle 1.1 m up."""
+    model = Model("mirror_frame")
+    m = model.mesh("mirror_frame")
+    for side in (-1, 1):
+        m.box((0.5 * side, 1.1, 0), (0.1, 2, 0.1), P.TIMBER, 0.025)
+        m.box((0.42 * side, 0.05, 0), (0.12, 0.1, 0.7), P.TIMBER_DARK, 0.03)
+        m.ball((0.5 * side, 2.16, 0), 0.075, P.GOLD, 6, 8)
+    for y in (0.15, 2.05):
+        m.box((0, y, 0), (0.96, 0.1, 0.09), P.TIMBER, 0.025)
+    m.box((0, 1.1, -0.045), (0.92, 1.84, 0.03), P.TIMBER_DARK, 0.01)
+    m.tube([(-0.3, 2.1, 0), (-0.16, 2.2, 0), (0, 2.25, 0), (0.16, 2.2, 0), (0.3, 2.1, 0)], 0.03, P.GOLD, 6)
+    return model, m
+
+
 def flower_bed():
     model, rng = Model("flower_bed"), random.Random(7)
     m = model.mesh("flower_bed")
@@ -1360,6 +1375,7 @@ ALL = {
     "stall_bread": (lambda: stall("stall_bread", (P.TEAL, P.CREAM), (P.GOLD_DARK, P.PLANK, P.CREAM, P.GOLD)), None),
     "canopy": (canopy, None),
     "canopy_cloth": (canopy_cloth, None),
+    "mirror_frame": (mirror_frame, 0.05),
     "flower_bed": (flower_bed, 0.06),
     "tree_round": (lambda: tree("tree_round", P.LEAF, 21), None),
     "tree_autumn": (lambda: tree("tree_autumn", P.LEAF_GOLD, 22, 2.8, 1.4), None),

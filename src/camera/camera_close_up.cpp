@@ -82,6 +82,7 @@ void CameraView::UpdateCameraInNearMode(float seconds) {
     lookAt.y = GetTargetY(currentDistance);
     lookAtTransform->SetPosition(lookAt);
     cachedTransform->SetPosition(lookAt - cachedTransform->Forward() * currentDistance);
+    StopAtWalls();
     if (changeTime <= changeTotalTime) return;
     targetPosition = lookAtTransform->Position();
     nearStep = StepOne;

@@ -37,7 +37,7 @@ void CameraView::OnDragCameraEnd() {
 }
 void CameraView::ScaleCamera(float delta) {
     if (timeScaleMode || changeViewMode || ForbidScaleInNearMode() || (isLockedView && isLockCameraMode)) return;
-    if (!IsFinite(delta) || !cameraData) return;
+    if (!IsFinite(delta) || delta == 0 || !cameraData) return;  // 0: both fingers go the same way
     scaleDirection = delta > 0 ? 1.0f : -1.0f;
     curScaleSpeed = cameraData->scaleCameraDistance2Speed.Evaluate(std::abs(delta));
 }

@@ -25,6 +25,7 @@
 #include "platform/init_scene_ui_manager.h"
 #include "render/render_manager.h"
 #include "ui/manager/ui_manager.h"
+#include "update/force_success_request.h"
 #include "update/hotfix_manager.h"
 #include "update/init_ui_view.h"
 #include "update/lua_updater.h"
@@ -100,6 +101,7 @@ void InitSceneEntry::OpenScreen() {
     auto model = engine::Make<UpdaterUIModel>();
     model->initSceneUIManager = initSceneUIManager;
     initUI->updaterModel = model;
+    model->ChangeStage(UpdaterStage::UpdaterInitializing);  // a slow server keeps the player here for a while
     initUI->ShowProgress();
 }
 
@@ -119,6 +121,7 @@ void InitSceneEntry::GiveHandlers(const engine::Ptr<UpdaterUIModel>& model) {
     auto* package = Mgr::PackageUpdater::instance();
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
+    updaterHandler->updaterModel = model;
     package->updaterHandler = updaterHandler, package->updaterModel = model;
     scripts->updaterHandler = updaterHandler, scripts->updaterModel = model;
     resources->updaterHandler = updaterHandler, resources->updaterModel = model;
@@ -130,7 +133,25 @@ void InitSceneEntry::ReadSubPackageState() {
     PUtilState::isSmallABDownloadFinished = PUtilState::smallPkgCount < PUtilState::targetABDownloadIndex;
 }
 
+/// A full device is told of before half of something lies on it.
+static engine::Routine WaitForRoom(engine::Ptr<UpdaterUIModel> model) {
+    constexpr int64_t wanted = 4;  // megabytes, for scripts and records
+    for (;;) {
+        const std::string& folder = engine::TheFolders().data;
+        const int64_t free = engine::FreeSpace(folder);
+        if (free < 0 || free >= wanted << 20) co_return;
+        model->ReportError(UpdaterErrorType::FileException, folder,
+                           engine::Print("No space left on device: {} MB have to be free", wanted));
+        auto answered = std::make_shared<bool>(false);
+        ForceSuccessRequest::AskToReconnect(model, [answered] { *answered = true; });
+        auto isAnswered = [answered] { return *answered; };
+        co_await engine::Until(isAnswered);
+    }
+}
+
 engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model, bool playing) {
+    engine::Routine room = WaitForRoom(model);
+    co_await room;
     GiveHandlers(model);
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
@@ -322,7 +343,9 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     for (size_t i = 0; i < all.size(); ++i) {
         if (all[i]) {
             GameLog::Log(Format("开始初始化SVC{0}", all[i]->name));
-            const bool skip = PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos;
+            const bool skip =
+                (PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos) ||
+                (all[i]->level && all[i]->level != PrefsUtil::GetInt("performanceLevel", 2));
             if (!skip) all[i]->WarmUp();
         }
         co_await engine::NextFrame();

@@ -87,7 +87,8 @@ engine::Routine PackageInstall::DownloadAndInstallApk() {
         request.rangeFrom = offset;
         request.answerSeconds = request.stallSeconds = 30;
         auto load = engine::Http::Send(std::move(request));
-        while (!load->IsDone()) {
+        for (bool done = false; !done;) {
+            done = load->IsDone();  // told once more when all is there
             const double there = double(load->Received() + offset);
             if (installApkUiView) {
                 installApkUiView->RefreshContenet(Format("{0}{1:N2}%", loading, there / double(total) * 100));
@@ -95,7 +96,7 @@ engine::Routine PackageInstall::DownloadAndInstallApk() {
                     float(there / double(total)),
                     Format("{0:N2}MB/{1:N2}MB", there / 1048576, double(total) / 1048576));
             }
-            co_await engine::NextFrame();
+            if (!done) co_await engine::NextFrame();
         }
         if (load->Error().empty() && engine::FileSize(file) != total) engine::Delete(file);
         if (!load->Error().empty() || engine::FileSize(file) != total) {

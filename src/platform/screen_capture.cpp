@@ -15,6 +15,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/http/http.h"
 #include "engine/phone/phone.h"
+#include "engine/scene/world.h"
 #include "platform/game_manager.h"
 
 namespace ZQ::Mgr {

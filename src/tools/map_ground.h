@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/scene/component.h"
 #include "scene/map_cfg_data.h"
 
 /// A map's ground, for pictures of scenes that nobody has entered: what stands below its object is lifted to the map's

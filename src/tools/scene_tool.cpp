@@ -215,6 +215,11 @@ engine::Camera& Eye(const Job& job, engine::World& world, const engine::Bounds& 
     world.Get<engine::RenderSettings>().fog = false;  // nothing shows through it from up there
     return camera;
 }
+void SavePicture(const engine::image::Picture& picture, const std::string& file) {
+    if (auto folder = engine::FolderOf(file); !folder.empty()) engine::MakeFolders(folder);
+    if (!picture.Save(file)) throw std::runtime_error(file + " can't be written");
+    TheProject().written.push_back(file);
+}
 void TakePicture(engine::World& world, engine::Camera& camera, const Overlay& overlay, const std::string& file) {
     auto& graphics = world.Get<engine::Graphics>();
     engine::gpu::TextureDesc size;
@@ -224,9 +229,7 @@ void TakePicture(engine::World& world, engine::Camera& camera, const Overlay& ov
     camera.Render();
     engine::image::Picture picture{size.width, size.height, graphics.Device().ReadPixels(target->Gpu())};
     overlay.Draw(picture, camera);
-    if (auto folder = engine::FolderOf(file); !folder.empty()) engine::MakeFolders(folder);
-    if (!picture.Save(file)) throw std::runtime_error(file + " can't be written");
-    TheProject().written.push_back(file);
+    SavePicture(picture, file);
     engine::Destroy(target.Get());
 }
 void Draw(Job& job) {
@@ -245,18 +248,20 @@ void Run(Job& job) {
     if (!engine::Parse(job.Option("seconds", "5"), seconds) || seconds < 1 || seconds > 3600)
         throw WrongCall("--seconds wants a whole number from 1 to 3600");
     std::string out = job.Option("out", "run.png"), kind = engine::ExtensionOf(out);
-    engine::Camera* camera = engine::Camera::Main();
-    if (!camera || job.options.contains("eye")) {
+    if (!engine::Camera::Main() || job.options.contains("eye")) {
         auto all = engine::Bounds::Empty();
         for (SceneObject* top : stage.tops)
             top->Walk([&](SceneObject& each) { return all.Add(each.GetTransform().Position()), false; });
-        camera = &Eye(job, stage.world, all);
+        engine::Camera& camera = Eye(job, stage.world, all);
+        for (engine::Camera* each : engine::Camera::All()) each->SetEnabled(each == &camera);
     }
-    engine::Ref<engine::Texture> before = camera->target;
+    // What the screen shows, with the controls that the scene draws on it.
+    auto& graphics = stage.world.Get<engine::Graphics>();
     for (int second = 1; second <= seconds; ++second) {
         for (int i = 0; i < 30; ++i) stage.world.Frame(1 / 30.0);
-        TakePicture(stage.world, *camera, {}, Print("{}_{}{}", out.substr(0, out.size() - kind.size()), second, kind));
-        camera->target = before;
+        engine::image::Picture picture{graphics.Width(), graphics.Height(), graphics.ReadScreen()};
+        for (size_t i = 3; i < picture.pixels.size(); i += 4) picture.pixels[i] = 255;
+        SavePicture(picture, Print("{}_{}{}", out.substr(0, out.size() - kind.size()), second, kind));
     }
 }
 
@@ -270,7 +275,15 @@ void Photo(Job& job) {
         while (top->Parent()) top = top->Parent();
         if (std::ranges::find(stage.tops, top) == stage.tops.end()) camera->SetEnabled(false);
     }
-    stage.world.Frame(0);  // its camera draws
+    if (job.options.contains("at"))
+        for (mapEditor* editor : editors) {
+            auto at = job.Numbers("at", 3);
+            engine::Transform& place = editor->cropCamera ? editor->cropCamera->GetTransform() : editor->GetTransform();
+            place.SetPosition({at[0], place.Position().y, at[2]});
+            MapGround::LookAt({at[0], at[1], at[2]});
+        }
+    stage.world.Get<engine::RenderSettings>().fog = false;  // nothing shows through it from up there
+    stage.world.Frame(0);                                   // its camera draws
     for (mapEditor* editor : editors)
         if (editor->Capture().empty()) throw std::runtime_error("no picture was taken");
 }
@@ -301,8 +314,10 @@ constexpr struct {
      "lets the scene run, and keeps a picture a second; a trial needs its name alone: bomb, numbers, path, turning, "
      "weapon",
      Run},
-    {"photo", "FILE [OBJECT] [--over SCENE]",
-     "takes the map's picture of a mapEditor, and says what it covers; the trial \"photo\" has one", Photo},
+    {"photo", "FILE [OBJECT] [--over SCENE] [--at X,Y,Z]",
+     "takes the map's picture of a mapEditor, from over this place, and says what it covers; the trial \"photo\" has "
+     "one",
+     Photo},
     {"cells", "FLAGS...", "tells the server's type of cells with these flags: 2 empty, 4 blocked, 8 safe, 16 spawn",
      Cells},
 };

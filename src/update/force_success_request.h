@@ -1,13 +1,16 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "assets/async_request.h"
+#include "update/updater_model.h"
 
 /// A request that is only done when an inner one has succeeded. After each failure the player is asked: reconnect, or
 /// quit the game. So a routine that waits for it never sees a failure. Threads: main thread.
 /// Example:
 ///     auto make = [url] { return engine::Make<ZQ::Mgr::WebRequest>(url, 5); };
-///     auto list = ForceSuccessRequest::Fetch<ZQ::Mgr::WebRequest>(make, [](ZQ::Mgr::WebRequest& request) { ... });
+///     auto read = [this](ZQ::Mgr::WebRequest& request) { list = FileList::FromServer(*request.text(), "the list"); };
+///     auto list = ForceSuccessRequest::Fetch<ZQ::Mgr::WebRequest>(launcher, url, make, read);
 ///     co_await list;
 class ForceSuccessRequest final : public ZQ::Mgr::AsyncRequest {
 public:
@@ -18,16 +21,23 @@ public:
 
     void Init(CreateFunc create, SuccessFunc success, RequestFunc callback, RequestFunc clear);
 
-    /// Starts one for requests with a state `Success`, and gives what a routine waits for. `use` gets the successful
-    /// request; what it throws is logged.
-    template <class R, class Make, class Use>
-    static engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> Fetch(Make make, Use use) {
+    /// Starts one for requests with a state `Success`, and gives what a routine waits for. `read` gets what came; a
+    /// JsonError from it is a failure as well: networks that want a login first answer everything with a page of
+    /// theirs. Each failure is a line on the launcher.
+    template <class R, class Make, class Read>
+    static engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> Fetch(engine::Ptr<UpdaterUIModel> launcher, std::string address,
+                                                              Make make, Read read) {
         auto fetch = engine::Make<ForceSuccessRequest>();
-        fetch->Init(
-            CreateFunc([make] { return engine::Ptr<Request>(make()); }),
-            SuccessFunc([](engine::Ptr<Request> r) { return static_cast<R&>(*r).state() == R::RequestState::Success; }),
-            RequestFunc([use](engine::Ptr<Request> r) { use(static_cast<R&>(*r)); }),
-            RequestFunc([](engine::Ptr<Request> r) { static_cast<R&>(*r).Dispose(); }));
+        fetch->launcher_ = launcher;
+        fetch->Init(CreateFunc([make] { return engine::Ptr<Request>(make()); }),
+                    SuccessFunc([launcher, address, read](engine::Ptr<Request> r) {
+                        auto& request = static_cast<R&>(*r);
+                        if (request.state() == R::RequestState::Success)
+                            return IsRead(launcher, address, [&] { read(request); });
+                        return Fail(launcher, UpdaterErrorType::WebRequestError, address, request.error());
+                    }),
+                    RequestFunc([](engine::Ptr<Request>) {}),
+                    RequestFunc([](engine::Ptr<Request> r) { static_cast<R&>(*r).Dispose(); }));
         return Begin(fetch);
     }
 
@@ -36,13 +46,22 @@ public:
     void OnUpdate() override {}
     engine::Routine StartRequest();
     void WaitMessageBox(const std::string& title, const std::string& text);
-    /// The dialog by itself, for who has other work to take up again: reconnect, or quit the game.
-    static void AskToReconnect(const std::string& title, const std::string& text, engine::Callback<void()> reconnect);
+    /// The dialog by itself, for who has other work to take up again: reconnect, or quit the game. Below the question
+    /// it has the launcher's last error.
+    static void AskToReconnect(const engine::Ptr<UpdaterUIModel>& launcher, engine::Callback<void()> reconnect,
+                               const std::string& title = "提示",
+                               const std::string& text = "<color=red> 网络超时，是否重新连接？</color>");
 
 private:
     static engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> Begin(engine::Ptr<ForceSuccessRequest> request);
+    static bool IsRead(const engine::Ptr<UpdaterUIModel>& launcher, const std::string& address,
+                       const std::function<void()>& read);
+    static bool Fail(const engine::Ptr<UpdaterUIModel>& launcher, UpdaterErrorType type, const std::string& address,
+                     const std::string& problem);
+    engine::Callback<void()> Again();
     engine::Routine Attempt(engine::Ptr<ForceSuccessRequest> alive);
 
+    engine::Ptr<UpdaterUIModel> launcher_;  // hears of failures, if there is one
     bool _isDone = false;
     CreateFunc createFunc;
     RequestFunc calbackFunc;

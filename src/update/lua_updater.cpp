@@ -91,10 +91,7 @@ engine::Routine LuaUpdater::LoadBuildInLuaInfo() {
     const std::string file = Given(updaterHandler)->luaInfoBuildInFile();
     Fetched<BuildInFileLoader> loader(file);
     co_await loader.arrival;
-    if (!loader) {
-        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
-        co_return;
-    }
+    if (!HasCome(loader, file, updaterModel)) co_return;
     try {
         luaVer = ReadRecord<LuaVersion>(engine::Json::Parse(*loader->text(), file));
     } catch (const engine::JsonError& error) {
@@ -107,10 +104,7 @@ engine::Routine LuaUpdater::LoadBuildInLuaZip(std::string folder) {
     const std::string file = Given(updaterHandler)->luaZipBuildInFile();
     Fetched<BuildInFileLoader> loader(file);
     co_await loader.arrival;
-    if (!loader) {
-        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
-        co_return;
-    }
+    if (!HasCome(loader, file, updaterModel)) co_return;
     engine::Routine unpack = ExtractZipMemory(*loader->data(), folder);
     co_await unpack;
 }
@@ -236,13 +230,8 @@ engine::Routine LuaUpdater::CheckLuaUpdate() {
         Format("{0}/{1}?v={2}", Given(updaterHandler)->pkgPatchLuaURL(), ListName(), PVersion::serverLuaVer);
     GameLog::Log("----->CheckLuaUpdate():请求lua的json信息:" + address);
     auto make = [address] { return engine::Make<WebRequest>(address, 5); };
-    auto fetched = ForceSuccessRequest::Fetch<WebRequest>(make, [this, address](WebRequest& request) {
-        FileList list;
-        try {
-            list = FileList::FromServer(*request.text(), address);
-        } catch (const engine::JsonError& error) {
-            return GameLog::LogError(address + "\n" + error.what());
-        }
+    auto fetched = ForceSuccessRequest::Fetch<WebRequest>(updaterModel, address, make, [this, address](WebRequest& r) {
+        const FileList list = FileList::FromServer(*r.text(), address);
         list.Each([this](const FileList::View& entry) {
             if (localInfo.Has(entry.name, entry.md5.value_or(""))) return;
             const bool wanted = !PUtil::isPreLoad || std::ranges::any_of(PUtil::preUpdateLua, [&](auto& piece) {
@@ -319,7 +308,7 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
     StartNext(patchRequestQueue, downloadingList, MAX_DOWNLOAD_COUNT);
     if (!IsDone() || failed_.Count() == 0) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect("提示", "<color=red> 网络超时，是否重新连接？</color>", [this] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, [this] {
         for (auto& [name, entry] : std::exchange(failed_, {}).Snapshot()) Enqueue(name, entry);
         isAsking_ = false;
     });

@@ -72,10 +72,7 @@ engine::Routine PackageUpdater::LoadBuildInPkgInfo() {
     const std::string file = Given(updaterHandler)->pkgVerBuildInFile();
     Fetched<BuildInFileLoader> loader(file);
     co_await loader.arrival;
-    if (!loader) {
-        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
-        co_return;
-    }
+    if (!HasCome(loader, file, updaterModel)) co_return;
     pkgVer = PkgVersion();
     try {
         pkgVer = ReadRecord<PkgVersion>(engine::Json::Parse(*loader->text(), file));

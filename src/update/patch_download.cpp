@@ -120,7 +120,7 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
 void ResourcesUpdater::AskAboutFailures() {
     if (failed_.empty()) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect("提示", "<color=red> 网络超时，是否重新连接？</color>", [this] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, [this] {
         for (auto& again : std::exchange(failed_, {})) again();
         isAsking_ = false;
     });

@@ -67,10 +67,7 @@ void ResourcesUpdater::ClearWorkSpace() {
 engine::Routine ResourcesUpdater::LoadBuildInResInfo(std::string source, std::string target) {
     Fetched<BuildInFileLoader> loader(source);
     co_await loader.arrival;
-    if (loader)
-        PUtil::SaveStringToFile(target, *loader->text());
-    else
-        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, source, loader->error());
+    if (HasCome(loader, source, updaterModel)) PUtil::SaveStringToFile(target, *loader->text());
 }
 
 // --- bundles that are shipped in one archive ------------------------------------------------------------------------
@@ -94,10 +91,7 @@ engine::Routine ResourcesUpdater::LoadBuildInBundleZip() {
     const std::string file = Utils::streamingAssetsUrl() + "/bundles.zip";
     Fetched<BuildInFileLoader> loader(file);
     co_await loader.arrival;
-    if (!loader) {
-        Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, file, loader->error());
-        co_return;
-    }
+    if (!HasCome(loader, file, updaterModel)) co_return;
     engine::Routine unpack =
         ExtractZipMemory(*loader->data(), engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/");
     co_await unpack;
@@ -126,32 +120,14 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
         co_await check;
     } else {
         const std::string address = Given(updaterHandler)->resPatchListURL();
-        Fetched<WebRequest> request(address + "?v=" + std::to_string(PVersion::serverResVer), _waitContinuedTime);
-        co_await request.arrival;
-        if (!request) {
-            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
-            co_return;
-        }
-        GameLog::Log("loader.text--->:" + *request->text());
-        engine::Json list;
-        try {
-            list = engine::Json::Parse(*request->text(), address);
-        } catch (const engine::JsonError& error) {
-            Given(updaterModel)->ReportError(UpdaterErrorType::ParseException, address, error.what());
-            co_return;
-        }
-        if (!list.IsArray()) {
-            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, "No valid data.");
-            co_return;
-        }
-        Patches server;
-        for (auto& patch : list) {
-            server.push_back(ReadRecord<ResPatchInfo>(patch));
-            if (IsSafeFileName(server.back().buildVer)) continue;
-            GameLog::LogWarning(Format("{0}: \"{1}\" can't name a patch", address, server.back().buildVer));
-            server.pop_back();
-        }
-        SortPatches(server);
+        auto make = [address] {
+            return engine::Make<WebRequest>(address + "?v=" + std::to_string(PVersion::serverResVer),
+                                            _waitContinuedTime);
+        };
+        auto fetched = ForceSuccessRequest::Fetch<WebRequest>(
+            updaterModel, address, make,
+            [this, address](WebRequest& request) { SortPatches(ReadPatches(*request.text(), address)); });
+        co_await fetched;
     }
     if (PUtil::isOldPlayerInNewPackcage && PUtil::isBase) {
         ResPatchInfo own;
@@ -168,6 +144,20 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
                ",_preloadPatchList.Count:{5},_subPackagePatchList.Count:{6}",
                PUtil::isBase, "", PUtil::configUrl, activePatchList.size(), preloadedPatchList.size(),
                preloadPatchList.size(), subPackagePatchList.Count()));
+}
+
+ResourcesUpdater::Patches ResourcesUpdater::ReadPatches(const std::string& text, const std::string& address) {
+    GameLog::Log("loader.text--->:" + text);
+    const engine::Json list = engine::Json::Parse(text, address);
+    if (!list.IsArray()) throw engine::JsonError("No valid data.");
+    Patches patches;
+    for (auto& patch : list) {
+        patches.push_back(ReadRecord<ResPatchInfo>(patch));
+        if (IsSafeFileName(patches.back().buildVer)) continue;
+        GameLog::LogWarning(Format("{0}: \"{1}\" can't name a patch", address, patches.back().buildVer));
+        patches.pop_back();
+    }
+    return patches;
 }
 
 void ResourcesUpdater::SortPatches(const Patches& server) {
@@ -199,20 +189,14 @@ engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
         engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/res_files_diff_info.json";
     GameLog::Log("----->ChecSubkResUpdate():请求res_files_diff_info的json信息:" + address + ",写入本地:" + local);
     auto make = [address, local] { return engine::Make<WebClientReRequest>(address, local); };
-    auto fetched = ForceSuccessRequest::Fetch<WebClientReRequest>(make, [](WebClientReRequest&) {});
+    auto read = [this, address, local](WebClientReRequest&) {
+        const FileList list = FileList::FromServer(PUtil::LoadStringFromFile(local).value_or(""), address);
+        GameLog::Log("-------读取本地res_files_diff_info文件,并释放文件");
+        subPackagePatchList = TargetResourcesUpdater::Instance()->ClearAndGetDifFile(list);
+        if (subPackagePatchList.Count() == 0) SaveNewBuildVerToFile();
+    };
+    auto fetched = ForceSuccessRequest::Fetch<WebClientReRequest>(updaterModel, address, make, read);
     co_await fetched;
-    const auto text = PUtil::LoadStringFromFile(local);
-    if (!text) co_return;
-    FileList list;
-    try {
-        list = FileList::FromServer(*text, address);
-    } catch (const engine::JsonError& error) {
-        GameLog::LogException(error);
-        co_return;
-    }
-    GameLog::Log("-------读取本地res_files_diff_info文件,并释放文件");
-    subPackagePatchList = TargetResourcesUpdater::Instance()->ClearAndGetDifFile(list);
-    if (subPackagePatchList.Count() == 0) SaveNewBuildVerToFile();
 }
 
 // --- lists of patches -----------------------------------------------------------------------------------------------
@@ -233,10 +217,7 @@ engine::Routine ResourcesUpdater::InitPatchDiff(Patches patches) {
         const std::string address = DiffAddress(patch);
         Fetched<WebRequest> request(address, _waitContinuedTime);
         co_await request.arrival;
-        if (!request) {
-            Given(updaterModel)->ReportError(UpdaterErrorType::WebRequestError, address, request->error());
-            co_return;
-        }
+        if (!HasCome(request, address, updaterModel)) co_return;
         GameLog::Log("8.patchFolderPath: " + PatchFolder(patch));
         PUtil::SaveBytesToFile(PatchFolder(patch) + Given(updaterHandler)->resDiffFileName(), *request->text(), true);
     }

@@ -113,6 +113,7 @@ private:
     static std::vector<std::string> FilesBelow(const std::string& folder);
     static bool IsWhole(const std::string& patchFolder, const FileList& diff);
     std::string DiffAddress(const ResPatchInfo& patch) const;
+    static Patches ReadPatches(const std::string& text, const std::string& address);
     void SortPatches(const Patches& server);
     void Enqueue(const ResPatchInfo& patch, const std::string& name, const ResFilesInfo& info);
     void ReportDownload();

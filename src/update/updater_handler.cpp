@@ -128,33 +128,29 @@ engine::Routine UpdaterHandler::LoadBuildInPkgInfo() {
     }
 }
 
-/// Past all failures, and past all caches. `use` gets the text.
-static auto FetchText(const std::string& address, std::function<void(const std::string&)> use) {
+engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> UpdaterHandler::FetchJson(const std::string& address,
+                                                                       std::function<void(const engine::Json&)> use) {
     auto make = [address] { return engine::Make<BuildInFileLoader>(address); };
-    return ForceSuccessRequest::Fetch<BuildInFileLoader>(make, [use](BuildInFileLoader& done) { use(*done.text()); });
+    return ForceSuccessRequest::Fetch<BuildInFileLoader>(
+        updaterModel, address, make, [=](BuildInFileLoader& done) { use(ReadObject(*done.text(), address)); });
+}
+/// What comes in place of a configuration is often a page.
+engine::Json UpdaterHandler::ReadObject(const std::string& text, const std::string& source) {
+    engine::Json json = engine::Json::Parse(text, source);
+    if (!json.IsObject()) throw engine::JsonError(source + ": this is no configuration");
+    return json;
 }
 
-bool UpdaterHandler::ReadConfig(const std::string& text, const std::string& source) {
-    try {
-        config = ZQ::Mgr::ReadRecord<UpdaterConfig>(engine::Json::Parse(text, source));
-        TakeCommon();
-        return true;
-    } catch (const engine::JsonError& error) {
-        GameLog::LogError(source + "\n" + error.what());
-        return false;
-    }
+void UpdaterHandler::TakeConfig(const engine::Json& json) {
+    config = ZQ::Mgr::ReadRecord<UpdaterConfig>(json);
+    TakeCommon();
 }
 
-static void ReadFolderChoice(const std::string& text, const std::string& address) {
-    try {
-        const engine::Json choice = engine::Json::Parse(text, address);
-        PUtil::curResFolder = choice["default_folder"].Text();
-        for (const std::string& entry : engine::Split(choice["version_folder"].Text(), '|')) {
-            const auto parts = engine::Split(entry, '=');
-            if (parts.size() > 1 && parts[0] == PUtil::GetClientVertion()) PUtil::curResFolder = parts[1];
-        }
-    } catch (const engine::JsonError& error) {
-        GameLog::LogError(address + "\n" + error.what());
+static void TakeFolderChoice(const engine::Json& choice) {
+    PUtil::curResFolder = choice["default_folder"].Text();
+    for (const std::string& entry : engine::Split(choice["version_folder"].Text(), '|')) {
+        const auto parts = engine::Split(entry, '=');
+        if (parts.size() > 1 && parts[0] == PUtil::GetClientVertion()) PUtil::curResFolder = parts[1];
     }
 }
 
@@ -176,7 +172,12 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
 
     const std::string ownFile = engine::TheFolders().data + "/update_temp.json";
     if (PUtil::CheckFileExit(ownFile)) {
-        if (ReadConfig(PUtil::LoadStringFromFile(ownFile).value_or(""), ownFile)) TakeFinal();
+        try {
+            TakeConfig(ReadObject(PUtil::LoadStringFromFile(ownFile).value_or(""), ownFile));
+            TakeFinal();
+        } catch (const engine::JsonError& error) {
+            GameLog::LogError(ownFile + "\n" + error.what());
+        }
         co_return;
     }
 
@@ -186,7 +187,7 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
             base + "update_android" + ZQ::Const::GameConst::tmpFlag.value_or(pkgVer.flag.value_or(""));
         const std::string choice = engine::ToLower(channel + "/vercfg.json?v=" + Stamp());
         GameLog::Log(Format("2.serCfgUrl={0}", choice));
-        auto chosen = FetchText(choice, [choice](const std::string& text) { ReadFolderChoice(text, choice); });
+        auto chosen = FetchJson(choice, &TakeFolderChoice);
         co_await chosen;
         if (engine::ThePreferences().Text("VersionType_New").empty()) {
             engine::Log("setResourceVersionType：{}", PUtil::curResFolder);
@@ -198,8 +199,8 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
         address = engine::ToLower(channel + "/" + RemoteFolder() + ".json?v=" + Stamp());
         GameLog::Log(Format("2.1.updateUrl:{0}", address));
     }
-    auto fetched = FetchText(address, [this, address](const std::string& text) {
-        if (!ReadConfig(text, address)) return;
+    auto fetched = FetchJson(address, [this](const engine::Json& json) {
+        TakeConfig(json);
         PUtil::preUpdateLua = config->preUpdateLua;
         PUtil::preUpdateRes = config->preUpdateRes;
         GameLog::Log(Format("前置强制更新数量 luaCount：{0}, resCount：{1}", PUtil::preUpdateLua.size(),
@@ -221,8 +222,8 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
 engine::Routine UpdaterHandler::RedirectUrlInfo(std::string redirectUrl) {
     const std::string address = redirectUrl + "?v=" + Stamp();
     GameLog::Log("RedirectUrl Start ---" + address);
-    auto fetched = FetchText(address, [this, address](const std::string& text) {
-        if (!ReadConfig(text, address)) return;
+    auto fetched = FetchJson(address, [this](const engine::Json& json) {
+        TakeConfig(json);
         _enableUpdater = PUtil::enableUpdater = config->enableUpdater;
         _serverListURL = config->serverListURL.value_or("");
     });

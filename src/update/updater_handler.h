@@ -3,8 +3,10 @@
 #include <string>
 #include <vector>
 
+#include "assets/web_request.h"
 #include "engine/scene/routine.h"
 #include "engine/script/script_ref.h"
+#include "update/updater_model.h"
 #include "update/version_records.h"
 
 /// Where the game's updates come from. At the launch, and again before each update in the game, `Initialize` goes the
@@ -15,8 +17,8 @@
 ///
 /// Afterwards it tells the updaters their files and addresses. A file "update_temp.json" in the data folder takes the
 /// place of the server's answer. Threads: main thread.
-/// Errors: without "update.txt", or with a configuration that can't be read, updating is off and the game starts with
-/// what it has. A server that doesn't answer is asked again as often as the player wants.
+/// Errors: without "update.txt" updating is off, and the game starts with what it has. A server that doesn't answer, or
+/// with something else, is asked again as often as the player wants.
 namespace ZQ::Mgr {
 class InitSceneUIManager;
 
@@ -25,6 +27,13 @@ template <class T>
 T* Given(const engine::Ptr<T>& part) {
     if (!part) throw engine::ScriptError("an updater works only when the launch has prepared it");
     return part.Get();
+}
+
+/// Whether it has come; else the launcher says why not.
+template <class R, class M>
+bool HasCome(const Fetched<R>& fetched, const std::string& address, const engine::Ptr<M>& launcher) {
+    if (!fetched) Given(launcher)->ReportError(UpdaterErrorType::WebRequestError, address, fetched->error());
+    return bool(fetched);
 }
 
 /// The updaters' view of it.
@@ -100,6 +109,7 @@ public:
     using Text = std::string;
     UpdaterHandler();
 
+    engine::Ptr<UpdaterUIModel> updaterModel;  // hears of failures, if there is one
     bool _enableUpdater = false;
     ZQ::Mgr::PkgVersion pkgVer;
     std::optional<UpdaterConfig> config;  // none until one was read
@@ -149,7 +159,11 @@ private:
     void SetLocalFiles();
     void TakeCommon();
     void TakeFinal();
-    bool ReadConfig(const std::string& text, const std::string& source);
+    void TakeConfig(const engine::Json& json);
+    static engine::Json ReadObject(const std::string& text, const std::string& source);
+    /// Past all failures, and past all caches.
+    engine::Ptr<ZQ::Mgr::AsyncRequestEnumerator> FetchJson(const std::string& address,
+                                                           std::function<void(const engine::Json&)> use);
 
     // S: package, P: data, T: cache
     Text _quilletWendleChannelFile, _pkgVerFile, _pkgVerBuildInFile, _luaInfoFile, _luaInfoBuildInFile,

@@ -55,7 +55,11 @@ void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file,
     UpdaterModel::ReportError(type, file, error);
     _message.clear();
     _updateTime.clear();
-    _importentMessage = Format("<color=red>{0}({1}):{2}</color>\n", ErrorName(type), file, error);
+    // An address is for the log; players get its last part.
+    const std::string name = file.substr(0, file.find('?'));
+    lastError = Format("{0}({1}):{2}", ErrorName(type), name.substr(name.rfind('/') + 1),
+                       error.starts_with(file + ":") ? error.substr(file.size() + 1) : error);
+    _importentMessage = "<color=red>" + lastError + "</color>\n";
 }
 
 void UpdaterUIModel::ChangeStage(UpdaterStage next) {

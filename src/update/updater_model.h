@@ -54,6 +54,7 @@ public:
     float luaSizeInTotal = 4;
     bool luaUpdaterAvailable = false, resUpdaterAvailable = false;
     bool showProcess = false;  // a download runs: the screen shows a percentage
+    std::string lastError;     // for the question that follows it
 
     std::string importentMessage() const;  // the status line; a fixed one in review mode
     const std::string& message() const { return _message; }

@@ -200,6 +200,8 @@ TEST_F(CameraTest, ZoomingInLeadsToTheFaceAndBack) {
     Send("CAMERA_MODE_DATA_SET", "{{cameraData={minDistance=1}}, {immediate=true, cameraData={maxDistance=12}}}");
     Send("CAMERA_FORBID_PHOTO_MODEL", "false");
     rig->currentDistance = rig->targetDistance = 5.5f;
+    rig->ScaleCamera(0), Frame();
+    EXPECT_FALSE(rig->inNearMode) << "both fingers went the same way";
     rig->ScaleCamera(-5), Frame(13);
     EXPECT_EQ(rig->nearStep, CameraView::ToStepOne);
     Frame(4);

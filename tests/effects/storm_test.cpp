@@ -16,7 +16,7 @@ protected:
     EffectStorm() {
         namespace fs = std::filesystem;
         for (const char* folder :
-             {"effect", "models/effects", "models/textures", "models/gear", "pictures/particles"}) {
+             {"effect", "models/effects", "models/textures", "models/gear", "pictures/particles", "pictures/noise"}) {
             fs::create_directories(game.folder.path + "/content/" + folder);
             fs::copy(std::string("content/") + folder, game.folder.path + "/content/" + folder,
                      fs::copy_options::recursive);

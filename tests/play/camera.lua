@@ -1,6 +1,6 @@
 -- The rig follows the player through the town, as nothing lets it come to rest: he walks, the view turns, zooms to the face and
--- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never jumps or
--- stands in a wall. Then the same tour as the scripts' camera shows it.
+-- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never turns with a
+-- jerk or stands in a wall, which brings it near at once. Then the same tour as the scripts' camera shows it.
 step(0.1)
 resize(667, 375)
 wait("zq.loginAsked", 60)
@@ -28,8 +28,11 @@ local function watch(what, most)
     local x, y, z, dx, dy, dz, inside = game "return zq.look()"
     check(x > 0.2 and x < 0.8 and y > 0.1 and y < 0.9 and z > 0, ("%s: the player is at %.2f, %.2f, %.1f m ahead"):format(what, x, y, z))
     check(inside == 0, what .. ": the camera stands in a wall")
-    local way = last and math.sqrt((dx - last[1]) ^ 2 + (dy - last[2]) ^ 2 + (dz - last[3]) ^ 2) or 0
-    check(way < most, ("%s: the camera jumped by %.2f m"):format(what, way))
+    local far = math.sqrt(dx ^ 2 + dy ^ 2 + dz ^ 2)
+    check(far > 0.3 and far < 9, ("%s: the camera is %.1f m away"):format(what, far))
+    dx, dy, dz = dx / far, dy / far, dz / far
+    local turned = last and math.deg(math.acos(math.min(1, dx * last[1] + dy * last[2] + dz * last[3]))) or 0
+    check(turned < most, ("%s: the camera turned by %.1f degrees"):format(what, turned))
     last = { dx, dy, dz }
 end
 local function walk(what, x, z, most)
@@ -49,12 +52,12 @@ local function turn(what, by, most)
     watch("lifted", most)
 end
 
---- The tour. `most` metres may the camera move against the player from one frame to the next.
+--- The tour. `most` degrees may the camera turn round the player from one frame to the next.
 local function tour(name, most)
     press(95, 85, 0)
     for i = 1, 25 do
         move(95 + i / 2, 85 + i * 1.5, 0) frames(1)
-        watch("walking", 1)
+        watch("walking", 5)
     end
     -- The other thumb looks round meanwhile, and once more after it was lifted.
     for _ = 1, 2 do turn("turning", 6, most) end
@@ -65,34 +68,35 @@ local function tour(name, most)
     frames(3)   -- the stick tells once that it was let go
     picture(out .. "/" .. name .. "_walked.png")
 
-    walk("to the roof", 5.6, -17.6, most)
-    for _ = 1, 12 do frames(1) watch("below the roof", most) end
+    walk("to the roof", 5.4, -14.8, most)
+    for _ = 1, 12 do frames(1) watch("behind the roof", most) end
     check(game "return belowRoof", "nothing knows that there is a roof")
     picture(out .. "/" .. name .. "_roof.png")
+    walk("below it", 5.6, -17.6, most)
     walk("away from it", 4, -8, most)
     for _ = 1, 12 do frames(1) watch("outside", most) end
     check(not game "return belowRoof", "the roof is still away")
 
     walk("into the corner", 11.5, -3, most)
-    turn("in the corner", -14, 7) turn("in the corner", -14, 7)
+    turn("in the corner", -14, most) turn("in the corner", -14, most)
     picture(out .. "/" .. name .. "_corner.png")
 end
-tour("rig", 3)
+tour("rig", 10)
 
 game "zq.send('CAMERA_CHANGE_MODE', 0)"
-for _ = 1, 25 do frames(1) watch("to the face", 6.5) end
+for _ = 1, 25 do frames(1) watch("to the face", 60) end
 picture(out .. "/face.png")
 game "zq.send('OUT_NEAR_MODE')"
-for _ = 1, 25 do frames(1) watch("back", 6.5) end
+for _ = 1, 25 do frames(1) watch("back", 60) end
 
 game "zq.me.eModel:ChangeFlyState(true)"
-for _ = 1, 10 do frames(1) watch("taking off", 3) end
+for _ = 1, 10 do frames(1) watch("taking off", 10) end
 press(95, 85, 0)
-for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 3) end
+for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 10) end
 release(0)
 picture(out .. "/wings.png")
 game "zq.me.eModel:ChangeFlyState(false)"
-for _ = 1, 15 do frames(1) watch("landing", 3) end
+for _ = 1, 15 do frames(1) watch("landing", 10) end
 check(not game "return zq.me.eModel.cameraView.isStopCal", "the rig came to rest")
 
 -- Once more, without holding the rig back: it comes to rest, and the scripts turn it.
@@ -104,5 +108,5 @@ wait("zq.me and zq.me.eModel and zq.maps.progress == 1 and not zq.panels.scenery
 wait("zq.me.eModel.cameraView.isStopCal", 15)
 seconds(0.5)
 last = nil
-tour("scripts", 3)
+tour("scripts", 10)
 for _, line in ipairs(log("exception")) do check(false, line.text) end

@@ -125,4 +125,26 @@ wait("not zq.me.fallen and zq.me.health == zq.me.maxHealth", 5)
 seconds(1)
 local x, _, z = game "local p = zq.me.eModel:GetClientPos() return p.x, p.y, p.z"
 check(math.abs(x) < 1 and math.abs(z + 9) < 1, "it woke somewhere else")
+
+-- Numbers that nobody expects, and a slot that goes away under the thumb.
+game [[
+    for _, kind in ipairs { "heavy", "no such style" } do
+        for _, amount in ipairs { 2 ^ 60, -5, 0 / 0, "" } do
+            zq.numbers.show(zq.me, amount, kind)
+            zq.numbers.show(tobin, amount, kind)
+        end
+    end
+]]
+frames(2)
+local shown = " " .. table.concat(texts(), " ") .. " "
+for _, text in ipairs { "1152921504606846976!", "-5!", "-5" } do
+    check(shown:find(" " .. text .. " ", 1, true), "nowhere stands " .. text)
+end
+picture(out .. "/numbers.png")
+x, y = place(hud .. "Slot3")
+press(x, y) seconds(0.4)
+game "ui.close(zq.panels.fight.view)"
+seconds(0.3)
+release() seconds(1.5)
+check(game "return Orvane.Panel.SkillSlot.prevPressSlotId" == 0, "nobody lets go of the slot")
 for _, line in ipairs(log("exception")) do check(false, line.text) end

@@ -68,9 +68,11 @@ end
 check(parcel() >= 0.1 and parcel() < 0.7, "nobody sees the first parcel come: " .. parcel())
 look "half"
 tap("Pause")
+local function package() return game "return ZQ.Utility.PUtil.targetABDownloadIndex" end
+local resting = package()   -- a slow machine may be at the second one
 game "downloads.needSpeed = 5000"
 seconds(3)   -- the file that is on its way arrives, and no other is begun
-check(game "return ZQ.Utility.PUtil.targetABDownloadIndex" == 1, "it goes on while it rests")
+check(package() == resting, "it goes on while it rests")
 look "resting"
 tap("Fetch")
 wait("ZQ.Utility.PUtil.isSmallABDownloadFinished", 60)

@@ -1,4 +1,5 @@
--- The update server is gone when the game starts: the player is asked, and goes on as soon as it is back.
+-- The update server is gone when the game starts, and then a page of the network's own answers in its place: the player
+-- reads what is wrong, is asked, and goes on as soon as the server is back.
 local data, build = os.getenv("RUN_DATA"), os.getenv("BUILD_FOLDER")
 os.execute("kill -9 " .. os.getenv("UPDATE_SERVER_PID"))
 local function shown(text) return table.concat(texts(), "\n"):find(text, 1, true) ~= nil end
@@ -11,13 +12,27 @@ local function waitFor(text)
 end
 waitFor("重新链接")
 frames(3)
+check(shown("WebRequestError"), "the launcher doesn't say what is wrong")
 picture(data .. "/question.png")
 tap("重新链接")   -- still nobody there
 frames(3)
 waitFor("重新链接")
-os.execute(("%s/updateserver %s/server --port %s >/dev/null 2>&1 & echo $! >%s/updates.pid"):format(
-    build, data, os.getenv("UPDATE_SERVER_PORT"), data))
-os.execute("sleep 0.3")
+os.execute(([[rm -f %s/updates.port
+    %s/updateserver %s/server --port %s --port-file %s/updates.port >/dev/null 2>&1 & echo $! >%s/updates.pid
+    while [ ! -s %s/updates.port ]; do sleep 0.05; done]]):format(
+    data, build, data, os.getenv("UPDATE_SERVER_PORT"), data, data, data))
+local configuration = data .. "/server/cfg/update_android/stab.json"
+assert(os.rename(configuration, configuration .. ".good"))
+local page = io.open(configuration, "w")
+page:write("<html>Please log in to this network</html>")
+page:close()
+tap("重新链接")
+frames(3)
+waitFor("重新链接")
+frames(3)
+check(shown("ParseException"), "the launcher doesn't say that this was no answer")
+picture(data .. "/page.png")
+assert(os.rename(configuration .. ".good", configuration))
 tap("重新链接")
 wait("zq.loginAsked", 60)
 os.execute(("kill $(cat %s/updates.pid)"):format(data))

@@ -1,15 +1,22 @@
--- The town has music and steps, and its volumes count.
+-- The town has music and steps, and its volumes count, also those of the last start.
 
 resize(64, 40) step(0.1)   -- it is about sound: the picture is small, and comes seldom
 wait("zq.loginAsked", 60)
-wait("zq.panels.login.view")
+wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
-seconds(3)
+game [[ZQ.AppFacade.audioManager:MuteAudio(true, "bus:/Effects")]]   -- the fountain
+seconds(1)
+record() seconds(2)
+local kept = recorded()
+game [[ZQ.AppFacade.audioManager:MuteAudio(false, "bus:/Effects")]]
+game [[ZQ.Utility.PrefsUtil.SetFloat("Music", 1) zq.send("VOLUME_CHANGED", { name = "Music", value = 1 })]]
+seconds(1)
 record() seconds(4)
 local music = recorded(os.getenv("PICTURES") and os.getenv("PICTURES") .. "/town.wav")
 check(music > -40, "no music in the town: " .. music)
+check(kept < music - 30, "the music that was silenced plays after a restart: " .. kept)
 
 game [[ZQ.AppFacade.audioManager:MuteAudio(true, "bus:/Music")]]
 seconds(1)

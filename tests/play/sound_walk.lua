@@ -1,7 +1,7 @@
 -- Twice: who walks through the town and to the inn hears the same each time, to the last sample.
 resize(64, 40) step(1 / 32)   -- it is about sound; and so many frames make whole samples
 wait("zq.loginAsked", 60)
-wait("zq.panels.login.view")
+wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)

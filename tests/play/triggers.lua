@@ -1,7 +1,7 @@
 -- Scripts hear whose triggers the player walks into and out of: also when a trigger goes, and when the player dies inside.
 resize(64, 40)
 wait("zq.loginAsked", 60)
-wait("zq.panels.login.view")
+wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
 game [[zq.panels.login.name.text = "Rowan"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
@@ -9,19 +9,22 @@ frames(3)   -- its camera is there
 game [[
     for _, camera in ipairs(engine.Camera.All()) do camera.cullingMask = 0 end
     said = ""
-    function zq.Me:onTriggerEnter(id, kind) if id > 100000 then said = said .. " +" .. id % 100 .. "/" .. kind end end
-    function zq.Me:onTriggerExit(id, kind) if id > 100000 then said = said .. " -" .. id % 100 .. "/" .. kind end end
+    function zq.Me:onTriggerEnter(id, kind) if kind > 1000 then said = said .. " +" .. id .. "/" .. kind end end
+    function zq.Me:onTriggerExit(id, kind)
+        if kind > 1000 then said = said .. " -" .. id .. "/" .. kind end
+        if dying then error "a mistake in a script" end
+    end
     function heard() local text = said said = "" return text end
-    -- Two regions, one round the other.
     regions = {}
-    for i, radius in ipairs { 2.5, 1.2 } do
+    function region(i, radius)
         local object = engine.SceneObject.New("Region")
         object.layer = 23
         object.transform.position = { x = 0, y = 0, z = -4 }
         regions[i] = object:AddComponent(ZQ.FwGame.TriggerView)
-        regions[i]:SetTrigger(100000 + i, 10 * i)
+        regions[i]:SetTrigger(i, 1000 + i)
         regions[i]:CreateSphereTrigger(radius, 1)
     end
+    region(1, 2.5) region(2, 1.2)   -- one round the other
 ]]
 local function go(z, expected)
     check(game("return zq.me.eModel:NaviTo({ 0, 0, ..., 0 })", z), "no way")
@@ -30,13 +33,17 @@ local function go(z, expected)
     local text = game "return heard()"
     check(text == expected, ("at %g it heard '%s', not '%s'"):format(z, text, expected))
 end
-go(-4, " +1/10 +2/20")
-go(-6, " -2/20")
-go(-8, " -1/10")
-go(-4, " +1/10 +2/20")
+go(-4, " +1/1001 +2/1002")
+go(-6, " -2/1002")
+go(-8, " -1/1001")
+go(-4, " +1/1001 +2/1002")
 game [[zq.send("TRIGGER_DISABLED", regions[2]) engine.SceneObject.Destroy(regions[2].object)]]
 frames(3)
-check(game "return heard()" == " -2/20", "nobody heard that a region went")
-game [[zq.despawn(zq.me.id, true)]]
+check(game "return heard()" == " -2/1002", "nobody heard that a region went")
+game "region(3, 2)"
 frames(3)
-check(game "return heard()" == " -1/10", "who dies inside leaves it")
+check(game "return heard()" == " +3/1003", "a region came over the player unheard")
+game "dying = true zq.despawn(zq.me.id, true)"
+frames(3)
+local text = game "return heard()"
+check(text == " -1/1001 -3/1003", "who dies inside leaves all, whatever a script does; it heard '" .. text .. "'")

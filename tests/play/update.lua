@@ -4,7 +4,7 @@ wait("zq.loginAsked", 60)
 check(game "return zq.news == 'fresh'", "the changed script did not run")
 local width = game [[return ZQ.AppFacade.resManager:LoadAsset("icons/faces/smile.png", engine.Texture, 0).asset.width]]
 check(width == 8, "the changed picture was not read: it is " .. width .. " wide")
-check(game [[return ZQ.AppFacade.resManager:LoadAsset("icons/skills/fire.png", engine.Texture, 0).asset == nil]],
+check(game [[return ZQ.AppFacade.resManager:LoadAsset("icons/portraits/golem.png", engine.Texture, 0).asset == nil]],
       "a bundle that the server has no more was read")
 
 local fetched = {}

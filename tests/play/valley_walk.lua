@@ -1,8 +1,7 @@
 -- The valley is walked by path, by tap and by stick, at 15 and at 60 frames a second: over the bridge, up the ramp that
 -- can be climbed and not up the other one, and into corners. Who walks there stands on what is seen.
 resize(480, 270)
-wait("zq.loginAsked", 60)
-seconds(1)
+wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
 tap("Your name") write("Rowan") frames(2)
 tap("Enter the town")
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
@@ -14,6 +13,7 @@ game [[for id, actor in pairs(zq.actors) do if actor.name == "The valley" then z
 wait("zq.maps.name == 'valley' and zq.maps.progress == 1 and zq.me and zq.me.eModel", 60)
 frames(5)
 game [[
+    ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
     me, eye = zq.me.eModel, engine.Camera.main
     seen = eye.cullingMask
     function at() local p = me:GetClientPos() return p.x, p.y, p.z end

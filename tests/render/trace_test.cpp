@@ -36,7 +36,7 @@ clear color 0 0 0 0 depth 1 stencil 0
 -- DrawZPrePass
 -- DrawOpaquePass
 state blend 1 0 depth 4 write true cull 2
-draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT" box indices 36
+draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT MOVING_SHADOWS" box indices 36
 -- DrawAfterOpaquePass
 -- DrawSkyboxPass
 state blend 1 0 depth 4 write false cull 0
@@ -47,7 +47,7 @@ draw "Sky/Gradient pass" vertices 3
 -- CloudShadowPass
 -- DrawTransparentPass
 state blend 5 10 depth 4 write false cull 2
-draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT" box indices 36
+draw "Kalvo/Standard/Glass UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT MOVING_SHADOWS" box indices 36
 discard __DepthTarget0
 -- DrawDistortionMaskPass
 -- DrawBloomPass
@@ -132,6 +132,7 @@ scissor off
 -- keyword _MAIN_LIGHT_SHADOWS on
 -- keyword _MAIN_LIGHT_SHADOWS_CASCADE on
 -- keyword _SHADOWS_SOFT on
+-- keyword MOVING_SHADOWS on
 -- commit
 -- DrawCharacterShadowPass
 -- keyword FIGURE_SHADOWS on
@@ -162,7 +163,7 @@ clear color 0 0 0 0 depth 1 stencil 0
 -- DrawZPrePass
 -- commit
 -- DrawOpaquePass
-draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT FIGURE_SHADOWS _ADDITIONAL_LIGHTS 1 lights" box indices 36
+draw "Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS _MAIN_LIGHT_SHADOWS_CASCADE _SHADOWS_SOFT MOVING_SHADOWS FIGURE_SHADOWS _ADDITIONAL_LIGHTS 1 lights" box indices 36
 -- commit
 -- DrawAfterOpaquePass
 -- commit
@@ -275,8 +276,6 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
                                                               "target bloomPyramid_0",
                                                               "target _EdgeTexture",
                                                               "target _BlendTex",
-                                                              "target __BackupTarget0",
-                                                              "target __BackupTarget0 depth __DepthTarget0",
                                                               "target screen depth screen depth",
                                                               "target screen",
                                                               "target screen depth __DepthTarget0"}));

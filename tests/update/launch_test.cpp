@@ -32,11 +32,13 @@ TEST_F(UpdateWorld, TheConfigurationComesFromWhereThePackageSays) {
 
 TEST_F(UpdateWorld, WithoutASoundConfigurationUpdatingIsOff) {
     ShipScripts({{"main.lua", "return 1"}});
+    const std::string own = engine::TheFolders().data + "/update_temp.json";
     for (const char* broken : {"<html>", "[1,2", "\"text\""}) {
-        Web("cfg/update_android/stab.json", broken);
+        engine::WriteFile(own, broken);
         Run(handler->Initialize(nullptr));
         EXPECT_FALSE(handler->enableUpdater()) << broken;
     }
+    engine::Delete(own);
     engine::Delete(engine::TheFolders().package + "/update.txt");
     Update(true);
     EXPECT_FALSE(handler->enableUpdater());

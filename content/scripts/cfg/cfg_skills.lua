@@ -1,7 +1,7 @@
 -- What skills look like, by the number that the server tells. See docs/effects.md for the keys of an effect.
 --   clip      of who uses it; a state of the figure's controller
 --   effects   what is played, each with its `delay` after the beginning. `on`: "caster" (as without it) or "target".
---             `to` tells the effect whom it is for: "arc" flies in an arc, "bolt" joins the two, "home" finds its way,
+--             `to` tells the effect whom it is for: "arc" flies in an arc to the feet, "chest" higher, "bolt" joins the two, "home" finds its way,
 --             "soul" circles the target, "back" runs from the target to the caster, "blade" copies the caster's weapon
 --   hit       when it lands; then `stop` holds both for so many seconds, `shake` shakes the camera, and `screen` lies over
 --             the own player's picture when he is the one who is hit
@@ -35,13 +35,19 @@ return {
     [14] = { name = "Poison", clip = "skill4", hit = 0.4, screen = "screen/cursed", effects = { { path = "skill/poison_cloud", on = "target", mountType = 4, duration = 5.2 } } },
     [15] = { name = "Ground slam", clip = "skill3", hit = 0.8, stop = 0.08, shake = "heavy", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
     [16] = { name = "Lunge", clip = "skill2", images = 0.3, through = 0.22, hit = 0.18, stop = 0.04, effects = { { path = "skill/lunge", mountType = 0, delay = 0.03, duration = 1 } } },
+    [17] = { name = "Life drain", clip = "skill4", hit = 0.4, effects = { { path = "skill/life_drain", to = "bolt", delay = 0.25, duration = 1.25 } } },
+    [18] = { name = "Serpents of shadow", clip = "skill4", hit = 0.9, stop = 0.05, shake = "hit", effects = { { path = "skill/serpents", on = "target", mountType = 4, duration = 2 } } },
+    [19] = { name = "Spirit blade", clip = "skill2", hit = 0.72, stop = 0.05, shake = "hit", effects = { { path = "skill/spirit_blade", to = "home", duration = 1.6 } } },
+    [20] = { name = "Judgement", clip = "skill3", hit = 0.6, stop = 0.08, shake = "heavy", effects = { { path = "skill/judgement", on = "target", to = "home", mountType = 4, duration = 2.2 } } },
+    [21] = { name = "Thunder cloud", clip = "skill4", hit = 0.4, shake = "hit", light = { "thunder", 1 }, effects = { { path = "skill/thunder_cloud", on = "target", mountType = 4, delay = 0.2, duration = 2.2 } } },
     [101] = { name = "Bite", clip = "skill1", hit = 0.32, screen = "screen/hurt", effects = { { path = "monster/wolf_bite", on = "target", mountType = 2, duration = 0.8 } } },
     [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
     [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
+    [104] = { name = "Lash", clip = "skill1", hit = 0.4, effects = { { path = "monster/lash", to = "chest", delay = 0.22, duration = 1 } } },
     -- What a model strikes with, in turn.
     blows = {
-        [101] = { 1, 1, 16, 15, 1, 8, 13 },   -- wanderer
-        [102] = { 2, 12, 3, 2, 11, 5 },   -- star mage
+        [101] = { 1, 1, 16, 15, 1, 8, 19, 13, 20 },   -- wanderer
+        [102] = { 2, 12, 3, 17, 11, 5, 18, 21 },   -- star mage
         [30001] = { 101 }, [30002] = { 103 }, [30003] = { 102 },
     },
 }

@@ -127,16 +127,46 @@ function wardrobe:polish(view, camera)
     self.below:AddComponent(CameraPostProcess).profile = plain.res
     local mirror = self.floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    self:hang(camera)
     self.glow = self.camera:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6
     local picture = ui.part(view, "Glow", engine.RawImage)
     engine.start(function()
         while self.glow and not engine.gone(self.glow) and not engine.gone(view) do
             if self.glow.secRT and not picture.enabled then picture.texture, picture.enabled = self.glow.secRT, true end
-            below.fieldOfView = camera.fieldOfView
+            below.fieldOfView, self.behind.fieldOfView = camera.fieldOfView, camera.fieldOfView
             engine.wait()
         end
     end)
+end
+
+--- A mirror behind the figure shows its back: the picture of a camera on the other side of the glass.
+function wardrobe:hang(camera)
+    self.mirror = Framework.ResourceManager.Instantiate("models/town/mirror_frame.glb")
+    self.mirror.transform.position, self.mirror.transform.eulerAngles = { x = -3.1, y = 0, z = -11.7 }, { x = 0, y = 144, z = 0 }
+    local glass = engine.SceneObject.New("Glass")
+    glass:SetParent(self.mirror, false)
+    local plane = glass.transform   -- its upright axis looks out of the mirror
+    plane.localPosition, plane.localEulerAngles = { x = 0, y = 1.1, z = 0.01 }, { x = 90, y = 0, z = 0 }
+    local pane = engine.SceneObject.New("Pane")
+    pane:SetParent(glass, false)
+    pane.transform.localScale = { x = 0.9, y = 1, z = 1.8 }
+    local shown, paint = pane:AddComponent(engine.MeshRenderer), engine.Material.Make("KTVM/Scene/Mirror")
+    shown.mesh = Framework.ResourceManager.LoadAsset("models/effects/quad.glb:quad", engine.Mesh).res
+    shown.sharedMaterial, shown.castShadows = paint, false
+    local eye = engine.SceneObject.New("Behind the glass")
+    eye:SetParent(glass, false)
+    local behind, area = eye:AddComponent(engine.Camera), camera.pixelRect
+    behind.target = engine.Texture.Make(math.ceil(area.width / 2), math.ceil(area.height / 2))
+    behind.cullingMask, behind.fieldOfView, behind.farPlane = -49, camera.fieldOfView, 40
+    eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
+    paint:SetTexture("_MainTex", behind.target)
+    local flip = eye:AddComponent(MirrorFlipCamera)
+    self.camera:SetParent(glass, true)   -- both are turned within the mirror's space
+    flip.mainCamera, flip.plane, flip.flipVertical = camera, plane, true
+    behind.nearPlane = 4.5   -- nothing behind the glass, nor the frame
+    for _, part in ipairs(self.mirror:GetComponentsBelow(engine.MeshRenderer)) do part.object.layer = 4 end
+    self.behind = behind
 end
 
 function wardrobe:dress(onlyPose)
@@ -150,8 +180,8 @@ end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    for _, object in ipairs { self.camera, self.floor, self.below } do engine.SceneObject.Destroy(object) end
+    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror } do engine.SceneObject.Destroy(object) end
     if self.worldCamera then self.worldCamera.enabled = true end
     showDrops(true)
-    self.figure, self.camera, self.floor, self.below, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil
+    self.figure, self.camera, self.floor, self.below, self.mirror, self.behind, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil, nil, nil
 end

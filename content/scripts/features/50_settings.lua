@@ -2,7 +2,7 @@
 
 local prefs = ZQ.Utility.PrefsUtil
 
-local volumes = { Music = 0.7, Effects = 0.8, Voices = 0.8 }
+local volumes = { Music = 1, Effects = 1, Voices = 1 }   -- as they were mixed
 function zq.volume(name) return prefs.GetFloat(name, volumes[name]) end
 local switches = {
     TapToMove = { setting = "playerMoveByClick", start = true },

@@ -9,6 +9,10 @@ zq.skills = skills
 --- What an effect wants to know of the two, under the names that its view reads.
 local aims = {
     arc = function(_, target) return { bezierPathInfo = { target = target } } end,
+    chest = function(_, target)
+        local at = target:GetClientPos()
+        return { bezierPathInfo = { targetPos = { x = at.x, y = at.y + 0.9, z = at.z } } }
+    end,
     bolt = function(caster, target) return { zhangxinleiInfo = { start = caster, target = target } } end,
     home = function(_, target) return { EffectSelfMoveBaseTarget = target, EffectSelfMoveBase = true } end,
     soul = function(_, target) return { youhunInfo = { target = target } } end,
@@ -96,6 +100,16 @@ local function neighbours(target, count)
     return { unpack(near, 1, count) }
 end
 
+--- How an effect that lies on the ground has to lean on a slope, for who looks to `yaw`.
+local function lean(entity, yaw)
+    local at = entity:GetClientPos()
+    local function height(x, z) return entity:GetMapHeight(at.x + x, at.y, at.z + z) end
+    local x, z = (height(-1, 0) - height(1, 0)) / 2, (height(0, -1) - height(0, 1)) / 2   -- the ground's normal, with y = 1
+    if x * x + z * z < 0.0001 or x * x + z * z > 0.5 then return end   -- flat, or a ledge
+    local s, c, long = math.sin(math.rad(yaw)), math.cos(math.rad(yaw)), math.sqrt(1 + x * x + z * z)
+    return { x = math.deg(math.atan2(x * s + z * c, 1)), y = yaw, z = -math.deg(math.asin((x * c - z * s) / long)) }
+end
+
 local function playEffect(skill, effect, from, to, delay)
     local owner = effect.on == "target" and to or from
     if not to and effect.to and effect.to ~= "blade" then return end
@@ -103,6 +117,11 @@ local function playEffect(skill, effect, from, to, delay)
     local description = effect.to and aims[effect.to](from, to) or {}
     for key, value in pairs(effect) do description[key] = value end
     description.effect, description.instanceId, description.delay = effect.path, skills.played, (effect.delay or 0) + (delay or 0)
+    if not effect.to and not effect.rotation and not effect.bone then
+        local turns = effect.mountType ~= 2 and effect.mountType ~= 4   -- as its owner does
+        description.rotation = lean(owner, turns and owner:GetCurrentPosition()[4] or 0)
+        if description.rotation and effect.mountType == 3 then description.rotation.y = 0 end   -- it hangs on its owner
+    end
     owner:PlayEffect(skill.name, description)
 end
 

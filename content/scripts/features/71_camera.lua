@@ -32,7 +32,7 @@ end
 
 -- --- our own, on the resting rig -------------------------------------------------------------------------------------
 
-local walls = 1041   -- houses, ground and water
+local walls = 1040   -- houses, ground and water
 
 --- The angles and the distance that the player wants, and those that are shown.
 local function begin(entity)

@@ -45,7 +45,7 @@ function numbers.show(actor, amount, kind, attacker)
     local at = actor.eModel:GetClientPos()
     at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }
     local digits = type(amount) == "number" and ("%.0f"):format(amount) or tostring(amount)   -- large ones in full
-    local text = (style.prefix or "") .. digits .. (style.suffix or "")
+    local text = (digits:sub(1, 1) == "-" and "" or style.prefix or "") .. digits .. (style.suffix or "")
     local mine = actor == zq.me or attacker == zq.me
     if mine and fight.view and not engine.gone(fight.view) then
         onScreen(at, text, style, attacker, actor)

@@ -3,7 +3,7 @@ shader "SRP/Effect/Afterimage"
 tag RenderType Transparent
 queue 3000
 #include "stencil.part"
-property _TintColor color 0.22 0.32 0.95 0.85
+property _TintColor color 0.28 0.46 0.98 0.6
 property _EdgeColor color 0.75 0.92 1 1
 
 shared
@@ -28,6 +28,6 @@ out vec4 color;
 void main() {
     float rim = 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)), 0.0);
     float above = 0.85 + 0.3 * clamp(vNormal.y, -0.5, 1.0);   // light and dark are kept a little
-    color = vec4(mix(_TintColor.rgb * above, _EdgeColor.rgb, 0.7 * rim * rim * rim), _TintColor.a);
+    color = vec4(mix(_TintColor.rgb * above, _EdgeColor.rgb, 0.85 * rim * rim), _TintColor.a);
 }
 end

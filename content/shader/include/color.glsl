@@ -21,11 +21,11 @@ vec3 HsvToRgb(vec3 c) {
 
 /// The rational fit of the ACES film curve.
 vec3 TonemapFilmic(vec3 c) { return c * (2.51 * c + 0.03) / (c * (2.43 * c + 0.59) + 0.14); }
-/// As it is up to 0.7, then a soft shoulder for the strongest channel, which the others follow: bright things keep their
-/// hue, and only the brightest turn white.
+float Shoulder(float x) { return x <= 0.7 ? x : 0.7 + 0.3 * (x - 0.7) / (x - 0.4); }
+/// As it is up to 0.7, then a soft shoulder. What is a little brighter keeps its hue; the brighter it is, the more each
+/// channel goes its own way: fire turns yellow and then white, as hot things do, and never pink.
 vec3 TonemapNeutral(vec3 c) {
     float peak = max(c.r, max(c.g, c.b)), over = peak - 0.7;
     if (over <= 0.0) return c;
-    float to = 0.7 + 0.3 * over / (over + 0.3);
-    return mix(c * (to / peak), vec3(to), 1.0 - 1.0 / (0.2 * (peak - to) + 1.0));
+    return mix(c * (Shoulder(peak) / peak), vec3(Shoulder(c.r), Shoulder(c.g), Shoulder(c.b)), over / (over + 0.4));
 }

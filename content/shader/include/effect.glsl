@@ -81,5 +81,10 @@ void EffectVertex(vec3 position) {
         vNormal = NormalToWorld(aNormal + vec3(0.0, 0.0, 1e-6));
     }
     gl_Position = WorldToClip(vWorld);
+    if (IsParticle() && ParticleKind() > 3.5 && ParticleKind() < 4.5) {
+        // What lies on the ground is seen on uneven ground, too: it is compared as if it were a little nearer.
+        vec4 nearer = WorldToClip(mix(vWorld, _WorldSpaceCameraPos, 0.25 / max(distance(vWorld, _WorldSpaceCameraPos), 1.0)));
+        gl_Position.z = nearer.z / nearer.w * gl_Position.w;
+    }
 }
 #endif

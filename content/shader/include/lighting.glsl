@@ -86,9 +86,11 @@ float MainShadow(vec3 world) {
 #define SHADOW_IN texture
 #endif
         lit = SHADOW_IN(_MainLightShadowmapTexture, place.xyz);
+#ifdef MOVING_SHADOWS
         vec4 moving = eng_MovingShadows[cascade];
         if (place.x > moving.x && place.y > moving.y && place.x < moving.z && place.y < moving.w)
             lit = min(lit, SHADOW_IN(eng_MovingShadowmap, place.xyz));
+#endif
         // Over the last fifth they end softly.
         lit = mix(lit, 1.0, clamp(distance(world, _WorldSpaceCameraPos) * eng_ShadowEnd - 4.0, 0.0, 1.0));
     }

@@ -43,12 +43,14 @@ vec3 ToonLight(vec3 color, Surface s, vec3 world) {
     vec3 tone = mix(_SceneDarkSideAmbientColor.rgb, _SceneLightSideAmbientColor.rgb, side);
     float low = _SceneHeightFogIntensity * (1.0 - smoothstep(_SceneHeightFogThreshold, _SceneHeightFogThreshold + _SceneHeightFogFearther + 1e-4, world.y));
     vec3 fog = _SceneHightFogColor.rgb;
-    float trace = 0.0;
-    for (int i = 0; i < 5; i++) trace = max(trace, (1.0 - float(i) * 0.2) * clamp(1.0 - distance(world, _PlayerTrail[i].xyz) / 0.7, 0.0, 1.0));
-    color += _AmbientColor.rgb * _AmbientIntensity * trace * trace;
 #endif
     color += s.albedo * tone * _AmbientColor.rgb * _AmbientIntensity * 0.3;
     color = mix(color, fog, clamp(low, 0.0, 1.0));
+#ifndef FIGURE   // through the mist
+    float trace = 0.0;
+    for (int i = 0; i < 5; i++) trace = max(trace, (1.0 - float(i) * 0.2) * clamp(1.0 - distance(world, _PlayerTrail[i].xyz) / 0.9, 0.0, 1.0));
+    color += _AmbientColor.rgb * _AmbientIntensity * trace * trace;
+#endif
 #endif
     return color;
 }

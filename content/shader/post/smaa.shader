@@ -8,7 +8,6 @@ shared
 uniform vec4 _Metrics;                 // 1 / width, 1 / height, width, height
 uniform vec4 _Params1;                 // threshold, depth threshold, search steps, diagonal steps
 uniform vec4 _Params2;                 // corner rounding, local contrast
-uniform sampler2D _BlendTex;
 #ifdef ENG_FRAGMENT
 out vec4 color;
 ivec2 At(int x, int y) { return clamp(ivec2(gl_FragCoord.xy) + ivec2(x, y), ivec2(0), ivec2(_Metrics.zw) - 1); }
@@ -40,19 +39,16 @@ pass Weights
 fragment
 vec2 EdgeAt(ivec2 p) { return texelFetch(_BlitTex, clamp(p, ivec2(0), ivec2(_Metrics.zw) - 1), 0).rg; }
 
-/// Follows an edge one way. Answers its length and which side its end turns to: -1, 0 or 1.
-vec2 Follow(ivec2 p, ivec2 way, bool flat_) {
+/// Follows an edge one way. Answers its length and which side its end turns to: -1, 0 or 1. `across` leads over the edge.
+vec2 Follow(ivec2 p, ivec2 way, ivec2 across) {
     int most = int(_Params1.z) * 2;
+    vec2 along = vec2(-across), crossing = vec2(-across.yx);   // which of a pixel's edges those are
+    ivec2 corner = max(way, ivec2(0));
     for (int i = 0; i <= most; i++) {
-        ivec2 q = p + way * i;
         // The crossing edge between this pixel and the next one, on both sides of the line.
-        ivec2 c = way.x + way.y > 0 ? q + way : q;
-        ivec2 other = flat_ ? ivec2(0, -1) : ivec2(-1, 0);
-        vec2 a = EdgeAt(c), b = EdgeAt(c + other);
-        float up = flat_ ? a.x : a.y, down = flat_ ? b.x : b.y;
-        vec2 next = EdgeAt(q + way);
-        bool goes = (flat_ ? next.y : next.x) > 0.5;
-        if (up > 0.5 || down > 0.5 || !goes) return vec2(float(i) + 0.5, up > 0.5 && down > 0.5 ? 0.0 : up - down);
+        float up = dot(EdgeAt(p + corner), crossing), down = dot(EdgeAt(p + corner + across), crossing);
+        p += way;
+        if (up + down > 0.5 || dot(EdgeAt(p), along) < 0.5) return vec2(float(i) + 0.5, up - down);
     }
     return vec2(float(most) + 0.5, 0.0);
 }
@@ -91,13 +87,23 @@ void main() {
     vec2 edges = EdgeAt(p);
     if (edges.x + edges.y == 0.0) discard;
     color = vec4(0.0);
-    if (edges.y > 0.5) color.rg = Area(Follow(p, ivec2(-1, 0), true), Follow(p, ivec2(1, 0), true));
+    // As a loop, for chips that work out both sides of a condition: where there is no edge, hardly anything is done.
+    for (int flat_ = edges.x > 0.5 ? 0 : 1, last = edges.y > 0.5 ? 1 : 0; flat_ <= last; flat_++) {
+        ivec2 way = ivec2(flat_, 1 - flat_), across = -way.yx;
+        vec2 ends[2];
+        for (int side = 0; side < 2; side++) ends[side] = Follow(p, way * (2 * side - 1), across);
+        vec2 area = Area(ends[0], ends[1]);
+        if (flat_ == 1) color.rg = area;
+        else color.ba = area;
+    }
 #ifdef USE_DIAG_SEARCH
     // A slope of 45 degrees runs through the middle of each step: an eighth of the pixels on both sides lies beyond it.
-    if (edges.y > 0.5 && max(Stairs(p, ivec2(1, 1)) + Stairs(p, ivec2(-1, -1)), Stairs(p, ivec2(1, -1)) + Stairs(p, ivec2(-1, 1))) > 1)
-        color.rg = max(color.rg, vec2(0.125));
+    for (int slope = edges.y > 0.5 ? -1 : 2; slope < 2; slope += 2) {
+        int steps = 0;
+        for (int side = -1; side < 2; side += 2) steps += Stairs(p, ivec2(side, side * slope));
+        if (steps > 1) color.rg = max(color.rg, vec2(0.125));
+    }
 #endif
-    if (edges.x > 0.5) color.ba = Area(Follow(p, ivec2(0, -1), false), Follow(p, ivec2(0, 1), false));
 }
 end
 
@@ -105,17 +111,6 @@ pass Blend
 keywords none
 #include "full_screen.part"
 fragment
-void main() {
-    // A pixel borrows over its own lower and left edge, and over those of the pixels above and to the right.
-    vec4 own = texelFetch(_BlendTex, At(0, 0), 0);
-    float up = texelFetch(_BlendTex, At(0, 1), 0).g, right = texelFetch(_BlendTex, At(1, 0), 0).a;
-    vec3 c = texelFetch(_BlitTex, At(0, 0), 0).rgb;
-    float rows = max(own.r, up), columns = max(own.b, right);
-    if (rows + columns > 0.0) {
-        ivec2 from = rows >= columns ? (own.r >= up ? At(0, -1) : At(0, 1)) : own.b >= right ? At(-1, 0) : At(1, 0);
-        vec3 other = texelFetch(_BlitTex, from, 0).rgb;
-        c = mix(c, other, max(rows, columns));
-    }
-    color = vec4(c, 1.0);
-}
+#include "smaa_blend.glsl"
+void main() { color = vec4(Smoothed(ivec2(gl_FragCoord.xy)), 1.0); }
 end

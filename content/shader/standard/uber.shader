@@ -1,6 +1,6 @@
 // The last full-screen pass: edges, distortion, bloom, exposure, grading, grey.
 shader "Kalvo/Standard/Uber"
-keywords FXAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY COLOR_NEUTRAL
+keywords FXAA SMAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY COLOR_NEUTRAL
 
 pass
 #include "full_screen.part"
@@ -14,8 +14,14 @@ uniform sampler2D _InternalLut;
 uniform vec4 _LutScaleOffset;      // 1 / width, 1 / height, slices - 1, exposure
 out vec4 color;
 
+#ifdef SMAA
+#include "smaa_blend.glsl"
+#endif
+
 vec3 Edges(vec2 uv) {
-#ifdef FXAA
+#if defined(SMAA)
+    return Smoothed(clamp(ivec2(uv * vec2(textureSize(_BlitTex, 0))), ivec2(0), textureSize(_BlitTex, 0) - 1));
+#elif defined(FXAA)
     vec2 t = _BlitTex_TexelSize.xy;
     vec3 middle = texture(_BlitTex, uv).rgb;
     float m = Luminance(middle);

@@ -4,6 +4,7 @@
 
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
+#include "engine/script/script_ref.h"
 #include "entities/display_entity.h"
 
 namespace ZQ::FwGame {
@@ -79,8 +80,13 @@ void TriggerListener::OnTriggerDisabled(Core::IMessage& message) {
 }
 void TriggerListener::WhenDestroyed() {
     // The handlers may send "TRIGGER_DISABLED", which changes the list.
-    for (auto& view : std::exchange(activeTriggerList, {}))
-        if (view) actionTriggerExit(view->entityId(), view->triggerType);
+    for (auto& view : std::exchange(activeTriggerList, {})) {
+        try {
+            if (view) actionTriggerExit(view->entityId(), view->triggerType);
+        } catch (const std::exception& error) {  // a script that fails keeps no other exit from being told
+            engine::LogException(error, Describe());
+        }
+    }
     UIPage::WhenDestroyed();
 }
 

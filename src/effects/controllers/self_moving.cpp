@@ -397,7 +397,8 @@ DESCRIBE(EffectSelfMoveBase) {
                 &T::startBoneNameType, &T::startBoneName, &T::targetBoneNameType, &T::targetBoneName,
                 &T::deafultStartBoneNameType, &T::defaultStartBoneName, &T::defaultTargetBoneNameType,
                 &T::defaultTargetBoneName>();
-    type.States<&T::target, &T::getMapHeightFunc, &T::type, &T::overCallback>();
+    type.States<&T::target, &T::getMapHeightFunc, &T::type, &T::overCallback, &T::isUseHalfBombDis,
+                &T::isStartCalcBomb>();
     type.Methods<&T::Bomb, &T::GetEffectPos, &T::OnAwake, &T::OnSelfEnable, &T::OnSelfUpdate, &T::OnSelfDisable,
                  &T::OnSelfDestroy>();
     type.Statics<&T::IsWeaponBone, &T::GetDefaultBoneName>();

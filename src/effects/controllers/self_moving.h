@@ -31,6 +31,8 @@ public:
     int type = 0;
     bool isOpenFindBone = false;            // flies to a bone of the target
     engine::Callback<void()> overCallback;  // each frame, once it is over
+    bool isUseHalfBombDis = true;           // the impact comes half-way between the two
+    bool isStartCalcBomb = true;            // whether it may hit the target by now
 
     void Bomb(vec3 position);
     vec3 GetEffectPos() const;
@@ -55,7 +57,6 @@ protected:
     double bombTime = 0;  // when the flight's time is up
     bool isBomb = false, isShowOver = false;
     float curBombTime = 0, delta = 0;
-    bool isUseHalfBombDis = true, isStartCalcBomb = true;
 };
 
 /// A handful of copies that rise one after the other and then home in on the target.

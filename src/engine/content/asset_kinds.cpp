@@ -299,8 +299,11 @@ ASSET_PREPARER("variants", Json) {
 }
 ASSET_READER("variants", ShaderVariants) {
     auto* asset = new ShaderVariants;
-    for (const Json& written : read.Prepared<Json>()["variants"]) {
-        ShaderVariants::Variant variant{written["shader"].Text(), {}};
+    const Json& json = read.Prepared<Json>();
+    asset->level = int(json["level"].Int());
+    for (const Json& written : json["variants"]) {
+        ShaderVariants::Variant variant{
+            written["shader"].Text(), {}, int(written["pass"].Int(-1)), int(written["kind"].Int())};
         for (const Json& keyword : written["keywords"]) variant.keywords.push_back(keyword.Text());
         asset->variants.push_back(std::move(variant));
     }
@@ -318,8 +321,13 @@ void ShaderVariants::WarmUp() {
         }
         gpu::KeywordSet keywords;
         for (auto& keyword : variant.keywords) keywords.Set(keyword, true);
-        for (size_t pass = 0; pass < shader->file().passes.size(); ++pass) {
-            auto& written = shader->file().passes[pass];
+        const auto& passes = shader->file().passes;
+        if (variant.pass >= 0) {
+            if (size_t(variant.pass) < passes.size()) shader->Get(variant.pass, {}, keywords, uint8_t(variant.kind));
+            continue;
+        }
+        for (size_t pass = 0; pass < passes.size(); ++pass) {
+            auto& written = passes[pass];
             if (written.compute.empty()) shader->Get(int32_t(pass), graphics.keywords, keywords);
         }
     }

@@ -39,8 +39,11 @@ public:
     struct Variant {
         std::string shader;
         std::vector<std::string> keywords;
+        int pass = -1;  // -1: all, with the global keywords of now, too
+        int kind = 0;   // of `gpu::DrawKind`, with the lights
     };
     std::vector<Variant> variants;
+    int level = 0;  // of quality, at which they are needed; 0: at all
     bool IsWarmedUp() const { return warm_; }
     /// Compiles what isn't compiled yet.
     void WarmUp();

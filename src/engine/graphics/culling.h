@@ -44,7 +44,12 @@ struct VisibleLight {
 };
 
 /// What an object's programs and culling depend on.
-enum ItemVariant : uint8_t { kLightmapped = 1, kUnshadowed = 2, kMirrored = 4 };
+enum ItemVariant : uint8_t {
+    kLightmapped = 1,
+    kUnshadowed = 2,    // no shadow of the main light falls on it
+    kStillShadows = 4,  // none of a moving caster
+    kMirrored = 8,
+};
 
 /// What is kept of an item beside itself, for sorting and drawing.
 struct ItemInfo {

@@ -7,6 +7,7 @@
 
 /// `passes(n)` for play files: runs n frames and answers what the passes cost, `{{name=, milliseconds=, fetched=,
 /// written=, read=, shadows=, draws=, triangles=}, ...}`, each for one frame; sizes are megabytes.
+/// `shaders()`: the programs that were compiled so far, `{{shader=, pass=, kind=, keywords=}, ...}`.
 namespace engine {
 namespace {
 int BeginCosts(lua_State* L) {
@@ -40,6 +41,26 @@ int EndCosts(lua_State* L) {
         return 1;
     });
 }
+int CompiledShaders(lua_State* L) {
+    return detail::Guarded(L, [L] {
+        auto& shaders = World::Current().Get<Graphics>().Shaders();
+        lua_newtable(L);
+        int count = 0;
+        for (auto& name : shaders.Names())
+            for (auto& variant : shaders.Find(name)->Compiled()) {
+                lua_createtable(L, 0, 4);
+                lua_pushstring(L, name.c_str()), lua_setfield(L, -2, "shader");
+                lua_pushinteger(L, variant.pass), lua_setfield(L, -2, "pass");
+                lua_pushinteger(L, variant.kind), lua_setfield(L, -2, "kind");
+                lua_newtable(L);
+                for (size_t i = 0; i < variant.keywords.size(); ++i)
+                    lua_pushstring(L, variant.keywords[i].text().c_str()), lua_rawseti(L, -2, int(i) + 1);
+                lua_setfield(L, -2, "keywords");
+                lua_rawseti(L, -2, ++count);
+            }
+        return 1;
+    });
+}
 }  // namespace
 
 PLAY_CALLS(lua, world) {
@@ -47,6 +68,8 @@ PLAY_CALLS(lua, world) {
     lua_setglobal(lua.State(), "passesbegin");
     lua_pushcfunction(lua.State(), &EndCosts);
     lua_setglobal(lua.State(), "passesend");
+    lua_pushcfunction(lua.State(), &CompiledShaders);
+    lua_setglobal(lua.State(), "shaders");
     lua.DoString("function passes(n) passesbegin() frames(n) return passesend(n) end", "play");
 }
 }  // namespace engine

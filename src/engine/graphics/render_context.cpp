@@ -117,6 +117,30 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
     }
 }
 
+void RenderContext::NarrowShadows(CullingResults& results, float distance, std::span<const ShadowSplit> splits,
+                                  std::span<const vec4> moving) const {
+    const vec3 eye = results.parameters.position;
+    for (size_t i = 0; i < results.set.info.size(); ++i) {
+        Renderer* renderer = results.set.items[i].renderer;
+        if (!renderer || renderer->GetBounds().IsEmpty()) continue;
+        const Bounds& bounds = renderer->GetBounds();
+        const vec3 center = bounds.Center(), half = (bounds.max - bounds.min) * 0.5f;
+        uint8_t& variant = results.set.info[i].variant;
+        if (glm::distance(glm::clamp(eye, bounds.min, bounds.max), eye) > distance) variant |= kUnshadowed;
+        if (variant & kUnshadowed) continue;
+        bool meets = false;
+        for (size_t k = 0; k < std::min(splits.size(), moving.size()) && !meets; ++k) {
+            const mat4& to = splits[k].viewProjection;
+            const vec2 at(to * vec4(center, 1));
+            const vec2 reach =
+                glm::abs(vec2(to[0])) * half.x + glm::abs(vec2(to[1])) * half.y + glm::abs(vec2(to[2])) * half.z;
+            meets = splits[k].texel > 0 && at.x + reach.x > moving[k].x && at.y + reach.y > moving[k].y &&
+                    at.x - reach.x < moving[k].z && at.y - reach.y < moving[k].w;
+        }
+        if (!meets) variant |= kStillShadows;
+    }
+}
+
 void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     use.call = call_;
     use.passes.clear();
@@ -279,7 +303,7 @@ const gpu::PropertyTable* RenderContext::LightmapTable(int index) {
 
 /// The global keywords as this kind of object sees them.
 const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
-    variant &= kLightmapped | kUnshadowed;
+    variant &= kLightmapped | kUnshadowed | kStillShadows;
     if (!variant) return graphics_.keywords;
     gpu::KeywordSet& set = variants_[variant];
     if (!(variantsKnown_ >> variant & 1)) {
@@ -287,6 +311,7 @@ const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
         set = graphics_.keywords;
         if (variant & kLightmapped) set.Set("LIGHTMAP_ON", true);
         if (variant & kUnshadowed) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
+        if (variant & kStillShadows) set.Set("MOVING_SHADOWS", false);
     }
     return set;
 }
@@ -365,7 +390,7 @@ struct LightsOfItems {
 uint32_t RenderContext::VariantOf(const ItemInfo& info, const DrawingSettings& settings) const {
     uint32_t asked = kMirrored;
     if (settings.objectData & kLightmaps) asked |= kLightmapped;
-    if (uses_[info.use].shadowed) asked |= kUnshadowed;
+    if (uses_[info.use].shadowed) asked |= kUnshadowed | kStillShadows;
     return info.variant & asked;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <span>
 #include <vector>
 
 #include "engine/graphics/command_buffer.h"
@@ -71,6 +72,10 @@ public:
     vec4 DrawShadows(CullingResults& results, int light, const ShadowSplit& split, Casters which = Casters::All);
     /// Changes when what the still casters show in the split does.
     uint64_t StillCasters(CullingResults& results, int light, const ShadowSplit& split);
+    /// Lets what no shadow can fall on be drawn without looking for one: what lies beyond the distance, and, for those
+    /// of moving casters, outside the parts of the splits that `DrawShadows` told.
+    void NarrowShadows(CullingResults& results, float distance, std::span<const ShadowSplit> splits,
+                       std::span<const vec4> moving) const;
     /// The scene's sky, behind everything.
     void DrawSkybox(Camera& camera);
     void Submit();
@@ -203,7 +208,7 @@ private:
     std::vector<gpu::Owned<gpu::BufferId>> recordBuffers_;  // by their size
     size_t sentFrom_ = 0, sentTo_ = 0;                      // the rows that the device has
     ItemSet casters_;
-    gpu::KeywordSet variants_[4];
+    gpu::KeywordSet variants_[8];
     uint32_t variantsKnown_ = 0;
     std::vector<gpu::PropertyTable> lightmapTables_;
     struct SkyState {

@@ -16,7 +16,7 @@ class NavMeshAgent : public Component {
 public:
     float radius = 0.4f, height = 1.8f;
     float speed = 3.5f, acceleration = 24, angularSpeed = 600;  // metres and degrees a second
-    float stoppingDistance = 0.05f;
+    float stoppingDistance = 0.04f;
     bool updatePosition = true, updateRotation = true;
     bool isStopped = false;  // stands still, but keeps its path
     /// Others give way to those with lower numbers, 0 to 99.

@@ -295,6 +295,12 @@ void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfi
 
 // --- edges -----------------------------------------------------------------------------------------------------------
 
+/// Whether the last full-screen shader can do the last step of the smoothing, which spares a pass over the picture.
+static bool Smooths(engine::Material& uber) {
+    const auto& keywords = uber.GpuShader().file().keywords;
+    return std::ranges::find(keywords, Name(KeywordStrings::SMAA)) != keywords.end();
+}
+
 void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile || profile->aaSetting != AASetting::SMAA || !Asset().QualityEnableSMAA) return;
@@ -328,9 +334,10 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     SetRenderTarget(blend_.Identifier(), false, true);
     Blit(edges_.Identifier(), blend_.Identifier(), material, 1);
     cmd->SetGlobalTexture(blend, blend_.Identifier());
+    edges_.ReleaseTemporaryRT(*cmd);
     Commit();
-    renderer->FullScreenBlit(status, material, 2);
-    FrameCleanup();
+    // The uber pass, which comes next, smooths as it grades.
+    if (!Smooths(*CoreUtils::uberMat())) renderer->FullScreenBlit(status, material, 2);
 }
 void SMAAPass::FrameCleanup() {
     edges_.ReleaseTemporaryRT(*cmd);
@@ -343,7 +350,8 @@ void UberPass::Excute(RenderContext&, ContextStatus& status) {
     auto* profile = status.effectSetting;
     if (!profile) return;
     static const Name fxaa{KeywordStrings::FXAA}, bloomOn{KeywordStrings::BLOOM_ENABLE},
-        distortionOn{KeywordStrings::DISTORTION_ENABLE}, grayOn{KeywordStrings::COLOR_GRAY}, bloomTex{"_BloomTex"};
+        distortionOn{KeywordStrings::DISTORTION_ENABLE}, grayOn{KeywordStrings::COLOR_GRAY},
+        smaaOn{KeywordStrings::SMAA}, bloomTex{"_BloomTex"};
     CoreUtils::SetKeyword(*cmd, fxaa, profile->aaSetting == AASetting::FXAA);
     bool bloom = profile->bloomEnable && Asset().QualityEnableBloom && status.bloomRTId;
     CoreUtils::SetKeyword(*cmd, bloomOn, bloom);
@@ -356,6 +364,7 @@ void UberPass::Excute(RenderContext&, ContextStatus& status) {
     CoreUtils::SetKeyword(*cmd, distortionOn, distortion && status.distorts);
     CoreUtils::SetKeyword(*cmd, grayOn, profile->isSceneGray);
     bool smaa = profile->aaSetting == AASetting::SMAA && Asset().QualityEnableSMAA;
+    CoreUtils::SetKeyword(*cmd, smaaOn, smaa);
     if (!bloom && !distortion && !profile->isSceneGray && profile->aaSetting != AASetting::FXAA && !smaa) return;
     Commit();
     renderer->FullScreenBlit(status, CoreUtils::uberMat(), 0, true);

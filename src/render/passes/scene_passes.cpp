@@ -178,7 +178,7 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
         cmd->ClearTarget(true, false);
         for (int i = 0; i < cascades_; ++i) {
             size_t at = size_t(i);
-            movingAreas_[at] = {2, 2, -1, -1};
+            movingAreas_[at] = {2, 2, -1, -1}, movingParts_[at] = {2, 2, -2, -2};
             if (!there[at]) continue;
             BeginCascade(status, i);
             Commit();
@@ -188,8 +188,9 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
             if (more) area = {-1, -1, 1, 1};
             cmd->DisableScissor();
             if (area.x > area.z) continue;
-            // From the split's -1 to 1 to its part of the map, with room for the soft edge.
-            vec4 place = (area * 0.5f + 0.5f) + vec4(-3, -3, 3, 3) / float(tile);
+            area += vec4(-6, -6, 6, 6) / float(tile);  // room for the soft edge
+            if (!apart) movingParts_[at] = area;
+            vec4 place = area * 0.5f + 0.5f;  // in the split's part of the map
             float width = 1 / float(cascades_), left = float(i) * width;
             movingAreas_[at] = {left + place.x * width, place.y, left + place.z * width, place.w};
         }
@@ -199,6 +200,9 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
     cmd->SetGlobalTexture(movingMap, moving_.Identifier());
     cmd->SetGlobalVectors(movingAreas, apart ? std::array<vec4, 4>{} : movingAreas_);
     lights_.SetupShadow(*cmd, splits_, {}, status, *renderer->camera, asset.shadowDistance);
+    bool moving = !apart && std::ranges::any_of(movingParts_, [](vec4 part) { return part.x < part.z; });
+    CoreUtils::SetKeyword(*cmd, KeywordStrings::MOVING_SHADOWS, moving);
+    context.NarrowShadows(results, asset.shadowDistance, splits_, apart ? std::array<vec4, 4>{} : movingParts_);
     if (apart)
         std::tie(splits_, views_, projections_, lights_.worldToShadow) = kept;
     else if (!reused)

@@ -30,6 +30,7 @@ private:
     std::array<engine::mat4, 4> views_, projections_;
     std::array<uint64_t, 4> drawn_{};            // the still casters that the atlas shows, 0: none
     std::array<engine::vec4, 4> movingAreas_{};  // where in the other map something is
+    std::array<engine::vec4, 4> movingParts_{};  // the same in each split, from -1 to 1
     int64_t drawnIn_ = -10;                      // the frame
 };
 

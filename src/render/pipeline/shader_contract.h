@@ -31,10 +31,12 @@ struct KeywordStrings {
                                 *_ADDITIONAL_LIGHTS_VERTEX = "_ADDITIONAL_LIGHTS_VERTEX",
                                 *_ADDITIONAL_LIGHTS = "_ADDITIONAL_LIGHTS",
                                 *_MIXED_LIGHTING_SHADOWMASK = "_MIXED_LIGHTING_SHADOWMASK",
-                                *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *BLOOM_ENABLE = "BLOOM_ENABLE",
-                                *FXAA = "FXAA", *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
+                                *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *SMAA = "SMAA",
+                                *BLOOM_ENABLE = "BLOOM_ENABLE", *FXAA = "FXAA",
+                                *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
     // Of our own: what lit surfaces needn't work out while no effect uses it.
-    static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *FIGURE_SHADOWS = "FIGURE_SHADOWS",
+    static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *MOVING_SHADOWS = "MOVING_SHADOWS",
+                                *FIGURE_SHADOWS = "FIGURE_SHADOWS",
                                 *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
                                     *BAKED_SUN = "BAKED_SUN",  // lightmaps have its light, and only shadows are drawn
                                         *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // the grading table changes nothing

@@ -1,10 +1,16 @@
 #include "engine/audio/audio.h"
 
+#include <SDL.h>
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
 #include <thread>
 
@@ -46,6 +52,16 @@ struct AudioTest : testing::Test {
         for (size_t i = 0; i < heard.size(); ++i) sums[i % 2] += double(heard[i]) * double(heard[i]);
         auto count = double(std::max<size_t>(1, heard.size() / 2));
         return {std::sqrt(sums[0] / count), std::sqrt(sums[1] / count)};
+    }
+    /// The longest silence in what was heard, once it has begun, in samples.
+    size_t LongestGap() const {
+        size_t from = 0, silent = 0, longest = 0;
+        while (from < heard.size() && std::abs(heard[from]) < 1e-4f) ++from;
+        for (size_t i = from; i < heard.size(); ++i) {
+            silent = std::abs(heard[i]) < 1e-4f ? silent + 1 : 0;
+            longest = std::max(longest, silent);
+        }
+        return longest;
     }
     World world;
     Audio& audio;
@@ -152,6 +168,7 @@ TEST_F(AudioTest, OfAThousandTheLoudestAreHeard) {
 }
 
 TEST_F(AudioTest, LongFramesLeaveNoGapOnASoundCard) {
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     Tone("event:/A", 0.5f, 110).loops = true;
     auto one = audio.CreateInstance("event:/A");
@@ -164,13 +181,44 @@ TEST_F(AudioTest, LongFramesLeaveNoGapOnASoundCard) {
     }
     audio.Listen(nullptr);
     EXPECT_GT(heard.size(), 2 * 24000u) << "the card's own thread mixes";
-    size_t from = 0, silent = 0, longest = 0;
-    while (from < heard.size() && std::abs(heard[from]) < 1e-4f) ++from;
-    for (size_t i = from; i < heard.size(); ++i) {
-        silent = std::abs(heard[i]) < 1e-4f ? silent + 1 : 0;
-        longest = std::max(longest, silent);
-    }
-    EXPECT_LT(longest, 100u);
+    EXPECT_LT(LongestGap(), 100u);
+}
+
+TEST_F(AudioTest, MusicGoesOnWhenTheCardGoesAndComesBack) {
+    // SDL's "disk" card writes into a pipe: when its reader goes, the card has gone.
+    TemporaryFolder folder;
+    const std::string pipe = folder.path + "/card", other = folder.path + "/other card";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+    std::signal(SIGPIPE, SIG_IGN);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+
+    Tone("event:/A", 0.5f, 110).loops = true;
+    auto one = audio.CreateInstance("event:/A");
+    audio.UseSoundCard();
+    one->Start();
+    std::atomic<size_t> played{0};
+    auto frames = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            char bytes[1 << 16];
+            if (ssize_t got = reader < 0 ? 0 : read(reader, bytes, sizeof(bytes)); got > 0) played += size_t(got);
+            world.Frame(0.02);
+        }
+    };
+    frames(25);
+    EXPECT_GT(played, 8 * 9600u) << "the card plays";
+    setenv("SDL_DISKAUDIOFILE", other.c_str(), 1);
+    close(std::exchange(reader, -1));
+    frames(150);  // it is looked for again every two seconds
+    audio.Listen(nullptr);
+    EXPECT_LT(LongestGap(), 100u);
+    EXPECT_GT(heard.size(), 2 * 48000 * 2u);
+    struct stat back {};
+    EXPECT_TRUE(stat(other.c_str(), &back) == 0 && back.st_size > 8 * 9600) << "the other card plays";
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 TEST_F(AudioTest, MusicIsReadFromTheDiskWhileItPlays) {

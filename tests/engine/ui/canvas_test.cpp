@@ -187,6 +187,39 @@ TEST_F(CanvasTest, TextsSurviveARebuiltGlyphTexture) {
     EXPECT_TRUE(image::CompareTo(before, Screen()).same);
 }
 
+/// The texture hardly holds the characters on the screen. Beside them, in each frame: the same from one that holds all.
+TEST_F(CanvasTest, ScreenAfterScreenOfNewCharactersIsReadable) {
+    Font *tight = ChineseFont(), *roomy = ChineseFont();
+    tight->Glyphs().atlasLimit = 512;
+    std::array<std::pair<Text*, Text*>, 20> lines;
+    auto line = [&](float x, float y, Font* font) {
+        auto* text = Box("line", {x, y, 400, 30})->AddComponent<Text>();
+        text->SetFont(font), text->SetFontSize(24);
+        return text;
+    };
+    for (size_t i = 0; i < lines.size(); ++i)
+        lines[i] = {line(0, 30 * float(i), tight), line(400, 30 * float(i), roomy)};
+    char32_t next = 0x4E00;
+    for (int screen = 0; screen < 15; ++screen) {
+        for (size_t i = 0; i < lines.size(); ++i) {
+            if (screen % 3 == 1 && i % 4) continue;  // most stay as they are
+            std::string text;
+            for (int c = 0; c < 15; ++c) AppendCodePoint(text, next++);
+            lines[i].first->SetText(text), lines[i].second->SetText(text);
+        }
+        Frame();
+        auto picture = Screen();
+        int wrong = 0, lit = 0;
+        for (int y = 0; y < 600; ++y)
+            for (int x = 0; x < 400; ++x) {
+                wrong += picture.At(x, y) != picture.At(x + 400, y);
+                lit += picture.At(x + 400, y)[0] > 128;
+            }
+        ASSERT_EQ(wrong, 0) << "on screen " << screen;
+        ASSERT_GT(lit, 15000);
+    }
+}
+
 TEST_F(CanvasTest, FilledImagesCoverTheirShare) {
     Image* image = Picture("clock", {0, 0, 200, 200}, {1, 1, 1, 1});
     image->SetType(ImageType::Filled);

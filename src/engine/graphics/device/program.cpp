@@ -387,6 +387,18 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     return *program;
 }
 
+std::vector<Shader::Variant> Shader::Compiled() const {
+    std::vector<Variant> all;
+    for (auto& [key, program] : programs_) {
+        auto& [pass, variant, kind] = key;
+        const auto& keywords = source_.passes[size_t(pass)].keywords;
+        Variant& one = all.emplace_back(Variant{pass, kind, {}});
+        for (size_t i = 0; i < keywords.size(); i++)
+            if (variant >> i & 1) one.keywords.push_back(keywords[i]);
+    }
+    return all;
+}
+
 bool Shader::Names(std::string_view name) const {
     auto known = named_.find(name);
     if (known == named_.end()) {

@@ -108,6 +108,13 @@ public:
     /// Whether the text of a pass has this name.
     bool Names(std::string_view name) const;
     size_t compiled() const { return programs_.size(); }
+    /// Enough to `Get` a compiled program again.
+    struct Variant {
+        int32_t pass = 0;
+        uint8_t kind = kPlain;
+        std::vector<Name> keywords;
+    };
+    std::vector<Variant> Compiled() const;
     bool IsStandIn() const { return fallback_; }
 
 private:
