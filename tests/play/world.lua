@@ -39,6 +39,7 @@ local function goTo(x, z)
 end
 
 arrive "town"
+goTo(-2.5, -9)   -- so that the way to the other side is long enough to be watched
 wait("find 'Bert'", 120)
 wait("find('Bert').eModel:GetClientPos().z < -11", 60)   -- he walks
 goTo(4, -10)

@@ -29,8 +29,9 @@ zq.panels.scenery = {
 engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
-    if zq.me and not zq.maps.load then return ui.close(view) end   -- the map was faster than the picture
+    if zq.me and not zq.maps.load and not zq.travels() then return ui.close(view) end   -- the map was faster than the picture
     local onTheWay = zq.maps.load and not zq.panels.login.view
+    ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
 end)
 
@@ -103,6 +104,7 @@ function zq.logOut()
     zq.server.close()
     backToTheGate()
 end
+function zq.leave() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end
 zq.server.on("lost", function(code)
     if not login.view then
         backToTheGate()

@@ -5,11 +5,7 @@ zq.listen("CHANGE_SCENE", function(scene)
 end)
 
 zq.panels.menu = {
-    --- With no panel open, the back key leads out.
-    onEscape = function()
-        if ZQ.AppFacade.uiManager:GetNormalListLast() then return ui.passBackKey() end
-        ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut)
-    end,
+    onEscape = ui.passBackKey,
     onShape = function(self, tall) ui.keepFree(self.view, tall) end,
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)

@@ -21,7 +21,7 @@ end
 zq.panels.settings = {
     onCreate = function(self, view)
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
-        ui.onClick(view, "Window/Leave/LogOut", function() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end)
+        ui.onClick(view, "Window/Leave/LogOut", zq.leave)
         ui.onClick(view, "Window/Leave/Quit", zq.quit)
         for name in pairs(volumes) do
             local row = "Window/Sound/" .. name

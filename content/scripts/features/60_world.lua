@@ -3,6 +3,9 @@
 
 local coming = nil   -- spawns and moves that the server sent while the map was on its way
 
+--- Whether the server has sent the player to a map that isn't there yet.
+function zq.travels() return coming ~= nil end
+
 --- Now, or when the map is there.
 local function whenThere(f, ...)
     if not coming then return f(...) end
@@ -15,10 +18,15 @@ local function leaveAll()
 end
 
 zq.server.on("MAP", function(map)
-    leaveAll()
-    coming = {}
-    if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end   -- until the map is there
-    zq.send("CHANGE_SCENE", map.name)
+    local mine = {}
+    coming = mine
+    if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end
+    engine.start(function()
+        while not zq.panels.scenery.view and coming == mine do engine.wait() end   -- it hides how the old map goes
+        if coming ~= mine then return end
+        leaveAll()
+        zq.send("CHANGE_SCENE", map.name)
+    end)
 end)
 --- A map whose ground comes round the player calls it as soon as it can take them in.
 function zq.comeIn()

@@ -5,8 +5,16 @@ local reach, beside, between = 2.6, 1.9, 0.9   -- metres; seconds
 
 function zq.Me:clickLockTarget(id)
     for _, actor in pairs(zq.actors) do
-        if tostring(actor.id) == id and getmetatable(actor) ~= zq.Player then self.target = actor end
+        if tostring(actor.id) == id then
+            if actor.touched then self:walkUpTo(actor)   -- a thing on the ground
+            elseif getmetatable(actor) ~= zq.Player then self.target = actor end
+        end
     end
+end
+function zq.Me:walkUpTo(actor)
+    self.target = nil
+    local at = actor.position
+    self.eModel:NaviTo { at.x, self.eModel:GetMapHeight(at.x, at.y, at.z), at.z, self.eModel:GetFaceTo() }
 end
 function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
 function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away

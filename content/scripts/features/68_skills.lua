@@ -110,10 +110,24 @@ local function lean(entity, yaw)
     return { x = math.deg(math.atan2(x * s + z * c, 1)), y = yaw, z = -math.deg(math.asin((x * c - z * s) / long)) }
 end
 
+--- Lights cost more than all the rest of an effect: the own player's skills have theirs, and of the others' two at a time.
+local lit, shining = {}, {}
+function zq.Actor:onLoadedEffect(_, id)
+    local own = lit[id]
+    lit[id] = nil
+    if own == nil then return end
+    local now, place = engine.Time.time, self.eModel:GetEffect(id)
+    for i = #shining, 1, -1 do if shining[i] <= now then table.remove(shining, i) end end
+    local on = own or #shining < 2
+    if on and not own then shining[#shining + 1] = now + 1 end
+    for _, light in ipairs(place and place.object:GetComponentsBelow(engine.Light, true) or {}) do light.enabled = on end
+end
+
 local function playEffect(skill, effect, from, to, delay)
     local owner = effect.on == "target" and to or from
     if not to and effect.to and effect.to ~= "blade" then return end
     skills.played = skills.played + 1
+    lit[skills.played] = zq.me ~= nil and (from == zq.me.eModel or to == zq.me.eModel)
     local description = effect.to and aims[effect.to](from, to) or {}
     for key, value in pairs(effect) do description[key] = value end
     description.effect, description.instanceId, description.delay = effect.path, skills.played, (effect.delay or 0) + (delay or 0)

@@ -6,6 +6,15 @@ local near = 2.2   -- metres
 local talk = {}
 zq.talk = talk
 
+--- Nose to nose, one would hide the other from the camera: a step back, as far as the way is free.
+local function makeRoom(me, actor)
+    local at, from, away = actor.eModel:GetClientPos(), me:GetClientPos(), zq.me:distance(actor)
+    if away > near - 0.5 or away < 0.05 then return end
+    local x, z = at.x + (from.x - at.x) / away * near, at.z + (from.z - at.z) / away * near
+    local to = me:GetMoveSkillPos({ from.x, from.y, from.z }, { x, from.y, z, me:GetFaceTo() })
+    me:ForceSyncPosition2(to[1], to[2], to[3], to[4])
+end
+
 function talk.to(actor)
     if zq.cutscene.run or talk.speaker then return end
     talk.speaker = actor
@@ -19,6 +28,7 @@ function talk.to(actor)
         end
         if zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) <= near + 0.3 then
             me:StopMove()
+            makeRoom(me, actor)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end
             zq.focus.off()

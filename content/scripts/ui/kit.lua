@@ -99,9 +99,10 @@ function ui.tell(text, title)
 end
 
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
+--- With no panel open it leads out of the world.
 function ui.passBackKey()
     local top = manager():GetNormalListLast()
-    if top then top:OnEscape() end
+    if top then top:OnEscape() elseif zq.panels.menu.view then zq.leave() end
 end
 
 -- --- screens of all shapes -----------------------------------------------------------------------------------------

@@ -3,10 +3,10 @@
 #include "color.glsl"
 
 VARYING vec2 vUv;
-VARYING vec4 vColor;
+VARYING HALF vec4 vColor;
 VARYING vec3 vWorld;
 VARYING vec3 vNormal;
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform vec4 _MainTex_ST;
 
 #ifdef ENG_VERTEX

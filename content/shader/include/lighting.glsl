@@ -38,7 +38,7 @@ uniform vec4 _PointLightPos;           // the light that a scene carries around
 uniform vec4 _PointLightColor;
 uniform float _PointLightAtten;        // 1 / range
 
-vec4 bakedShadow = vec4(1.0);          // what the shadow mask of a lightmap says, by channel
+HALF vec4 bakedShadow = vec4(1.0);          // what the shadow mask of a lightmap says, by channel
 
 /// The first sphere that holds the point; 4 when it lies outside all.
 int ShadowCascade(vec3 world) {
@@ -70,8 +70,8 @@ float SoftShadow(sampler2DShadow map, vec3 place) {
 }
 
 /// 1 in the light, down to 1 - strength in the shadow.
-float MainShadow(vec3 world) {
-    float lit = 1.0;
+HALF float MainShadow(vec3 world) {
+    HALF float lit = 1.0;
 #ifdef _MAIN_LIGHT_SHADOWS
 #if defined(SHADOW_SPLITS) && defined(_MAIN_LIGHT_SHADOWS_CASCADE)
     int cascade = ShadowCascade(world);
@@ -123,7 +123,7 @@ vec3 AmbientLight(vec3 normal) { return max(AmbientEven(normal) + AmbientOdd(nor
 
 struct Lamp {
     vec3 direction;   // towards it
-    vec3 color;       // with its fade
+    HALF vec3 color;  // with its fade
 };
 
 /// `fade`: 1 / range squared and the end of its edge, then the cone.
@@ -156,17 +156,17 @@ Lamp OtherLamp(int i, vec3 world) {
 }
 
 struct Surface {
-    vec3 albedo;
+    HALF vec3 albedo;
     vec3 normal;
-    float metal;
-    float smoothness;
-    float occlusion;
+    HALF float metal;
+    HALF float smoothness;
+    HALF float occlusion;
 };
 
-vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
+HALF vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
     float facing = max(dot(s.normal, lamp.direction), 0.0);
     float power = exp2(s.smoothness * 10.0 + 1.0);
-    vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
+    HALF vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
     float gloss = pow(max(dot(s.normal, normalize(lamp.direction + view)), 0.0), power) * (power + 8.0) / 25.0;
 #ifdef LIGHT_VIEW
     gloss *= _GlobalSpecularScale;
@@ -175,8 +175,8 @@ vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
 }
 
 /// What the other lights bring to a surface; only the main one is mirrored.
-vec3 OtherLight(vec3 normal, vec3 world) {
-    vec3 light = vec3(0.0);
+HALF vec3 OtherLight(vec3 normal, vec3 world) {
+    HALF vec3 light = vec3(0.0);
     for (int i = 0; i < ENG_LIGHTS; i++) {
         Lamp lamp = OtherLamp(i, world);
         light += lamp.color * max(dot(normal, lamp.direction), 0.0);
@@ -185,7 +185,7 @@ vec3 OtherLight(vec3 normal, vec3 world) {
 }
 
 /// `around`: the ambient light on it.
-vec3 Light(Surface s, vec3 around, vec3 world) {
+HALF vec3 Light(Surface s, HALF vec3 around, vec3 world) {
     vec3 view = normalize(_WorldSpaceCameraPos - world);
     around *= s.occlusion;
 #ifdef _ADDITIONAL_LIGHTS
@@ -196,7 +196,7 @@ vec3 Light(Surface s, vec3 around, vec3 world) {
     float far = max(length(way), 0.01), near = max(1.0 - far * _PointLightAtten, 0.0);
     around += _PointLightColor.rgb * near * near * max(dot(s.normal, way / far), 0.0) * (1.0 - s.metal);
 #endif
-    vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
+    HALF vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
 #ifdef LIGHT_VIEW
     shine *= _GlobalReflectionScale;
 #endif
@@ -204,10 +204,10 @@ vec3 Light(Surface s, vec3 around, vec3 world) {
     // What it mirrors: the blurrier the rougher, and more at a flat angle.
     float flat_ = 1.0 - max(dot(s.normal, view), 0.0), square = flat_ * flat_;
     shine += max(vec3(s.smoothness) - shine, vec3(0.0)) * square * square * flat_;
-    vec3 color = s.albedo * around * (1.0 - s.metal);
+    HALF vec3 color = s.albedo * around * (1.0 - s.metal);
     color += textureLod(eng_Reflection, reflect(-view, s.normal), (1.0 - s.smoothness) * eng_ReflectionParams.y).rgb * shine * eng_ReflectionParams.x * s.occlusion;
 #else
-    vec3 color = s.albedo * around + shine * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
+    HALF vec3 color = s.albedo * around + shine * _GlossyEnvironmentColor.rgb * s.smoothness * s.occlusion;
 #endif
 #if defined(LIGHTMAP_ON) && defined(BAKED_SUN)
     return color;
@@ -217,7 +217,7 @@ vec3 Light(Surface s, vec3 around, vec3 world) {
 }
 
 /// The other lights where they are worked out at the vertices.
-vec3 VertexLight(vec3 normal, vec3 world) {
+HALF vec3 VertexLight(vec3 normal, vec3 world) {
 #ifdef _ADDITIONAL_LIGHTS_VERTEX
     return OtherLight(normal, world);
 #else

@@ -9,31 +9,31 @@ VARYING vec2 vLightmapUv;
 VARYING vec3 vWorld;
 VARYING vec3 vNormal;
 VARYING vec4 vTangent;
-VARYING vec3 vAround;              // ambient light: what each side gets, and what the front gets more
-VARYING vec3 vFront;
-VARYING vec3 vVertexLight;
-VARYING vec4 vColor;
+VARYING HALF vec3 vAround;              // ambient light: what each side gets, and what the front gets more
+VARYING HALF vec3 vFront;
+VARYING HALF vec3 vVertexLight;
+VARYING HALF vec4 vColor;
 
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform vec4 _MainTex_ST;
 uniform vec4 _Color;
-uniform sampler2D _NormalTex;
-uniform sampler2D _PBRTex;
-uniform sampler2D _OcclusionTex;
+uniform HALF sampler2D _NormalTex;
+uniform HALF sampler2D _PBRTex;
+uniform HALF sampler2D _OcclusionTex;
 uniform float _Occlusion;
-uniform sampler2D _EmissionTex;
+uniform HALF sampler2D _EmissionTex;
 uniform vec4 _EmissionColor;
 uniform float eng_Emission;
 uniform vec4 _FlowSpeed;
-uniform sampler2D _BroadTex;
+uniform HALF sampler2D _BroadTex;
 uniform vec4 _BroadParams;
 uniform float _Roughness;
 uniform float _Metal;
 uniform float _Cutoff;
 uniform vec4 _HighLightColor;
 uniform float _LightIntensity;
-uniform sampler2D eng_Lightmap;
-uniform sampler2D eng_ShadowMask;
+uniform HALF sampler2D eng_Lightmap;
+uniform HALF sampler2D eng_ShadowMask;
 uniform vec4 _SubtractiveShadowColor;
 
 #ifdef ENG_VERTEX
@@ -67,13 +67,13 @@ vec3 PixelNormal() {
 /// 0 where the surface faces the camera, 1 at its outline.
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
-vec4 Albedo() {
+HALF vec4 Albedo() {
 #ifdef NEAR_FADE_ON
     // Whole from five metres on, gone at two and a half.
     float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     if (distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0 < grain) discard;
 #endif
-    vec4 color = texture(_MainTex, vUv) * _Color * vColor;
+    HALF vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON
     if (color.a < _Cutoff) discard;
 #endif
@@ -85,33 +85,33 @@ vec4 Albedo() {
 
 Surface SurfaceOf(vec4 albedo) {
 #ifdef _PBRTex_SET
-    vec4 pbr = texture(_PBRTex, vUv);
+    HALF vec4 pbr = texture(_PBRTex, vUv);
 #else
-    const vec4 pbr = vec4(1.0);
+    const HALF vec4 pbr = vec4(1.0);
 #endif
 #ifdef _OcclusionTex_SET
-    float open = texture(_OcclusionTex, vUv).r;
+    HALF float open = texture(_OcclusionTex, vUv).r;
 #else
-    float open = pbr.r;
+    HALF float open = pbr.r;
 #endif
     return Surface(albedo.rgb, PixelNormal(), pbr.b * _Metal, 1.0 - pbr.g * _Roughness, 1.0 + (open - 1.0) * _Occlusion);
 }
 
-vec4 LitSurface() {
-    vec4 albedo = Albedo();
+HALF vec4 LitSurface() {
+    HALF vec4 albedo = Albedo();
     Surface surface = SurfaceOf(albedo);
 #ifdef _NormalTex_SET
-    vec3 around = AmbientLight(surface.normal);
+    HALF vec3 around = AmbientLight(surface.normal);
 #else
-    vec3 around = max(vAround + (gl_FrontFacing ? vFront : -vFront), vec3(0.0));
+    HALF vec3 around = max(vAround + (gl_FrontFacing ? vFront : -vFront), vec3(0.0));
 #endif
 #if defined(LIGHTMAP_ON) && defined(SHADOWS_SHADOWMASK)
     bakedShadow = texture(eng_ShadowMask, vLightmapUv);
 #endif
     around = ScenesAmbient(around, surface.normal);
-    vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
+    HALF vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
 #ifdef LIGHTMAP_ON
-    vec3 baked = texture(eng_Lightmap, vLightmapUv).rgb;
+    HALF vec3 baked = texture(eng_Lightmap, vLightmapUv).rgb;
 #ifdef BAKED_SUN
     // The sun's light is in the lightmap: shadows of what moves take it out again, down to a colour.
     float facing = max(dot(surface.normal, _MainLightPosition.xyz), 0.0);
@@ -121,7 +121,7 @@ vec4 LitSurface() {
 #endif
     color = ToonLight(color, surface, vWorld);
 #ifdef EMISSION_ON
-    vec3 glow = _EmissionColor.rgb * eng_Emission;
+    HALF vec3 glow = _EmissionColor.rgb * eng_Emission;
 #ifdef _EmissionTex_SET
     glow *= texture(_EmissionTex, vUv).rgb;
 #endif

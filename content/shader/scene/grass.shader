@@ -13,7 +13,7 @@ shared
 VARYING vec2 vUv;
 VARYING vec3 vWorld;
 VARYING vec4 vTint;
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform float _Cutoff;
 uniform sampler2D _LightMap;
 uniform float _GlobalLightMaptIntensity;

@@ -9,7 +9,7 @@ pass
 #include "sky.part"
 fragment
 #include "sky.glsl"
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform vec4 _MainTex_ST;
 uniform sampler2D _SecTex;
 uniform vec4 _SecTex_TexelSize;

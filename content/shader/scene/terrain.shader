@@ -11,9 +11,9 @@ property _HEIGHT_MAP_ON float 0
 
 shared
 #include "ground.glsl"
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform vec4 _Color;
-uniform sampler2D _Grain;
+uniform HALF sampler2D _Grain;
 uniform float _GrainSize;
 end
 
@@ -25,7 +25,7 @@ fragment
 out vec4 color;
 void main() {
     vec2 size = vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1)));
-    vec3 c = texture(_MainTex, vWorld.xz / size).rgb * texture(_Grain, vWorld.xz / _GrainSize).rgb * _Color.rgb;
+    HALF vec3 c = texture(_MainTex, vWorld.xz / size).rgb * texture(_Grain, vWorld.xz / _GrainSize).rgb * _Color.rgb;
     vec3 normal = normalize(vNormal);
     color = vec4(ApplyFog(Light(Surface(c, normal, 0.0, 0.05, 1.0), AmbientLight(normal), vWorld), vWorld), 1.0);
 }

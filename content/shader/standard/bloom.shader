@@ -14,9 +14,9 @@ pass Prefilter
 #include "full_screen.part"
 fragment
 void main() {
-    vec3 c = min(texture(_BlitTex, vUv).rgb, vec3(_Params.y));   // the middle of four texels
-    float bright = max(c.r, max(c.g, c.b));
-    float soft = clamp(bright - _Params.z + _Params.w, 0.0, 2.0 * _Params.w);
+    HALF vec3 c = min(texture(_BlitTex, vUv).rgb, vec3(_Params.y));   // the middle of four texels
+    HALF float bright = max(c.r, max(c.g, c.b));
+    HALF float soft = clamp(bright - _Params.z + _Params.w, 0.0, 2.0 * _Params.w);
     soft = soft * soft / (4.0 * _Params.w + 1e-4);
     color = vec4(c * max(bright - _Params.z, soft) / max(bright, 1e-4), 1.0);
 }

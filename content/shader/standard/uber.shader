@@ -6,11 +6,11 @@ pass
 #include "full_screen.part"
 fragment
 #include "full_screen.glsl"
-uniform sampler2D _BloomTex;
+uniform HALF sampler2D _BloomTex;
 uniform vec4 _Tint;                // colour, intensity
 uniform sampler2D _DistortionMaskTex;
 uniform float _DistortStrength;
-uniform sampler2D _InternalLut;
+uniform HALF sampler2D _InternalLut;
 uniform vec4 _LutScaleOffset;      // 1 / width, 1 / height, slices - 1, exposure
 out vec4 color;
 
@@ -64,7 +64,7 @@ void main() {
     vec4 mask = texture(_DistortionMaskTex, vUv);
     uv += (mask.rg - 0.5) * mask.a * _DistortStrength;
 #endif
-    vec3 c = Edges(uv);
+    HALF vec3 c = Edges(uv);
 #ifdef BLOOM_ENABLE
     c += texture(_BloomTex, uv).rgb * _Tint.rgb * _Tint.w;
 #endif

@@ -10,7 +10,7 @@ shared
 #include "engine.glsl"
 VARYING vec2 vUv;
 VARYING vec3 vWorld;
-uniform sampler2D _MainTex;
+uniform HALF sampler2D _MainTex;
 uniform vec4 _MainTex_ST;
 uniform vec4 _Color;
 uniform float _Cutoff;

@@ -158,6 +158,8 @@ void CullingResults::FillLights(Rendering& rendering) {
             continue;
         }
         if (local) {
+            constexpr float kDark = 0.003f;  // one that waits or has faded would still cost each pixel its share
+            if (strength < kDark) continue;
             if (!frustum.Intersects(vec3(place[3]), light->range)) continue;
             float distance = std::max(glm::distance(vec3(place[3]), parameters.position), 1.0f);
             influence = strength * light->range / distance;

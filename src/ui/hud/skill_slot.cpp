@@ -14,7 +14,8 @@ using ZQ::AppFacade;
 
 template <class... A>
 static void TellPlayer(const char* function, const A&... arguments) {
-    if (auto* player = ZQ::Entites::EntityMainPlayer::p.Get()) player->CallLua(function, arguments...);
+    auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
+    if (player && player->proxy) player->CallLua(function, arguments...);  // buttons go after who left
 }
 /// Seconds until a game time; none without the manager that knows it.
 static double SecondsUntil(double time) {

@@ -126,6 +126,7 @@ public:
         glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &abilities_.maxTexels);
         bool software = abilities_.name.find("llvmpipe") != std::string::npos ||
                         abilities_.name.find("softpipe") != std::string::npos;
+        abilities_.halfPrecision = !software;
         if (!software && HasExtension("GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities_.maxAnisotropy);
 

@@ -319,7 +319,10 @@ void ReadRecords(const ShaderFile& file, std::string& vertex, std::string& fragm
 }  // namespace
 
 ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken) {
-    std::string header = kHeader, title = Print("{} {}", source_.name, pass.tag ? pass.tag.text() : "pass");
+    // For colours and what makes them; places need all digits.
+    const char* half = owner_.device.capabilities().halfPrecision ? "#define HALF mediump\n" : "#define HALF highp\n";
+    std::string header = kHeader + std::string(half),
+                title = Print("{} {}", source_.name, pass.tag ? pass.tag.text() : "pass");
     auto define = [&](const std::string& word) {
         header += Print("#define {} 1\n", word);
         title += " " + word;

@@ -72,7 +72,9 @@ bool RecordingDevice::DoCreate(ProgramId, const ProgramSource& source, ProgramIn
             if (!line.starts_with("uniform ")) continue;
             auto words = Split(line.substr(8, line.find(';') - 8), ' ');
             std::erase(words, "");
-            std::erase_if(words, [](const std::string& w) { return w == "highp" || w == "mediump" || w == "lowp"; });
+            std::erase_if(words, [](const std::string& w) {
+                return w == "highp" || w == "mediump" || w == "lowp" || w == "HALF";
+            });
             if (words.size() < 2) continue;
             Uniform uniform{words[1]};
             if (auto bracket = uniform.name.find('['); bracket != std::string::npos) {

@@ -252,6 +252,9 @@ struct Capabilities {
     /// than all the rest of a frame.
     float maxAnisotropy = 1;
     int32_t maxTexels = 65536;  // of a texel buffer, four floats each
+    /// Whether numbers of half precision, "HALF" in shaders, take less time; renderers without a graphics card convert
+    /// each.
+    bool halfPrecision = true;
     bool compute = true, instancing = true, indirect = true, vertexStorage = true;
 };
 
