@@ -64,9 +64,9 @@ public:
         Walk(60);
     }
     /// Seconds of a frame without its drawing: of the best half second of many, as other programs disturb.
-    double Frame() {
+    double Frame(int times) {
         double best = 1;
-        for (int i = 0; i < 100; ++i) {
+        for (int i = 0; i < times; ++i) {
             drawn_ = 0;
             best = std::min(best, (bench::Seconds([&] { Walk(25); }) - drawn_) / 25);
         }
@@ -113,17 +113,17 @@ int main() {
     {
         Meadow field;
         field.AddEntities(200);
-        entities = field.Frame();
+        entities = field.Frame(100);
     }
     {
         Meadow field;
         field.AddMonsters(200);
-        few = field.Frame(), made = field.Allocations();
+        few = field.Frame(500), made = field.Allocations();
     }
     {
         Meadow field;
         field.AddMonsters(400);
-        many = field.Frame();
+        many = field.Frame(500);
     }
     std::printf("200 entities %.3f ms, 200 monsters %.3f ms, 400 monsters %.3f ms, %.2f allocations a step (none)\n",
                 entities * 1e3, few * 1e3, many * 1e3, made);

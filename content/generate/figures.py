@@ -442,6 +442,8 @@ def write_gear():
                     "empty": {}, "skill1": plays(folder + "ani/whirl.anim", to("empty", "skill_break"), to("empty", at=1))}}],
             })  # fmt: skip
             components.append(animator(controller))
+        if number == 2004:  # on the back its face looks out, over a cape
+            children.append(node("HP_back", position=(0, 0, -0.09), rotation=(0, 180, 0)))
         prefab("%sprefabs/%d" % (folder, number), components, children)
         prefab("%sprefabs/%d_ui" % (folder, number), template="%sprefabs/%d.prefab" % (folder, number))
 
@@ -464,15 +466,15 @@ def write_gear():
 def write_effects():
     """Wreaths of flames; those of school 2 (variants 3 and 4) burn blue."""
     folder, ani = "effect/prefabs/model/", "effect/model/ani/flames"
-    save(ani + ".controller", {"from": "models/gear/flames.glb", "layers": [
-        {"name": "Base", "start": "burn", "states": {"burn": plays("burn")}}]})  # fmt: skip
-    for name, colour in (("fire", (1, 0.75, 0.4, 0.9)), ("star", (0.35, 0.6, 1, 0.9))):
+    save(ani + ".controller", {"layers": [
+        {"name": "Base", "start": "burn", "states": {"burn": plays("models/gear/flames.glb")}}]})  # fmt: skip
+    for name, colour in (("fire", (1, 0.5, 0.16, 1)), ("star", (0.3, 0.5, 1, 1))):
         material("effect/model/materials/" + name, "SRP/Effect/Standard", TintColor=colour, Exp=1.7)
     # Where they lie from the bones HP_Effect_..., how they are turned, how wide: left, then right.
     places = {
         "arm": [((k * 0.065, -0.095, 0), (0, 0, k * 34), 0.62) for k in (-1, 1)],
         "foot": [((0, 0.03, -0.01), (0, 0, 0), 0.82)] * 2,
-        "body": [((0, -0.02, 0), (0, 0, 0), 1.75)],
+        "body": [((0, -0.06, 0), (0, 0, 0), 1.6)],
     }
     for key, sides in places.items():
         for variant in range(1, 5):

@@ -239,10 +239,12 @@ def objects(land):
             sheet("Near", "models/land/sky.glb", "level/valley/sky_near.mat", 0.9, parts=[{"type": "SkyboxRotate", "rotateSpeed": 0.4}]),
         ]},
         {"name": "Places", "children": [
-            area("Mist", HOLLOW, 24, {"type": "FogUnit", "fadeTime": 3, "setting": {"active": True, "fogColor": [0.83, 0.9, 0.86, 1], "fogMode": 1, "startDist": 2, "endDist": 48}}),
+            area("Mist", HOLLOW, 24, {"type": "FogUnit", "fadeTime": 3, "setting": {"active": True, "fogColor": [0.83, 0.9, 0.86, 1], "fogMode": 1, "startDist": 2, "endDist": 48}},
+                 {"type": "BloomArea", "threshold": 0.6, "intensity": 1.1}),
             area("Evening", HILL, 34, {"type": "SkyboxArea", "fadeTime": 4, "staticSky": look(1), "farCloud": look(4), "nearCloud": look(6)},
                  {"type": "MainLightArea", "rotation": [14, 250, 0], "color": [1, 0.66, 0.42], "intensity": 1.5},
-                 {"type": "FogUnit", "fadeTime": 4, "setting": {"active": True, "fogColor": [0.93, 0.66, 0.52, 1], "fogMode": 1, "startDist": 30, "endDist": 280}}),
+                 {"type": "FogUnit", "fadeTime": 4, "setting": {"active": True, "fogColor": [0.93, 0.66, 0.52, 1], "fogMode": 1, "startDist": 30, "endDist": 280}},
+                 {"type": "BloomArea", "threshold": 0.7, "intensity": 1.2}),
             area("Day", (124, 96), 88, {"type": "SkyboxArea", "fadeTime": 4, "staticSky": look(0), "farCloud": look(3), "nearCloud": look(5)}),
             {"name": "Wood", "position": [62, 6, 124], "scale": [76, 40, 96], "components": [{"type": "BoxCollider", "isTrigger": True}, {
                 **shade, "sceneAmbientSky": [0.42, 0.55, 0.5], "sceneAmbientEquater": [0.4, 0.48, 0.38], "sceneAmbientGround": [0.28, 0.3, 0.2]}]},

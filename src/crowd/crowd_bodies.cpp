@@ -40,13 +40,14 @@ void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Ph
                        float seconds) {
     physics_ = &physics, layers_ = layers;
     standing_.clear(), above_ = {};
+    meets_ = !meets_;
     float reach = 0, thickest = 0;
     for (auto& monster : monsters) {
         CrowdBody& body = monster->body;
         MonsterData& data = monster->data;
         MAnimator* animator = data.animator.Get();
         if (!animator) continue;
-        animator->colliders.clear();
+        if (meets_) animator->colliders.clear();
         vec3 before = animator->GetTransform().Position(), at = before + std::exchange(data.way, vec3(0));
         if (!body.capsule || !std::isfinite(at.x + at.y + at.z)) {
             Put(data, before, at);
@@ -58,8 +59,7 @@ void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Ph
         thickest = std::max(thickest, body.radius);
         reach = std::max({reach, animator->reach, body.radius});
     }
-    Sort(reach + thickest);
-    Meet(reach + thickest);
+    if (meets_) Sort(reach + thickest), Meet(reach + thickest);
     bool triggers = std::exchange(physics_->castsHitTriggers, false);
     for (Standing& one : standing_) {
         if (one.loose) Fall(one, seconds);
@@ -77,7 +77,7 @@ void CrowdBodies::Sort(float reach) {
     }
     for (Spot& spot : spots_) {
         const vec3& at = standing_[spot.who].at;
-        spot.row = std::floor(at.z / std::max(reach, 0.01f)), spot.x = at.x;
+        spot.row = std::floor(at.z / std::max(reach, 0.01f)), spot.x = at.x, spot.z = at.z;
     }
     if (others) std::sort(spots_.begin(), spots_.end());
     for (size_t i = 1; i < spots_.size(); ++i)
@@ -91,9 +91,13 @@ void CrowdBodies::Meet(float reach) {
         auto near = [&](size_t k, float row) {
             return k < spots_.size() && spots_[k].row == row && spots_[k].x - spot.x <= reach;
         };
-        for (size_t k = i + 1; near(k, spot.row); ++k) Meet(standing_[spot.who], standing_[spots_[k].who]);
-        while (next < spots_.size() && spots_[next] < Spot{spot.row + 1, spot.x - reach, 0}) ++next;
-        for (size_t k = next; near(k, spot.row + 1); ++k) Meet(standing_[spot.who], standing_[spots_[k].who]);
+        auto meet = [&](const Spot& other) {  // most of them are too far away in the other direction
+            const float x = other.x - spot.x, z = other.z - spot.z;
+            if (x * x + z * z < reach * reach) Meet(standing_[spot.who], standing_[other.who]);
+        };
+        for (size_t k = i + 1; near(k, spot.row); ++k) meet(spots_[k]);
+        while (next < spots_.size() && spots_[next] < Spot{spot.row + 1, spot.x - reach, 0, 0}) ++next;
+        for (size_t k = next; near(k, spot.row + 1); ++k) meet(spots_[k]);
     }
 }
 
@@ -105,8 +109,8 @@ void CrowdBodies::Meet(Standing& one, Standing& other) {
         const float far = who.reach + whom.radius;
         return square < far * far;
     };
-    if (reaches(one, other)) one.animator->colliders.push_back({other.body->capsule, other.at});
-    if (reaches(other, one)) other.animator->colliders.push_back({one.body->capsule, one.at});
+    if (reaches(one, other)) one.animator->colliders.push_back(other.at);
+    if (reaches(other, one)) other.animator->colliders.push_back(one.at);
     // A finger's breadth is let be: a crowd that stands close comes to rest.
     const float room = one.radius + other.radius, close = room - 0.02f;
     if (square >= close * close || (!one.loose && !other.loose)) return;

@@ -53,9 +53,10 @@ private:
     void Look(Standing& one, engine::vec3& velocity);
     engine::Physics* physics_ = nullptr;  // during a step
     uint32_t layers_ = 0;
+    bool meets_ = false;              // in every second step, which is often enough
     std::vector<Standing> standing_;  // kept for the next step, as the next one is
     struct Spot {
-        float row, x;
+        float row, x, z;
         uint32_t who;  // in standing_
         bool operator<(const Spot& other) const { return row != other.row ? row < other.row : x < other.x; }
     };

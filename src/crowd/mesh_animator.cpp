@@ -170,10 +170,6 @@ void MAnimator::WhenDestroyed() {
 
 // --- neighbours -----------------------------------------------------------------------------------------------------
 
-template <class F>
-bool MAnimator::AnyNeighbour(F&& fits) const {
-    return std::ranges::any_of(colliders, [&](auto& other) { return other.collider && fits(other.at); });
-}
 /// `cosine` of the widest angle between them.
 static bool Within(vec3 forward, vec3 way, float cosine) {
     return glm::dot(forward, way) >= cosine * std::sqrt(glm::dot(forward, forward) * glm::dot(way, way));
@@ -190,7 +186,7 @@ bool MAnimator::Meets(float distance, float angle) const {
     const mat4& place = GetTransform().ToWorld();
     const vec3 self(place[3]), forward(place[2]);
     const float cosine = Cosine(angle);
-    return AnyNeighbour([&](vec3 at) {
+    return std::ranges::any_of(colliders, [&](vec3 at) {
         const vec3 way = at - self;
         return glm::dot(way, way) <= distance * distance && Within(forward, way, cosine);
     });
@@ -198,11 +194,10 @@ bool MAnimator::Meets(float distance, float angle) const {
 vec3 MAnimator::stay_dir() {
     if (TheRandom().Int(0, 20) > 18) return vec3(0);
     bool onLeft = false, onRight = false;
-    AnyNeighbour([&](vec3 at) {
+    for (vec3 at : colliders) {
         vec3 seen = GetTransform().PointToLocal(at);
         if (seen.z >= 0) (seen.x > 0 ? onRight : onLeft) |= seen.x != 0;
-        return false;
-    });
+    }
     right = onLeft != onRight ? onLeft : TheRandom().Int(0, 3) > 1;
     return GetTransform().Right() * (right ? 1.0f : -1.0f);
 }

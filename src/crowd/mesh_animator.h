@@ -43,12 +43,8 @@ public:
     // --- neighbours in its trigger ---
     bool right = false;  // where it stepped aside last
     float blockAngle = 120;
-    struct Neighbour {
-        engine::Ref<engine::Collider> collider;
-        engine::vec3 at{0};  // in the last step
-    };
-    std::vector<Neighbour> colliders;  // the manager finds them, as one sweep costs least
-    float reach = 0;                   // of its trigger
+    std::vector<engine::vec3> colliders;  // where neighbours were in the last step, also one that is gone since
+    float reach = 0;                      // of its trigger
     static bool inangle(engine::vec3 self, engine::vec3 forward, engine::vec3 target, float angle);
     bool isBlocked() const { return Meets(2, blockAngle); }
     bool blockAway() const { return Meets(1, 60); }
@@ -65,8 +61,6 @@ private:
     void MoveExposed(const engine::mat4* from, const engine::mat4* to, float between);
     int32_t SheetFrame(int32_t clip, int32_t frame) const;
     bool Meets(float distance, float angle) const;
-    template <class F>
-    bool AnyNeighbour(F&& fits) const;
 
     struct Fade {
         int32_t from = 0, needed = 0, frame = 0;  // `from` in the sheet

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "camera/camera_view.h"
 #include "camera/movement/motor_view.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/scene/scene_object.h"
@@ -143,8 +144,8 @@ void BloomArea::WhenEnabled() {
 void BloomArea::InitDefault() {
     EntityMainPlayer* player = EntityMainPlayer::p.Get();
     if (bloom || !player) return;
-    if (engine::SceneObject* camera = player->Owner().Find(EntityMainPlayer::MAIN_CAMERA))
-        bloom = camera->GetComponentBelow<MobileBloom>(true);
+    // Its rig has left the place that it had in the player's template.
+    if (player->cameraView) bloom = player->cameraView->Owner().GetComponentBelow<MobileBloom>(true);
 }
 void BloomArea::OnEnterArea() {
     InitDefault();

@@ -2,6 +2,14 @@
 
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
+#include "render/pipeline/camera_post_process.h"
+
+void MobileBloom::EachFrame(float) {
+    if (auto* picture = Owner().GetComponent<CameraPostProcess>()) picture->placeBloom = {threshold, intensity};
+}
+void MobileBloom::WhenDisabled() {
+    if (auto* picture = Owner().GetComponent<CameraPostProcess>()) picture->placeBloom.reset();
+}
 
 std::vector<OceanGrid*> Ocean::Grids() const {
     return Owner().GetComponentsBelow<OceanGrid>(true);

@@ -3,7 +3,7 @@
 
 #include "engine/scene/component.h"
 
-/// Settings of effects, read when a camera or a scene is drawn. The components hold them and draw nothing.
+/// Settings of effects, read when a camera or a scene is drawn. The components draw nothing themselves.
 /// Threads: main thread.
 
 /// On a camera: light that spills over bright edges, in full quality.
@@ -15,9 +15,12 @@ public:
     int bloomBlurIterations = 2;
 };
 
-/// On a camera: the same in a form for phones, with values of their own for effects, background and characters.
+/// On a camera: the same in a form for phones, with values of their own for effects, background and characters. While
+/// it is enabled, the camera's picture glides to its threshold and intensity.
 class MobileBloom : public engine::Component {
 public:
+    void EachFrame(float seconds) override;
+    void WhenDisabled() override;
     float threshold = 0.25f, intensity = 0.75f;
     float thresholdEF = 0.25f, intensityEF = 0.75f;
     float thresholdBg = 0.25f, intensityBg = 0.75f;

@@ -23,6 +23,7 @@ game [[
     view = zq.me.eModel.cameraView.transform
     view.position, view.eulerAngles = { x = 0, y = 303, z = 0 }, { x = 90, y = 0, z = 0 }
     on = eye.object
+    effects = view.object:GetComponent(ZQ.FwGame.CameraEffectView)
 ]]
 seconds(0.5)
 local function look()
@@ -48,7 +49,7 @@ for _, effect in ipairs {
     { "shake", "zq.send('CAMERA_SHAKE', 'hit')", 1 },
     { "flash", "ZQ.AppFacade.cutsceneManager:ScreenFlash(0, 0.6)", 1.5 },
     { "dark", "ZQ.AppFacade.cutsceneManager:ScreenFlash(1, 0.6)", 1.5 },
-    { "blur", "zq.me.eModel.cameraEffectView:PlayRadialBlurLoop('rush')", 0.5, "zq.me.eModel.cameraEffectView:KillRadialBlurLoop()" },
+    { "blur", "effects:PlayRadialBlurLoop('rush')", 0.5, "effects:KillRadialBlurLoop()" },
     { "smoothing", "on:GetComponent(TAA).enabled = true", 0.5, "on:GetComponent(TAA).enabled = false" },
 } do
     local name, begin, lasts, finish = unpack(effect)

@@ -5,7 +5,7 @@ wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
-frames(3)   -- its camera is there
+seconds(3)   -- its camera is there, and so are the others' figures
 game [[
     me = zq.me.eModel
     for _, camera in ipairs(engine.Camera.All()) do camera.cullingMask = 0 end

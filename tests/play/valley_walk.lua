@@ -19,7 +19,8 @@ game [[
     function at() local p = me:GetClientPos() return p.x, p.y, p.z end
     function draw(on) eye.cullingMask = on and seen or 0 end
     function off(x, z) local a, _, b = at() return math.sqrt((a - x) ^ 2 + (b - z) ^ 2) end
-    function ground() local x, y, z = at() return y - ZQ.GlobalGenerator.mapCfgMgr:GetHeight(x, 0, z) end
+    -- Above what is seen, which is what casts hit.
+    function ground() local x, y, z = at() return y - engine.Physics.Raycast({ x = x, y = y + 1, z = z }, { x = 0, y = -1, z = 0 }, 3, 2 ^ 10).point.y end
     function look(yaw) zq.camera.eye.yaw = yaw end
     -- Two walls that meet in the north-east of a place, at a right angle or a sharper one.
     function corner(x, z, turn)

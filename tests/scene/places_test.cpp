@@ -4,7 +4,9 @@
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/graphics/render_settings.h"
 #include "engine/physics/collider.h"
+#include "render/pipeline/camera_post_process.h"
 #include "scene/area_component.h"
+#include "scene/image_effects.h"
 #include "scene/volume_scene_data.h"
 #include "support/game_test.h"
 
@@ -152,4 +154,22 @@ TEST_F(Places, HighFlightLetsTheCameraSeeTheGroundFartherAway) {
     EXPECT_EQ(camera->layerDistances[13], 150);
     game.Facade().SendMessageCommand("FLY_LEAVE_HIGH_LAYER");
     EXPECT_EQ(camera->layerDistances[13], 75);
+}
+
+TEST_F(Places, ACamerasBloomGlidesToThatOfAPlaceAndBack) {
+    SceneObject* eye = game.world.NewObject("Eye");
+    eye->AddComponent<Camera>();
+    auto* picture = eye->AddComponent<CameraPostProcess>();
+    auto* bloom = eye->AddComponent<MobileBloom>();
+    bloom->threshold = 0.5f, bloom->intensity = 2;
+    const vec2 own(0.9f, 1);
+    game.Frames(4, 0.1);
+    EXPECT_GT(picture->Bloom(own).y, 1.2f);
+    EXPECT_LT(picture->Bloom(own).y, 1.8f);
+    game.Frames(50, 0.1);
+    EXPECT_NEAR(picture->Bloom(own).x, 0.5f, 0.01f);
+    EXPECT_NEAR(picture->Bloom(own).y, 2, 0.01f);
+    bloom->SetEnabled(false);
+    game.Frames(60, 0.1);
+    EXPECT_EQ(picture->Bloom(own), own);
 }

@@ -5,7 +5,8 @@ local weapons = require "cfg.cfg_weapons"
 
 --- A person put together from parts; each part is the number of a wardrobe.
 local function person(clothes, weapon)
-    return { modelInfo = { physique = 1, body = clothes, head = clothes, arm = clothes, leg = clothes, foot = clothes, eyeball = 1 },
+    return { modelInfo = { physique = 1, body = clothes, head = clothes, arm = clothes, leg = clothes, foot = clothes, eyeball = 1,
+        hasGuild = clothes == 102 },   -- the star mages' rune floats over them
         weaponsInfo = weapon }
 end
 

@@ -45,6 +45,7 @@ function wardrobe.description()
         if key ~= "head" then model.intensifyLvList[key], model.addCountList[key] = level, level > 0 and 1 or 0 end
     end
     for _, key in ipairs { "body", "arm", "foot" } do model.effectEquipNow[key] = effect end
+    model.hasGuild = model.head == 102   -- in the world the star mages' rune floats over who wears their hat
     local color = value("hair")
     if color then
         local function lit(amount, more) return { color[1] * amount + more, color[2] * amount + more, color[3] * amount + more, 1 } end

@@ -64,10 +64,18 @@ local function free(entity, pitch, yaw, distance)
     return hit and hit.distance or distance
 end
 
-engine.onFrame:Add(function(seconds)
+--- The own player, once its rig has come to rest and no cutscene holds it.
+local function resting()
     local entity = zq.me and zq.me.eModel
-    if not entity or engine.gone(entity) or not entity.cameraView or not entity.cameraView.isStopCal then return end
-    if camera.held then return end   -- by a cutscene
+    return entity and not engine.gone(entity) and entity.cameraView and entity.cameraView.isStopCal and not camera.held and entity
+end
+local function place(entity, shown)
+    entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
+end
+
+engine.onFrame:Add(function(seconds)
+    local entity = resting()
+    if not entity then return end
     camera.eye = camera.eye or begin(entity)
     local eye = camera.eye
     local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
@@ -75,5 +83,15 @@ engine.onFrame:Add(function(seconds)
     shown[2] = shown[2] + (eye.yaw - shown[2]) * part
     local distance = free(entity, shown[1], shown[2], eye.distance)
     shown[3] = math.min(distance, shown[3] + (distance - shown[3]) * part)
-    entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
+    place(entity, shown)
+end)
+
+-- The player has moved since, perhaps backwards to a wall.
+engine.onLateFrame:Add(function()
+    local entity, shown = resting(), camera.eye and camera.eye.shown
+    if not entity or not shown then return end
+    local distance = free(entity, shown[1], shown[2], shown[3])
+    if distance >= shown[3] then return end
+    shown[3] = distance
+    place(entity, shown)
 end)

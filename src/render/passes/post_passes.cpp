@@ -180,7 +180,7 @@ void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
     status.bloomRTId = {};
     if (!profile || !profile->bloomEnable || !Asset().QualityEnableBloom || !CoreUtils::bloomMat()->Works()) return;
     static const Name params{"_Params"}, weights{"_Weights"};
-    float threshold = engine::gpu::SrgbToLinear(profile->bloomThreshold), knee = threshold * 0.5f;
+    float threshold = engine::gpu::SrgbToLinear(status.bloom.x), knee = threshold * 0.5f;
     auto desc = status.targetDescriptor;
     desc.samples = 1;
     desc.width = std::max(desc.width / 2, 1), desc.height = std::max(desc.height / 2, 1);
@@ -193,7 +193,7 @@ void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
         levels_[top = k].GetTemporaryRT(*cmd, desc, Filter::Bilinear);
     }
     cmd->SetGlobalVector(params, {profile->bloomScatter, 65472, threshold, knee});
-    cmd->SetGlobalVector(postTint, vec4(NormalizedTint(profile->bloomTint), profile->bloomIntensity));
+    cmd->SetGlobalVector(postTint, vec4(NormalizedTint(profile->bloomTint), status.bloom.y));
     cmd->SetGlobalVector(weights, profile->bloomWeights);
     auto* material = CoreUtils::bloomMat();
     Blit(renderer->colorTarget().Identifier(), levels_[0].Identifier(), material, 0);

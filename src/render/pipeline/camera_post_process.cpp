@@ -1,5 +1,7 @@
 #include "render/pipeline/camera_post_process.h"
 
+#include <cmath>
+
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
 
@@ -9,6 +11,12 @@ void CameraPostProcess::WhenEnabled() {
 }
 void CameraPostProcess::WhenDisabled() {
     PostProcessManager::instance().Unregister(this);
+}
+void CameraPostProcess::EachFrame(float seconds) {
+    const float part = 1 - std::exp(-1.5f * seconds);  // nearly there after two seconds
+    if (placeBloom) bloom_ = bloomShare_ > 0 ? glm::mix(bloom_, *placeBloom, part) : *placeBloom;
+    bloomShare_ += ((placeBloom ? 1.0f : 0.0f) - bloomShare_) * part;
+    if (!placeBloom && bloomShare_ < 1e-3f) bloomShare_ = 0;
 }
 
 PostProcessManager& PostProcessManager::instance() {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <unordered_map>
 
 #include "engine/graphics/camera.h"
@@ -14,8 +15,18 @@ public:
     bool disableShadowMap = false;
     engine::Ref<engine::Camera> camera;  // on the same object, taken when this is enabled
 
+    /// Threshold and intensity that a place lays over the profile's bloom; none ends it. The picture glides there.
+    std::optional<engine::vec2> placeBloom;
+    /// What the bloom takes now, of a profile's threshold and intensity.
+    engine::vec2 Bloom(engine::vec2 own) const { return glm::mix(own, bloom_, bloomShare_); }
+
     void WhenEnabled() override;
     void WhenDisabled() override;
+    void EachFrame(float seconds) override;
+
+private:
+    engine::vec2 bloom_{0};
+    float bloomShare_ = 0;  // of the place against the profile
 };
 
 /// Which camera has one. The last that was enabled counts.

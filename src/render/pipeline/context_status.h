@@ -22,6 +22,7 @@ struct ContextStatus {
     engine::mat4 viewMatrix{1}, projectionMatrix{1};
     engine::CullingResults* cullingResults = nullptr;  // the renderer's
     KalvoPipelineEffectProfile* effectSetting = nullptr;
+    engine::vec2 bloom{0};  // threshold and intensity: the profile's, or those of a place
     engine::CullingParameters cullingParameters;
     engine::gpu::TextureDesc targetDescriptor;
     engine::TargetId bloomRTId, sunShaftRtId;

@@ -129,6 +129,8 @@ ContextStatus KalvoRenderPipeline::CreateContextStatus(engine::Camera& camera, i
     status.effectSetting = own && own->profile ? own->profile.Get()
                            : settings          ? settings->effectSetting.Get()
                                                : nullptr;
+    if (auto* profile = status.effectSetting) status.bloom = {profile->bloomThreshold, profile->bloomIntensity};
+    if (own) status.bloom = own->Bloom(status.bloom);
     status.targetDescriptor = CoreUtils::CreateRenderTextureDescriptor(
         int(status.renderScale * status.pixelRect.width), int(status.renderScale * status.pixelRect.height), 0,
         settings ? int(settings->msaaQuality) : 1);
