@@ -21,7 +21,9 @@ void GameLog::LogException(const std::exception& exc) {
 }
 
 void GameLog::SetEnabled(bool enabled) {
-    engine::Error("GameLog.enabled==={}", enabled ? "True" : "False");
+    // A mark that nobody overlooks where lines begin or end to be missing; otherwise a line like any other.
+    const LogLevel level = enabled == _enabled ? LogLevel::Info : LogLevel::Error;
+    engine::LogWrite(level, engine::Print("GameLog.enabled==={}", enabled ? "True" : "False"));
     _enabled = enabled;
 }
 

@@ -15,6 +15,8 @@ using testing::IsEmpty;
 
 TEST(GameLogTest, OneSwitchSilencesIt) {
     GameTest game;
+    GameLog::SetEnabled(true);
+    EXPECT_THAT(game.Logged(), IsEmpty()) << "nothing has changed";
     GameLog::SetEnabled(false);
     GameLog::LogError("a");
     GameLog::LogException(std::runtime_error("b"));

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "assets/resources_manager.h"
 #include "core/utility/format.h"
 #include "core/utility/prefs_util.h"
 #include "core/utility/putil_state.h"
 #include "core/utility/settings.h"
 #include "engine/base/files.h"
+#include "engine/content/bundle_builder.h"
 #include "engine/graphics/device/image.h"
 #include "engine/graphics/graphics.h"
 #include "engine/graphics/mesh_renderer.h"
@@ -155,6 +157,46 @@ TEST_F(ScreenAndSceneTest, AScenesLightIsReplaced) {
     EXPECT_EQ(engine::RenderSettings::Current().ambientSky.b, 1);
     EXPECT_FALSE(manager.SetActiveScene(""));
     EXPECT_FALSE(manager.SetActiveScene("nowhere"));
+}
+
+TEST_F(ScreenAndSceneTest, AnotherSetOfBakedLightIsSeen) {
+    const std::string content = game.folder.path + "/content";
+    engine::TheFolders().package = game.folder.path + "/package";
+    engine::WriteFile(content + "/scene/level/cellar/cellar_lightmap.asset",
+                      R"({"type": "TemplateLightmapData", "lightMapPathes": ["Lightmap-0_comp_light.png"]})");
+    const engine::image::Picture red{2, 2, {255, 0, 0, 255, 255, 0, 0, 255, 255, 0, 0, 255, 255, 0, 0, 255}};
+    const auto png = red.Png();
+    engine::WriteFile(content + "/level/cellar/cellar/Lightmap-0_comp_light.png", std::string(png.begin(), png.end()));
+    ASSERT_THAT(engine::BuildPackage(content, engine::TheFolders().package).errors, testing::IsEmpty());
+    auto* resources = dynamic_cast<ResourcesManager*>(game.Add("ZQ.Mgr.ResourcesManager"));
+    game.StartScripts();
+    resources->InitResourcesManager();
+
+    auto& graphics = game.world.Get<engine::Graphics>();
+    graphics.SetSize(32, 32);
+    auto* camera = game.world.NewObject("Camera")->AddComponent<engine::Camera>();
+    camera->clear = engine::CameraClear::SolidColor, camera->background = {0, 0, 0, 1};
+    engine::MeshData wall;
+    wall.positions = {{-5, -5, 0}, {-5, 5, 0}, {5, 5, 0}, {5, -5, 0}};
+    wall.normals.assign(4, {0, 0, -1});
+    wall.uv0 = wall.uv1 = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    wall.indices = {0, 1, 2, 0, 2, 3};
+    auto* renderer = game.world.NewObject("Wall")->AddComponent<engine::MeshRenderer>();
+    renderer->GetTransform().SetPosition({0, 0, 3});
+    renderer->SetMesh(engine::Mesh::Make("wall", wall));
+    renderer->SetSharedMaterial(engine::Material::Make("Kalvo/Standard/SimplePBR"));
+    renderer->lightmapIndex = 0;
+    engine::RenderSettings::Current().lightmaps = {{}};
+    auto middle = [&] {
+        game.Frames(1);
+        return engine::image::Picture{32, 32, graphics.ReadScreen()}.At(16, 16);
+    };
+    const auto before = middle();
+    game.world.NewObject("root");
+    Manager().SetLightMap("cellar");
+    const auto after = middle();
+    EXPECT_GT(after[0], after[1] + 60);
+    EXPECT_LT(before[0], before[1] + 10);
 }
 
 TEST_F(ScreenAndSceneTest, CollidersCanBeSeen) {

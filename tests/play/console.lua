@@ -17,3 +17,11 @@ local function typed(text)
 end
 check(typed("6 * 7") == "Glimora debug socket\r\n>42\r\n")
 check(typed("zq.nothing.more"):find("attempt to index", 1, true))
+
+-- The main loop stands still: the watchdog says where, and the console greets all the same.
+local greeted = os.getenv("RUN_DATA") .. "/greeted"
+game [[MainThreadDeadDetector.OnMethod("bag.sort")]]
+frames(1)
+os.execute(("bash -c 'sleep 3; exec 3<>/dev/tcp/127.0.0.1/%s; timeout 3 head -c 23 <&3 >%s' & sleep 7"):format(port, greeted))
+check(io.open(greeted):read("*a") == "Glimora debug socket\r\n>")
+check(io.open(os.getenv("RUN_DATA") .. "/device/MainThreadDeadDetector.txt"):read("*l") == "bag.sort")

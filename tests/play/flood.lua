@@ -3,6 +3,7 @@
 resize(64, 40)
 wait("zq.loginAsked and zq.panels.login.view", 60)
 game [[zq.panels.login.name.text = "Noah"]]
+seconds(2)
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 game [[beats = 0 zq.server.on("HEARTBEAT", function() beats = beats + 1 end)]]

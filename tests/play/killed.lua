@@ -46,3 +46,24 @@ for round = 1, 8 do
     check(now > last, "nothing was written, or less is there than before")
     last = now
 end
+
+-- And the run's log has all that was said until the moment it was killed.
+local talker = assert(io.open(folder .. "/victim.lua", "w"))
+talker:write(([[
+wait("zq and zq.loginAsked", 60)
+local till, number = os.time() + 60, 0
+while os.time() < till do
+    number = number + 1
+    game("print('word ' .. ...)", number)
+    local file = io.open("%s/said", "w")
+    file:write(number)
+    file:close()
+    frames(1)
+end]]):format(folder))
+talker:close()
+os.execute(([[%s & client=$!; for _ in $(seq 600); do [ -s "%s/said" ] && break; sleep 0.1; done; sleep 0.5; kill -9 $client]]):format(start, folder))
+local said = tonumber(assert(io.open(folder .. "/said"), "it never spoke"):read("*a"))   -- none when killed right then
+local kept = assert(io.open(folder .. "/victim/log/outLog_" .. os.date("%Y%m%d") .. ".log")):read("*a")
+local last
+for number in kept:gmatch("word (%d+)\n") do last = tonumber(number) end
+check(last and (not said or last >= said and last <= said + 1), ("it said %s, the log ends with %s"):format(said, last))

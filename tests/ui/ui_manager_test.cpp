@@ -3,6 +3,7 @@
 #include "core/utility/putil_projection.h"
 #include "engine/graphics/camera.h"
 #include "engine/ui/text.h"
+#include "render/effects/bleed_behavior.h"
 #include "support/script_surface.h"
 #include "ui/manager/ui_cache_mark.h"
 
@@ -180,6 +181,21 @@ TEST_F(UIManagerTest, LimitAndDepths) {
     ui->CloseAllUIPanel();
     EXPECT_TRUE(View("loading_panel"));
     EXPECT_EQ(List(), "");
+}
+
+TEST_F(UIManagerTest, BloodEdgesThePictureWhenTheScriptsSaySo) {
+    game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('ENTER_BLEED_MODE', { duration = 1 })");
+    const BleedBehavior* edge = ui->uiCamera()->Owner().GetComponent<BleedBehavior>();
+    ASSERT_TRUE(edge);
+    EXPECT_EQ(std::tuple(edge->bleedMode, edge->autoFadeOut, edge->duration), std::tuple(true, false, 1.0f));
+    EXPECT_TRUE(edge->HasEffect());
+    game.Frames(25);
+    EXPECT_FALSE(edge->HasEffect());
+    game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('ENTER_BLEED_MODE')");
+    EXPECT_EQ(edge->duration, 10);
+    EXPECT_TRUE(edge->HasEffect());
+    game.Lua().DoString("ZQ.AppFacade.instance:SendMessageCommand('EXIT_BLEED_MODE')");
+    EXPECT_FALSE(edge->ActiveAndEnabled());
 }
 
 TEST_F(UIManagerTest, PooledPanelsComeBack) {

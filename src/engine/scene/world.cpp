@@ -33,7 +33,34 @@ void SetWallClock(int64_t (*clock)()) {
     wallClock = clock;
 }
 
+/// What the first world found in the changeable static fields of all described classes.
+class FirstStatics {
+public:
+    FirstStatics() {
+        for (const Type* type : AllTypes())
+            for (const auto& field : type->fields)
+                if (field->address && !field->readOnly) {
+                    kept_.push_back({field.get(), std::make_unique<AnyValue>(*field->kind)});
+                    field->kind->copy(kept_.back().value->Get(), field->address, CopyMap());
+                }
+    }
+    void PutBack() const {
+        for (const Kept& kept : kept_) kept.field->kind->copy(kept.field->address, kept.value->Get(), CopyMap());
+    }
+
+private:
+    struct Kept {
+        const Field* field;
+        std::unique_ptr<AnyValue> value;
+    };
+    std::vector<Kept> kept_;
+};
+
 World::World() : outer_(currentWorld) {
+    if (!outer_) {                                    // one inside another shares its classes
+        static const auto* first = new FirstStatics;  // outlives the other statics
+        first->PutBack();
+    }
     currentWorld = this;
 }
 

@@ -9,26 +9,20 @@
 #include "core/utility/putil_state.h"
 #include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
+#include "diagnostics/debug_tool.h"
+#include "diagnostics/output_log_file.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/ui/text.h"
+#include "render/effects/bleed_behavior.h"
 
 namespace ZQ::Mgr {
 using Const::GameConst;
 using engine::Canvas;
 using engine::SceneObject;
-using engine::Type;
-
-/// A class that may not be part of the client, by its bare name.
-static const Type* OptionalType(const char* name) {
-    return Core::Facade::ManagerType(name);
-}
-static void SetOptionalStatic(const char* className, const char* member, const engine::Value& value) {
-    if (const Type* type = OptionalType(className)) engine::SetStaticByName(type->name, member, value);
-}
 
 // --- roots and cameras ----------------------------------------------------------------------------------------------
 
@@ -93,12 +87,8 @@ void UIManager::SetUILightActive(bool active) {
     if (auto* light = uiLight()) light->SetEnabled(active);
 }
 engine::Component* UIManager::bleedBehavior() {
-    const Type* type = OptionalType("BleedBehavior");
-    if (_bleedBehavior || !type) return _bleedBehavior.Get();
-    if (auto* camera = uiCamera()) {
-        _bleedBehavior = camera->Owner().GetComponent(*type);
-        if (!_bleedBehavior) _bleedBehavior = camera->Owner().AddComponent(*type);
-    }
+    if (!_bleedBehavior)
+        if (auto* camera = uiCamera()) _bleedBehavior = camera->Owner().GetOrAddComponent<BleedBehavior>();
     return _bleedBehavior.Get();
 }
 
@@ -108,8 +98,8 @@ void UIManager::InitDebuggerWin() {
     SetShowLog(Utility::PUtilState::isDebugServer(), 0, false);
 }
 void UIManager::SetShowLog(bool isOpen, int, bool) {
-    SetOptionalStatic("DebugTool", "visible", isOpen);
-    SetOptionalStatic("OutputLogFile", "recordLogFile", isOpen);
+    DebugTool::SetVisible(isOpen);
+    OutputLogFile::SetRecordLogFile(isOpen);
     isOpenDebugger = isOpen;
 }
 void UIManager::InitProfilerOverlay() {
@@ -223,18 +213,19 @@ void UIManager::OnLoadingPanelLeft() {
 }
 void UIManager::OnEnterBleedMode(Core::IMessage& message) {
     SetBleedMode(true);
-    if (engine::Component* edge = bleedBehavior())
-        engine::SetByName(*edge, "duration", message.body().Table().Get("duration", 10.0f));
+    if (auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior()))
+        edge->duration = message.body().Table().Get("duration", 10.0f);
 }
 void UIManager::OnExitBleedMode() {
     SetBleedMode(false);
 }
 void UIManager::SetBleedMode(bool on) {
-    engine::Component* edge = bleedBehavior();
+    auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior());
     if (!edge) return;
+    edge->SetEnabled(false);  // it counts from the moment it is enabled
     edge->SetEnabled(on);
-    engine::SetByName(*edge, "autoFadeOut", !on);
-    engine::SetByName(*edge, "bleedMode", on);
+    edge->autoFadeOut = !on;
+    edge->bleedMode = on;
 }
 void UIManager::RegisterUICommand(const std::vector<std::string>& names) {
     uiMsgList.insert(names.begin(), names.end());

@@ -37,6 +37,24 @@ DESCRIBE(Witness) {
     type.Fields<&Witness::text, &Witness::partner, &Witness::friendly>();
 }
 
+struct Tally {
+    static inline int32_t count = 3;
+};
+DESCRIBE(Tally) {
+    type.Statics<&Tally::count>();
+}
+
+TEST(Worlds, EachBeginsWithTheSameStatics) {
+    const World first;
+    Tally::count = 7;
+    const World inside;
+    EXPECT_EQ(Tally::count, 7);
+}
+TEST(Worlds, EachBeginsWithTheSameStaticsAgain) {
+    const World next;
+    EXPECT_EQ(Tally::count, 3);
+}
+
 struct WorldTest : testing::Test {
     WorldTest() { heard.clear(); }
     World world;

@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "engine/graphics/device/device.h"
+#include "engine/graphics/graphics.h"
+#include "engine/scene/world.h"
 
 namespace engine::gpu {
 
@@ -38,5 +40,26 @@ TEST(WindowDevice, ShowsTheScreenTexture) {
     EXPECT_EQ(device->ReadPixels(screen)[2], 255);
     EXPECT_EQ(device->ReadPixels(screen)[31 * 4 + 2], 0);
     EXPECT_EQ(device->counters.errors, 0u);
+}
+
+TEST(WindowDevice, ShowsOverlaysOnThePictureOfTheSameFrame) {
+    if (!std::getenv("SHOW_WINDOW")) setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    World world;
+    auto& graphics = world.Get<Graphics>();
+    graphics.Open(CreateWindowDevice({.title = "test", .width = 64, .height = 32, .waitForScreen = false}), 64, 32);
+    auto paint = [&](std::array<float, 4> color) {
+        return [&graphics, color] {
+            graphics.Device().SetTarget({graphics.Screen()});
+            graphics.Device().Clear(color);
+        };
+    };
+    world.At(Stage::Overlays, paint({0, 1, 0, 1}));
+    world.At(Stage::Draw, paint({1, 0, 0, 1}));
+    world.Frame(0.02);
+    uint8_t shown[4];
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glReadPixels(32, 16, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, shown);
+    EXPECT_EQ(shown[0], 0);
+    EXPECT_EQ(shown[1], 255);
 }
 }  // namespace engine::gpu
