@@ -66,6 +66,22 @@ def tile(i, k):
             "BottomLeft": [x0, 0, z0], "BottomRight": [x1, 0, z0], "TopLeft": [x0, 0, z1], "TopRight": [x1, 0, z1], "posX": i, "posZ": k, "sceneName": name}
 
 
+def copies():
+    """Tufts and flowers in clumps all over the plain, drawn as instances near the player; writes plain_copies.asset."""
+    rng, groups = random.Random(8), {}
+    for _ in range(850):
+        x0, z0, reach = rng.uniform(8, SIDE - 8), rng.uniform(8, SIDE - 8), rng.uniform(2, 7)
+        kinds = ["tuft"] * 3 + [rng.choice(("flowers_white", "flowers_red", "flowers_blue"))] * rng.randrange(4)
+        for _ in range(int(3 + reach * 2)):
+            x, z = min(SIDE - 2, max(2, rng.gauss(x0, reach / 2))), min(SIDE - 2, max(2, rng.gauss(z0, reach / 2)))
+            groups.setdefault(rng.choice(kinds), []).extend((round(x, 1), round(height(x, z) - 0.04, 2), round(z, 1), rng.randrange(360), round(rng.uniform(0.9, 1.6), 1)))
+    part = lambda name: "models/land/%s.glb:%s" % (name, name)
+    with open(os.path.join(FOLDER, "plain_copies.asset"), "w", encoding="utf-8") as file:
+        file.write('{\n  // Written by generate/plain.py.\n  "type": "InstanceObjInfo",\n  "groups": [\n')
+        file.write(",\n".join("    " + json.dumps({"mesh": part(n), "material": part(n), "places": places}) for n, places in sorted(groups.items())) + "\n  ]\n}\n")
+    return {"name": "Copies", "components": [{"type": "InstanceObjSystem", "info": "level/plain/plain_copies.asset", "noShadowGroupIndex": list(range(len(groups)))}]}
+
+
 def save(name, settings, objects):
     with open(os.path.join(FOLDER, name + ".lvl"), "w", encoding="utf-8") as file:
         file.write('{\n  // Written by generate/plain.py: change it there.\n  "name": "%s",\n  "settings": %s,\n' % (name, json.dumps(settings)))
@@ -74,7 +90,7 @@ def save(name, settings, objects):
 
 SETTINGS = {
     "skybox": "level/town/sky.mat", "sun": "Light",
-    "ambientSky": [0.62, 0.74, 0.88], "ambientEquator": [0.66, 0.65, 0.6], "ambientGround": [0.5, 0.45, 0.34], "ambientIntensity": 0.95,
+    "ambientSky": [0.62, 0.74, 0.88], "ambientEquator": [0.66, 0.65, 0.6], "ambientGround": [0.5, 0.45, 0.34], "ambientIntensity": 0.8,
     "fog": True, "fogMode": 1, "fogColor": [0.84, 0.9, 0.9], "fogStart": 30, "fogEnd": 98,
 }
 
@@ -87,8 +103,9 @@ def level(tiles):
         {"name": "Start", "components": [{"type": "ZQ.Utility.Init"}]},
         {"name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (middle, 5, middle)), "components": [
             {"type": "Camera", "fieldOfView": 55, "farPlane": 300, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}]},
-        {"name": "Light", "rotation": [42, 150, 0], "components": [{"type": "Light", "color": [1, 0.92, 0.78], "intensity": 1.45, "shadows": "Soft", "shadowStrength": 0.8}]},
+        {"name": "Light", "rotation": [42, 150, 0], "components": [{"type": "Light", "color": [1, 0.92, 0.78], "intensity": 1.25, "shadows": "Soft", "shadowStrength": 0.8}]},
         {"name": "Edge", "layer": 16, "components": [wall(1, middle, 1, SIDE), wall(end, middle, 1, SIDE), wall(middle, 1, SIDE, 1), wall(middle, end, SIDE, 1)]},
+        copies(),
         {"name": "Tiles", "components": [
             {"type": "SceneCollection", "sectionID": 1, "areaID": 1, "xSize": TILE, "ySize": TILE, "zSize": TILE, "sceneData": tiles},
             {"type": "Streamer", "sceneCollection": "/Tiles"}]},

@@ -6,7 +6,9 @@
 
 #include "assets/resources_manager.h"
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "engine/base/log.h"
+#include "engine/physics/physics.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "entities/entity_main_player.h"
@@ -181,6 +183,22 @@ void Streamer::Load(Tile& tile) {
 void Streamer::Count(Tile& tile) {
     if (!tile.data->loaded || std::exchange(tile.counted, true)) return;
     ++tilesLoaded, --currentlySceneLoading;
+    if (player && tile.data->GetDistance(player->Position()) == 0) groundCame_ = true;
+}
+void Streamer::EachFrame(float) {
+    Advance();
+    if (std::exchange(groundCame_, false)) SetDownPlayer();
+}
+/// Somebody who is sent far away is there before the ground: above it or in it.
+void Streamer::SetDownPlayer() {
+    auto* main = ZQ::Entites::EntityMainPlayer::p.Get();
+    if (!main || !player || main->isFly || main->isFreeFall) return;
+    vec3 at = player->Position();
+    engine::RaycastHit ground;
+    for (float above : {3.0f, 50.0f})  // a roof is only of interest to who is below all else
+        if (GetWorld().Get<engine::Physics>().Raycast({at.x, at.y + above, at.z}, {0, -1, 0}, 100, ground,
+                                                      ZQ::Const::LayerDefine::MapHeightColliderLayers))
+            return player->SetPosition({at.x, ground.point.y, at.z});
 }
 void Streamer::Unload(Tile& tile) {
     Count(tile);

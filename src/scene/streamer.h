@@ -70,7 +70,7 @@ public:
     static bool AnyAlive() { return !streamerList.empty(); }
 
     void WhenStarted() override;
-    void EachFrame(float seconds) override { Advance(); }
+    void EachFrame(float seconds) override;
     void WhenDestroyed() override;
 
 private:
@@ -86,11 +86,13 @@ private:
     void Load(Tile& tile);
     void Unload(Tile& tile);
     void Count(Tile& tile);
+    void SetDownPlayer();
     Tile* Find(int id);
 
     static inline std::vector<Streamer*> streamerList;
     std::map<int, Tile> scenesArray;
     std::vector<int> scenesToLoad;
     double t = -1e9;
+    bool groundCame_ = false;  // below the player
     int xPos = -0x7fffffff, yPos = 0, zPos = 0, currentlySceneLoading = 0;
 };

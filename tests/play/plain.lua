@@ -76,3 +76,9 @@ check(round() < 40, "tiles don't go")
 local before = loads(true).objects
 round()
 check(math.abs(loads(true).objects - before) < before * 0.1, "what was loaded stays")
+
+-- Sent far away, one is there before the ground, and is set down when it comes.
+game("local x, z = ... zq.me.eModel:ForceSyncPosition2(x, 20, z, 0)", 30, 30)
+seconds(2)
+x, y, z = game "return at()"
+check(math.abs(y - game("return ground(...)", x, z)) < 0.1, "it hangs in the air or sits in the ground")

@@ -32,6 +32,7 @@ end
 local function arrive(map)
     wait(("here '%s'"):format(map), 120)
     game "draw(false)"
+    frames(2)   -- the stick's first word, that nobody holds it, ends a fight
     print("Anna is in the " .. map)
 end
 local function goTo(x, z)

@@ -64,10 +64,11 @@ local function free(entity, pitch, yaw, distance)
     return hit and hit.distance or distance
 end
 
---- The own player, once its rig has come to rest and no cutscene holds it.
+--- The own player, once its rig has come to rest, unless a cutscene or the death of a boss holds it.
 local function resting()
     local entity = zq.me and zq.me.eModel
-    return entity and not engine.gone(entity) and entity.cameraView and entity.cameraView.isStopCal and not camera.held and entity
+    local view = entity and not engine.gone(entity) and entity.cameraView
+    return view and view.isStopCal and view.enabled and not camera.held and entity
 end
 local function place(entity, shown)
     entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
