@@ -53,6 +53,7 @@ void MessageBox::WhenCreated() {
     btnR = Part<UIButton>("Panel/Grid/RButton");
     btnRLabel = Part<engine::Text>("Panel/Grid/RButton/RLabel");
     escTrigger = Part<UIButton>("Mask");
+    if (msgBoxInfo) RefreshUI();  // it was told while the interface was hidden
 }
 
 void MessageBox::SetMessageBoxInfo(Ptr<MessageBoxInfo> info) {
