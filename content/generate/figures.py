@@ -116,7 +116,7 @@ UPPER = ["Bip001 Spine1"]
 def people():
     skills = {k: k for k in ("skill1", "skill2", "skill3", "skill4", "hit", "hit_back", "gather")}
     states, ways = acts(skills)
-    arms, arm_ways = acts({"draw": "draw", "sheathe": "sheathe"})
+    arms, arm_ways = acts({k: k for k in ("draw", "sheathe", "draw_back", "sheathe_back")})
     seat = to("ride", "isMount", fade=0.2)  # who gets on without the clip for it
     base = {
         "idle": plays(
@@ -164,7 +164,7 @@ def people():
         "triggers": [
             "swim", "swim_end", "flyStart", "noFlyStart", "flyStartReady", "skill_break", "startMount", "stopMount",
             "jump", "jump_end", "break_begLife", "stop_begLife", "fall", "die", "revive", "freeFall", "freeFallEnd",
-            "draw", "sheathe", *skills,
+            "draw", "sheathe", "draw_back", "sheathe_back", *skills,
         ],
         "floats": {"speIdle": 0, "flyUpDownWeight": 0, "skillSpeed": 1, "lookAt_around": 0, "lookAt_weight": 0,
                    "flyDir": 0},

@@ -11,6 +11,7 @@ from modelling import add, cross, dot, length, mul, quaternion, sub, unit
 from rig import Curve, about, arc, times
 
 X, Y, Z = (1, 0, 0), (0, 1, 0), (0, 0, 1)
+BELT = 125  # degrees from upright of what hangs there: it points down and back
 RATE = 60  # keys a second: arms turn up to 35 degrees in one
 COLUMNS = ("move", "root", "pelvis", "chest", "head", "R arm", "L arm", "R leg", "L leg")
 WIDTHS = dict(zip(COLUMNS, (3, 3, 3, 3, 3, 6, 6, 5, 5)))
@@ -33,6 +34,7 @@ GAITS = {
 # Names in the game, what the clips call on their way, and how much later the limbs follow.
 NAMES = {
     "fight idle": "fight_idle", "fight run": "fight_run", "run start": "run_start", "run stop": "run_stop", "put away": "sheathe",
+    "put away back": "sheathe_back",
     "blow 1": "skill1", "blow 2": "skill2", "blow 3": "skill3", "spell": "skill4", "hit, front": "hit",
     "hit, back": "hit_back", "in the air": "air", "landing": "land", "get up": "getup", "greeting": "idle_p",
     "hover": "fly_idle", "fly forward": "fly",
@@ -43,9 +45,11 @@ EVENTS = {
     "fight_run": ((0, "PlayFootsteps", "right"), (0.28, "PlayFootsteps", "left")),
     "land": ((0, "PlayFootsteps", "right"), (0.02, "PlayFootsteps", "left")),
     "draw": ((0.28, "EquipWeapon", 0), (0.28, "EquipWeapon", 1)),
+    "draw_back": ((0.28, "EquipWeapon", 0), (0.28, "EquipWeapon", 1)),
     "mount": ((0.9, "OnStartMountAnimEnd", ""),),
     "dismount": ((0.78, "OnStopMountAnimEnd", ""),),
     "sheathe": ((0.68, "WithdrawWeapon", 0), (0.68, "WithdrawWeapon", 1)),
+    "sheathe_back": ((0.68, "WithdrawWeapon", 0), (0.68, "WithdrawWeapon", 1)),
 }
 CALM = ("idle", "fight_idle", "fly_idle", "fly", "swim")
 QUICK = ("run_start", "run_stop", "skill1", "skill2", "skill3", "attack1", "attack2", "hit", "hit_back", "jump", "land", "fall",
@@ -276,8 +280,8 @@ def arm(biped, result, side, values):
     result[name + "Hand"] = times(about(rest, k * turn), about(cross(rest, Z), -wrist))
 
 
-def pose(biped, values, legs):
-    """A table's row as turns of the bones."""
+def pose(biped, values, legs, lies=False):
+    """A table's row as turns of the bones. Beside who lies down, what hangs at the belt lies down, too."""
     root, pelvis = quaternion(*values["root"]), quaternion(*values["pelvis"])
     result = {
         "Bip001": root,
@@ -289,6 +293,9 @@ def pose(biped, values, legs):
         "Bip001 Head": mul(values["head"], 0.65),
     }
     place = add(biped.place["Bip001"], result["Bip001", "move"])
+    if lies:  # its end stays over the ground
+        steep = min(BELT, 90 + math.degrees(math.asin(min(1, max(0, place[1] / biped.size - 0.05) / 0.65))))
+        result["HP_waist_left"] = result["HP_waist_right"] = about(X, -steep - values["root"][0])
     for side, k in (("L", 1), ("R", -1)):
         arm(biped, result, side, values[side + " arm"])
         if legs:
@@ -307,6 +314,7 @@ def table_clips(biped, tables="people", names=None):
         if names and clip.name not in names:
             continue
         count = max(2, round(clip.seconds * RATE))
+        lies = tables == "people" and any(abs(turn[0]) > 60 for _, turn in clip.keys["root"])
         events = [
             {"time": t, "function": f, **({"text": v} if isinstance(v, str) else {"number": v})}
             for t, f, v in EVENTS.get(clip.name, ())
@@ -315,7 +323,7 @@ def table_clips(biped, tables="people", names=None):
             clip.name,
             clip.seconds,
             count,
-            lambda t, clip=clip: pose(biped, clip.at(t * clip.seconds), clip.legs),
+            lambda t, clip=clip, lies=lies: pose(biped, clip.at(t * clip.seconds), clip.legs, lies),
             clip.loop,
             events,
         )

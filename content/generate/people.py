@@ -5,7 +5,7 @@ import random
 
 import palette as P
 from modelling import MATERIALS, Material, Model, add, circle, length, lerp, mul, smooth, sub, unit, vary
-from motion import table_clips
+from motion import BELT, table_clips
 from rig import Biped
 
 PARTS = ("trunk", "head", "hand", "leg", "foot")
@@ -51,7 +51,7 @@ def hang_points(model, biped):
         # an item's grip is its origin and it points along +y: out of the fist, forwards
         p = add(model.world[hand], mul(biped.arm[side], 0.07))
         put("HP_hand_%s_item1" % word, hand, p[0], p[1], p[2] + 0.012, rotation=(math.sqrt(0.5), 0, 0, math.sqrt(0.5)))
-        a = math.radians(125) / 2  # carried at the belt, pointing down and back
+        a = math.radians(BELT) / 2
         put("HP_waist_%s" % word, "Bip001 Pelvis", k * 0.19, 0.74, 0.06, rotation=(-math.sin(a), 0, 0, math.cos(a)))
     for name, parents, y in (
         ("body", ("Bip001 Spine", "Bip001 Spine1"), (0.8, 0.95)),

@@ -2,12 +2,19 @@
 
 local rest = 6   -- seconds
 
+--- From the belt, or over the shoulder.
+local function reach(actor, clip)
+    local first = actor.weaponsInfo and actor.weaponsInfo[1]
+    local back = first and first.hangData and first.hangData.hangHp == "HP_back_weapon"
+    actor.eModel:SetAnimatorTrigger(back and clip .. "_back" or clip, true)
+end
+
 function zq.Player:fights()
     self.foughtAt = engine.Time.time
     if self.armed or self.fallen then return end
     self.armed = true
     self.eModel:OnEnterCombat()
-    self.eModel:SetAnimatorTrigger("draw", true)
+    reach(self, "draw")
 end
 
 local strike, hit = zq.Player.onStrike, zq.Player.onHit
@@ -27,7 +34,7 @@ engine.onFrame:Add(function()
         if actor.armed and now > actor.foughtAt + rest then
             actor.armed = false
             actor.eModel:OnLeaveCombat()
-            actor.eModel:SetAnimatorTrigger("sheathe", true)
+            reach(actor, "sheathe")
         end
     end
 end)

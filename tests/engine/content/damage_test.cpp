@@ -90,7 +90,7 @@ TEST(DamagedContent, MisspeltLooksAreNamed) {
 TEST(DamagedContent, NeverStopsTheGame) {
     TestFolder folder;
     namespace fs = std::filesystem;
-    for (const char* file : {"models/creatures/slime.glb", "pictures/ui/panel.png", "pictures/ui/slices.json"}) {
+    for (const char* file : {"models/creatures/slime.glb", "models/people/1_101.glb", "pictures/ui/panel.png", "pictures/ui/slices.json"}) {
         fs::path copy = fs::path(folder.path) / "content" / file;
         fs::create_directories(copy.parent_path());
         fs::copy_file(fs::path("content") / file, copy);
@@ -115,6 +115,19 @@ TEST(DamagedContent, NeverStopsTheGame) {
     folder.Write(
         "content/level/a/a.lvl",
         R"({"settings": {"fog": true, "skybox": "fx/sky.mat", "sun": "Box"}, "objects": [{"template": "props/box.prefab"}, {"name": "x", "tag": "y"}]})");
+    // A figure in motion: two layers, a blend tree, transitions, clip events and a bone that swings.
+    folder.Write("content/fx/moves.controller",
+                 R"({"from": "models/creatures/slime.glb", "bools": ["moving"], "floats": {"look": 0.4, "pace": 1},
+        "layers": [{"name": "Base", "start": "idle", "states": {
+            "idle": {"clip": "idle", "speedFrom": "pace", "to": [{"state": "run", "at": 0.01, "fade": 0.1}]},
+            "run": {"clip": "run", "to": [{"state": "idle", "when": ["moving"]}, {"state": "idle", "at": 0.2, "phase": true}]}},
+            "any": [{"state": "run", "when": ["look > 2"]}]},
+          {"name": "Look", "additive": true, "mask": ["Bip001 Head"], "start": "look", "states": {
+            "look": {"blend": ["look"], "clips": [{"clip": "hit", "at": 0}, {"clip": "fx/wave.anim", "at": 1}]}}}]})");
+    folder.Write("content/props/walker.prefab",
+                 R"({"template": "models/creatures/slime.glb",
+        "components": [{"type": "engine.Animator", "controller": "fx/moves.controller"}],
+        "parts": {"Bip001 Head": {"components": [{"type": "engine.SpringBone", "damping": 0.2, "endLength": 1}]}}})");
     ASSERT_TRUE(BuildPackage(folder / "content", folder / "package").errors.empty());
 
     struct Kept {
@@ -175,7 +188,7 @@ TEST(DamagedContent, NeverStopsTheGame) {
             for (Asset* asset : bundle->LoadAll(TypeFor<Asset>()))
                 if (auto* tree = dynamic_cast<Template*>(asset); tree && tree->Root())
                     Instantiate(*tree->Root(), {0, -0.5f, 3}, identity);
-        world.Frame(0.02);
+        for (int i = 0; i < 4; ++i) world.Frame(0.1);
         world.LoadScene("a")->StepByHand();
         world.Frame(0.02);
         for (Bundle* bundle : std::vector(world.Get<Bundles>().All())) bundle->Unload(true);
