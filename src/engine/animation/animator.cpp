@@ -43,7 +43,7 @@ public:
         holes_ = true;
     }
     static void Advance(Animator& animator, float seconds) {
-        AnimatorState* state = animator.state_.get();
+        AnimatorState* state = animator.Prepared();
         if (!state) return;
         state->Advance(seconds * animator.speed, animator.rootMotion);
         vec3 way = state->way;
@@ -88,7 +88,7 @@ private:
                 if (camera)
                     views_.push_back({Frustum(camera->Projection() * camera->View()), uint32_t(camera->cullingMask)});
         for (Animator* animator : animators_) {
-            AnimatorState* state = animator ? animator->state_.get() : nullptr;
+            AnimatorState* state = animator && animator->controller_ ? animator->state_.get() : nullptr;
             if (!state || (animator->culling == AnimatorCulling::RestBones && !Seen(*animator, *state))) continue;
             bool hangs = false;
             for (Transform* above = animator->GetTransform().Parent(); above && !hangs; above = above->Parent())
@@ -142,6 +142,7 @@ void Animator::SetController(AnimatorController* controller) {
 }
 /// Made when it is needed: while a copy is being put together, its bones aren't there yet.
 AnimatorState* Animator::Prepared() {
+    if (state_ && !controller_) SetController(nullptr);  // its bundle was unloaded
     if (!state_ && controller_ && !controller_->data.layers.empty() && OwnerOrNone() && !Owner().IsPrototype())
         state_ = std::make_unique<AnimatorState>(*this, *controller_);
     return state_.get();
@@ -199,7 +200,7 @@ float Animator::Get(std::string_view name) const {
 // --- layers and states ----------------------------------------------------------------------------------------------
 
 int Animator::LayerCount() const {
-    return state_ ? int(state_->layers.size()) : 0;
+    return state_ && controller_ ? int(state_->layers.size()) : 0;
 }
 int Animator::LayerIndex(std::string_view name) const {
     if (controller_)

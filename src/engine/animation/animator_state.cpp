@@ -260,7 +260,8 @@ void AnimatorState::Tell() {
     if (notices.empty()) return;
     Animator& owner = animator;
     Ref<Animator> alive = &owner;
-    auto ended = [&, self = this] { return !alive || owner.state_.get() != self; };  // or it has another controller now
+    // Or it has another controller now, or none.
+    auto ended = [&, self = this] { return !alive || owner.state_.get() != self || !self->controller; };
     std::vector<AnimatorNotice> now;
     now.swap(notices);
     std::vector<ClipEvent> events;  // copies: a called function may unload the clip

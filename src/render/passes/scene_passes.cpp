@@ -269,8 +269,7 @@ void DrawSkyboxPass::Excute(RenderContext& context, ContextStatus&) {
     if (renderer->camera->clear == engine::CameraClear::Skybox) context.DrawSkybox(*renderer->camera);
 }
 void DrawOutlinePass::Excute(RenderContext& context, ContextStatus& status) {
-    // Sorted, equal parts of a crowd's figures share a draw.
-    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ToonOutline}, Sorting::Opaque),
+    context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ToonOutline}, Sorting::None),
                           {0, kLastOpaque, renderer->camera->cullingMask});
 }
 

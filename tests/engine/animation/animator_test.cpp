@@ -232,6 +232,13 @@ TEST(Animator, PutsBonesBackWhenTheControllerGoes) {
     EXPECT_EQ(f.Arm(), 1);
     f.animator->SetController(nullptr);
     EXPECT_EQ(f.Arm(), 7);
+
+    f.Use(R"({"from": "x", "layers": [{"states": {"a": {"clip": "one"}}}]})");
+    f.Run(0.1);
+    DestroyNow(f.animator->Controller());  // as its bundle does
+    EXPECT_EQ(f.animator->LayerCount(), 0);
+    f.Run(0.1);
+    EXPECT_EQ(f.Arm(), 7);
 }
 
 TEST(Animator, ManyFiguresGetTheSamePosesAsOne) {
