@@ -12,8 +12,8 @@ game [[
     function anna() for _, actor in pairs(zq.actors) do if actor.name == "Anna" and actor.eModel then return actor end end end
     function here(map) return zq.maps.name == map and zq.maps.progress == 1 and zq.me and zq.me.eModel end
     struck, steps, longest = 0, 0, 0
-    local onStrike = zq.Walker.onStrike
-    function zq.Walker:onStrike(target, hit)
+    local onStrike = zq.Player.onStrike
+    function zq.Player:onStrike(target, hit)
         if self == anna() then struck = struck + 1 end
         onStrike(self, target, hit)
     end
