@@ -39,6 +39,7 @@ end
 local function arrive(map)
     wait(("here '%s'"):format(map), 120)
     game "draw(false)"
+    frames(2)   -- a way that begins with the map would end at once
 end
 local function say(text) game("zq.server.send('SAY', { text = ... })", text) end
 
