@@ -168,7 +168,7 @@ def voices():
 
 
 def weather():
-    """Ten seconds each that run into themselves."""
+    """Ten seconds that run into themselves."""
     def loop(samples):
         n, k = 10 * RATE, RATE
         out = samples[:n]
@@ -177,13 +177,7 @@ def weather():
         return out
 
     wind = noise(11, 71, 0.005, lambda t: 0.03 + 0.03 * math.sin(TAU * 2 * t) * math.sin(TAU * 3 * t) + 0.03, lambda t: 0.8 + 0.2 * math.sin(TAU * 4 * t))
-    rain = noise(11, 72, 0.15, 0.6)
-    drops = random.Random(73)
-    for _ in range(900):
-        at, g = drops.randrange(len(rain) - 2000), drops.uniform(0.2, 0.9)
-        for i, v in enumerate(noise(0.008, drops.randrange(9999), 0.2, 0.9, fade(3))):
-            rain[at + i] += g * v
-    return {"wind": loop(wind), "rain": loop(rain)}
+    return {"wind": loop(wind)}
 
 
 def effects():
@@ -280,7 +274,7 @@ def effects():
     }
 
 
-LOOPS = {"fountain", "wind", "rain"}
+LOOPS = {"fountain", "wind"}
 
 
 def write(folder):

@@ -1,15 +1,14 @@
--- Twice: who walks through the town and to the inn hears the same each time, to the last sample.
+-- Twice: who walks through an empty town and to the inn hears the same each time, to the last sample.
 resize(64, 40) step(1 / 32)   -- it is about sound; and so many frames make whole samples
 wait("zq.loginAsked", 60)
 wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
 game [[zq.panels.login.name.text = "Listener"]]
 tap "Enter the town"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
-seconds(3)   -- its camera is there, and so are the others' figures
+seconds(3)   -- its camera is there
 game [[
     me = zq.me.eModel
     for _, camera in ipairs(engine.Camera.All()) do camera.cullingMask = 0 end
-    for id, actor in pairs(zq.actors) do if actor ~= zq.me then zq.despawn(id) end end   -- they come and go as the server likes
     fountain = engine.SceneObject.FindActive("fountain"):GetComponent(engine.AudioEmitter)
     fountain:Stop()
     zq.sounds.music(nil)

@@ -10,7 +10,7 @@ game [[
     ground = 2 ^ 0 + 2 ^ 10 + 2 ^ 16
     eye = engine.Camera.main
     engine.SceneObject.FindActive("Scenery"):SetActive(false)   -- leaves hide the ground
-    for _, name in ipairs { "Props", "Grass", "Copies" } do engine.SceneObject.FindActive(name):SetActive(false) end
+    for _, name in ipairs { "Props", "Grass", "Copies", "Flowers" } do engine.SceneObject.FindActive(name):SetActive(false) end
     -- Marks as small as a hand, five centimetres above (red) and below (green) the height of a place.
     local mesh = engine.SceneObject.FindActive("Surface"):GetComponent(engine.MeshRenderer).mesh
     marks = {}

@@ -306,6 +306,8 @@ void Audio::UseSoundCard() {
     mix_->card.Use();
 }
 void Audio::Listen(std::function<void(const float*, size_t)> onMixed) {
+    // What varies begins anew: two recordings of the same are equal, whatever was heard before them.
+    for (auto& [path, event] : mix_->events) event->begun = 0;
     mix_->mixer.Listen(std::move(onMixed));
 }
 
