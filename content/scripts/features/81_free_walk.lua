@@ -9,9 +9,6 @@ function zq.freeWalker()
     return me
 end
 
---- With wings one goes by stick, too.
-function zq.Me:canStickFly() return true end
-
 --- The sandbox is ready: the ground comes, and whoever waits for it stands on it.
 function zq.Me:initFreeWalk()
     local at = self.eModel:GetCurrentPosition()
