@@ -243,7 +243,7 @@ function fight:onCreate(view)
     self:fallen(zq.me and zq.me.fallen or false)
 end
 
---- Tall screens have no room beside the skills, nor between the player and the menu.
+--- Tall screens have no room beside the skills, nor between the player and the menu. On others both cards just fit beside it.
 function fight:onShape(tall)
     ui.keepFree(self.view, tall)
     local function move(path, x, y) ui.part(self.view, path).rectangle.anchoredPosition = { x = x, y = y } end
@@ -251,7 +251,7 @@ function fight:onShape(tall)
     move("Item2", tall and -268 or -542, tall and 412 or 62)
     move("Why", tall and -190 or -215, tall and 482 or 390)
     move("Me", tall and 10 or 16, tall and -112 or -16)
-    move("Target", tall and 206 or 0, tall and -112 or -16)
+    move("Target", tall and 428 or 328, tall and -112 or -16)
 end
 
 zq.listen("CHANGE_SCENE", function(scene)
