@@ -90,7 +90,8 @@ TEST(DamagedContent, MisspeltLooksAreNamed) {
 TEST(DamagedContent, NeverStopsTheGame) {
     TestFolder folder;
     namespace fs = std::filesystem;
-    for (const char* file : {"models/creatures/slime.glb", "models/people/1_101.glb", "pictures/ui/panel.png", "pictures/ui/slices.json"}) {
+    for (const char* file : {"models/creatures/slime.glb", "models/people/1_101.glb", "pictures/ui/panel.png",
+                             "pictures/ui/slices.json"}) {
         fs::path copy = fs::path(folder.path) / "content" / file;
         fs::create_directories(copy.parent_path());
         fs::copy_file(fs::path("content") / file, copy);
