@@ -749,10 +749,10 @@ def models():
     m = dome.mesh("dome")
     m.material = "effect"
     m.ball((0, 0, 0), 1, (1, 1, 1), 14, 24, crease=180)
-    tube = Model("tube")
+    tube = Model("tube")  # black at its upper end: light that is added ends softly there
     m = tube.mesh("tube")
     m.material = "effect"
-    m.lathe([(0.62, 0), (0.7, 0.9), (0.8, 1.8), (0.95, 2.8)], lambda p, f: (1, 1, 1), 20, crease=180, caps=(False, False), uv=lambda p, f: (math.atan2(p[2], p[0]) / math.tau + 0.5, p[1] / 2.8))
+    m.lathe([(0.62, 0), (0.7, 0.9), (0.8, 1.8), (0.95, 2.8)], lambda p, f: (max(0, 0.75 - 0.27 * p[1]),) * 3, 20, crease=180, caps=(False, False), uv=lambda p, f: (math.atan2(p[2], p[0]) / math.tau + 0.5, p[1] / 2.8))
     serpent = Model("serpent")  # looks along z
     m = serpent.mesh("serpent")
     m.material = "effect"
