@@ -13,6 +13,9 @@ layout(location = 7) in vec4 aUv3;
 #else
 #define VARYING in
 #endif
+#ifndef HALF
+#define HALF highp                 // for colours: half precision where the device is faster with it
+#endif
 #ifndef ENG_LIGHTS
 #define ENG_LIGHTS 0               // lights on the object beside the main one
 #endif
