@@ -361,7 +361,8 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
     if (settings.sorting != Sorting::Opaque) return;
     for (Key& key : keys_) {
         const ItemInfo& info = set.info[key.item];
-        key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 2047);
+        key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 511) << 2 |
+                   (info.variant & (kUnshadowed | kStillShadows)) / kUnshadowed;
     }
 }
 
