@@ -167,8 +167,18 @@ void EntityMainPlayer::ChangeCameraPos() {
     if (!cameraView || !positionRoot) return;
     cameraView->Owner().SetParent(positionRoot.Get());
     cameraView->StopCal();
+    // An agent moves the player after the frame's calls: the camera comes along before anything is drawn.
+    if (ride_) return;
+    ride_ = GetWorld().At(
+        engine::Stage::NavigationWrite,
+        [this] {
+            if (positionRoot && effectView && effectView->modelRoot)
+                positionRoot->GetTransform().SetPosition(effectView->modelRoot->Position());
+        },
+        1);
 }
 void EntityMainPlayer::ReleaseCamera() {
+    if (ride_) GetWorld().RemoveAt(std::exchange(ride_, 0));
     if (!cameraView) return;
     cameraView->OnEnterCloseShot.Remove(enterCloseShot_);
     cameraView->OnLeaveCloseShot.Remove(leaveCloseShot_);
