@@ -149,6 +149,5 @@ private:
     engine::Callback<void(vec2)> stickMoves_, worldTaps_, flyDrags_;  // as the input hub knows them
     engine::Callback<void()> enterCloseShot_, leaveCloseShot_;
     std::shared_ptr<CameraShow> cameraShow_;
-    int ride_ = 0;
 };
 }  // namespace ZQ::Entites
