@@ -12,8 +12,8 @@ game [[
     function anna() for _, actor in pairs(zq.actors) do if actor.name == "Anna" and actor.eModel then return actor end end end
     function here(map) return zq.maps.name == map and zq.maps.progress == 1 and zq.me and zq.me.eModel end
     struck, steps, longest = 0, 0, 0
-    local onStrike = zq.Walker.onStrike
-    function zq.Walker:onStrike(target, hit)
+    local onStrike = zq.Player.onStrike
+    function zq.Player:onStrike(target, hit)
         if self == anna() then struck = struck + 1 end
         onStrike(self, target, hit)
     end
@@ -39,6 +39,7 @@ end
 local function arrive(map)
     wait(("here '%s'"):format(map), 120)
     game "draw(false)"
+    frames(2)   -- a way that begins with the map would end at once
 end
 local function say(text) game("zq.server.send('SAY', { text = ... })", text) end
 
