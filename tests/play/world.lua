@@ -6,6 +6,7 @@ step(0.1)
 wait("zq.panels.login.view", 60)
 game [[
     zq.quality.set("low")
+    ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
     --- Between the pictures nothing is drawn: that is quick everywhere.
     function draw(on)
         local eye = engine.Camera.main

@@ -4,6 +4,7 @@ step(0.1)
 wait("zq.panels.login.view", 60)
 game [[
     zq.quality.set("low")
+    ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
     function draw(on)
         local eye = engine.Camera.main
         if eye.cullingMask ~= 0 then all = eye.cullingMask end
