@@ -9,6 +9,7 @@
 #include "core/utility/putil_projection.h"
 #include "engine/animation/animator.h"
 #include "engine/navigation/nav_agent.h"
+#include "engine/navigation/navigation.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "presentation/animator_view.h"
@@ -97,6 +98,7 @@ void MovableEntity::OnNaviStopped() {
 }
 
 bool MovableEntity::NaviTo(const std::vector<float>& to) {
+    if (!GetWorld().Get<engine::Navigation>().HasMesh()) return false;
     if (!ChangeState(ENTITY_STATE::NAVI_MOVE)) return false;
     if (!motorView || !motorView->Owner().Active() || to.size() < 4) return false;
     serverPos = {to[0], to[1], to[2], to[3]};

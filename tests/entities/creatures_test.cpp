@@ -18,7 +18,7 @@ TEST(MovableEntity, StandsWhereTheServerPutsItAtOnce) {
     EXPECT_TRUE(wolf->NaviMoving());
     wolf->LockMove(true);
     EXPECT_TRUE(wolf->MoveLocked());
-    EXPECT_FALSE(wolf->NaviTo({0, 0, 0, 0}));
+    EXPECT_FALSE(wolf->ChangeState(ENTITY_STATE::NAVI_MOVE));
     EXPECT_EQ(vec3(wolf->serverPos), vec3(4, 5, 6));
     wolf->LockMove(false);
     EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE);

@@ -20,6 +20,11 @@ game [[
 wait("zq.panels.lesson.view", 20)
 seconds(0.3)
 picture(out .. "/lesson.png")
+game "chosen, zq.targets.chosen = zq.targets.chosen, function() end"   -- the monster is gone, and comes back
+wait("not zq.panels.lesson.view", 2)
+game "zq.targets.chosen = chosen"
+wait("zq.panels.lesson.view", 10)
+seconds(0.3)
 tap(180, 126)
 wait("not zq.panels.lesson.view and zq.me.target", 5)
 wait("slot(5).inCd", 10)

@@ -34,6 +34,7 @@ seconds(0.5)
 local x, y, z = game "return at()"
 print(("arrived at %.0f, %.2f, %.0f among %d tiles"):format(x, y, z, game "return tiles()"))
 check(math.abs(y - game("return ground(...)", x, z)) < 0.1, "it doesn't stand on the ground")
+check(not game("local x, z = ... return zq.me.eModel:NaviTo({ x + 5, 0, z, 0 })", x, z), "it says that it walks, without a navigation mesh")
 
 local out = os.getenv("RUN_DATA")
 resize(480, 270) frames(3) picture(out .. "/plain.png") resize(64, 36) frames(3)

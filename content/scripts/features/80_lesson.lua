@@ -22,9 +22,18 @@ function lesson:onShape()
 end
 lesson.onEscape = done
 
+--- Without a monster there is nothing to learn: it waits for the next one, perhaps on another map.
+local function putOff()
+    local _, away = zq.targets.chosen()
+    if away or engine.gone(lesson.view) then return end
+    ui.close(lesson.view)
+    lesson.asked = false
+end
+
 engine.onFrame:Add(function()
+    if lesson.view then return putOff() end
     local target, away = zq.panels.fight.target, nil
-    if not target or not zq.panels.fight.view or lesson.view or lesson.asked or prefs.GetInt("lessonFight", 0) == 1 then return end
+    if not target or not zq.panels.fight.view or lesson.asked or prefs.GetInt("lessonFight", 0) == 1 then return end
     target, away = zq.targets.chosen()
     if not target or away > 9 or zq.panels.scenery.view or zq.cutscene.run or ZQ.AppFacade.uiManager:GetNormalListLast() then return end
     lesson.asked = true
