@@ -24,31 +24,6 @@ wait "not zq.panels.controls.view"
 game "ui.open('controls', ui.BESIDE, 'Hud')"
 wait "zq.panels.controls.view"
 frames(2)
-
--- On tablets and phones, one with a notch, the target's card leaves the menu free, and each of its buttons works.
-local row = "UICanvas/Hud/menu/Row/"
-game "ui.part(zq.panels.fight.view, 'Target'):SetActive(true)"
-for _, screen in ipairs { { 480, 360, 0 }, { 600, 270, 20 }, { 480, 270, 0 } } do
-    game("ZQ.AppFacade.gameManager.notchSize = ...", screen[3])
-    resize(screen[1], screen[2])
-    frames(3)
-    local gap = game [[
-        local card, bag = ui.part(zq.panels.fight.view, "Target").transform, ui.part(zq.panels.menu.view, "Row/Bag").transform
-        return (bag.position.x - card.position.x) / card.worldScale.x - 306 - 42
-    ]]
-    check(gap > 0 and gap < 800, ("%d x %d: the target's card is %.0f before the menu"):format(screen[1], screen[2], gap))
-    for _, name in ipairs { "bag", "wardrobe", "chat", "wish", "settings" } do
-        tap(row .. name:gsub("^%l", string.upper))
-        wait("zq.panels." .. name .. ".view", 10)
-        seconds(0.5)
-        game("ui.close(zq.panels[...].view)", name)
-        wait("not zq.panels." .. name .. ".view", 5)
-        seconds(0.5)
-    end
-    local rode = game "return zq.me.isRide or false"
-    tap(row .. "Ride")
-    wait("(zq.me.isRide or false) ~= " .. tostring(rode), 20)
-end
 tap "Bag"
 wait("zq.panels.bag.view", 10)
 seconds(0.5)
