@@ -163,10 +163,20 @@ void EntityMainPlayer::OnCameraViewCreated(CameraView* view) {
     if (auto* motor = playerMotorView()) motor->SetCameraView(view);
     CallLater(6, [this] { ChangeCameraPos(); });
 }
+/// An agent moves the player after the frame's calls: the resting camera comes along before anything is drawn.
+struct CameraRide {
+    explicit CameraRide(engine::World& world) { world.At(engine::Stage::NavigationWrite, Follow, 1); }
+    static void Follow() {
+        auto* player = EntityMainPlayer::p.Get();
+        if (!player || !player->positionRoot || !player->effectView || !player->effectView->modelRoot) return;
+        player->positionRoot->GetTransform().SetPosition(player->effectView->modelRoot->Position());
+    }
+};
 void EntityMainPlayer::ChangeCameraPos() {
     if (!cameraView || !positionRoot) return;
     cameraView->Owner().SetParent(positionRoot.Get());
     cameraView->StopCal();
+    GetWorld().Get<CameraRide>();
 }
 void EntityMainPlayer::ReleaseCamera() {
     if (!cameraView) return;

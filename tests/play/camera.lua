@@ -108,5 +108,5 @@ wait("zq.me and zq.me.eModel and zq.maps.progress == 1 and not zq.panels.scenery
 wait("zq.me.eModel.cameraView.isStopCal", 15)
 seconds(0.5)
 last = nil
-tour("scripts", 30)   -- on his own way he is a frame ahead of it, which is much when a wall brings it near
+tour("scripts", 10)
 for _, line in ipairs(log("exception")) do check(false, line.text) end

@@ -162,8 +162,8 @@ void World::Frame(double seconds) {
         FrameSamples::Scope parallelSample("Figures and particles");
         parallel.Run();
     }
-    EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::NavigationWrite);
+    EachOf<lateCalls, &Component::EachLateFrame>(clock.delta);
     RunStage(Stage::AfterFrame);
     DestroyMarked();
     RunStage(Stage::Layout);

@@ -283,7 +283,7 @@ TEST_F(WorldTest, TheFrameKeepsItsOrder) {
     world.Frame(0.02);
     EXPECT_THAT(Heard(), ElementsAre("input", "arrivals", "queued", "marked started", "start", "step", "physics",
                                      "pointer", "clips", "agents propose", "frame", "routine", "delayed", "animators",
-                                     "late", "agents write", "after", "marked dies", "marked destroyed", "marked ended",
+                                     "agents write", "late", "after", "marked dies", "marked destroyed", "marked ended",
                                      "layout", "draw", "end routine"));
 }
 
