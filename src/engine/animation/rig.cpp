@@ -175,6 +175,7 @@ void Rig::Bake(const ClipData& source, BakedClip& clip) const {
     int steps = std::clamp(int(std::ceil(source.length * fine / 2)) * 2, 2, 200000);  // even: half of them may do
     clip.rows = steps + 1;
     clip.rate = source.length > 0 ? float(steps) / source.length : 0;
+    if (!Fours()) return;  // a figure without bones
     clip.data.resize(size_t(clip.rows) * Fours(), Four{});
     for (int row = 0; row < clip.rows; ++row) std::copy(rest_.begin(), rest_.end(), &clip.data[size_t(row) * Fours()]);
     for (size_t i = 0; i < Bones(); ++i) {
