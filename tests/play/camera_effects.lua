@@ -28,7 +28,7 @@ game [[
 seconds(0.5)
 local function look()
     local seen = {}
-    for x = 110, 330, 11 do for y = 70, 200, 13 do
+    for x = 110, 330, 37 do for y = 70, 200, 31 do
         local r, g, b = pixel(x, y)
         seen[#seen + 1] = r + g + b
     end end

@@ -104,7 +104,10 @@ picture(out .. "/eaten.png")
 
 -- A tap on the switch takes the next one, holding it locks.
 local before = game "return zq.targets.chosen().name"
-tap(hud .. "Switch") seconds(0.2)
+for _ = 1, 5 do   -- a blow that lands meanwhile takes the choice back to who struck
+    tap(hud .. "Switch") seconds(0.2)
+    if game "return zq.targets.chosen().name" ~= before then break end
+end
 check(game "return zq.targets.chosen().name" ~= before, "still the same target")
 x, y = place(hud .. "Switch")
 press(x, y) seconds(0.8) release()
@@ -121,8 +124,12 @@ wait("not tobin.fallen", 15)
 -- The brute needs one bite.
 game "zq.me.eModel:ForceSyncPosition2(8, 0, -9, 90)"
 seconds(1)
-game "for _, actor in pairs(zq.actors) do if actor.name == 'Brute' then zq.server.send('ATTACK', { target = actor.id, skill = 1 }) end end"
-wait("zq.me.fallen", 20)
+for _ = 1, 20 do   -- the server refuses a blow that comes too soon
+    game "for _, actor in pairs(zq.actors) do if actor.name == 'Brute' then zq.server.send('ATTACK', { target = actor.id, skill = 1 }) end end"
+    seconds(1)
+    if game "return zq.me.fallen" then break end
+end
+check(game "return zq.me.fallen", "the brute doesn't bite")
 seconds(1.5)
 picture(out .. "/down.png")
 tap "Wake at the gate"
