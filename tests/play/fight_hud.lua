@@ -81,10 +81,11 @@ press(68, 61, 0) press(240, 150, 1)
 for i = 1, 5 do move(68, 61 - i * 3, 0) move(240 + i * 8, 150, 1) frames(1) end
 local skillX, skillY = place(hud .. "Slot2")
 press(skillX, skillY, 2) frames(1) release(2)
+local looked = game "return zq.me.eModel.cameraView.transform.eulerAngles.y"   -- before the camera comes back behind the player
 release(0) release(1)
 wait("struck(3) == 2", 5)
 check(math.abs(game "local p = zq.me.eModel:GetClientPos() return p.x + p.z" - from) > 0.2, "the left thumb didn't walk")
-check(math.abs(game "return zq.me.eModel.cameraView.transform.eulerAngles.y" - turned) > 2, "the right thumb didn't look")
+check(math.abs(looked - turned) > 2, "the right thumb didn't look")
 
 -- The follow-up, missed: the rest of the cool-down is shown again.
 wait("not slot(1).inCd", 8)
@@ -121,11 +122,17 @@ picture(out .. "/fallen.png")
 tap(hud .. "Fallen/" .. game "return tostring(tobin.id)")
 wait("not tobin.fallen", 15)
 
--- The brute needs one bite.
-game "zq.me.eModel:ForceSyncPosition2(8, 0, -9, 90)"
-seconds(1)
-for _ = 1, 20 do   -- the server refuses a blow that comes too soon
-    game "for _, actor in pairs(zq.actors) do if actor.name == 'Brute' then zq.server.send('ATTACK', { target = actor.id, skill = 1 }) end end"
+-- The brute needs one bite, wherever it has gone meanwhile.
+for _ = 1, 20 do
+    game [[
+        for _, actor in pairs(zq.actors) do
+            if actor.name == "Brute" and actor.eModel then
+                local at = actor.eModel:GetClientPos()
+                zq.me.eModel:ForceSyncPosition2(at.x - 2, 0, at.z, 90)
+                zq.server.send("ATTACK", { target = actor.id, skill = 1 })
+            end
+        end
+    ]]
     seconds(1)
     if game "return zq.me.fallen" then break end
 end
