@@ -123,17 +123,22 @@ tap(hud .. "Fallen/" .. game "return tostring(tobin.id)")
 wait("not tobin.fallen", 15)
 
 -- The brute needs one bite, wherever it has gone meanwhile.
-for _ = 1, 20 do
+for _ = 1, 5 do
     game [[
         for _, actor in pairs(zq.actors) do
             if actor.name == "Brute" and actor.eModel then
                 local at = actor.eModel:GetClientPos()
-                zq.me.eModel:ForceSyncPosition2(at.x - 2, 0, at.z, 90)
-                zq.server.send("ATTACK", { target = actor.id, skill = 1 })
+                zq.me.eModel:ForceSyncPosition2(at.x - 1.5, 0, at.z, 90)
+                brute = actor.id
             end
         end
     ]]
-    seconds(1)
+    seconds(0.5)   -- the server knows where the player is
+    game "zq.server.send('ATTACK', { target = brute, skill = 1 })"
+    for _ = 1, 10 do
+        if game "return zq.me.fallen" then break end
+        seconds(0.5)
+    end
     if game "return zq.me.fallen" then break end
 end
 check(game "return zq.me.fallen", "the brute doesn't bite")
