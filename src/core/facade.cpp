@@ -85,11 +85,6 @@ Instance* Facade::GetManager(std::string_view typeName) {
     return found == managerDict.end() ? nullptr : found->second.Get();
 }
 
-Value Facade::AskManager(std::string_view typeName, const std::string& method, const std::vector<Value>& arguments) {
-    Instance* manager = instance() ? instance()->GetManager(typeName) : nullptr;
-    return manager ? engine::CallByName(*manager, method, arguments) : Value();
-}
-
 void Facade::AddManager(const Type* type, Instance* obj) {
     if (!type) throw engine::ScriptError("AddManager wants a class");
     std::string key(SimpleName(*type));

@@ -50,10 +50,6 @@ public:
         return dynamic_cast<T*>(GetManager(SimpleName(engine::TypeFor<T>())));
     }
 
-    /// Calls a described method of a manager, as parts do that lie below it; nothing happens while it isn't there.
-    static engine::Value AskManager(std::string_view typeName, const std::string& method,
-                                    const std::vector<engine::Value>& arguments = {});
-
     /// Calls a script function by its dotted name; the application's facade does it.
     virtual std::vector<engine::Value> CallLua(std::string_view function, const std::vector<engine::Value>& arguments);
 

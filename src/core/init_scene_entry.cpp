@@ -345,7 +345,7 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
             GameLog::Log(Format("开始初始化SVC{0}", all[i]->name));
             const bool skip =
                 (PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos) ||
-                (all[i]->level && all[i]->level != PrefsUtil::GetInt("performanceLevel", 2));
+                (all[i]->level && all[i]->level != PrefsUtil::GetInt("performanceLevel", 2));  // 2: as at a first start
             if (!skip) all[i]->WarmUp();
         }
         co_await engine::NextFrame();

@@ -31,14 +31,14 @@
 #include "engine/ui/toggle.h"
 #include "engine/ui/ui_system.h"
 
-/// The engine's containers that may grow; see walked_collections.h.
-/// Its thread changes them only while the main one waits.
+/// The phone's thread changes them only while the main one waits.
 template <>
 const void* walked::OwnerOf<engine::PhoneSide>(engine::Component*) {
     auto* phone = engine::World::Exists() ? engine::World::Current().Made<engine::Phone>() : nullptr;
     return phone ? &phone->Side() : nullptr;
 }
 
+// The engine's containers that may grow; see walked_collections.h.
 GROWS(engine::ClipPlayer::clips);
 GROWS(engine::ClipPlayer::states_);
 GROWS(engine::SpringBone::exclusions);

@@ -4,17 +4,9 @@
 
 #include "core/utility/settings.h"
 #include "engine/base/log.h"
-#include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "network/lookup.h"
-
-namespace {
-/// The log's sender ends with its world.
-struct RemoteLogOwner {
-    explicit RemoteLogOwner(engine::World&) {}
-    engine::Ptr<RemoteLog> log = engine::Make<RemoteLog>();
-};
-}  // namespace
+#include "update/one_in_world.h"
 
 struct RemoteLog::Target {
     Target(const std::string& address, int port) : lookup(address, uint32_t(port), SOCK_DGRAM) {}
@@ -38,7 +30,7 @@ struct RemoteLog::Target {
 };
 
 RemoteLog* RemoteLog::instance() {
-    return engine::World::Current().Get<RemoteLogOwner>().log.Get();
+    return ZQ::Mgr::OneInWorld<RemoteLog>();
 }
 void RemoteLog::Start(const std::string& address, int port) {
     if (port < 1 || port > 65535) throw engine::ScriptError(engine::Print("{} is no port", port));

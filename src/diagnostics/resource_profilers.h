@@ -54,8 +54,8 @@ protected:
     void AppendLog(const T&... values) {
         ((log += Utility::Format(",{0}", values)), ...);
     }
-    /// Copies on a grid in front of the camera, behind the one that is measured.
     std::vector<SceneObject*> Templates() const;
+    /// Copies on a grid in front of the camera, behind the one that is measured.
     void Copy(const SceneObject& original);
     void DestroyObjects();
     engine::Transform& NewHolder(const char* holderName);

@@ -143,7 +143,6 @@ public:
     void UpdateSwim();
     void CheckFreeFall(float x, float y, float z, float length) {}
     void UpdateFreeFall() {}
-    bool IsJumping() const override { return false; }
     /// Of those whose animator jumps: players and mounts.
     void SetJumpState(bool jumping);
     virtual float GetJumpHeight() const { return 0; }

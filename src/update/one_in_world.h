@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/scene/world.h"
 
-/// The single updaters of a run: made at first use, one for each world.
+/// What a run has one of, such as its updaters: made at first use, and gone with its world.
 namespace ZQ::Mgr {
 
 template <class T>

@@ -17,9 +17,8 @@
 /// Fetches the sub-packages while people play: numbered sets of bundles that the game doesn't need at its start. The
 /// scripts start, pause and watch it; the update of the resources uses its rules of where files belong.
 ///
-///     lists "res_files_N.json"  →  missing files of package N  →  queue  →  worker, one file at a time  →  records
-///                                                                                                      →  package N +
-///                                                                                                      1
+///     lists "res_files_N.json"  →  missing files of package N  →  queue  →  worker, one file at a time
+///                                                              package N + 1  ←  records  ←
 ///
 /// A file is tried six times. One that never comes whole holds up nothing: after the last package it is asked for again
 /// and again, with growing pauses, and the next run plans it anew.

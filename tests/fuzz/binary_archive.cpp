@@ -22,63 +22,32 @@ static void ThereAndBack(CSerialize& in) {
     ENSURE(std::ranges::equal(bytes, last.Written()), "{} bytes came back as {}", bytes.size(), last.Written().size());
 }
 
+constexpr void (*plain[])(CSerialize&) = {ThereAndBack<bool>,
+                                          ThereAndBack<uint8_t>,
+                                          ThereAndBack<int16_t>,
+                                          ThereAndBack<int32_t>,
+                                          ThereAndBack<int64_t>,
+                                          ThereAndBack<float>,
+                                          ThereAndBack<double>,
+                                          ThereAndBack<std::string>,
+                                          ThereAndBack<engine::vec3>,
+                                          ThereAndBack<engine::quat>,
+                                          ThereAndBack<Color32>,
+                                          ThereAndBack<std::vector<uint8_t>>,
+                                          ThereAndBack<std::vector<int32_t>>,
+                                          ThereAndBack<std::vector<float>>,
+                                          ThereAndBack<std::vector<std::string>>,
+                                          ThereAndBack<std::vector<engine::vec3>>,
+                                          ThereAndBack<std::vector<Color32>>};
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const size_t half = size / 2;
     CSerialize in(SerializeType::read, std::span(data + half, size - half));
     for (size_t i = 0; i < half && i < 64; ++i) {
         const auto width = int32_t(data[i] >> 5) * 7 - 3;
-        switch (data[i] % 27) {
-            case 0:
-                ThereAndBack<bool>(in);
-                break;
-            case 1:
-                ThereAndBack<uint8_t>(in);
-                break;
-            case 2:
-                ThereAndBack<int16_t>(in);
-                break;
-            case 3:
-                ThereAndBack<int32_t>(in);
-                break;
-            case 4:
-                ThereAndBack<int64_t>(in);
-                break;
-            case 5:
-                ThereAndBack<float>(in);
-                break;
-            case 6:
-                ThereAndBack<double>(in);
-                break;
-            case 7:
-                ThereAndBack<std::string>(in);
-                break;
-            case 8:
-                ThereAndBack<engine::vec3>(in);
-                break;
-            case 9:
-                ThereAndBack<engine::quat>(in);
-                break;
-            case 10:
-                ThereAndBack<Color32>(in);
-                break;
-            case 11:
-                ThereAndBack<std::vector<uint8_t>>(in);
-                break;
-            case 12:
-                ThereAndBack<std::vector<int32_t>>(in);
-                break;
-            case 13:
-                ThereAndBack<std::vector<float>>(in);
-                break;
-            case 14:
-                ThereAndBack<std::vector<std::string>>(in);
-                break;
-            case 15:
-                ThereAndBack<std::vector<engine::vec3>>(in);
-                break;
-            case 16:
-                ThereAndBack<std::vector<Color32>>(in);
-                break;
+        const unsigned what = data[i] % 27;
+        if (what < std::size(plain)) plain[what](in);
+        switch (what) {
             case 17: {
                 std::string text;
                 in.ReadStringUTF8(text, width);

@@ -27,46 +27,26 @@ static void ThereAndBack(SerializeText& in) {
     }
 }
 
+constexpr void (*plain[])(SerializeText&) = {ThereAndBack<bool>,
+                                             ThereAndBack<uint8_t>,
+                                             ThereAndBack<int16_t>,
+                                             ThereAndBack<int32_t>,
+                                             ThereAndBack<float>,
+                                             ThereAndBack<double>,
+                                             ThereAndBack<std::string>,
+                                             ThereAndBack<engine::vec3>,
+                                             ThereAndBack<engine::quat>,
+                                             ThereAndBack<engine::Rect>,
+                                             ThereAndBack<std::vector<int32_t>>,
+                                             ThereAndBack<std::vector<std::string>>};
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const size_t part = size / 4;
     SerializeText in(SerializeType::read, std::span(data + part, size - part));
-    for (size_t i = 0; i < part && i < 64; ++i) switch (data[i] % 15) {
-            case 0:
-                ThereAndBack<bool>(in);
-                break;
-            case 1:
-                ThereAndBack<uint8_t>(in);
-                break;
-            case 2:
-                ThereAndBack<int16_t>(in);
-                break;
-            case 3:
-                ThereAndBack<int32_t>(in);
-                break;
-            case 4:
-                ThereAndBack<float>(in);
-                break;
-            case 5:
-                ThereAndBack<double>(in);
-                break;
-            case 6:
-                ThereAndBack<std::string>(in);
-                break;
-            case 7:
-                ThereAndBack<engine::vec3>(in);
-                break;
-            case 8:
-                ThereAndBack<engine::quat>(in);
-                break;
-            case 9:
-                ThereAndBack<engine::Rect>(in);
-                break;
-            case 10:
-                ThereAndBack<std::vector<int32_t>>(in);
-                break;
-            case 11:
-                ThereAndBack<std::vector<std::string>>(in);
-                break;
+    for (size_t i = 0; i < part && i < 64; ++i) {
+        const unsigned what = data[i] % 15;
+        if (what < std::size(plain)) plain[what](in);
+        switch (what) {
             case 12: {
                 std::vector<std::string> texts;
                 in.SerializeArray("list", texts, "key");
@@ -86,5 +66,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                 break;
             }
         }
+    }
     return 0;
 }

@@ -1,12 +1,10 @@
 -- The rig follows the player through the town, as nothing lets it come to rest: he walks, the view turns, zooms to the face and
 -- back, goes below a roof, into a corner and off on wings. He is in the picture all the time, and the camera never turns with a
 -- jerk or stands in a wall, which brings it near at once. Then the same tour as the scripts' camera shows it.
+dofile "tests/play/support/steps.lua"
 step(0.1)
 resize(667, 375)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.me and zq.me.eModel", 120)
 game "zq.me.eModel:CancelCalls()"
 wait("not zq.panels.scenery.view", 60)

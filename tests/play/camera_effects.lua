@@ -1,10 +1,8 @@
 -- Shakes, waves, flashes, blur and temporal smoothing over the picture: each is seen, and is gone without a trace.
+dofile "tests/play/support/steps.lua"
 step(0.05)
 resize(480, 270)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 15)
 

@@ -1,19 +1,12 @@
 -- The cavern below the valley: another one each time, all its rooms joined, and one can walk through the whole of it.
+dofile "tests/play/support/steps.lua"
 resize(480, 270)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Rowan") frames(2)
-tap("Enter the town")
+enter "Rowan"
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
 seconds(0.5)
 game [[
     function at() local p = zq.me.eModel:GetClientPos() return p.x, p.y, p.z end
     function off(x, z) local a, _, b = at() return math.sqrt((a - x) ^ 2 + (b - z) ^ 2) end
-    function draw(on)
-        local eye = engine.Camera.main
-        if eye.cullingMask ~= 0 then seen = eye.cullingMask end
-        eye.cullingMask = on and seen or 0
-    end
     -- Beside a room's middle, which may hold a basin.
     function room(i)
         local dungeon = engine.SceneObject.FindActive("DungeonLoader"):GetComponent(ZQ.Mgr.DungeonLoader)
@@ -21,10 +14,9 @@ game [[
         return middle.x - 2.5, middle.z
     end
 ]]
-local out = os.getenv("RUN_DATA")
 --- To x, z, no faster than the server lets anybody go, and through the portal of this name there.
 local function go(name, map, x, z)
-    game "draw(false)"
+    draw(false)
     step(1 / 15)
     repeat until game([[local x, z = ...
         local a, _, b = at()
@@ -36,11 +28,8 @@ local function go(name, map, x, z)
     game([[local name = ... for id, actor in pairs(zq.actors) do
         if actor.name == name then zq.server.send("GO", { portal = actor.id }) end end]], name)
     wait(("zq.maps.name == '%s' and zq.maps.progress == 1 and zq.me and zq.me.eModel"):format(map), 20)
-    game "draw(false)"
+    draw(false)
     seconds(1)
-end
-local function shot(name)
-    game "draw(true)" frames(2) picture(out .. "/" .. name .. ".png") game "draw(false)"
 end
 go("The valley", "valley", 0, -22)
 local seen = {}

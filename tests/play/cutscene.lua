@@ -1,9 +1,7 @@
 -- A cutscene is watched to its end, then skipped at five moments: each time camera, interface, time and player are as before.
+dofile "tests/play/support/steps.lua"
 step(0.2)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 10)
 seconds(1)

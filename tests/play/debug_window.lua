@@ -1,9 +1,7 @@
 -- A game maker opens the window over the running town: the log, a line of Lua, what the loader holds, what a script forgot.
+dofile "tests/play/support/steps.lua"
 step(0.1)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.me and zq.me.eModel", 120)
 wait("not zq.panels.scenery.view", 60)
 seconds(1)

@@ -1,9 +1,7 @@
 -- Feet stay where they touch the ground, at any speed: of the player, and of the stag under them.
+dofile "tests/play/support/steps.lua"
 resize(160, 90)
-wait("zq.loginAsked", 60)
-seconds(0.5)
-tap("Your name") write("Ann") frames(2)
-tap("Enter the town")
+enter "Ann"
 wait("zq.me and zq.me.eModel and zq.me.eModel.modelView:IsAllTaskFinished()", 120)
 seconds(0.5)
 step(1 / 60)

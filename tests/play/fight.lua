@@ -1,9 +1,7 @@
 -- A golem waits on the square. Player and golem strike each other, each blow shows its skill, and the golem falls.
+dofile "tests/play/support/steps.lua"
 resize(320, 180)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Ann") frames(2)
-tap("Enter the town")
+enter "Ann"
 wait("zq.me and zq.me.eModel", 120)
 game [[
     blows = {}

@@ -1,11 +1,9 @@
 -- A fight under two thumbs: the first lesson, skills that are tapped, held, aimed and called off, a quick follow-up caught and
 -- missed, items, targets; somebody who has fallen is helped up, and the own player falls and wakes.
+dofile "tests/play/support/steps.lua"
 step(0.1)
 resize(480, 270)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Ann") frames(2)
-tap("Enter the town")
+enter "Ann"
 wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 
 local out, hud = os.getenv("RUN_DATA"), "UICanvas/Hud/fight/"

@@ -35,6 +35,8 @@ local function hold()
 end
 local function come() game "figure = figures.show({ modelId = 30001, hasShadow = true }, { 0, 0, -11.5 }, 140)" ready() hold() end
 local function go() game "figures.remove(figure)" frames(2) end
+--- What nothing uses any more stays loaded for some seconds, the login's pictures as well as the wolf's.
+local function settle() seconds(12) end
 
 frames(2)
 local empty = look()
@@ -53,13 +55,13 @@ for i = 1, 100 do
         picture(os.getenv("RUN_DATA") .. "/burns.png")
     end
     go()
-    if i == 1 then seconds(1.2) held = loads(true) end
+    if i == 1 then settle() held = loads(true) end
     come()
     game "figures.animator(figure).speed = 0"
 end
 check(differing(look(), fresh) == 0, "the last wolf looks different from the first one")
 go()
-seconds(1.2)
+settle()
 local now = loads(true)
 check(now.objects <= held.objects, ("%d objects live, %d after the first one"):format(now.objects, held.objects))
 check(differing(look(), empty) == 0, "something stays in the picture")

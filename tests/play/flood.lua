@@ -1,10 +1,8 @@
 -- A server that has gone mad sends as fast as the line takes it, again and again. The game goes on, and holds no more than
 -- before. FLOOD_SECONDS plays it for longer.
+dofile "tests/play/support/steps.lua"
 resize(64, 40)
-wait("zq.loginAsked and zq.panels.login.view", 60)
-game [[zq.panels.login.name.text = "Noah"]]
-seconds(2)
-tap "Enter the town"
+enter "Noah"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 game [[beats = 0 zq.server.on("HEARTBEAT", function() beats = beats + 1 end)]]
 

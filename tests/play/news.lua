@@ -1,5 +1,6 @@
 -- People play while the game changes: an update brings a new picture and a new level into the running game, and the
 -- sub-packages arrive in the background, with a rest, and a visitor in the end.
+dofile "tests/play/support/steps.lua"
 local data, build = os.getenv("RUN_DATA"), os.getenv("BUILD_FOLDER")
 local function run(command) check(os.execute(command) == 0, command) end
 local function width(path)
@@ -9,10 +10,7 @@ local function width(path)
         return width]], path)
 end
 
-wait("zq.loginAsked and zq.panels.login.view", 60)
-seconds(0.5)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.maps.progress == 1 and not zq.panels.scenery.view", 120)
 check(width("icons/faces/smile.png") == 128)
 game "eye = engine.Camera.main eye.enabled = false"   -- drawing takes most of the time; it is on for the pictures

@@ -1,10 +1,8 @@
 -- The endless plain: its tiles come and go round somebody who is five times as quick as a walker. There is always ground
 -- below and ahead, what lies behind goes, and no frame is much longer than the others.
+dofile "tests/play/support/steps.lua"
 resize(480, 270)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Rowan") frames(2)
-tap("Enter the town")
+enter "Rowan"
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
 resize(64, 36)
 seconds(0.5)

@@ -1,10 +1,8 @@
 -- The town has music and steps, and its volumes count, also those of the last start.
 
+dofile "tests/play/support/steps.lua"
 resize(64, 40) step(0.1)   -- it is about sound: the picture is small, and comes seldom
-wait("zq.loginAsked", 60)
-wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
-game [[zq.panels.login.name.text = "Listener"]]
-tap "Enter the town"
+enter "Listener"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 game [[ZQ.AppFacade.audioManager:MuteAudio(true, "bus:/Effects")]]   -- the fountain
 seconds(1)

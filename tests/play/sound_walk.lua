@@ -1,9 +1,7 @@
 -- Twice: who walks through an empty town and to the inn hears the same each time, to the last sample.
+dofile "tests/play/support/steps.lua"
 resize(64, 40) step(1 / 32)   -- it is about sound; and so many frames make whole samples
-wait("zq.loginAsked", 60)
-wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
-game [[zq.panels.login.name.text = "Listener"]]
-tap "Enter the town"
+enter "Listener"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 seconds(3)   -- its camera is there
 game [[

@@ -1,11 +1,9 @@
 -- A tap on somebody of the town: the player walks up, they talk with the speaker in focus, and afterwards the picture is
 -- plain again and she goes her way.
+dofile "tests/play/support/steps.lua"
 resize(320, 180)
 step(0.2)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Hugo") frames(2)
-tap("Enter the town")
+enter "Hugo"
 wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 10)
 game [[

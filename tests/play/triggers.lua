@@ -1,9 +1,7 @@
 -- Scripts hear whose triggers the player walks into and out of: also when a trigger goes, and when the player dies inside.
+dofile "tests/play/support/steps.lua"
 resize(64, 40)
-wait("zq.loginAsked", 60)
-wait("zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')")
-game [[zq.panels.login.name.text = "Rowan"]]
-tap "Enter the town"
+enter "Rowan"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 frames(3)   -- its camera is there
 game [[

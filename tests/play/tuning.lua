@@ -1,9 +1,7 @@
 -- A game maker asks the running town why it stalls, what grows, and how the camera feels with a longer arm.
+dofile "tests/play/support/steps.lua"
 step(0.1)
-wait("zq.loginAsked", 60)
-seconds(1)
-tap("Your name") write("Anna") frames(2)
-tap("Enter the town")
+enter "Anna"
 wait("zq.me and zq.me.eModel", 120)
 wait("not zq.panels.scenery.view", 60)
 seconds(1)

@@ -1,12 +1,11 @@
 -- The valley is walked by path, by tap and by stick, at 15 and at 60 frames a second: over the bridge, up the ramp that
 -- can be climbed and not up the other one, and into corners. Who walks there stands on what is seen.
+dofile "tests/play/support/steps.lua"
 resize(480, 270)
-wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
-tap("Your name") write("Rowan") frames(2)
-tap("Enter the town")
+enter "Rowan"
 wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
 frames(3)
-game "engine.Camera.main.cullingMask = 0"   -- no picture is needed of the way there
+draw(false)   -- no picture is needed of the way there
 game "zq.me.eModel:ForceSyncPosition2(0, 0, -22, 0)"   -- beside the portal
 seconds(1)
 game [[for id, actor in pairs(zq.actors) do if actor.name == "The valley" then zq.server.send("GO", { portal = actor.id }) end end]]
@@ -15,9 +14,7 @@ frames(5)
 game [[
     ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
     me, eye = zq.me.eModel, engine.Camera.main
-    seen = eye.cullingMask
     function at() local p = me:GetClientPos() return p.x, p.y, p.z end
-    function draw(on) eye.cullingMask = on and seen or 0 end
     function off(x, z) local a, _, b = at() return math.sqrt((a - x) ^ 2 + (b - z) ^ 2) end
     -- Above what is seen, which is what casts hit.
     function ground() local x, y, z = at() return y - engine.Physics.Raycast({ x = x, y = y + 1, z = z }, { x = 0, y = -1, z = 0 }, 3, 2 ^ 10).point.y end
@@ -37,11 +34,8 @@ game [[
         end
     end
 ]]
-game "draw(false)"
-local out, rate = os.getenv("RUN_DATA")
-local function shot(name)
-    game "draw(true)" frames(2) picture(("%s/%s_%d.png"):format(out, name, rate)) game "draw(false)"
-end
+draw(false)
+local rate
 local floating = 0
 local function walk(time)
     seconds(time)
@@ -72,7 +66,7 @@ local function ramps()
     push(0, 2.5)
     release() frames(2)
     local _, climbed = game "return at()"
-    shot("ramp")
+    shot("ramp_" .. rate)
     path(160, 177, 12)
     push(0, 2.5)
     release() frames(2)
@@ -115,13 +109,13 @@ end
 
 rate = 15 step(1 / 15)
 seconds(6)   -- until the camera rests
-shot("gate")
+shot("gate_" .. rate)
 path(124, 106, 30)
-shot("bridge")
+shot("bridge_" .. rate)
 ramps() corners() touch(150, 162)
 rate = 60 step(1 / 60)
 ramps() corners() touch(150, 162)
 path(124, 92, 30)   -- back over the bridge
-shot("brook")
+shot("brook_" .. rate)
 print(("feet off the ground: %.3f m at most"):format(floating))
 check(floating < 0.1, "it floats or sinks in")

@@ -1,18 +1,13 @@
 -- Two players on one server; world.second.lua is the other one. Anna walks, leaves the town by its gate, fights, picks up
 -- what falls, rides, and goes on to another map. Bert sees all of it, and says so before she goes on. Pictures of both lie
 -- beside their logs.
+dofile "tests/play/support/steps.lua"
 resize(320, 180)
 step(0.1)
 wait("zq.panels.login.view", 60)
 game [[
     zq.quality.set("low")
     ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
-    --- Between the pictures nothing is drawn: that is quick everywhere.
-    function draw(on)
-        local eye = engine.Camera.main
-        if eye.cullingMask ~= 0 then all = eye.cullingMask end
-        eye.cullingMask = on and all or 0
-    end
     function find(name) for _, actor in pairs(zq.actors) do if actor.name == name and actor.eModel then return actor end end end
     function here(map) return zq.maps.name == map and zq.maps.progress == 1 and zq.me and zq.me.eModel end
     zq.server.on("BAG", function(bag)
@@ -23,16 +18,9 @@ game [[
     zq.server.on("SAY", function(say) if say.name == "Bert" then seen = seen + 1 end end)
     zq.server.connect("Anna")
 ]]
-local shots = 0
-local function shot()
-    shots = shots + 1
-    game "draw(true)" frames(2)
-    picture(("%s/anna%d.png"):format(os.getenv("RUN_DATA"), shots))
-    game "draw(false)"
-end
 local function arrive(map)
     wait(("here '%s'"):format(map), 120)
-    game "draw(false)"
+    draw(false)
     frames(2)   -- the stick's first word, that nobody holds it, ends a fight
     print("Anna is in the " .. map)
 end
@@ -46,7 +34,7 @@ wait("find 'Bert'", 120)
 wait("find('Bert').eModel:GetClientPos().z < -11", 60)   -- he walks
 goTo(4, -10)
 wait("seen == 1", 60)
-shot()
+shot "anna1"
 goTo(0, -25)   -- the portal outside the gate
 arrive "valley"
 wait("find 'Bert'", 120)
@@ -59,13 +47,13 @@ game [[
     zq.me:clickLockTarget(tostring(slime.id))
 ]]
 wait("slime.health < slime.maxHealth", 60)
-shot()
+shot "anna2"
 wait("seen == 2", 60)
 wait("not zq.actors[slime.id]", 60)
 local before = game "return carried"
 game "for _, actor in pairs(zq.actors) do if actor.object then drop = actor end end"
 check(game "return drop ~= nil", "it left nothing")
-shot()
+shot "anna3"
 goTo(game "return drop.position.x, drop.position.z")
 wait("not zq.actors[drop.id]", 30)
 wait("carried == " .. before + 1, 10)
@@ -75,8 +63,8 @@ tap "Ride"
 wait("zq.me.mount and seen == 3", 60)
 goTo(200, 62)
 seconds(2)
-shot()
+shot "anna4"
 arrive "cove"
 check(game "return not find 'Bert'", "Bert is here, too")
-shot()
+shot "anna5"
 check(#log("exception") == 0, "a script failed")

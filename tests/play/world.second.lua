@@ -1,15 +1,11 @@
 -- Bert watches Anna, and follows her out of the town.
+dofile "tests/play/support/steps.lua"
 resize(320, 180)
 step(0.1)
 wait("zq.panels.login.view", 60)
 game [[
     zq.quality.set("low")
     ZQ.Utility.PrefsUtil.SetInt("lessonFight", 1)   -- else the first monster takes every tap
-    function draw(on)
-        local eye = engine.Camera.main
-        if eye.cullingMask ~= 0 then all = eye.cullingMask end
-        eye.cullingMask = on and all or 0
-    end
     function anna() for _, actor in pairs(zq.actors) do if actor.name == "Anna" and actor.eModel then return actor end end end
     function here(map) return zq.maps.name == map and zq.maps.progress == 1 and zq.me and zq.me.eModel end
     struck, steps, longest = 0, 0, 0
@@ -30,16 +26,9 @@ game [[
     end)
     zq.server.connect("Bert")
 ]]
-local shots = 0
-local function shot()
-    shots = shots + 1
-    game "draw(true)" frames(2)
-    picture(("%s/bert%d.png"):format(os.getenv("RUN_DATA"), shots))
-    game "draw(false)"
-end
 local function arrive(map)
     wait(("here '%s'"):format(map), 120)
-    game "draw(false)"
+    draw(false)
     frames(2)   -- a way that begins with the map would end at once
 end
 local function say(text) game("zq.server.send('SAY', { text = ... })", text) end
@@ -50,7 +39,7 @@ game "zq.me.eModel:NaviTo { 1, 0, -13, 0 }"   -- she waits for this
 wait("anna().eModel:GetClientPos().x > 3.7", 60)
 print(("Anna walked in %d steps, the longest %.1f m"):format(game "return steps, longest"))
 check(game "return steps > 3 and longest < 2", "she jumps")
-shot()
+shot "bert1"
 say "You walk"
 wait("not anna()", 60)
 game "zq.me.eModel:NaviTo { 0, 0, -25, 180 }"
@@ -58,13 +47,13 @@ arrive "valley"
 wait("anna()", 60)
 game "zq.me.eModel:NaviTo { 136, 0, 34, 20 }"
 wait("struck > 0", 60)
-shot()
+shot "bert2"
 say "You fight"
 wait("anna().mount and anna().mount.eModel", 60)
 seconds(1)
-shot()
+shot "bert3"
 say "You ride"
 wait("not anna()", 60)
-shot()
+shot "bert4"
 print("Anna struck " .. game "return struck" .. " times, rode, and is gone")
 check(#log("exception") == 0, "a script failed")

@@ -121,8 +121,8 @@ bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
     cc->Move(target - from);
     // Stopped on the way, or led along a wall: else its feet would float at the height of where it was to go.
     vec3 at = entity->positionAgent->GetTransform().Position();
-    float up = entity->GetPositionHeight(at.x, at.y, at.z) - at.y;
-    if (glm::distance(engine::vec2(at.x, at.z), engine::vec2(target.x, target.z)) > 1e-3f) cc->Move({0, up, 0});
+    if (glm::distance(engine::vec2(at.x, at.z), engine::vec2(target.x, target.z)) > 1e-3f)
+        cc->Move({0, entity->GetPositionHeight(at.x, at.y, at.z) - at.y, 0});
     return true;
 }
 

@@ -28,5 +28,7 @@ int main(int count, char** words) {
         }
         film->Add(picture.pixels);
     }
-    return film ? 0 : 1;
+    if (!film) return std::fprintf(stderr, "%s has no pictures\n", words[3]), 1;
+    if (!film->Finish()) return std::perror(words[1]), 1;
+    return 0;
 }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
-#include <set>
 
 #include "engine/animation/animator_state.h"
+#include "engine/animation/clip_binding.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/graphics/culling.h"
@@ -169,13 +169,6 @@ void Animator::Update(float seconds) {
     state_->Pose();
 }
 
-/// A complaint about a controller: each once, however many figures have it.
-static void WarnOnce(const Animator& animator, const std::string& text) {
-    static std::set<std::string> told;
-    const std::string controller = animator.Controller()->Describe();
-    if (told.insert(controller + text).second) Warn("{}: {} {}", animator.Describe(), controller, text);
-}
-
 // --- parameters -----------------------------------------------------------------------------------------------------
 
 const std::vector<AnimatorParameter>& Animator::Parameters() const {
@@ -228,7 +221,7 @@ void Animator::CrossFade(std::string_view name, float seconds, int layer, float 
         for (auto& one : controller_->data.layers)
             for (auto& state : one.states) states.push_back(state.name);
     if (!states.empty())
-        WarnOnce(*this, Print("has no state \"{}\"{}{}; it goes on as before", name,
+        WarnOnce(*this, Print("{} has no state \"{}\"{}{}; it goes on as before", controller_->Describe(), name,
                               layer < 0 ? "" : Print(" on layer {}", layer), DidYouMean(name, states)));
 }
 void Animator::Play(std::string_view state, int layer, float normalizedTime) {
@@ -268,7 +261,8 @@ static void CheckParameter(const Animator& animator, std::string_view name, bool
     if (!matters || !animator.Controller() || animator.HasParameter(Animator::Hash(name))) return;
     std::vector<std::string> names;
     for (auto& parameter : animator.Parameters()) names.push_back(parameter.name);
-    WarnOnce(animator, Print("has no parameter \"{}\"{}; nothing changes", name, DidYouMean(name, names)));
+    WarnOnce(animator, Print("{} has no parameter \"{}\"{}; nothing changes", animator.Controller()->Describe(), name,
+                             DidYouMean(name, names)));
 }
 static void SetBoolOf(Animator& animator, const std::string& name, bool value) {
     CheckParameter(animator, name, value);

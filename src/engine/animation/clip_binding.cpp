@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/base/log.h"
+#include "engine/base/text.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
@@ -12,14 +13,17 @@
 
 namespace engine {
 
-// --- events ---------------------------------------------------------------------------------------------------------
-
 namespace {
-struct UnknownClipCalls {
-    explicit UnknownClipCalls(World&) {}
-    std::set<std::string> names;  // complained of
+struct ToldMistakes {
+    explicit ToldMistakes(World&) {}
+    std::set<std::string> texts;
 };
 }  // namespace
+void WarnOnce(const Object& where, const std::string& text) {
+    if (World::Current().Get<ToldMistakes>().texts.insert(text).second) Warn("{}: {}", where.Describe(), text);
+}
+
+// --- events ---------------------------------------------------------------------------------------------------------
 
 void SendClipEvent(SceneObject& object, const ClipEvent& event) {
     Ref<SceneObject> alive = &object;
@@ -31,9 +35,8 @@ void SendClipEvent(SceneObject& object, const ClipEvent& event) {
         if (receiver->OnClipEvent(event)) return;
     }
     if (!offered) return;  // a model that only shows
-    if (object.GetWorld().Get<UnknownClipCalls>().names.insert(event.function).second)
-        Warn("{}: a clip calls \"{}\", which no component here offers to clips; see OnClipEvent", object.Describe(),
-             event.function);
+    WarnOnce(object,
+             Print("a clip calls \"{}\", which no component here offers to clips; see OnClipEvent", event.function));
 }
 
 void EventsBetween(const ClipData& clip, double from, double to, bool ending, std::vector<const ClipEvent*>& events) {

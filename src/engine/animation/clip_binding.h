@@ -18,6 +18,9 @@ public:
     /// False when it has no such operation: the next component on the object is asked.
     virtual bool OnClipEvent(const ClipEvent& event) = 0;
 };
+/// A mistake in a clip or a controller: told once, however many figures have it.
+void WarnOnce(const Object& where, const std::string& text);
+
 /// Offers an event to the object's components. One that no component has an operation for is complained of once.
 void SendClipEvent(SceneObject& object, const ClipEvent& event);
 /// Events in [from, to), in order of time; with `ending`, those at the clip's end, too.

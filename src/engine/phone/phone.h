@@ -45,9 +45,8 @@ public:
     /// Runs on the main thread, where the play file lives.
     void Answer(const std::string& method, Callback<Value(Rest)> answer);
     /// {"answers": {"onGetPlatFormID": "3"}, "later": {"SDKLogin": {"method": "loginFail", "after": 0.5}},
-    ///  "reachability": "none" | "mobile" | "local", "pictures": "FOLDER", "payments": "FILE"}: answers, and what
-    ///  follows a
-    /// call after some seconds. device.h and engine/input/screen.h read further members.
+    ///  "reachability": "none" | "mobile" | "local", "pictures": "FOLDER", "payments": "FILE"}
+    /// `later`: what follows a call after some seconds. device.h and engine/input/screen.h read further members.
     void Load(const Json& file, const std::string& path);
     const Json& Settings() const { return settings_; }
 

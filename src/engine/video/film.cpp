@@ -217,9 +217,12 @@ void FilmWriter::Add(const std::vector<uint8_t>& pixels) {
     th_encode_ycbcr_in(work.encoder, buffer);
 }
 
-FilmWriter::~FilmWriter() {
+bool FilmWriter::Finish() {
     work_->Take(true);
-    WriteFile(work_->path, work_->bytes);
+    return WriteFile(work_->path, work_->bytes);
+}
+
+FilmWriter::~FilmWriter() {
     ogg_stream_clear(&work_->stream);
     th_encode_free(work_->encoder);
     th_info_clear(&work_->info);

@@ -34,11 +34,14 @@ private:
 
 class FilmWriter {
 public:
-    /// `quality` from 0 to 63. The file is there when the writer is gone.
+    /// `quality` from 0 to 63.
     FilmWriter(std::string path, int width, int height, int framesPerSecond, int quality = 24);
     ~FilmWriter();
     /// Pixels as `FilmFile::Next` gives them.
     void Add(const std::vector<uint8_t>& pixels);
+    /// After the last picture; without it there is no file. False when the file can't be written; `errno` tells the
+    /// reason.
+    bool Finish();
 
 private:
     struct Work;

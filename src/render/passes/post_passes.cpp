@@ -316,9 +316,8 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     CoreUtils::SetKeyword(*cmd, diagonals, diagonals_);
     CoreUtils::SetKeyword(*cmd, corners, corners_);
     auto desc = status.targetDescriptor;
-    desc.format = Format::RGBA8;
-    desc.samples = 1;
     desc.format = Format::RG8;
+    desc.samples = 1;
     edges_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);
     desc.format = Format::RGBA8;
     blend_.GetTemporaryRT(*cmd, desc, Filter::Bilinear);

@@ -86,7 +86,7 @@ bool UIManager::uiLightActive() {
 void UIManager::SetUILightActive(bool active) {
     if (auto* light = uiLight()) light->SetEnabled(active);
 }
-engine::Component* UIManager::bleedBehavior() {
+BleedBehavior* UIManager::bleedBehavior() {
     if (!_bleedBehavior)
         if (auto* camera = uiCamera()) _bleedBehavior = camera->Owner().GetOrAddComponent<BleedBehavior>();
     return _bleedBehavior.Get();
@@ -213,14 +213,13 @@ void UIManager::OnLoadingPanelLeft() {
 }
 void UIManager::OnEnterBleedMode(Core::IMessage& message) {
     SetBleedMode(true);
-    if (auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior()))
-        edge->duration = message.body().Table().Get("duration", 10.0f);
+    if (auto* edge = bleedBehavior()) edge->duration = message.body().Table().Get("duration", 10.0f);
 }
 void UIManager::OnExitBleedMode() {
     SetBleedMode(false);
 }
 void UIManager::SetBleedMode(bool on) {
-    auto* edge = dynamic_cast<BleedBehavior*>(bleedBehavior());
+    auto* edge = bleedBehavior();
     if (!edge) return;
     edge->SetEnabled(false);  // it counts from the moment it is enabled
     edge->SetEnabled(on);

@@ -24,12 +24,13 @@
 /// A panel is a template "GUI/prefabs/NAME.prefab" whose object bears the panel's name. It lives below the container of
 /// a layer, in one of two lists:
 ///   fixed panels    stand side by side; while one is open, the top one gets the back key
-///   normal panels   follow one another: a new one leaves the last one open, closes it, or hides it until it closes
-///   itself
+///   normal panels   follow one another: a new one leaves the last one open, closes it, or hides it for as long
 /// Opening: queued or at once → template → instance below its layer → list → OnCreate → OnShow.
 /// Closing: OnDestroyUI → the view's owner calls `DestroyUIView` → parked, given back to its pool, or destroyed.
 /// Scripts may destroy views in the lists at any time; the manager then forgets them.
 /// Threads: main thread.
+
+class BleedBehavior;
 namespace Framework {
 class AssetLoader;
 }
@@ -86,7 +87,7 @@ public:
     Ref<engine::EventSystem> eventSystem;
     Ref<engine::Camera> _worldCamera;
     Ref<engine::Light> _uiLight;
-    Ref<engine::Component> _bleedBehavior;
+    Ref<BleedBehavior> _bleedBehavior;
     Ref<engine::Transform> debuggerTrans, profilerOverlay, uiPool;
     std::map<std::string, Ref<engine::RectTransform>> layerParents;
     std::vector<std::string> msgList{"CHANGE_ORIENTATION_TO_AUTOROTATION",
@@ -114,7 +115,7 @@ public:
     bool uiLightActive();
     void SetUILightActive(bool active);
     /// The blood edge on the interface's camera; none while the client has no such effect.
-    engine::Component* bleedBehavior();
+    BleedBehavior* bleedBehavior();
 
     void InitScaler();
     void InitDebuggerWin();

@@ -23,6 +23,7 @@ std::string Film(const TemporaryFolder& folder) {
         std::fill_n(pixels.begin(), 50 * 8 * 4, uint8_t(255));
         film.Add(pixels);
     }
+    EXPECT_TRUE(film.Finish());
     return path;
 }
 
