@@ -25,8 +25,11 @@ local function go(name, map, x, z)
         zq.me.eModel:ForceSyncPosition2(a + (x - a) * t, 0, b + (z - b) * t, 0)
         return t == 1]], x, z) or seconds(0.8)
     seconds(0.8)
-    game([[local name = ... for id, actor in pairs(zq.actors) do
-        if actor.name == name then zq.server.send("GO", { portal = actor.id }) end end]], name)
+    repeat   -- a server that lags behind hasn't seen the player arrive yet
+        game([[local name = ... for id, actor in pairs(zq.actors) do
+            if actor.name == name then zq.server.send("GO", { portal = actor.id }) end end]], name)
+        seconds(2)
+    until game("return zq.maps.name == ...", map)
     wait(("zq.maps.name == '%s' and zq.maps.progress == 1 and zq.me and zq.me.eModel"):format(map), 20)
     draw(false)
     seconds(1)
