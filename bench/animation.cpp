@@ -125,6 +125,23 @@ static double AfterOtherWork(Crowd& crowd) {
     return best;
 }
 
+/// The same ones before a camera, and behind it: on one core, where all work counts.
+static void OutOfSight(Crowd& crowd) {
+    Graphics& graphics = crowd.world.Get<Graphics>();
+    graphics.Open(std::make_unique<gpu::RecordingDevice>(false), 1334, 750);
+    crowd.world.Get<Rendering>();
+    SceneObject* eye = crowd.world.NewObject("Camera");
+    eye->AddComponent<Camera>();
+    eye->GetTransform().SetPosition({10, 20, -30});
+    eye->GetTransform().SetEuler({30, 0, 0});
+    double seen = bench::Best(100, [&] { crowd.Frame(); });
+    eye->GetTransform().SetEuler({-30, 180, 0});
+    double unseen = bench::Best(100, [&] { crowd.Frame(); });
+    for (SceneObject* figure : crowd.all) figure->SetActive(false);
+    double none = bench::Best(100, [&] { crowd.Frame(); });
+    bench::Verdict("a figure out of sight against one in sight", (unseen - none) / (seen - none), 0.1);
+}
+
 /// Bytes of poses that a frame sends for all figures, each of five parts.
 static double PosesSent() {
     Crowd crowd;
@@ -174,6 +191,8 @@ int main() {
         std::printf("  %.2f ms against %.2f ms\n", ours * 1e3, theirs * 1e3);
         std::fflush(stdout);
         double after = AfterOtherWork(crowd);
+        OutOfSight(crowd);
+        std::fflush(stdout);
         bool sent = write(ends[1], &after, sizeof after) == sizeof after;
         _exit(sent ? 0 : 1);
     } else {
@@ -184,21 +203,6 @@ int main() {
     double all = AfterOtherWork(crowd);
     std::printf("%d threads: %.2f ms, one: %.2f ms\n", Workers::Shared().Threads(), all * 1e3, oneCore * 1e3);
     bench::Verdict("all cores after 10 ms of other work, against one", all / oneCore, 0.6);
-
-    // The same ones before a camera, and behind it.
-    Graphics& graphics = crowd.world.Get<Graphics>();
-    graphics.Open(std::make_unique<gpu::RecordingDevice>(false), 1334, 750);
-    crowd.world.Get<Rendering>();
-    SceneObject* eye = crowd.world.NewObject("Camera");
-    eye->AddComponent<Camera>();
-    eye->GetTransform().SetPosition({10, 20, -30});
-    eye->GetTransform().SetEuler({30, 0, 0});
-    double seen = bench::Best(100, [&] { crowd.Frame(); });
-    eye->GetTransform().SetEuler({-30, 180, 0});
-    double unseen = bench::Best(100, [&] { crowd.Frame(); });
-    for (SceneObject* figure : crowd.all) figure->SetActive(false);
-    double none = bench::Best(100, [&] { crowd.Frame(); });
-    bench::Verdict("a figure out of sight against one in sight", (unseen - none) / (seen - none), 0.1);
 
     const double sent = PosesSent();
     std::printf("%-64s %.2f MB (at most 1)%s\n", "poses sent in a frame for 300 figures of five parts", sent / 1e6,

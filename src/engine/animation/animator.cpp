@@ -8,6 +8,7 @@
 #include "engine/animation/clip_binding.h"
 #include "engine/base/log.h"
 #include "engine/base/text.h"
+#include "engine/base/workers.h"
 #include "engine/graphics/culling.h"
 #include "engine/graphics/rendering.h"
 #include "engine/scene/world.h"
@@ -55,6 +56,9 @@ public:
 
 private:
     void Decide() {
+        // Threads that sleep need as long to get up as this takes.
+        constexpr size_t crowd = 100;
+        if (shown_.size() > crowd) Workers::Shared().StayAwake(true);
         for (size_t i = 0; i < animators_.size(); ++i)
             if (animators_[i]) Advance(*animators_[i], world_.clock.delta);
         if (!std::exchange(holes_, false)) return;

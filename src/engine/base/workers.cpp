@@ -15,7 +15,8 @@ namespace engine {
 namespace {
 thread_local bool insidePiece = false;
 
-void Pause(int& spins) {
+/// A moment of waiting for another thread, the longer the more there were; true after about a millisecond in all.
+bool Pause(int& spins) {
     if (++spins < 200) {
 #if defined(__x86_64__)
         __builtin_ia32_pause();
@@ -23,49 +24,73 @@ void Pause(int& spins) {
     } else {
         std::this_thread::yield();
     }
+    return spins > 3000;
 }
 }  // namespace
 
 /// A round is open while pieces are handed out. A thread says that it is in before it looks whether the round is open;
 /// the main thread closes the round before it looks whether a thread is in. So none works on a round that is over.
 struct WorkerState {
+    /// The part of the pieces that one thread begins with: the same ones in each frame, whose memory it has near.
+    struct alignas(64) Share {
+        std::atomic<size_t> next{0};
+        size_t end = 0;
+    };
+    explicit WorkerState(int count) : shares(size_t(std::max(count, 1))) {}
+
     std::vector<std::thread> threads;
+    std::vector<Share> shares;  // the first is the caller's
     std::mutex used;
     alignas(64) std::atomic<uint32_t> round{0};
-    alignas(64) std::atomic<size_t> next{0};
-    alignas(64) std::atomic<int> inside{0};
     std::atomic<bool> open{false}, awake{false}, end{false};
+    alignas(64) std::atomic<int> inside{0};
     void (*run)(const void*, size_t, size_t) = nullptr;
     const void* piece = nullptr;
-    size_t count = 0, together = 1;
+    size_t together = 1;
     std::mutex faultLock;
     std::exception_ptr fault;
 
-    void Work() {
+    void Divide(size_t count) {
+        for (size_t i = 0; i < shares.size(); ++i) {
+            shares[i].next.store(count * i / shares.size(), std::memory_order_relaxed);
+            shares[i].end = count * (i + 1) / shares.size();
+        }
+    }
+    /// First its own share, then what others haven't come to.
+    void Work(size_t who) {
         FrameSamples::Scope sample("Parallel work");
         insidePiece = true;
-        for (;;) {
-            size_t from = next.fetch_add(together, std::memory_order_relaxed);
-            if (from >= count) break;
-            try {
-                run(piece, from, std::min(from + together, count));
-            } catch (...) {
-                std::lock_guard guard(faultLock);
-                if (!fault) fault = std::current_exception();
+        for (size_t i = 0; i < shares.size(); ++i) {
+            Share& share = shares[(who + i) % shares.size()];
+            while (share.next.load(std::memory_order_relaxed) < share.end) {
+                size_t from = share.next.fetch_add(together, std::memory_order_relaxed);
+                if (from >= share.end) break;
+                try {
+                    run(piece, from, std::min(from + together, share.end));
+                } catch (...) {
+                    std::lock_guard guard(faultLock);
+                    if (!fault) fault = std::current_exception();
+                }
             }
         }
         insidePiece = false;
     }
-    void Serve() {
+    void Serve(size_t who) {
         for (uint32_t seen = 0;;) {
-            for (int spins = 0; awake && !end && round == seen;) Pause(spins);
+            for (int spins = 0; awake && !end && round == seen;)
+                if (Pause(spins)) break;
             round.wait(seen);
+            round.notify_all();  // the caller woke one
             if (end) return;
             seen = round;
             ++inside;
-            if (open) Work();
+            if (open) Work(who);
             --inside;
         }
+    }
+    void Call() {
+        ++round;
+        round.notify_one();
     }
 };
 
@@ -77,20 +102,21 @@ Workers& Workers::Shared() {
     return workers;
 }
 
-Workers::Workers(int threads) : state_(std::make_unique<WorkerState>()) {
-    for (int i = 1; i < threads; ++i) state_->threads.emplace_back([state = state_.get()] { state->Serve(); });
+Workers::Workers(int threads) : state_(std::make_unique<WorkerState>(threads)) {
+    for (int i = 1; i < threads; ++i)
+        state_->threads.emplace_back([state = state_.get(), i] { state->Serve(size_t(i)); });
 }
 Workers::~Workers() {
     state_->end = true;
-    ++state_->round;
-    state_->round.notify_all();
+    state_->Call();
     for (auto& thread : state_->threads) thread.join();
 }
 int Workers::Threads() const {
     return int(state_->threads.size()) + 1;
 }
 void Workers::StayAwake(bool awake) {
-    state_->awake = awake && !state_->threads.empty();
+    if (state_->threads.empty() || state_->awake.exchange(awake) == awake) return;
+    if (awake) state_->Call();
 }
 
 void Workers::Run(size_t count, size_t together, Pieces run, const void* piece) {
@@ -98,12 +124,11 @@ void Workers::Run(size_t count, size_t together, Pieces run, const void* piece) 
     together = std::max<size_t>(together, 1);
     std::unique_lock used(state.used, std::defer_lock);
     if (state.threads.empty() || insidePiece || count <= together || !used.try_lock()) return run(piece, 0, count);
-    state.run = run, state.piece = piece, state.count = count, state.together = together;
-    state.next = 0;
+    state.run = run, state.piece = piece, state.together = together;
+    state.Divide(count);
     state.open = true;
-    ++state.round;
-    state.round.notify_all();
-    state.Work();
+    state.Call();
+    state.Work(0);
     state.open = false;
     for (int spins = 0; state.inside > 0;) Pause(spins);
     if (auto fault = std::exchange(state.fault, nullptr)) std::rethrow_exception(fault);
@@ -143,6 +168,6 @@ void ParallelStage::Run() {
             Error("parallel work: {}", error.what());
         }
     }
-    if (awake) workers.StayAwake(false);
+    workers.StayAwake(false);
 }
 }  // namespace engine

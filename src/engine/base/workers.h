@@ -31,7 +31,7 @@ public:
         };
         Run(count, together, run, &piece);
     }
-    /// Keeps the threads awake from one `Each` to the next, for several in a row.
+    /// Wakes the threads a little before they are needed, and keeps them up from one `Each` to the next.
     void StayAwake(bool awake);
 
 private:

@@ -324,7 +324,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     CollectKeys(set, settings, filter);
     counts.items = keys_.size();
     if (keys_.empty()) return;
-    if (settings.sorting != Sorting::None) SortKeys();
+    SortKeys();
     if (settings.sorting == Sorting::Transparent) SortEqualKeys(set);
     MakeBatches(set, results, settings);
     InstanceNeighbours(set);
@@ -358,11 +358,15 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
         return uses_[a].family != uses_[b].family ? uses_[a].family < uses_[b].family : a < b;
     });
     for (size_t i = 0; i < usesOfCall_.size(); ++i) uses_[usesOfCall_[i]].rank = uint32_t(i);
-    if (settings.sorting != Sorting::Opaque) return;
+    if (settings.sorting == Sorting::Transparent) return;
     for (Key& key : keys_) {
         const ItemInfo& info = set.info[key.item];
-        key.key |= uint64_t(uses_[info.use].rank & 4095) << 11 | (info.geometry & 511) << 2 |
-                   (info.variant & (kUnshadowed | kStillShadows)) / kUnshadowed;
+        const uint64_t rank = uses_[info.use].rank;
+        if (settings.sorting == Sorting::None)
+            key.key = rank << 40 | uint64_t(info.geometry) << 8 | info.variant;
+        else
+            key.key |= (rank & 4095) << 11 | (info.geometry & 511) << 2 |
+                       (info.variant & (kUnshadowed | kStillShadows)) / kUnshadowed;
     }
 }
 
@@ -592,7 +596,6 @@ vec4 RenderContext::DrawShadows(CullingResults& results, int index, const Shadow
     });
     DrawingSettings settings;
     settings.tags[0] = "ShadowCaster";
-    settings.sorting = Sorting::Opaque;  // no distances: by material and mesh
     static const CullingResults nothing;
     Draw(casters_, nothing, settings, {});
     return area;

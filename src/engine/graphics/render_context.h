@@ -16,7 +16,7 @@
 namespace engine {
 
 enum class Sorting : uint8_t {
-    None,         // as they were found
+    None,         // in any order: fewest draws
     Opaque,       // sorting layer and order, queue, roughly front to back, fewest changes
     Transparent,  // sorting layer and order, queue, back to front
 };

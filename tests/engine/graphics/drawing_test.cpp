@@ -138,6 +138,10 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x129"));
     rendering.Renderers()[3]->Values().SetFloat("_Cutoff", 0.3f);
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x3", "tree", "tree x125"));
+    // Where the order doesn't matter, distances keep nobody apart either.
+    for (int i = 0; i < 130; ++i) Add(i % 2 ? stone : mesh, material, {0, 0, 10 + float(i) * 4});
+    EXPECT_GT(Draws().size(), 9u);
+    EXPECT_LE(Draws(Sorting::None).size(), 4u);
     EXPECT_EQ(device->counters.errors, 0u);
 }
 
@@ -233,10 +237,10 @@ TEST_F(DrawTest, LightmapsAndShadowsAreMattersOfTheRenderer) {
     std::vector<std::string> programs;
     for (auto& line : device->Lines())
         if (line.starts_with("draw ")) programs.push_back(line.substr(0, line.find("\" wall")));
-    EXPECT_THAT(programs,
-                ElementsAre("draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS LIGHTMAP_ON",
-                            "draw \"Kalvo/Standard/SimplePBR UniversalForward",
-                            "draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS"));
+    EXPECT_THAT(programs, testing::UnorderedElementsAre(
+                              "draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS LIGHTMAP_ON",
+                              "draw \"Kalvo/Standard/SimplePBR UniversalForward",
+                              "draw \"Kalvo/Standard/SimplePBR UniversalForward _MAIN_LIGHT_SHADOWS"));
 }
 
 TEST_F(DrawTest, MissingThingsShowAndAreSaidOnce) {
