@@ -1,11 +1,13 @@
 """The valley beside the town: level/valley/. A brook with a bridge, a wood, a hollow full of mist, a village's edge, cliffs
 with two ramps, a cave that leads to a shrine, and a hill where it is always evening. See maps.py; then run it. A number paints the ground that many pixels wide, to try things out.
 """
+import json
 import math
 import os
 import random
 import sys
 
+import drawing
 import palette as P
 from maps import THUNDER, Land, curve, ramp, sheet, smooth, to_line, towards
 
@@ -213,6 +215,46 @@ def lake(land):
     ]}
 
 
+def baked_light():
+    """What the lamps, the windows, the shrine and the ring of stones throw on the ground: a picture of the valley from above
+    by night, and a dark one by day, each with its record of lights. scripts/features/21_night.lua changes them."""
+    warm, cool = (1.0, 0.72, 0.38), (0.42, 0.8, 1.0)
+    lights = [(174, 49.5, 12, 1.5, warm), (198, 46.5, 12, 1.5, warm), (186, 50, 7, 0.8, warm), (GLADE[0] - 2, GLADE[1] + 3, 12, 1.2, cool)]
+    lights += [(x, z, 11, 1.0, warm) for x, z in ((178, 58), (190, 60), (202, 54), (206, 38), (180, 33))]
+    lights += [(HILL[0] + 9 * math.cos(2 * math.pi * i / 9), HILL[1] + 9 * math.sin(2 * math.pi * i / 9), 6, 0.9, cool) for i in range(9)]
+    size = 512
+    night = bytearray((0, 0, 0, 255) * size * size)
+    for row in range(size):
+        z = 256 - (row + 0.5) * 256 / size
+        close = [it for it in lights if abs(it[1] - z) < it[2]]
+        for column in range(size) if close else ():
+            x, i = (column + 0.5) * 256 / size, (row * size + column) * 4
+            for k in range(3):
+                shine = sum(power * colour[k] * max(0, 1 - math.hypot(x - lx, z - lz) / reach) ** 2 for lx, lz, reach, power, colour in close)
+                night[i + k] = int(255 * min(1, shine) ** (1 / 2.2) + 0.5)
+    moon = {"ambientSkyColor": [0.27, 0.33, 0.55], "ambientEquatorColor": [0.22, 0.24, 0.38], "ambientGroundColor": [0.15, 0.14, 0.2], "fogColor": [0.13, 0.17, 0.31]}
+    day = {"ambient%sColor" % part: SETTINGS["ambient" + part] for part in ("Sky", "Equator", "Ground")}
+    here = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..")
+    for name, side, picture, light, look in (
+        ("valley", 4, bytes((0, 0, 0, 255) * 16), ([1, 0.93, 0.8], 1.45), {**day, "fogColor": SETTINGS["fogColor"]}),
+        ("valley_night", size, bytes(night), ([0.62, 0.74, 1], 0.5), moon),
+    ):
+        folder = os.path.join(here, "level", name, name)
+        os.makedirs(folder, exist_ok=True)
+        drawing.write_png(os.path.join(folder, "Lightmap-0_comp_light.png"), side, side, picture)
+        with open(os.path.join(folder, "Lightmap-0_comp_light.png.json"), "w", encoding="utf-8") as file:
+            file.write('{"wrap": "clamp"}\n')
+        folder = os.path.join(here, "scene", "level", name)
+        os.makedirs(folder, exist_ok=True)
+        record = {
+            "type": "TemplateLightmapData", "lightMapPathes": ["Lightmap-0_comp_light.png"],
+            "directLightDatas": [{"name": "Directional light", "type": "Directional", "color": light[0], "intensity": light[1], "lightmapBakeType": "Realtime"}],
+            "lightSettingData": {**look, "ambientIntensity": SETTINGS["ambientIntensity"], "fog": True, "fogMode": "Linear", "fogStartDistance": SETTINGS["fogStart"], "fogEndDistance": SETTINGS["fogEnd"]},
+        }
+        with open(os.path.join(folder, name + "_lightmap.asset"), "w", encoding="utf-8") as file:
+            file.write("{\n  // Written by generate/valley.py.\n" + ",\n".join("  %s: %s" % (json.dumps(k), json.dumps(v)) for k, v in record.items()) + "\n}\n")
+
+
 def objects(land):
     day = {"skyTex": "pictures/sky/layers.png"}
     look = lambda row: {**day, "texH": 1, "texId": row, "skyOffset": 0.5, "skyScale": 0.5}
@@ -270,6 +312,7 @@ SETTINGS = {
     "skybox": "level/town/sky.mat", "sun": "root/light/mainlight/Directional light",
     "ambientSky": [0.6, 0.71, 0.86], "ambientEquator": [0.62, 0.62, 0.58], "ambientGround": [0.42, 0.38, 0.28], "ambientIntensity": 0.95,
     "fog": True, "fogMode": 1, "fogColor": [0.8, 0.88, 0.88], "fogStart": 45, "fogEnd": 290,
+    "lightmaps": [{"color": "level/valley/valley/Lightmap-0_comp_light.png"}],
 }
 
 if __name__ == "__main__":
@@ -288,4 +331,5 @@ if __name__ == "__main__":
     ]
     scenery(land, wood)
     props(land, wood)
+    baked_light()
     land.write(SETTINGS, objects(land), "valley", *map(int, sys.argv[1:]))

@@ -87,14 +87,20 @@ picture(out .. "/face.png")
 game "zq.send('OUT_NEAR_MODE')"
 for _ = 1, 25 do frames(1) watch("back", 60) end
 
-game "zq.me.eModel:ChangeFlyState(true)"
-for _ = 1, 10 do frames(1) watch("taking off", 10) end
+--- Metres between the feet and the ground.
+local function height() return game "return zq.me.eModel.modelView.transform.position.y - zq.me.eModel:GetClientPos().y" end
+game "zq.server.send('RIDE', { mount = 501 })"
+wait("zq.me.flies", 5)
+for _ = 1, 15 do frames(1) watch("taking off", 10) end
+check(height() > 1.5, "it didn't take off")
 press(95, 85, 0)
 for i = 1, 20 do move(95, 85 + i * 2, 0) frames(1) watch("on wings", 10) end
 release(0)
 picture(out .. "/wings.png")
-game "zq.me.eModel:ChangeFlyState(false)"
+game "zq.ride()"
+wait("not zq.me.flies", 5)
 for _ = 1, 15 do frames(1) watch("landing", 10) end
+check(height() < 0.01, "it didn't land")
 check(not game "return zq.me.eModel.cameraView.isStopCal", "the rig came to rest")
 
 -- Once more, without holding the rig back: it comes to rest, and the scripts turn it.

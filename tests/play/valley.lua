@@ -80,3 +80,23 @@ print(string.format("%d places: picture wrong at %d, collider off by %.3f m at m
 check(worst < 0.05, "collider and height differ")
 check(meshWorst < 0.4, "the navigation mesh lies off")
 check(#wrong == 0, "the picture shows other heights at " .. table.concat(wrong, "; "))
+
+-- Baked light: by night the ground below a lamp shines, by day it doesn't.
+game [[
+    function over(x, z)
+        eye.transform.position = { x = x, y = map:GetHeight(x, 0, z) + 9, z = z }
+        zq.send("UPDATE_CAMERA_POS", { pos = { x = x, y = 0, z = z, w = 0 } })
+        return math.floor(engine.Screen.width / 2), math.floor(engine.Screen.height / 2)
+    end
+]]
+local function brightness(x, z)
+    local column, row = game("return over(...)", x, z)
+    frames(1)
+    return (pixel(column, row))
+end
+for _, map in ipairs { "valley_night", "valley" } do
+    game("ZQ.AppFacade.gameManager:SetLightMap(...)", map)
+    local lamp, meadow = brightness(174, 47.5), brightness(160, 70)
+    print(("%s: %d below the lamp, %d on the meadow"):format(map, lamp, meadow))
+    check((lamp > meadow * 1.5) == (map == "valley_night"), "the lamp's light is wrong in " .. map)
+end

@@ -16,6 +16,8 @@ local looks = {
         emissionIntensity = 1, lamps = 11, reach = 10,
     },
 }
+--- Maps with baked light: the ground round lamps and windows shines by night. content/generate/valley.py bakes it.
+local baked = { valley = { [false] = "valley", [true] = "valley_night" } }
 local names = { "ambientSky", "ambientEquator", "ambientGround", "fogColor", "emissionIntensity" }
 
 local function between(a, b, t)
@@ -51,11 +53,16 @@ function night.set(on, seconds)
     end
     night.sky = night.sky or Framework.ResourceManager.LoadAsset(path)
     local from, to, sun, all = looks[not on], looks[on], settings.sun, lamps()
+    local maps, shines = baked[zq.maps.name], not on
     local function show(t)
         for _, name in ipairs(names) do settings[name] = between(from[name], to[name], t) end
         -- The one light goes down before the other rises.
         local late = t > 0.5
         local now = late and to or from
+        if maps and shines ~= (late == on) then
+            shines = late == on
+            ZQ.AppFacade.gameManager:SetLightMap(maps[shines])
+        end
         sun.color, sun.transform.eulerAngles = now.moon, now.turn
         sun.intensity = now.intensity * math.abs(2 * t - 1)
         settings.skybox = late == on and night.sky.res or looks[false].sky

@@ -71,18 +71,22 @@ function zq.Player:describe(spawn)
     self.rides = spawn.mount
 end
 function zq.Player:onModelChangeLoaded()
-    if self.rides ~= 0 then getOn(self, self.rides, false) end
+    local mount = self.rides or 0
     self.rides = 0
+    if mount ~= 0 then self:carriedBy(mount, false) end
 end
 function zq.Player:remove()
     leave(self)
     self.eModel:OnDestroyEntity()
 end
 
+--- The number of what carries somebody from now on, 0 for their own feet. `seen`: before our eyes.
+function zq.Player:carriedBy(mount, seen)
+    if mount == 0 then getOff(self) else getOn(self, mount, seen) end
+end
 zq.server.on("RIDE", function(ride)
     local rider = zq.actors[ride.id]
-    if not rider then return end
-    if ride.mount == 0 then getOff(rider) else getOn(rider, ride.mount, true) end
+    if rider then rider:carriedBy(ride.mount, true) end
 end)
 
 --- The own player gets on the stag, or off it.

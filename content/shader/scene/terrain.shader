@@ -3,7 +3,9 @@ shader "KTVM/Scene/Terrain"
 tag RenderType Opaque
 queue 2000
 #include "lights.part"
+keywords LIGHTMAP_ON
 property _MainTex texture white         // the whole map from above
+property eng_Lightmap texture black     // baked light, the whole map from above, too
 property _Color color 1 1 1 1
 property _Grain texture white           // over it, every few metres
 property _GrainSize float 4
@@ -15,6 +17,7 @@ uniform HALF sampler2D _MainTex;
 uniform vec4 _Color;
 uniform HALF sampler2D _Grain;
 uniform float _GrainSize;
+uniform HALF sampler2D eng_Lightmap;
 end
 
 pass UniversalForward
@@ -27,7 +30,11 @@ void main() {
     vec2 size = vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1)));
     HALF vec3 c = texture(_MainTex, vWorld.xz / size).rgb * texture(_Grain, vWorld.xz / _GrainSize).rgb * _Color.rgb;
     vec3 normal = normalize(vNormal);
-    color = vec4(ApplyFog(Light(Surface(c, normal, 0.0, 0.05, 1.0), AmbientLight(normal), vWorld), vWorld), 1.0);
+    HALF vec3 lit = Light(Surface(c, normal, 0.0, 0.05, 1.0), AmbientLight(normal), vWorld);
+#ifdef LIGHTMAP_ON
+    lit += c * texture(eng_Lightmap, vWorld.xz / size).rgb;
+#endif
+    color = vec4(ApplyFog(lit, vWorld), 1.0);
 }
 end
 

@@ -7,6 +7,7 @@ instancing
 keywords LIGHTMAP_ON _MIXED_LIGHTING_SHADOWMASK SHADOWS_SHADOWMASK BAKED_SUN ALPHA_TEST_ON HIGH_LIGHT_ON
 keywords NEAR_FADE_ON                  // dissolves close to the camera: trees that would hide the player
 #include "surface.part"
+property eng_Lightmap texture black     // what has no place in a lightmap gets no baked light
 property _MainColor color 1 1 1 1       // what hides the player fades through its alpha
 
 shared

@@ -1,0 +1,66 @@
+-- Flight: who wears wings takes off where others call their mount. The server tells everybody, as it does of mounts.
+
+local carry = require "cfg.cfg_weapons"
+local wings, height = carry.wings.modelId, 1.7   -- metres between feet and ground
+
+--- Whether the own player wears wings, by what the wardrobe says.
+local function worn()
+    local things = zq.me.weaponsInfo or {}
+    return things[3] ~= nil and things[3].modelId == wings
+end
+
+--- The server doesn't say what others wear on their backs; who flies has wings.
+local function wear(flier)
+    local old, none = flier.weaponsInfo or {}, { modelId = 0 }
+    if old[3] and old[3].modelId == wings then return end
+    flier.weaponsInfo = { isEquip = true, needEquipModel = true, old[1] or none, old[2] or none, carry.wings }
+    flier.eModel:ChangeEquips(flier.weaponsInfo)
+end
+
+--- Up or down, softly; whatever belongs to the figure rises with it, the plate and the camera's aim too.
+local function rise(flier, to)
+    local from, begun, lasts = flier.lift or 0, engine.Time.time, to > 0 and 0.9 or 0.55
+    flier.liftsTo = to
+    engine.start(function()
+        repeat
+            if flier.liftsTo ~= to or engine.gone(flier.eModel) then return end
+            local t = math.min(1, (engine.Time.time - begun) / lasts)
+            flier.lift = from + (to - from) * t * t * (3 - 2 * t)
+            flier.eModel.modelView.transform.localPosition = { x = 0, y = flier.lift, z = 0 }
+            zq.plates.raise(flier, 1.8 + flier.lift * 1.15)
+            engine.wait()
+        until t == 1
+    end)
+end
+
+local function takeOff(flier, seen)
+    flier.flies = true
+    wear(flier)
+    flier.eModel:StopMove()
+    flier.eModel:ChangeFlyState(true)
+    flier.eModel:SetAnimatorTrigger(seen and "flyStart" or "noFlyStart", true)
+    if flier == zq.me then flier.eModel:SetMoveSpeed(9) end
+    rise(flier, height)
+end
+local function land(flier)
+    flier.flies = false
+    flier.eModel:ChangeFlyState(false)
+    if flier == zq.me then flier.eModel:SetMoveSpeed(6) end
+    rise(flier, 0)
+end
+
+local carried = zq.Player.carriedBy
+function zq.Player:carriedBy(mount, seen)
+    if self.flies and mount ~= wings then land(self) end
+    if mount ~= wings then return carried(self, mount, seen) end
+    if self.mount then carried(self, 0, seen) end
+    if not self.flies then takeOff(self, seen) end
+end
+function zq.Me:canStickFly() return not self.fallen end
+
+local ride = zq.ride
+function zq.ride()
+    if zq.me.flies then zq.server.send("RIDE", { mount = 0 })
+    elseif worn() and not zq.me.mount then zq.server.send("RIDE", { mount = wings })
+    else ride() end
+end
