@@ -6,8 +6,10 @@ import json
 import math
 import os
 
+import drawing
 import effects
-from maps import THUNDER
+import tavern
+from maps import SURFACES, THUNDER
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 
@@ -55,12 +57,17 @@ FIGURES = (
     ("Runner", "people/1_101", (8.4, 0, 1.8), 320, "run", 0.2),
     ("Stag", "creatures/mount_stag", (-7.6, 0, -4.4), 60, "idle", 0.5),
     ("Dreamer", "people/1_102", (-6.9, 0, -10.4), 165, "idle", 1.6),
+    # In the tavern.
+    ("Innkeeper", "people/1_101", (1.7, 0, 20.95), 190, "idle", 0.2),
+    ("Guest", "people/1_103", (-1.33, 0, 17.35), 270, "sit", 0.4),
+    ("Guest", "people/1_102", (-2.77, 0, 16.9), 90, "sit", 2.9),
+    ("Guest", "people/1_101", (2.77, 0, 17.3), 270, "sit", 1.7),
 )
 
 
 # What bars the way: width, height, depth, and where the middle lies; "mesh" for what has an opening.
 SOLID = {
-    "house_wide": (8, 9, 6.4), "house_tall": (5.4, 9, 6), "house_tower": (6.6, 10, 6.4, 0.5, 0.4), "fountain": (5.6, 1.5, 5.6),
+    "house_wide": (8, 9, 6.4), "house_tall": (5.4, 9, 6), "house_tower": (6.6, 10, 6.4, -0.6, 0.4), "fountain": (5.6, 1.5, 5.6),
     "gate": "mesh", "wall": (4, 1.4, 0.8), "wall_pillar": (0.9, 2.4, 0.9), "stall_bread": (3, 2.6, 1.8), "stall_fruit": (3, 2.6, 1.8),
     "bench": (1.8, 1, 0.7), "crate": (0.8, 0.8, 0.8), "barrel": (0.7, 0.9, 0.7), "fence": (2.2, 1.1, 0.2), "lamp": (0.3, 3.5, 0.3),
     "signpost": (0.3, 2.4, 0.3), "flower_bed": (2.5, 0.7, 1.1), "rock_big": (1.6, 1, 1.8), "glass_pane": (1.6, 2, 0.5),
@@ -93,13 +100,56 @@ def ground():
     ]
 
 
-def tavern():
+def inn(x, y, z):
+    """The tavern, turned to the square. Its outside fades while it hides the player; the door is an entity (scripts/features/76_doors.lua)."""
+    half, front, back, _ = tavern.ROOM
+    wall = lambda a, b, c, d, low=0, high=2.9: {"type": "BoxCollider", "size": [round(b - a, 3), high - low, round(d - c, 3)],
+        "center": [round(-(a + b) / 2, 3), (low + high) / 2, round((c + d) / 2, 3)]}
+    out, way = half + 0.2, tavern.DOOR / 2
+    walls = [
+        wall(-out, -way, front, front + 0.25), wall(way, out, front, front + 0.25), wall(-out, out, back - 0.25, back),
+        wall(-out, -half, back, front), wall(half, out, back, front), wall(-out - 0.2, out + 0.2, back, front + 0.3, 3.6, 9)]
+    hx, hz = tavern.HEARTH
+    bx, bz = tavern.BAR
+    walls += [wall(hx - 1.1, hx + 1.1, hz, hz + 0.8), wall(bx - 1.2, half, bz - 0.3, bz + 0.35, 0, 1.1)]
+    walls += [wall(tx - 0.85, tx + 0.85, tz - l / 2, tz + l / 2, 0, 0.8) for tx, tz, l in tavern.TABLES]
+    sheet = lambda size, center: {"type": "BoxCollider", "size": [round(v, 3) for v in size], "center": [round(v, 3) for v in center]}
+    depth, middle = front - back + 0.4, (front + back) / 2
+    light = lambda name, place, intensity, reach: {"name": name, "position": place, "components": [
+        {"type": "Light", "kind": "Point", "color": [1, 0.72, 0.42], "intensity": intensity, "range": reach}]}
+    model = lambda name, file: {"name": name, "template": "models/town/%s.glb" % file}
+    return {"name": "tavern", "position": [x, y, z], "rotation": [0, 180, 0], "components": walls, "children": [
+        model("Outside", "tavern"), model("Panes", "tavern_panes"), model("Front", "tavern_front"), model("Inside", "tavern_inside"),
+        {"name": "Roof", "tag": "HideObj", "layer": 12, "components": [
+            sheet([2 * out, 0.1, depth], [0, 2.85, middle]),
+            *(sheet([2 * out, 8, 0.1], [0, 4, side]) for side in (front + 0.2, back - 0.2)),
+            *(sheet([0.1, 8, depth], [side, 4, middle]) for side in (-out, out)),
+            {"type": "NeedHideObjList", "hideList": ["../Outside", "../Panes", "../Front"]}]},
+        {"name": "Fire", "template": "effect/prefabs/ambient/torch.prefab", "position": [-hx, 0.16, round(hz + 0.32, 3)]},
+        light("Candles", [0, 2.3, 0.2], 3.2, 7.5),
+    ]}
+
+
+def surfaces():
+    """What steps sound like, a pixel for half a metre: paving, the boards of the tavern, grass around."""
+    half, front, back, _ = tavern.ROOM
+    _, _, middle = next(p["position"] for p in placements() if p["model"] == "town/tavern.glb")
+    rows = bytearray()
+    for row in range(4 * EDGE):
+        for column in range(4 * EDGE):
+            x, z = (column + 0.5) / 2 - EDGE, EDGE - (row + 0.5) / 2
+            boards = abs(x) < half and middle - front < z < middle - back
+            rows += bytes((*SURFACES["wood" if boards else "slate" if math.hypot(x, z) < 22 else "grass"], 255))
+    return rows
+
+
+def tavern_light():
     """By night its light falls out of both windows beside the door; it is a lamp like the others (scripts/features/21_night.lua)."""
     beam = lambda x: {"name": "Window", "position": [x, -0.35, 1], "rotation": [34, 0, 0], "components": [
         {"type": "engine.MeshRenderer", "materials": ["level/town/window.mat"], "castShadows": False},
         {"type": "KESTROLUX.FXLightbeam", "Settings": {"RadiusTop": 0.45, "RadiusBottom": 1.1, "Length": 2.6, "Subdivisions": 24}}]}
-    return {"name": "Lamp", "position": [0, 2.7, 13.6], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [
-        {"name": "Beam", "active": False, "children": [beam(-2), beam(2)]}]}
+    return {"name": "Tavern", "children": [{"name": "Lamp", "position": [0, 2.7, 13.6], "components": [{"type": "Light", "kind": "Point", **LAMP}], "children": [
+        {"name": "Beam", "active": False, "children": [{"name": "Windows", "children": [beam(-2.05), beam(2.05)]}]}]}]}
 
 
 POND = (-5.5, 0, -12.9)
@@ -127,12 +177,18 @@ def placed(name, template, position, yaw, scale=1, **more):
     return {**it, **more}
 
 
-def objects():
+def placements():
     with open(os.path.join(HERE, "square_layout.json"), encoding="utf-8") as file:
-        placements = json.load(file)["placements"]
+        return json.load(file)["placements"]
+
+
+def objects():
     town, lamps = [], []
-    for p in placements:
+    for p in placements():
         name = os.path.basename(p["model"])[:-4]
+        if name.startswith("tavern"):
+            town += [inn(*p["position"])] if name == "tavern" else []
+            continue
         town.append(placed(name, "models/" + p["model"], p["position"], p["yaw"], p["scale"], **solid(name)))
         if name == "lamp":
             x, y, z = p["position"]
@@ -180,7 +236,7 @@ def objects():
         },
         *ground(),
         {"name": "root", "components": THUNDER, "children": [{"name": "light", "children": [{"name": "mainlight", "children": [sun]}]}]},
-        {"name": "Light", "children": [*lamps, tavern()]},
+        {"name": "Light", "children": [*lamps, tavern_light()]},
         {"name": "Town", "children": [*town, pond, canopy]},
         {"name": "People", "children": figures},
     ]
@@ -206,4 +262,7 @@ def write(path):
 if __name__ == "__main__":
     with open(os.path.join(HERE, "..", "level", "town", "town.navmesh"), "w", encoding="utf-8") as mesh:
         mesh.write('{\n  // Written by generate/level.py: change it there.\n  "scene": "level/town/town.lvl"\n}\n')
+    drawing.write_png(os.path.join(HERE, "..", "level", "town", "surfaces.png"), 4 * EDGE, 4 * EDGE, bytes(surfaces()))
+    with open(os.path.join(HERE, "..", "level", "town", "surfaces.png.json"), "w", encoding="utf-8") as settings:
+        settings.write('{"wrap": "clamp", "filter": "point", "linear": true}\n')
     write(os.path.join(HERE, "..", "level", "town", "town.lvl"))

@@ -605,6 +605,9 @@ MATERIALS = {
     ),
     "glass": Material(None, (*palette.GLASS, 0.38), rough=0.05, blend=True, both=True),
     "glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3)),
+    # Of buildings that fade while the player is in them.
+    "fading": Material("textures/brush.png", keywords=["NEAR_FADE_ON"]),
+    "fading_glow": Material(None, (1, 1, 1, 1), glow=((1, 0.78, 0.45), 3), keywords=["NEAR_FADE_ON"]),
 }
 
 

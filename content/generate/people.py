@@ -941,7 +941,7 @@ def write(folder):
             if part != "eyes":
                 strength = 0.3 if part in ("head", "hair") else 0.75
                 mesh.bake(0.022, 8, strength, False, [o for o in together if o is not mesh])
-        table_clips(biped, names=("idle", "run", "idle_p"))  # for those who only stand around
+        table_clips(biped, names=("idle", "run", "idle_p", "sit"))  # for those who only stand around
         model.write(os.path.join(folder, "1_%d.glb" % number))
     model, biped = skeleton("moves")
     table_clips(biped)

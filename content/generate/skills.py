@@ -656,6 +656,13 @@ def leaves():
                  noise=0.45, noiseFrequency=0.35, push=[0.2, 0, 0], spin=[50, 160], turn=[0, 360], lit=1, alpha=[[0, 0], [0.08, 1], [0.92, 1], [1, 0]])]
 
 
+def rain():
+    """Over a hollow, 40 m across: drops that fall a little aslant, and rings where they meet the ground."""
+    wide = dict(box=[40, 0.5, 40], shape="Box")
+    return [flow("dot", SPARK, (0.6, 0.66), (0.06, 0.08), "f4faff:1.5", 1100, push=[1.2, -14.5, 0.4], facing="Flight", stretch=0.6, alpha=[[0, 0.85], [0.9, 0.85], [1, 0]], maxParticles=800, place=[0, 9.2, 0], name="drops", **wide),
+            flow("ring", GROUND, (0.3, 0.45), (0.3, 0.5), "ffffff", 260, facing="Flat", sizes="0.2 1", alpha=burst(0.7), lit=0.9, place=[0, 0.1, 0], name="splashes", **{**wide, "box": [30, 0.02, 30]})]
+
+
 def torch():
     flame = {"type": "engine.Light", "kind": "Point", "color": [1, 0.63, 0.29, 1], "range": 5, "intensity": 1.2}
     flicker = {"type": "Framework.CustomPlayLight", "m_LifeTime": 1.7, "isOpenIntensity": True, "initIntensity": 1.2, "valuesIntensity": {"keys": [[0, 0], [0.15, 0.2], [0.3, -0.1], [0.5, 0.18], [0.62, -0.16], [0.8, 0.1], [1, 0]], "after": "loop"}}
@@ -674,7 +681,7 @@ EFFECTS = {
     "npc": dict(ef_yujing_01=warning("area"), ef_yujing_02=warning("area_round"), ef_yujing_03=warning("area_sector")),
     "drop": dict(green=drop("6fc04a", "3f8a3a", 1.5, 1.5), blue=drop("4aa0f0", "2f62c0", 2.1, 3.5), violet=drop("b86af0", "6a3ac0", 2.8, 5.5, 1.5), orange=drop("ffae30", "e2602a", 3.7, 7.5, 1.8, 14)),
     "screen": dict(hurt=screen("c02034"), frozen=screen("bfe4f8"), blessed=screen("ffb43a"), cursed=screen("5a3a8a")),
-    "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, torch=torch),
+    "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, rain=rain, torch=torch),
 }
 ALPHA_OF_SCREEN = {"c02034": 0.42, "bfe4f8": 0.6, "ffb43a": 0.35, "5a3a8a": 0.55}
 

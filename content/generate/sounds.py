@@ -177,7 +177,11 @@ def weather():
         return out
 
     wind = noise(11, 71, 0.005, lambda t: 0.03 + 0.03 * math.sin(TAU * 2 * t) * math.sin(TAU * 3 * t) + 0.03, lambda t: 0.8 + 0.2 * math.sin(TAU * 4 * t))
-    return {"wind": loop(wind)}
+    drops = random.Random(72)
+    patter = [(noise(0.012, 200 + i, 0.2, drops.uniform(0.3, 0.8), fade(3)), drops.uniform(0, 10.9), drops.uniform(0.2, 0.7)) for i in range(420)]
+    patter += [(tone(f, f * 1.4, 0.03, 5), drops.uniform(0, 10.9), drops.uniform(0.05, 0.2)) for f in [drops.uniform(700, 2200) for _ in range(160)]]
+    rain = mix((noise(11, 73, 0.09, 0.5, lambda t: 0.5 + 0.08 * math.sin(TAU * 3 * t)), 0, 0.4), *patter)
+    return {"wind": loop(wind), "rain": loop(rain)}
 
 
 def effects():
@@ -274,7 +278,7 @@ def effects():
     }
 
 
-LOOPS = {"fountain", "wind"}
+LOOPS = {"fountain", "wind", "rain"}
 
 
 def write(folder):

@@ -35,7 +35,8 @@ def placements():
     put("fountain", 0, 0)
     put("castle", -24, 80, 172, 1.5, y=3.5)
     for name, degrees, distance, turn in (
-        ("house_wide", 0, 17.2, 0),
+        ("tavern", 0, 17.2, 0),
+        ("tavern_panes", 0, 17.2, 0),
         ("house_tall", 26, 17.6, -4),
         ("house_tower", 52, 17.8, 3),
         ("house_wide", 84, 17.4, 0),
@@ -77,8 +78,8 @@ def placements():
     ):
         put(name, x, z, yaw, y=y)
     for degrees, distance, name, scale in (
-        (14.5, 20.5, "tree_round", 1.5),
-        (-14.5, 20.5, "tree_autumn", 1.5),
+        (18.5, 21.6, "tree_round", 1.5),
+        (-18.5, 21.6, "tree_autumn", 1.5),
         (39, 21.5, "tree_pine", 1.5),
         (-40, 21.5, "tree_round", 1.45),
         (68, 18.8, "tree_autumn", 1.2),

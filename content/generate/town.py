@@ -202,40 +202,66 @@ def door(mesh, rng, colour, w=0.95, h=1.95, steps=1):
         mesh.box((0, -0.09 - i * 0.16, 0.3 + i * 0.28), (w + 0.7 + i * 0.3, 0.18, 0.6), vary(P.STONE, 0.05, rng), 0.03)
 
 
+def stones(mesh, start, end, z, height, rng):
+    """Courses of blocks on a wall that looks to +z, from x = start to x = end."""
+    courses = max(1, round(height / 0.32))
+    for c in range(courses):
+        x = start
+        first = True
+        while x < end - 0.03:
+            w = rng.uniform(0.38, 0.72) * (0.6 if first and c % 2 else 1)
+            first = False
+            w = end - x if x + w > end - 0.23 else w
+            h = height / courses
+            mesh.box(
+                (x + w / 2, h * (c + 0.5), z),
+                (w - 0.02, h - 0.02, 0.14 + rng.uniform(0, 0.05)),
+                vary(P.STONE, 0.10, rng),
+                0.035,
+                omit=("-z",),
+            )
+            x += w
+
+
 def footing(mesh, width, depth, height, rng):
     """The stone foot of a house: two courses of blocks in front of a plain core."""
     mesh.box((0, height / 2, 0), (width, height, depth), P.shade(P.STONE, 0.8), 0, omit=("-y", "+y"))
-    courses = max(1, round(height / 0.32))
     for yaw, l, out in ((0, width, depth), (180, width, depth), (90, depth, width), (270, depth, width)):
         with mesh.at(yaw=yaw):
-            for c in range(courses):
-                x = -l / 2 - 0.03
-                first = True
-                while x < l / 2:
-                    w = rng.uniform(0.38, 0.72) * (0.6 if first and c % 2 else 1)
-                    first = False
-                    w = l / 2 + 0.03 - x if x + w > l / 2 - 0.2 else w
-                    h = height / courses
-                    mesh.box(
-                        (x + w / 2, h * (c + 0.5), out / 2),
-                        (w - 0.02, h - 0.02, 0.14 + rng.uniform(0, 0.05)),
-                        vary(P.STONE, 0.10, rng),
-                        0.035,
-                        omit=("-z",),
-                    )
-                    x += w
+            stones(mesh, -l / 2 - 0.03, l / 2 + 0.03, out / 2, height, rng)
+
+
+def weathered(plaster, height):
+    """A colour for shell() and box(): a little darker near the ground."""
+    return lambda p, f: P.mix(plaster, P.shade(plaster, 0.88), smooth(1 - p[1] / height) * 0.8)
+
+
+def timbers(mesh, l, z, height, rng, posts, braces=True):
+    """The frame on a wall that looks to +z, its middle at x = 0."""
+    t = 0.17
+    for y in (0.08, height - 0.08):
+        mesh.box((0, y, z), (l + 0.1, t, 0.13), vary(P.TIMBER, 0.06, rng), 0.025, omit=("-z",))
+    for i in range(posts):
+        x = (-l / 2 + t / 2) + (l - t) * i / (posts - 1)
+        mesh.box((x, height / 2, z + 0.003), (t, height - 0.2, 0.115), vary(P.TIMBER, 0.08, rng), 0.025, omit=("-z",))
+    if braces:
+        span = (l - t) / (posts - 1)
+        for s in (-1, 1):
+            x = s * (l / 2 - t / 2)
+            mesh.beam(
+                (x - s * 0.08, height - 0.18, z - 0.01),
+                (x - s * (span - 0.06), 0.2, z - 0.01),
+                0.13,
+                0.09,
+                vary(P.TIMBER, 0.08, rng),
+                0.02,
+                flat=True,
+            )
 
 
 def storey(mesh, width, depth, height, plaster, rng, posts=(4, 3), braces=True):
     """A half-timbered storey, its floor at y = 0."""
-    mesh.box(
-        (0, height / 2, 0),
-        (width, height, depth),
-        lambda p, f: P.mix(plaster, P.shade(plaster, 0.88), smooth(1 - p[1] / height) * 0.8),
-        0,
-        0.9,
-    )
-    t = 0.17
+    mesh.box((0, height / 2, 0), (width, height, depth), weathered(plaster, height), 0, 0.9)
     for yaw, l, out, n in (
         (0, width, depth, posts[0]),
         (180, width, depth, posts[0]),
@@ -243,27 +269,7 @@ def storey(mesh, width, depth, height, plaster, rng, posts=(4, 3), braces=True):
         (270, depth, width, posts[1]),
     ):
         with mesh.at(yaw=yaw):
-            z = out / 2 + 0.015
-            for y in (0.08, height - 0.08):
-                mesh.box((0, y, z), (l + 0.1, t, 0.13), vary(P.TIMBER, 0.06, rng), 0.025, omit=("-z",))
-            for i in range(n):
-                x = (-l / 2 + t / 2) + (l - t) * i / (n - 1)
-                mesh.box(
-                    (x, height / 2, z + 0.003), (t, height - 0.2, 0.115), vary(P.TIMBER, 0.08, rng), 0.025, omit=("-z",)
-                )
-            if braces:
-                span = (l - t) / (n - 1)
-                for s in (-1, 1):
-                    x = s * (l / 2 - t / 2)
-                    mesh.beam(
-                        (x - s * 0.08, height - 0.18, z - 0.01),
-                        (x - s * (span - 0.06), 0.2, z - 0.01),
-                        0.13,
-                        0.09,
-                        vary(P.TIMBER, 0.08, rng),
-                        0.02,
-                        flat=True,
-                    )
+            timbers(mesh, l, out / 2 + 0.015, height, rng, n, braces)
 
 
 def gable(mesh, width, depth, line, plaster, rng, timber=True):
@@ -352,22 +358,8 @@ def house_tall():
     return model, m
 
 
-def house_wide():
-    """A broad inn: ridge along the street, a dormer, a balcony of flowers and a hanging sign."""
-    model, rng = Model("house_wide"), random.Random(12)
-    m = model.mesh("house_wide")
-    footing(m, 6.8, 4.8, 0.62, rng)
-    with m.at(y=0.6):
-        storey(m, 6.7, 4.7, 2.35, P.PLASTER_PEACH, rng, (6, 4), False)
-        with m.at(0, -0.12, 2.35):
-            door(m, rng, P.WINE, w=1.1, h=2.05, steps=2)
-        for x in (-2.0, 2.0):
-            with m.at(x, 1.25, 2.37):
-                window(m, 1.05, 1.0, rng, shutters=P.mix(P.WINE, P.CORAL, 0.3), flowers=True)
-        for yaw in (90, 270):
-            with m.at(yaw=yaw):
-                with m.at(0, 1.3, 3.37):
-                    window(m, 0.8, 0.95, rng, lit=yaw == 270)
+def above_the_inn(m, rng):
+    """Its upper storey, roof and sign."""
     with m.at(y=2.95):
         for i in range(6):
             x = -3.3 + 6.6 * i / 5
@@ -406,6 +398,25 @@ def house_wide():
                     P.GOLD,
                     0.02,
                 )
+
+
+def house_wide():
+    """A broad inn: ridge along the street, a dormer, flowers at its windows and a hanging sign."""
+    model, rng = Model("house_wide"), random.Random(12)
+    m = model.mesh("house_wide")
+    footing(m, 6.8, 4.8, 0.62, rng)
+    with m.at(y=0.6):
+        storey(m, 6.7, 4.7, 2.35, P.PLASTER_PEACH, rng, (6, 4), False)
+        with m.at(0, -0.12, 2.35):
+            door(m, rng, P.WINE, w=1.1, h=2.05, steps=2)
+        for x in (-2.0, 2.0):
+            with m.at(x, 1.25, 2.37):
+                window(m, 1.05, 1.0, rng, shutters=P.mix(P.WINE, P.CORAL, 0.3), flowers=True)
+        for yaw in (90, 270):
+            with m.at(yaw=yaw):
+                with m.at(0, 1.3, 3.37):
+                    window(m, 0.8, 0.95, rng, lit=yaw == 270)
+    above_the_inn(m, rng)
     return model, m
 
 

@@ -293,6 +293,8 @@ def objects(land):
             {"name": "Cave", "position": [90, 4, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
                 **shade, "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
         ]},
+        {"name": "Rain", "template": "effect/prefabs/ambient/rain.prefab", "position": [HOLLOW[0], round(land.height(*HOLLOW[:2]), 2), HOLLOW[1]],
+         "components": [{"type": "engine.AudioEmitter", "event": "event:/Fx/Weather/Rain", "playEvent": 1}]},  # from the start on
         land.meadow(lambda x, z: (0.5 + 0.5 * ramp(land.noise(x, z, False), -0.5, 0.5)) * (1 if land.noise(x * 3, z * 3, False) > -0.55 else 0)),
         land.drawn_copies(),
         {"name": "Wind", "components": [{"type": "GlobalWind", "windDirection": 35, "windPower": 1.2}, {"type": "LocalWind"}]},

@@ -1,4 +1,4 @@
--- Twice: who walks through an empty town and to the inn hears the same each time, to the last sample.
+-- Twice: who walks through an empty town and into the tavern hears the same each time, to the last sample.
 dofile "tests/play/support/steps.lua"
 resize(64, 40) step(1 / 32)   -- it is about sound; and so many frames make whole samples
 enter "Listener"
@@ -15,7 +15,7 @@ game 'me:ForceSyncPosition2(0, 0, -9, 0)'
 seconds(4)
 game 'fountain:Play() zq.sounds.music("event:/Music/Town")'   -- both from their beginning
 record()
-for _, to in ipairs { { 0, -3 }, { 6, -6 }, { 10, 2 }, { 7, 8 }, { 1, 9 }, { 0, 12 }, { -6, 9 }, { -10, 0 }, { -5, -6 }, { 0, 11.5 } } do
+for _, to in ipairs { { 0, -3 }, { 6, -6 }, { 10, 2 }, { 7, 8 }, { 1, 9 }, { 0, 12 }, { -6, 9 }, { -10, 0 }, { -5, -6 }, { 0, 11.5 }, { 0, 16 }, { 0, 19 }, { -1, 17.5 } } do
     game("local x, z = ... me:NaviTo { x, 0, z, 0 }", to[1], to[2])
     frames(5)
     while game "return me:NaviAgentActive()" do frames(1) end

@@ -9,6 +9,7 @@
 --   images    seconds in which the caster leaves afterimages; `through`: runs through the target in so many seconds
 --   light     a clip of the map's light, and how long it lasts
 --   area      a warning on the ground: `type` 1 circle, 2 box ahead, 3 sector; `size` in metres, `width` in metres or degrees
+--   sound     when it lands, instead of the blow's own
 --   chain     to how many others near the target it leaps, by the effect `link`
 local hand = "HP_hand_right_item1"
 
@@ -33,7 +34,7 @@ return {
     [12] = { name = "Needles of ice", clip = "skill4", effects = { { path = "skill/frost_needles", mountType = 0, delay = 0.2, duration = 1.8 } } },
     [13] = { name = "Fan of knives", clip = "skill2", area = { type = 2, size = 5, width = 1.6, seconds = 0.3, color = { r = 0.35, g = 0.45, b = 1, a = 0.7 } }, effects = { { path = "skill/knife_fan", mountType = 0, delay = 0.2, duration = 1.4 } } },
     [14] = { name = "Poison", clip = "skill4", hit = 0.4, screen = "screen/cursed", effects = { { path = "skill/poison_cloud", on = "target", mountType = 4, duration = 5.2 } } },
-    [15] = { name = "Ground slam", clip = "skill3", hit = 0.8, stop = 0.08, shake = "heavy", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
+    [15] = { name = "Ground slam", clip = "skill3", hit = 0.8, sound = "event:/Fx/World/Rocks", stop = 0.08, shake = "heavy", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8 } } },
     [16] = { name = "Lunge", clip = "skill2", images = 0.3, through = 0.22, hit = 0.18, stop = 0.04, effects = { { path = "skill/lunge", mountType = 0, delay = 0.03, duration = 1 } } },
     [17] = { name = "Life drain", clip = "skill4", hit = 0.4, effects = { { path = "skill/life_drain", to = "bolt", delay = 0.25, duration = 1.25 } } },
     [18] = { name = "Serpents of shadow", clip = "skill4", hit = 0.9, stop = 0.05, shake = "hit", effects = { { path = "skill/serpents", on = "target", mountType = 4, duration = 2 } } },
@@ -42,7 +43,7 @@ return {
     [21] = { name = "Thunder cloud", clip = "skill4", hit = 0.4, shake = "hit", light = { "thunder", 1 }, effects = { { path = "skill/thunder_cloud", on = "target", mountType = 4, delay = 0.2, duration = 2.2 } } },
     [101] = { name = "Bite", clip = "skill1", hit = 0.32, screen = "screen/hurt", effects = { { path = "monster/wolf_bite", on = "target", mountType = 2, duration = 0.8 } } },
     [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
-    [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
+    [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, sound = "event:/Fx/World/Rocks", area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
     [104] = { name = "Lash", clip = "skill1", hit = 0.4, effects = { { path = "monster/lash", to = "chest", delay = 0.22, duration = 1 } } },
     -- What a model strikes with, in turn.
     blows = {

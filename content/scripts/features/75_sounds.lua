@@ -32,7 +32,7 @@ end)
 -- --- music, by place; the player carries it ---
 
 local tunes = {}   -- by map, where it isn't the town's
-local inns = { town = { x = 0, y = 1.5, z = 14 } }   -- a door behind which somebody plays; there the map's own tune is silent
+local inns = { town = { x = 0, y = 1.5, z = 18.5 } }   -- the middle of a room where somebody plays; there the map's own tune is silent
 local place, fighting, listening
 
 function sounds.music(event)
@@ -45,7 +45,7 @@ local function choose()
 end
 
 --- At a place of the world, for what no figure does.
-local function soundAt(event, place)
+function sounds.at(event, place)
     local object = engine.SceneObject.New(event)
     object.transform.position = place
     local emitter = object:AddComponent(engine.AudioEmitter)
@@ -57,18 +57,18 @@ local function soundAt(event, place)
     end)
 end
 
+-- The music fills the room, and is heard before its door; while it plays the player hears nothing else that plays for him.
 local tavern = 1   -- the trigger's number, for the client
 local function listen()
-    local player, door = ZQ.Entites.EntityMainPlayer.p, inns[place]
+    local player, room = ZQ.Entites.EntityMainPlayer.p, inns[place]
     if not player or engine.gone(player) then return end
     local at, near = player:GetClientPos(), false
-    if door and not fighting then near = (at.x - door.x) ^ 2 + (at.z - door.z) ^ 2 < (listening and 8 or 6.5) ^ 2 end
+    if room and not fighting then near = (at.x - room.x) ^ 2 + (at.z - room.z) ^ 2 < (listening and 9.5 or 8) ^ 2 end
     if near == listening then return end
     listening = near
-    soundAt(near and "event:/Fx/World/DoorOpen" or "event:/Fx/World/DoorClose", door or at)
     if near then
         sounds.music(nil)
-        player:PlayAudioAt("event:/Music/Tavern", door, {}, true, 0, tavern, 2)
+        player:PlayAudioAt("event:/Music/Tavern", room, {}, true, 0, tavern, 2)
     else
         player:StopAudioById(tavern)
         choose()
@@ -83,22 +83,32 @@ zq.server.on("HIT", function(hit)
     if not fighting then fighting = true choose() end
 end)
 
--- --- blows: a monster has a voice of its own ---
+-- --- blows: heard when they begin, and when they land; a monster has a voice of its own ---
 
+local looks = require "cfg/cfg_skills"
 local voices = { [30001] = "Wolf", [30003] = "Slime" }   -- by model
-local function say(actor, monster, hero)
-    if not actor or not actor.eModel or engine.gone(actor.eModel) then return end
+local function from(actor, event) if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:PlaySpecifiedAudio(event) end end
+local function say(actor, what, otherwise)
     local voice = voices[actor.modelId]
-    actor.eModel:PlaySpecifiedAudio(voice and ("event:/Fx/Monster/%s/%s"):format(voice, monster) or "event:/Fx/Character/" .. hero)
+    from(actor, voice and ("event:/Fx/Monster/%s/%s"):format(voice, what) or "event:/Fx/Character/" .. otherwise)
 end
 zq.server.on("HIT", function(hit)
-    if hit.damage <= 0 or hit.attacker == hit.target then return end
-    say(zq.actors[hit.attacker], "Attack", "Sword")
-    say(zq.actors[hit.target], "Hurt", "Hurt")
+    local attacker, target = zq.actors[hit.attacker], zq.actors[hit.target]
+    if hit.damage <= 0 or not attacker or not target or attacker == target then return end
+    local skill = looks[hit.skill] or looks[1]
+    local spell = skill.clip == "skill4"
+    say(attacker, "Attack", spell and "Magic" or "Swing")
+    engine.start(function()
+        engine.wait(skill.hit or 0.4)
+        from(target, skill.sound or "event:/Fx/Character/" .. ((spell or voices[attacker.modelId]) and "Hit" or "Sword"))
+        say(target, "Hurt", "Hurt")
+    end)
 end)
 engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
 end)
+
+function zq.Player:setSwim(swims) if swims then from(self, "event:/Fx/Character/Splash") end end
 
 -- --- the wind: it grows with the height ---
 
@@ -121,16 +131,23 @@ local ground = ZQ.AppFacade.footstepsManager
 local records = {
     grass = 0, stone = 1, slate = 1, sand = 2, snow = 2, wood = 3, ocean = 2,   -- the event's parameter "Surface"
 }
-local pictured = { valley = true, cove = true }   -- maps with a picture of their surfaces; the others are all of stone
+local pictured = {   -- maps with a picture of their surfaces, and the corners that it lies between; the others are all of stone
+    valley = { 0, 256 }, cove = { 0, 256 }, town = { -30, 30 },
+}
+local picture   -- lives as long as somebody holds what asked for it
+
+zq.listen("MAIN_PLAYER_CREATE", function()
+    local corners = pictured[zq.maps.name]
+    local list = { { surfaceMaterial = "null", soundEffect = corners and records.grass or records.stone } }
+    for surface, sound in pairs(records) do list[#list + 1] = { surfaceMaterial = surface, soundEffect = sound } end
+    ground:InitFootstepsInfo(list, "Boots")
+    picture = corners and Framework.ResourceManager.LoadAsset("level/" .. zq.maps.name .. "/surfaces.png", engine.Texture)
+    if not corners then return ground:InitSceneInfo(nil, nil) end
+    ground:InitSceneInfo({ min = { corners[1], 0, corners[1] }, max = { corners[2], 0, corners[2] } }, picture.res)
+end)
 
 zq.listen("ENTERED", function(name)
     place = name
-    local list = { { surfaceMaterial = "null", soundEffect = pictured[name] and records.grass or records.stone } }
-    for surface, sound in pairs(records) do list[#list + 1] = { surfaceMaterial = surface, soundEffect = sound } end
-    ground:InitFootstepsInfo(list, "Boots")
-    local picture = pictured[name]
-        and Framework.ResourceManager.LoadAsset("level/" .. name .. "/surfaces.png", engine.Texture).res
-    ground:InitSceneInfo(picture and { min = { 0, 0, 0 }, max = { 256, 0, 256 } } or nil, picture or nil)
     local fountain = engine.SceneObject.FindActive("fountain")
     if fountain then
         local water = fountain:AddComponent(engine.AudioEmitter)

@@ -1,7 +1,7 @@
 -- The town lives while players are in it: its people move, chimneys smoke, the fountain sprays, and by night there are fireflies.
 
 local chimneys = {   -- their tops, in the house's own space
-    house_wide = { x = 2.2, y = 9.3, z = -0.9 }, house_tall = { x = -1.35, y = 8.9, z = -1.2 },
+    house_wide = { x = 2.2, y = 9.3, z = -0.9 }, tavern = { x = 2.2, y = 9.3, z = -0.9 }, house_tall = { x = -1.35, y = 8.9, z = -1.2 },
 }
 local meadows = { { x = -13, z = -19 }, { x = 13, z = -19 }, { x = 0, z = -24 }, { x = -5.5, z = -13 } }
 -- The one who runs, round the back of the fountain and home before the houses.

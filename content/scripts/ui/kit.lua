@@ -49,13 +49,16 @@ function ui.part(view, path, class)
     return object:GetComponent(class) or error(("%s in %s is no %s"):format(path, root.name, tostring(class)), 2)
 end
 
---- It sounds as its UIFmodEmitter says, or like any button.
+--- It sounds as its UIFmodEmitters say, or like any button.
 function ui.onClick(view, path, f)
-    local button = ui.part(view, path, UIButton)
-    local emitter = button.object:GetComponent(UIFmodEmitter)
-    local event = emitter and emitter.Event or "event:/UI/ui_button_confirm"
+    local button, when = ui.part(view, path, UIButton), UIFmodEmitter.TriggerType
+    local sounds = {}   -- by what happens
+    for _, emitter in ipairs(button.object:GetComponentsBelow(UIFmodEmitter)) do sounds[emitter.trigger] = emitter.Event end
+    if not next(sounds) then sounds[when.click] = "event:/UI/ui_button_confirm" end
+    local function sound(what) return sounds[what] and function() zq.sounds.play(sounds[what]) end end
+    button.actionPress, button.actionRelease = sound(when.down), sound(when.up)
     button.actionClick = function()
-        zq.sounds.play(event)
+        if sounds[when.click] then zq.sounds.play(sounds[when.click]) end
         f()
     end
 end

@@ -37,6 +37,7 @@ zq.UIAdapter = {
         view.transform.localScale = { x = 0, y = 0, z = 0 }   -- out of sight; it stays loaded
     end,
     onDestroy = function(view, force)
+        if not force then zq.sounds.trigger(view.object, UIFmodEmitter.TriggerType.disable) end
         tell(view, "onDestroy", force)
         local panel = zq.panels[view.object.name]
         if panel and panel.view == view then panel.view = nil end

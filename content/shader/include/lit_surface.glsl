@@ -69,9 +69,9 @@ float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), Fla
 
 HALF vec4 Albedo() {
 #ifdef NEAR_FADE_ON
-    // Whole from five metres on, gone at two and a half.
+    // Whole from five metres on, gone at two and a half; and as far as its colour is see-through.
     float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    if (distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0 < grain) discard;
+    if (min(distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0, _Color.a) <= grain) discard;
 #endif
     HALF vec4 color = texture(_MainTex, vUv) * _Color * vColor;
 #ifdef ALPHA_TEST_ON
