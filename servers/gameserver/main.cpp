@@ -1,7 +1,7 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
-///                [--lose N] [--payments FILE]
+///                [--lose N] [--payments FILE] [--clock FILE]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
@@ -10,15 +10,18 @@
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
+/// `--clock FILE` lets its time pass with that of played clients, see engine/base/shared_clock.h.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <optional>
 
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/shared_clock.h"
 #include "engine/base/text.h"
 #include "keys.h"
 #include "network/frame.h"
@@ -28,10 +31,8 @@
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, int lostPercent, int patience, int flood, GameKeys keys,
-               engine::Json world)
-        : patience(patience),
-          flood(size_t(flood) << 20),
+    GameServer(uint16_t port, bool everywhere, int lostPercent, int flood, GameKeys keys, engine::Json world)
+        : flood(size_t(flood) << 20),
           keys(std::move(keys)),
           transport(port, everywhere, lostPercent, *this),
           game(std::move(world), [this](World::Player player, world::Code code,
@@ -45,23 +46,30 @@ public:
         paymentsRead = size_t(engine::FileSize(file));
     }
 
+    void FollowClock(const std::string& file) { clock.emplace(file); }
+
     void Run() {
-        auto last = std::chrono::steady_clock::now();
+        double last = Now();
         for (;;) {
             transport.Poll(10);
             if (flood > 0) Flood();
-            const auto now = std::chrono::steady_clock::now();
-            const std::chrono::duration<double> passed = now - last;
-            if (passed.count() < 0.05) continue;
+            const double now = Now(), passed = now - last;
+            if (passed < 0.05) continue;
             last = now;
-            game.Step(passed.count());
+            game.Step(passed);
             TakePayments();
             for (auto& [client, session] : sessions)
-                if ((session.silent += passed.count()) > patience) transport.Drop(client, true);
+                if ((session.silent += passed) > patience) transport.Drop(client, true);
         }
     }
 
 private:
+    double Now() const {
+        if (clock) return clock->Now();
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
+    std::optional<engine::SharedClock> clock;
+
     void TakePayments() {
         std::ifstream file(payments);
         file.seekg(std::streamoff(paymentsRead));
@@ -92,10 +100,9 @@ private:
     }
 
     // Seconds without a word: then a player is cut off, or gives up the name to who comes in again.
-    const double patience;
+    static constexpr double patience = 30, longestAway = 6;
     const size_t flood;  // bytes
     std::chrono::steady_clock::time_point lastFlood = std::chrono::steady_clock::now();
-    static constexpr double longestAway = 6;
 
     struct Session {
         std::string aes;   // none until the client has said hello
@@ -183,31 +190,32 @@ private:
 };
 
 int main(int count, char** arguments) {
-    std::map<std::string, std::string> options{
-        {"--port", "0"},      {"--port-file", ""}, {"--keys", ""},       {"--client-settings", ""},
-        {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"},
-        {"--flood", "0"},     {"--payments", ""}};
+    std::map<std::string, std::string> options{{"--port", "0"},
+                                               {"--port-file", ""},
+                                               {"--keys", ""},
+                                               {"--client-settings", ""},
+                                               {"--everywhere", ""},
+                                               {"--lose", "0"},
+                                               {"--world", "servers/gameserver/world.json"},
+                                               {"--flood", "0"},
+                                               {"--payments", ""},
+                                               {"--clock", ""}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
-                         "[--everywhere] [--lose N] [--patience SECONDS] [--flood MB] [--world FILE] "
-                         "[--payments FILE]\n";
+                         "[--everywhere] [--lose N] [--flood MB] [--world FILE] [--payments FILE] [--clock FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
     }
-    int32_t port = 0, lostPercent = 0, patience = 0, flood = 0;
+    int32_t port = 0, lostPercent = 0, flood = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
         std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
         return 2;
     }
     if (!engine::Parse(options["--lose"], lostPercent) || lostPercent < 0 || lostPercent > 99) {
         std::cerr << "gameserver: \"" << options["--lose"] << "\" is no number from 0 to 99\n";
-        return 2;
-    }
-    if (!engine::Parse(options["--patience"], patience) || patience <= 0) {
-        std::cerr << "gameserver: \"" << options["--patience"] << "\" is no number of seconds\n";
         return 2;
     }
     if (!engine::Parse(options["--flood"], flood) || flood < 0 || flood > 10000) {
@@ -220,8 +228,9 @@ int main(int count, char** arguments) {
         const std::string& file = options["--world"];
         const auto text = engine::ReadFile(file);
         if (!text) throw std::runtime_error("there is no file " + file);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, flood, keys,
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, flood, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
+        if (!options["--clock"].empty()) server.FollowClock(options["--clock"]);
         if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));

@@ -1,6 +1,7 @@
 #include "client/play.h"
 
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
 #include "engine/base/codec.h"
@@ -47,6 +48,7 @@ Play::Play(engine::World& world, std::string file) : world_(world), file_(std::m
     engine::TheRandom().Seed(1);
     std::string deviceId = std::string(engine::Preferences::ownKeys) + "deviceId";
     if (!engine::ThePreferences().Has(deviceId)) engine::ThePreferences().Set(deviceId, engine::Md5Hex(file_));
+    if (const char* clock = std::getenv("PLAY_CLOCK")) clock_.emplace(clock).Join();
     listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
         if (line.mainThread) lines_.push_back(line);
     });
@@ -66,6 +68,7 @@ void Play::Frame() {
         std::this_thread::sleep_for(std::chrono::microseconds(500));
         busy = false;
     }
+    if (clock_) clock_->Step(step_);
 }
 
 namespace {

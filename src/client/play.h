@@ -1,8 +1,10 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/base/log.h"
+#include "engine/base/shared_clock.h"
 #include "engine/scene/world.h"
 #include "engine/script/interpreter.h"
 
@@ -24,6 +26,7 @@ private:
     std::string file_;
     engine::Interpreter lua_;
     double step_ = 1.0 / 30;
+    std::optional<engine::SharedClock> clock_;  // with a second client and the game server
     int listener_ = 0;
     std::vector<engine::LogLine> lines_;
 };

@@ -6,6 +6,7 @@
 #include "core/utility/putil_objects.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/mesh_renderer.h"
+#include "engine/physics/collider.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "platform/game_manager.h"
@@ -87,7 +88,10 @@ void EntityMonster::OnDestroyEntity() {
     delayDestroyCoroutine = StartRoutine(DelayDestoryEntity(delay));
 }
 engine::Routine EntityMonster::DelayDestoryEntity(float delay) {
-    if (positionAgent) positionAgent->GetTransform().SetLocalScale(vec3(0));  // its effects play on
+    if (positionAgent) {  // out of sight and reach; its effects play on
+        for (auto* collider : positionAgent->GetComponentsBelow<engine::Collider>()) collider->SetEnabled(false);
+        positionAgent->GetTransform().SetLocalScale(vec3(0));
+    }
     co_await engine::Seconds(delay);
     DestroyEntity();
 }

@@ -122,6 +122,7 @@ bool MovableEntity::ChangeState(ENTITY_STATE target) {
         if (!std::exchange(left->left, true)) left->OnExit();
     }
     entityState = entered;
+    state_ = target;
     entered->OnEnter();
     return true;
 }

@@ -44,7 +44,7 @@ public:
     // --- state; false before the first one ---
     /// Whether it is in that state now; true also for a move that a running skill doesn't let through.
     virtual bool ChangeState(ENTITY_STATE state);
-    ENTITY_STATE GetState() const { return entityState ? entityState->GetState() : ENTITY_STATE::NONE; }
+    ENTITY_STATE GetState() const { return state_; }
     bool MoveLocked() const { return GetState() == ENTITY_STATE::LOCKED; }
     bool StickMoving() const { return GetState() == ENTITY_STATE::STICK_MOVE; }
     bool NaviMoving() const { return GetState() == ENTITY_STATE::NAVI_MOVE; }
@@ -158,5 +158,6 @@ protected:
 
 private:
     std::shared_ptr<EntityState> entityState;  // kept while its own exit or enter replaces it
+    ENTITY_STATE state_ = ENTITY_STATE::NONE;  // the same: asked for many times a frame
 };
 }  // namespace ZQ::Entites

@@ -25,11 +25,13 @@ zq.panels.scenery = {
     end,
     onEscape = ui.passBackKey,
 }
+local leaving = false   -- on the way back to the gate
 -- What is seen between the gate and the town says how far it is.
 engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
-    if zq.me and not zq.maps.load and not zq.travels() then return ui.close(view) end   -- the map was faster than the picture
+    local there = zq.me and not leaving and not zq.maps.load and not zq.travels()
+    if there then return ui.close(view) end   -- the map was faster than the picture
     local onTheWay = zq.maps.load and not zq.panels.login.view
     ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
@@ -95,10 +97,18 @@ zq.listen("ENTERED", function()   -- until then the picture stands before the wo
     end
 end)
 local function backToTheGate()
+    if leaving then return end
+    leaving = true
     for _, name in ipairs { "settings", "menu", "controls", "fight", "lesson", "wish" } do
         if zq.panels[name].view then ui.close(zq.panels[name].view) end
     end
-    zq.send("CHANGE_SCENE", "login")
+    if not zq.panels.scenery.view then ui.open("scenery", ui.BESIDE, "Scenery") end
+    engine.start(function()
+        while not zq.panels.scenery.view do engine.wait() end   -- it hides how the world goes
+        engine.wait()
+        leaving = false
+        zq.send("CHANGE_SCENE", "login")
+    end)
 end
 function zq.logOut()
     zq.server.close()

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
+#include <span>
 
 #include "engine/navigation/detail/inner.h"
 #include "engine/physics/physics.h"
@@ -27,6 +28,7 @@ void Navigation::Inner::Add(NavMeshAgent& agent) {
     walkers.push_back(std::make_unique<NavWalker>());
     NavWalker& walker = *walkers.back();
     walker.agent = &agent;
+    walker.place = &agent.GetTransform();
     walker.corridor.init(longestPath);
     Bind(walker, agent.GetTransform().Position());
 }
@@ -145,15 +147,20 @@ float Navigation::Inner::GroundHeight(vec3 at) {
 void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     NavMeshAgent& agent = *walker.agent;
     walker.wished = walker.free = walker.pushed = vec3(0);
-    walker.radius = agent.radius;
-    walker.touchesIdle = false;
     if (!agent.hasPath_) return void(walker.cornerCount = 0);
     constexpr float near = 0.2f;  // there the next corner comes into sight
     if (!walker.straight || Level(walker.corners[0] - walker.position) < near) {
-        unsigned char flags[3];
-        dtPolyRef polygons[3];
-        walker.cornerCount = walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter);
-        walker.seesEnd = walker.cornerCount && flags[walker.cornerCount - 1] & DT_STRAIGHTPATH_END;
+        auto look = [&] {
+            unsigned char flags[3];
+            dtPolyRef polygons[3];
+            walker.cornerCount = walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter);
+            walker.seesEnd = walker.cornerCount && flags[walker.cornerCount - 1] & DT_STRAIGHTPATH_END;
+        };
+        look();
+        // Who walks on the line between two polygons may stray into the wrong one: from there the way leads back.
+        if (walker.cornerCount && glm::dot(walker.corners[0] - walker.position, agent.velocity_) < 0 &&
+            walker.corridor.optimizePathTopology(&query, &filter))
+            look();
     }
     int count = walker.cornerCount;
     bool sees = walker.seesEnd;
@@ -168,7 +175,8 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     if (sees) speed = std::min(speed, std::sqrt(2 * std::max(agent.acceleration, 0.1f) * left) + 0.05f);
     vec3 way = walker.corners[0] - walker.position;
     way.y = 0;
-    walker.wished = walker.free = Normalized(way) * speed;
+    walker.wished = Normalized(way) * speed;
+    walker.free = walker.evades ? walker.round : walker.wished;
 
     // Who can't come nearer since others stand there is as near as it gets.
     if (!sees) return;
@@ -179,14 +187,13 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
 void Navigation::Inner::SortIntoSquares() {
     constexpr float square = 4;
     auto cell = [](float v) { return uint64_t(int(std::floor(v / square)) + (1 << 24)); };
-    if (grid_.size() != walkers.size()) {
-        grid_.resize(walkers.size());
-        for (size_t i = 0; i < walkers.size(); ++i) grid_[i].walker = int(i);
+    if (grid_.size() != standing_.size()) {
+        grid_.resize(standing_.size());
+        for (size_t i = 0; i < grid_.size(); ++i) grid_[i].walker = i;
     }
-    for (Standing& it : grid_) {
-        const NavWalker& walker = *walkers[size_t(it.walker)];
-        it.at = walker.position, it.radius = walker.radius;
-        it.square = cell(it.at.x) * nextColumn + cell(it.at.z);
+    for (Place& it : grid_) {
+        vec3 at = standing_[it.walker].at;
+        it.square = cell(at.x) * nextColumn + cell(at.z);
     }
     size_t steps = 0;
     for (size_t i = 1; i < grid_.size(); ++i) {
@@ -199,54 +206,63 @@ void Navigation::Inner::SortIntoSquares() {
 template <class F>
 void Navigation::Inner::Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit) {
     while (place < grid_.size() && grid_[place].square < from) ++place;
-    for (size_t i = place; i < grid_.size() && grid_[i].square <= to; ++i) visit(grid_[i]);
+    for (size_t i = place; i < grid_.size() && grid_[i].square <= to; ++i) visit(grid_[i].walker);
 }
 
-/// Changes the velocity that it wants where others are in the way.
-void Navigation::Inner::Avoid() {
-    constexpr float sight = 4, soon = 1.5f;  // metres, seconds
-    SortIntoSquares();
+/// Changes the velocity that it wants where others are in the way. Each walker looks round ten times a second, some of
+/// them in each frame; meanwhile it keeps to what it has decided.
+void Navigation::Inner::Avoid(float seconds) {
+    constexpr float sight = 4, soon = 1.5f, pause = 0.1f;  // metres, seconds
+    const size_t all = walkers.size(), first = looksNext_ < all ? looksNext_ : 0;
+    looking_ += std::min(seconds / pause, 1.0f) * float(all);
+    const size_t looking = std::min(size_t(looking_), all);
+    looking_ -= float(looking);
+    looksNext_ = all ? (first + looking) % all : 0;
     size_t columns[3] = {};
-    for (const Standing& here : grid_) {
+    for (size_t i = 0; i < looking; ++i) {
+        const Place& place = grid_[(first + i) % all];
+        if (first + i == all) std::ranges::fill(columns, 0);
+        const Standing& here = standing_[place.walker];
         struct Near {
             float distance;
-            vec3 apart;
-            int walker;
-            float radius;
+            const Standing* who;
         } near[6];
         int count = 0;
-        auto look = [&](const Standing& there) {
-            vec3 apart = there.at - here.at;
-            if (apart.x * apart.x + apart.z * apart.z > sight * sight || &there == &here) return;
-            float distance = Level(apart);
+        auto look = [&](size_t other) {
+            const Standing& there = standing_[other];
+            float x = there.at.x - here.at.x, z = there.at.z - here.at.z, distance = x * x + z * z;
+            if (distance > sight * sight || &there == &here) return;
             if (count == 6 && near[5].distance <= distance) return;
-            int place = count < 6 ? count++ : 5;
-            for (; place > 0 && near[place - 1].distance > distance; --place) near[place] = near[place - 1];
-            near[place] = {distance, apart, there.walker, there.radius};
+            int rank = count < 6 ? count++ : 5;
+            for (; rank > 0 && near[rank - 1].distance > distance; --rank) near[rank] = near[rank - 1];
+            near[rank] = {distance, &there};
         };
         for (uint64_t column = 0; column < 3; ++column) {
-            uint64_t middle = here.square + column * nextColumn - nextColumn;
+            uint64_t middle = place.square + column * nextColumn - nextColumn;
             Neighbours(middle - 1, middle + 1, columns[column], look);
         }
-        if (count == 0 && holes_.empty()) continue;
-        NavWalker& walker = *walkers[size_t(here.walker)];
+        if (count == 0 && holes_.empty() && !here.minds) continue;
+        NavWalker& walker = *walkers[place.walker];
         NavMeshAgent& agent = *walker.agent;
+        walker.free = walker.wished;
+        walker.evades = walker.touchesIdle = false;
         if (walker.wished == vec3(0)) continue;
 
         avoidance_.reset();
         bool crossing = false;
-        for (int i = 0; i < count; ++i) {
-            auto& [distance, apart, place, radius] = near[i];
-            NavWalker& other = *walkers[size_t(place)];
+        for (const auto& [squared, who] : std::span(near, size_t(count))) {
+            vec3 apart = who->at - here.at;
             if (std::abs(apart.y) > agent.height) continue;
-            float both = here.radius + radius;
-            walker.touchesIdle |= distance < both * 1.15f && Level(other.agent->velocity_) < 0.1f;
-            if (!agent.avoidance || other.agent->avoidancePriority > agent.avoidancePriority) continue;
-            vec3 closing = walker.wished - other.agent->velocity_;
+            float both = here.radius + who->radius;
+            walker.touchesIdle |= std::sqrt(squared) < both * 1.15f && Level(who->velocity) < 0.1f;
+            if (!agent.avoidance || who->priority > agent.avoidancePriority) continue;
+            vec3 closing = walker.wished - who->velocity;
             float speed = closing.x * closing.x + closing.z * closing.z;
             float when = speed > 1e-4f ? (apart.x * closing.x + apart.z * closing.z) / speed : 0;
-            crossing |= Level(apart - closing * std::clamp(when, 0.0f, soon)) < both + 0.1f;
-            avoidance_.addCircle(&other.position.x, radius, &other.agent->velocity_.x, &other.wished.x);
+            float between = Level(apart - closing * std::clamp(when, 0.0f, soon)) - both;
+            if (between > 1) continue;
+            crossing |= between < 0.1f;
+            avoidance_.addCircle(&who->at.x, who->radius, &who->velocity.x, &who->wished.x);
         }
         for (size_t i = 0; agent.avoidance && i < holes_.size(); ++i) {
             const NavMeshObstacle& it = *holes_[i]->obstacle;
@@ -259,10 +275,10 @@ void Navigation::Inner::Avoid() {
             crossing = true;
         }
         if (!crossing) continue;
-        vec3 free{0};
         avoidance_.sampleVelocityAdaptive(&walker.position.x, agent.radius, std::max(agent.speed, 0.01f),
-                                          &agent.velocity_.x, &walker.wished.x, &free.x, &avoidanceParams_);
-        walker.free = free;
+                                          &agent.velocity_.x, &walker.wished.x, &walker.round.x, &avoidanceParams_);
+        walker.free = walker.round;
+        walker.evades = true;
         walker.straight = false;
     }
 }
@@ -283,22 +299,24 @@ void Navigation::Inner::Accelerate(NavWalker& walker, float seconds) {
 void Navigation::Inner::PushApart() {
     size_t nextOnes = 0;
     for (size_t i = 0; i < grid_.size(); ++i) {
-        const Standing& here = grid_[i];
-        auto push = [&](const Standing& there) {
+        const Place& place = grid_[i];
+        const Standing& here = standing_[place.walker];
+        auto push = [&](size_t other) {
+            const Standing& there = standing_[other];
             vec3 apart = there.at - here.at;
-            float both = here.radius + there.radius, distance = Level(apart);
-            if (distance >= both) return;
-            NavWalker &a = *walkers[size_t(here.walker)], &b = *walkers[size_t(there.walker)];
+            float both = here.radius + there.radius, squared = apart.x * apart.x + apart.z * apart.z;
+            if (squared >= both * both) return;
+            NavWalker &a = *walkers[place.walker], &b = *walkers[other];
             if (std::abs(apart.y) > a.agent->height || !a.agent->avoidance || !b.agent->avoidance) return;
+            float distance = std::sqrt(squared);
             vec3 way = distance > 1e-3f ? vec3(apart.x, 0, apart.z) / distance : vec3(i % 2 ? 1 : -1, 0, 0);
             way *= (both - distance) * 0.35f;
-            int first = a.agent->avoidancePriority - b.agent->avoidancePriority;
-            if (first >= 0) a.pushed -= way, a.straight = false;
-            if (first <= 0) b.pushed += way, b.straight = false;
+            if (here.priority >= there.priority) a.pushed -= way, a.straight = false;
+            if (here.priority <= there.priority) b.pushed += way, b.straight = false;
         };
         // Each pair once: the rest of its square and the next one, and those of the next column.
-        for (size_t k = i + 1; k < grid_.size() && grid_[k].square <= here.square + 1; ++k) push(grid_[k]);
-        Neighbours(here.square + nextColumn - 1, here.square + nextColumn + 1, nextOnes, push);
+        for (size_t k = i + 1; k < grid_.size() && grid_[k].square <= place.square + 1; ++k) push(grid_[k].walker);
+        Neighbours(place.square + nextColumn - 1, place.square + nextColumn + 1, nextOnes, push);
     }
 }
 
@@ -306,7 +324,7 @@ void Navigation::Inner::PushApart() {
 void Navigation::Inner::Look(NavWalker& walker) {
     NavMeshAgent& agent = *walker.agent;
     if (!agent.updatePosition) return;
-    vec3 place = agent.GetTransform().Position();
+    vec3 place = walker.place->Position();
     if (glm::distance(place, walker.written) <= 0.01f) return;
     bool walks = agent.hasPath_ || walker.waits;
     vec3 goal = agent.destination_;
@@ -364,12 +382,17 @@ void Navigation::Inner::Propose() {
     bool steps = mesh && seconds > 0;
     searchLeft_ = steps ? nodesAFrame : 0;
     SearchPaths();
+    standing_.clear();
     for (auto& walker : walkers) {
         Look(*walker);
         if (steps) Steer(*walker, seconds);
+        const NavMeshAgent& agent = *walker->agent;
+        standing_.push_back({walker->position, agent.velocity_, walker->wished, agent.radius, agent.avoidancePriority,
+                             walker->evades || walker->touchesIdle});
     }
     if (!steps) return;
-    Avoid();
+    SortIntoSquares();
+    Avoid(seconds);
     PushApart();
     for (auto& walker : walkers) {
         Accelerate(*walker, seconds);
@@ -381,7 +404,7 @@ void Navigation::Inner::Write() {
     for (size_t i = 0; i < walkers.size(); ++i) {
         NavWalker& walker = *walkers[i];
         NavMeshAgent& agent = *walker.agent;
-        Transform& place = agent.GetTransform();
+        Transform& place = *walker.place;
         if (agent.updatePosition && walker.bound) {
             // A component that moved it in this frame has the last word.
             if (glm::distance(place.Position(), walker.written) < 1e-4f) place.SetPosition(agent.next_);

@@ -24,7 +24,7 @@ float NavPath::Length() const {
 
 Navigation::Inner::Inner(World& world) : world(world) {
     avoidance_.init(8, 1);
-    avoidanceParams_ = {0.4f, 2, 0.75f, 0.75f, 2.5f, 2.5f, 33, 6, 2, 3};
+    avoidanceParams_ = {0.4f, 2, 0.75f, 0.75f, 2.5f, 2.5f, 33, 7, 2, 1};
     world.At(Stage::NavigationPropose, [this] { Propose(); });
     world.At(Stage::NavigationWrite, [this] { Write(); });
 }

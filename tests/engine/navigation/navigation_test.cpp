@@ -118,6 +118,31 @@ TEST(Navigation, AgentsArriveExactlyAtAnyFrameRate) {
     }
 }
 
+TEST(Navigation, TheLinesBetweenTilesAreWaysLikeOthers) {
+    World world;
+    auto box = [&](vec3 at, vec3 size) {
+        SceneObject* object = world.NewObject("Box");
+        object->GetTransform().SetPosition(at);
+        object->AddComponent<BoxCollider>()->SetSize(size);
+    };
+    box({0, -0.5f, 0}, {60, 1, 60});
+    for (vec3 at : {vec3(-5, 1, -13), vec3(5.5f, 1, -10), vec3(-4, 1, 8)}) box(at, {3, 2, 2});
+    auto* surface = world.NewObject("Mesh")->AddComponent<NavMeshSurface>();
+    surface->wholeScene = true;
+    surface->Build();
+    auto* agent = world.NewObject("Agent")->AddComponent<NavMeshAgent>();
+    agent->speed = 6;
+    const float tile = surface->settings.cell * float(surface->settings.tile);
+    for (float line : {0.0f, -tile})
+        for (vec3 from : {vec3(line, 0, -20), vec3(line, 0, 20), vec3(-20, 0, line), vec3(20, 0, line)}) {
+            vec3 to = from.x == line ? vec3(line, 0, -from.z) : vec3(-from.x, 0, line);
+            agent->Warp(from);
+            agent->SetDestination(to);
+            for (int frame = 0; frame < 80; ++frame) world.Frame(0.1);
+            EXPECT_LT(glm::distance(agent->GetTransform().Position(), to), 0.05f) << from.x << ", " << from.z;
+        }
+}
+
 TEST(Navigation, WhoIsMovedGoesOnFromThereAndOffTheMeshNobodyGoes) {
     House house;
     NavMeshAgent* agent = house.Agent({-8, 0, -8});

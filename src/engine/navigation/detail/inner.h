@@ -17,15 +17,16 @@ namespace engine {
 
 struct NavWalker {
     NavMeshAgent* agent = nullptr;
+    Transform* place = nullptr;  // the agent's
     dtPathCorridor corridor;
     vec3 position{0};  // on the mesh
     vec3 aside{0};     // from there to where the object stands; fades out while it walks
     vec3 written{0};   // the transform's place when it was last looked at
     vec3 wished{0};    // velocity
     vec3 free{0};      // the same, round others
+    vec3 round{0};     // what it decided when it last looked round, while it `evades`
     vec3 pushed{0};    // in this frame, by those who overlap it
-    float radius = 0;  // its agent's
-    bool touchesIdle = false;
+    bool evades = false, touchesIdle = false;
     vec3 corners[3];  // the next ones
     int cornerCount = 0;
     bool seesEnd = false;   // the last of them is the path's end
@@ -95,7 +96,7 @@ private:
     void Move(NavWalker& walker, float seconds);
     void TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* path, int count, bool partial);
     void Steer(NavWalker& walker, float seconds);
-    void Avoid();
+    void Avoid(float seconds);
     void Accelerate(NavWalker& walker, float seconds);
     void PushApart();
 
@@ -107,19 +108,25 @@ private:
     vec3 searchGoal_{0};
     dtObstacleAvoidanceQuery avoidance_;
     dtObstacleAvoidanceParams avoidanceParams_;
-    struct Standing {  // a walker in its square
-        uint64_t square;
-        vec3 at;
+    /// What the others see of a walker, side by side: hundreds of walkers are more than the nearest caches hold.
+    struct Standing {
+        vec3 at, velocity, wished;
         float radius;
-        int walker;
-        auto operator<=>(const Standing& other) const {
-            return std::pair(square, walker) <=> std::pair(other.square, other.walker);
-        }
+        int priority;
+        bool minds;  // somebody, when it last looked
+    };
+    std::vector<Standing> standing_;  // by walker
+    struct Place {
+        uint64_t square;
+        size_t walker;
+        auto operator<=>(const Place&) const = default;
     };
     void SortIntoSquares();
     template <class F>
     void Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit);
-    std::vector<Standing> grid_;  // by square; from frame to frame few change theirs
+    std::vector<Place> grid_;  // by square; from frame to frame few change theirs
+    size_t looksNext_ = 0;     // in the grid: they take turns
+    float looking_ = 0;        // how many are due
     std::vector<dtPolyRef> path_;
 };
 }  // namespace engine
