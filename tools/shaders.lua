@@ -23,13 +23,35 @@ for _, panel in ipairs { "Bag", "Wardrobe", "Chat", "Settings" } do
     key "escape"
     seconds(0.3)
 end
-for _, map in ipairs { "valley", "cove", "cavern" } do
-    game("zq.maps.enter(...)", map)
-    wait("zq.maps.progress == 1", 200)
+--- Sees what is in each direction.
+local function lookRound()
     for turn = 0, 3 do
         game("engine.Camera.main.transform.eulerAngles = { 8, ..., 0 }", turn * 90)
         frames(6)
     end
+end
+--- From x, z through the portal of this name: the plain comes only round a player.
+local function go(portal, map, x, z)
+    game("local x, z = ... zq.me.eModel:ForceSyncPosition2(x, zq.me.eModel:GetMapHeight(x, 20, z), z, 0)", x, z)
+    seconds(1)
+    game("for id, actor in pairs(zq.actors) do if actor.name == ... then zq.server.send('GO', { portal = id }) end end", portal)
+    wait(("zq.maps.name == '%s' and zq.maps.progress == 1 and zq.me and zq.me.eModel"):format(map), 200)
+    seconds(0.5)
+end
+game "zq.ride()"   -- on foot again
+seconds(2)
+go("The valley", "valley", 0, -22)
+lookRound()
+go("The endless plain", "plain", 119, 17)
+for step = 1, 3 do   -- trees fade where they hide the player
+    lookRound()
+    game("local x, z = ... zq.me.eModel:ForceSyncPosition2(x, zq.me.eModel:GetMapHeight(x, 20, z), z, 0)", 240 + step * 15, 240)
+    seconds(0.5)
+end
+for _, map in ipairs { "valley", "cove", "cavern" } do
+    game("zq.maps.enter(...)", map)
+    wait("zq.maps.progress == 1", 200)
+    lookRound()
 end
 
 local lines = {}

@@ -11,6 +11,32 @@ function Player:moveTo(to, speed)
     zq.Walker.moveTo(self, to, speed > 0 and math.max(speed, behind / 0.3) or 0)
 end
 
+--- The figure moves softly to so many metres above its place; the plate and the camera's aim go with it.
+function Player:lift(to, lasts)
+    local from, begun = self.lifted or 0, engine.Time.time
+    self.liftsTo = to
+    engine.start(function()
+        repeat
+            if self.liftsTo ~= to or engine.gone(self.eModel) then return end
+            local t = math.min(1, (engine.Time.time - begun) / lasts)
+            self.lifted = from + (to - from) * t * t * (3 - 2 * t)
+            self.eModel.modelView.transform.localPosition = { x = 0, y = self.lifted, z = 0 }
+            zq.plates.raise(self, 1.8 + self.lifted * 1.15)
+            engine.wait()
+        until t == 1
+    end)
+end
+
+--- Who swims lies in the water, not on it. The client tells only the own player that it is over.
+function Player:setSwim(swims)
+    if not swims then return end
+    self:lift(-0.65, 0.4)
+    engine.start(function()
+        while not engine.gone(self.eModel) and self.eModel.isSwimming do engine.wait() end
+        if not engine.gone(self.eModel) and self.liftsTo == -0.65 then self:lift(0, 0.15) end
+    end)
+end
+
 -- --- the own one ----------------------------------------------------------------------------------------------------
 
 local Me = setmetatable({ isMainPlayer = true, entity = "Player" }, Player)

@@ -17,22 +17,6 @@ local function wear(flier)
     flier.eModel:ChangeEquips(flier.weaponsInfo)
 end
 
---- Up or down, softly; whatever belongs to the figure rises with it, the plate and the camera's aim too.
-local function rise(flier, to)
-    local from, begun, lasts = flier.lift or 0, engine.Time.time, to > 0 and 0.9 or 0.55
-    flier.liftsTo = to
-    engine.start(function()
-        repeat
-            if flier.liftsTo ~= to or engine.gone(flier.eModel) then return end
-            local t = math.min(1, (engine.Time.time - begun) / lasts)
-            flier.lift = from + (to - from) * t * t * (3 - 2 * t)
-            flier.eModel.modelView.transform.localPosition = { x = 0, y = flier.lift, z = 0 }
-            zq.plates.raise(flier, 1.8 + flier.lift * 1.15)
-            engine.wait()
-        until t == 1
-    end)
-end
-
 local function takeOff(flier, seen)
     flier.flies = true
     wear(flier)
@@ -40,13 +24,13 @@ local function takeOff(flier, seen)
     flier.eModel:ChangeFlyState(true)
     flier.eModel:SetAnimatorTrigger(seen and "flyStart" or "noFlyStart", true)
     if flier == zq.me then flier.eModel:SetMoveSpeed(9) end
-    rise(flier, height)
+    flier:lift(height, 0.9)
 end
 local function land(flier)
     flier.flies = false
     flier.eModel:ChangeFlyState(false)
     if flier == zq.me then flier.eModel:SetMoveSpeed(6) end
-    rise(flier, 0)
+    flier:lift(0, 0.55)
 end
 
 local carried = zq.Player.carriedBy
