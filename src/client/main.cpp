@@ -9,6 +9,7 @@
 #include "client/options.h"
 #include "client/play.h"
 #include "core/start_scenes.h"
+#include "diagnostics/device_facts.h"
 #include "engine/audio/audio.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
@@ -122,6 +123,7 @@ int main(int count, char** words) {
         world.At(engine::Stage::FrameEnd, [] { engine::ThePreferences().SaveChanges(); });
         world.AddBusy([] { return engine::Http::Open() > 0; });
         world.Get<engine::Bundles>();  // scenes name assets from the first one on
+        world.Get<LevelClock>();
         world.AddSceneSource(std::make_shared<ZQ::StartScenes>(engine::TheFolders().package + "/scenes"));
         LoadPhone(world, options.phone);
         world.Get<engine::Phone>().SetPerson(graphics.Device().Window() && options.play.empty());

@@ -148,6 +148,11 @@ void Play::Prepare() {
             theirs.Answer(At(a, 0).Text(), At(a, 1));
         return engine::Rest();
     });
+    Let(lua_, phone, "facts", [&theirs](Arguments a) {
+        engine::References references;
+        theirs.Load(engine::Convert<Value>::ToJson(At(a, 0), references), "phone.facts");
+        return engine::Rest();
+    });
     Let(lua_, phone, "call", [&theirs](Arguments a) {
         if (At(a, 1).IsNone())
             theirs.Receive(At(a, 0).Text());

@@ -61,7 +61,7 @@ class DebugEnvironmentInfomationPanel final : public DebugScrollPanel {
         section.Row("Build Guid:", "");
         section.Row("Target Frame Rate:", -1);  // that of the display
         section.Row("Internet Reachability:", reachabilities[std::clamp(engine::Phone::Current().reachability, 0, 2)]);
-        section.Row("Background Loading Priority:", "BelowNormal");
+        section.Row("Background Loading Priority:", "Normal");  // what the system gives each thread
         section.Row("Is Playing:", true);
         section.Row("Splash Screen Is Finished:", true);  // before any scene is shown
         section.Row("Run In Background:", true);
@@ -90,29 +90,32 @@ class DebugGraphicsInfomationPanel final : public DebugScrollPanel {
         section.Row("Device Name:", Facts::GraphicsName());
         section.Row("Device Vendor ID:", 0);
         section.Row("Device Vendor:", Facts::GraphicsVendor());
-        section.Row("Device Type:", "OpenGLES3");
+        section.Row("Device Type:", Facts::GraphicsType());
         section.Row("Device Version:", Facts::GraphicsVersion());
         section.Row("Memory Size:", Format("{0} MB", Facts::GraphicsMemory()));
-        section.Row("Multi Threaded:", false);
+        section.Row("Multi Threaded:", false);  // commands are executed when they are issued
         section.Row("Shader Level:", GetShaderLevelString(able.compute ? 45 : 35));
-        section.Row("NPOT Support:", "Full");
+        const int level = Facts::GraphicsLevel();
+        section.Row("NPOT Support:", level >= 30 ? "Full" : "None");
         section.Row("Max Texture Size:", able.maxTextureSize);
         section.Row("Max Cubemap Size:", Facts::GraphicsLimit(GL_MAX_CUBE_MAP_TEXTURE_SIZE));
-        section.Row("Copy Texture Support:", "Basic, Copy3D, DifferentTypes, TextureToRT, RTToTexture");
+        section.Row("Copy Texture Support:",
+                    level >= 32 ? "Basic, Copy3D, DifferentTypes, TextureToRT, RTToTexture" : "None");
         section.Row("Supported Render Target Count:", Facts::GraphicsLimit(GL_MAX_DRAW_BUFFERS));
         section.Row("Supports Sparse Textures:", Facts::HasGraphicsExtension("GL_EXT_sparse_texture"));
-        section.Row("Supports 3D Textures:", true);
-        section.Row("Supports 3D Render Textures:", true);
-        section.Row("Supports 2D Array Textures:", true);
-        section.Row("Supports Shadows:", true);
-        section.Row("Supports Raw Shadow Depth Sampling:", true);
-        section.Row("Supports Render To Cubemap:", true);
+        section.Row("Supports 3D Textures:", Facts::GraphicsLimit(GL_MAX_3D_TEXTURE_SIZE) > 0);
+        section.Row("Supports 3D Render Textures:", level >= 30);
+        section.Row("Supports 2D Array Textures:", Facts::GraphicsLimit(GL_MAX_ARRAY_TEXTURE_LAYERS) > 0);
+        const bool depth = engine::Graphics::Current().Device().Renderable(engine::gpu::Format::D24);
+        section.Row("Supports Shadows:", depth);
+        section.Row("Supports Raw Shadow Depth Sampling:", depth);
+        section.Row("Supports Render To Cubemap:", level >= 30);
         section.Row("Supports Compute Shader:", able.compute);
         section.Row("Supports Instancing:", able.instancing);
-        section.Row("Supports Image Effects:", true);
-        section.Row("Supports Cubemap Array Textures:", true);
-        section.Row("Supports Motion Vectors:", false);
-        section.Row("Graphics UV Starts At Top:", false);
+        section.Row("Supports Image Effects:", level >= 30);
+        section.Row("Supports Cubemap Array Textures:", level >= 32);
+        section.Row("Supports Motion Vectors:", false);    // no pass writes them
+        section.Row("Graphics UV Starts At Top:", false);  // the lowest row is the first
         section.Row("Uses Reversed ZBuffer:", asset && asset->forceReversedZBuffer);
     }
 };
@@ -141,7 +144,7 @@ class DebugQualityInfomationPanel final : public DebugScrollPanel {
             Section section(gui, "Rendering Information");
             section.Row("Active Color Space:", "Linear");
             section.Row("Desired Color Space:", "Linear");
-            section.Row("Max Queued Frames:", 1);
+            section.Row("Max Queued Frames:", 0);  // the driver's own choice
             section.Row("Pixel Light Count:", asset.additionalLightsPerObjectLimit);
             section.Row("Master Texture Limit:", 0);
             section.Row("Anisotropic Filtering:", able.maxAnisotropy > 1 ? "Enable" : "Disable");
@@ -156,10 +159,10 @@ class DebugQualityInfomationPanel final : public DebugScrollPanel {
             section.Row("Shadow Near Plane Offset:", 0.0f);
             section.Row("Shadow Cascades:", asset.cascadesCount);
             section.Row("Shadow Cascade 2 Split:", asset.MainLightShadowDistance);
-            section.Row("Shadow Cascade 4 Split:", engine::vec3(asset.MainLightShadowDistance, 0, 0));
+            section.Row("Shadow Cascade 4 Split:", engine::vec3(asset.MainLightShadowDistance, 1, 1));
         }
         Section section(gui, "Other Information");
-        section.Row("VSync Count:", engine::Graphics::Current().Device().Window() ? 1 : 0);
+        section.Row("VSync Count:", DeviceFacts::SwapInterval());
         section.Row("LOD Bias:", 1.0f);
         section.Row("Maximum LOD Level:", 0);
         section.Row("Particle Raycast Budget:", 0);
@@ -208,7 +211,6 @@ private:
 
 class DebugLocationInputInfomationPanel final : public DebugScrollPanel {
     engine::Ptr<LocationListener> last_;
-    bool started_ = false;
 
     void OnPanelEnable() override {
         last_ = engine::Make<LocationListener>();
@@ -222,12 +224,14 @@ class DebugLocationInputInfomationPanel final : public DebugScrollPanel {
         using ZQ::Utility::DeviceInfo;
         Section section(gui, "Input Location Information");
         if (int pressed = SwitchButtons(gui)) {
-            started_ = pressed > 0 && DeviceInfo::StartLocation(1000, 1);
+            if (pressed > 0) DeviceInfo::StartLocation(1000, 1);
             if (pressed < 0) DeviceInfo::StopLocation();
+            DeviceFacts::AskAgain();
         }
+        const DeviceFacts::Answers& asked = DeviceFacts::Asked();
         const bool known = last_ && last_->time > 0;
-        section.Row("Is Enabled By User:", DeviceInfo::IsGpsEnabled() && DeviceInfo::IsLocatePermissionAccess());
-        section.Row("Status:", !started_ ? "Stopped" : known ? "Running" : "Initializing");
+        section.Row("Is Enabled By User:", asked.mayLocate);
+        section.Row("Status:", !asked.locating ? "Stopped" : known ? "Running" : "Initializing");
         section.Row("Horizontal Accuracy:", 0.0f);
         section.Row("Vertical Accuracy:", 0.0f);
         section.Row("Longitude:", known ? last_->longitude : 0.0f);

@@ -1,19 +1,15 @@
 #include <algorithm>
 #include <cmath>
-#include <memory>
-#include <thread>
 
 #include "core/utility/format.h"
 #include "diagnostics/debug_panel.h"
 #include "diagnostics/device_facts.h"
-#include "engine/base/files.h"
-#include "engine/base/text.h"
 #include "engine/graphics/graphics.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/phone/device.h"
+#include "engine/phone/phone.h"
 #include "engine/scene/world.h"
-#include "platform/device_info.h"
 
 /// What the device and the engine say about themselves, read anew in each frame. What this system doesn't know of shows
 /// as "False", 0 or nothing.
@@ -54,40 +50,33 @@ public:
     DebugSystemInfomationPanel() : DebugFactsPanel("<b>System Information</b>") {}
 
 private:
-    /// A line of the machine's description, as "model name : ...".
-    static std::string OfProcessor(std::string_view name) {
-        static const std::string text = engine::ReadFile("/proc/cpuinfo").value_or("");
-        for (const std::string& line : engine::Split(text, '\n'))
-            if (size_t colon = line.find(": "); line.starts_with(name) && colon != std::string::npos)
-                return line.substr(colon + 2);
-        return {};
+    static const char* BatteryStatus(float level) {
+        const engine::Json& charging = engine::Phone::Current().Settings()["charging"];
+        if (level < 0 || !charging.IsBool()) return "Unknown";
+        return !charging.Bool() ? "Discharging" : level < 1 ? "Charging" : "Full";
     }
     void DrawFacts(Gui& gui) override {
+        const DeviceFacts::Answers& asked = DeviceFacts::Asked();
+        const bool phone = engine::Phone::Current().hasActivity;  // who would tell the place, and vibrate
         static constexpr const char* families[] = {"Android", "IPhone", "Mac", "Other"};
         DrawItem(gui, "Device Unique ID:", Device::Id());
         DrawItem(gui, "Device Name:", Device::Name());
-        DrawItem(gui, "Device Type:", "Handheld");
+        DrawItem(gui, "Device Type:", DeviceFacts::Kind());
         DrawItem(gui, "Device Model:", Device::Model());
-        DrawItem(gui, "Processor Type:", OfProcessor("model name"));
-        DrawItem(gui, "Processor Count:", TextOf(int(std::thread::hardware_concurrency())));
-        double frequency = 0;
-        engine::Parse(OfProcessor("cpu MHz"), frequency);
-        DrawItem(gui, "Processor Frequency:", Format("{0} MHz", int(frequency)));
+        DrawItem(gui, "Processor Type:", asked.processor);
+        DrawItem(gui, "Processor Count:", TextOf(DeviceFacts::ProcessorCount()));
+        DrawItem(gui, "Processor Frequency:", Format("{0} MHz", asked.megahertz));
         DrawItem(gui, "Memory Size:", Format("{0} MB", Device::MemorySize()));
         DrawItem(gui, "Operating System Family:", families[std::clamp(int(Device::Platform()), 0, 3)]);
         DrawItem(gui, "Operating System:", Device::System());
-        double now = World::Current().clock.realTime;  // the phone notes each question
-        if (asked_ < 0 || now - asked_ > 5) battery_ = ZQ::Utility::DeviceInfo::GetBatteryLife(), asked_ = now;
-        DrawItem(gui, "Battery Status:", battery_ < 0 ? "Unknown" : battery_ < 1 ? "Discharging" : "Full");
-        DrawItem(gui, "Battery Level:", battery_ < 0 ? "Unavailable" : Format("{0:0}%", battery_ * 100));
-        DrawItem(gui, "Supports Audio:", "True");
-        DrawItem(gui, "Supports Location Service:", "True");
-        DrawItem(gui, "Supports Accelerometer:", "True");
-        DrawItem(gui, "Supports Gyroscope:", "True");
-        DrawItem(gui, "Supports Vibration:", "True");
+        DrawItem(gui, "Battery Status:", BatteryStatus(asked.battery));
+        DrawItem(gui, "Battery Level:", asked.battery < 0 ? "Unavailable" : Format("{0:0}%", asked.battery * 100));
+        DrawItem(gui, "Supports Audio:", TextOf(DeviceFacts::HasSoundCard()));
+        DrawItem(gui, "Supports Location Service:", TextOf(phone));
+        DrawItem(gui, "Supports Accelerometer:", TextOf(DeviceFacts::HasSensor("acceleration")));
+        DrawItem(gui, "Supports Gyroscope:", TextOf(DeviceFacts::HasSensor("attitude")));
+        DrawItem(gui, "Supports Vibration:", TextOf(phone));
     }
-    double asked_ = -1;
-    float battery_ = -1;
 };
 static const DebugPanelClass<DebugSystemInfomationPanel> systemPanel("DebugSystemInfomationPanel");
 
@@ -111,15 +100,16 @@ private:
         DrawItem(gui, "Screen DPI", Format("{0:0.00}", DeviceFacts::ScreenDpi()));
         DrawItem(gui, "Screen Orientation", sides[std::clamp(int(screen.Orientation()), 0, 4)]);
         DrawItem(gui, "Is Full Screen", TextOf(DeviceFacts::IsFullScreen()));
-        DrawItem(gui, "Sleep Timeout", "Never Sleep");
-        DrawItem(gui, "Cursor Visible", TextOf(Input::Current().HasMouse()));
-        DrawItem(gui, "Cursor Lock State", "None");
-        bool wide = screen.Width() >= screen.Height();
+        DrawItem(gui, "Sleep Timeout", DeviceFacts::SleepTimeout());
+        DrawItem(gui, "Cursor Visible", TextOf(DeviceFacts::IsCursorVisible()));
+        DrawItem(gui, "Cursor Lock State", DeviceFacts::CursorLock());
+        const bool wide = screen.Width() >= screen.Height();  // turns between its two wide sides, else not at all
         DrawItem(gui, "Auto Landscape Left", TextOf(wide));
         DrawItem(gui, "Auto Landscape Right", TextOf(wide));
         DrawItem(gui, "Auto Portrait", TextOf(!wide));
         DrawItem(gui, "Auto Portrait Upside Down", "False");
-        DrawItem(gui, "Support Resolutions", resolution);
+        const std::string resolutions = DeviceFacts::Resolutions();
+        DrawItem(gui, "Support Resolutions", resolutions.empty() ? resolution : resolutions);
     }
 };
 static const DebugPanelClass<DebugScreenInfomationPanel> screenPanel("DebugScreenInfomationPanel");
@@ -131,17 +121,18 @@ public:
 private:
     void DrawFacts(Gui& gui) override {
         const Input& input = Input::Current();
-        DrawItem(gui, "Back Button Leaves App:", "False");
+        DrawItem(gui, "Back Button Leaves App:", "False");  // the game's scripts get it
         DrawItem(gui, "Device Orientation:", sides[std::clamp(int(engine::Screen::Current().Held()), 0, 4)]);
         DrawItem(gui, "Mouse Present:", TextOf(input.HasMouse()));
         DrawItem(gui, "Mouse Position:", TextOf(engine::vec3(input.MousePosition(), 0)));
         DrawItem(gui, "Mouse Scroll Delta:", TextOf(input.Wheel()));
-        DrawItem(gui, "Any Key:", TextOf(input.AnyKeyDown() || input.TouchCount() || input.Button(0)));
+        DrawItem(gui, "Any Key:", TextOf(input.AnyKey() || input.TouchCount()));
         DrawItem(gui, "Any Key Down:", TextOf(input.AnyKeyDown()));
         DrawItem(gui, "Input String:", input.Text());
-        DrawItem(gui, "IME Is Selected:", "False");
-        DrawItem(gui, "IME Composition Mode:", "Auto");
-        DrawItem(gui, "Compensate Sensors:", "True");
+        DrawItem(gui, "IME Is Selected:", TextOf(DeviceFacts::IsWriting()));
+        DrawItem(gui, "IME Composition Mode:", "Auto");  // on while a text is edited
+        DrawItem(gui, "Compensate Sensors:", "False");   // their figures stay as they were measured
+        // What is still composed stays with the system's input method.
         DrawItem(gui, "Composition Cursor Position:", TextOf(engine::vec2(0)));
         DrawItem(gui, "Composition String:", "");
     }
@@ -156,11 +147,13 @@ private:
     void DrawFacts(Gui& gui) override {
         static constexpr const char* phases[] = {"Began", "Moved", "Stationary", "Ended", "Canceled"};
         const auto& touches = Input::Current().Touches();
-        DrawItem(gui, "Touch Supported:", "True");
+        // A touch is a place and a finger, however hard it presses, and is no mouse to anybody.
+        const bool supported = DeviceFacts::HasTouchScreen();
+        DrawItem(gui, "Touch Supported:", TextOf(supported));
         DrawItem(gui, "Touch Pressure Supported:", "False");
         DrawItem(gui, "Stylus Touch Supported:", "False");
-        DrawItem(gui, "Simulate Mouse With Touches:", "True");
-        DrawItem(gui, "Multi Touch Enabled:", "True");
+        DrawItem(gui, "Simulate Mouse With Touches:", "False");
+        DrawItem(gui, "Multi Touch Enabled:", TextOf(supported));
         DrawItem(gui, "Touch Count:", TextOf(int(touches.size())));
         std::string all;
         for (const engine::Touch& touch : touches)
@@ -177,10 +170,13 @@ public:
 
 private:
     void DrawFacts(Gui& gui) override {
-        std::string now = TextOf(Input::Current().Acceleration());
+        const Input& input = Input::Current();
+        const std::string now = TextOf(input.Acceleration());
+        const bool measures = DeviceFacts::HasSensor("acceleration");  // once a frame
         DrawItem(gui, "Acceleration:", now);
-        DrawItem(gui, "Acceleration Event Count:", "1");
-        DrawItem(gui, "Acceleration Events:", Format("{0}, {1}", now, engine::Clock::Current().realDelta));
+        DrawItem(gui, "Acceleration Event Count:", measures ? "1" : "0");
+        DrawItem(gui,
+                 "Acceleration Events:", measures ? Format("{0}, {1}", now, engine::Clock::Current().realDelta) : "");
     }
 };
 static const DebugPanelClass<DebugAccelerationInputInfomationPanel> accelerationPanel(
@@ -198,6 +194,7 @@ private:
             if (gui.Button("Enable", 30)) on = true;
             if (gui.Button("Disable", 30)) on = false;
         }
+        on &= DeviceFacts::HasSensor("heading");
         float heading = on ? DeviceFacts::Heading() : 0, angle = heading * 3.14159265f / 180;
         DrawItem(gui, "Enabled:", TextOf(on));
         DrawItem(gui, "Heading Accuracy:", "0");
@@ -217,14 +214,16 @@ private:
     void DrawFacts(Gui& gui) override {
         World& world = World::Current();
         const engine::Scene& scene = world.ActiveScene();
+        const std::vector<std::string> names = DeviceFacts::SceneNames();
+        const auto place = std::find(names.begin(), names.end(), scene.name);
         DrawItem(gui, "Scene Count:", TextOf(int(world.Scenes().size())));
-        DrawItem(gui, "Scene Count In Build Settings:", TextOf(DeviceFacts::SceneCount()));
+        DrawItem(gui, "Scene Count In Build Settings:", TextOf(int(names.size())));
         DrawItem(gui, "Active Scene Name:", scene.name);
         DrawItem(gui, "Active Scene Path:", scene.path);
-        DrawItem(gui, "Active Scene Build Index:", "-1");  // scenes are known by name
-        DrawItem(gui, "Active Scene Is Dirty:", "False");
+        DrawItem(gui, "Active Scene Build Index:", TextOf(place == names.end() ? -1 : int(place - names.begin())));
+        DrawItem(gui, "Active Scene Is Dirty:", "False");  // nobody edits it here
         DrawItem(gui, "Active Scene Is Loaded:", TextOf(scene.Loaded()));
-        DrawItem(gui, "Active Scene Is Valid:", "True");
+        DrawItem(gui, "Active Scene Is Valid:", TextOf(scene.Alive()));
         DrawItem(gui, "Active Scene Root Count:", TextOf(int(scene.Roots().size())));
     }
 };
@@ -243,31 +242,25 @@ private:
             clock.timeScale = gui.Slider("Time Scale", clock.timeScale, 0, 1);
             gui.Label(TextOf(clock.timeScale));
         }
-        DrawItem(gui, "Realtime Since Startup", TextOf(clock.realTime));
-        DrawItem(gui, "Time Since Level Load", TextOf(clock.time - *levelLoaded_));
-        DrawItem(gui, "Time", TextOf(clock.time));
-        DrawItem(gui, "Fixed Time", TextOf(clock.fixedTime));
-        DrawItem(gui, "Unscaled Time", TextOf(clock.realTime));
-        DrawItem(gui, "Fixed Unscaled Time", TextOf(clock.realTime));
+        DrawItem(gui, "Realtime Since Startup", TextOf(float(clock.realTime)));
+        DrawItem(gui, "Time Since Level Load", TextOf(float(clock.time - World::Current().Get<LevelClock>().loaded)));
+        DrawItem(gui, "Time", TextOf(float(clock.time)));
+        DrawItem(gui, "Fixed Time", TextOf(float(clock.fixedTime)));
+        DrawItem(gui, "Unscaled Time", TextOf(float(clock.realTime)));
+        // Steps follow the game's time, which may run slower than the real one.
+        const float scale = clock.timeScale > 0 ? clock.timeScale : 1;
+        DrawItem(gui, "Fixed Unscaled Time", TextOf(float(clock.realTime - (clock.time - clock.fixedTime) / scale)));
         DrawItem(gui, "Delta Time", TextOf(clock.delta));
         DrawItem(gui, "Fixed Delta Time", TextOf(clock.fixedDelta));
         DrawItem(gui, "Unscaled Delta Time", TextOf(clock.realDelta));
-        DrawItem(gui, "Fixed Unscaled Delta Time", TextOf(clock.fixedDelta));
+        DrawItem(gui, "Fixed Unscaled Delta Time", TextOf(clock.fixedDelta / scale));
         DrawItem(gui, "Smooth Delta Time", TextOf(clock.smoothDelta));
         DrawItem(gui, "Maximum Delta Time", TextOf(clock.longestDelta));
         DrawItem(gui, "Maximum Particle Delta Time", TextOf(clock.longestDelta));
         DrawItem(gui, "Frame Count", TextOf(clock.frame));
         DrawItem(gui, "Rendered Frame Count", TextOf(clock.frameEnds));
-        DrawItem(gui, "Capture Framerate", "0");
-        DrawItem(gui, "In Fixed Time Step", "False");
+        DrawItem(gui, "Capture Framerate", "0");       // frames follow the clock that drives them
+        DrawItem(gui, "In Fixed Time Step", "False");  // panels are drawn behind all steps
     }
-    /// The world keeps its listener for longer than this panel lives.
-    void OnPanelEnable() override {
-        if (levelLoaded_) return;
-        levelLoaded_ = std::make_shared<double>(0);
-        World::Current().sceneLoaded.Add(
-            [time = levelLoaded_](engine::Scene*) { *time = engine::Clock::Current().time; });
-    }
-    std::shared_ptr<double> levelLoaded_;
 };
 static const DebugPanelClass<DebugTimeInfomationPanel> timePanel("DebugTimeInfomationPanel");

@@ -1,6 +1,8 @@
 #include "assets/resource_manager.h"
+#include "core/app_facade.h"
 #include "core/utility/format.h"
 #include "diagnostics/debug_panel.h"
+#include "diagnostics/debug_tool.h"
 #include "diagnostics/debug_tool_util.h"
 #include "diagnostics/object_size.h"
 #include "engine/audio/sound_data.h"
@@ -9,6 +11,7 @@
 #include "engine/base/log.h"
 #include "engine/base/text.h"
 #include "engine/scene/world.h"
+#include "ui/manager/ui_manager.h"
 
 using engine::Gui;
 using Framework::ResourceManager;
@@ -39,6 +42,15 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
         if (engine::FrameSamples::End(file)) engine::Log("Saved {}", file);
     }
+    /// The overlay of an outside profiler, where the game's channel has one.
+    static void DrawOverlaySwitch(Gui& gui) {
+        auto* ui = ZQ::AppFacade::uiManager();
+        if (!ui || !ui->profilerOverlay) return;
+        const bool on = ui->profilerOverlay->Owner().ActiveSelf(), wanted = DrawToggle(gui, "Overlay Enabled", on);
+        if (wanted == on) return;
+        ui->SetProfilerOverlay(wanted);
+        if (wanted) DebugTool::instance()->SetMinimize(true);  // it has to be reached
+    }
     void DrawContent(Gui& gui) override {
         Read();
         gui.Label("<b>Profiler Information</b>");
@@ -59,6 +71,7 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
             int seconds = int(ResourceManager::defaultAssetCacheTime());
             int wanted = IntSlider(gui, "Default Asset Cache Time", seconds, 0, 3600);
             if (wanted != seconds) ResourceManager::SetDefaultAssetCacheTime(float(wanted));
+            DrawOverlaySwitch(gui);
         }
         gui.Label("<b>Lua</b>");
         {

@@ -73,12 +73,14 @@ int DebugToolUtil::GetLuaDestroyedObjectCount() {
 }
 
 namespace {
-/// Ends a chunk that runs for too long. Compiled code asks no hook, so it is interpreted meanwhile.
+/// Ends a chunk that runs for too long. Compiled code asks no hook: all is interpreted meanwhile, also functions of the
+/// game that were compiled before.
 class ChunkWatch {
 public:
     static constexpr int longest = 5;  // seconds
     explicit ChunkWatch(lua_State* L) : L_(L) {
         until_ = std::chrono::steady_clock::now() + std::chrono::seconds(longest);
+        luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_FLUSH);
         luaJIT_setmode(L, 0, LUAJIT_MODE_ENGINE | LUAJIT_MODE_OFF);
         lua_sethook(L, &Look, LUA_MASKCOUNT, 10000);
     }

@@ -194,17 +194,17 @@ void DebuggerWin::DrawSystem(Gui& gui) {
     auto list = gui.Scroll("system", _scrollSystemView, 0, true);
     gui.Label("操作系统：" + Device::System());
     gui.Label(Format("系统内存：{0}MB", Device::MemorySize()));
-    gui.Label("处理器：" + Facts::ProcessorType());
+    gui.Label("处理器：" + Facts::Asked().processor);
     gui.Label(Format("处理器数量：{0}", Facts::ProcessorCount()));
     gui.Label("显卡：" + Facts::GraphicsName());
-    gui.Label("显卡类型：OpenGLES3");
+    gui.Label("显卡类型：" + Facts::GraphicsType());
     gui.Label(Format("显存：{0}MB", Facts::GraphicsMemory()));
     gui.Label("显卡标识：0");
     gui.Label("显卡供应商：" + Facts::GraphicsVendor());
     gui.Label("显卡供应商标识码：0");
     gui.Label("设备模式：" + Device::Model());
     gui.Label("设备名称：" + Device::Name());
-    gui.Label("设备类型：Handheld");
+    gui.Label(Format("设备类型：{0}", Facts::Kind()));
     gui.Label("设备标识：" + Device::Id());
 }
 

@@ -9,6 +9,8 @@
 #include "core/init_scene_entry.h"
 #include "core/utility/format.h"
 #include "core/utility/putil_objects.h"
+#include "engine/audio/audio.h"
+#include "engine/audio/bank.h"
 #include "engine/base/files.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/graphics/graphics.h"
@@ -89,6 +91,8 @@ engine::Routine FreeWalkSceneEntity::Boot() {
     }
     resources->handler = engine::Make<ZQ::Mgr::ResourcesManagerHandler>();
     resources->InitResourcesManager();
+    auto sounds = Framework::ResourceManager::LoadAsset("sounds/game.bank", &engine::TypeFor<engine::BankAsset>());
+    GetWorld().Get<engine::Audio>().LoadBanks();
     auto* scripts = Owner().GetOrAddComponent<ZQ::Mgr::LuaResManager>();
     const std::string sources = engine::TheFolders().package + "/scripts/";
     if (!engine::FileExists(ZQ::Const::LuaConst::scriptFolder() + "main.lua")) lua->lua()->AddSearchPath(sources);
@@ -164,7 +168,9 @@ void FreeWalkSceneEntity::ToggleFlight() {
     if (auto* view = p->Owner().GetComponentBelow<ZQ::FwGame::CameraView>()) cameraViewTrans = &view->GetTransform();
     p->ChangeFlyState(flyStart);
     p->flyForbidMove = false;
-    flyStart ? AttachWing() : TakeWingOff();
+    if (flyStart) return AttachWing();
+    TakeWingOff();
+    p->PlayJump(0, 9.81f);  // falls to the ground
 }
 
 static void PutUnder(Transform& node, Transform* parent) {
@@ -172,7 +178,7 @@ static void PutUnder(Transform& node, Transform* parent) {
     node.SetLocal(vec3(0), engine::identity, vec3(1));
 }
 void FreeWalkSceneEntity::TakeWingOff() {
-    auto* body = p->Owner().GetComponentBelow<ZQ::FwGame::AvatarAnimatorView>();
+    auto* body = p->Owner().GetComponentBelow<AnimatorView>();
     auto* skeleton = p->Owner().GetComponentBelow<ZQ::FwGame::SkeletonView>();
     if (body && skeleton) PutUnder(body->GetTransform(), &skeleton->GetTransform());
     p->wingAnim = nullptr;
@@ -186,7 +192,7 @@ void FreeWalkSceneEntity::AttachWing() {
     if (!wingObj) return;
     p->wingAnim = wingObj->GetComponentBelow<engine::Animator>();
     Transform* wingBack = ZQ::Utility::PUtilObjects::FindByName(wingObj->GetTransform(), "HP_back");
-    auto* view = p->Owner().GetComponentBelow<ZQ::FwGame::AvatarAnimatorView>();
+    auto* view = p->Owner().GetComponentBelow<AnimatorView>();
     if (!wingBack || !view) return;
     Transform &body = view->GetTransform(), &wing = wingObj->GetTransform();
     Transform* parent = body.Parent();

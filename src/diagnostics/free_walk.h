@@ -5,9 +5,9 @@
 #include "engine/ui/text.h"
 
 /// A sandbox without server and login: a default character that walks by stick and taps, and flies by keyboard.
-/// `client --scene free_walk` starts it. Space begins and ends a flight, Q and E go up and down, P hides the buttons.
-/// It boots its own managers, then the scripts, whose function `initFreeWalk` of the player's table ends the start.
-/// Threads: main thread.
+/// `client --scene free_walk` starts it. Space begins and ends a flight, the stick flies level, Q and E go up and down,
+/// P hides the buttons. It boots its own managers, then the scripts, whose function `initFreeWalk` of the player's
+/// table ends the start. Threads: main thread.
 class UIButton;
 namespace ZQ::Entites {
 class EntityMainPlayer;

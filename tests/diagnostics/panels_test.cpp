@@ -10,6 +10,7 @@
 #include "diagnostics/small_trials.h"
 #include "engine/base/frame_samples.h"
 #include "engine/gui/text_gui.h"
+#include "engine/phone/phone.h"
 #include "engine/script/describe.h"
 #include "support/game_test.h"
 
@@ -129,6 +130,29 @@ TEST_F(PanelTest, EveryFactPanelDraws) {
         panel = nullptr;
         EXPECT_THAT(Draw(name), HasSubstr(row));
     }
+}
+
+TEST_F(PanelTest, FactsFollowThePhone) {
+    auto is = [&](const char* name, const char* row) {
+        panel = nullptr;
+        game.Frames(1);
+        EXPECT_THAT(Draw(name), HasSubstr(row));
+    };
+    is("DebugAccelerationInputInfomationPanel", "Event Count: | 0");
+    auto& phone = game.world.Get<engine::Phone>();
+    phone.Load(
+        engine::Json::Parse(R"({"sensors": {"acceleration": [0, -1, 0], "heading": 90}, "charging": false})", ""), "");
+    is("DebugAccelerationInputInfomationPanel", "Acceleration: | (0.0, -1.0, 0.0)\nAcceleration Event Count: | 1");
+    is("DebugSystemInfomationPanel", "Supports Accelerometer: | True\nSupports Gyroscope: | False");
+    is("DebugSystemInfomationPanel", "Battery Status: | Discharging");
+    is("DebugCompassInputInfomationPanel", "True Heading: | 0");
+    gui.Press("Enable");
+    Draw("");
+    EXPECT_THAT(Draw(""), HasSubstr("True Heading: | 90"));
+    is("DebugLocationInputInfomationPanel", "Status: | Stopped");
+    phone.Call("startGpsLocate", {1000, 1});
+    game.Frames(60, 0.1);
+    EXPECT_THAT(Draw(""), HasSubstr("Status: | Initializing")) << "whoever asked for it";
 }
 
 // --- the older debugger ---------------------------------------------------------------------------------------------

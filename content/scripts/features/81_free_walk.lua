@@ -5,6 +5,7 @@ function zq.freeWalker()
     local me = setmetatable({}, zq.Me)
     zq.Walker.describe(me, { id = 1, name = "Wanderer", model = 101, health = 100, max_health = 100, position = { x = 0, y = 0, z = 0, yaw = 0 } })
     me.position, me.ignoreMapHeight, me.rides = { 0, 0, 0, 0 }, true, 0
+    function me.canStickFly() return true end
     zq.me, zq.actors[1] = me, me
     return me
 end

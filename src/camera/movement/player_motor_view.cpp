@@ -104,6 +104,11 @@ void PlayerMotorView::StickFly(float seconds) {
     StickStep(direction, seconds);
 }
 
+/// The ground's height; in the air the own one, but never below the ground.
+static float StepHeight(const Entites::MovableEntity& entity, engine::vec3 at) {
+    float ground = entity.GetPositionHeight(at.x, at.y, at.z);
+    return entity.isFly || entity.IsJumping() ? std::max(ground, at.y) : ground;
+}
 /// False when the way is barred at once.
 bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
     if (!entity->positionAgent) return true;
@@ -114,7 +119,7 @@ bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
     vec3 target = from + engine::Normalized(direction) * distance;
     entity->CheckFreeFall(target.x, target.y, target.z, -1);
     entity->CheckSwim(target.x, target.y, target.z);
-    target.y = entity->GetPositionHeight(target.x, target.y, target.z);
+    target.y = StepHeight(*entity, target);
     if (!cc && (cc = entity->positionAgent->GetComponent<engine::CharacterController>()))
         cc->layers = uint32_t(entity->GetMoveColliderLayer());
     if (!cc) return true;
@@ -122,7 +127,7 @@ bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
     // Stopped on the way, or led along a wall: else its feet would float at the height of where it was to go.
     vec3 at = entity->positionAgent->GetTransform().Position();
     if (glm::distance(engine::vec2(at.x, at.z), engine::vec2(target.x, target.z)) > 1e-3f)
-        cc->Move({0, entity->GetPositionHeight(at.x, at.y, at.z) - at.y, 0});
+        cc->Move({0, StepHeight(*entity, at) - at.y, 0});
     return true;
 }
 

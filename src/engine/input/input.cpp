@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "engine/phone/phone.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -16,6 +17,12 @@ Input& Input::Current() {
     return World::Current().Get<Input>();
 }
 
+static vec3 Measured(const Json& sensor) {
+    vec3 value(0);
+    References references;
+    Convert<vec3>::FromJson(sensor, value, references);
+    return value;
+}
 void Input::BeginFrame() {
     std::erase_if(touches_, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
     for (Touch& touch : touches_) touch.phase = TouchPhase::Stationary, touch.delta = vec2(0);
@@ -24,6 +31,11 @@ void Input::BeginFrame() {
     mouseDelta_ = wheel_ = vec2(0);
     text_.clear();
     typed_.clear();
+    if (Phone* phone = world_.Made<Phone>()) {
+        const Json& sensors = phone->Settings()["sensors"];
+        if (sensors.Has("acceleration")) acceleration_ = Measured(sensors["acceleration"]);
+        if (sensors.Has("attitude")) attitude_ = FromEuler(Measured(sensors["attitude"]));
+    }
     while (!waiting_.empty() && Take(waiting_.front())) waiting_.pop_front();
 }
 
@@ -102,6 +114,10 @@ bool Input::AnyKeyDown() const {
     for (auto& key : keys_)
         if (key.second & wentDown) return true;
     return ButtonDown(0) || ButtonDown(1) || ButtonDown(2);
+}
+bool Input::AnyKey() const {
+    return std::ranges::any_of(keys_, [](auto& key) { return key.second & held; }) ||
+           std::ranges::any_of(buttons_, [](uint8_t button) { return button & held; });
 }
 
 float Input::Axis(const std::string& axis) const {

@@ -64,7 +64,8 @@ public:
     bool Key(const std::string& key) const { return Has(key, held); }
     bool KeyDown(const std::string& key) const { return Has(key, wentDown); }
     bool KeyUp(const std::string& key) const { return Has(key, wentUp); }
-    bool AnyKeyDown() const;
+    bool AnyKeyDown() const;  // or button
+    bool AnyKey() const;      // held
     /// Components that look for this press later in the frame find none.
     void TakeKeyDown(const std::string& key) {
         if (auto found = keys_.find(key); found != keys_.end()) found->second &= uint8_t(~wentDown);

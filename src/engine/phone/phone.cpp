@@ -111,10 +111,11 @@ void Phone::Load(const Json& file, const std::string& path) {
     };
     if (!file.IsObject())
         return Warn("{}:1: a phone file is written in braces, not as {}; the defaults answer", path, file.KindName());
-    settings_ = file;
-    static const std::vector<std::string> members{"answers",  "later",   "reachability", "orientation", "pictures",
-                                                  "memory",   "model",   "name",         "system",      "id",
-                                                  "platform", "version", "application",  "payments",    "comment"};
+    for (auto& [name, value] : file.Members()) settings_.Set(name, value);
+    static const std::vector<std::string> members{"answers",  "later",   "reachability", "orientation",    "pictures",
+                                                  "memory",   "model",   "name",         "system",         "id",
+                                                  "platform", "version", "payments",     "application",    "sensors",
+                                                  "charging", "dpi",     "language",     "graphicsMemory", "comment"};
     for (auto& [name, value] : file.Members())
         if (std::find(members.begin(), members.end(), name) == members.end())
             unknown(value, "a phone file has no", name, members);
@@ -142,8 +143,9 @@ void Phone::Load(const Json& file, const std::string& path) {
         }
         side_.SetLater(method, {name, call["text"].Text(), call.Has("text")}, call["after"].Float());
     }
+    if (!file.Has("reachability")) return;
     const std::vector<std::string> nets{"none", "mobile", "local"};  // as numbered
-    std::string net = file["reachability"].Text("local");
+    std::string net = file["reachability"].Text();
     auto found = std::find(nets.begin(), nets.end(), net);
     if (found != nets.end())
         reachability = int(found - nets.begin());

@@ -45,8 +45,10 @@ public:
     /// Runs on the main thread, where the play file lives.
     void Answer(const std::string& method, Callback<Value(Rest)> answer);
     /// {"answers": {"onGetPlatFormID": "3"}, "later": {"SDKLogin": {"method": "loginFail", "after": 0.5}},
-    ///  "reachability": "none" | "mobile" | "local", "pictures": "FOLDER", "payments": "FILE"}
-    /// `later`: what follows a call after some seconds. device.h and engine/input/screen.h read further members.
+    ///  "reachability": "none" | "mobile" | "local", "pictures": "FOLDER", "payments": "FILE",
+    ///  "sensors": {"acceleration": [0, -1, 0], "attitude": [0, 90, 0], "heading": 90}, "charging": true}
+    /// `later`: what follows a call after some seconds. A phone has the sensors that are named: what it measures, in g
+    /// and degrees. device.h and engine/input/screen.h read further members. Loaded again, members change one by one.
     void Load(const Json& file, const std::string& path);
     const Json& Settings() const { return settings_; }
 

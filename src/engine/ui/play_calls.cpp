@@ -104,8 +104,7 @@ PLAY_CALLS(lua, world) {
         return Rest();
     });
     BindPlayCall(L, "feedKey", [](const Rest& rest) {
-        for (bool down : {true, false}) Input::Current().FeedKey(rest.values.at(0).Text(), down);
-        return Rest();
+        return Input::Current().FeedKey(rest.values.at(0).Text(), rest.values.at(1).Bool()), Rest();
     });
     BindPlayCall(L, "feedText",
                  [](const Rest& rest) { return Input::Current().FeedText(rest.values.at(0).Text()), Rest(); });
@@ -129,7 +128,7 @@ function tap(a, b, c)
     frames(2)
 end
 function texts() return { shownTexts() } end
-function key(name) feedKey(name) frames(2) end
+function key(name, n) feedKey(name, true) frames(n or 1) feedKey(name, false) frames(1) end
 function write(text) feedText(text) frames(2) end
 )",
                  "play");
