@@ -9,7 +9,8 @@
 /// package.
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
-/// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
+/// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them:
+/// heartbeats, and buffs of beings that never were.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <fstream>
@@ -88,6 +89,10 @@ private:
             while (session.flood > 0 && transport.Unsent(client) < 1 << 20) {
                 Send(client, world::HEARTBEAT, world::Heartbeat());
                 session.flood -= std::min(session.flood, out.Size());
+                world::Buffs buffs;
+                buffs.set_id(++session.strangers);
+                Send(client, world::BUFFS, buffs);
+                session.flood -= std::min(session.flood, out.Size());
             }
     }
 
@@ -101,7 +106,8 @@ private:
         std::string aes;   // none until the client has said hello
         std::string name;  // once it plays
         double silent = 0;
-        size_t flood = 0;  // still to come
+        size_t flood = 0;                                // still to come
+        uint64_t strangers = 4'611'686'020'000'000'000;  // ids in the flood, one after another, which no being has
     };
 
     void OnConnected(Transport::Client client) override {
