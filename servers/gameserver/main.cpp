@@ -9,8 +9,7 @@
 /// package.
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
-/// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them:
-/// heartbeats, and buffs of beings that never were.
+/// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <fstream>
@@ -79,6 +78,7 @@ private:
     std::string payments;
     size_t paymentsRead = 0;
 
+    /// Heartbeats, and buffs of beings that never were.
     void Flood() {
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - lastFlood;
         if (passed.count() > 20) {
