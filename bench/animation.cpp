@@ -69,7 +69,7 @@ struct Crowd {
     void Frame() { world.Frame(1.0 / 60); }
 };
 
-/// What anybody would write: rows of places and turns, mixed bone by bone, and the matrices below one another.
+/// The plain way: rows of places and turns, mixed bone by bone, and the matrices below one another.
 struct Plain {
     struct Bone {
         vec3 position;

@@ -123,5 +123,5 @@ int main() {
     std::printf("allocations in %d casts: %zu (none)\n", 60 * casts, bench::allocations.load());
     std::printf("hits %d and %d\n", hits, plainHits);
     std::fflush(stdout);
-    std::_Exit(0);  // what Bullet was given here belongs to nobody
+    std::_Exit(0);  // what Bullet was given here has no owner
 }

@@ -29,7 +29,7 @@ struct FreeGrid final : Framework::AStarMethod {
     bool IsArrive(ivec2 point) override { return point == kGoal; }
 };
 
-/// The textbook's search over an array of cells, without turns and without anybody to ask.
+/// The textbook's search over an array of cells, without turns and without callbacks.
 struct PlainSearch {
     struct Cell {
         int g = 0, f = 0, parent = -1, place = -1;

@@ -86,6 +86,7 @@ private:
     std::string payments;
     size_t paymentsRead = 0;
 
+    /// Heartbeats, and buffs of beings that never were.
     void Flood() {
         const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - lastFlood;
         if (passed.count() > 20) {
@@ -95,6 +96,10 @@ private:
         for (auto& [client, session] : sessions)
             while (session.flood > 0 && transport.Unsent(client) < 1 << 20) {
                 Send(client, world::HEARTBEAT, world::Heartbeat());
+                session.flood -= std::min(session.flood, out.Size());
+                world::Buffs buffs;
+                buffs.set_id(++session.strangers);
+                Send(client, world::BUFFS, buffs);
                 session.flood -= std::min(session.flood, out.Size());
             }
     }
@@ -108,7 +113,8 @@ private:
         std::string aes;   // none until the client has said hello
         std::string name;  // once it plays
         double silent = 0;
-        size_t flood = 0;  // still to come
+        size_t flood = 0;                                // still to come
+        uint64_t strangers = 4'611'686'020'000'000'000;  // ids in the flood, one after another, which no being has
     };
 
     void OnConnected(Transport::Client client) override {

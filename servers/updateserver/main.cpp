@@ -25,7 +25,7 @@ class UpdateServer {
 public:
     UpdateServer(std::string folder, int port, std::string log, std::string switches)
         : folder(std::move(folder)), log(std::move(log)), switches(std::move(switches)), server(this->folder, port) {
-        server.Script("", [this](const HttpSeen& seen) { return Answer(seen); });
+        server.Handle("", [this](const HttpSeen& seen) { return Answer(seen); });
         server.Script("/ip", HttpAnswer{.body = "127.0.0.1"});
     }
     int Port() const { return server.Port(); }

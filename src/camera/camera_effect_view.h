@@ -44,23 +44,23 @@ public:
     engine::Routine LoadLutTexture(std::string path, engine::Component* effect, std::optional<bool> enable);
 
     // Asked for by scripts and by the player; they need nothing but the answer.
-    void SetCameraPlugin(const Table&) {}
+    void SetCameraPlugin(const Table& data) {}
     void BackupColorLutData() {}
     void RestoreColorLutData() {}
-    void SetColorGradingData(const Table&) {}
-    void SetBloomData(const Table&) {}
-    void ColorBlendTo(engine::Texture*, float) {}
+    void SetColorGradingData(const Table& data) {}
+    void SetBloomData(const Table& data) {}
+    void ColorBlendTo(engine::Texture* texture, float time) {}
     void ResetColorGrading() {}
-    void SetSpecialCameraData(const Table&) {}
+    void SetSpecialCameraData(const Table& data) {}
     void ResetSpecialCameraData() {}
     void ReSizeScreen() {}
     void InitSceneData() {}
-    void PlayRadialBlur(const std::string&) {}
+    void PlayRadialBlur(const std::string& key) {}
     void KillRadialBlur() {}
-    void SetDepthOfField(engine::Object*, std::optional<bool> = {}) {}
-    void PlayColorLutEffect(const std::string&, const std::string&, float) {}
+    void SetDepthOfField(engine::Object* focus, std::optional<bool> enable = {}) {}
+    void PlayColorLutEffect(const std::string& key, const std::string& path, float time) {}
     void KillColorLutEffect() {}
-    void PlayColorLutEffectLoop(const std::string&, const std::string&) {}
+    void PlayColorLutEffectLoop(const std::string& key, const std::string& path) {}
     void KillColorLutEffectLoop() {}
 
     const Core::MessageTable& Handlers() const override;

@@ -118,16 +118,16 @@ public:
 
     // Asked for by scripts and entities; they need nothing but the answer.
     using AnyCamera = std::optional<engine::Camera*>;
-    void HideMainPlayer(AnyCamera = {}) {}
-    void HideOtherPlayers(AnyCamera = {}) {}
-    void HideAllPlayers(AnyCamera = {}) {}
-    void HideAllNPC(AnyCamera = {}) {}
-    void RestoreMainPlayer(AnyCamera = {}) {}
-    void RestoreOtherPlayers(AnyCamera = {}) {}
-    void RestoreAllPlayers(AnyCamera = {}) {}
-    void RestoreAllNPC(AnyCamera = {}) {}
-    void HideLayer(int, AnyCamera = {}) {}
-    void ShowLayer(int, AnyCamera = {}) {}
+    void HideMainPlayer(AnyCamera camera = {}) {}
+    void HideOtherPlayers(AnyCamera camera = {}) {}
+    void HideAllPlayers(AnyCamera camera = {}) {}
+    void HideAllNPC(AnyCamera camera = {}) {}
+    void RestoreMainPlayer(AnyCamera camera = {}) {}
+    void RestoreOtherPlayers(AnyCamera camera = {}) {}
+    void RestoreAllPlayers(AnyCamera camera = {}) {}
+    void RestoreAllNPC(AnyCamera camera = {}) {}
+    void HideLayer(int layer, AnyCamera camera = {}) {}
+    void ShowLayer(int layer, AnyCamera camera = {}) {}
 
 private:
     struct Request;  // what the scripts' table says of an actor

@@ -21,7 +21,7 @@ void GameLog::LogException(const std::exception& exc) {
 }
 
 void GameLog::SetEnabled(bool enabled) {
-    // A mark that nobody overlooks where lines begin or end to be missing; otherwise a line like any other.
+    // A mark that stands out where lines begin or end to be missing; otherwise a line like any other.
     const LogLevel level = enabled == _enabled ? LogLevel::Info : LogLevel::Error;
     engine::LogWrite(level, engine::Print("GameLog.enabled==={}", enabled ? "True" : "False"));
     _enabled = enabled;

@@ -68,7 +68,7 @@ void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Ph
     physics_->castsHitTriggers = triggers;
 }
 
-/// Into rows as wide as anybody reaches.
+/// Into rows as wide as the longest reach.
 void CrowdBodies::Sort(float reach) {
     const bool others = spots_.size() != standing_.size();
     if (others) {

@@ -11,7 +11,7 @@ struct ObjectSize {
     /// sound's samples, a clip's keys. What belongs to another object isn't counted again.
     static int64_t Of(const engine::Object& object);
     static int64_t Total();
-    /// All that live, with an asset for each shader: those are made when somebody first asks for them.
+    /// All that live, with an asset for each shader: those are made at their first use.
     static std::vector<engine::Object*> All();
     /// "SRGB8_A8 1024x1024", "312vs", "1.50s"; empty where there is nothing to say.
     static std::string Describe(const engine::Object* object);

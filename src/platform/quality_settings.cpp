@@ -178,7 +178,7 @@ DESCRIBE(QualityLevel) {
     type.Value("VeryLow", QualityLevel::VeryLow);
 }
 DESCRIBE(RenderQuality) {
-    type.Summary("The render quality for everybody.");
+    type.Summary("The render quality of the whole client.");
     type.Statics<&RenderQuality::GlobalQualityLevel>();
 }
 

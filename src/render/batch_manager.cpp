@@ -147,7 +147,7 @@ void BatchManager::CombineBatchNode(TreeNode::IMeshRenderNode& node, int index, 
     for (TreeNode::IMeshRenderNode* child : node.Children()) CombineBatchNode(*child, place++, &made->GetTransform());
 }
 
-static void StartBatchOf(BatchManager& manager, std::optional<std::string>) {
+static void StartBatchOf(BatchManager& manager, std::optional<std::string> name) {
     manager.StartBatch();
 }
 DESCRIBE(BatchManager) {

@@ -10,7 +10,7 @@
 
 /// Grass round the main player: a window of cells, a metre each, drawn with one call after everything opaque. The list
 /// of what grows is made anew when the player has moved 3 m, and begins once it is 3 m from the world's origin.
-/// Whoever switches it off and on again gets it back at once.
+/// Switched off and on again, it is back at once.
 /// Threads: main thread.
 /// Example, in a scene:
 ///     {"type": "GPUInstancingGrass", "grassData": "level/valley/grass.asset", "xnum": 40, "ynum": 40, "IsIndirect":

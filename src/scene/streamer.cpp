@@ -189,7 +189,7 @@ void Streamer::EachFrame(float) {
     Advance();
     if (std::exchange(groundCame_, false)) SetDownPlayer();
 }
-/// Somebody who is sent far away is there before the ground: above it or in it.
+/// A player who is sent far away is there before the ground: above it or in it.
 void Streamer::SetDownPlayer() {
     auto* main = ZQ::Entites::EntityMainPlayer::p.Get();
     if (!main || !player || main->isFly || main->isFreeFall) return;

@@ -2,7 +2,7 @@
 #include "engine/scene/component.h"
 #include "scene/map_cfg_data.h"
 
-/// A map's ground, for pictures of scenes that nobody has entered: what stands below its object is lifted to the map's
+/// A map's ground, for pictures of scenes without a player: what stands below its object is lifted to the map's
 /// heights. The scene tool puts it where a scene would begin the game.
 class MapGround final : public engine::Component {
 public:

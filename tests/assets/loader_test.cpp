@@ -64,7 +64,7 @@ TEST_F(AssetWorld, RoutinesGoOnInTheFrameAfterTheTaskIsDone) {
         }
     };
     auto* host = world->NewObject("Host")->AddComponent<Host>();
-    // Whoever started first, the one that waits or the one that loads.
+    // In either order: the waiting request first, or the loading one.
     for (bool waitFirst : {true, false}) {
         auto task = engine::Make<TestTask>();
         auto request = engine::Make<BaseRequest>(task);

@@ -99,7 +99,7 @@ TEST_F(FacadeTest, ReceiversMayDoAnything) {
         NewEar("new");                   // only later ones
         Controller::instance().RemoveViewCommand(*three, {"A"});
         DestroyNow(&one->Owner());  // itself, too,
-        engine::FreeEnded();        // whose memory nobody frees under it
+        engine::FreeEnded();        // whose memory stays meanwhile
     };
     facade.SendMessageCommand("A");
     EXPECT_THAT(Got(), ElementsAre("one A", "two B", "two A", "three A"));

@@ -14,7 +14,7 @@ TEST(Messager, KeepsOneKindANumber) {
     std::string heard;
     MCallback<int64_t> first = [&](int64_t id) { heard += "a" + std::to_string(id); };
     MCallback<int64_t> second = [&](int64_t id) { heard += "b" + std::to_string(id); };
-    Messager::BroadcastMeshAnimator(41, 1);  // nobody listens: silence
+    Messager::BroadcastMeshAnimator(41, 1);  // without a listener: silence
     Messager::AddMeshAnimator(41, first), Messager::AddMeshAnimator(41, second);
     Messager::AddLuaTable(41, MCallback<LuaTable>([&](LuaTable) { heard += "table"; }));  // refused
     Messager::BroadcastLuaTable(41, {});

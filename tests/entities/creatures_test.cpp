@@ -103,7 +103,7 @@ TEST(EntityMainPlayer, ANewOneTakesThePlaceOfTheLast) {
     EXPECT_EQ(test.Said(), "MAIN_PLAYER_CREATE MAIN_PLAYER_DESTROY MAIN_PLAYER_CREATE ");
     test.game.Frames(1);
     EXPECT_FALSE(first);
-    EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // nobody answers: not the fallback
+    EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // no script answers: not the fallback
     second->SetFaceTo(40), second->DeltaFaceTo(-50);
     EXPECT_NEAR(second->GetFaceTo(), 350, 1e-3);
     second->OnDestroyEntity();

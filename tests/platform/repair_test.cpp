@@ -50,7 +50,7 @@ TEST_F(RepairTest, FetchesSingleScripts) {
 
 TEST_F(RepairTest, APackageIsFetchedFromWhereItStopped) {
     const std::string package(100000, 'p');
-    server.Script("/town.apk", [&](const HttpSeen& seen) {
+    server.Handle("/town.apk", [&](const HttpSeen& seen) {
         const std::string range = seen.Header("Range");
         if (range.empty() || range == "bytes=0-") return HttpAnswer{.body = package};
         EXPECT_EQ(range, "bytes=60000-");

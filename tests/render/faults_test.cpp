@@ -98,7 +98,7 @@ TEST_F(Faults, StackedCamerasKeepTheDepthUnlessTheyClearIt) {
     EXPECT_THAT(Color3(Shoot(), 80, 45), ElementsAre(0, 255, 0));
 }
 
-/// Nobody clears the colours here: the first camera draws into a texture.
+/// The colours are not cleared here: the first camera draws into a texture.
 TEST_F(Faults, ThePictureBeginsBlackWhoeverComesFirst) {
     AddCamera("mirror", CameraClear::SolidColor, -1, 0)->target =
         Texture::MakeTarget({.width = 16, .height = 16, .name = "mirror"});
@@ -439,7 +439,7 @@ TEST_F(Faults, PassesOfAllListsAreCleanedUpBeforeThePictureIsShown) {
 
 /// A pipeline that lives as long as the program gives its buffers back when the program ends.
 TEST(FaultsAtTheEnd, BuffersAreTakenBack) {
-    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // a process of its own, in which nobody had a buffer yet
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";  // a process of its own, in which no buffer was made yet
     struct Owner {
         std::unique_ptr<CommandBuffer> buffer;
         ~Owner() { CommandBufferPool::Release(std::move(buffer)); }

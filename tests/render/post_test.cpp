@@ -125,7 +125,7 @@ TEST_F(Effects, SeveralSamplesSmoothEdgesAndWorkWithEverythingOn) {
     EXPECT_EQ(graphics.Device().counters.errors, 0u);
 }
 
-/// With and without the sun's, and no longer than somebody throws it.
+/// With and without the sun's, and no longer than an object throws it.
 TEST_F(Effects, FiguresHaveASharpShadowOfTheirOwn) {
     for (bool ofSun : {true, false}) {
         asset->mainLightShadowEnable = ofSun;

@@ -102,7 +102,7 @@ void HttpServer::Script(const std::string& path, HttpAnswer answer) {
     scripts[path] = std::move(answer);
 }
 
-void HttpServer::Script(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler) {
+void HttpServer::Handle(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler) {
     std::lock_guard guard(lock);
     scripts.erase(path);
     handlers[path] = std::move(handler);

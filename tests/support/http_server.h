@@ -50,7 +50,7 @@ public:
 
     void Script(const std::string& path, HttpAnswer answer);
     /// An empty path takes all that have no script of their own.
-    void Script(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler);
+    void Handle(const std::string& path, std::function<HttpAnswer(const HttpSeen&)> handler);
     int Count(const std::string& path) const;  // requests for this path so far
     std::vector<HttpSeen> Log() const;         // all requests, in the order they came
     int MostAtOnce() const { return most; }    // requests that were being answered at the same time

@@ -265,8 +265,8 @@ TEST_F(LessonTest, PaintsWithRoundStrokes) {
     board->DrawCircle({-1e30f, 5}), board->DrawLine({290, 290}, {500, 500});  // cut off at the edges
     board->showColor = {0, 0, 1, 1};
     board->SetShowPic();
-    EXPECT_EQ(board->showText->GetPixel(10, 10), Color(0, 0, 1, 1)) << "its middle";
-    EXPECT_EQ(board->showText->GetPixel(100, 50), Color(0, 0, 0, 0));
+    EXPECT_EQ(board->showText->GetPixel(10, 10), (Color{0, 0, 1, 1})) << "its middle";
+    EXPECT_EQ(board->showText->GetPixel(100, 50), (Color{0, 0, 0, 0}));
 }
 
 TEST_F(LessonTest, APanelThatHidesLetsGoOfThePaintingFinger) {

@@ -40,7 +40,7 @@ TEST_F(UIPicturesTest, SpritesReachTheirPictures) {
     Settle();
     ASSERT_TRUE(raw->GetTexture());
     EXPECT_EQ(raw->Owner().Rectangle()->Size(), engine::vec2(4, 2));
-    // The first request on an object decides about the size, and a picture that is gone hinders nobody.
+    // The first request on an object decides about the size, and a picture that is gone hinders no other request.
     ui->LoadSpriteAsync(*icon, "main_atlas", "1001", -1, true);
     ui->LoadSpriteAsync(*back, "main_atlas", "1001", -1, true);
     DestroyNow(back);

@@ -97,7 +97,7 @@ TEST_F(UpdateWorld, DamagedScriptsNeverTakeTheirPlace) {
     ServeScripts({{"main.lua", "good!"}, {"../../evil.lua", "x"}, {"/etc/evil.lua", "x"}});
     const std::string path = "/res/STAB/100/patchlua/lua64patch/main.lua";
     int tries = 0;
-    server.Script(path, [&](const HttpSeen&) {
+    server.Handle(path, [&](const HttpSeen&) {
         const HttpAnswer answers[] = {
             {.status = 500}, {.body = "evil!"}, {.body = "good!", .cutAfter = 3}, {.body = "good!"}};
         EXPECT_EQ(Data("STAB/lua/main.lua"), "whole");

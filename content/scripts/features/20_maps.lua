@@ -31,7 +31,7 @@ function maps.enter(name, onProgress)
             if done then break end
             engine.wait()
         end
-        if maps.load ~= load then   -- somebody went elsewhere meanwhile
+        if maps.load ~= load then   -- the player went elsewhere meanwhile
             if not maps.load and not load.isError then ZQ.AppFacade.resManager:UnloadLevel(name) end
             return
         end
@@ -47,6 +47,6 @@ function maps.enter(name, onProgress)
 end
 
 zq.listen("CHANGE_SCENE", function(scene)
-    if scene == "login" then maps.load = nil   -- nobody enters what is still on its way
+    if scene == "login" then maps.load = nil   -- what is still on its way is not entered
     else maps.enter(scene) end
 end)

@@ -1,4 +1,4 @@
--- Skills: whoever strikes shows the effects of cfg/cfg_skills.lua.
+-- Skills: the entity that strikes shows the effects of cfg/cfg_skills.lua.
 --
 --     zq.skills.play(caster, 2, target)     -- actors, as in features/67_fights.lua; the target may be missing
 
@@ -20,7 +20,7 @@ local aims = {
     blade = function() return { pilihuixuanzhanInfo = { modelId = 2002, path = "models/gear/great_sword.glb" } } end,
 }
 
---- The number of somebody's next blow.
+--- The number of an entity's next blow.
 function skills.next(actor)
     local blows = cfg.blows[actor.model] or { 1 }
     actor.blows = (actor.blows or 0) + 1

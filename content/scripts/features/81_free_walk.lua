@@ -10,7 +10,7 @@ function zq.freeWalker()
     return me
 end
 
---- The sandbox is ready: the ground comes, and whoever waits for it stands on it.
+--- The sandbox is ready: the ground comes, and the player who waits for it stands on it.
 function zq.Me:initFreeWalk()
     local at = self.eModel:GetCurrentPosition()
     local load = ZQ.AppFacade.resManager:LoadLevel("valley", true)

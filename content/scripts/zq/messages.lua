@@ -19,7 +19,7 @@ function zq.unlisten(name, f)
     end
 end
 
---- Sends to components and scripts alike. True when anybody got it.
+--- Sends to components and scripts alike. True when one of them got it.
 function zq.send(name, body) return facade:SendMessageCommand(name, body) end
 
 -- The client calls this for every message with an ordinary body.

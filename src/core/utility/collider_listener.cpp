@@ -6,7 +6,7 @@ namespace ZQ::Utility {
 
 DESCRIBE(ColliderListener) {
     type.Base<engine::Component>();
-    type.Summary("Hands trigger contacts of its object on to whoever sets the actions.");
+    type.Summary("Hands trigger contacts of its object on to the actions that scripts set.");
     type.States<&ColliderListener::actionTriggerEnter, &ColliderListener::actionTriggerStay,
                 &ColliderListener::actionTriggerExit>();
 }

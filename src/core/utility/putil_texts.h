@@ -34,7 +34,7 @@ public:
     static std::string AesDecryptString_ForFiles(const std::string& data);
     static std::string switch_ForFiles(std::string_view bytes);
     /// Always false; texts are filtered, not judged.
-    static bool CheckSensitiveWord(const std::string&) { return false; }
+    static bool CheckSensitiveWord(const std::string& text) { return false; }
 };
 
 }  // namespace ZQ::Utility

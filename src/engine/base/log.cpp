@@ -42,7 +42,7 @@ bool IsNews(Stream& stream, LogLevel level, std::string& text) {
     if (same.count > 0 && now - same.last > std::chrono::seconds(2)) same.count = 0;
     same.last = now;
     int count = ++same.count;
-    if (count <= 3) return true;  // a few in a row may each have a cause of their own
+    if (count == 1) return true;
     while (count % 10 == 0) count /= 10;
     if (count != 1) return false;
     text += " (" + std::to_string(same.count) + " times by now)";

@@ -72,13 +72,16 @@ bool WriteScriptArchives(const std::string& scripts, const std::string& package,
     return true;
 }
 
-bool PublishScripts(const std::string& package, const std::string& out, std::string& error) {
+bool PublishScripts(const std::string& shipped, const std::string& package, const std::string& out,
+                    std::string& error) {
     for (auto& set : scriptSets) {
         auto path = package + "/" + set.archive;
         if (std::error_code code; !fs::exists(path, code)) continue;
         int fault = 0;
         auto* archive = zip_open(path.c_str(), ZIP_RDONLY, &fault);
         if (!archive) return error = Print("{} is no sound zip file; make the package again", path), false;
+        const auto served = Print("{}/patchlua/{}/", out, set.served), listed = Print("{}/patchlua/{}", out, set.list);
+        FileList list;
         bool sound = true;
         for (zip_int64_t i = 0; sound && i < zip_get_num_entries(archive, 0); ++i) {
             zip_stat_t status;
@@ -93,12 +96,28 @@ bool PublishScripts(const std::string& package, const std::string& out, std::str
                 sound = false;
                 break;
             }
-            auto place = name == set.list ? Print("{}/patchlua/{}", out, name)
-                                          : Print("{}/patchlua/{}/{}", out, set.served, name);
-            if (!WriteWhole(place, content, error)) return zip_discard(archive), false;
+            if (name == set.list) continue;
+            list[name] = {Md5Hex(content), content.size()};
+            if (!WriteWhole(served + name, content, error)) return zip_discard(archive), false;
         }
         zip_discard(archive);
         if (!sound) return error = Print("{} is damaged; make the package again", path), false;
+
+        // Clients go on running scripts that the list doesn't name: what is gone becomes an empty one.
+        FileList known;
+        if (!ReadFileList(listed, known, error)) return false;
+        if (auto* old = zip_open((shipped + "/" + set.archive).c_str(), ZIP_RDONLY, &fault)) {
+            for (zip_int64_t i = 0; i < zip_get_num_entries(old, 0); ++i)
+                if (const char* name = zip_get_name(old, static_cast<zip_uint64_t>(i), 0)) known[name];
+            zip_discard(old);
+        }
+        known.erase(set.list);
+        const std::string empty = "-- taken out of the game\n";
+        for (auto& [name, file] : known) {
+            if (!list.emplace(name, ListedFile{Md5Hex(empty), empty.size()}).second) continue;
+            if (!WriteWhole(served + name, empty, error)) return false;
+        }
+        if (!WriteWhole(listed, WriteFileList(list), error)) return false;
     }
     return true;
 }

@@ -7,6 +7,7 @@ namespace engine {
 /// Makes both from all ".lua" files below `scripts`, and from ".proto" files as modules (see script_schema.h); none
 /// when there is no such folder.
 bool WriteScriptArchives(const std::string& scripts, const std::string& package, std::string& error);
-/// Lays the scripts of a package out as the update server serves them, below `out`/patchlua.
-bool PublishScripts(const std::string& package, const std::string& out, std::string& error);
+/// Lays the scripts of a package out as the update server serves them, below `out`/patchlua, for clients of the package
+/// `shipped`.
+bool PublishScripts(const std::string& shipped, const std::string& package, const std::string& out, std::string& error);
 }  // namespace engine

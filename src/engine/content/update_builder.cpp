@@ -106,7 +106,7 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
         patches = buffer.GetString();
     }
     // The lists come last: a client that asks before they are there finds no update instead of half of one.
-    return WriteWhole(info + "patch_list.json", patches, error) && PublishScripts(now, out, error) &&
+    return WriteWhole(info + "patch_list.json", patches, error) && PublishScripts(before, now, out, error) &&
            WriteWhole(info + "res_files_diff_info.json", WriteFileList(list), error);
 }
 

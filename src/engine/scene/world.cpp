@@ -222,7 +222,11 @@ void World::RunStage(Stage stage) {
         "Animators", "Navigation writes", "After frame", "Layout",  "Draw",  "Overlays",
         "Present",   "Frame end"};
     FrameSamples::Scope sample(names[int(stage)]);
-    static std::vector<StageCall> spare;  // its memory serves the next stage again
+    struct Spare {  // its memory serves each stage in turn
+        explicit Spare(World&) {}
+        std::vector<StageCall> calls;
+    };
+    auto& spare = Get<Spare>().calls;
     auto now = std::move(spare);
     now = calls;  // calls may add and remove others
     for (auto& entry : now) Attempt(*entry.call);

@@ -320,7 +320,7 @@ DESCRIBE(Object) {
 }
 DESCRIBE(Counted) {
     type.Base<Instance>();
-    type.Summary("What lives as long as somebody holds it.");
+    type.Summary("What lives as long as it is held.");
 }
 DESCRIBE(EventList) {
     type.Name("engine.Event");

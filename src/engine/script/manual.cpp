@@ -58,7 +58,9 @@ std::string ClassText(const Type& type, const ParameterNames& names) {
     std::string members;
     for (auto& [name, value] : type.values) members += Print("- `{}` {}\n", name, value);
     for (auto& method : type.constructors)
-        members += Print("- `{}{}`\n", type.name, method->signature ? method->signature() : "()");
+        members += Print("- `{}{}`\n", type.name,
+                         names.Named(type.name, type.name.substr(type.name.rfind('.') + 1),
+                                     method->signature ? method->signature() : "()"));
     for (auto& field : type.fields)
         if (field->scripts) members += FieldLine(*field);
     for (auto& method : type.methods)

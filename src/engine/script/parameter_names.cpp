@@ -44,9 +44,10 @@ ParameterNames::ParameterNames(const std::string& folder) {
 }
 
 void ParameterNames::ReadFile(const std::string& text) {
-    static const Regex words(
-        R"re(\b(?:class|struct) (?:\[\[\w+\]\] )?(\w+)[^;{(]*\{|DESCRIBE\((?:\w+::)*(\w+)\)|Method<&(\w+)>\(\s*"(\w+)"\))re"
-        R"re(|\b(\w+)\(([^;{]*?)\)\s*(?:const|noexcept|override|final|\s)*[;{])re");
+    static const Regex words(R"re(\b(?:class|struct) (?:\[\[\w+\]\] )?(\w+)[^;{(]*\{|DESCRIBE\((?:\w+::)*(\w+)\))re"
+                             R"re(|(?:Method|Static)<([^;"]*)>\(\s*"(\w+)"\))re"
+                             R"re(|\b(\w+)\(((?:[^;{]|\{\})*?)\)\s*(?:const|noexcept|override|final|\s)*[;{:])re");
+    static const Regex functions(R"(&(?:\w+::)*(\w+))");
     std::string inside;
     Regex::Match found;
     for (size_t at = 0; words.Find(text, found, at); at = found.end) {
@@ -54,13 +55,21 @@ void ParameterNames::ReadFile(const std::string& text) {
         if (std::string name = group(1) + group(2); !name.empty()) {
             inside = name;
         } else if (!group(3).empty()) {
-            aliases_.emplace(inside + "." + group(4), group(3));
+            const std::string behind = group(3);  // "&Read", "&Input::Button", "&OfCurrent<&Input::Button>::Call"
+            Regex::Match function;
+            for (size_t from = 0; functions.Find(behind, function, from); from = function.end)
+                aliases_.emplace(inside + "." + group(4), std::string(function.groups[1]));
         } else {
             std::vector<std::string> names;
-            for (const std::string& argument : Arguments(group(6))) names.push_back(NameOf(argument));
+            size_t needed = 0;  // those behind it have defaults
+            for (const std::string& argument : Arguments(group(6))) {
+                names.push_back(NameOf(argument));
+                if (argument.find('=') == std::string::npos) needed = names.size();
+            }
             if (names.empty() || std::ranges::count(names, "")) continue;  // a call, or a declaration without names
-            functions_[inside + "." + group(5)].push_back(names);
-            functions_[group(5)].push_back(names);
+            for (; !names.empty() && names.size() >= needed; names.pop_back())
+                for (const std::string& function : {inside + "." + group(5), group(5)})
+                    functions_[function].push_back(names);
         }
     }
 }
@@ -86,7 +95,9 @@ std::string ParameterNames::Named(const std::string& className, const std::strin
         for (size_t self : {1, 0})
             if (std::string text = named(alias->second, self); !text.empty()) return text;
     // Classes inside classes hide the outer one's name from the search: then any function of this name will do.
-    for (const std::string& function : {key, method})
+    // A family of numbered methods has the names of the first one.
+    const std::string family = method.substr(0, method.find_last_not_of("0123456789") + 1);
+    for (const std::string& function : {key, method, family})
         if (std::string text = named(function, 0); !text.empty()) return text;
     return signature;
 }

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-static constexpr int mostListReads = 20;
+static constexpr int mostListReads = 20;  // in a function
 static constexpr size_t longestList = 200;
 
 static constexpr const char* listFunctions = R"(
@@ -39,17 +39,50 @@ static constexpr const char* listFunctions = R"(
         return lost
     end)";
 
+/// How often the function that reads the list has read one before. The counts go with the functions.
+static int ReadsBefore(lua_State* L) {
+    static const char key = 0;
+    lua_Debug caller;
+    if (!lua_getstack(L, 1, &caller)) return 0;
+    lua_pushlightuserdata(L, const_cast<char*>(&key));
+    lua_rawget(L, LUA_REGISTRYINDEX);
+    if (!lua_istable(L, -1)) {
+        lua_pop(L, 1);
+        lua_newtable(L);
+        lua_createtable(L, 0, 1);
+        lua_pushliteral(L, "k");
+        lua_setfield(L, -2, "__mode");
+        lua_setmetatable(L, -2);
+        lua_pushlightuserdata(L, const_cast<char*>(&key));
+        lua_pushvalue(L, -2);
+        lua_rawset(L, LUA_REGISTRYINDEX);
+    }
+    lua_getinfo(L, "f", &caller);
+    lua_pushvalue(L, -1);
+    lua_rawget(L, -3);
+    const int before = int(lua_tointeger(L, -1));
+    lua_pop(L, 1);
+    if (before < mostListReads) {
+        lua_pushinteger(L, before + 1);
+        lua_rawset(L, -3);
+        lua_pop(L, 1);
+    } else {
+        lua_pop(L, 2);
+    }
+    return before;
+}
+
 void ReadLists::Note(lua_State* L, const Field& field, int owner) {
     if (checking_ || field.readOnly || field.kind->floats || !lua_istable(L, -1)) return;
     int& reads = reads_[&field];
-    if (reads >= mostListReads || lua_objlen(L, -1) > longestList) return;
-    ++reads;
+    if (reads < 0 || lua_objlen(L, -1) > longestList) return;
     const std::string_view kind = field.kind->name();
     // Tables and whatever else scripts put in may hold themselves.
     if (!kind.starts_with("list of ") || kind.ends_with("table") || kind.ends_with("any value")) {
-        reads = mostListReads;
+        reads = -1;
         return;
     }
+    if (ReadsBefore(L) >= mostListReads) return;
     if (!note_) {
         if (luaL_loadbuffer(L, listFunctions, std::char_traits<char>::length(listFunctions), "=lists") ||
             lua_pcall(L, 0, 2, 0))

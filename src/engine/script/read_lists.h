@@ -6,7 +6,7 @@
 struct lua_State;
 
 /// What scripts read from a list field is a copy. Who changes the copy and doesn't assign it changes nothing, and would
-/// wonder: this finds it and says where, and how lists are changed. Only the first reads of each field are looked
+/// wonder: this finds it and says where, and how lists are changed. Only the first reads in each function are looked
 /// after. Lifetime: the interpreter's. Threads: main thread.
 namespace engine {
 
@@ -20,7 +20,7 @@ public:
     void Check(lua_State* L);
 
 private:
-    std::unordered_map<const Field*, int> reads_;
+    std::unordered_map<const Field*, int> reads_;  // below 0: lists that may hold themselves are left alone
     std::set<std::string> told_;
     int note_ = 0, check_ = 0;  // Lua functions
     int noted_ = 0;

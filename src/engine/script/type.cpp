@@ -126,7 +126,7 @@ std::vector<std::string> CheckTypes() {
         if (before && before->name == type->name) faults.push_back(type->name + ": two classes of this name");
         before = type;
         if (!type->isEnum && !type->isRecord && !type->holds)
-            faults.push_back(type->name + ": a base that nobody describes");
+            faults.push_back(type->name + ": a base without a description");
         std::map<std::string, int> members;
         for (auto& field : type->fields) ++members[field->name];
         for (auto& [name, count] : members)

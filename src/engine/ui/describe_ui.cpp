@@ -155,7 +155,7 @@ static void RequestFontCharacters(Font& font, const std::string& text, std::opti
 }
 DESCRIBE(Font) {
     type.Base<Asset>();
-    type.Summary("A font whose glyphs are drawn when somebody needs them.");
+    type.Summary("A font whose glyphs are drawn when a text needs them.");
     type.Property<&Font::FontSize>("fontSize");
     type.Property<&Font::GetMaterial>("material");
     type.Method<&RequestFontCharacters>("RequestCharacters");

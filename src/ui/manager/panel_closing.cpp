@@ -151,7 +151,7 @@ void UIManager::SetFixedPanelDepth(const std::string& name, int depth) {
     canvas->SetSortingOrder(depth);
 }
 
-static void KeepItemBundles(UIManager&, Core::UIView*) {}
+static void KeepItemBundles(UIManager& ui, Core::UIView* view) {}
 DESCRIBE(UIManager) {
     type.States<&UIManager::panelDepth>();
     type.Constant("SPECIAL_NAME", UIManager::SPECIAL_NAME);

@@ -384,7 +384,7 @@ static engine::Ptr<engine::RoutineRun> OpenPanelRoutine(UIManager& ui, const std
     ui.InitLayerParents();
     return ui.StartRoutine(ui.OpenPanelIns(name, std::move(action), openType, layer));
 }
-static void NoAssetPool(UIManager&, engine::SceneObject*, const std::string&) {}
+static void NoAssetPool(UIManager& ui, engine::SceneObject* asset, const std::string& path) {}
 
 DESCRIBE(UIInfo) {
     type.Summary("A panel that waits to be opened.");

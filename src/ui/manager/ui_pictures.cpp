@@ -293,8 +293,8 @@ static engine::Ptr<BaseRequest> ImageRequest(UIManager& ui, Core::UIView* view, 
 static AssetLoader* LoaderFor(UIManager& ui, engine::Component& target, MaybeSize size) {
     return ui.GetLoader(target, size.value_or(false));
 }
-static void NoAtlas(UIManager&, const std::string&) {}
-static bool HasSprite(UIManager&, const std::string&, const std::string&) {
+static void NoAtlas(UIManager& ui, const std::string& name) {}
+static bool HasSprite(UIManager& ui, const std::string& atlas, const std::string& name) {
     return true;
 }
 

@@ -156,8 +156,8 @@ static std::map<std::string, int> EmptyPool(UIManager&) {
     return {};
 }
 static void FreeNothing(UIManager&) {}
-static void FreeNothingOf(UIManager&, const engine::Value&) {}
-static bool NoNewPath(UIManager&, const std::string&) {
+static void FreeNothingOf(UIManager& ui, const engine::Value& assets) {}
+static bool NoNewPath(UIManager& ui, const std::string& path) {
     return false;
 }
 static bool NeverSame(UIManager&, SceneObject*, const std::string&) {

@@ -16,7 +16,7 @@ namespace engine {
 
 /// Writes without end, each time the same number everywhere.
 [[noreturn]] static void WriteUntilKilled(const std::string& folder) {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test leaves nobody behind
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test leaves no process behind
     Preferences store;
     store.Open(folder + "/preferences.json");
     for (int number = store.Int("first") + 1;; ++number) {
@@ -38,7 +38,7 @@ TEST(Killed, FilesArePreservedWhole) {
         pid_t writer = fork();
         ASSERT_GE(writer, 0);
         if (writer == 0) WriteUntilKilled(folder.path);
-        // Whoever reads meanwhile finds a whole file, too.
+        // A reader finds a whole file meanwhile, too.
         for (int i = 0; i < 20000 && (store.Open(file), store.Int("first") <= reached); ++i) {
             ASSERT_EQ(store.Int("last"), store.Int("first"));
             std::this_thread::sleep_for(std::chrono::microseconds(200));

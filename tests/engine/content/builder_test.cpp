@@ -296,7 +296,9 @@ TEST(PackageBuilder, MakesTheServersTree) {
     folder.Write("in/b/1.txt", "old");
     folder.Write("in/gone/1.txt", "gone");
     folder.Write("in/scripts/ui/main.lua", "print(1)");
+    folder.Write("in/scripts/ui/feast.lua", "print('feast')");
     BuildPackage(folder / "in", folder / "old");
+    std::filesystem::remove(folder / "in/scripts/ui/feast.lua");
     folder.Write("in/b/1.txt", "new");
     folder.Write("in/ice/x/1.txt", "later");
     folder.Write("in/bundles.json", R"({"packages": [["none/**"], ["ice/**"]]})");
@@ -319,7 +321,11 @@ TEST(PackageBuilder, MakesTheServersTree) {
     EXPECT_EQ(folder.Read("web/patchinfo/res_102/b.bundle"), folder.Read("new/bundles/b.bundle"));
     EXPECT_THAT(folder.Read("web/patchinfo/patch_list.json"), HasSubstr(R"("buildVer":"102")"));
     EXPECT_EQ(folder.Read("web/patchlua/lua64patch/ui/main.lua"), "print(1)");
-    EXPECT_EQ(ListOf(folder, "web/patchlua/lua64_files.json")["ui/main.lua"].md5, Md5Hex("print(1)"));
+    auto scripts = ListOf(folder, "web/patchlua/lua64_files.json");
+    EXPECT_EQ(scripts["ui/main.lua"].md5, Md5Hex("print(1)"));
+    const std::string gone = folder.Read("web/patchlua/lua64patch/ui/feast.lua");
+    EXPECT_THAT(gone, testing::StartsWith("--")) << "players have it: it runs no more";
+    EXPECT_EQ(scripts["ui/feast.lua"].md5, Md5Hex(gone));
 
     folder.Write("new/bundles/a.bundle", "damaged");
     EXPECT_FALSE(BuildUpdate(folder / "old", folder / "new", folder / "web", {}, error));

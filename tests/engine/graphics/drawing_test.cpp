@@ -132,7 +132,7 @@ TEST_F(DrawTest, EqualNeighboursAreOneDraw) {
     auto* material = MakeMaterial();
     for (int i = 0; i < 130; ++i) Add(i == 64 ? stone : mesh, material, {0, 0, 10});
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x129"));
-    // Values that the shader leaves to each object keep nobody apart, all others do.
+    // Values that the shader leaves to each object keep no objects apart, all others do.
     for (int i = 0; i < 130; i += 2)
         rendering.Renderers()[size_t(i)]->Values().SetColor("_Color", {float(i) / 130, 0, 0, 1});
     EXPECT_THAT(Draws(), testing::UnorderedElementsAre("stone", "tree x129"));
@@ -452,7 +452,7 @@ TEST_F(DrawTest, TargetsKeepOnlyWhatIsAskedFor) {
     device->Clear();
     context->Execute(buffer);
     EXPECT_EQ(device->Trace(), "discard color\nblit screen to color") << "what came later stays";
-    // Nobody released them: the pool takes them back at the frame's end and says so.
+    // They were never released: the pool takes them back at the frame's end and says so.
     context->ReleaseTemporaries();
     graphics.Targets().EndFrame();
     EXPECT_THAT(warnings, ElementsAre(testing::HasSubstr("\"color\" was not released"),

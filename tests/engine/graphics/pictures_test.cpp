@@ -573,7 +573,7 @@ end)",
     Run(buffer);
     EXPECT_EQ(At(0, 0, picture), blue);
     EXPECT_EQ(device->ReadPixels(picture, {{}, 0, 3})[2], 255) << "smaller levels follow";
-    // A missing texture is nobody else's.
+    // A missing texture doesn't fall back on another one.
     buffer.Clear();
     buffer.SetGlobalTexture("Result", gpu::Name("gone"));
     buffer.Dispatch(turn, 0, size / 8, size / 8, 1);
@@ -593,7 +593,7 @@ TEST_F(Pictures, TexturesGoOnFromWhatTheyShowed) {
     trodden->material->SetVector("_LocalWindDirection", {1, 0.5f, 0, 1});
     gpu::TextureId id = trodden->Gpu();
     EXPECT_EQ(At(0, 0, id), nothing);
-    // Somebody stands in the upper left quarter, then is gone.
+    // An object stands in the upper left quarter, then is gone.
     trodden->zones = {{.pass = 0}, {.center = vec2(0.25f), .size = vec2(0.25f), .pass = 1}};
     Bind();
     trodden->Update();

@@ -104,7 +104,7 @@ TEST(Http, PostsBytesAndForms) {
     TemporaryFolder folder;
     WriteFile(folder.path + "/shot.png", std::string("p\0g", 3));
     HttpServer server;
-    server.Script("/post", [](const HttpSeen& seen) {
+    server.Handle("/post", [](const HttpSeen& seen) {
         return HttpAnswer{.body = seen.Header("Content-Type") + "|" + seen.body};
     });
     HttpRequest request(server.Address() + "/post", "POST");
@@ -255,7 +255,7 @@ TEST(Http, TriesAgainUntilItIsAsWanted) {
     HttpServer server;
     WriteFile(out.path + "/a", "old");
     int tries = 0;
-    server.Script("/a", [&](const HttpSeen&) {
+    server.Handle("/a", [&](const HttpSeen&) {
         EXPECT_EQ(ReadFile(out.path + "/a"), "old") << "the old one stays until the new one is whole";
         const HttpAnswer answers[] = {{.status = 503},   {.body = "hello", .cutAfter = 2},
                                       {.body = "hell"},  {.body = "hello, and more"},

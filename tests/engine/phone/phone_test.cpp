@@ -37,7 +37,7 @@ TEST(PhoneTest, TheChannelChoosesWhatAnswersLater) {
         phone.Call("SDKLogout");
         world.Frame(0.1);
         RemoveLogListener(id);
-        ASSERT_EQ(warnings.size(), 2u);  // each call finds nobody, and the phone says which it was
+        ASSERT_EQ(warnings.size(), 2u);  // each call finds no receiver, and the phone says which it was
         EXPECT_NE(warnings[0].find(login), std::string::npos) << warnings[0];
         EXPECT_NE(warnings[1].find(logout), std::string::npos) << warnings[1];
     }

@@ -253,7 +253,7 @@ TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     host->StartRoutine(asking(late));
     host->StartRoutine(Count("other", 9));
     Steps();
-    late = true;  // now its host asks, and the frame goes on for everybody else
+    late = true;  // now its host asks, and the frame goes on for the others
     EXPECT_THAT(After(), ElementsAre("a routine ended: unanswered", "other1"));
     EXPECT_THAT(After(), ElementsAre("other2"));
 

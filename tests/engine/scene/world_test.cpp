@@ -198,7 +198,9 @@ TEST_F(WorldTest, AnyCallMayDestroyAnything) {
                     inner.NewObject("after", top)->AddComponent<Witness>();
                     Ref<SceneObject> whole = top;
                     Wrecker::when = call;
-                    Wrecker::act = [&](Wrecker& me) { now ? DestroyNow(target(me)) : Destroy(target(me)); };
+                    Wrecker::act = [&, &target = target](Wrecker& me) {
+                        now ? DestroyNow(target(me)) : Destroy(target(me));
+                    };
                     top->SetActive(true);
                     inner.Frame(0.02), inner.Frame(0.02);
                     inner.SetFocused(false), inner.SetPaused(true);
@@ -420,7 +422,8 @@ TEST_F(WorldTest, AListenerMayLoadAnotherSceneAtOnce) {
     auto load = world.LoadScene("one");
     world.Frame(0.01);
     EXPECT_TRUE(load->Done());
-    EXPECT_THAT(Heard(), ElementsAre("Two loaded"));  // nothing was made for the first one, which nobody would destroy
+    EXPECT_THAT(Heard(),
+                ElementsAre("Two loaded"));  // nothing was made for the first one, which would never be destroyed
     EXPECT_NE(world.Find("new"), nullptr);
     EXPECT_EQ(world.Scenes().size(), 1u);
 }

@@ -254,7 +254,7 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     Run("c.onCall:Call('!')");
     EXPECT_EQ(Run("return heard").Text(), "hey!");
     EXPECT_ANY_THROW(Run("c.onCall:Call({})"));
-    // What nobody calls any more is let go.
+    // A callback that was replaced is let go.
     Run("seen = setmetatable({}, {__mode = 'k'}) do local g = function() end seen[g] = 1 c.onHit = g c.onCall:Add(g) "
         "c.onHit = nil c.onCall:Remove(g) end collectgarbage() collectgarbage()");
     EXPECT_TRUE(Run("return next(seen) == nil").Bool());
@@ -461,6 +461,8 @@ TEST_F(Gate, ListsThatAreChangedInVainAreNamed) {
     EXPECT_TRUE(warned("local l = wolf.scars l[#l + 1] = 3 wolf.scars = l").empty());
     EXPECT_EQ(wolf.scars.size(), 4u);
     EXPECT_TRUE(warned("for _, s in ipairs(wolf.scars) do x = x + s end").empty());
+    EXPECT_TRUE(warned("for i = 1, 100 do x = x + #wolf.scars end").empty());
+    EXPECT_EQ(warned("\n\n wolf.scars[2] = 7").size(), 1u);  // however often the field was read elsewhere
     RemoveLogListener(listener);
 }
 

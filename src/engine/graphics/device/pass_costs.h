@@ -55,7 +55,7 @@ private:
 
     Device& device_;
     Attached color_, depth_;
-    std::unordered_set<uint32_t> targets_, empty_;  // drawn into before; without contents that anybody needs
+    std::unordered_set<uint32_t> targets_, empty_;  // drawn into before; without contents that a pass reads
     std::vector<TextureId> read_;                   // since the target was bound
     size_t now_ = 0;
     std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();

@@ -287,7 +287,7 @@ TEST_F(DeviceTest, SmallerLevelsFollowWhatIsDrawn) {
         EXPECT_EQ(device->ReadPixels(chain, {{}, 0, 4})[1], tint[1] * 255);
         texture = {};
     }
-    // Whoever draws a smaller level himself keeps it.
+    // A smaller level that a pass has drawn stays.
     device->SetTarget({chain, {}, 4});
     device->Clear({0, 0, 1, 1});
     EXPECT_EQ(device->ReadPixels(chain, {{}, 0, 4})[2], 255);

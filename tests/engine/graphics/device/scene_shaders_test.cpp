@@ -81,7 +81,7 @@ protected:
         std::vector<Vertex> vertices;
         std::vector<uint16_t> indices;
         auto face = [&](vec3 normal, vec3 up, float half) {
-            vec3 right = glm::cross(up, -normal);  // of someone who looks at the face
+            vec3 right = glm::cross(up, -normal);  // of a camera that looks at the face
             uint16_t first = uint16_t(vertices.size());
             for (auto [x, y] : {std::pair{-1.f, -1.f}, {-1.f, 1.f}, {1.f, 1.f}, {1.f, -1.f}}) {
                 vertices.push_back({(normal + right * x + up * y) * half, normal, vec2(x, y) * 0.5f + 0.5f});
