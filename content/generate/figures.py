@@ -293,8 +293,7 @@ def write_people():
     model, _ = skeleton("eyes")
     middle = add(sub(HEAD, model.world["Bip001 Head"]), (0, LOW, 0))
     material("character/1/eyes/materials/eyes_0", "PBR", Color=(0.36, 0.62, 0.52, 1), Roughness=0.3, OutlineWidth=0)
-    material("character/1/eyes/materials/glint_0", "PBR", ["EMISSION_ON"], EmissionColor=(0.45, 0.45, 0.45, 1), Roughness=0.3,
-             OutlineWidth=0)  # fmt: skip
+    material("character/1/eyes/materials/glint_0", "PBR", Color=(1.6, 1.6, 1.6, 1), Roughness=0.3, OutlineWidth=0)
     eyes = [
         node("Eye" + side, rotation=[0, 180, 0], children=[node(
             "Iris", {"type": "engine.MeshRenderer", "mesh": "models/people/eyes.glb:iris_" + word,
