@@ -293,10 +293,11 @@ def write_people():
     model, _ = skeleton("eyes")
     middle = add(sub(HEAD, model.world["Bip001 Head"]), (0, LOW, 0))
     material("character/1/eyes/materials/eyes_0", "PBR", Color=(0.36, 0.62, 0.52, 1), Roughness=0.3, OutlineWidth=0)
+    material("character/1/eyes/materials/glint_0", "PBR", Color=(1.6, 1.6, 1.6, 1), Roughness=0.3, OutlineWidth=0)
     eyes = [
         node("Eye" + side, rotation=[0, 180, 0], children=[node(
             "Iris", {"type": "engine.MeshRenderer", "mesh": "models/people/eyes.glb:iris_" + word,
-                     "materials": ["character/1/eyes/materials/eyes_0.mat"], "castShadows": False})])
+                     "materials": ["character/1/eyes/materials/%s_0.mat" % m for m in ("eyes", "glint")], "castShadows": False})])
         for side, word in (("L", "left"), ("R", "right"))
     ]  # fmt: skip
     glances = []

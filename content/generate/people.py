@@ -90,7 +90,7 @@ def patch(mesh, yaw, pitch, rx, ry, lift, colour, count=14, top=1.0, dx=0.0, dy=
     mesh.shell([at(dx, dy)] + ring, [[0, i + 1, (i + 1) % count + 1] for i in range(count)], colour, 90)
 
 
-def iris_of(mesh, colour):
+def iris_of(mesh, colour, glint=None):
     """Both irises with pupil and glints, as a mesh of their own: eyes that move slide them over the white, where there is
     room for 4 degrees."""
     for k in (-1, 1):
@@ -98,8 +98,9 @@ def iris_of(mesh, colour):
         with mesh.using(tag="iris%d" % k):
             patch(mesh, yaw, -7.2, 6.9, 9.6, 0.024, colour)
             patch(mesh, yaw, -8.2, 4.7, 5.9, 0.028, P.mix(colour, P.INK, 0.75), dy=2)
-            patch(mesh, yaw, -11.2, 4.7, 3.4, 0.030, P.mix(colour, (1, 1, 1), 0.45), 10)
-            patch(mesh, yaw + 2.6 * (k > 0) + 0.5 * (k < 0), -1.9, 2.6, 2.9, 0.034, (1, 1, 1), 8)
+            patch(mesh, yaw, -13.2, 4.4, 2.5, 0.030, P.mix(colour, (1, 1, 1), 0.45), 10)
+            with mesh.using(material=glint):
+                patch(mesh, yaw + 2.6 * (k > 0) + 0.5 * (k < 0), -1.9, 2.6, 2.9, 0.034, (1, 1, 1), 8)
 
 
 LID_TOP, LID_THIN = 8.5, 0.07
@@ -855,12 +856,12 @@ def skeleton(name):
 
 
 def eyeballs():
-    """Irises to be tinted, seen from the middle of the head: turned there, they slide over the eyes."""
+    """Irises to be tinted, seen from the middle of the head: turned there, they slide over the eyes. Glints stay white."""
     model = Model("eyes")
     for k, name in ((1, "iris_left"), (-1, "iris_right")):
         both = Model("both").mesh("both")
         both.material = "eyes"
-        iris_of(both, P.rgb("e8e8e8"))
+        iris_of(both, P.rgb("e8e8e8"), "glint")
         mesh = model.mesh(name)
         mesh.groups = both.groups
         for g in mesh.groups.values():
@@ -927,7 +928,7 @@ def shadow():
 
 def write(folder):
     os.makedirs(folder, exist_ok=True)
-    MATERIALS["eyes"] = Material("textures/brush.png", rough=0.3)
+    MATERIALS["eyes"] = MATERIALS["glint"] = Material("textures/brush.png", rough=0.3)
     for number, build in ((101, wanderer), (102, star_mage), (103, guard)):
         for part in (*PARTS, "hair", "eyes"):
             factor = (*HAIR[number], 1) if part == "hair" else (1, 1, 1, 1)

@@ -351,4 +351,8 @@ std::vector<engine::Ref<engine::Material>> AvatarModelLoader::GetLimitShadowShad
     }
     return limitShadowShader;
 }
+
+DESCRIBE(AvatarModelLoader) {
+    type.Base<Core::Page_opt>();
+}
 }  // namespace ZQ::FwGame

@@ -85,8 +85,9 @@ void LookAtView::TurnEyes(float seconds) {
     for (auto& eye : eyeballs) {
         if (!eye) continue;
         vec3 aim = lookTo->Position() - eye->Position() + vec3(0, eyeballPitchOffset, 0);
-        eye->SetRotation(
-            engine::RotateTowards(eye->Rotation(), engine::LookRotation(aim), eyeballRotateDelta * seconds));
+        // Upright in the head, which may be tilted.
+        engine::quat wanted = engine::LookRotation(aim, eye->Parent() ? eye->Parent()->Up() : vec3(0, 1, 0));
+        eye->SetRotation(engine::RotateTowards(eye->Rotation(), wanted, eyeballRotateDelta * seconds));
         vec3 angles = eye->LocalEuler();
         angles.x =
             angles.x < 180 ? std::clamp(angles.x, -1.0f, eyeballYaw) : std::clamp(angles.x, 360 - eyeballYaw, 361.0f);

@@ -461,9 +461,6 @@ void ModelView::WhenDestroyed() {
     if (equipsModel) equipsModel->WhenDestroyed();
 }
 
-static void SetVector2(ModelView& view, const std::string& key, engine::vec2 value) {
-    view.SetVector(key, value);
-}
 static void HangOnUI(ModelView& view, Entites::DisplayEntity* rider, Entites::DisplayEntity* mount, vec3 scale) {
     view.HangMountOnUI(rider, mount, scale);
 }
@@ -483,16 +480,20 @@ DESCRIBE(ModelView) {
                  &M::RemoveOtherMat, &M::ShowMonsterDeadEffect, &M::GetWeaponBoneByEquipId, &M::GetEquipWeaponObj,
                  &M::PlayWeaponSkillAnim, &M::BreakWeaponSkillAnim, &M::StopWeaponSkillAnim,
                  &M::JudgeHaveWeaponAnimator, &M::SetWeaponAnimTrigger, &M::SetWeaponAnimFloat, &M::SetWeaponAnimInt,
-                 &M::SetWeaponAnimBool, &M::GetPartObjs>();
+                 &M::SetWeaponAnimBool, &M::GetPartObjs, &M::GetAvatarModelLoader, &M::GetSimpleModelLoader,
+                 &M::RegisterXiFengCiLeiMesh>();
     type.Method<&HangOnUI>("HangMountOnUI");
-    type.Method<&SetVector2>("SetVector");
+    type.Method<(void(M::*)(const std::string&, engine::vec2)) & M::SetVector>("SetVector");
+    type.Method<(void(M::*)(const std::string&, vec3)) & M::SetVector>("SetVector");
+    type.Method<(void(M::*)(const std::string&, engine::vec4)) & M::SetVector>("SetVector");
     type.Method<(void(M::*)(float, float, float, float)) & M::ChangeModelColor>("ChangeModelColor");
     type.Method<(void(M::*)()) & M::ChangeModelColor>("ChangeModelColor");
     type.States<&M::entity, &M::eventFinishTask, &M::eventSkeletonLoaded, &M::eventSkeletonUnload, &M::eventStartTask,
                 &M::facialView, &M::modelLoader, &M::modelRoot>();
     type.Property<&M::GetLookAtView, &M::SetLookAtView>("lookAtView");
     for (auto* field : {&type.State<&M::entityId>(), &type.State<&M::isAvatarModel>(), &type.State<&M::physiqueId>(),
-                        &type.State<&M::shaderView>(), &type.State<&M::skeletonView>()})
+                        &type.State<&M::shaderView>(), &type.State<&M::skeletonView>(), &type.State<&M::avatarModel>(),
+                        &type.State<&M::simpleModel>(), &type.State<&M::equipsModel>()})
         field->readOnly = true;
 }
 }  // namespace ZQ::FwGame

@@ -387,4 +387,8 @@ void SimpleModelLoader::RefreshXiFengCiLeiMesh() {
         lei->Owner().SetActive(true);
     }
 }
+
+DESCRIBE(SimpleModelLoader) {
+    type.Base<Core::Page_opt>();
+}
 }  // namespace ZQ::FwGame

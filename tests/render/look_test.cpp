@@ -38,15 +38,15 @@ TEST_F(Looks, FiguresBehindWallsAndFading) {
     figure->SetSharedMaterial(Paint(kRed, -1, "SRP/Charactor/PBR_XRay"));
     auto seen = Look("figure_xray");
     figure->SetSharedMaterial(Paint(kRed, -1, "SRP/Charactor/PBR_Transparent"));
-    figure->OwnMaterial()->SetColor("_MainColor", {1, 1, 1, 0.5f});
     auto faded = Look("figure_transparent");
     auto behind = hidden.At(70, 45), free = hidden.At(88, 45);
     EXPECT_EQ(behind[0], behind[2]) << "the wall is grey";
     EXPECT_GT(seen.At(70, 45)[2], behind[2] + 15) << "it shines through the wall";
     EXPECT_EQ(seen.At(88, 45), free) << "beside the wall it looks as ever";
     EXPECT_EQ(faded.At(70, 45), behind);
-    EXPECT_LT(faded.At(88, 45)[0], free[0] - 30);
-    EXPECT_GT(faded.At(88, 45)[0], free[0] / 2);
+    int left = 0;  // every second point; smoothing spreads them
+    for (int i = 0; i < 16; ++i) left += faded.At(86 + i % 4, 43 + i / 4)[0];
+    EXPECT_NEAR(left / 16, free[0] / 2, 40);
 }
 
 TEST_F(Looks, EffectsAndText) {
