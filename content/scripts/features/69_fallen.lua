@@ -38,6 +38,7 @@ end
 local function fall(actor, fallen)
     if (actor.fallen or false) == fallen or not actor.eModel then return end
     actor.fallen = fallen
+    if actor.flies then actor:carriedBy(0, true) end
     actor.eModel:StopMove()
     actor.eModel:SetAnimatorTrigger(fallen and "die" or "revive", true)
     actor.eModel:UpdateEntityDeadState(fallen)
