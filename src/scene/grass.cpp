@@ -1,10 +1,13 @@
 #include "scene/grass.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+#include <utility>
 
 #include "engine/base/random.h"
+#include "engine/base/shapes.h"
 #include "engine/graphics/graphics.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
@@ -18,6 +21,16 @@ void GPUInstancingGrass::WhenCreated() {
     auto& globals = engine::Graphics::Current().globals;
     if (LightMapTex) globals.SetTexture("_LightMap", LightMapTex->Gpu());
     globals.SetFloat("_GlobalLightMaptIntensity", LightMapIntensity);
+}
+
+void GPUInstancingGrass::WhenEnabled() {
+    // After the camera's last move of the frame.
+    stage_ = GetWorld().At(
+        engine::Stage::Layout, [this] { SendSeen(); }, 1000);
+}
+void GPUInstancingGrass::WhenDisabled() {
+    GetWorld().RemoveAt(stage_);
+    ClearCmdbuffer();
 }
 
 void GPUInstancingGrass::EachFrame(float) {
@@ -77,40 +90,51 @@ void GPUInstancingGrass::EachCell(bool all, F&& visit) const {
 
 void GPUInstancingGrass::DrawGrass() {
     if (!grassData || !grassData->GrassMat || !grassData->GrassMesh || xnum <= 0 || ynum <= 0) return;
-    auto window = size_t(xnum) * size_t(ynum);
-    renderPos.resize(std::bit_ceil(3 * window));
-    size_t next = 0;
+    renderPos.clear();
     EachCell(true, [&](const GrassConfig& cell) {
         const engine::Color& color = cell.color;
-        renderPos[next++] = cell.pos;
-        renderPos[next++] = {color.r, color.g, color.b, color.a};
-        renderPos[next++] = cell.Attribute;
+        renderPos.insert(renderPos.end(), {cell.pos, {color.r, color.g, color.b, color.a}, cell.Attribute});
     });
-    std::fill(renderPos.begin() + long(next), renderPos.end(), vec4(0));
-    count_ = int(next / 3);
+    count_ = int(renderPos.size() / 3);
 
     engine::gpu::Device& device = engine::Graphics::Current().Device();
-    size_t size = renderPos.size() * sizeof(vec4);
+    size_t size = 3 * size_t(xnum) * size_t(ynum) * sizeof(vec4);
     if (!mPositionBuffer || room_ != size) {
         room_ = size;
-        mPositionBuffer = {
-            device, device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"}, renderPos.data())};
-    } else {
-        device.UpdateBuffer(mPositionBuffer, 0, renderPos.data(), size);
+        mPositionBuffer = {device, device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"})};
     }
-    engine::Mesh& mesh = *grassData->GrassMesh;
-    const engine::SubMesh& part = mesh.Part(0);
-    engine::gpu::IndirectDraw args{part.indexCount, uint32_t(window), part.firstIndex, 0, 0};
     if (!mArgsBuffer)
-        mArgsBuffer = {
-            device, device.CreateBuffer({engine::gpu::BufferKind::Indirect, sizeof args, true, "grass draw"}, &args)};
-    else
-        device.UpdateBuffer(mArgsBuffer, 0, &args, sizeof args);
+        mArgsBuffer = {device, device.CreateBuffer({engine::gpu::BufferKind::Indirect,
+                                                    sizeof(engine::gpu::IndirectDraw), true, "grass draw"})};
+    seenFrom_ = engine::mat4(0);
     propertyBlock.Clear();
     propertyBlock.SetBuffer("_GrassPointBuffer", mPositionBuffer);
     cmdBuffer.Clear();
-    cmdBuffer.DrawIndirect(mesh, 0, grassData->GrassMat.Get(), 0, mArgsBuffer, 0, &propertyBlock);
+    cmdBuffer.DrawIndirect(*grassData->GrassMesh, 0, grassData->GrassMat.Get(), 0, mArgsBuffer, 0, &propertyBlock);
     Show(&cmdBuffer);
+}
+
+/// Only what the camera sees goes to the device.
+void GPUInstancingGrass::SendSeen() {
+    if (!mPositionBuffer || !shownTo_ || !grassData || !grassData->GrassMesh) return;
+    engine::mat4 view = shownTo_->Projection() * shownTo_->View();
+    if (std::exchange(seenFrom_, view) == view) return;
+    engine::Mesh& mesh = *grassData->GrassMesh;
+    const engine::Bounds bounds = mesh.GetBounds();
+    float reach = glm::length(glm::max(glm::abs(bounds.min), glm::abs(bounds.max)));
+    engine::Frustum frustum(view);
+    seen_.clear();
+    for (size_t i = 0; i + 2 < renderPos.size(); i += 3) {
+        const vec4 &root = renderPos[i], &look = renderPos[i + 2];
+        float size = (root.w > 0 ? root.w : 1) * std::max(look.z, 1.0f);
+        if (frustum.Intersects(engine::vec3(root), reach * size + 1))  // the wind bends it
+            seen_.insert(seen_.end(), &root, &root + 3);
+    }
+    engine::gpu::Device& device = engine::Graphics::Current().Device();
+    if (!seen_.empty()) device.UpdateBuffer(mPositionBuffer, 0, seen_.data(), seen_.size() * sizeof(vec4));
+    const engine::SubMesh& part = mesh.Part(0);
+    engine::gpu::IndirectDraw args{part.indexCount, uint32_t(seen_.size() / 3), part.firstIndex, 0, 0};
+    device.UpdateBuffer(mArgsBuffer, 0, &args, sizeof args);
 }
 
 void GPUInstancingGrass::DrawGrass2() {

@@ -40,13 +40,15 @@ public:
     void WhenCreated() override;
     void EachFrame(float seconds) override;
     void EachLateFrame(float seconds) override;
-    void WhenDisabled() override { ClearCmdbuffer(); }
+    void WhenEnabled() override;
+    void WhenDisabled() override;
     void WhenDestroyed() override { ClearCmdbuffer(); }
 
 private:
     template <class F>
     void EachCell(bool all, F&& visit) const;
     void Show(engine::CommandBuffer* buffer);
+    void SendSeen();
 
     bool _IsIndirect = false;
     bool cleared_ = false;  // it grows again as soon as it can, also round a player who stands still
@@ -55,7 +57,9 @@ private:
     engine::CommandBuffer cmdBuffer{"GPUInstancingGrass"};
     engine::gpu::Owned<engine::gpu::BufferId> mPositionBuffer, mArgsBuffer;
     size_t room_ = 0;  // of the position buffer
-    std::vector<engine::vec4> renderPos, colors, Attribute;
+    engine::mat4 seenFrom_{0};
+    int stage_ = 0;
+    std::vector<engine::vec4> renderPos, seen_, colors, Attribute;
     std::vector<engine::mat4> Matrices;
     engine::gpu::PropertyTable propertyBlock;
 };

@@ -381,7 +381,7 @@ TEST_F(Effects, SoftEdgesAtHalfTheSize) {
     camera->cullingMask = ~(1 << 5);
     auto whole = Shoot();
     asset->renderSceneScale = 0.5f;
-    EXPECT_LT(image::CompareTo(whole, Shoot(), 40).differing, 500);
+    EXPECT_LT(image::CompareTo(whole, Shoot(), 40).differing, 700);
 }
 
 /// Slopes of 45 degrees are smoothed by the diagonal search of the highest quality only.

@@ -9,6 +9,7 @@ property _SkyTex2 texture white
 property _SkyParams vector 1 0 0.5 0.5  // height of a strip, where it begins, how far it is moved up, its size
 property _SkyParams2 vector 1 0 0.5 0.5
 property _Blend range 0 1 0
+property _ZWrite float 0                // 1 for one without gaps: what lies behind it isn't drawn
 
 shared
 #include "engine.glsl"
@@ -19,17 +20,18 @@ uniform sampler2D _SkyTex2;
 uniform vec4 _SkyParams;
 uniform vec4 _SkyParams2;
 uniform float _Blend;
+uniform float _ZWrite;
 end
 
 pass UniversalForward
 blend sourcealpha oneminussourcealpha
-write off
+write [_ZWrite]
 cull off
 vertex
 void main() {
     vUv = aUv0.xy * _SkyTex_ST.xy + _SkyTex_ST.zw;
     gl_Position = ToClip(aPosition);
-    gl_Position.z = gl_Position.w * 0.99999;  // behind everything, however small the dome is
+    gl_Position.z = gl_Position.w * (0.99998 + 0.00001 * _ZWrite);  // behind everything, however small the dome is
 }
 end
 fragment

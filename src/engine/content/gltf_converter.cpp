@@ -688,8 +688,14 @@ void GltfFile::Meshes() {
     for (size_t i = 0; i < pairs.size(); ++i) {
         meshNames_[pairs[i]] = names[i];
         auto* skin = pairs[i].second >= 0 ? &GltfPart(gltf_.skins, pairs[i].second, "skin") : nullptr;
-        MeshData mesh = ReadMeshOf(gltf_.meshes[static_cast<size_t>(pairs[i].first)], skin);
-        OptimizeMesh(mesh);
+        const tinygltf::Mesh& source = gltf_.meshes[static_cast<size_t>(pairs[i].first)];
+        MeshData mesh = ReadMeshOf(source, skin);
+        bool solid = !skin && std::ranges::all_of(source.primitives, [&](const tinygltf::Primitive& part) {
+            if (part.material < 0) return true;
+            auto& material = GltfPart(gltf_.materials, part.material, "material");
+            return material.alphaMode == "OPAQUE" && !material.doubleSided;
+        });
+        OptimizeMesh(mesh, solid);
         job_.Add({names[i], "mesh", WriteMesh(mesh), {}});
     }
 }

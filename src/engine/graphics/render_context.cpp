@@ -769,6 +769,19 @@ bool RenderContext::Shows(const CullingResults& results, gpu::Name tag, int from
 bool RenderContext::Reads(const CullingResults& results, std::string_view value, int fromQueue) {
     return AnyShader(results, fromQueue, [&](const gpu::Shader& shader) { return shader.Names(value); });
 }
+bool RenderContext::Shows(const CullingResults& results, gpu::TextureId texture) const {
+    auto named = [&](const gpu::PropertyTable& table, auto&& counts) {
+        return std::ranges::any_of(table.Entries(), [&](const gpu::PropertyTable::Entry& entry) {
+            return table.GetTexture(entry.name) == texture && counts(entry.name.text());
+        });
+    };
+    if (named(graphics_.globals, [&](std::string_view name) { return Reads(results, name); })) return true;
+    auto always = [](std::string_view) { return true; };
+    return std::ranges::any_of(results.set.items, [&](const DrawItem& item) {
+        return (item.values && named(*item.values, always)) ||
+               (item.material && named(item.material->ReadyValues(), always));
+    });
+}
 
 gpu::TextureId RenderContext::Resolve(const TargetId& target) const {
     switch (target.kind) {

@@ -84,6 +84,8 @@ public:
     static bool Shows(const CullingResults& results, gpu::Name tag, int fromQueue = 0);
     /// Whether its shaders name a global value, such as the copy of the picture's depths.
     static bool Reads(const CullingResults& results, std::string_view value, int fromQueue = 0);
+    /// Whether anything has this texture on it, by its material, values of its own or a global one.
+    bool Shows(const CullingResults& results, gpu::TextureId texture) const;
 
     /// The texture behind an id; none when a temporary isn't there.
     gpu::TextureId Resolve(const TargetId& target) const;

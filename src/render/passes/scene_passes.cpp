@@ -277,8 +277,9 @@ void DrawOutlinePass::Excute(RenderContext& context, ContextStatus& status) {
 void CopyColorAndDepthPass::Excute(RenderContext& context, ContextStatus& status) {
     const char *color = KeywordStrings::_CameraOpaqueTexture, *depth = KeywordStrings::_CameraDepthTexture;
     const auto* profile = status.effectSetting;
-    if (!renderer->HasImageEffects() &&
-        !(profile && (profile->ssaoType != SSAOType::Disabled || profile->cloudShadowEnable))) {
+    const bool forAll = renderer->HasImageEffects() ||
+                        (profile && (profile->ssaoType != SSAOType::Disabled || profile->cloudShadowEnable));
+    if (!forAll) {
         status.copyColorRt = status.copyColorRt && context.Reads(*status.cullingResults, color, kFirstTransparent);
         status.copyDepth = status.copyDepth && context.Reads(*status.cullingResults, depth, kFirstTransparent);
     }
@@ -295,6 +296,10 @@ void CopyColorAndDepthPass::Excute(RenderContext& context, ContextStatus& status
         auto desc = status.targetDescriptor;
         desc.format = CoreUtils::depthFormat;
         desc.samples = 1;
+        if (!forAll) {  // shores and soft edges of smoke need half the screen's size, and no more
+            desc.width = std::clamp(int(status.pixelRect.width) / 2, 1, desc.width);
+            desc.height = std::clamp(int(status.pixelRect.height) / 2, 1, desc.height);
+        }
         depth_.GetTemporaryRT(*cmd, desc, Filter::Point);
         Blit(renderer->depthTarget.Identifier(), depth_.Identifier(), CoreUtils::copyDepthMat());
         cmd->SetGlobalTexture(Name::FromNumber(uint32_t(depth_.id)), depth_.Identifier());

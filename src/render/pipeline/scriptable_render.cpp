@@ -173,13 +173,24 @@ bool ScriptableRender::CoversScreen(const ContextStatus& status) const {
            status.targetDescriptor.width == width && status.targetDescriptor.height == height;
 }
 
+/// A camera with a texture of its own draws into that at once, unless it sees itself in it.
+bool ScriptableRender::DrawsInPlace(const ContextStatus& status) const {
+    engine::gpu::TextureId own = status.renderToRt && camera->target ? camera->target->Gpu() : engine::gpu::TextureId();
+    auto* desc = own ? context->GetGraphics().Device().Describe(own) : nullptr;
+    const auto& wanted = status.targetDescriptor;
+    return desc && wanted.samples <= 1 && desc->samples <= 1 && desc->width == wanted.width &&
+           desc->height == wanted.height &&
+           status.pixelRect == engine::Rect{0, 0, float(desc->width), float(desc->height)} &&
+           !context->Shows(results_, own);
+}
+
 void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
     depthDropped_ = false;
     if (status.isBaseCamera) graded_ = false;
     bool other = !status.isBaseCamera && (!TargetsReady() || status.renderScale != LastScale);
     bool begins = status.isBaseCamera;
     if (status.isBaseCamera) {
-        AllocateTargets(status);
+        AllocateTargets(status, DrawsInPlace(status));
     } else if (other) {
         // The picture so far goes on at this camera's resolution.
         RenderTargetHandle old = colorTargets[0];

@@ -53,6 +53,7 @@ private:
     void ApplyImageEffects(ContextStatus& status);
     void GoOnInBackup(const ContextStatus& status);
     bool CoversScreen(const ContextStatus& status) const;
+    bool DrawsInPlace(const ContextStatus& status) const;
     void ShowPicture();
     engine::gpu::TextureDesc ColorDescriptor(const ContextStatus& status) const;
     engine::gpu::TextureDesc DepthDescriptor(const ContextStatus& status) const;

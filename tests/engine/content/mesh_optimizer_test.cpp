@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <glm/geometric.hpp>
 
 namespace engine {
@@ -24,6 +25,23 @@ MeshData Painted(int side, float edge) {
     mesh.subMeshes = {{0, uint32_t(mesh.indices.size()), ""}};
     mesh.boundsMax = {1, 0, 1};
     return mesh;
+}
+
+TEST(OptimizeMesh, CoarserLevelsOfSolidThingsLeaveOutWhatIsWithin) {
+    MeshData balls = SphereMesh(1, 24), inner = SphereMesh(0.4f, 24);
+    uint32_t outside = uint32_t(balls.positions.size());
+    for (const glm::vec3& p : inner.positions) balls.positions.push_back(p + glm::vec3(0.1f, 0, 0.2f));
+    for (uint32_t index : inner.indices) balls.indices.push_back(outside + index);
+    balls.normals.clear(), balls.tangents.clear(), balls.uv0.clear(), balls.colours.clear();
+    balls.subMeshes = {{0, uint32_t(balls.indices.size()), ""}};
+    for (bool solid : {false, true}) {
+        MeshData mesh = balls;
+        OptimizeMesh(mesh, solid);
+        ASSERT_FALSE(mesh.levels.empty());
+        size_t within = std::ranges::count_if(
+            mesh.levelIndices, [&](uint32_t index) { return glm::length(mesh.positions.at(index)) < 0.8f; });
+        EXPECT_EQ(within == 0, solid) << within;
+    }
 }
 
 TEST(OptimizeMesh, CoarserLevelsKeepShapeAndColour) {
