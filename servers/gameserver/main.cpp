@@ -1,7 +1,7 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
-///                [--lose N] [--payments FILE]
+///                [--lose N] [--payments FILE] [--clock FILE]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
@@ -10,6 +10,7 @@
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
+/// `--clock` is a file with the seconds that the client has played, as play files write it: the world keeps their pace.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
 #include <fstream>
@@ -45,23 +46,33 @@ public:
         paymentsRead = size_t(engine::FileSize(file));
     }
 
+    void FollowClock(const std::string& file) { clock = file; }
+
     void Run() {
-        auto last = std::chrono::steady_clock::now();
-        for (;;) {
+        for (double last = Now();;) {
             transport.Poll(10);
             if (flood > 0) Flood();
-            const auto now = std::chrono::steady_clock::now();
-            const std::chrono::duration<double> passed = now - last;
-            if (passed.count() < 0.05) continue;
+            const double now = Now(), passed = now - last;
+            if (passed < 0.05) continue;
             last = now;
-            game.Step(passed.count());
+            game.Step(passed);
             TakePayments();
             for (auto& [client, session] : sessions)
-                if ((session.silent += passed.count()) > patience) transport.Drop(client, true);
+                if ((session.silent += passed) > patience) transport.Drop(client, true);
         }
     }
 
 private:
+    /// In seconds.
+    double Now() {
+        if (clock.empty())
+            return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+        double played = 0;
+        std::ifstream(clock, std::ios::binary).read(reinterpret_cast<char*>(&played), sizeof played);
+        return played;
+    }
+    std::string clock;
+
     void TakePayments() {
         std::ifstream file(payments);
         file.seekg(std::streamoff(paymentsRead));
@@ -186,13 +197,13 @@ int main(int count, char** arguments) {
     std::map<std::string, std::string> options{
         {"--port", "0"},      {"--port-file", ""}, {"--keys", ""},       {"--client-settings", ""},
         {"--everywhere", ""}, {"--lose", "0"},     {"--patience", "30"}, {"--world", "servers/gameserver/world.json"},
-        {"--flood", "0"},     {"--payments", ""}};
+        {"--flood", "0"},     {"--payments", ""},  {"--clock", ""}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
                          "[--everywhere] [--lose N] [--patience SECONDS] [--flood MB] [--world FILE] "
-                         "[--payments FILE]\n";
+                         "[--payments FILE] [--clock FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
@@ -223,6 +234,7 @@ int main(int count, char** arguments) {
         GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, patience, flood, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
         if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);
+        server.FollowClock(options["--clock"]);
         std::cout << "port " << server.Port() << std::endl;
         if (!options["--port-file"].empty()) engine::WriteFile(options["--port-file"], std::to_string(server.Port()));
         server.Run();

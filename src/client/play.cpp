@@ -1,6 +1,7 @@
 #include "client/play.h"
 
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
 #include "engine/base/codec.h"
@@ -47,6 +48,7 @@ Play::Play(engine::World& world, std::string file) : world_(world), file_(std::m
     engine::TheRandom().Seed(1);
     std::string deviceId = std::string(engine::Preferences::ownKeys) + "deviceId";
     if (!engine::ThePreferences().Has(deviceId)) engine::ThePreferences().Set(deviceId, engine::Md5Hex(file_));
+    if (const char* clock = std::getenv("PLAY_CLOCK")) clock_.open(clock, std::ios::binary);
     listener_ = engine::AddLogListener([this](const engine::LogLine& line) {
         if (line.mainThread) lines_.push_back(line);
     });
@@ -60,6 +62,8 @@ void Play::Frame() {
     auto began = std::chrono::steady_clock::now();
     bool busy = world_.Busy();
     world_.Frame(step_);
+    played_ += step_;
+    if (clock_.is_open()) clock_.seekp(0).write(reinterpret_cast<const char*>(&played_), sizeof played_).flush();
     // Until what takes real time is through, and no longer than the frame.
     const auto end = began + std::chrono::duration<double>(step_);
     while ((busy || world_.Busy()) && std::chrono::steady_clock::now() < end) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,8 @@ private:
     engine::World& world_;
     std::string file_;
     engine::Interpreter lua_;
-    double step_ = 1.0 / 30;
+    double step_ = 1.0 / 30, played_ = 0;
+    std::ofstream clock_;  // tells the game server what time it is
     int listener_ = 0;
     std::vector<engine::LogLine> lines_;
 };
