@@ -72,6 +72,17 @@ public:
         }
         return best;
     }
+    /// How steady: of a thousand frames the one in the middle, and the one that only ten are longer than.
+    std::pair<double, double> Spread() {
+        std::vector<double> all;
+        for (int i = 0; i < 1000; ++i) {
+            drawn_ = 0;
+            const double seconds = bench::Seconds([&] { Walk(1); });
+            all.push_back(seconds - drawn_);
+        }
+        std::sort(all.begin(), all.end());
+        return {all[500], all[990]};
+    }
     /// In each of the crowd's own steps.
     double Allocations() {
         size_t made = 0;
@@ -110,6 +121,7 @@ int main() {
     MarkMainThread();
     TheRandom().Seed(5);
     double entities, few, many, made;
+    std::pair<double, double> spread;
     {
         Meadow field;
         field.AddEntities(200);
@@ -118,7 +130,7 @@ int main() {
     {
         Meadow field;
         field.AddMonsters(200);
-        few = field.Frame(500), made = field.Allocations();
+        few = field.Frame(500), spread = field.Spread(), made = field.Allocations();
     }
     {
         Meadow field;
@@ -127,6 +139,8 @@ int main() {
     }
     std::printf("200 entities %.3f ms, 200 monsters %.3f ms, 400 monsters %.3f ms, %.2f allocations a step (none)\n",
                 entities * 1e3, few * 1e3, many * 1e3, made);
+    std::printf("of 1000 frames with 200 monsters: the median %.3f ms, 99 of 100 within %.3f ms\n", spread.first * 1e3,
+                spread.second * 1e3);
     bench::Verdict("200 monsters of the crowd against 200 entities with animators", few / entities, 0.333);
     bench::Verdict("400 monsters against 200", many / few, 2.2);
 }

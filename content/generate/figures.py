@@ -401,7 +401,7 @@ def write_horde():
              "baseMesh": herd + "horde_slime"},
             {"type": "engine.Rigidbody", "mass": 4, "drag": 0.5, "useGravity": False, "isKinematic": True,
              "enabled": False},
-            {**capsule, "radius": 0.4, "height": 0.8},
+            {**capsule, "center": [0, 0.5, 0], "radius": 0.5, "height": 1},
             {**capsule, "radius": 0.8, "height": 1.6, "isTrigger": True},
         ],
         [node("HP_head1"), node("shadow", flat, position=[0, 0.02, 0], scale=1.1)],

@@ -36,36 +36,23 @@ void CrowdBodies::Put(MonsterData& data, vec3 before, vec3 at) {
                    place.LocalScale());
 }
 
-void CrowdBodies::Step(const std::vector<std::shared_ptr<Monster>>& monsters, Physics& physics, uint32_t layers,
-                       float seconds) {
-    physics_ = &physics, layers_ = layers;
+void CrowdBodies::Begin(Physics& physics, uint32_t layers, float seconds) {
+    physics_ = &physics, layers_ = layers, seconds_ = seconds;
     standing_.clear(), above_ = {};
     meets_ = !meets_;
-    float reach = 0, thickest = 0;
-    for (auto& monster : monsters) {
-        CrowdBody& body = monster->body;
-        MonsterData& data = monster->data;
-        MAnimator* animator = data.animator.Get();
-        if (!animator) continue;
-        if (meets_) animator->colliders.clear();
-        vec3 before = animator->GetTransform().Position(), at = before + std::exchange(data.way, vec3(0));
-        if (!body.capsule || !std::isfinite(at.x + at.y + at.z)) {
-            Put(data, before, at);
-            continue;
-        }
+}
+void CrowdBodies::Move(Monster& monster) {
+    CrowdBody& body = monster.body;
+    MonsterData& data = monster.data;
+    const vec3 before = data.entityTranform->Position();
+    vec3 at = before + std::exchange(data.way, vec3(0)) + std::exchange(body.pushed, vec3(0));
+    if (body.capsule && std::isfinite(at.x + at.y + at.z)) {
         Rigidbody* rigid = body.rigid.Get();
-        standing_.push_back({at, before, body.radius, animator->reach, &body, animator, &data,
-                             rigid && !rigid->IsKinematic() ? rigid : nullptr});
-        thickest = std::max(thickest, body.radius);
-        reach = std::max({reach, animator->reach, body.radius});
+        Rigidbody* loose = rigid && !rigid->IsKinematic() ? rigid : nullptr;
+        if (loose) at = Fall(body, *loose, at);
+        if (meets_) standing_.push_back({at, body.radius, data.animator->reach, &body, data.animator, loose});
     }
-    if (meets_) Sort(reach + thickest), Meet(reach + thickest);
-    bool triggers = std::exchange(physics_->castsHitTriggers, false);
-    for (Standing& one : standing_) {
-        if (one.loose) Fall(one, seconds);
-        Put(*one.data, one.before, one.at);
-    }
-    physics_->castsHitTriggers = triggers;
+    Put(data, before, at);
 }
 
 /// Into rows as wide as the longest reach.
@@ -84,7 +71,17 @@ void CrowdBodies::Sort(float reach) {
         for (size_t k = i; k > 0 && spots_[k] < spots_[k - 1]; --k) std::swap(spots_[k], spots_[k - 1]);
 }
 
-void CrowdBodies::Meet(float reach) {
+void CrowdBodies::Meet() {
+    if (!meets_) return;
+    std::erase_if(standing_, [](const Standing& one) { return !one.animator; });  // removed since
+    float reach = 0, thickest = 0;
+    for (const Standing& one : standing_) {
+        one.animator->colliders.clear();
+        thickest = std::max(thickest, one.radius);
+        reach = std::max({reach, one.reach, one.radius});
+    }
+    reach += thickest;
+    Sort(reach);
     size_t next = 0;  // the first in the next row who may be near
     for (size_t i = 0; i < spots_.size(); ++i) {
         const Spot& spot = spots_[i];
@@ -122,36 +119,37 @@ void CrowdBodies::Meet(Standing& one, Standing& other) {
     const float a = one.loose ? std::max(one.loose->mass, 1e-3f) : 0;
     const float b = other.loose ? std::max(other.loose->mass, 1e-3f) : 0;
     const float share = !one.loose ? 0 : !other.loose ? 1 : b / (a + b);
-    one.at -= apart * share, other.at += apart * (1 - share);
+    one.at -= apart * share, one.body->pushed -= apart * share;
+    other.at += apart * (1 - share), other.body->pushed += apart * (1 - share);
 }
 
-void CrowdBodies::Fall(Standing& one, float seconds) {
-    CrowdBody& body = *one.body;
-    vec3 velocity = one.loose->Velocity();
-    if (one.loose->useGravity) velocity += physics_->gravity * seconds;
-    velocity *= std::max(0.0f, 1 - one.loose->drag * seconds);
-    one.at += velocity * seconds;
-    vec2 way(one.at.x - body.looked.x, one.at.z - body.looked.z);
+vec3 CrowdBodies::Fall(CrowdBody& body, Rigidbody& loose, vec3 at) {
+    vec3 velocity = loose.Velocity();
+    if (loose.useGravity) velocity += physics_->gravity * seconds_;
+    velocity *= std::max(0.0f, 1 - loose.drag * seconds_);
+    at += velocity * seconds_;
+    vec2 way(at.x - body.looked.x, at.z - body.looked.z);
     if (!body.grounded || body.barred || --body.patience <= 0 || glm::dot(way, way) > lookAfter * lookAfter)
-        Look(one, velocity);
+        Look(body, at, velocity);
     bool stood = std::exchange(body.stands, false);
     if (body.grounded) {
-        vec3 from = one.at - body.ground;
+        vec3 from = at - body.ground;
         float height = body.ground.y - (from.x * body.slope.x + from.z * body.slope.z) / body.slope.y - body.feet;
-        body.stands = one.at.y <= height || (stood && velocity.y <= 0 && one.at.y < height + stepDown);
+        body.stands = at.y <= height || (stood && velocity.y <= 0 && at.y < height + stepDown);
         if (body.stands) {
-            one.at.y = height;
-            velocity = vec3(velocity.x, 0, velocity.z) * std::max(0.0f, 1 - 10 * seconds);  // rubs on the ground
+            at.y = height;
+            velocity = vec3(velocity.x, 0, velocity.z) * std::max(0.0f, 1 - 10 * seconds_);  // rubs on the ground
             if (glm::dot(velocity, velocity) < 1e-4f) velocity = vec3(0);
         }
     }
-    one.loose->SetVelocity(velocity);
+    loose.SetVelocity(velocity);
+    return at;
 }
 
 /// For walls on its way since the last look, and for the ground.
-void CrowdBodies::Look(Standing& one, vec3& velocity) {
-    CrowdBody& body = *one.body;
-    vec3 middle(0, body.feet + body.height / 2, 0), way = one.at - body.looked;
+void CrowdBodies::Look(CrowdBody& body, vec3& at, vec3& velocity) {
+    bool triggers = std::exchange(physics_->castsHitTriggers, false);
+    vec3 middle(0, body.feet + body.height / 2, 0), way = at - body.looked;
     float length = glm::length(way);
     bool known = body.patience >= 0 && length < 2;  // else a script put it there
     RaycastHit hit;
@@ -161,27 +159,28 @@ void CrowdBodies::Look(Standing& one, vec3& velocity) {
     // On its way, the one that it leans on, and those that it passes closely.
     vec3 side(way.z, 0, -way.x);
     float near = body.radius + lookAfter;
-    body.barred = known && (wall(body.looked, way, length + near) || wall(one.at, -body.wall, near) ||
-                            wall(one.at, side, near) || wall(one.at, -side, near));
+    body.barred = known && (wall(body.looked, way, length + near) || wall(at, -body.wall, near) ||
+                            wall(at, side, near) || wall(at, -side, near));
     body.wall = body.barred ? glm::normalize(vec3(hit.normal.x, 0, hit.normal.z)) : vec3(0);
     if (body.barred) {
-        one.at += body.wall * std::max(0.0f, body.radius - glm::dot(one.at + middle - hit.point, body.wall));
+        at += body.wall * std::max(0.0f, body.radius - glm::dot(at + middle - hit.point, body.wall));
         velocity -= body.wall * std::min(0.0f, glm::dot(velocity, body.wall));
-        way = one.at - body.looked;
+        way = at - body.looked;
         if (wall(body.looked, way, glm::length(way)))  // in a corner it stays where it was
-            one.at.x = body.looked.x, one.at.z = body.looked.z;
+            at.x = body.looked.x, at.z = body.looked.z;
     }
-    float fallen = std::max(0.0f, body.looked.y - one.at.y);
-    vec3 above = one.at + vec3(0, body.feet + body.height + (known ? fallen : 0), 0);
-    body.grounded = physics_->Raycast(above, {0, -1, 0}, above.y - one.at.y - body.feet + 0.5f, hit, layers_);
+    float fallen = std::max(0.0f, body.looked.y - at.y);
+    vec3 above = at + vec3(0, body.feet + body.height + (known ? fallen : 0), 0);
+    body.grounded = physics_->Raycast(above, {0, -1, 0}, above.y - at.y - body.feet + 0.5f, hit, layers_);
     if (body.grounded) {
         body.ground = hit.point, body.slope = hit.normal;
         if (hit.normal.y < wallSlope) {  // too steep to stand on
             body.slope = {0, 1, 0};
-            one.at += vec3(hit.normal.x, 0, hit.normal.z) * 0.1f;
+            at += vec3(hit.normal.x, 0, hit.normal.z) * 0.1f;
             body.barred = true;
         }
     }
-    body.looked = one.at;
+    body.looked = at;
     body.patience = 25;
+    physics_->castsHitTriggers = triggers;
 }

@@ -21,6 +21,7 @@ struct CrowdBody {
     engine::Ref<engine::CapsuleCollider> capsule;
     engine::Ref<engine::Rigidbody> rigid;
     float radius = 0, height = 0, feet = 0;  // `feet` from the object up
+    engine::vec3 pushed{0};                  // by others, for its next step
     // What it knows of its surroundings; it looks again after a short way.
     engine::vec3 looked{0};                  // nothing barred its way up to here
     engine::vec3 ground{0}, slope{0, 1, 0};  // a point below it, and which way is up there
@@ -29,30 +30,31 @@ struct CrowdBody {
     int patience = -1;     // steps until it looks again though it hasn't moved; below 0: it never did
 };
 
+/// A step: `Begin`, `Move` for each after its behaviour, `Meet`. Makes no call that could remove one.
 class CrowdBodies {
 public:
-    /// Moves them, and tells their animators who is in reach. Makes no call that could remove one. `layers` bar their
-    /// way.
-    void Step(const std::vector<std::shared_ptr<Monster>>& monsters, engine::Physics& physics, uint32_t layers,
-              float seconds);
+    /// `layers` bar their way.
+    void Begin(engine::Physics& physics, uint32_t layers, float seconds);
+    void Move(Monster& monster);
+    /// Tells the animators who is in reach, and who stands in whom is pushed in the next step.
+    void Meet();
 
 private:
     struct Standing {
-        engine::vec3 at, before;
+        engine::vec3 at;
         float radius, reach;
         CrowdBody* body;
-        MAnimator* animator;
-        MonsterData* data;
+        engine::Ref<MAnimator> animator;
         engine::Rigidbody* loose;  // none: only its behaviour moves it
     };
     void Put(MonsterData& data, engine::vec3 before, engine::vec3 at);
     void Sort(float reach);
-    void Meet(float reach);
     void Meet(Standing& one, Standing& other);
-    void Fall(Standing& one, float seconds);
-    void Look(Standing& one, engine::vec3& velocity);
+    engine::vec3 Fall(CrowdBody& body, engine::Rigidbody& loose, engine::vec3 at);
+    void Look(CrowdBody& body, engine::vec3& at, engine::vec3& velocity);
     engine::Physics* physics_ = nullptr;  // during a step
     uint32_t layers_ = 0;
+    float seconds_ = 0;
     bool meets_ = false;              // in every second step, which is often enough
     std::vector<Standing> standing_;  // kept for the next step, as the next one is
     struct Spot {

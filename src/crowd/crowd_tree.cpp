@@ -1,7 +1,6 @@
 #include "crowd/crowd_tree.h"
 
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "crowd/mesh_animator_manager.h"
 #include "engine/base/random.h"
@@ -9,12 +8,6 @@
 
 namespace {
 using Manager = MeshAnimatorManager;
-
-float ToPlayer(MonsterData& d) {
-    return Manager::Player && d.animator
-               ? glm::distance(Manager::Player->Position(), d.animator->GetTransform().Position())
-               : std::numeric_limits<float>::infinity();
-}
 
 // --- conditions -----------------------------------------------------------------------------------------------------
 
@@ -25,11 +18,11 @@ bool Attacks(MonsterData& d) {
     return d.moveTime <= 0 && d.targetted && !d.animator->isBlocked();
 }
 bool TooNear(MonsterData& d) {
-    return ToPlayer(d) < 2 || d.animator->blockAway();
+    return d.away < 2 || d.animator->blockAway();
 }
 /// Without a player, they stay where they are.
 bool Stays(MonsterData& d) {
-    return d.moveTime > 0 || !Manager::Player || ToPlayer(d) < d.warngDis || d.animator->isBlocked();
+    return d.moveTime > 0 || !Manager::Player || d.away < d.warngDis || d.animator->isBlocked();
 }
 bool HasAttacked(MonsterData& d) {
     return d.attacked;
@@ -38,7 +31,7 @@ bool IsBack(MonsterData& d) {
     return d.backTime <= 0;
 }
 bool HasReached(MonsterData& d) {
-    return ToPlayer(d) < d.fightDis;
+    return d.away < d.fightDis;
 }
 template <bool (*test)(MonsterData& d)>
 struct Condition final : BTrunk_Leaf {

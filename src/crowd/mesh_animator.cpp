@@ -61,7 +61,7 @@ void MAnimator::UpdateTick(double time) {
     if (fade_.on) {
         if (fade_.frame >= fade_.needed) {
             fade_.on = false;
-            currentFrame = 0;
+            currentFrame = 0, lastFrameTime = time;  // it faded to the clip's beginning, which goes on from there
             return;
         }
         float between = float(fade_.frame) / float(fade_.needed);
@@ -180,12 +180,16 @@ static float Cosine(float degrees) {
 bool MAnimator::inangle(vec3 self, vec3 forward, vec3 target, float angle) {
     return Within(forward, target - self, Cosine(angle));
 }
+bool MAnimator::isBlocked() const {
+    return !colliders.empty() && Meets(2, Cosine(blockAngle));
+}
+bool MAnimator::blockAway() const {
+    return !colliders.empty() && Meets(1, 0.5f);  // 60 degrees
+}
 /// A neighbour before it, so near.
-bool MAnimator::Meets(float distance, float angle) const {
-    if (colliders.empty()) return false;
+bool MAnimator::Meets(float distance, float cosine) const {
     const mat4& place = GetTransform().ToWorld();
     const vec3 self(place[3]), forward(place[2]);
-    const float cosine = Cosine(angle);
     return std::ranges::any_of(colliders, [&](vec3 at) {
         const vec3 way = at - self;
         return glm::dot(way, way) <= distance * distance && Within(forward, way, cosine);

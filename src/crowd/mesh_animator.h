@@ -46,8 +46,8 @@ public:
     std::vector<engine::vec3> colliders;  // where neighbours were in the last step, also one that is gone since
     float reach = 0;                      // of its trigger
     static bool inangle(engine::vec3 self, engine::vec3 forward, engine::vec3 target, float angle);
-    bool isBlocked() const { return Meets(2, blockAngle); }
-    bool blockAway() const { return Meets(1, 60); }
+    bool isBlocked() const;
+    bool blockAway() const;
     /// Where to step aside: left, right, or nowhere.
     engine::vec3 stay_dir();
 
@@ -60,7 +60,7 @@ private:
     void Show(int32_t from, int32_t to, float between);  // frames of the sheet
     void MoveExposed(const engine::mat4* from, const engine::mat4* to, float between);
     int32_t SheetFrame(int32_t clip, int32_t frame) const;
-    bool Meets(float distance, float angle) const;
+    bool Meets(float distance, float cosine) const;
 
     struct Fade {
         int32_t from = 0, needed = 0, frame = 0;  // `from` in the sheet

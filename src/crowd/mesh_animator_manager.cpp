@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 #include <glm/gtc/quaternion.hpp>
+#include <limits>
 
 #include "assets/resource_manager.h"
 #include "core/game_const.h"
@@ -179,34 +180,43 @@ void Manager::EachFrame(float) {
 void Manager::EachFixedStep(float seconds) {
     if (!init) return;
     if (!monsters.empty()) FindPlayer();
-    double time = GetWorld().clock.time;
-    // What they tell may remove any of them.
-    for (size_t i = animators.size(); i-- > 0;)
-        if (i < animators.size() && animators[i]) animators[i]->UpdateTick(time);
-    for (size_t i = monsters.size(); i-- > 0;)
-        if (i < monsters.size()) {
-            std::shared_ptr<Monster> monster = monsters[i];
-            Run(*monster, seconds);
-        }
+    const double time = GetWorld().clock.time;
     Physics& physics = GetWorld().Get<Physics>();
-    bodies_.Step(monsters, physics, physics.LayersMeeting(lay), seconds);
+    bodies_.Begin(physics, physics.LayersMeeting(lay), seconds);
+    // All that one does at once, while the processor has it at hand. What they tell may remove any of them.
+    for (size_t i = monsters.size(); i-- > 0;) {
+        if (i >= monsters.size()) continue;
+        Monster& monster = *monsters[i];
+        if (monster.data.animator) monster.data.animator->UpdateTick(time);
+        if (monster.data.animator) Run(monster, seconds);
+        if (monster.data.animator) bodies_.Move(monster);
+    }
+    bodies_.Meet();
+    leaving_.clear();
     if (std::exchange(tapped_, false)) Tap();
 }
-/// Upright. The way is level and not zero.
-static quat Facing(vec3 way) {
-    float w = std::sqrt(std::max(0.0f, (1 + way.z / glm::length(way)) / 2));
-    return w > 1e-3f ? quat(w, 0, way.x / glm::length(way) / (2 * w), 0) : quat(0, 0, 1, 0);
+/// Upright, to a level direction of length 1.
+static quat Facing(vec2 way) {
+    float w = std::sqrt(std::max(0.0f, (1 + way.y) / 2));
+    return w > 1e-3f ? quat(w, 0, way.x / (2 * w), 0) : quat(0, 0, 1, 0);
+}
+/// From one direction a small part of the way to another one; none when that is hardly seen.
+static std::optional<quat> Turn(vec2 from, vec2 to, float part) {
+    const float aside = to.x * from.y - to.y * from.x, ahead = glm::dot(from, to);
+    if (!(std::abs(aside) > 0.003f * ahead)) return {};  // also when one of them is no direction
+    const float angle = std::atan2(aside, ahead) * part;
+    const float sine = angle - angle * angle * angle / 6, cosine = 1 - angle * angle / 2;
+    return Facing(glm::normalize(vec2(from.x * cosine + from.y * sine, from.y * cosine - from.x * sine)));
 }
 void Manager::Run(Monster& monster, float seconds) {
     MonsterData& data = monster.data;
-    if (monster.hitting || monster.died || !data.animator || !data.animator->Enabled() || !data.entityTranform) return;
-    Transform& place = *data.entityTranform;
+    if (monster.hitting || monster.died || !data.animator->Enabled()) return;
+    data.away = std::numeric_limits<float>::infinity();
     if (Player) {
-        vec3 target = Player->Position(), at = place.Position();
-        vec3 way(target.x - at.x, 0, target.z - at.z);
-        quat now = place.Rotation(), then = glm::dot(way, way) > 1e-8f ? Facing(way) : now;
-        if (std::abs(glm::dot(now, then)) < 0.999999f)  // a tenth of a degree isn't worth the move
-            data.turn = Slerp(now, then, 2 * seconds);
+        const mat4& place = data.entityTranform->ToWorld();
+        const vec3 way = Player->Position() - vec3(place[3]);
+        data.away = glm::length(way);
+        data.turn = Turn({place[2].x, place[2].z}, {way.x, way.z}, 2 * seconds);
     }
     data.deltaTime = seconds;
     if (tree->CanDoThis(data))
@@ -289,12 +299,14 @@ void Manager::Destroym(LuaTable table) {
     auto found = std::ranges::find(monsters, monster);
     if (!monster || found == monsters.end()) return;
     animators.erase(animators.begin() + (found - monsters.begin()));
+    leaving_.push_back(monster);
     monsters.erase(found);
     DestroyNow(monster->obj.Get());
 }
 /// No monster is left behind in a map that is gone.
 void Manager::LeaveMap(LuaTable) {
     animators.clear();
+    leaving_.insert(leaving_.end(), monsters.begin(), monsters.end());
     for (auto& monster : std::exchange(monsters, {}))
         if (monster->obj) DestroyNow(monster->obj.Get());
 }

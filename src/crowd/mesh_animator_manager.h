@@ -39,7 +39,7 @@ public:
     Monster* entity = nullptr;
     engine::Ref<engine::Transform> entityTranform;
     engine::Ref<MAnimator> animator;
-    float deltaTime = 0;
+    float deltaTime = 0, away = 0;  // metres to the player in this step
     bool wasBorn = false;
     float warngDis;
     bool targetted = false, attacked = false;
@@ -107,6 +107,7 @@ private:
     void Run(Monster& monster, float seconds);
     void Tap();
     MCallback<engine::LuaTable> listeners_[5];
+    std::vector<std::shared_ptr<Monster>> leaving_;  // one may have been told to go in the middle of its step
     CrowdBodies bodies_;
     engine::vec2 tap_{0};
     bool tapped_ = false;

@@ -156,5 +156,5 @@ TEST(MeshAnimator, FadesInNineTicksFromWhatIsShown) {
     slime.Tick(0.02);
     EXPECT_EQ(slime.animator->currentFrame, 0);
     slime.Tick(0.06);
-    EXPECT_GT(slime.animator->currentFrame, 0);
+    EXPECT_EQ(slime.animator->currentFrame, 1);  // without a jump over what the fade took
 }

@@ -118,6 +118,14 @@ TEST_F(EffectViewTest, DelayedCloseAndFreeze) {
     EXPECT_EQ(view->GetShowEffectMaxDurationTime(), 5) << "one hasn't begun";
     Frames(8);
     EXPECT_EQ(Live(), 0u);
+
+    Play("hidden", "duration = 0.3, freezeWithAnimator = true");
+    view->FrameFreeze(0.5f);
+    view->Owner().SetActive(false);
+    Frames(1);
+    view->Owner().SetActive(true);
+    Frames(6);
+    EXPECT_EQ(Live(), 0u) << "frozen for ever with an owner that was hidden meanwhile";
 }
 
 TEST_F(EffectViewTest, QueuedOnesArriveReady) {

@@ -102,12 +102,9 @@ seconds(0.3)
 picture(out .. "/eaten.png")
 
 -- A tap on the switch takes the next one, holding it locks.
-local before = game "return zq.targets.chosen().name"
-for _ = 1, 5 do   -- a blow that lands meanwhile takes the choice back to who struck
-    tap(hud .. "Switch") seconds(0.2)
-    if game "return zq.targets.chosen().name" ~= before then break end
-end
-check(game "return zq.targets.chosen().name" ~= before, "still the same target")
+local before = game "return zq.targets.chosen().id"
+tap(hud .. "Switch") seconds(0.2)
+check(game "return zq.targets.chosen().id" ~= before, "still the same target")
 x, y = place(hud .. "Switch")
 press(x, y) seconds(0.8) release()
 check(game "return zq.targets.locked", "not locked")

@@ -358,6 +358,10 @@ engine::Routine EffectView::FreezeFor(float seconds) {
     co_await engine::Seconds(seconds);
     StopFrameFreeze();
 }
+/// With its object the routine ends in the middle: nothing stays frozen for it.
+void EffectView::WhenDisabled() {
+    if (frameFreezeRoutine && !frameFreezeRoutine->Done()) StopFrameFreeze();
+}
 void EffectView::StartFrameFreeze() {
     isInFrameFreeze = true;
     for (auto& effect : effects)

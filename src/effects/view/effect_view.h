@@ -133,6 +133,7 @@ public:
     void UpdateParticlesFlyInfo(int64_t id, const engine::LuaTable& table);
 
     void EachFrame(float seconds) override;
+    void WhenDisabled() override;
     void WhenDestroyed() override;
 
 private:

@@ -72,14 +72,13 @@ void TargetSwitchButton::StopHold() {
     if (auto running = std::exchange(hold_, nullptr)) running->Stop();
 }
 void TargetSwitchButton::OnPointerDown(engine::PointerEventData&) {
-    startTime = float(GetWorld().clock.time);
+    startTime = GetWorld().clock.time;
     isPress = true;
     StopHold();
     if (Owner().Active()) hold_ = StartRoutine(Hold());
 }
 engine::Routine TargetSwitchButton::Hold() {
     co_await engine::Seconds(clickTime);
-    if (!isPress || float(GetWorld().clock.time) - startTime < clickTime) co_return;
     auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
     if (player) player->CallServerFunc("lockTarget", std::vector<engine::Value>(1, engine::Value(0)));
 }
@@ -87,7 +86,7 @@ void TargetSwitchButton::OnPointerUp(engine::PointerEventData&) {
     isPress = false;
     StopHold();
     auto* player = ZQ::Entites::EntityMainPlayer::p.Get();
-    if (player && float(GetWorld().clock.time) - startTime < clickTime) player->CallLua("nextEnemy");
+    if (player && GetWorld().clock.time - startTime < clickTime) player->CallLua("nextEnemy");
 }
 void TargetSwitchButton::WhenDestroyed() {
     UIPage::WhenDestroyed();

@@ -40,7 +40,7 @@ private:
 /// A tap asks the main player's scripts for the nextEnemy, holding it asks the server to lockTarget.
 class TargetSwitchButton : public ZQ::Core::UIPage, public engine::IPointerDown, public engine::IPointerUp {
 public:
-    float startTime = 0;
+    double startTime = 0;
     bool isPress = false;
     float clickTime = 0.5f;  // seconds of game time
 
