@@ -9,8 +9,6 @@
 #include <cstring>
 
 #include "engine/content/asset_reader.h"
-#include "engine/content/bundle.h"
-#include "engine/content/bundle_file.h"
 #include "engine/script/describe.h"
 
 namespace engine {
@@ -149,16 +147,11 @@ size_t SoundStream::Read(int16_t* out, size_t frames) {
 
 ASSET_PREPARER("audio", SoundData) {
     ReadSound(std::string(read.bytes.Text()), data);
+    if (data.samples.empty() && !read.file.empty()) data.ogg.StayOnDisk(read.file, read.offset);
 }
 ASSET_READER("audio", SoundAsset) {
-    auto data = std::static_pointer_cast<SoundData>(read.prepared);
-    if (data->samples.empty() && read.bundle) {
-        const BundleFile& bundle = read.bundle->File();
-        const BundleAsset* asset = bundle.FindSource(read.path, read.kind);
-        if (asset && !asset->packed) data->ogg.StayOnDisk(bundle.Path(), asset->offset);
-    }
     auto* sound = new SoundAsset;
-    sound->data = std::move(data);
+    sound->data = std::static_pointer_cast<SoundData>(read.prepared);
     return sound;
 }
 DESCRIBE(SoundAsset) {

@@ -43,7 +43,9 @@ struct AssetRead {
     std::string name;  // "bag"
     std::string path;  // of the source: "ui/icons/bag.png"
     std::string kind;
-    Bytes bytes;  // may be moved out
+    Bytes bytes;       // may be moved out
+    std::string file;  // where the same bytes lie on the disk; none when they are packed there
+    uint64_t offset = 0;
     std::shared_ptr<void> prepared;
     Bundle* bundle = nullptr;  // none for what lies outside of bundles, and on threads
     World* world = nullptr;    // none on threads

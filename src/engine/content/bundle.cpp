@@ -217,6 +217,7 @@ void Bundle::Prepare(const BundleFile& file, const BundleAsset& asset, Prepared&
     out.read.path = PathOfAsset(asset.source, asset.name);
     out.read.kind = asset.kind;
     out.read.bytes = file.Read(asset, out.error, progress);
+    if (!asset.packed) out.read.file = file.Path(), out.read.offset = asset.offset;
     if (!out.error.empty()) return;
     try {
         PrepareAsset(out.read);
