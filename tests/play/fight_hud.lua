@@ -102,6 +102,7 @@ seconds(0.3)
 picture(out .. "/eaten.png")
 
 -- A tap on the switch takes the next one, holding it locks.
+game "zq.me.eModel:ForceSyncPosition2(1, 0, -11, 0)"   -- both are in sight from here
 local before = game "return zq.targets.chosen().name"
 for _ = 1, 5 do   -- a blow that lands meanwhile takes the choice back to who struck
     tap(hud .. "Switch") seconds(0.2)
