@@ -102,8 +102,12 @@ seconds(0.3)
 picture(out .. "/eaten.png")
 
 -- A tap on the switch takes the next one, holding it locks.
+game "zq.me.eModel:ForceSyncPosition2(1, 0, -11, 0)"   -- both are in sight from here
 local before = game "return zq.targets.chosen().id"
-tap(hud .. "Switch") seconds(0.2)
+for _ = 1, 5 do   -- a blow that lands meanwhile takes the choice back to who struck
+    tap(hud .. "Switch") seconds(0.2)
+    if game "return zq.targets.chosen().id" ~= before then break end
+end
 check(game "return zq.targets.chosen().id" ~= before, "still the same target")
 x, y = place(hud .. "Switch")
 press(x, y) seconds(0.8) release()

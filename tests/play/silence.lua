@@ -1,5 +1,7 @@
 -- The server falls silent without closing anything. The scripts hear of it, and the same player comes back.
 -- Over UDP a tenth of the datagrams gets lost all the time, in both directions.
+resize(64, 40)   -- small pictures are soon drawn
+step(0.1)
 wait("zq.loginAsked and zq.panels.login.view", 60)
 local function signal(name) check(os.execute("kill -" .. name .. " " .. os.getenv("GAME_SERVER_PID")) == 0) end
 

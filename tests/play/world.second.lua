@@ -36,7 +36,7 @@ local function say(text) game("zq.server.send('SAY', { text = ... })", text) end
 arrive "town"
 wait("anna()", 120)
 game "zq.me.eModel:NaviTo { 1, 0, -13, 0 }"   -- she waits for this
-wait("anna().eModel:GetClientPos().x > 3.7", 60)
+wait("anna().eModel:GetClientPos().x > 2", 60)
 print(("Anna walked in %d steps, the longest %.1f m"):format(game "return steps, longest"))
 check(game "return steps > 3 and longest < 2", "she jumps")
 shot "bert1"

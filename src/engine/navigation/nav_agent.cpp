@@ -135,6 +135,24 @@ void Navigation::Inner::TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* 
 
 // --- the frame ------------------------------------------------------------------------------------------------------
 
+/// Hundreds of walkers are more than the nearest caches hold: what can be done for each at once is, and the next ones
+/// are fetched meanwhile.
+template <class F>
+void Navigation::Inner::EachWalker(F&& call) {
+    constexpr size_t ahead = 3;
+    for (size_t i = 0; i < walkers.size(); ++i) {
+        if (i + ahead * 2 < walkers.size()) __builtin_prefetch(walkers[i + ahead * 2].get());
+        if (i + ahead < walkers.size()) {
+            const NavWalker& next = *walkers[i + ahead];
+            __builtin_prefetch(next.agent);
+            __builtin_prefetch(reinterpret_cast<const char*>(next.agent) + 128);
+            __builtin_prefetch(next.place);
+            __builtin_prefetch(reinterpret_cast<const char*>(next.place) + 128);
+        }
+        call(*walkers[i]);
+    }
+}
+
 /// The mesh is off by up to 0.4 m on hills: feet stand on the colliders.
 float Navigation::Inner::GroundHeight(vec3 at) {
     RaycastHit hit;
@@ -209,10 +227,10 @@ void Navigation::Inner::Neighbours(uint64_t from, uint64_t to, size_t& place, F&
     for (size_t i = place; i < grid_.size() && grid_[i].square <= to; ++i) visit(grid_[i].walker);
 }
 
-/// Changes the velocity that it wants where others are in the way. Each walker looks round ten times a second, some of
-/// them in each frame; meanwhile it keeps to what it has decided.
+/// Changes the velocity that it wants where others are in the way. Each walker looks round seven times a second, some
+/// of them in each frame; meanwhile it keeps to what it has decided.
 void Navigation::Inner::Avoid(float seconds) {
-    constexpr float sight = 4, soon = 1.5f, pause = 0.1f;  // metres, seconds
+    constexpr float sight = 4, soon = 1.5f, pause = 0.15f;  // metres, seconds
     const size_t all = walkers.size(), first = looksNext_ < all ? looksNext_ : 0;
     looking_ += std::min(seconds / pause, 1.0f) * float(all);
     const size_t looking = std::min(size_t(looking_), all);
@@ -373,7 +391,6 @@ void Navigation::Inner::Move(NavWalker& walker, float seconds) {
         Ask(walker, agent.destination_);
 }
 
-/// Hundreds of walkers are more than the nearest caches hold: what can be done for each at once is.
 void Navigation::Inner::Propose() {
     if (walkers.empty() && holes_.empty()) return;
     CutHoles();
@@ -383,26 +400,25 @@ void Navigation::Inner::Propose() {
     searchLeft_ = steps ? nodesAFrame : 0;
     SearchPaths();
     standing_.clear();
-    for (auto& walker : walkers) {
-        Look(*walker);
-        if (steps) Steer(*walker, seconds);
-        const NavMeshAgent& agent = *walker->agent;
-        standing_.push_back({walker->position, agent.velocity_, walker->wished, agent.radius, agent.avoidancePriority,
-                             walker->evades || walker->touchesIdle});
-    }
+    EachWalker([&](NavWalker& walker) {
+        Look(walker);
+        if (steps) Steer(walker, seconds);
+        const NavMeshAgent& agent = *walker.agent;
+        standing_.push_back({walker.position, agent.velocity_, walker.wished, agent.radius, agent.avoidancePriority,
+                             walker.evades || walker.touchesIdle});
+    });
     if (!steps) return;
     SortIntoSquares();
     Avoid(seconds);
     PushApart();
-    for (auto& walker : walkers) {
-        Accelerate(*walker, seconds);
-        Move(*walker, seconds);
-    }
+    EachWalker([&](NavWalker& walker) {
+        Accelerate(walker, seconds);
+        Move(walker, seconds);
+    });
 }
 
 void Navigation::Inner::Write() {
-    for (size_t i = 0; i < walkers.size(); ++i) {
-        NavWalker& walker = *walkers[i];
+    EachWalker([&](NavWalker& walker) {
         NavMeshAgent& agent = *walker.agent;
         Transform& place = *walker.place;
         if (agent.updatePosition && walker.bound) {
@@ -414,7 +430,7 @@ void Navigation::Inner::Write() {
         if (agent.updateRotation && Level(velocity) > 0.1f)
             place.SetRotation(RotateTowards(place.Rotation(), LookRotation({velocity.x, 0, velocity.z}),
                                             agent.angularSpeed * world.clock.delta));
-    }
+    });
 }
 
 // --- obstacles ------------------------------------------------------------------------------------------------------

@@ -92,6 +92,8 @@ private:
     NavHole HoleOf(const NavMeshObstacle& obstacle) const;
     void MarkTiles(const Bounds& box);
     void SearchPaths();
+    template <class F>
+    void EachWalker(F&& call);
     void Look(NavWalker& walker);
     void Move(NavWalker& walker, float seconds);
     void TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* path, int count, bool partial);
