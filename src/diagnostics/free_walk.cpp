@@ -178,7 +178,7 @@ static void PutUnder(Transform& node, Transform* parent) {
     node.SetLocal(vec3(0), engine::identity, vec3(1));
 }
 void FreeWalkSceneEntity::TakeWingOff() {
-    auto* body = p->Owner().GetComponentBelow<AnimatorView>();
+    auto* body = p->Owner().GetComponentBelow<ZQ::FwGame::AvatarAnimatorView>();
     auto* skeleton = p->Owner().GetComponentBelow<ZQ::FwGame::SkeletonView>();
     if (body && skeleton) PutUnder(body->GetTransform(), &skeleton->GetTransform());
     p->wingAnim = nullptr;
@@ -192,7 +192,7 @@ void FreeWalkSceneEntity::AttachWing() {
     if (!wingObj) return;
     p->wingAnim = wingObj->GetComponentBelow<engine::Animator>();
     Transform* wingBack = ZQ::Utility::PUtilObjects::FindByName(wingObj->GetTransform(), "HP_back");
-    auto* view = p->Owner().GetComponentBelow<AnimatorView>();
+    auto* view = p->Owner().GetComponentBelow<ZQ::FwGame::AvatarAnimatorView>();
     if (!wingBack || !view) return;
     Transform &body = view->GetTransform(), &wing = wingObj->GetTransform();
     Transform* parent = body.Parent();

@@ -120,8 +120,9 @@ TEST_F(DebugToolTest, TheConsoleRunsLua) {
 
 TEST_F(DebugToolTest, ALuaLineThatNeverEndsIsStopped) {
     game.StartScripts();
-    EXPECT_THROW(DebugToolUtil::LuaDoString("while true do pcall(function() while true do end end) end"),
-                 engine::ScriptError);
+    // A loop that was compiled before it is called, and a chunk that catches the error.
+    game.Lua().DoString("function spin(n) for i = 1, n do end end for i = 1, 300 do spin(1000) end");
+    EXPECT_THROW(DebugToolUtil::LuaDoString("while true do pcall(spin, 1e15) end"), engine::ScriptError);
     EXPECT_EQ(DebugToolUtil::LuaDoString("return 7")[0].Int(), 7);
 }
 

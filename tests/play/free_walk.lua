@@ -1,7 +1,7 @@
 -- Scene free_walk
 -- The sandbox, without a server: one walks, flies by stick and keys, and falls to the ground where the flight ends.
 step(1 / 15)
-wait("zq.panels.controls.view and ZQ.GlobalGenerator.mapCfgMgr", 60)
+wait("zq.panels.controls.view and ZQ.GlobalGenerator.mapCfgMgr and zq.me.eModel.animator", 60)
 game "engine.Camera.main.cullingMask = 0"
 seconds(0.5)
 
@@ -20,6 +20,7 @@ check(walked > from + 2 and math.abs(height) < 0.1, ("walks from %f to %f, %f ab
 
 key "space"
 key("q", 15)
+check(game "return engine.SceneObject.FindActive('FreeWalkWing').transform.parent", "nobody wears the wings")
 local _, high = at()
 check(high > 4, "Q doesn't rise: " .. high)
 push(10)
