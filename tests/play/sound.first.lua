@@ -1,4 +1,4 @@
--- The player silences the music in the settings.
+-- The player silences the music in the settings, and wants the cheapest pictures.
 resize(480, 270)
 wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
 tap "Settings"
@@ -9,3 +9,4 @@ local x, y = place(slider)
 press(slider) move(x - 200, y) release()
 frames(2)
 check(game "return zq.volume 'Music'" == 0, "the slider didn't move")
+game "zq.quality.set('lowest')"

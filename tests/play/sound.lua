@@ -5,6 +5,7 @@ resize(64, 40) step(0.1)   -- it is about sound: the picture is small, and comes
 enter "Listener"
 wait("zq.me and zq.me.eModel and zq.maps.progress == 1", 120)
 game [[ZQ.AppFacade.audioManager:MuteAudio(true, "bus:/Effects")]]   -- the fountain
+check(game "return zq.quality.level" == "lowest", "the chosen quality of pictures is forgotten")
 seconds(1)
 record() seconds(2)
 local kept = recorded()

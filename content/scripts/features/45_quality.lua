@@ -28,5 +28,7 @@ function quality.set(level)
 end
 
 SpringBoneContainer.maxBoneCount = swinging[quality.first]
-local kept = prefs.GetString("Quality", "")
-if kept ~= "" then quality.set(kept) end
+zq.listen("CHANGE_SCENE", function(scene)   -- before the first one no asset can be read
+    local kept = prefs.GetString("Quality", "")
+    if scene == "login" and kept ~= "" and kept ~= quality.level then quality.set(kept) end
+end)
