@@ -80,8 +80,11 @@ TEST(OptimizeMesh, CoarserLevelsKeepShapeAndColour) {
             uint32_t corner = indices[part.firstIndex + i + k];
             middle += painted.positions[corner] / 3.0f, bright += painted.colours[corner].x / 3;
         }
-        if (middle.x < 0.4f) EXPECT_GT(bright, 0.6f) << middle.x;
-        if (middle.x > 0.6f) EXPECT_LT(bright, 0.4f) << middle.x;
+        if (middle.x < 0.4f) {
+            EXPECT_GT(bright, 0.6f) << middle.x;
+        } else if (middle.x > 0.6f) {
+            EXPECT_LT(bright, 0.4f) << middle.x;
+        }
     }
 }
 }  // namespace
