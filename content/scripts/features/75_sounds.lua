@@ -137,6 +137,7 @@ local pictured = {   -- maps with a picture of their surfaces, and the corners t
 local picture   -- lives as long as somebody holds what asked for it
 
 zq.listen("MAIN_PLAYER_CREATE", function()
+    if not ground then return end   -- the sandbox has none
     local corners = pictured[zq.maps.name]
     local list = { { surfaceMaterial = "null", soundEffect = corners and records.grass or records.stone } }
     for surface, sound in pairs(records) do list[#list + 1] = { surfaceMaterial = surface, soundEffect = sound } end
