@@ -3,6 +3,7 @@
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "core/utility/transform_ex.h"
+#include "effects/components/xifengci_lei.h"
 #include "effects/spring_bone_container.h"
 #include "engine/animation/spring_bone.h"
 #include "engine/graphics/renderer.h"

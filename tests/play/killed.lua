@@ -17,7 +17,7 @@ while os.time() < till do
     frames(1)
 end]]):format(folder))
 victim:close()
-local start = ('"%s/client" --package "%s/package" --data "%s/victim" --headless --play "%s/victim.lua" >"%s/victim.log" 2>&1')
+local start = ('env -u PLAY_CLOCK "%s/client" --package "%s/package" --data "%s/victim" --headless --play "%s/victim.lua" >"%s/victim.log" 2>&1')
     :format(build, folder, folder, folder, folder)
 local function reached()
     local file = io.open(folder .. "/victim/preferences.json")

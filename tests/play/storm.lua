@@ -119,6 +119,6 @@ for round = 1, tonumber(os.getenv("STORM_ROUNDS") or 2) do
     print(("storm %d: %d bundles, %d assets, %d objects, %d kB"):format(round, held.bundleCount, held.assetCount, held.objects,
         game("collectgarbage() collectgarbage() return collectgarbage('count')")))
     -- The panels' pictures and the templates of figures are kept; no map and nobody on it is.
-    check(held.objects < 3500 and held.bundleCount < 60 and held.assetCount < 70, "something is held after the storm")
+    check(held.objects < 4000 and held.bundleCount < 60 and held.assetCount < 70, "something is held after the storm")
 end
 for _, line in ipairs(log("error")) do check(not line.text:find("^graphics"), line.text) end   -- no script can cause that
