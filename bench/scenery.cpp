@@ -85,6 +85,9 @@ int main() {
     grass->DrawGrass();
     auto [rebuild, plainFill] = bench::Best(
         400, [&] { grass->DrawGrass(); }, fill);
+    double send = bench::Best(400, [&] { turn(), grass->SendSeen(); });
+    std::printf("a list of grass %.1f us, a plain fill %.1f us; what is seen of it, each frame %.1f us\n",
+                rebuild * 1e6, plainFill * 1e6, send * 1e6);
     bench::Verdict("grass against a plain fill of its buffer", rebuild / plainFill, 1.5);
     std::fflush(stdout);
     std::_Exit(sum == 0);

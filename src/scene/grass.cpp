@@ -90,15 +90,17 @@ void GPUInstancingGrass::EachCell(bool all, F&& visit) const {
 
 void GPUInstancingGrass::DrawGrass() {
     if (!grassData || !grassData->GrassMat || !grassData->GrassMesh || xnum <= 0 || ynum <= 0) return;
-    renderPos.clear();
+    renderPos.resize(3 * size_t(xnum) * size_t(ynum));
+    vec4* next = renderPos.data();
     EachCell(true, [&](const GrassConfig& cell) {
         const engine::Color& color = cell.color;
-        renderPos.insert(renderPos.end(), {cell.pos, {color.r, color.g, color.b, color.a}, cell.Attribute});
+        next[0] = cell.pos, next[1] = {color.r, color.g, color.b, color.a}, next[2] = cell.Attribute;
+        next += 3;
     });
-    count_ = int(renderPos.size() / 3);
+    count_ = int((next - renderPos.data()) / 3);
 
     engine::gpu::Device& device = engine::Graphics::Current().Device();
-    size_t size = 3 * size_t(xnum) * size_t(ynum) * sizeof(vec4);
+    size_t size = renderPos.size() * sizeof(vec4);
     if (!mPositionBuffer || room_ != size) {
         room_ = size;
         mPositionBuffer = {device, device.CreateBuffer({engine::gpu::BufferKind::Storage, size, true, "grass"})};
@@ -114,7 +116,6 @@ void GPUInstancingGrass::DrawGrass() {
     Show(&cmdBuffer);
 }
 
-/// Only what the camera sees goes to the device.
 void GPUInstancingGrass::SendSeen() {
     if (!mPositionBuffer || !shownTo_ || !grassData || !grassData->GrassMesh) return;
     engine::mat4 view = shownTo_->Projection() * shownTo_->View();
@@ -123,17 +124,18 @@ void GPUInstancingGrass::SendSeen() {
     const engine::Bounds bounds = mesh.GetBounds();
     float reach = glm::length(glm::max(glm::abs(bounds.min), glm::abs(bounds.max)));
     engine::Frustum frustum(view);
-    seen_.clear();
-    for (size_t i = 0; i + 2 < renderPos.size(); i += 3) {
-        const vec4 &root = renderPos[i], &look = renderPos[i + 2];
-        float size = (root.w > 0 ? root.w : 1) * std::max(look.z, 1.0f);
-        if (frustum.Intersects(engine::vec3(root), reach * size + 1))  // the wind bends it
-            seen_.insert(seen_.end(), &root, &root + 3);
+    seen_.resize(renderPos.size());
+    size_t seen = 0;
+    const size_t all = std::min(renderPos.size(), 3 * size_t(count_));
+    for (const vec4 *root = renderPos.data(), *end = root + all; root != end; root += 3) {
+        float size = (root->w > 0 ? root->w : 1) * std::max(root[2].z, 1.0f);
+        if (!frustum.Intersects(engine::vec3(*root), reach * size + 1)) continue;  // the wind bends it
+        std::copy(root, root + 3, &seen_[3 * seen++]);
     }
     engine::gpu::Device& device = engine::Graphics::Current().Device();
-    if (!seen_.empty()) device.UpdateBuffer(mPositionBuffer, 0, seen_.data(), seen_.size() * sizeof(vec4));
+    if (seen > 0) device.UpdateBuffer(mPositionBuffer, 0, seen_.data(), 3 * seen * sizeof(vec4));
     const engine::SubMesh& part = mesh.Part(0);
-    engine::gpu::IndirectDraw args{part.indexCount, uint32_t(seen_.size() / 3), part.firstIndex, 0, 0};
+    engine::gpu::IndirectDraw args{part.indexCount, uint32_t(seen), part.firstIndex, 0, 0};
     device.UpdateBuffer(mArgsBuffer, 0, &args, sizeof args);
 }
 

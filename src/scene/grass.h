@@ -32,6 +32,8 @@ public:
 
     void SetCulling();
     void DrawGrass();
+    /// Only what the camera sees goes to the device; once a frame, after the camera has moved.
+    void SendSeen();
     void DrawGrass2();
     void ClearCmdbuffer();
     /// For counters and tests: what the last list holds.
@@ -48,7 +50,6 @@ private:
     template <class F>
     void EachCell(bool all, F&& visit) const;
     void Show(engine::CommandBuffer* buffer);
-    void SendSeen();
 
     bool _IsIndirect = false;
     bool cleared_ = false;  // it grows again as soon as it can, also round a player who stands still

@@ -33,7 +33,9 @@ function Door:fade(seconds)
     for _, part in ipairs(self.swing.transform.object:GetComponentsBelow(engine.MeshRenderer)) do
         part.ownMaterial:SetColor("_Color", { r = 1, g = 1, b = 1, a = self.shown })
     end
-    engine.SceneObject.FindActive("Light"):Find(self.beams):SetActive(self.shown == 1)
+    local lights = engine.SceneObject.FindActive("Light")   -- the map may be on its way out
+    local beams = lights and lights:Find(self.beams)
+    if beams then beams:SetActive(self.shown == 1) end
 end
 
 local function leave()
