@@ -9,13 +9,10 @@ tap("Enter the town")
 wait("zq.me and zq.me.eModel and zq.me.eModel.modelView:IsAllTaskFinished()", 120)
 seconds(1)
 game "require 'cfg.cfg_skills'"
-local function allSkills()
-    for skill = 1, game "return #require 'cfg.cfg_skills'" do
-        game("zq.skills.play(zq.me, ..., zq.me)", skill)
-        seconds(0.7)
-    end
+for skill = 1, game "return #require 'cfg.cfg_skills'" do
+    game("zq.skills.play(zq.me, ..., zq.me)", skill)
+    seconds(0.7)
 end
-allSkills()
 game "zq.night.set(true, 0)"
 seconds(0.5)
 game "zq.night.set(false, 0) zq.ride()"
@@ -45,13 +42,6 @@ game "zq.ride()"   -- on foot again
 seconds(2)
 go("The valley", "valley", 0, -22)
 lookRound()
-go("The cavern", "cavern", 79, 230)   -- lit in steps
-lookRound()
-allSkills()
-game "zq.ride()"
-seconds(1)
-game "zq.ride()"
-go("The valley", "valley", 28, 3)
 go("The endless plain", "plain", 119, 17)
 for step = 1, 3 do   -- trees fade where they hide the player
     lookRound()
