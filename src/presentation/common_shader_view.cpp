@@ -14,7 +14,6 @@ using engine::Color;
 using engine::Material;
 using engine::Renderer;
 
-static constexpr int lastOpaqueQueue = 2900, figureQueue = 2460, sceneQueue = 2000;
 static Mgr::RenderManager* Manager() {
     return AppFacade::renderManager();
 }
