@@ -108,7 +108,11 @@ engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
 end)
 
-function zq.Player:setSwim(swims) if swims then from(self, "event:/Fx/Character/Splash") end end
+local swim = zq.Player.setSwim
+function zq.Player:setSwim(swims)
+    swim(self, swims)
+    if swims then from(self, "event:/Fx/Character/Splash") end
+end
 
 -- --- the wind: it grows with the height ---
 
