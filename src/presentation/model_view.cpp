@@ -213,6 +213,10 @@ void ModelView::EventSkeletonLoaded() {
     for (auto* bone : Owner().GetComponentsBelow<engine::SpringBone>()) bone->ResetParticles();
 }
 void ModelView::EventSkeletonUnload() {
+    // A rider's figure hangs on the mount's bones, and would go with them.
+    Transform* seat = Dying() ? nullptr : &GetTransform();  // agent, mount, the rider's model root
+    for (int up = 0; seat && up < 3; ++up) seat = seat->Parent();
+    if (auto* rider = seat ? seat->Owner().GetComponent<ModelView>() : nullptr) rider->HangMount({});
     if (equipsModel) equipsModel->DestroyAllModel();
     eventSkeletonUnload();
 }
@@ -351,8 +355,8 @@ void ModelView::SetAvatarModelVisible(bool visible) {
 void ModelView::SetEquipModelVisible(bool visible) {
     FORWARD(equipsModel, SetModelVisible(visible));
 }
-std::vector<engine::Ref<SceneObject>> ModelView::GetPartObjs(int32_t type) const {
-    if (!avatarModel || type < 0 || type > 5) return {};
+std::optional<std::vector<engine::Ref<SceneObject>>> ModelView::GetPartObjs(int32_t type) const {
+    if (!avatarModel || type < 0 || type > 5) return std::nullopt;
     static const char* const keys[] = {"head", "body", "arm", "leg", "foot"};
     std::vector<engine::Ref<SceneObject>> parts;
     for (int i = 0; i < 5; ++i)
