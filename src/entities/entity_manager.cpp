@@ -70,7 +70,7 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     if (name == "MainPlayer") {
         if (SceneObject* camera = object->Find("MainCamera/MainCamera"))
             mainCamera = camera->GetComponent<engine::Camera>();
-        if (SceneObject* ears = object->Find("PlayerBody")) ears->AddComponent<engine::AudioListener>();
+        if (SceneObject* ears = object->Find("PlayerBody")) ears->GetOrAddComponent<engine::AudioListener>();
     }
     try {
         entity->OnCreateEntity(proxy);

@@ -112,7 +112,7 @@ void MovableEntity::AnimPositionChange(vec3 delta) {
     if (allowed <= 0) return;
     vec3 to = GetClientPos() + direction * std::min(distance, allowed);
     if (isMainPlayer()) CheckSwim(to.x, to.y, to.z);
-    positionAgent->GetTransform().SetPosition(OnGround(to));
+    if (positionAgent) positionAgent->GetTransform().SetPosition(OnGround(to));
 }
 
 // --- speeds ---------------------------------------------------------------------------------------------------------

@@ -40,13 +40,14 @@ TEST(MovableEntity, GoesToNoPlaceThatIsNone) {
                                                 AllOf(HasSubstr("id 1"), HasSubstr("\"modelScale\""))));
     wolf->ServerMoveTo(4, 5, 6, 45);
     wolf->ChangeState(ENTITY_STATE::IDLE);
+    vec4 place = wolf->GetCurrentPosition();
     test.Lua().Globals().Set("wolf", wolf);
     for (const char* move : {"ServerMoveTo(0 / 0, 0, 0, 0)", "ServerMoveTo(1, 2, 3, 0 / 0)", "ChaseTo(1 / 0, 0, 0, 0)",
                              "ForceSyncPosition({ 0 / 0, 0, 0, 0 })", "SkillSyncPosition2(0, 1 / 0, 0, 0)",
                              "SetAgentPosition({ 0, 0, 0 / 0, 0 })"}) {
         test.game.Lua().DoString(std::string("wolf:") + move);
         EXPECT_THAT(test.game.Logged(), ElementsAre(HasSubstr("is no place"))) << move;
-        EXPECT_EQ(vec4(wolf->GetCurrentPosition()), vec4(4, 5, 6, 45)) << move;
+        EXPECT_EQ(vec4(wolf->GetCurrentPosition()), place) << move;
         EXPECT_EQ(wolf->serverPos, vec4(4, 5, 6, 45)) << move;
         EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE) << move;
     }
@@ -54,6 +55,24 @@ TEST(MovableEntity, GoesToNoPlaceThatIsNone) {
     vec4 target(1, INFINITY, 0, 0);
     EXPECT_FALSE(wolf->GetInstantMoveSkillPos({4, 5, 6}, target, 1));
     EXPECT_EQ(vec3(target), vec3(4, 5, 6));
+}
+
+TEST(MovableEntity, MayEndInTheMiddleOfItsMoves) {
+    const char* const moves[] = {"AnimPositionChange({ x = 0.1, y = 0, z = 0 })", "StopMoveAnim()", "StartMoveAnim()",
+                                 "ServerMoveTo(1, 0, 1, 0)", "ChaseTo(1, 0, 1, 0)"};
+    for (const char* move : moves) {
+        EntityTest test;
+        Ref<EntityPlayer> player = test.Make<EntityPlayer>("{ id = 1 }");
+        test.Lua().Globals().Set("player", player.Get());
+        test.game.Lua().DoString(R"(
+            player:EnterSkillState()
+            local function finish() engine.SceneObject.DestroyNow(player.object) return 1 end
+            for _, call in ipairs { 'checkSkillAnimMoveDistance', 'onSkillEnd', 'playerStartMove', 'playerStopMove',
+                                    'checkCanMoveBreakSkill' } do player.proxy[call] = finish end
+            player:)" + std::string(move));
+        test.game.Frames(2);
+        EXPECT_FALSE(player) << move;
+    }
 }
 
 TEST(EntityPlayer, JumpsAndLandsWithItsOwnPhysics) {
