@@ -79,6 +79,11 @@ void ModelView::OnChangeEquipsModel(Core::IMessage& message) {
     if (ForMe(message, body)) ChangeEquipsModel(body);
 }
 
+/// The numbers of a figure's materials; none, and an error, when they aren't a list of numbers.
+static LuaTable Materials(const LuaTable& proxy) {
+    auto numbers = ReadField<std::optional<std::vector<int32_t>>>(proxy, "material");
+    return numbers ? ReadField<LuaTable>(proxy, "material") : LuaTable();
+}
 bool ModelView::ChangeModel(const LuaTable& proxy) {
     auto flag = [&](const char* key, bool otherwise = false) { return ReadField(proxy, key, otherwise); };
     auto number = [&](const char* key) { return ReadField<int32_t>(proxy, key, 0); };
@@ -95,10 +100,10 @@ bool ModelView::ChangeModel(const LuaTable& proxy) {
         } else {
             if (equipsModel) equipsModel->DestroyAllModel();
             ChangeSimpleModel(modelId, number("modelSubId"), ReadField(proxy, "animatorInfo", ""), flag("noAnim"),
-                              flag("isUI"), ReadField<LuaTable>(proxy, "material"), number("intensifyLv"),
-                              number("physiqueId"), key, number("quality"), flag("isEquip"), number("addCount"),
-                              number("scrollLayer"), flag("hasShadow", true), flag("isSpecial"), flag("isNpc"),
-                              flag("isSceneHaveHigh"), flag("limitShader"));
+                              flag("isUI"), Materials(proxy), number("intensifyLv"), number("physiqueId"), key,
+                              number("quality"), flag("isEquip"), number("addCount"), number("scrollLayer"),
+                              flag("hasShadow", true), flag("isSpecial"), flag("isNpc"), flag("isSceneHaveHigh"),
+                              flag("limitShader"));
         }
     } else {
         LuaTable modelInfo = ReadField<LuaTable>(proxy, "modelInfo");

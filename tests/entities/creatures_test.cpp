@@ -66,7 +66,10 @@ TEST(MovableEntity, MayEndInTheMiddleOfItsMoves) {
         test.Lua().Globals().Set("player", player.Get());
         test.game.Lua().DoString(R"(
             player:EnterSkillState()
-            local function finish() engine.SceneObject.DestroyNow(player.object) return 1 end
+            local function finish()
+                if not engine.gone(player) then engine.SceneObject.DestroyNow(player.object) end
+                return 1
+            end
             for _, call in ipairs { 'checkSkillAnimMoveDistance', 'onSkillEnd', 'playerStartMove', 'playerStopMove',
                                     'checkCanMoveBreakSkill' } do player.proxy[call] = finish end
             player:)" + std::string(move));
