@@ -88,9 +88,10 @@ void CombatEntity::StartMoveAnim() {
     if (!animatorView && !wingAnim) return;
     float pace = (playerWalk ? walkAnimSpeed : normalRunAnimSpeed) * modelScale;
     float speed = pace == 0 ? 1 : moveSpeed / pace;
-    if (animatorView) animatorView->StartMove(speed);
+    if (!animatorView) return;
+    animatorView->StartMove(speed);
     if (wingAnim) CallLua("setWingAnimSpeed", speed, inCombat);
-    if (animatorView) CallLua("MonsterMovingEff");
+    CallLua("MonsterMovingEff");
 }
 
 void CombatEntity::StartFlyMove(vec3) {
@@ -138,6 +139,7 @@ static vec3 LevelWay(vec3 from, const vec4& to) {
 /// `radius` 0: the body's own shape.
 bool CombatEntity::Dash(vec3 at, vec4& target, float radius) {
     constexpr float near = 0.01f, shortest = 0.1f;
+    if (!IsPlace(target)) return target = vec4(at, 0), false;
     for (vec3 way = LevelWay(at, target); glm::length(way) > near; way = LevelWay(at, target)) {
         vec3 ahead = engine::Normalized(way), direction = ahead;
         float distance = glm::length(way);
@@ -159,7 +161,8 @@ bool CombatEntity::GetMoveSkillPosMinStopMoveDis(vec3 start, vec4& target, float
 
 /// Straight there, else round by the navigation mesh, else as far as steps of 0.6 m get.
 bool CombatEntity::Blink(vec3 start, vec4& target, float rayHeight, bool straight) {
-    constexpr float step = 0.6f;
+    constexpr float step = 0.6f, mostSteps = 10'000;
+    if (!IsPlace(target)) return target = vec4(start, 0), false;
     auto free = [&](vec3 from, vec3 direction, float length) {
         return MoveUtil::CheckCanInstantMoveTo(this, from, length, direction, rayHeight) &&
                MoveUtil::CheckDirSlope(direction);
@@ -168,13 +171,13 @@ bool CombatEntity::Blink(vec3 start, vec4& target, float rayHeight, bool straigh
     float length = glm::length(way);
     bool there = straight && free(start, direction, length);
     if (straight && !there) {
-        std::vector<vec3> corners = CalculatePath(vec3(target));
-        if (!corners.empty() && glm::distance(corners.back(), vec3(target)) < step)
-            target = vec4(corners.back(), target.w), there = true;
+        Corners corners = CalculatePath(vec3(target));
+        if (corners && glm::distance(corners->back(), vec3(target)) < step)
+            target = vec4(corners->back(), target.w), there = true;
     }
     if (!there) {
         vec3 at = start;
-        for (int i = 1, steps = int(length / step); i <= steps; ++i) {
+        for (int i = 1, steps = int(std::min(length / step, mostSteps)); i <= steps; ++i) {
             vec3 next = OnGround(i == steps ? vec3(target) : at + direction * step);
             vec3 ahead(next.x - at.x, 0, next.z - at.z);
             if (!free(at, engine::Normalized(ahead), glm::length(ahead))) return target = vec4(at, target.w), false;
@@ -206,6 +209,7 @@ void CombatEntity::ChangeGlobalDardWorldValue(float value) {
 
 template <auto find, class... A>
 static LuaTable WhereSkillEnds(CombatEntity& entity, Array3 start, const LuaTable& target, A... more) {
+    if (!target) throw engine::ScriptError("the target of the skill is missing");
     vec4 end(target.Get(1, 0.0f), target.Get(2, 0.0f), target.Get(3, 0.0f), target.Get(4, 0.0f));
     bool reached = (entity.*find)(start, end, more...);
     LuaTable place = reached ? target : target.Home()->NewTable();

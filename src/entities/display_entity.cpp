@@ -74,6 +74,7 @@ void DisplayEntity::OnDestroyEntity() {
     proxy = {};
     DestroyModelView();
     DestroyEffectView();
+    engine::Destroy(bodyCopy.Get());  // who dies in a mouth doesn't stay there
     engine::Destroy(&Owner());
 }
 

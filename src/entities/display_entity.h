@@ -128,7 +128,7 @@ public:
     /// With its effects.
     void SetModelVisible(bool visible);
     engine::Transform* GetWeaponBoneByEquipId(int equipId, const std::string& weaponBoneName) const;
-    std::vector<Ref<SceneObject>> GetPartObjs(int type) const;
+    std::optional<std::vector<Ref<SceneObject>>> GetPartObjs(int type) const;
     void EnableShadow(bool enable);
     void ReceiveShadow(bool enable);
     void EnableXRay(bool enable);

@@ -1,5 +1,7 @@
 #include "entities/entity.h"
 
+#include <cmath>
+
 #include "assets/resources_manager.h"
 #include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
@@ -131,6 +133,13 @@ TriggerView* Entity::CreateTriggerView(int triggerType) {
 
 // --- place ----------------------------------------------------------------------------------------------------------
 
+bool Entity::IsPlace(vec4 place) const {
+    if (std::isfinite(place.x + place.y + place.z + place.w)) return true;
+    engine::Error("{}: {}, {}, {} with the yaw {} is no place; it stays where it is", Owner().Describe(), place.x,
+                  place.y, place.z, place.w);
+    return false;
+}
+
 void Entity::PlaceAgent(vec4 place) {
     if (!positionAgent) return;
     engine::Transform& agent = positionAgent->GetTransform();
@@ -139,11 +148,11 @@ void Entity::PlaceAgent(vec4 place) {
 }
 
 void Entity::SetAgentPosition(Array4 place) {
-    PlaceAgent(place);
+    if (IsPlace(place)) PlaceAgent(place);
 }
 
 void Entity::SetAgentLookAt(Array4 point) {
-    if (!positionAgent) return;
+    if (!positionAgent || !IsPlace(point)) return;
     engine::Transform& agent = positionAgent->GetTransform();
     agent.LookAt({point.x, agent.Position().y, point.z});
     SetServerPosAngle(agent.Euler().y);
@@ -154,7 +163,7 @@ DESCRIBE(Entity) {
     type.Base<DisplayEntity>();
     type.Summary("An entity that the game server knows.");
     type.Properties<&E::headNode>();
-    type.Methods<&E::OnCreateEntity, &E::OnInheritEntity, &E::CallServerFunc, &E::CreateModelView, &E::GetJumpMoveClip,
+    type.Methods<&E::OnCreateEntity, &E::OnInheritEntity, &E::CallServerFunc, &E::GetJumpMoveClip,
                  &E::CreateTriggerView, &E::SetAgentPosition, &E::SetServerPosAngle, &E::SetAgentLookAt>();
     type.Methods<&E::GetMoveColliderLayer, &E::GetMoveSkillLayer, &E::GetNotMoveWall, &E::GetMapHeightColliderLayer>();
 }

@@ -48,6 +48,8 @@ public:
     int GetMapHeightColliderLayer() const { return 0x00010411; }
 
 protected:
+    /// Whether numbers can name it. One that they can't, as after 0/0, is told, and the entity stays where it is.
+    bool IsPlace(vec4 place) const;
     void ReadIds();
     /// Stands the agent exactly there, whatever the ground does.
     void PlaceAgent(vec4 place);

@@ -41,6 +41,7 @@ LookAtView* EntityMainPlayer::lookAtView() const {
 
 void EntityMainPlayer::OnCreateEntity(const LuaTable& table) {
     EntityPlayer::OnCreateEntity(table);
+    if (!proxy) return;  // its scripts have ended it: the earlier player stays
     FindCameraTarget();
     EntityMainPlayer* earlier = p.Get();
     if (earlier && earlier != this) earlier->OnDestroyEntity();

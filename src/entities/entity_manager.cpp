@@ -24,7 +24,8 @@ void EntityManager::Init() {
     LuaTable types = lua ? lua->GetLuaTable("EntityConfig.entityTypes") : LuaTable();
     types.ForEach([&](lua_State* L, int key, int value) {
         std::string name = engine::Read<std::string>(L, key), type = engine::Read<std::string>(L, value);
-        if (const engine::Type* found = engine::FindType(type, true))
+        const engine::Type* found = engine::FindType(type, false);
+        if (found && found->IsA(engine::TypeFor<Entity>()))
             componentTypes[name] = found;
         else if (problem.empty())
             problem = engine::Print("EntityConfig.entityTypes.{}: there is no entity class \"{}\"", name, type);
@@ -69,7 +70,7 @@ void EntityManager::LoadEntityModel(const std::string& name, const LuaTable& pro
     if (name == "MainPlayer") {
         if (SceneObject* camera = object->Find("MainCamera/MainCamera"))
             mainCamera = camera->GetComponent<engine::Camera>();
-        if (SceneObject* ears = object->Find("PlayerBody")) ears->AddComponent<engine::AudioListener>();
+        if (SceneObject* ears = object->Find("PlayerBody")) ears->GetOrAddComponent<engine::AudioListener>();
     }
     try {
         entity->OnCreateEntity(proxy);

@@ -30,7 +30,7 @@ void DisplayEntity::StopPlayerMoving(const std::string& audio) {
     if (audioView) audioView->PlayerMoving(audio);
 }
 void DisplayEntity::PlayerWalkAudio(const std::string& audio, bool loop, float cd, const LuaTable& audioParams) {
-    if (audioView) audioView->PlayerWalk(audio, PlaceOf(positionAgent), loop, int(cd), audioParams);
+    if (audioView) audioView->PlayerWalk(audio, PlaceOf(positionAgent), loop, cd, audioParams);
 }
 void DisplayEntity::StopMusic() {
     if (audioView) audioView->StopAllMusic();

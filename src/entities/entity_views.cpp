@@ -79,8 +79,8 @@ void DisplayEntity::SetModelVisible(bool visible) {
 Transform* DisplayEntity::GetWeaponBoneByEquipId(int equipId, const std::string& weaponBoneName) const {
     return modelView ? modelView->GetWeaponBoneByEquipId(equipId, weaponBoneName) : nullptr;
 }
-std::vector<Ref<SceneObject>> DisplayEntity::GetPartObjs(int type) const {
-    return modelView ? modelView->GetPartObjs(type) : std::vector<Ref<SceneObject>>();
+std::optional<std::vector<Ref<SceneObject>>> DisplayEntity::GetPartObjs(int type) const {
+    return modelView ? modelView->GetPartObjs(type) : std::nullopt;
 }
 void DisplayEntity::EnableShadow(bool enable) {
     if (modelView) modelView->EnableShadow(enable);

@@ -26,6 +26,7 @@ using Utility::MoveUtil;
 
 void MovableEntity::OnCreateEntity(const LuaTable& table) {
     Entity::OnCreateEntity(table);
+    if (!proxy) return;  // "registerActor" has ended it
     if (!positionAgent) return Utility::GameLog::LogError("MovableEntity", "MovableEntity's motorView is nil");
     if (isMainPlayer())
         motorView = positionAgent->GetOrAddComponent<PlayerMotorView>();
@@ -101,6 +102,7 @@ bool MovableEntity::NaviTo(const std::vector<float>& to) {
     if (!GetWorld().Get<engine::Navigation>().HasMesh()) return false;
     if (!ChangeState(ENTITY_STATE::NAVI_MOVE)) return false;
     if (!motorView || !motorView->Owner().Active() || to.size() < 4) return false;
+    if (!IsPlace({to[0], to[1], to[2], to[3]})) return false;
     serverPos = {to[0], to[1], to[2], to[3]};
     return motorView->NaviToPosition(vec3(serverPos));
 }
@@ -114,20 +116,17 @@ bool MovableEntity::CheckCanMoveTo(vec3 start, vec3 target, std::optional<int> l
            engine::Near(direction, wanted);
 }
 
-static NavPath WayTo(vec3 from, vec3 to) {
-    NavPath path;
-    engine::Navigation::Current().FindPath(from, to, path);
-    return path;
-}
-std::vector<vec3> MovableEntity::GetNaviPath() const {
+MovableEntity::Corners MovableEntity::GetNaviPath() const {
     engine::NavMeshAgent* agent = motorView ? motorView->NavAgent() : nullptr;
-    return agent && agent->HasPath() ? agent->Corners() : std::vector<vec3>();
+    return agent && agent->HasPath() ? Corners(agent->Corners()) : std::nullopt;
 }
-std::vector<vec3> MovableEntity::CalculatePath(vec3 target) const {
+MovableEntity::Corners MovableEntity::CalculatePath(vec3 target) const {
     return CalculatePathByPoint(GetClientPos(), target);
 }
-std::vector<vec3> MovableEntity::CalculatePathByPoint(vec3 start, vec3 target) const {
-    return WayTo(start, target).corners;
+MovableEntity::Corners MovableEntity::CalculatePathByPoint(vec3 start, vec3 target) const {
+    NavPath path;
+    engine::Navigation::Current().FindPath(start, target, path);
+    return path.corners.empty() ? std::nullopt : Corners(std::move(path.corners));
 }
 float MovableEntity::CalculatePathDis(float x, float y, float z) const {
     vec3 from = GetClientPos();
@@ -136,8 +135,9 @@ float MovableEntity::CalculatePathDis(float x, float y, float z) const {
 float MovableEntity::CalculatePathDisByPoints(float startX, float startY, float startZ, float x, float y, float z,
                                               float maxDistance, bool ignoreHeight) const {
     constexpr float reached = 0.6f;
-    std::vector<vec3> corners = CalculatePathByPoint({startX, startY, startZ}, {x, y, z});
-    if (corners.empty()) return -0.1f;
+    Corners way = CalculatePathByPoint({startX, startY, startZ}, {x, y, z});
+    if (!way) return -0.1f;
+    const std::vector<vec3>& corners = *way;
     if (corners.size() < 2) return -0.2f;
     vec3 target(x, ignoreHeight ? corners.back().y : y, z);
     float missing = glm::distance(target, corners.back());
@@ -210,7 +210,7 @@ void MovableEntity::EnableCollider(bool enable, int colliderType) {
     if (colliderType == 1) motorView->EnableCapsule(enable);
 }
 void MovableEntity::FaceToTarget(Array3 point) {
-    if (motorView) motorView->FaceToTarget({point.x, point.y, point.z});
+    if (motorView && IsPlace(vec4(point, 0))) motorView->FaceToTarget({point.x, point.y, point.z});
 }
 void MovableEntity::SetAngularSpeed(float degrees) {
     if (motorView) motorView->SetAngularSpeed(degrees);

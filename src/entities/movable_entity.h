@@ -65,9 +65,10 @@ public:
     bool NaviTo(const std::vector<float>& to);
     bool CheckCanMoveTo(vec3 start, vec3 target, std::optional<int> layer);
     /// Corners; nothing when there is no way.
-    std::vector<vec3> GetNaviPath() const;
-    std::vector<vec3> CalculatePath(vec3 target) const;
-    std::vector<vec3> CalculatePathByPoint(vec3 start, vec3 target) const;
+    using Corners = std::optional<std::vector<vec3>>;
+    Corners GetNaviPath() const;
+    Corners CalculatePath(vec3 target) const;
+    Corners CalculatePathByPoint(vec3 start, vec3 target) const;
     /// Length, or -0.1 without a way, -0.2 for one that is none, minus the distance that it ends before the target.
     float CalculatePathDis(float x, float y, float z) const;
     float CalculatePathDisByPoints(float startX, float startY, float startZ, float x, float y, float z,
@@ -98,7 +99,7 @@ public:
     void ServerMoveTo(float x, float y, float z, float yaw);
     void NoStateChangeMove(float x, float y, float z, float yaw);
     virtual void ChaseTo(float x, float y, float z, float yaw);
-    void ForceSyncServerPos(Array4 place) { serverPos = place; }
+    void ForceSyncServerPos(Array4 place);
     /// Puts it there; a navigation goes on from there.
     virtual void ForceSyncPosition(Array4 place);
     virtual void ForceSyncPosition2(float x, float y, float z, float yaw);

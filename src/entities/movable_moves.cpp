@@ -16,6 +16,7 @@ using Utility::MoveUtil;
 // --- by the server and the scripts ----------------------------------------------------------------------------------
 
 void MovableEntity::ServerMoveTo(float x, float y, float z, float yaw) {
+    if (!IsPlace({x, y, z, yaw})) return;
     serverPos = {x, y, z, yaw};
     ChangeState(ENTITY_STATE::NAVI_MOVE);
     if (!GetField("ignoreMapHeight", false)) y = GetMapHeight(x, y, z);
@@ -30,18 +31,23 @@ void MovableEntity::ServerMoveTo(float x, float y, float z, float yaw) {
 }
 
 void MovableEntity::NoStateChangeMove(float x, float y, float z, float yaw) {
-    if (!motorView || !motorView->Owner().Active()) return;
+    if (!motorView || !motorView->Owner().Active() || !IsPlace({x, y, z, yaw})) return;
     serverPos = {x, y, z, yaw};
     motorView->NaviToPosition({x, y, z});
 }
 
 void MovableEntity::ChaseTo(float x, float y, float z, float yaw) {
+    if (!IsPlace({x, y, z, yaw})) return;
     StopSkillAnimMove();
     ChangeState(ENTITY_STATE::CHASE);
     NoStateChangeMove(x, y, z, yaw);
 }
 
+void MovableEntity::ForceSyncServerPos(Array4 place) {
+    if (IsPlace(place)) serverPos = place;
+}
 void MovableEntity::ForceSyncPosition(Array4 place) {
+    if (!IsPlace(place)) return;
     serverPos = place;
     if (isMainPlayer() && !isSwimming) CheckSwim(place.x, place.y, place.z);
     engine::NavMeshAgent* agent = motorView ? motorView->NavAgent() : nullptr;
@@ -106,7 +112,7 @@ void MovableEntity::AnimPositionChange(vec3 delta) {
     if (allowed <= 0) return;
     vec3 to = GetClientPos() + direction * std::min(distance, allowed);
     if (isMainPlayer()) CheckSwim(to.x, to.y, to.z);
-    positionAgent->GetTransform().SetPosition(OnGround(to));
+    if (positionAgent) positionAgent->GetTransform().SetPosition(OnGround(to));
 }
 
 // --- speeds ---------------------------------------------------------------------------------------------------------

@@ -149,12 +149,12 @@ Ptr<AudioInstance> AudioView::WalkingInstance(const std::string& path, Transform
     return audioplayerInstance;
 }
 
-void AudioView::PlayerWalk(const std::string& path, Transform* transform, bool loop, int32_t cd,
+void AudioView::PlayerWalk(const std::string& path, Transform* transform, bool loop, float cd,
                            const LuaTable& luaParams) {
     audioplayerString = path;
     AudioMove entry;
     entry.key = path, entry.instance = WalkingInstance(path, transform, luaParams);
-    entry.audioParams = luaParams, entry.loop = loop, entry.tran = transform, entry.cdtime = float(cd);
+    entry.audioParams = luaParams, entry.loop = loop, entry.tran = transform, entry.cdtime = cd;
     audiomove.push_back(std::move(entry));
 }
 

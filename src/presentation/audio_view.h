@@ -51,7 +51,7 @@ public:
                           bool loop, int32_t soundType);
     int32_t PlayAudioBind(const std::string& path, engine::Transform* transform, const AudioParameters& floatParams,
                           bool loop);
-    void PlayerWalk(const std::string& path, engine::Transform* transform, bool loop, int32_t cd,
+    void PlayerWalk(const std::string& path, engine::Transform* transform, bool loop, float cd,
                     const engine::LuaTable& luaParams);
     int32_t PlayerMoving(const std::string& path);
     void PlayingInjuredAudio(const std::string& path, engine::Transform* transform);

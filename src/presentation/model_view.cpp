@@ -79,6 +79,11 @@ void ModelView::OnChangeEquipsModel(Core::IMessage& message) {
     if (ForMe(message, body)) ChangeEquipsModel(body);
 }
 
+/// The numbers of a figure's materials; none, and an error, when they aren't a list of numbers.
+static LuaTable Materials(const LuaTable& proxy) {
+    auto numbers = ReadField<std::optional<std::vector<int32_t>>>(proxy, "material");
+    return numbers ? ReadField<LuaTable>(proxy, "material") : LuaTable();
+}
 bool ModelView::ChangeModel(const LuaTable& proxy) {
     auto flag = [&](const char* key, bool otherwise = false) { return ReadField(proxy, key, otherwise); };
     auto number = [&](const char* key) { return ReadField<int32_t>(proxy, key, 0); };
@@ -95,10 +100,10 @@ bool ModelView::ChangeModel(const LuaTable& proxy) {
         } else {
             if (equipsModel) equipsModel->DestroyAllModel();
             ChangeSimpleModel(modelId, number("modelSubId"), ReadField(proxy, "animatorInfo", ""), flag("noAnim"),
-                              flag("isUI"), ReadField<LuaTable>(proxy, "material"), number("intensifyLv"),
-                              number("physiqueId"), key, number("quality"), flag("isEquip"), number("addCount"),
-                              number("scrollLayer"), flag("hasShadow", true), flag("isSpecial"), flag("isNpc"),
-                              flag("isSceneHaveHigh"), flag("limitShader"));
+                              flag("isUI"), Materials(proxy), number("intensifyLv"), number("physiqueId"), key,
+                              number("quality"), flag("isEquip"), number("addCount"), number("scrollLayer"),
+                              flag("hasShadow", true), flag("isSpecial"), flag("isNpc"), flag("isSceneHaveHigh"),
+                              flag("limitShader"));
         }
     } else {
         LuaTable modelInfo = ReadField<LuaTable>(proxy, "modelInfo");
@@ -213,6 +218,10 @@ void ModelView::EventSkeletonLoaded() {
     for (auto* bone : Owner().GetComponentsBelow<engine::SpringBone>()) bone->ResetParticles();
 }
 void ModelView::EventSkeletonUnload() {
+    // A rider's figure hangs on the mount's bones, and would go with them.
+    Transform* seat = Dying() ? nullptr : &GetTransform();  // agent, mount, the rider's model root
+    for (int up = 0; seat && up < 3; ++up) seat = seat->Parent();
+    if (auto* rider = seat ? seat->Owner().GetComponent<ModelView>() : nullptr) rider->HangMount({});
     if (equipsModel) equipsModel->DestroyAllModel();
     eventSkeletonUnload();
 }
@@ -351,8 +360,8 @@ void ModelView::SetAvatarModelVisible(bool visible) {
 void ModelView::SetEquipModelVisible(bool visible) {
     FORWARD(equipsModel, SetModelVisible(visible));
 }
-std::vector<engine::Ref<SceneObject>> ModelView::GetPartObjs(int32_t type) const {
-    if (!avatarModel || type < 0 || type > 5) return {};
+std::optional<std::vector<engine::Ref<SceneObject>>> ModelView::GetPartObjs(int32_t type) const {
+    if (!avatarModel || type < 0 || type > 5) return std::nullopt;
     static const char* const keys[] = {"head", "body", "arm", "leg", "foot"};
     std::vector<engine::Ref<SceneObject>> parts;
     for (int i = 0; i < 5; ++i)

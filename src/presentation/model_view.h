@@ -66,8 +66,8 @@ public:
     void SetEquipModelVisible(bool visible);
     AvatarModelLoader* GetAvatarModelLoader() const { return avatarModel.Get(); }
     SimpleModelLoader* GetSimpleModelLoader() const { return simpleModel.Get(); }
-    /// 0: head, body, arm, leg, foot in this order; 1 to 5: one of them. Empty for other numbers.
-    std::vector<engine::Ref<engine::SceneObject>> GetPartObjs(int32_t type) const;
+    /// 0: head, body, arm, leg, foot in this order; 1 to 5: one of them. None for other numbers.
+    std::optional<std::vector<engine::Ref<engine::SceneObject>>> GetPartObjs(int32_t type) const;
     void ShowMonsterDeadEffect();
 
     // --- on a mount ---

@@ -6,7 +6,9 @@
 
 namespace ZQ::Entites {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 TEST(MovableEntity, StandsWhereTheServerPutsItAtOnce) {
     EntityTest test;
@@ -26,6 +28,54 @@ TEST(MovableEntity, StandsWhereTheServerPutsItAtOnce) {
     wolf->SkillSyncPosition(vec4(0, 9, 0, 0));
     EXPECT_EQ(wolf->GetClientPos(), vec3(0, 5, 0));
     EXPECT_FLOAT_EQ(wolf->CalculatePathDis(3, 0, 3), -0.1f);  // there is no mesh to walk on
+    test.Lua().Globals().Set("wolf", wolf);
+    EXPECT_TRUE(test.Lua().DoString("return wolf:CalculatePath({ x = 3, y = 0, z = 3 })").at(0).IsNone());
+}
+
+TEST(MovableEntity, GoesToNoPlaceThatIsNone) {
+    EntityTest test;
+    auto* wolf = test.Make<EntityMonster>("{ id = 1, position = { x = 0 / 0, y = 2, z = 3 }, modelScale = 'big' }");
+    EXPECT_EQ(wolf->GetClientPos(), vec3(0));
+    EXPECT_THAT(test.game.Logged(), ElementsAre(AllOf(HasSubstr("id 1"), HasSubstr("\"position\"")),
+                                                AllOf(HasSubstr("id 1"), HasSubstr("\"modelScale\""))));
+    wolf->ServerMoveTo(4, 5, 6, 45);
+    wolf->ChangeState(ENTITY_STATE::IDLE);
+    vec4 place = wolf->GetCurrentPosition();
+    test.Lua().Globals().Set("wolf", wolf);
+    for (const char* move : {"ServerMoveTo(0 / 0, 0, 0, 0)", "ServerMoveTo(1, 2, 3, 0 / 0)", "ChaseTo(1 / 0, 0, 0, 0)",
+                             "ForceSyncPosition({ 0 / 0, 0, 0, 0 })", "SkillSyncPosition2(0, 1 / 0, 0, 0)",
+                             "SetAgentPosition({ 0, 0, 0 / 0, 0 })"}) {
+        test.game.Lua().DoString(std::string("wolf:") + move);
+        EXPECT_THAT(test.game.Logged(), ElementsAre(HasSubstr("is no place"))) << move;
+        EXPECT_EQ(vec4(wolf->GetCurrentPosition()), place) << move;
+        EXPECT_EQ(wolf->serverPos, vec4(4, 5, 6, 45)) << move;
+        EXPECT_EQ(wolf->GetState(), ENTITY_STATE::IDLE) << move;
+    }
+    // A skill towards nowhere ends where it starts.
+    vec4 target(1, INFINITY, 0, 0);
+    EXPECT_FALSE(wolf->GetInstantMoveSkillPos({4, 5, 6}, target, 1));
+    EXPECT_EQ(vec3(target), vec3(4, 5, 6));
+}
+
+TEST(MovableEntity, MayEndInTheMiddleOfItsMoves) {
+    const char* const moves[] = {"AnimPositionChange({ x = 0.1, y = 0, z = 0 })", "StopMoveAnim()", "StartMoveAnim()",
+                                 "ServerMoveTo(1, 0, 1, 0)", "ChaseTo(1, 0, 1, 0)"};
+    for (const char* move : moves) {
+        EntityTest test;
+        Ref<EntityPlayer> player = test.Make<EntityPlayer>("{ id = 1 }");
+        test.Lua().Globals().Set("player", player.Get());
+        test.game.Lua().DoString(R"(
+            player:EnterSkillState()
+            local function finish()
+                if not engine.gone(player) then engine.SceneObject.DestroyNow(player.object) end
+                return 1
+            end
+            for _, call in ipairs { 'checkSkillAnimMoveDistance', 'onSkillEnd', 'playerStartMove', 'playerStopMove',
+                                    'checkCanMoveBreakSkill' } do player.proxy[call] = finish end
+            player:)" + std::string(move));
+        test.game.Frames(2);
+        EXPECT_FALSE(player) << move;
+    }
 }
 
 TEST(EntityPlayer, JumpsAndLandsWithItsOwnPhysics) {
@@ -103,6 +153,10 @@ TEST(EntityMainPlayer, ANewOneTakesThePlaceOfTheLast) {
     EXPECT_EQ(test.Said(), "MAIN_PLAYER_CREATE MAIN_PLAYER_DESTROY MAIN_PLAYER_CREATE ");
     test.game.Frames(1);
     EXPECT_FALSE(first);
+    // One that its scripts end at once takes nobody's place.
+    test.Make<EntityMainPlayer>("{ id = 3, registerActor = function(self, e) e:OnDestroyEntity() end }");
+    test.game.Frames(1);
+    EXPECT_EQ(EntityMainPlayer::p, second);
     EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // no script answers: not the fallback
     second->SetFaceTo(40), second->DeltaFaceTo(-50);
     EXPECT_NEAR(second->GetFaceTo(), 350, 1e-3);

@@ -20,11 +20,14 @@ end
 
 --- Off at once, and the mount is gone.
 local function leave(rider)
-    if not rider.mount then return end
-    rider.eModel:StopMount()
-    rider.eModel:UnHangMount(rider.mount)
-    rider.mount.eModel:OnDestroyEntity()
+    local mount = rider.mount
+    if not mount then return end
     rider.mount, rider.isRide, rider.getsOff = nil, false, nil
+    rider.eModel:StopMount()
+    if not engine.gone(mount.eModel) then   -- it may have ended under its rider
+        rider.eModel:UnHangMount(mount)
+        mount.eModel:OnDestroyEntity()
+    end
     sit(rider, false)
 end
 

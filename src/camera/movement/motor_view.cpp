@@ -96,6 +96,7 @@ bool MotorView::StartAgent() {
         return false;
     }
     entity->StartMoveAnim();
+    if (!entity || !navAgent) return false;  // a script has ended it
     navAgent->isStopped = false;
     navAgent->updatePosition = true;
     bool goes = navAgent->SetDestination(naviPos);
@@ -114,6 +115,7 @@ void MotorView::StepNavigation() {
     engine::Transform& place = GetTransform();
     vec3 at = place.Position();
     entity->CheckSwim(at.x, at.y, at.z);
+    if (!entity) return;  // a script has ended it, here and below
     if (!navAgentMoved) {
         navAgentMoved = agent.HasPath();
         return;
@@ -123,6 +125,7 @@ void MotorView::StepNavigation() {
         entity->StartFlyMove(vec3(0));
     else
         entity->StartMoveAnim();
+    if (!entity) return;
 
     float straight = glm::distance(navDest_, at), left = agent.RemainingDistance();
     if (reSetNavDestCount <= 0 && straight > agent.stoppingDistance && left <= agent.stoppingDistance) {

@@ -29,7 +29,7 @@ void PlayerMotorView::EachFrame(float seconds) {
     if (flightController) StepFlight(seconds);
     if (stickPan == vec2(0) && _speedOffset == vec2(0)) {
         if (entity->StickMoving()) entity->ChangeState(ENTITY_STATE::IDLE);
-        if (entity->isFly) entity->StopFlyMove();
+        if (entity && entity->isFly) entity->StopFlyMove();
     } else if (entity->isFly) {
         StickFly(seconds);
     } else {
@@ -67,38 +67,41 @@ void PlayerMotorView::SetRotate() {
     if (StickInputing()) GetTransform().SetRotation(engine::LookRotation(GetMoveForward(stickPan)));
 }
 
+/// A script may end the player in any of its calls; the reference outlives that.
 void PlayerMotorView::StickMove(float seconds) {
-    if (!entity->CallLua<bool>("canStickMove") || !entity->ChangeState(ENTITY_STATE::STICK_MOVE)) return;
+    Entites::MovableEntity& player = *entity;
+    if (!player.CallLua<bool>("canStickMove") || !player.ChangeState(ENTITY_STATE::STICK_MOVE)) return;
     needRotate = false;
-    entity->CallLua("startInputMove");
+    player.CallLua("startInputMove");
     bool pushed = !StickInputing();
     if (pushed) {
-        entity->StopMove();
-        entity->isSliding = true;
+        player.StopMove();
+        player.isSliding = true;
     } else {
-        entity->StartMoveAnim();
+        player.StartMoveAnim();
     }
-    entity->CallLua("setSliding", pushed);
+    player.CallLua("setSliding", pushed);
     vec3 direction = GetMoveForward(stickPan);
     LerpRotation(direction);
     if (StickStep(direction, seconds)) return;
-    entity->StopMove();
-    entity->isSliding = true;
+    player.StopMove();
+    player.isSliding = true;
 }
 
 void PlayerMotorView::StickFly(float seconds) {
-    if (!entity->CallLua<bool>("canStickFly")) return entity->StopFlyMove();
+    Entites::MovableEntity& player = *entity;
+    if (!player.CallLua<bool>("canStickFly")) return player.StopFlyMove();
     vec3 direction = GetMoveForward(stickPan);
-    if (entity->getIsRunning()) entity->StopMoveAnim();
-    auto* fighter = dynamic_cast<Entites::CombatEntity*>(entity.Get());
+    if (player.getIsRunning()) player.StopMoveAnim();
+    auto* fighter = dynamic_cast<Entites::CombatEntity*>(&player);
     if (!StickInputing()) {
-        entity->StopFlyMove();
+        player.StopFlyMove();
         if (fighter) fighter->StopFlySound();
         return;
     }
-    entity->StopMove();
-    entity->isSliding = true;
-    entity->StartFlyMove(vec3(0));
+    player.StopMove();
+    player.isSliding = true;
+    player.StartFlyMove(vec3(0));
     if (fighter) fighter->PlayFlySound();
     LerpRotation(direction);
     StickStep(direction, seconds);
@@ -111,32 +114,35 @@ static float StepHeight(const Entites::MovableEntity& entity, engine::vec3 at) {
 }
 /// False when the way is barred at once.
 bool PlayerMotorView::StickStep(vec3 direction, float seconds) {
-    if (!entity->positionAgent) return true;
+    if (!entity || !entity->positionAgent) return true;
+    Entites::MovableEntity& player = *entity;
     float wanted = glm::length(direction * speed()) * seconds, distance = std::clamp(wanted, 0.0f, 0.4f);
-    if (!MoveUtil::CheckCanMoveTo(entity.Get(), wanted, direction, distance)) return false;
-    if (std::abs(distance - wanted) < 0.1f && !MoveUtil::CheckSlope(entity.Get(), direction)) return true;
-    vec3 from = entity->positionAgent->GetTransform().Position();
+    if (!MoveUtil::CheckCanMoveTo(&player, wanted, direction, distance)) return false;
+    if (std::abs(distance - wanted) < 0.1f && !MoveUtil::CheckSlope(&player, direction)) return true;
+    vec3 from = player.positionAgent->GetTransform().Position();
     vec3 target = from + engine::Normalized(direction) * distance;
-    entity->CheckFreeFall(target.x, target.y, target.z, -1);
-    entity->CheckSwim(target.x, target.y, target.z);
-    target.y = StepHeight(*entity, target);
-    if (!cc && (cc = entity->positionAgent->GetComponent<engine::CharacterController>()))
-        cc->layers = uint32_t(entity->GetMoveColliderLayer());
+    player.CheckFreeFall(target.x, target.y, target.z, -1);
+    player.CheckSwim(target.x, target.y, target.z);
+    if (!player.positionAgent) return true;
+    target.y = StepHeight(player, target);
+    if (!cc && (cc = player.positionAgent->GetComponent<engine::CharacterController>()))
+        cc->layers = uint32_t(player.GetMoveColliderLayer());
     if (!cc) return true;
     cc->Move(target - from);
     // Stopped on the way, or led along a wall: else its feet would float at the height of where it was to go.
-    vec3 at = entity->positionAgent->GetTransform().Position();
+    vec3 at = player.positionAgent->GetTransform().Position();
     if (glm::distance(engine::vec2(at.x, at.z), engine::vec2(target.x, target.z)) > 1e-3f)
-        cc->Move({0, StepHeight(*entity, at) - at.y, 0});
+        cc->Move({0, StepHeight(player, at) - at.y, 0});
     return true;
 }
 
 // --- taps -----------------------------------------------------------------------------------------------------------
 
 void PlayerMotorView::HandleClickMove(vec3 target) {
-    if (!entity || !entity->CallLua<bool>("checkMoveState", true, target)) return;
-    if (!entity->ChangeState(ENTITY_STATE::CLICK_MOVE) || !entity->Owner().Active()) return;
-    entity->CallLua("startInputMove", true, target);
+    Entites::MovableEntity* player = entity.Get();
+    if (!player || !player->CallLua<bool>("checkMoveState", true, target)) return;
+    if (!player->ChangeState(ENTITY_STATE::CLICK_MOVE) || !player->Owner().Active()) return;
+    player->CallLua("startInputMove", true, target);
     NaviToPosition(target);
 }
 void PlayerMotorView::StopNavi() {

@@ -112,7 +112,8 @@ bool AnimatorState::Met(const ControllerData::Transition& transition) const {
 
 void AnimatorState::Advance(float seconds, bool withWay) {
     way = vec3(0), wayTurn = identity;
-    if (seconds <= 0) return;  // no time: no events, no transitions, and triggers wait
+    // No time: no events, no transitions, and triggers wait. A speed that is no number gives none.
+    if (!(seconds > 0) || std::isinf(seconds)) return;
     usedUp_.clear();
     for (size_t i = 0; i < layers.size(); ++i) {
         used_.clear();
@@ -170,7 +171,8 @@ void AnimatorState::Step(int number, float seconds, bool withWay) {
         PlayedState& play = layer.plays[size_t(i)];
         const ControllerData::State& state = StateOf(number, play);
         double from = play.time;
-        play.time += double(seconds * Speed(state) / std::max(Length(state), 1e-6f));
+        double step = double(seconds * Speed(state) / std::max(Length(state), 1e-6f));
+        if (std::isfinite(step)) play.time += step;
         play.faded += seconds;
         if (i + 1 < layer.count || state.pieces.empty() || play.time <= from) continue;  // what fades out is silent
         size_t heaviest = 0;

@@ -133,7 +133,8 @@ void ClipPlayer::Advance(float seconds) {
     }
     const ClipData& data = state->clip->clip;
     double length = double(data.length), from = time_;
-    time_ += double(seconds * state->speed);
+    double step = double(seconds * state->speed);
+    if (std::isfinite(step)) time_ += step;
     std::vector<const ClipEvent*> events;
     bool ended = false;
     if (state->speed > 0) {

@@ -93,10 +93,15 @@ dtPolyRef Navigation::Inner::Find(vec3 point, vec3 reach, vec3& nearest) {
     return ref;
 }
 
-bool Navigation::Inner::Nearest(vec3 point, float maxDistance, dtPolyRef& ref, vec3& nearest) {
+bool Navigation::Inner::Nearest(vec3 asked, float maxDistance, dtPolyRef& ref, vec3& nearest) {
     if (mesh) Changed();
-    if (!polygons || !std::isfinite(point.x + point.y + point.z) || !(maxDistance >= 0)) return false;
-    // Never wider than the mesh, which would take for ever.
+    if (!polygons || !std::isfinite(asked.x + asked.y + asked.z) || !(maxDistance >= 0)) return false;
+    // From far away all places of the mesh lie in one direction: it is enough to look from two mesh sizes away. Each
+    // search goes through all tiles that could lie between, which would take for ever.
+    vec3 middle = bounds.Center(), way = asked - middle, point = asked;
+    float away = std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)});
+    float farthest = 2 * glm::distance(bounds.min, bounds.max);
+    if (away > farthest) point = middle + way * (farthest / away);
     vec3 far = glm::max(Abs(bounds.min - point), Abs(bounds.max - point));
     float widest = std::min(maxDistance, glm::length(far) + 1);
     for (float reach = std::min(2.0f, widest);; reach = std::min(reach * 4, widest)) {
@@ -104,7 +109,7 @@ bool Navigation::Inner::Nearest(vec3 point, float maxDistance, dtPolyRef& ref, v
         float distance = ref ? glm::distance(point, nearest) : 0;
         // A point in the box's corner may lie farther away than one just outside of it.
         if (ref && distance > reach) ref = Find(point, vec3(std::min(distance, widest)), nearest);
-        if (ref) return glm::distance(point, nearest) <= maxDistance + 1e-4f;
+        if (ref) return glm::distance(asked, nearest) <= maxDistance + 1e-4f;
         if (reach >= widest) return false;
     }
 }

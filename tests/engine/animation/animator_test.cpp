@@ -219,9 +219,15 @@ TEST(Animator, ShowsWhatIsPlayedWhileTimeStandsStill) {
     f.Use(R"({"from": "x", "layers": [{"states": {"a": {"clip": "one"}, "b": {"clip": "two"}}}]})");
     f.Run(0.1);
     EXPECT_EQ(f.Arm(), 1);
-    f.animator->Play("b");
-    f.Run(0.1);
-    EXPECT_EQ(f.Arm(), 2);
+    for (float speed : {0.0f, NAN, INFINITY}) {
+        f.animator->speed = speed;
+        f.animator->Play("a");
+        f.Run(0.1);
+        EXPECT_EQ(f.Arm(), 1);
+        f.animator->Play("b");
+        f.Run(0.1);
+        EXPECT_EQ(f.Arm(), 2);
+    }
 }
 
 TEST(Animator, PutsBonesBackWhenTheControllerGoes) {

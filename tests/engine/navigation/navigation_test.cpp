@@ -88,7 +88,7 @@ TEST(Navigation, TheNearestPointIsTheNearestHoweverFar) {
         EXPECT_EQ(house.Ways().NearestPoint(point, hit.distance * 0.9f, hit), false);
     }
     NavMeshHit hit;
-    EXPECT_TRUE(house.Ways().NearestPoint({1e5f, 0, 0}, 3e38f, hit));
+    EXPECT_TRUE(house.Ways().NearestPoint({1e9f, 0, 0}, 3e38f, hit));
     EXPECT_FALSE(house.Ways().NearestPoint({NAN, 0, 0}, 3e38f, hit));
 }
 
