@@ -48,6 +48,11 @@ TEST(DropItemView, FallsLiesAndFliesToWhoTakesIt) {
     EXPECT_EQ(std::exchange(told, ""), "lies ");
     EXPECT_EQ(item->GetTransform().Position(), vec3(3, 0, 4));
 
+    item->dropTimeMin = item->dropTimeMax = 0;  // as fast as it gets, not nowhere
+    item->StartDrop(1);
+    test.game.Frames(60);
+    EXPECT_EQ(std::exchange(told, ""), "lies ");
+
     item->target = test.game.world.NewObject("player");
     item->followFx = test.game.world.NewObject("light", &item->Owner());
     item->PickUp();

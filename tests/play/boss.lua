@@ -8,7 +8,7 @@ wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 15)   -- it rests on the player, and its clips with it
 game [[
     function show()
-        local boss = setmetatable({ id = 7000, entity = "Monster", modelId = 30002, position = { 6, 0, 2, 200 } }, zq.Monster)
+        boss = setmetatable({ id = 7000, entity = "Monster", modelId = 30002, position = { 6, 0, 2, 200 } }, zq.Monster)
         zq.actors[boss.id] = boss
         boss:create {}
         zq.me.eModel:SetCameraShow(boss.eModel, { x = 0, y = 1.5, z = -5, anim = "adapter/ani/camerashake/tremble.anim",
@@ -33,9 +33,24 @@ game "zq.despawn(7000, true)"
 wait("normal()", 5)
 check(game "return state()" == before, "the camera came back as " .. game "return state()" .. ", not " .. before)
 
+-- Who is dead for a moment only doesn't dissolve.
+game "show()"
+wait("normal()", 5)
+game [[
+    skin = boss.eModel.modelView.object:GetComponentBelow(engine.SkinnedMeshRenderer)
+    material = skin.sharedMaterial
+    boss.eModel:UpdateEntityDeadState(true)
+    boss.eModel:UpdateEntityDeadState(false)]]
+seconds(2)
+check(game "return skin.sharedMaterial == material", "it dissolves alive")
+game "boss.eModel:UpdateEntityDeadState(true)"
+seconds(2)
+check(game "return skin.sharedMaterial ~= material", "it doesn't dissolve")
+game "zq.despawn(7000)"
+
 game "show()"
 frames(5)
-check(not game "return normal()", "the second boss isn't shown")
+check(not game "return normal()", "the next boss isn't shown")
 game "zq.despawn(zq.me.id)"
 frames(2)
 check(game "return normal()", "time and interface stay away with the player")
