@@ -6,7 +6,8 @@
 --   panels      zq.panels.bag = { onCreate = function(self, view) ... end }
 --   time        engine.start(function() engine.wait(0.5) ... end)      engine.onFrame:Add(function(seconds) ... end)
 --
--- A new feature is a new file in features/; no other file has to know it.
+-- A new feature is a new file in features/; no other file has to know it. It adds to functions of others with `zq.extend`:
+-- zq/features.lua.
 
 zq = {
     -- Read by the client.
@@ -29,13 +30,16 @@ require "zq.panels"
 require "zq.scenes"
 require "zq.entities"
 require "zq.actors"
+require "zq.features"
 
 function main()
     local features = engine.scripts("features")
+    zq.review("zq")
     for i, name in ipairs(features) do
         -- One that fails is left out; the others still run.
         local good, problem = xpcall(function() require(name) end, debug.traceback)
         if good then print("scripts: " .. name) else engine.error(name .. " is left out: " .. tostring(problem)) end
+        zq.review(name)
         -- The client goes on to the login when all is loaded.
         zq.send("SET_LOADING_PROGTESS", { curProgress = i, totalProgress = #features })
     end

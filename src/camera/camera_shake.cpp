@@ -48,6 +48,21 @@ void CameraView::StopShake() {
     }
     forbidShake = true;
 }
+engine::ClipPlayer& CameraView::LendClips() {
+    auto* clips = Owner().GetOrAddComponent<engine::ClipPlayer>();
+    clips->SetEnabled(true);
+    return *clips;
+}
+void CameraView::TakeClipsBack() {
+    if (auto* clips = Owner().GetComponent<engine::ClipPlayer>()) {
+        clips->Stop();
+        clips->SetEnabled(!isStopCal);
+    }
+    if (shakeTarget) shakeTarget->SetLocal(vec3(0), engine::identity, vec3(1));
+    StopShake();
+    ResumeShake();
+    UpdateShake();
+}
 void CameraView::SetPlayerBody() {
     auto* player = Player();
     Object* body = player ? player->Child("PlayerBody") : nullptr;

@@ -242,6 +242,10 @@ public:
     void setOffset(float x, float y, float z);
     void StopShake();
     void ResumeShake() { forbidShake = false; }
+    /// For who has borrowed the camera: its clips play on the rig, though it rests. Then they end, and the camera hangs
+    /// in the rig as before.
+    engine::ClipPlayer& LendClips();
+    void TakeClipsBack();
     void SetPlayerBody();
     void SetPlayerEuler();
 

@@ -103,9 +103,7 @@ void CutsceneManager::ReturnCamera() {
         auto* rig = cameraTrans->Owner().GetOrAddComponent<CameraView>();
         cameraTrans->SetPosition(rig->isStopCal ? PlayerPlace() + fromPlayer_ : originCameraPos);
         cameraTrans->SetRotation(originCameraRot);
-        rig->StopShake();
-        rig->ResumeShake();
-        rig->UpdateShake();
+        rig->TakeClipsBack();
         rig->SetEnabled(true);
         if (rig->targetCamera) rig->targetCamera->fieldOfView = originCameraFov;
         if (auto* main = engine::Camera::Main()) main->cullingMask = lastCullingMask;
@@ -122,11 +120,11 @@ void CutsceneManager::MoveCamera(const Numbers& pos, const Numbers& rot, float f
 }
 void CutsceneManager::ShakeCamera(bool start, const std::string& anim) {
     if (!cameraTrans || anim.empty()) return;
-    auto* player = cameraTrans->Owner().GetOrAddComponent<engine::ClipPlayer>();
-    if (!start) return player->RemoveClip(anim);
+    engine::ClipPlayer& player = cameraTrans->Owner().GetOrAddComponent<CameraView>()->LendClips();
+    if (!start) return player.RemoveClip(anim);
     if (auto* clip = LoadClip(Format(PATH_FORMAT_CAMERACLIP, anim))) {
-        player->AddClip(clip, anim);
-        player->Play(anim);
+        player.AddClip(clip, anim);
+        player.Play(anim);
     }
 }
 

@@ -92,7 +92,6 @@ GROWS(ZQ::Mgr::AreaManager::listeners);
 GROWS(ZQ::FwGame::BossLotteryView::doors);
 GROWS(ZQ::Mgr::EntityManager::componentTypes);
 GROWS(ZQ::Entites::EntityGrassMonster::hitBones);
-GROWS(ZQ::Entites::EntityGrassMonster::boneTree);
 GROWS(ZQ::Mgr::FootstepsManager::colorDic);
 GROWS(ZQ::Mgr::FootstepsManager::FootstepsDic);
 GROWS(ZQ::Mgr::FootstepsManager::color2MaterialDic);

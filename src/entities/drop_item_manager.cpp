@@ -88,9 +88,10 @@ engine::SceneObject* DropItemManager::CreateDropItem(const LuaTable& item) {
     vec3 end = ReadField(item, "endPosition", vec3(0));
     view->SetEndPosition(ReadField(item, "isFixedEnd", false), end.x, end.y, end.z);
     view->spawnAniName = ReadField(item, "spawnAni", "spawn");
+    view->gbId = ReadField(item, "gbId", "0");
     view->target = player ? player->positionAgent.Get() : nullptr;
     view->hideModel = ReadField(item, "hideModel", false);
-    SetUpTrigger(*view, ReadField(item, "gbId", "0"), ReadField(item, "radius", 0.2f), ReadField(item, "height", 0.5f),
+    SetUpTrigger(*view, view->gbId, ReadField(item, "radius", 0.2f), ReadField(item, "height", 0.5f),
                  ReadField(item, "triggerType", 22));
 
     auto [name, path] = ModelAsset(item);
@@ -111,7 +112,6 @@ engine::SceneObject* DropItemManager::CreateDropItem(const LuaTable& item) {
 
 TriggerView* DropItemManager::SetUpTrigger(DropItemView& view, const std::string& id, float radius, float height,
                                            int triggerType) {
-    view.gbId = id;
     SceneObject* object = view.Owner().Find("Collider");
     if (!object) return nullptr;
     auto* trigger = object->GetOrAddComponent<TriggerView>();

@@ -23,7 +23,7 @@ public:
     void AddToplogo(SceneObject* item, engine::Component* plate);
     void PickUpDropItem(SceneObject* item);
     void DestroyDropItem(SceneObject* item);
-    /// For an object that the scripts made: trigger, reports, and the drop.
+    /// For an object that the scripts made: trigger, reports, and the drop. They set what they need on its view.
     void RegisterDropTrigger(SceneObject* item, const std::string& id, float radius, float height, int showType);
     /// Only the trigger.
     void RegisterNpcDropTrigger(SceneObject* item, const std::string& id, float radius, float height, int triggerType,

@@ -95,7 +95,7 @@ void DropItemView::StayOnGround() {
 void DropItemView::StartDropParabola() {
     vec3 at = GetTransform().Position();
     if (isFixedEnd) {
-        dropTime = TheRandom().Float(dropTimeMin, dropTimeMax);
+        dropTime = std::max(TheRandom().Float(dropTimeMin, dropTimeMax), 0.01f);
         float climb = GetDropHeight(endPosition) - GetDropHeight(at);
         MoveSpeed = (endPosition - at) / dropTime;
         MoveSpeed.y = -0.5f * Gravity() * gravityFactor * dropTime - climb / dropTime;

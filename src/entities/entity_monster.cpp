@@ -3,7 +3,6 @@
 #include "assets/resources_manager.h"
 #include "camera/movement/motor_view.h"
 #include "core/app_facade.h"
-#include "core/utility/putil_objects.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/mesh_renderer.h"
 #include "engine/physics/collider.h"
@@ -69,6 +68,8 @@ void EntityMonster::ExitState(const std::string& state) {
 
 void EntityMonster::UpdateEntityDeadState(bool dead) {
     CombatEntity::UpdateEntityDeadState(dead);
+    if (dissolveCoroutine) dissolveCoroutine->Stop();  // who lives again stays
+    dissolveCoroutine = nullptr;
     if (dead && shaderView && Owner().Active()) dissolveCoroutine = StartRoutine(DelayPlayDissolve());
 }
 engine::Routine EntityMonster::DelayPlayDissolve() {
@@ -78,6 +79,11 @@ engine::Routine EntityMonster::DelayPlayDissolve() {
     dissolveCoroutine = nullptr;
 }
 
+/// The wait for its end ends, too, when its object becomes inactive; nobody would ask for it again.
+void EntityMonster::WhenDisabled() {
+    if (delayDestroyCoroutine) engine::Destroy(&Owner());
+    CombatEntity::WhenDisabled();
+}
 void EntityMonster::OnDestroyEntity() {
     if (delayDestroyCoroutine) return;  // on its way
     float delay = 0;
@@ -117,9 +123,9 @@ void EntityGrassMonster::Bind(const LuaTable& table) {
 
 void EntityGrassMonster::InitBones(engine::Transform* root) {
     skeletonRoot = root;
-    boneTree.clear();
-    if (root) Utility::PUtilObjects::GetChildrenDict(*root, boneTree);
-    for (auto& [name, node] : boneTree) {
+    boneTree = std::make_shared<BoneTree>();
+    if (root) SkeletonBoneInfoHelper::GetBoneTree(*root, *boneTree);
+    for (auto& [name, node] : boneTree->Bones()) {
         if (!name.starts_with("HP")) continue;
         if (name == SkeletonView::HEAD_NODE_NAME)
             _headNode = node;
@@ -142,8 +148,7 @@ engine::Transform* EntityGrassMonster::headNode() const {
     return _headNode ? _headNode.Get() : EntityMonster::headNode();
 }
 engine::Transform* EntityGrassMonster::GetBone(const std::string& name) const {
-    auto bone = boneTree.find(name);
-    return bone == boneTree.end() ? nullptr : bone->second.Get();
+    return boneTree ? boneTree->Find(name) : nullptr;
 }
 engine::Transform* EntityGrassMonster::GetNearestHitPosition(vec3 point) const {
     engine::Transform* nearest = nullptr;

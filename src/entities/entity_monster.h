@@ -6,6 +6,9 @@
 namespace engine {
 class Mesh;
 }
+namespace ZQ::FwGame {
+class BoneTree;
+}
 namespace ZQ::Entites {
 
 class EntityMonster : public CombatEntity {
@@ -15,6 +18,7 @@ public:
     void OnCreateEntity(const LuaTable& table) override;
     /// Waits for "delayDestruction" and its last effects, shrunk to nothing meanwhile.
     void OnDestroyEntity() override;
+    void WhenDisabled() override;
     void CreateModelView() override;
     virtual void OnMonsterSkeletonLoaded();
     void OnEnterCombat() override;
@@ -86,7 +90,7 @@ public:
 
 private:
     Ref<engine::Transform> _headNode;
-    std::map<std::string, Ref<engine::Transform>, std::less<>> boneTree;
+    std::shared_ptr<FwGame::BoneTree> boneTree;
 };
 
 /// Where a pack is going. Shows itself only to developers: `zq.configs.clientDebug`.

@@ -5,6 +5,7 @@
 #include "core/app_facade.h"
 #include "engine/animation/clip_player.h"
 #include "engine/animation/spring_bone.h"
+#include "engine/graphics/camera.h"
 #include "engine/scene/world.h"
 #include "entities/entity_main_player.h"
 #include "ui/manager/ui_manager.h"
@@ -12,12 +13,13 @@
 namespace ZQ::Entites {
 
 using engine::Transform;
+static constexpr const char* showClip = "BossDeath";  // its own name could be that of a shake
 
 struct EntityMainPlayer::CameraShow {
     Ref<FwGame::CameraView> camera;
     vec3 position;
     engine::quat rotation;
-    std::string clip;
+    float fieldOfView;
     engine::Ptr<engine::RoutineRun> run;
 };
 
@@ -29,8 +31,9 @@ void EntityMainPlayer::SetCameraShow(Entity* monster, const LuaTable& show) {
     if (!cameraView || !Owner().Active() || !monster || !monster->positionAgent) return;
     EndCameraShow();  // a second one begins from what was before the first
     Transform& camera = cameraView->GetTransform();
-    cameraShow_ =
-        std::make_shared<CameraShow>(CameraShow{cameraView, camera.LocalPosition(), camera.LocalRotation(), {}, {}});
+    float fieldOfView = cameraView->targetCamera ? cameraView->targetCamera->fieldOfView : 0;
+    cameraShow_ = std::make_shared<CameraShow>(
+        CameraShow{cameraView, camera.LocalPosition(), camera.LocalRotation(), fieldOfView, {}});
     cameraView->SetEnabled(false);
     if (auto* ui = AppFacade::uiManager()) ui->HideAllUI();
     SwitchSpringBone(false);
@@ -44,18 +47,17 @@ engine::Routine EntityMainPlayer::ShowBossDeadCamera(LuaTable show) {
     auto state = cameraShow_;
     float clipLength = 0, timeScale = std::max(ReadField(show, "timeScale", 0.001f), 0.0001f);
     std::string anim = ReadField(show, "anim", "");
-    Ref<engine::ClipPlayer> player = state->camera->Owner().GetComponent<engine::ClipPlayer>();
     auto* resources = AppFacade::resManager();
-    if (!anim.empty() && player && resources) {
+    if (!anim.empty() && state->camera->Owner().GetComponent<engine::ClipPlayer>() && resources) {
         auto request = resources->LoadAssetAsync(anim, &engine::TypeFor<engine::ClipAsset>());
         co_await request;
         auto* clip = resources->DisposeOnChangeSceneAs<engine::ClipAsset>(request);
-        if (clip && player) {
+        if (clip && state->camera) {
             clipLength = clip->Length();
-            state->clip = clip->name;
-            player->AddClip(clip, clip->name);
-            player->SetSpeed(1 / timeScale, clip->name);  // the show runs in real time
-            player->PlayNow(clip->name);
+            engine::ClipPlayer& player = state->camera->LendClips();
+            player.AddClip(clip, showClip);
+            player.SetSpeed(1 / timeScale, showClip);  // the show runs in real time
+            player.Play(showClip);
         }
     }
     engine::Clock& clock = GetWorld().clock;
@@ -82,11 +84,12 @@ void EntityMainPlayer::EndCameraShow() {
     if (auto* ui = AppFacade::uiManager()) ui->RestoreAllUI();
     EnableGlobalDarkWorld(false);
     if (!show->camera) return;
-    show->camera->SetEnabled(true);
     Transform& camera = show->camera->GetTransform();
     camera.SetLocalPosition(show->position);
     camera.SetLocalRotation(show->rotation);
-    if (auto* player = camera.Owner().GetComponent<engine::ClipPlayer>(); player && !show->clip.empty())
-        player->RemoveClip(show->clip);
+    if (show->camera->targetCamera) show->camera->targetCamera->fieldOfView = show->fieldOfView;
+    if (auto* clips = camera.Owner().GetComponent<engine::ClipPlayer>()) clips->RemoveClip(showClip);
+    show->camera->TakeClipsBack();
+    show->camera->SetEnabled(true);
 }
 }  // namespace ZQ::Entites

@@ -1,5 +1,7 @@
 #include "entities/terrace.h"
 
+#include <cmath>
+
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
 #include "engine/scene/world.h"
@@ -17,8 +19,8 @@ static quat TurnTowards(const quat& from, const quat& to, float part) {
 
 void EntityTerrace::OnCreateEntity(const LuaTable& table) {
     Entity::OnCreateEntity(table);
-    inclineX = float(GetField("inclineX", 0));
-    inclineY = float(GetField("inclineY", 0));
+    inclineX = std::trunc(GetField("inclineX", 0.0f));
+    inclineY = std::trunc(GetField("inclineY", 0.0f));
     tiltLimit = GetField("tiltAngle", 20.0f);
     if (positionAgent) positionAgent->GetTransform().SetLocalEuler({inclineX, 0, inclineY});
 }

@@ -114,6 +114,11 @@ TEST(EntityMonster, EndsWhenItsTimeHasCome) {
     wolf->OnDestroyEntity();  // again changes nothing
     test.game.Frames(10, 0.05);
     EXPECT_FALSE(alive);
+    alive = test.Make<EntityMonster>("{ id = 3, delayDestruction = 1000 }");
+    alive->OnDestroyEntity();
+    alive->Owner().SetActive(false);  // time stands still for it: it goes at once
+    test.game.Frames(1);
+    EXPECT_FALSE(alive);
     alive = test.Make<EntityMonster>("{ id = 2 }");
     alive->OnDestroyEntity();
     test.game.Frames(1);
@@ -123,7 +128,7 @@ TEST(EntityMonster, EndsWhenItsTimeHasCome) {
 TEST(EntityGrassMonster, IsItsOwnObject) {
     EntityTest test;
     auto* grass = test.Object<EntityGrassMonster>("grass");
-    for (const char* bone : {"HP_head1", "HP_left_hit", "HP_right_hit"})
+    for (const char* bone : {"HP_head1", "HP_right_hit", "HP_left_hit", "HP_back_hit"})
         test.game.world.NewObject(bone, &grass->Owner());
     grass->Owner().Find("HP_right_hit")->GetTransform().SetLocalPosition({4, 0, 0});
     test.Lua().Globals().Set("grass", grass);
@@ -133,6 +138,8 @@ TEST(EntityGrassMonster, IsItsOwnObject) {
     EXPECT_EQ(grass->Owner().name, "grass");
     EXPECT_EQ(grass->headNode()->Owner().name, "HP_head1");
     EXPECT_EQ(grass->GetNearestHitPosition({3, 0, 0})->Owner().name, "HP_right_hit");
+    EXPECT_EQ(grass->GetNearestHitPosition({0, 0, 0})->Owner().name,
+              "HP_left_hit");  // the first of two that are as near
     EXPECT_TRUE(grass->ChangeState(ENTITY_STATE::SKILL));
     EXPECT_FALSE(grass->IsSkillState());
     Ref<SceneObject> object = &grass->Owner();

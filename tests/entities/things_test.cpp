@@ -48,6 +48,11 @@ TEST(DropItemView, FallsLiesAndFliesToWhoTakesIt) {
     EXPECT_EQ(std::exchange(told, ""), "lies ");
     EXPECT_EQ(item->GetTransform().Position(), vec3(3, 0, 4));
 
+    item->dropTimeMin = item->dropTimeMax = 0;  // as fast as it gets, not nowhere
+    item->StartDrop(1);
+    test.game.Frames(60);
+    EXPECT_EQ(std::exchange(told, ""), "lies ");
+
     item->target = test.game.world.NewObject("player");
     item->followFx = test.game.world.NewObject("light", &item->Owner());
     item->PickUp();
@@ -169,14 +174,44 @@ ZQ.Entites.DisplayEntity: Init OnDestroyEntity CallLua ChangeModel ChangeEquips 
 ZQ.Entites.Entity: OnCreateEntity OnInheritEntity CallServerFunc GetMoveSkillLayer CreateTriggerView headNode
 ZQ.Entites.MovableEntity: ChangeState NaviTo ServerMoveTo ChaseTo GetNearestPoint PlayerWalk isFly wingAnim CheckSwim
 ZQ.Entites.CombatEntity: GetMoveSkillPos GetInstantMoveSkillPos InCombat SetSpecialIdle FrameFreeze EnableGlobalDarkWorld
-ZQ.Entites.EntityPlayer: PlayJump HangMount OnEnterSpace rebornNode SetFacialInfo
-ZQ.Entites.EntityMainPlayer: p SetCameraShow SetFlyMode DevTeleport PlayBGM uiCamera flyVertBtnSt GetFaceTo
-ZQ.Entites.EntityMonster: PlayStone EnterState
-ZQ.Entites.EntityMount: PlayJumpAnim SetJumpState
-ZQ.FwGame.DropItemView: StartDrop PickUp OnAcquire followFx gravityFactor
-ZQ.Mgr.DropItemManager: CreateDropItem RegisterNpcDropTrigger OnItemPickAvailable
+ZQ.Entites.EntityPlayer: OnCreateEntity PlayJump SetJumpState OnJumpEnd IsJumping GetJumpHeight HangMount ChangeMountHang
+  UnHangMount BreakLifeSkill StopLifeSkill OnLifeSkillAnimEnd OnLifeSkillGatherSoulAnim SetFacialInfo StickInputing
+  ShowUnionIdentification DestryUnionModel StartMoveAnim StopMoveAnim StartFlyMove StopFlyMove StopSkillAnim BreakSkillAnim
+  OnSkillEnd OnEnterSpace rebornNode
+ZQ.Entites.EntityMainPlayer: OnCreateEntity OnDestroyEntity StartMoveAnim OnJumpEnd OnEnterSpace OnLeaveSpace CheckInitState
+  SetCameraConfig SetCameraPosition GetCameraRatationAngle SetMainPlayerRightPosVec3 SetCameraCullingMask SetCameraShow
+  SetSpeedOffset ResetMotorMove StopNavi SetRotateBeforeRoll GetFaceTo SetFaceTo DeltaFaceTo DevTeleport playerSchool
+  SkillId SkillIcon SkillName SkillDescribe SkillNt SkillEnable GetCameraPluginData SetCameraPluginData ColorBlendTo
+  ResetColorGrading SetSpecialCameraData ResetSpecialCameraData SetCameraEffectViewQuality SetLookAtCamera
+  SetLookAtTarget PlayTransparent PlayBGM StopBGM KillBGM IsBGMPlaying OnBGMStopped SetAudioBoundHeight PlayScreenEffect
+  StopScreenEffect KillScreenEffect ChangeFlyState SetFlyMode SetAutoForward IsAutoFly IsAutoFlyForwad IsInGyroFly
+  IsInForwardFly HasRotateStartCamera OnFlyUpDown InitFlyParams InitFlyMaxY SetFlyProperty SetFlySound p
+  forbidCameraAutoRotate flyMoving flyVertBtnSt cameraTarget uiCamera limitRecta limitRectb limitRectc isMainPlayer
+  cameraView motorView
+ZQ.Entites.EntityMonster: OnCreateEntity OnDestroyEntity OnEnterCombat UpdateEntityDeadState PlayRagdollDead PlayStone
+  PlayDissolveInvisible RevertDissolveInvisible EnterState ExitState
+ZQ.Entites.EntityGrassMonster: OnCreateEntity OnInheritEntity InitBones OnDestroyEntity CreateTriggerView GetBone
+  GetNearestHitPosition IsFaceTo SetLayer headNode cameraTarget rebornNode skeletonRoot ChangeState GetMoveSkillPos
+  GetInstantMoveSkillPos CreateModelView UpdateEntityDeadState UpdateEntitySwimState StartMoveAnim StopSkillAnimMove
+  OnEnterIdleAnim StartBitten SkillSyncPosition SkillSyncPosition2 ForceSyncPosition ForceSyncPosition2 ChaseTo
+  ChangeFlyState ChangeBoostState SetAgentPosition SetAgentLookAt PlayStone PlayDissolveInvisible RevertDissolveInvisible
+ZQ.Entites.EntityMonsterLeader: OnCreateEntity
+ZQ.Entites.EntityMount: OnCreateEntity StartMoveAnim StopMoveAnim PlayJumpAnim OnJumpEnd SetJumpState IsJumping
+ZQ.Entites.EntityClientEntity: OnCreateEntity SetCapsuleRadius SetCapsuleHeight SetBoxSize SetNavMeshObstacleSize
+  SetNavMeshObstacleCenter SetNavMeshObstacleEnable EnableCollider SetLayer motorView
+ZQ.Entites.EntityTerrace: OnCreateEntity GetCurrentIncline GetCurrentBallPosition SyncBallPosition DisableTempGround
+  inclineX inclineY SyncBall isBoss canIncline
+ZQ.FwGame.TerraceBoxView: SetBroken SetFallRock OnFallRecoverEnd ForceRecover OnBoxBroken onBoxBroken
+ZQ.FwGame.DropItemView: StartDrop PickUp SetEndPosition SetFollowTarget SetAutoGet SetSpawnAni SetLayer SetBoxSize
+  SetCapsuleRadius SetCapsuleHeight target toplogo model groundFx followFx triggerFx gbId modelId maxMoveSpeed
+  minVerticalSpeed maxVerticalSpeed minRotateSpeed maxRotateSpeed gravityFactor stayGroundTime floatGravityFactor
+  floatVerticalSpeed floatTime followAcceleration followMaxSpeed maxFollowRotateSpeed dropTimeMax dropTimeMin hideModel
+  OnAcquire OnStartFollow OnStayGround OnDisappear boxCollider capsuleCollider
+ZQ.Mgr.DropItemManager: CreateDropItem SetDropModelState AddToplogo PickUpDropItem DestroyDropItem RegisterDropTrigger
+  RegisterNpcDropTrigger InitDropPart SpawnModel OnDestroyTopLogo OnDestroyModel OnItemPickAvailable positionRoot
+ZQ.Mgr.Area: layerId areaId content casted collider
 ZQ.Mgr.EntityManager: Init CreateEntity CreateLocalEntity mainCamera SpareFuncA
-ZQ.Mgr.AreaManager: CreateAreaLayer RegisterListener CastAreaLayerById areaRoot
+ZQ.Mgr.AreaManager: CreateAreaLayer RemoveAreaLayer CastAreaLayerById RegisterListener UnregisterListener areaRoot
 )"),
                 IsEmpty());
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "network/tcp_connection.h"
 #include "network/test_client.h"
 
 namespace ZQ::Network {
@@ -16,6 +17,22 @@ struct SilentConnection : INetworkConnection {
     uint32_t GetNetworkDelay() override { return 0; }
     bool HasConnected() override { return true; }
 };
+
+/// Has no thread: the test reads what the server sends, so that nothing depends on time.
+struct SteppedClient : TestClient {
+    std::shared_ptr<TcpNetConnection> connection = std::make_shared<TcpNetConnection>(this);
+    size_t frames = 0;
+
+    explicit SteppedClient(uint16_t port) {
+        Stop();
+        UseConnection(connection);
+        connection->ConnectServer("127.0.0.1", port);
+    }
+    void OnData(INetworkConnection* from, const uint8_t* frame, size_t length) override {
+        ++frames;
+        NetworkCore::OnData(from, frame, length);
+    }
+};
 }  // namespace
 
 TEST(NetworkCore, EventsComeFirstAndFailingHandlersLoseNothing) {
@@ -23,9 +40,8 @@ TEST(NetworkCore, EventsComeFirstAndFailingHandlersLoseNothing) {
         TestServer::Send(peer, ServerFrame(1, "a") + ServerFrame(2, "b") + ServerFrame(3, "c"));
         TestServer::WaitForEnd(peer);
     });
-    TestClient client;
-    client.ConnectServer("127.0.0.1", server.port, true);
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));  // all of it waits for one frame
+    SteppedClient client(server.port);
+    while (client.frames < 3) client.connection->OnUpdate();  // all of it waits for one frame
     client.onPacket = [&](const TestClient::Packet& packet) {
         if (packet.code == 1) throw std::runtime_error("a handler that fails");
         if (packet.code == 2) client.ClosePeer();
@@ -49,26 +65,25 @@ TEST(NetworkCore, HearsOnlyItsCurrentConnection) {
 }
 
 TEST(NetworkCore, AFloodWaitsInTheServer) {
-    std::atomic<size_t> sent{0};
-    constexpr size_t most = 200 * 1024 * 1024;
     std::string frames;
     for (int i = 0; i < 100; ++i) frames += ServerFrame(i, std::string(1000, 'x'));
     TestServer server([&](int peer) {
-        timeval patience{20, 0};  // a client that stops reading blocks us
-        setsockopt(peer, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
-        while (sent < most && send(peer, frames.data(), frames.size(), MSG_NOSIGNAL) == ssize_t(frames.size()))
-            sent += frames.size();
+        for (int i = 0; i < 1000; ++i) TestServer::Send(peer, frames);
     });
-    TestClient client;
-    client.ConnectServer("127.0.0.1", server.port, true);
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    EXPECT_LT(sent, 30u * 1024 * 1024);
+    SteppedClient client(server.port);
+    while (client.WantsData()) client.connection->OnUpdate();
+    const size_t waiting = client.frames;
+    EXPECT_LT(waiting, 12000u);  // of about 1 KB each: what may wait, and what the last read brought
+    client.connection->OnUpdate();
+    EXPECT_EQ(client.frames, waiting);
+
     client.HandOver(0);
     const size_t first = client.packets.size();
     EXPECT_GT(first, 500u);
-    EXPECT_LT(first, 1100u);  // of about 1 KB each
-    EXPECT_TRUE(client.Until([&] { return client.packets.size() > 20 * first; }));
+    EXPECT_LT(first, 1100u);
+    while (client.packets.size() < 20 * first) client.connection->OnUpdate(), client.HandOver(0);
     for (size_t i = 0; i < client.packets.size(); ++i) ASSERT_EQ(client.packets[i].code, int(i % 100));
+    client.connection->Close();
 }
 
 TEST(NetworkCore, ErrorsInAMessageReachItsSender) {

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <deque>
+#include <functional>
+#include <map>
 #include <random>
 
 #include "core/utility/utils.h"
@@ -82,34 +85,6 @@ std::string Numbered(uint32_t number) {
     return {reinterpret_cast<char*>(bytes), 6};
 }
 
-/// How long a message and its answer take on average, in ms, when one leaves every few milliseconds.
-double AverageDelay(bool kcp, int count, int lostPercent) {
-    using Clock = std::chrono::steady_clock;
-    UdpServer server(Echo);
-    Relay relay(Relay::Loopback(0), Relay::Loopback(server.port), lostPercent);
-    TestClient client;
-    client.SetKcpEnable(kcp);
-    client.ConnectServer("127.0.0.1", relay.Port());
-    client.SetKcpEnable(false);
-    EXPECT_TRUE(client.UntilEvent("NET_CONNECTED 0"));
-    client.SetAesPriviteKey("0123456789abcdef");
-    std::vector<Clock::time_point> sent;
-    std::chrono::duration<double, std::milli> waited{0};
-    client.onPacket = [&](const TestClient::Packet& packet) { waited += Clock::now() - sent[size_t(packet.code)]; };
-    EXPECT_TRUE(client.Until(
-        [&] {
-            if (int(sent.size()) < count) {
-                sent.push_back(Clock::now());
-                client.SendPackedDataReliable(Numbered(uint32_t(sent.size()) - 1), false);
-            }
-            return int(client.packets.size()) == count;
-        },
-        60000));
-    EXPECT_GT(relay.Lost(), 0);
-    EXPECT_EQ(server.mode, kcp ? 1u : 0u);
-    return waited.count() / count;
-}
-
 }  // namespace
 
 TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
@@ -135,11 +110,6 @@ TEST(Udp, BothModesDeliverEverythingInOrderOverABadNetwork) {
         client.SendPackedDataReliable("..", false);  // the server's sign to hang up
         EXPECT_TRUE(client.UntilEvent("NET_DISCONNECTED 2"));
     }
-}
-
-TEST(Udp, KcpWaitsLessForWhatGotLost) {
-    const double plain = AverageDelay(false, 300, 20), kcp = AverageDelay(true, 300, 20);
-    EXPECT_LT(kcp * 1.5, plain);
 }
 
 TEST(Udp, ClosingTellsTheServer) {
@@ -281,6 +251,47 @@ TEST(Udp, PayloadsOfEverySort) {
         EXPECT_EQ(handler.seen, (std::vector<std::string>{"waits", "next"}));
     }
     EnetProxy::Use(nullptr);
+}
+
+/// Milliseconds from sending a message to having it, for one each 5 ms over a line that takes 30 ms. Time is counted,
+/// not waited for.
+static std::vector<uint32_t> Delays(const std::function<bool(uint32_t datagram)>& getsLost) {
+    std::multimap<uint32_t, std::pair<Kcp*, std::vector<uint8_t>>> line;  // by the time of arrival
+    uint32_t now = 1000, datagrams = 0;
+    Kcp* ends[2];
+    auto onto = [&](int other) {
+        return [&, other](const uint8_t* data, size_t size) {
+            if (!getsLost(datagrams++)) line.insert({now + 30, {ends[other], {data, data + size}}});
+        };
+    };
+    Kcp sender(1, onto(1)), receiver(1, onto(0));
+    ends[0] = &sender, ends[1] = &receiver;
+    std::vector<uint32_t> sent, delays;
+    std::vector<uint8_t> message;
+    for (; delays.size() < 300 && now < 60000; ++now) {
+        for (; !line.empty() && line.begin()->first <= now; line.erase(line.begin())) {
+            auto& [end, datagram] = line.begin()->second;
+            end->Input(datagram.data(), datagram.size(), now);
+        }
+        while (receiver.Receive(message)) delays.push_back(now - sent[delays.size()]);
+        if (now % 5 == 0 && sent.size() < 300) {
+            sender.Send(reinterpret_cast<const uint8_t*>("moved"), 5);
+            sent.push_back(now);
+        }
+        if (now % 10 == 0) sender.Update(now), receiver.Update(now);
+    }
+    return delays;
+}
+
+TEST(Kcp, WaitsOneRoundTripForWhatGotLost) {
+    constexpr uint32_t way = 30, step = 10;
+    auto longest = [](const std::vector<uint32_t>& delays) { return *std::max_element(delays.begin(), delays.end()); };
+    EXPECT_LE(longest(Delays([](uint32_t) { return false; })), way + step);
+    for (uint32_t lost = 0; lost < 250; ++lost) {
+        const auto delays = Delays([&](uint32_t datagram) { return datagram == lost; });
+        ASSERT_EQ(delays.size(), 300u) << lost;
+        EXPECT_LE(longest(delays), 3 * way + 3 * step) << lost;
+    }
 }
 
 TEST(Kcp, DamagedDatagramsDoNoHarm) {

@@ -29,6 +29,16 @@ one("a frame's function", "attempt to index local 'door'")
 game("engine.onFrame:Remove(bad)")
 check(game("return calls") == 2, "the functions beside it ran")
 
+-- A feature that silences others.
+game([[
+    zq.extend(zq.Player, "setSwim", function(before, ...) return before(...) end)
+    local was = zq.Monster.remove
+    function zq.Monster:remove() end
+    zq.review("a newcomer")
+    zq.Monster.remove = was
+    zq.review("a newcomer")]])
+one("a feature", "a newcomer replaces zq.Monster.remove of features/62_monsters")
+
 -- A panel whose script fails while it opens; its button fails, too.
 game([[
     kept, zq.panels.settings.onCreate = zq.panels.settings.onCreate, function(self, view)

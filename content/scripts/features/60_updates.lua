@@ -77,10 +77,8 @@ engine.onFrame:Add(function()
 end)
 
 -- The way there: a line in the settings.
-local settings = zq.panels.settings
-local create = settings.onCreate
-function settings:onCreate(view)
-    create(self, view)
+zq.extend(zq.panels.settings, "onCreate", function(before, self, view)
+    before(self, view)
     local button = ui.add(view, "settings/news", "Window")
     button:GetComponent(UIButton).actionClick = function() ui.open("updates") end
-end
+end)

@@ -14,7 +14,6 @@ end
 
 local function leaveAll()
     for id in pairs(zq.actors) do zq.despawn(id) end
-    zq.me = nil
 end
 
 zq.server.on("MAP", function(map)

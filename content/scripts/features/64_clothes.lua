@@ -6,17 +6,15 @@ local function wear(me)
     for key, value in pairs(wardrobe.description()) do me[key] = value end
 end
 
-local describe = zq.Player.describe
-function zq.Player:describe(spawn)
-    describe(self, spawn)
+zq.extend(zq.Player, "describe", function(before, self, spawn)
+    before(self, spawn)
     if self == zq.me and prefs.GetInt("wardrobe_used", 0) == 1 then wear(self) end
-end
+end)
 
-local closed = wardrobe.onDestroy
-function wardrobe:onDestroy()
-    closed(self)
+zq.extend(wardrobe, "onDestroy", function(before, self)
+    before(self)
     local me = zq.me
     if not me or not me.eModel or engine.gone(me.eModel) or prefs.GetInt("wardrobe_used", 0) == 0 then return end
     wear(me)
     me.eModel:ChangeModel(me)
-end
+end)

@@ -27,6 +27,8 @@ function Drop:touched()
 end
 
 function Drop:remove()
+    -- The client clears away what has lain there for 50 minutes; by now its object may be another's.
+    if engine.gone(self.object) or self.object:GetComponent(ZQ.FwGame.DropItemView).gbId ~= tostring(self.id) then return end
     if self.wanted then zq.sounds.play("event:/UI/ui_coin") end
     if self.wanted then drops:PickUpDropItem(self.object) else drops:DestroyDropItem(self.object) end
 end

@@ -28,9 +28,8 @@ end
 
 -- --- the wardrobe ---------------------------------------------------------------------------------------------------
 
-local enter = wardrobe.enter
-function wardrobe:enter(view)
-    enter(self, view)
+zq.extend(wardrobe, "enter", function(before, self, view)
+    before(self, view)
     local figure = self.figure
     local look = faces.follow(figure.view)
     look.inCameraCloseShot = true
@@ -40,7 +39,7 @@ function wardrobe:enter(view)
         while figure.object and not figure.view:IsAllTaskFinished() do engine.wait() end
         if figure.object then self:touchFace(ui.part(view, "Turn", Glimora.Panel.TouchPan)) end
     end)
-end
+end)
 
 function wardrobe:touchFace(pan)
     local model, taps = self.figure.view, 0
@@ -70,13 +69,12 @@ end
 
 -- --- the own player -------------------------------------------------------------------------------------------------
 
-local loaded = zq.Me.onModelLoaded
-function zq.Me:onModelLoaded()
-    loaded(self)
+zq.extend(zq.Me, "onModelLoaded", function(before, self)
+    before(self)
     self.eModel:SetFacialInfo(faces.own())
     faces.follow(self.eModel.modelView)
     self.eModel:SetLookAtCamera(true, 100, 0)
-end
+end)
 
 engine.onFrame:Add(function()
     local me = zq.me

@@ -68,20 +68,19 @@ local function getOn(rider, model, leaps)
 end
 
 -- Who rides already when we meet them gets the mount as soon as there is somebody to sit on it.
-local describe = zq.Player.describe
-function zq.Player:describe(spawn)
-    describe(self, spawn)
+zq.extend(zq.Player, "describe", function(before, self, spawn)
+    before(self, spawn)
     self.rides = spawn.mount
-end
+end)
 function zq.Player:onModelChangeLoaded()
     local mount = self.rides or 0
     self.rides = 0
     if mount ~= 0 then self:carriedBy(mount, false) end
 end
-function zq.Player:remove()
+zq.extend(zq.Player, "remove", function(before, self, died)
     leave(self)
-    self.eModel:OnDestroyEntity()
-end
+    before(self, died)
+end)
 
 --- The number of what carries somebody from now on, 0 for their own feet. `seen`: before our eyes.
 function zq.Player:carriedBy(mount, seen)

@@ -33,18 +33,16 @@ local function land(flier)
     flier:lift(0, 0.55)
 end
 
-local carried = zq.Player.carriedBy
-function zq.Player:carriedBy(mount, seen)
+zq.extend(zq.Player, "carriedBy", function(before, self, mount, seen)
     if self.flies and mount ~= wings then land(self) end
-    if mount ~= wings then return carried(self, mount, seen) end
-    if self.mount then carried(self, 0, seen) end
+    if mount ~= wings then return before(self, mount, seen) end
+    if self.mount then before(self, 0, seen) end
     if not self.flies then takeOff(self, seen) end
-end
+end)
 function zq.Me:canStickFly() return not self.fallen end
 
-local ride = zq.ride
-function zq.ride()
+zq.extend(zq, "ride", function(before)
     if zq.me.flies then zq.server.send("RIDE", { mount = 0 })
     elseif worn() and not zq.me.mount then zq.server.send("RIDE", { mount = wings })
-    else ride() end
-end
+    else before() end
+end)

@@ -50,22 +50,22 @@ local function fall(actor, fallen)
 end
 
 -- Who lies there when we come.
-function zq.Player:onModelLoaded()
-    zq.Walker.onModelLoaded(self)
+zq.extend(zq.Player, "onModelLoaded", function(before, self)
+    before(self)
     fall(self, (self.maxHealth or 0) > 0 and self.health <= 0)
-end
-function zq.Player:onHit(hit)
-    zq.Walker.onHit(self, hit)
+end)
+zq.extend(zq.Player, "onHit", function(before, self, hit)
+    before(self, hit)
     fall(self, hit.health <= 0)
+end)
+for _, question in ipairs { "canStickMove", "checkMoveState" } do
+    zq.extend(zq.Me, question, function(before, self, ...) return not self.fallen and before(self, ...) end)
 end
-function zq.Me:canStickMove() return not self.fallen end
-function zq.Me:checkMoveState() return not self.fallen end
 
-local despawn = zq.despawn
-function zq.despawn(id, died)
+zq.extend(zq, "despawn", function(before, id, died)
     if zq.actors[id] then mark(zq.actors[id], false) end
-    despawn(id, died)
-end
+    before(id, died)
+end)
 
 -- The marks go with the panel that they are on, and come again with the next one.
 function zq.markFallen()

@@ -17,15 +17,14 @@ function zq.Player:fights()
     reach(self, "draw")
 end
 
-local strike, hit = zq.Player.onStrike, zq.Player.onHit
-function zq.Player:onStrike(target, blow)
+zq.extend(zq.Player, "onStrike", function(before, self, target, blow)
     self:fights()
-    strike(self, target, blow)
-end
-function zq.Player:onHit(blow)
-    hit(self, blow)
+    before(self, target, blow)
+end)
+zq.extend(zq.Player, "onHit", function(before, self, blow)
+    before(self, blow)
     self:fights()
-end
+end)
 
 engine.onFrame:Add(function()
     local me, now = zq.me, engine.Time.time

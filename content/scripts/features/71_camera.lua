@@ -18,9 +18,8 @@ function camera.only(entity)
 end
 
 -- The rig comes with the own player, and knows no distance before it has these.
-local registerActor = zq.Me.registerActor
-function zq.Me:registerActor(entity)
-    registerActor(self, entity)
+zq.extend(zq.Me, "registerActor", function(before, self, entity)
+    before(self, entity)
     camera.eye = nil
     engine.start(function()
         engine.wait()
@@ -28,7 +27,7 @@ function zq.Me:registerActor(entity)
         zq.send("CAMERA_MODE_DATA_SET", modes)
         camera.only(entity)
     end)
-end
+end)
 
 -- --- our own, on the resting rig -------------------------------------------------------------------------------------
 

@@ -51,12 +51,11 @@ function plates.remove(actor)
 end
 
 -- Everybody who comes gets one, and takes it along.
-local create, despawn = zq.Actor.create, zq.despawn
-function zq.Actor:create(spawn)
-    create(self, spawn)
+zq.extend(zq.Actor, "create", function(before, self, spawn)
+    before(self, spawn)
     plates.add(self)
-end
-function zq.despawn(id, died)
+end)
+zq.extend(zq, "despawn", function(before, id, died)
     if zq.actors[id] then plates.remove(zq.actors[id]) end
-    despawn(id, died)
-end
+    before(id, died)
+end)

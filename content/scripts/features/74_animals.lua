@@ -10,5 +10,4 @@ local carp = {
     maxSpeed = 0.8, maxTurnSpeed = 2.2, maxAcceleration = 1,
 }
 
-zq.ClientAnimalsManager = { fish = { carp } }
-function zq.ClientAnimalsManager.getFishConfig(kind) return zq.ClientAnimalsManager.fish[kind] end
+zq.ClientAnimalsManager.fish[1] = carp

@@ -108,11 +108,10 @@ engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end
 end)
 
-local swim = zq.Player.setSwim
-function zq.Player:setSwim(swims)
-    swim(self, swims)
+zq.extend(zq.Player, "setSwim", function(before, self, swims)
+    before(self, swims)
     if swims then from(self, "event:/Fx/Character/Splash") end
-end
+end)
 
 -- --- the wind: it grows with the height ---
 

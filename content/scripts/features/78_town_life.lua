@@ -55,8 +55,7 @@ end
 zq.listen("ENTERED", function(map) if map == "town" then live() end end)
 zq.listen("MAIN_PLAYER_CREATE", function() if zq.maps.name == "town" and not zq.maps.load then live() end end)
 
-local set = zq.night.set
-function zq.night.set(on, seconds)
-    set(on, seconds)
+zq.extend(zq.night, "set", function(before, on, seconds)
+    before(on, seconds)
     if fireflies and not engine.gone(fireflies) then fireflies:SetActive(on) end
-end
+end)

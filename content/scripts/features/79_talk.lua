@@ -40,16 +40,14 @@ function talk.to(actor)
 end
 
 --- Nobody walks off while he speaks: the server's word counts afterwards.
-local moveTo = zq.Walker.moveTo
-function zq.Walker:moveTo(to, speed)
+zq.extend(zq.Walker, "moveTo", function(before, self, to, speed)
     if self == talk.speaker then self.later = { to, speed } return end
-    moveTo(self, to, speed)
-end
+    before(self, to, speed)
+end)
 
-local lock = zq.Me.clickLockTarget
-function zq.Me:clickLockTarget(id)
+zq.extend(zq.Me, "clickLockTarget", function(before, self, id)
     for _, actor in pairs(zq.actors) do
         if tostring(actor.id) == id and actor.isNpc then return talk.to(actor) end
     end
-    lock(self, id)
-end
+    before(self, id)
+end)

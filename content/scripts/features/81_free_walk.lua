@@ -37,13 +37,12 @@ luaMessage = { send = function(_, name, body) zq.send(name, body) end }
 ui.hud_horiz = { initHorizUI = function() end }
 
 --- ui:open(name, how) and ui:close(name) beside ui.open(name, how, layer) and ui.close(view).
-local open, close = ui.open, ui.close
-function ui.open(name, how, layer)
-    if name ~= ui then return open(name, how, layer) end
-    if how and not (zq.panels[how] and zq.panels[how].view) then open(how, layer, "Hud") end
-end
-function ui.close(view, name)
-    if view ~= ui then return close(view) end
+zq.extend(ui, "open", function(before, name, how, layer)
+    if name ~= ui then return before(name, how, layer) end
+    if how and not (zq.panels[how] and zq.panels[how].view) then before(how, layer, "Hud") end
+end)
+zq.extend(ui, "close", function(before, view, name)
+    if view ~= ui then return before(view) end
     local panel = name and zq.panels[name]
-    if panel and panel.view then close(panel.view) end
-end
+    if panel and panel.view then before(panel.view) end
+end)

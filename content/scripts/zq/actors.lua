@@ -66,5 +66,6 @@ function zq.despawn(id, died)
     local actor = zq.actors[id]
     if not actor then return end
     zq.actors[id] = nil
+    if zq.me == actor then zq.me = nil end
     actor:remove(died)
 end
