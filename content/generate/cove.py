@@ -46,7 +46,7 @@ def objects(land):
         {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Directional light"}]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/cove/cove.heights"}, {"type": "NavMeshSurface", "mesh": "level/cove/cove.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
-         "children": [sheet("Surface", "models/land/water.glb", "level/valley/water.mat")]},
+         "children": [sheet("Surface", "models/land/water_cove.glb", "level/valley/water.mat")]},
         {"name": "Edge", "layer": 16, "components": [box(136, 42, 140, 1)]},
         {"name": "Sky", "components": [{"type": "SkyboxHelper", "staticSkybox": "./Air", "farCloud": "./Far", "nearCloud": "./Near"}], "children": [
             sheet("Air", "models/land/sky.glb", "level/valley/sky_air.mat"),

@@ -2,6 +2,7 @@
 import math
 import os
 import random
+import struct
 import sys
 
 import palette as P
@@ -46,13 +47,28 @@ def ground():
     return model, None
 
 
-def water():
-    """A sheet as wide as a map; it shows wherever the ground lies below it."""
-    model = Model("water")
-    mesh = model.mesh("water")
+def water(level):
+    """A sheet over the parts of a map that lie below it; water under the ground would be worked out for nothing."""
+    with open(os.path.join(HERE, "..", "level", level, level + ".heights"), "rb") as file:
+        _, columns, rows, _ = struct.unpack("<4sIIf", file.read(16))
+        heights = struct.unpack("<%df" % (columns * rows), file.read())
+    model = Model("water_" + level)
+    mesh = model.mesh("water_" + level)
+    cell, side = 4, (columns - 1) // 4
+    wet = lambda x, z: any(heights[i + k * columns] < 0.05 for k in range(z, z + cell + 1) for i in range(x, x + cell + 1))
+    points, faces, known = [], [], {}
+
+    def point(x, z):
+        if (x, z) not in known:
+            known[x, z] = len(points)
+            points.append((128.0 - cell * x, 0.0, cell * z - 128.0))  # x turns its sign when the client reads it
+        return known[x, z]
+
+    for z in range(side):
+        for x in range(side):
+            if wet(cell * x, cell * z):
+                faces.append([point(x, z), point(x + 1, z), point(x + 1, z + 1), point(x, z + 1)])
     with mesh.using("water"):
-        points = [(32.0 * x - 128, 0.0, 32.0 * z - 128) for z in range(9) for x in range(9)]
-        faces = [[i, i + 9, i + 10, i + 1] for i in (9 * z + x for z in range(8) for x in range(8))]
         mesh.shell(points, faces, (1, 1, 1))
     return model, None
 
@@ -298,7 +314,8 @@ ALL = {
     "boat": boat,
     "fish": fish,
     "ground": ground,
-    "water": water,
+    "water_cove": lambda: water("cove"),
+    "water_valley": lambda: water("valley"),
     "sky": sky,
     "bridge": bridge,
     "standing_stone": standing_stone,

@@ -272,7 +272,7 @@ def objects(land):
         {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Directional light"}]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/valley/valley.heights"}, {"type": "NavMeshSurface", "mesh": "level/valley/valley.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
-         "children": [sheet("Surface", "models/land/water.glb", "level/valley/water.mat")]},
+         "children": [sheet("Surface", "models/land/water_valley.glb", "level/valley/water.mat")]},
         {"name": "Edge", "layer": 16, "components": [box(128, 1.5, 256, 1)], "children": [
             {"name": "North", "layer": 16, "components": [box(128, 254.5, 256, 1)]}, {"name": "West", "layer": 16, "components": [box(1.5, 128, 1, 256)]}, {"name": "East", "layer": 16, "components": [box(254.5, 128, 1, 256)]}]},
         {"name": "Sky", "components": [{"type": "SkyboxHelper", "staticSkybox": "./Air", "farCloud": "./Far", "nearCloud": "./Near"}], "children": [

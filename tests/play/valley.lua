@@ -12,15 +12,16 @@ game [[
     engine.SceneObject.FindActive("Scenery"):SetActive(false)   -- leaves hide the ground
     for _, name in ipairs { "Props", "Grass", "Copies", "Flowers" } do engine.SceneObject.FindActive(name):SetActive(false) end
     -- Marks as small as a hand, five centimetres above (red) and below (green) the height of a place.
-    local mesh = engine.SceneObject.FindActive("Surface"):GetComponent(engine.MeshRenderer).mesh
+    local mesh = Framework.ResourceManager.LoadAsset("models/effects/quad.glb:quad", engine.Mesh).res
     marks = {}
     for side, color in ipairs { { r = 1, g = 0, b = 0, a = 1 }, { r = 0, g = 1, b = 0, a = 1 } } do
         local paint = engine.Material.Make("Kalvo/Standard/Unlit")
         paint:SetColor("_Color", color)
+        paint:SetFloat("_Cull", 0)
         marks[side] = {}
         for i = 1, 25 do
             local mark = engine.SceneObject.New("Mark")
-            mark.transform.localScale = { x = 0.0003, y = 1, z = 0.0003 }
+            mark.transform.localScale = { x = 0.077, y = 1, z = 0.077 }
             local shown = mark:AddComponent(engine.MeshRenderer)
             shown.mesh, shown.sharedMaterial, shown.castShadows = mesh, paint, false
             marks[side][i] = mark.transform

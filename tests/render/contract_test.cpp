@@ -158,6 +158,7 @@ TEST_F(Contract, EveryValueReachesTheShaders) {
 
 /// A box in a shader's look, once with a keyword and once without.
 TEST_F(Contract, EachKeywordShows) {
+    graphics.Device().Forgo(&gpu::Capabilities::targetDepth);  // soft edges by the copy, at the end
     camera->Owner().AddComponent<CameraPostProcess>();
     auto& settings = world.Get<RenderSettings>();
     settings.lightmaps.push_back({Plain({0.5f, 0.2f, 0.1f, 1}), nullptr, Plain({0, 0, 0, 0})});

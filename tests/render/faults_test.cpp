@@ -385,6 +385,7 @@ TEST_F(Faults, DepthsAreReadInTheirPlaceAtEveryScale) {
 
 /// Cameras side by side: each has its own depths, or none.
 TEST_F(Faults, CamerasDontReadTheDepthsOfOthers) {
+    graphics.Device().Forgo(&gpu::Capabilities::targetDepth);  // only copies could be mixed up
     auto* left = AddCamera("left", CameraClear::SolidColor, 0);
     left->viewport = {0, 0, 0.25f, 0.5f};
     left->Owner().AddComponent<CameraPostProcess>();
@@ -489,6 +490,7 @@ TEST_F(Faults, EveryPassShows) {
     plain->bloomEnable = plain->distortionEnable = true, plain->bloomThreshold = 0.5f, plain->distortStrength = 0.05f;
     plain->ssaoType = SSAOType::LearnOpengl, plain->ssaoSampleKernelRadius = 0.5f;
     plain->aaSetting = AASetting::SMAA, plain->useGain = true;
+    plain->antialiasingQuality = AntialiasingQuality::High;  // others leave all of it to the last pass
     bool special = false;
     KalvoRenderPipeline::OnCreateContexCallBack = [&](ContextStatus& status, Camera&) {
         status.renderingSpecialCamera = special;

@@ -402,6 +402,34 @@ TEST_F(Effects, DiagonalEdgesAreSmoothedAtTheHighestQuality) {
     EXPECT_GT(high, medium + 100);
 }
 
+/// Water around boxes and smoke that goes into them, on devices that tell the depth behind a pixel and on others.
+TEST_F(Effects, DepthsBehindAreTheSameOnTheSpotAndFromACopy) {
+    asset->defaultDepthTargetFormat = gpu::Format::R32F;
+    auto& device = graphics.Device();
+    if (!device.capabilities().targetDepth) GTEST_SKIP() << "this driver has the copy alone";
+    auto dry = Shoot();
+    auto* water = Add("water", Square(), nullptr, {0, 0.4f, 0}, vec3(8));
+    auto* smoke = Add("smoke", Square(), nullptr, {0, 1.2f, -0.4f}, vec3(2));
+    water->GetTransform().SetEuler({90, 0, 0});
+    auto look = [&](const char* name) {
+        auto* deep = Material::Make("KTVM/Scene/Water");
+        deep->SetFloat("_Depth", 1), deep->SetFloat("_WaveStrength", 0);
+        auto* soft = Material::Make("SRP/Effect/Particle");
+        soft->SetFloat("_Soft", 0.6f), soft->SetColor("_Color", {1, 1, 1, 0.8f});
+        water->SetSharedMaterial(deep), smoke->SetSharedMaterial(soft);
+        return Shoot(name);
+    };
+    auto onTheSpot = look("depth on the spot");
+    EXPECT_GT(image::CompareTo(dry, onTheSpot, 8).differing, 2000);
+    device.Forgo(&gpu::Capabilities::targetDepth);
+    for (const char* file : {"scene/water", "effect/particle"})  // compiled anew
+        graphics.Shaders().AddFile(Print("content/shader/{}.shader", file));
+    auto copied = look("depth from a copy");
+    auto difference = image::CompareTo(onTheSpot, copied, 12, 600);  // the copy is half as fine
+    EXPECT_TRUE(difference.same) << difference.text;
+    EXPECT_THAT(lines, IsEmpty());
+}
+
 TEST_F(Effects, LampsLightWhatIsAroundThem) {
     sun->intensity = 0.1f;
     auto dark = Shoot();

@@ -75,6 +75,7 @@ discard __DepthTarget0
 -- UberPass
 -- DrawBeforeUIPass
 target screen
+discard screen
 state blend 1 0 depth 0 write false cull 0
 draw "Kalvo/Standard/Blit pass" vertices 3)");
     EXPECT_THAT(lines, testing::IsEmpty());
@@ -238,6 +239,7 @@ discard __DepthTarget0
 -- commit, 19 times
 -- set _BlitTex
 target screen
+discard screen
 draw "Kalvo/Standard/Blit pass" vertices 3
 -- release __DepthTarget0
 -- release __ColorTarget0
@@ -249,7 +251,7 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
     Record(512, 256);
     auto* profile = new PostProcessingAsset;
     profile->ssaoType = SSAOType::HBAO, profile->cloudShadowEnable = true, profile->aaSetting = AASetting::SMAA,
-    profile->isSceneGray = true;
+    profile->antialiasingQuality = AntialiasingQuality::High, profile->isSceneGray = true;
     asset->effectSetting = profile;
     AddCamera("Scene")->Owner().AddComponent<CameraPostProcess>()->needColorCopy = true;
     world.Frame(0.02);
@@ -276,7 +278,6 @@ TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {
                                                               "target bloomPyramid_0",
                                                               "target _EdgeTexture",
                                                               "target _BlendTex",
-                                                              "target screen depth screen depth",
                                                               "target screen",
                                                               "target screen depth __DepthTarget0"}));
     EXPECT_EQ(graphics.Targets().taken(), 0u);

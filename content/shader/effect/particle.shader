@@ -14,7 +14,7 @@ property _Soft float 0.3                // metres in which it fades into what is
 
 shared
 #include "effect.glsl"
-#include "depth.glsl"
+#include "behind.glsl"
 VARYING float vGlow;
 VARYING vec3 vLight;
 uniform vec4 _TintColor;
@@ -50,12 +50,10 @@ end
 fragment
 out vec4 color;
 void main() {
+    EndIfHidden();
     color = texture(_MainTex, vUv) * vColor * _TintColor * _Color;
     color.rgb *= vLight;
-    if (_Soft > 0.0 && _CameraDepthTexture_TexelSize.z > 1.5 && eng_OrthoParams.w < 0.5) {
-        float behind = CopiedDistance(ScreenUv()) - LinearDepth(gl_FragCoord.z);
-        color.a *= clamp(behind / _Soft, 0.0, 1.0);
-    }
+    if (_Soft > 0.0 && eng_OrthoParams.w < 0.5) color.a *= clamp(RoomBehind() / _Soft, 0.0, 1.0);
     color.a = clamp(color.a, 0.0, 1.0);
     color = vec4(color.rgb * color.a, color.a * (1.0 - vGlow));
 }

@@ -24,7 +24,7 @@ property _DistortPower float 0          // above 0 the effect bends what is behi
 
 shared
 #include "effect.glsl"
-#include "depth.glsl"
+#include "behind.glsl"
 uniform vec4 _TintColor;
 uniform vec4 _Color;
 uniform vec4 _AddTexColor;
@@ -61,6 +61,9 @@ vertex
 end
 fragment
 void main() {
+#ifdef SOFT_EDGE
+    EndIfHidden();
+#endif
     float noise = texture(_NoiseTex, vUv * _NoiseTex_ST.xy + _NoiseTex_ST.zw).r;
     vec4 picture = texture(_MainTex, vUv + (noise - 0.5) * _NoiseStrength);
     color = (picture + vec4(_AddTexColor.rgb * _AddTexColor.a, 0.0)) * _TintColor * _Color * vColor;
@@ -70,8 +73,7 @@ void main() {
     float rim = 1.0 - abs(dot(normalize(_WorldSpaceCameraPos - vWorld), normalize(vNormal)));
     color.rgb += _FresnelColor.rgb * _FresnelColor.a * rim * rim;
 #ifdef SOFT_EDGE
-    float behind = CopiedDistance(ScreenUv());
-    color.a *= clamp((behind - LinearDepth(gl_FragCoord.z)) * 2.0, 0.0, 1.0);
+    color.a *= clamp(RoomBehind() * 2.0, 0.0, 1.0);
 #endif
     color.a = clamp(color.a, 0.0, 1.0);
 }

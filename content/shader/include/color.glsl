@@ -29,3 +29,13 @@ vec3 TonemapNeutral(vec3 c) {
     if (over <= 0.0) return c;
     return mix(c * (Shoulder(peak) / peak), vec3(Shoulder(c.r), Shoulder(c.g), Shoulder(c.b)), over / (over + 0.4));
 }
+/// The curve that the keywords choose.
+vec3 Tonemap(vec3 c) {
+#if defined(_TONEMAP_ACES)
+    return TonemapFilmic(c);
+#elif defined(_TONEMAP_NEUTRAL)
+    return TonemapNeutral(c);
+#else
+    return c;
+#endif
+}

@@ -13,7 +13,7 @@ property _WaterLightDir vector 0 -1 0 0  // the way its light shines
 
 shared
 #include "lighting.glsl"
-#include "depth.glsl"
+#include "behind.glsl"
 VARYING vec3 vWorld;
 uniform vec4 _Color;
 uniform sampler2D _NormalTex;
@@ -35,6 +35,7 @@ end
 fragment
 out vec4 color;
 void main() {
+    EndIfHidden();
     vec2 uv = vWorld.xz * _WaveScale;
     vec3 wave = texture(_NormalTex, uv + _Time.x * 0.6).xyz + texture(_NormalTex, uv * 1.7 - _Time.x * 0.5).xyz - 1.0;
     vec3 normal = normalize(vec3(wave.x * _WaveStrength, 1.0, wave.y * _WaveStrength));
@@ -46,11 +47,7 @@ void main() {
     vec3 mirrored = _ReflectTexture_TexelSize.z > 1.0 ? texture(_ReflectTexture, screen + normal.xz * 0.05).rgb : textureLod(eng_Reflection, reflect(-view, normal), 0.0).rgb * eng_ReflectionParams.x;
     c = mix(c, mirrored, clamp(rim * _Reflection * 2.0, 0.0, 1.0));
     c += _MainLightColor.rgb * pow(max(dot(normal, normalize(view - normalize(_WaterLightDir.xyz + vec3(0.0, -1e-4, 0.0)))), 0.0), 200.0);
-    float alpha = _Color.a;
-    if (_CameraDepthTexture_TexelSize.z > 1.0) {
-        float below = CopiedDistance(screen) - LinearDepth(gl_FragCoord.z);
-        alpha *= clamp(below / max(_Depth, 0.01), 0.15, 1.0);
-    }
+    float alpha = _Color.a * clamp(RoomBehind() / max(_Depth, 0.01), 0.15, 1.0);
     color = vec4(ApplyFog(c, vWorld), mix(alpha, 1.0, rim));
 }
 end

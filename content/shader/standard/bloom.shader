@@ -1,9 +1,9 @@
-// What shines: taken out of the picture, halved level by level, and added up again.
+// What shines: taken out of the picture at a quarter of its size, halved level by level, and added up again.
 shader "Kalvo/Standard/Bloom"
 
 shared
 #include "full_screen.glsl"
-uniform vec4 _Params;              // scatter, most, threshold, knee
+#include "bloom.glsl"
 uniform vec4 _Weights;             // of levels 1 to 4
 #ifdef ENG_FRAGMENT
 out vec4 color;
@@ -14,11 +14,10 @@ pass Prefilter
 #include "full_screen.part"
 fragment
 void main() {
-    HALF vec3 c = min(texture(_BlitTex, vUv).rgb, vec3(_Params.y));   // the middle of four texels
-    HALF float bright = max(c.r, max(c.g, c.b));
-    HALF float soft = clamp(bright - _Params.z + _Params.w, 0.0, 2.0 * _Params.w);
-    soft = soft * soft / (4.0 * _Params.w + 1e-4);
-    color = vec4(c * max(bright - _Params.z, soft) / max(bright, 1e-4), 1.0);
+    vec2 t = _BlitTex_TexelSize.xy;    // each place lies in the middle of four of the sixteen pixels that become one
+    vec3 c = Shining(texture(_BlitTex, vUv - t).rgb) + Shining(texture(_BlitTex, vUv + t).rgb) +
+             Shining(texture(_BlitTex, vUv + vec2(t.x, -t.y)).rgb) + Shining(texture(_BlitTex, vUv + vec2(-t.x, t.y)).rgb);
+    color = vec4(0.25 * c, 1.0);
 }
 end
 

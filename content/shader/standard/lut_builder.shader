@@ -83,11 +83,6 @@ void main() {
     c = clamp(c, 0.0, 1.0);
     c = vec3(Curve(_CurveMaster, c.r), Curve(_CurveMaster, c.g), Curve(_CurveMaster, c.b));
     c = vec3(Curve(_CurveRed, c.r), Curve(_CurveGreen, c.g), Curve(_CurveBlue, c.b)) + over;
-#if defined(_TONEMAP_ACES)
-    c = TonemapFilmic(c);
-#elif defined(_TONEMAP_NEUTRAL)
-    c = TonemapNeutral(c);
-#endif
-    color = vec4(clamp(c, 0.0, 1.0), 1.0);
+    color = vec4(clamp(Tonemap(c), 0.0, 1.0), 1.0);
 }
 end

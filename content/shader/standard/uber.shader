@@ -1,6 +1,7 @@
 // The last full-screen pass: edges, distortion, bloom, exposure, grading, grey.
 shader "Kalvo/Standard/Uber"
-keywords FXAA SMAA BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY COLOR_NEUTRAL
+keywords FXAA SMAA SMAA_QUICK BLOOM_ENABLE DISTORTION_ENABLE COLOR_GRAY COLOR_NEUTRAL _TONEMAP_ACES _TONEMAP_NEUTRAL
+property _Params1 vector 0.15 0.01 4 8     // of edges.glsl
 
 pass
 #include "full_screen.part"
@@ -14,28 +15,24 @@ uniform HALF sampler2D _InternalLut;
 uniform vec4 _LutScaleOffset;      // 1 / width, 1 / height, slices - 1, exposure
 out vec4 color;
 
-#ifdef SMAA
+#if defined(SMAA)
 #include "smaa_blend.glsl"
+#elif defined(FXAA) || defined(SMAA_QUICK)
+#include "edges.glsl"
 #endif
+#ifdef BLOOM_ENABLE
+#include "bloom.glsl"
+#endif
+#include "color.glsl"
 
 vec3 Edges(vec2 uv) {
 #if defined(SMAA)
     return Smoothed(clamp(ivec2(uv * vec2(textureSize(_BlitTex, 0))), ivec2(0), textureSize(_BlitTex, 0) - 1));
-#elif defined(FXAA)
-    vec2 t = _BlitTex_TexelSize.xy;
-    vec3 middle = texture(_BlitTex, uv).rgb;
-    float m = Luminance(middle);
-    float a = Luminance(texture(_BlitTex, uv + t * vec2(-0.5, 0.5)).rgb), b = Luminance(texture(_BlitTex, uv + t * 0.5).rgb);
-    float c = Luminance(texture(_BlitTex, uv - t * 0.5).rgb), d = Luminance(texture(_BlitTex, uv + t * vec2(0.5, -0.5)).rgb);
-    float low = min(m, min(min(a, b), min(c, d))), high = max(m, max(max(a, b), max(c, d)));
-    if (high - low < max(0.03, high * 0.125)) return middle;
-    // Along the edge: across the steepest change.
-    vec2 way = vec2(c + d - a - b, b + d - a - c);
-    way = clamp(way / (min(abs(way.x), abs(way.y)) + max((a + b + c + d) * 0.03, 0.008)), -8.0, 8.0) * t;
-    vec3 near = 0.5 * (texture(_BlitTex, uv - way / 6.0).rgb + texture(_BlitTex, uv + way / 6.0).rgb);
-    vec3 far = near * 0.5 + 0.25 * (texture(_BlitTex, uv - way * 0.5).rgb + texture(_BlitTex, uv + way * 0.5).rgb);
-    float l = Luminance(far);
-    return l < low || l > high ? near : far;
+#elif defined(FXAA) || defined(SMAA_QUICK)
+#ifdef DISTORTION_ENABLE
+    uv = (floor(uv * _BlitTex_TexelSize.zw) + 0.5) * _BlitTex_TexelSize.xy;
+#endif
+    return WithoutSteps(uv);
 #elif defined(DISTORTION_ENABLE)
     return texture(_BlitTex, uv).rgb;
 #else
@@ -45,7 +42,7 @@ vec3 Edges(vec2 uv) {
 
 vec3 Grade(vec3 c) {
 #ifdef COLOR_NEUTRAL
-    return clamp(c, 0.0, 1.0);
+    return clamp(Tonemap(c), 0.0, 1.0);
 #else
     float slices = _LutScaleOffset.z;
     if (slices < 1.0) return c;        // no strip was made
@@ -66,7 +63,8 @@ void main() {
 #endif
     HALF vec3 c = Edges(uv);
 #ifdef BLOOM_ENABLE
-    c += texture(_BloomTex, uv).rgb * _Tint.rgb * _Tint.w;
+    // What is finer than its finest level is the pixel itself.
+    c += mix(Shining(c), texture(_BloomTex, uv).rgb, 0.5 * clamp(_Params.x, 0.0, 1.0)) * (_Tint.rgb * _Tint.w);
 #endif
     c = Grade(c * _LutScaleOffset.w);
 #ifdef COLOR_GRAY

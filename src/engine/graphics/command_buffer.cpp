@@ -90,8 +90,9 @@ void CommandBuffer::EnableKeyword(gpu::Name keyword, bool on) {
     Add(Op::Keyword, keyword).color = on;
 }
 
-void CommandBuffer::Blit(TargetId from, TargetId to, Material* material, int pass) {
+void CommandBuffer::Blit(TargetId from, TargetId to, Material* material, int pass, TargetUse use) {
     Command& c = Add(Op::Blit);
+    c.colorUse = use;
     c.a = from, c.b = to;
     c.material = material;
     c.color = material != nullptr;  // one that is gone by then draws nothing

@@ -91,7 +91,8 @@ public:
     // --- pictures ---
     /// Draws a material's pass over the whole of `to`, on top of what is there; without a material it copies. Leaves
     /// "_BlitTex" as it is: who wants the source there sets it. What is equal to the destination can't be read.
-    void Blit(TargetId from, TargetId to, Material* material = nullptr, int pass = 0);
+    /// A destination that is covered as a whole needn't `load` what it held.
+    void Blit(TargetId from, TargetId to, Material* material = nullptr, int pass = 0, TargetUse use = {});
     /// Copies a part, with scaling; an empty rectangle is the whole.
     void Copy(TargetId from, TargetId to, const gpu::Rect& fromRect = {}, const gpu::Rect& toRect = {});
 

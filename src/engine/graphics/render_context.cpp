@@ -766,8 +766,11 @@ bool RenderContext::Shows(const CullingResults& results, gpu::Name tag, int from
         return std::ranges::find(shader.file().passes, tag, &gpu::ShaderPass::tag) != shader.file().passes.end();
     });
 }
-bool RenderContext::Reads(const CullingResults& results, std::string_view value, int fromQueue) {
-    return AnyShader(results, fromQueue, [&](const gpu::Shader& shader) { return shader.Names(value); });
+bool RenderContext::Reads(const CullingResults& results, std::string_view value, int fromQueue,
+                          std::string_view unless) {
+    return AnyShader(results, fromQueue, [&](const gpu::Shader& shader) {
+        return shader.Names(value) && (unless.empty() || !shader.Names(unless));
+    });
 }
 bool RenderContext::Shows(const CullingResults& results, gpu::TextureId texture) const {
     auto named = [&](const gpu::PropertyTable& table, auto&& counts) {
@@ -871,6 +874,7 @@ void RenderContext::BlitTo(const CommandBuffer::Command& c) {
     gpu::Shader& shader = material->GpuShader();
     if (c.pass < 0 || size_t(c.pass) >= shader.file().passes.size()) return;
     DropUnstored();
+    if (!c.colorUse.load && std::ranges::find(fresh_, to) == fresh_.end()) fresh_.push_back(to);
     Enter({to, {}});
     if (ofCamera) device.SetViewport(cameraRect_);
     const gpu::PropertyTable& values = material->ReadyValues();

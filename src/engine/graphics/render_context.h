@@ -82,8 +82,10 @@ public:
 
     /// Whether anything in these queues has a pass with the tag.
     static bool Shows(const CullingResults& results, gpu::Name tag, int fromQueue = 0);
-    /// Whether its shaders name a global value, such as the copy of the picture's depths.
-    static bool Reads(const CullingResults& results, std::string_view value, int fromQueue = 0);
+    /// Whether its shaders name a global value, such as the copy of the picture's depths; those that also name what
+    /// they read in its stead don't count.
+    static bool Reads(const CullingResults& results, std::string_view value, int fromQueue = 0,
+                      std::string_view unless = {});
     /// Whether anything has this texture on it, by its material, values of its own or a global one.
     bool Shows(const CullingResults& results, gpu::TextureId texture) const;
 

@@ -183,13 +183,14 @@ void DrawBloomPass::Excute(RenderContext&, ContextStatus& status) {
     float threshold = engine::gpu::SrgbToLinear(status.bloom.x), knee = threshold * 0.5f;
     auto desc = status.targetDescriptor;
     desc.samples = 1;
-    desc.width = std::max(desc.width / 2, 1), desc.height = std::max(desc.height / 2, 1);
+    // What would shine at half the picture's size is the picture itself: see the uber shader.
+    desc.width = std::max(desc.width / 4, 1), desc.height = std::max(desc.height / 4, 1);
     levels_[0].GetTemporaryRT(*cmd, desc, Filter::Bilinear);
     int top = 0;
     for (int k = 1; k <= 4; ++k) {
         float factor = engine::Lerp(0.99f, 0.5f, profile->bloomScale[k - 1]);
         desc.width = int(factor * float(desc.width)), desc.height = int(factor * float(desc.height));
-        if (desc.width < 2 || desc.height < 2) break;
+        if (desc.width < 2 || desc.height < 2 || profile->bloomWeights[k - 1] <= 0) break;
         levels_[top = k].GetTemporaryRT(*cmd, desc, Filter::Bilinear);
     }
     cmd->SetGlobalVector(params, {profile->bloomScatter, 65472, threshold, knee});
@@ -223,11 +224,12 @@ void DrawColorAdjustPass::Excute(RenderContext&, ContextStatus& status) {
         auto* material = CoreUtils::lutBuilderMat();
         ColorGradingLutBuilder::Build(*material, *profile, Asset().tonemapMode);
         baked_ = material->Works();
-        neutral_ = baked_ && ColorGradingLutBuilder::IsNeutral(*profile, Asset().tonemapMode);
+        neutral_ = baked_ && ColorGradingLutBuilder::IsNeutral(*profile);
         if (baked_) cmd->Blit({}, engine::TargetId(*own_), material, 0);
         Commit();
         renderer->ReSetRenderTarget(false, false);
     }
+    ColorGradingLutBuilder::ChooseCurve(*CoreUtils::uberMat(), neutral_ ? Asset().tonemapMode : TonemapMode::None);
     CoreUtils::uberMat()->EnableKeyword(KeywordStrings::COLOR_NEUTRAL, neutral_);
     cmd->SetGlobalTexture(table, engine::TargetId(*own_));
     cmd->SetGlobalVector(scaleOffset, {1.0f / 1024, 1.0f / 32, baked_ ? 31 : 0, std::exp2(profile->exposure)});
@@ -237,8 +239,12 @@ void DrawColorAdjustPass::Dispose() {
     DestroyNow(own_.Get());
 }
 
-bool ColorGradingLutBuilder::IsNeutral(const KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
-    return tonemap == TonemapMode::None && !p.useLift && !p.useGamma && !p.useGain && !p.colorCurves.activeFlag;
+bool ColorGradingLutBuilder::IsNeutral(const KalvoPipelineEffectProfile& p) {
+    return !p.useLift && !p.useGamma && !p.useGain && !p.colorCurves.activeFlag;
+}
+void ColorGradingLutBuilder::ChooseCurve(engine::Material& material, TonemapMode tonemap) {
+    material.EnableKeyword("_TONEMAP_ACES", tonemap == TonemapMode::ACES);
+    material.EnableKeyword("_TONEMAP_NEUTRAL", tonemap == TonemapMode::Neutral);
 }
 size_t ColorGradingLutBuilder::Fingerprint(KalvoPipelineEffectProfile& p, TonemapMode tonemap) {
     size_t hash = 1469598103934665603u;
@@ -288,17 +294,20 @@ void ColorGradingLutBuilder::Build(engine::Material& m, KalvoPipelineEffectProfi
         curve->SetDirty();  // scripts may have changed its keys
         m.SetTexture(name, curve->GetTexture());
     }
-    m.keywords.Clear();
-    if (tonemap == TonemapMode::ACES) m.EnableKeyword("_TONEMAP_ACES");
-    if (tonemap == TonemapMode::Neutral) m.EnableKeyword("_TONEMAP_NEUTRAL");
+    ChooseCurve(m, tonemap);
 }
 
 // --- edges -----------------------------------------------------------------------------------------------------------
 
-/// Whether the last full-screen shader can do the last step of the smoothing, which spares a pass over the picture.
-static bool Smooths(engine::Material& uber) {
+/// Whether the last full-screen shader knows this way of smoothing, which spares passes over the picture.
+static bool Knows(engine::Material& uber, const char* keyword) {
     const auto& keywords = uber.GpuShader().file().keywords;
-    return std::ranges::find(keywords, Name(KeywordStrings::SMAA)) != keywords.end();
+    return std::ranges::find(keywords, Name(keyword)) != keywords.end();
+}
+/// All but the finest smoothing is done in one pass, with the grading.
+static bool SmoothsAtOnce(const KalvoPipelineEffectProfile& profile) {
+    return profile.antialiasingQuality != AntialiasingQuality::High &&
+           Knows(*CoreUtils::uberMat(), KeywordStrings::SMAA_QUICK);
 }
 
 void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
@@ -313,6 +322,11 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
         steps_ = quality_ == AntialiasingQuality::High ? 16 : quality_ == AntialiasingQuality::Medium ? 8 : 4;
         if (quality_ == AntialiasingQuality::High) diagonalSteps_ = 8, rounding_ = 25;
     }
+    const vec4 howFar(threshold_, 0.01f, float(steps_), float(diagonalSteps_));
+    if (SmoothsAtOnce(*profile)) {
+        CoreUtils::uberMat()->SetVector(params1, howFar);
+        return;
+    }
     CoreUtils::SetKeyword(*cmd, diagonals, diagonals_);
     CoreUtils::SetKeyword(*cmd, corners, corners_);
     auto desc = status.targetDescriptor;
@@ -324,7 +338,7 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     auto* material = CoreUtils::smaaMat();
     float w = float(desc.width), h = float(desc.height);
     material->SetVector(metrics, {1 / w, 1 / h, w, h});
-    material->SetVector(params1, {threshold_, 0.01f, float(steps_), float(diagonalSteps_)});
+    material->SetVector(params1, howFar);
     material->SetVector(params2, {float(rounding_), 2, 0, 0});
     material->SetTexture(area, profile->smaaAreaTex.Get());
     material->SetTexture(search, profile->smaaSearchTex.Get());
@@ -336,7 +350,7 @@ void SMAAPass::Excute(RenderContext&, ContextStatus& status) {
     edges_.ReleaseTemporaryRT(*cmd);
     Commit();
     // The uber pass, which comes next, smooths as it grades.
-    if (!Smooths(*CoreUtils::uberMat())) renderer->FullScreenBlit(status, material, 2);
+    if (!Knows(*CoreUtils::uberMat(), KeywordStrings::SMAA)) renderer->FullScreenBlit(status, material, 2);
 }
 void SMAAPass::FrameCleanup() {
     edges_.ReleaseTemporaryRT(*cmd);
@@ -350,20 +364,21 @@ void UberPass::Excute(RenderContext&, ContextStatus& status) {
     if (!profile) return;
     static const Name fxaa{KeywordStrings::FXAA}, bloomOn{KeywordStrings::BLOOM_ENABLE},
         distortionOn{KeywordStrings::DISTORTION_ENABLE}, grayOn{KeywordStrings::COLOR_GRAY},
-        smaaOn{KeywordStrings::SMAA}, bloomTex{"_BloomTex"};
+        smaaOn{KeywordStrings::SMAA}, quickOn{KeywordStrings::SMAA_QUICK}, bloomTex{"_BloomTex"};
     CoreUtils::SetKeyword(*cmd, fxaa, profile->aaSetting == AASetting::FXAA);
     bool bloom = profile->bloomEnable && Asset().QualityEnableBloom && status.bloomRTId;
     CoreUtils::SetKeyword(*cmd, bloomOn, bloom);
     if (bloom) {
-        cmd->SetGlobalVector(postTint,
-                             vec4(DrawBloomPass::NormalizedTint(profile->bloomTint), profile->bloomIntensity));
+        cmd->SetGlobalVector(postTint, vec4(DrawBloomPass::NormalizedTint(profile->bloomTint), status.bloom.y));
         cmd->SetGlobalTexture(bloomTex, status.bloomRTId);
     }
     bool distortion = profile->distortionEnable && profile->distortionInView && Asset().QualityEnableDistortion;
     CoreUtils::SetKeyword(*cmd, distortionOn, distortion && status.distorts);
     CoreUtils::SetKeyword(*cmd, grayOn, profile->isSceneGray);
     bool smaa = profile->aaSetting == AASetting::SMAA && Asset().QualityEnableSMAA;
-    CoreUtils::SetKeyword(*cmd, smaaOn, smaa);
+    const bool quick = smaa && SmoothsAtOnce(*profile);
+    CoreUtils::SetKeyword(*cmd, smaaOn, smaa && !quick);
+    CoreUtils::SetKeyword(*cmd, quickOn, quick);
     if (!bloom && !distortion && !profile->isSceneGray && profile->aaSetting != AASetting::FXAA && !smaa) return;
     Commit();
     renderer->FullScreenBlit(status, CoreUtils::uberMat(), 0, true);

@@ -81,8 +81,9 @@ public:
 /// What the grading table's shader needs, from a profile.
 struct ColorGradingLutBuilder {
     static void Build(engine::Material& material, KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
-    /// Whether the table leaves every colour as it is.
-    static bool IsNeutral(const KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
+    /// Whether the table holds nothing but the tone curve, which is sooner worked out than looked up.
+    static bool IsNeutral(const KalvoPipelineEffectProfile& profile);
+    static void ChooseCurve(engine::Material& material, TonemapMode tonemap);
     /// Changes with every setting that the table depends on.
     static size_t Fingerprint(KalvoPipelineEffectProfile& profile, TonemapMode tonemap);
 };

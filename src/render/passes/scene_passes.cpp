@@ -281,7 +281,10 @@ void CopyColorAndDepthPass::Excute(RenderContext& context, ContextStatus& status
                         (profile && (profile->ssaoType != SSAOType::Disabled || profile->cloudShadowEnable));
     if (!forAll) {
         status.copyColorRt = status.copyColorRt && context.Reads(*status.cullingResults, color, kFirstTransparent);
-        status.copyDepth = status.copyDepth && context.Reads(*status.cullingResults, depth, kFirstTransparent);
+        // What only asks for the depth behind its own pixel needs no copy where the chip tells it; see behind.glsl.
+        const bool onTheSpot = context.GetGraphics().Device().capabilities().targetDepth;
+        status.copyDepth = status.copyDepth && context.Reads(*status.cullingResults, depth, kFirstTransparent,
+                                                             onTheSpot ? "gl_LastFragDepthARM" : "");
     }
     if (status.copyColorRt) {
         auto desc = status.targetDescriptor;

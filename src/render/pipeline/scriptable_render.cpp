@@ -1,6 +1,7 @@
 #include "render/pipeline/scriptable_render.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -199,7 +200,7 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
         AllocateTargets(status, graded_ && old.isActive && old.id != -1 && CoversScreen(status));
         if (old.isActive) {
             renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, old.Identifier());
-            renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat());
+            renderCmd->Blit(old.Identifier(), colorTargetIds[0], CoreUtils::blitMat(), 0, {.load = false});
             old.ReleaseTemporaryRT(*renderCmd);
         } else if (screenHasPicture_) {
             renderCmd->Copy(TargetId::Camera(), colorTargetIds[0]);
@@ -223,6 +224,12 @@ void ScriptableRender::SetupRenderTarget(ContextStatus& status) {
 void ScriptableRender::ReSetRenderTarget(bool clearDepth, bool clearColor, engine::vec4 background) {
     renderCmd->SetTarget(colorTargetIds[0], depthTarget.Identifier(), {.load = !clearColor}, {.load = !clearDepth});
     renderCmd->ClearTarget(clearDepth, clearColor, background);
+    if (const engine::Rect& part = camera->wanted; part != engine::Rect{0, 0, 1, 1}) {
+        const engine::vec2 size = results_.parameters.pixels;
+        const int x = int(part.x * size.x), y = int(part.y * size.y);
+        renderCmd->SetScissor({x, y, int(std::ceil((part.x + part.width) * size.x)) - x,
+                               int(std::ceil((part.y + part.height) * size.y)) - y});
+    }
     CommitCommandBuffer(*renderCmd, true);
 }
 
@@ -251,9 +258,9 @@ void ScriptableRender::FullScreenBlit(ContextStatus& status, engine::Material* m
         if (CoversScreen(status) && colorTargets[0].id != -1) backupTarget = RenderTargetHandle::CameraTarget;
     }
     backupTarget.GetTemporaryRT(*renderCmd, desc, Filter::Bilinear);
-    renderCmd->SetTarget(backupTarget.Identifier(), {}, {.load = false});
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-    renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass);
+    renderCmd->Blit(colorTargetIds[0], backupTarget.Identifier(), material ? material : CoreUtils::blitMat(), pass,
+                    {.load = false});
     GoOnInBackup(status);
     graded_ |= graded;
     ReSetRenderTarget(false, false);
@@ -307,8 +314,10 @@ void ScriptableRender::ApplyImageEffects(ContextStatus& status) {
 
 void ScriptableRender::ShowPicture() {
     if (colorTargets[0].id == -1) return;  // it is there
+    auto* target = context->GetGraphics().Device().Describe(context->Resolve(TargetId::Camera()));
+    const bool covers = target && lastRect_ == engine::Rect{0, 0, float(target->width), float(target->height)};
     renderCmd->SetGlobalTexture(KeywordIds::Get().blitTexId, colorTargetIds[0]);
-    renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat());
+    renderCmd->Blit(colorTargetIds[0], TargetId::Camera(), CoreUtils::blitMat(), 0, {.load = !covers});
 }
 void ScriptableRender::EndFrameRendering() {
     if (TargetsReady()) {

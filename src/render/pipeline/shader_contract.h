@@ -34,12 +34,13 @@ struct KeywordStrings {
                                 *SHADOWS_SHADOWMASK = "SHADOWS_SHADOWMASK", *SMAA = "SMAA",
                                 *BLOOM_ENABLE = "BLOOM_ENABLE", *FXAA = "FXAA",
                                 *DISTORTION_ENABLE = "DISTORTION_ENABLE", *COLOR_GRAY = "COLOR_GRAY";
+    static constexpr const char* SMAA_QUICK = "SMAA_QUICK";  // of our own: in the uber pass alone
     // Of our own: what lit surfaces needn't work out while no effect uses it.
     static constexpr const char *SHADOW_SPLITS = "SHADOW_SPLITS", *MOVING_SHADOWS = "MOVING_SHADOWS",
                                 *FIGURE_SHADOWS = "FIGURE_SHADOWS",
                                 *MAIN_LAMP = "MAIN_LAMP",      // a lamp stands in for the sun
                                     *BAKED_SUN = "BAKED_SUN",  // lightmaps have its light, and only shadows are drawn
-                                        *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // the grading table changes nothing
+                                        *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // no grading but the tone curve
 };
 
 /// Names as numbers and layers as masks, found once.

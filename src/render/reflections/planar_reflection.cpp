@@ -17,8 +17,7 @@ void PlanarReflection::WhenStarted() {
     engine::gpu::TextureDesc desc{.width = 1024,
                                   .height = 1024,
                                   .format = engine::gpu::Format::RGBA8,
-                                  .levels = 0,
-                                  .filter = engine::gpu::Filter::Trilinear,
+                                  .filter = engine::gpu::Filter::Bilinear,  // smaller levels would be made each frame
                                   .name = "Reflection RT"};
     reflectRT = engine::Texture::MakeTarget(desc);
     if (reflectCamera) reflectCamera->SetEnabled(false);  // it draws only when it is asked to

@@ -33,6 +33,8 @@ public:
     Device& operator=(const Device&) = delete;
 
     const Capabilities& capabilities() const { return abilities_; }
+    /// Does without something that this device can: what others show, on this one. Before the first shader is compiled.
+    void Forgo(bool Capabilities::*ability) { abilities_.*ability = false; }
     /// Whether a target may have this format; a miss is logged once.
     bool Renderable(Format format);
     /// The wished number of samples or the highest one below it that works.

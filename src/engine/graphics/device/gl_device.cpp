@@ -127,6 +127,7 @@ public:
         bool software = abilities_.name.find("llvmpipe") != std::string::npos ||
                         abilities_.name.find("softpipe") != std::string::npos;
         abilities_.halfPrecision = !software;
+        abilities_.targetDepth = HasExtension("GL_ARM_shader_framebuffer_fetch_depth_stencil");
         if (!software && HasExtension("GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &abilities_.maxAnisotropy);
 

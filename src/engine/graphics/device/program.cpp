@@ -348,7 +348,13 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     }
     std::string vertex = pass.vertex.text, fragment = pass.fragment.text;
     if (kind & kInstanced) ReadRecords(source_, vertex, fragment);
-    auto id = device.CreateProgram({title, header + vertex, header + fragment, ""}, errors);
+    std::string fragmentHeader = header;
+    // The driver takes this line only in front of all code.
+    if (device.capabilities().targetDepth && fragment.find("gl_LastFragDepthARM") != std::string::npos)
+        fragmentHeader.insert(fragmentHeader.find('\n') + 1,
+                              "#extension GL_ARM_shader_framebuffer_fetch_depth_stencil : require\n"
+                              "#define ENG_TARGET_DEPTH 1\n");
+    auto id = device.CreateProgram({title, header + vertex, fragmentHeader + fragment, ""}, errors);
     if (id) return id;
     broken = true;
     // The linker names no line: that of the pass.

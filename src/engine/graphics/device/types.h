@@ -255,6 +255,9 @@ struct Capabilities {
     /// Whether numbers of half precision, "HALF" in shaders, take less time; renderers without a graphics card convert
     /// each.
     bool halfPrecision = true;
+    /// Whether a shader can ask for the depth that its pixel has so far in the target that is drawn into; see
+    /// behind.glsl. Most phones' chips can: they hold it on the spot.
+    bool targetDepth = false;
     bool compute = true, instancing = true, indirect = true, vertexStorage = true;
 };
 
