@@ -5,8 +5,8 @@
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 
-/// `passes(n)` for play files: runs n frames and answers what the passes cost, `{{name=, milliseconds=, fetched=,
-/// written=, read=, shadows=, draws=, triangles=}, ...}`, each for one frame; sizes are megabytes.
+/// `passes(n)` for play files: runs n frames and answers what the passes cost, `{{name=, milliseconds=, processor=,
+/// fetched=, written=, read=, shadows=, draws=, triangles=}, ...}`, each for one frame; sizes are megabytes.
 /// `shaders()`: the programs that were compiled so far, `{{shader=, pass=, kind=, keywords=}, ...}`.
 namespace engine {
 namespace {
@@ -26,12 +26,12 @@ int EndCosts(lua_State* L) {
         int count = 0;
         for (auto& pass : device.costs->passes) {
             if (pass.name.empty()) continue;
-            lua_createtable(L, 0, 7);
+            lua_createtable(L, 0, 8);
             lua_pushstring(L, pass.name.c_str()), lua_setfield(L, -2, "name");
             auto field = [&](const char* name, double value) {
                 lua_pushnumber(L, value / frames), lua_setfield(L, -2, name);
             };
-            field("milliseconds", pass.milliseconds);
+            field("milliseconds", pass.milliseconds), field("processor", pass.processor);
             field("fetched", double(pass.fetched) / 1e6), field("written", double(pass.written) / 1e6);
             field("read", double(pass.read) / 1e6), field("shadows", double(pass.shadows) / 1e6);
             field("draws", double(pass.draws)), field("triangles", double(pass.triangles));

@@ -16,6 +16,9 @@ void PassCosts::Mark(std::string_view name) {
     auto now = std::chrono::steady_clock::now();
     Now().milliseconds += std::chrono::duration<double, std::milli>(now - since_).count();
     since_ = now;
+    const std::clock_t spent = std::clock();
+    Now().processor += double(spent - spent_) * 1000 / CLOCKS_PER_SEC;
+    spent_ = spent;
     auto known = std::ranges::find(passes, name, &Pass::name);
     now_ = size_t(known - passes.begin());
     if (known == passes.end()) passes.push_back({std::string(name)});

@@ -1,5 +1,6 @@
 #pragma once
 #include <chrono>
+#include <ctime>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -23,7 +24,7 @@ class PassCosts {
 public:
     struct Pass {
         std::string name;
-        double milliseconds = 0;
+        double milliseconds = 0, processor = 0;       // by the clock; of all threads together
         uint64_t fetched = 0, written = 0, read = 0;  // bytes of targets; `read` by shaders
         uint64_t shadows = 0;                         // the same of shadow maps, all together
         uint64_t draws = 0, triangles = 0;
@@ -59,5 +60,6 @@ private:
     std::vector<TextureId> read_;                   // since the target was bound
     size_t now_ = 0;
     std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();
+    std::clock_t spent_ = std::clock();
 };
 }  // namespace engine::gpu
