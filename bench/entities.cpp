@@ -80,15 +80,21 @@ private:
 };
 
 static void Wanderers() {
-    double few = Meadow(100, true).Frame(), many, bare = Meadow(500, false).Frame();
-    size_t made;
-    {
+    // Who meets whom differs from field to field by more than the limit leaves: the mean of several, the same each
+    // time.
+    constexpr int fields = 8;
+    double few = 0, many = 0, bare = 0;
+    size_t made = 0;
+    for (int i = 0; i < fields; ++i) {
+        TheRandom().Seed(uint32_t(i + 1));
+        few += Meadow(100, true).Frame() / fields;
+        bare += Meadow(500, false).Frame() / fields;
         Meadow field(500, true);
-        many = field.Frame();
-        made = field.Allocations();
+        many += field.Frame() / fields;
+        made += field.Allocations();
     }
     std::printf(
-        "100 monsters %.2f ms, 500 monsters %.2f ms, 500 bare agents %.2f ms, %zu allocations in 100 frames (none)\n",
+        "100 monsters %.3f ms, 500 monsters %.3f ms, 500 bare agents %.3f ms, %zu allocations in 800 frames (none)\n",
         few * 1e3, many * 1e3, bare * 1e3, made);
     bench::Verdict("500 wandering monsters against 100", many / few, 5.5);
     bench::Verdict("the part of entities and motors in it", (many - bare) / many, 0.2);

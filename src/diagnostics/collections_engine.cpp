@@ -95,7 +95,7 @@ GROWS(engine::Navigation::Inner::walkers);
 GROWS(engine::Navigation::Inner::holes_);
 GROWS(engine::Navigation::Inner::cutTiles_);
 GROWS(engine::Navigation::Inner::asking_);
-GROWS(engine::Navigation::Inner::grid_);
+GROWS(engine::Navigation::Inner::row_);
 GROWS(engine::Navigation::Inner::path_);
 GROWS(engine::ParticleSystem::bursts);
 GROWS(engine::ParticleSystem::colorTable_);

@@ -85,6 +85,7 @@ engine::Routine CombatEntity::SpecialIdle() {
 
 void CombatEntity::StartMoveAnim() {
     MovableEntity::StartMoveAnim();
+    if (!animatorView && !wingAnim) return;
     float pace = (playerWalk ? walkAnimSpeed : normalRunAnimSpeed) * modelScale;
     float speed = pace == 0 ? 1 : moveSpeed / pace;
     if (animatorView) animatorView->StartMove(speed);

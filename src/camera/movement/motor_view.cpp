@@ -109,10 +109,10 @@ bool MotorView::StartAgent() {
 
 void MotorView::StepNavigation() {
     if (!navAgent || !navAgent->ActiveAndEnabled() || !entity || !entity->NaviAgentActive()) return;
-    if (!entity->Enabled() || !entity->Owner().Active() || !entity->positionAgent) return;
+    if (!entity->ActiveAndEnabled()) return;
     engine::NavMeshAgent& agent = *navAgent;
     engine::Transform& place = GetTransform();
-    vec3 at = entity->positionAgent->GetTransform().Position();
+    vec3 at = place.Position();
     entity->CheckSwim(at.x, at.y, at.z);
     if (!navAgentMoved) {
         navAgentMoved = agent.HasPath();

@@ -15,7 +15,8 @@ namespace engine {
 constexpr int longestPath = 512;                        // polygons; the rest of a longer one is looked for on the way
 constexpr int nodesAFrame = 6000;                       // of path searches, some 2 ms
 constexpr float crowdedAfter = 0.5f, givesUpAfter = 3;  // seconds without coming nearer
-constexpr uint64_t nextColumn = uint64_t(1) << 32;
+constexpr float sight = 4;                              // metres, of others
+constexpr double nextStrip = 1e5;
 static float Level(vec3 v) {
     return std::sqrt(v.x * v.x + v.z * v.z);
 }
@@ -156,9 +157,8 @@ void Navigation::Inner::EachWalker(F&& call) {
 /// The mesh is off by up to 0.4 m on hills: feet stand on the colliders.
 float Navigation::Inner::GroundHeight(vec3 at) {
     RaycastHit hit;
-    Physics& physics = world.Get<Physics>();
     // Begins inside the agent's own shape, which a ray then doesn't see.
-    return physics.Raycast(at + vec3(0, 0.9f, 0), {0, -1, 0}, 2.2f, hit, settings.layers) ? hit.point.y : at.y;
+    return physics_->Raycast(at + vec3(0, 0.9f, 0), {0, -1, 0}, 2.2f, hit, settings.layers) ? hit.point.y : at.y;
 }
 
 /// The velocity that it wants, along its path.
@@ -202,44 +202,46 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
     walker.stuckFor += seconds;
 }
 
-void Navigation::Inner::SortIntoSquares() {
-    constexpr float square = 4;
-    auto cell = [](float v) { return uint64_t(int(std::floor(v / square)) + (1 << 24)); };
-    if (grid_.size() != standing_.size()) {
-        grid_.resize(standing_.size());
-        for (size_t i = 0; i < grid_.size(); ++i) grid_[i].walker = i;
-    }
-    for (Place& it : grid_) {
+void Navigation::Inner::LineUp() {
+    reach_ = 0;
+    for (const Standing& it : standing_) reach_ = std::max(reach_, it.radius * 2);
+    const float strip = std::max(sight, reach_);  // so wide that nobody looks or reaches past the next one
+    const size_t all = standing_.size();
+    std::erase_if(row_, [&](const Place& it) { return it.walker >= all; });
+    while (row_.size() < all) row_.push_back({0, row_.size()});
+    for (Place& it : row_) {
         vec3 at = standing_[it.walker].at;
-        it.square = cell(at.x) * nextColumn + cell(at.z);
+        it.along = double(int64_t(double(at.x / strip) + 1e6)) * nextStrip + double(at.z);
     }
     size_t steps = 0;
-    for (size_t i = 1; i < grid_.size(); ++i) {
-        for (size_t k = i; k > 0 && grid_[k] < grid_[k - 1]; --k, ++steps) std::swap(grid_[k], grid_[k - 1]);
-        if (steps > grid_.size() * 8) return std::sort(grid_.begin(), grid_.end());
+    for (size_t i = 1; i < all; ++i) {
+        Place moved = row_[i];
+        size_t k = i;
+        for (; k > 0 && row_[k - 1].along > moved.along; --k, ++steps) row_[k] = row_[k - 1];
+        row_[k] = moved;
+        if (steps > all * 8) return void(std::ranges::sort(row_, {}, &Place::along));
     }
 }
-/// Those in the squares from one to another of a column. Asked in the order of the squares, it finds their place by
-/// going on from the last one.
+/// Those from one place of the row to another. Asked in the order of the row, it goes on from where it was last time.
 template <class F>
-void Navigation::Inner::Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit) {
-    while (place < grid_.size() && grid_[place].square < from) ++place;
-    for (size_t i = place; i < grid_.size() && grid_[i].square <= to; ++i) visit(grid_[i].walker);
+void Navigation::Inner::Between(double from, double to, size_t& place, F&& visit) {
+    while (place < row_.size() && row_[place].along < from) ++place;
+    for (size_t i = place; i < row_.size() && row_[i].along <= to; ++i) visit(row_[i].walker);
 }
 
 /// Changes the velocity that it wants where others are in the way. Each walker looks round seven times a second, some
 /// of them in each frame; meanwhile it keeps to what it has decided.
 void Navigation::Inner::Avoid(float seconds) {
-    constexpr float sight = 4, soon = 1.5f, pause = 0.15f;  // metres, seconds
+    constexpr float soon = 1.5f, pause = 0.15f;  // seconds
     const size_t all = walkers.size(), first = looksNext_ < all ? looksNext_ : 0;
     looking_ += std::min(seconds / pause, 1.0f) * float(all);
     const size_t looking = std::min(size_t(looking_), all);
     looking_ -= float(looking);
     looksNext_ = all ? (first + looking) % all : 0;
-    size_t columns[3] = {};
+    size_t strips[3] = {};
     for (size_t i = 0; i < looking; ++i) {
-        const Place& place = grid_[(first + i) % all];
-        if (first + i == all) std::ranges::fill(columns, 0);
+        const Place& place = row_[(first + i) % all];
+        if (first + i == all) std::ranges::fill(strips, 0);
         const Standing& here = standing_[place.walker];
         struct Near {
             float distance;
@@ -255,26 +257,23 @@ void Navigation::Inner::Avoid(float seconds) {
             for (; rank > 0 && near[rank - 1].distance > distance; --rank) near[rank] = near[rank - 1];
             near[rank] = {distance, &there};
         };
-        for (uint64_t column = 0; column < 3; ++column) {
-            uint64_t middle = place.square + column * nextColumn - nextColumn;
-            Neighbours(middle - 1, middle + 1, columns[column], look);
+        for (int k = 0; k < 3; ++k) {
+            double middle = place.along + (k - 1) * nextStrip;
+            Between(middle - sight, middle + sight, strips[k], look);
         }
         if (count == 0 && holes_.empty() && !here.minds) continue;
-        NavWalker& walker = *walkers[place.walker];
-        NavMeshAgent& agent = *walker.agent;
-        walker.free = walker.wished;
-        walker.evades = walker.touchesIdle = false;
-        if (walker.wished == vec3(0)) continue;
 
+        // Most have nobody in their way, and aren't touched.
+        const bool walks = here.wished != vec3(0);
+        bool touchesIdle = false, crossing = false;
         avoidance_.reset();
-        bool crossing = false;
-        for (const auto& [squared, who] : std::span(near, size_t(count))) {
+        for (const auto& [squared, who] : std::span(near, size_t(walks ? count : 0))) {
             vec3 apart = who->at - here.at;
-            if (std::abs(apart.y) > agent.height) continue;
+            if (std::abs(apart.y) > here.height) continue;
             float both = here.radius + who->radius;
-            walker.touchesIdle |= std::sqrt(squared) < both * 1.15f && Level(who->velocity) < 0.1f;
-            if (!agent.avoidance || who->priority > agent.avoidancePriority) continue;
-            vec3 closing = walker.wished - who->velocity;
+            touchesIdle |= std::sqrt(squared) < both * 1.15f && Level(who->velocity) < 0.1f;
+            if (!here.avoids || who->priority > here.priority) continue;
+            vec3 closing = here.wished - who->velocity;
             float speed = closing.x * closing.x + closing.z * closing.z;
             float when = speed > 1e-4f ? (apart.x * closing.x + apart.z * closing.z) / speed : 0;
             float between = Level(apart - closing * std::clamp(when, 0.0f, soon)) - both;
@@ -282,21 +281,26 @@ void Navigation::Inner::Avoid(float seconds) {
             crossing |= between < 0.1f;
             avoidance_.addCircle(&who->at.x, who->radius, &who->velocity.x, &who->wished.x);
         }
-        for (size_t i = 0; agent.avoidance && i < holes_.size(); ++i) {
-            const NavMeshObstacle& it = *holes_[i]->obstacle;
-            if (holes_[i]->cuts) continue;
+        for (size_t k = 0; walks && here.avoids && k < holes_.size(); ++k) {
+            const NavMeshObstacle& it = *holes_[k]->obstacle;
+            if (holes_[k]->cuts) continue;
             vec3 at = it.GetTransform().PointToWorld(it.Center());
             float wide = std::max(it.Size().x, it.Size().z) * 0.5f;
-            if (Level(at - walker.position) > 3 + wide || std::abs(at.y - walker.position.y) > 3) continue;
+            if (Level(at - here.at) > 3 + wide || std::abs(at.y - here.at.y) > 3) continue;
             const vec3 still{0};
             avoidance_.addCircle(&at.x, wide, &still.x, &still.x);
             crossing = true;
         }
+        if (!crossing && !touchesIdle && !here.minds) continue;
+        NavWalker& walker = *walkers[place.walker];
+        NavMeshAgent& agent = *walker.agent;
+        walker.free = walker.wished;
+        walker.evades = crossing;
+        walker.touchesIdle = touchesIdle;
         if (!crossing) continue;
         avoidance_.sampleVelocityAdaptive(&walker.position.x, agent.radius, std::max(agent.speed, 0.01f),
                                           &agent.velocity_.x, &walker.wished.x, &walker.round.x, &avoidanceParams_);
         walker.free = walker.round;
-        walker.evades = true;
         walker.straight = false;
     }
 }
@@ -316,25 +320,25 @@ void Navigation::Inner::Accelerate(NavWalker& walker, float seconds) {
 /// One round; what is left of an overlap goes in the next frames.
 void Navigation::Inner::PushApart() {
     size_t nextOnes = 0;
-    for (size_t i = 0; i < grid_.size(); ++i) {
-        const Place& place = grid_[i];
+    for (size_t i = 0; i < row_.size(); ++i) {
+        const Place& place = row_[i];
         const Standing& here = standing_[place.walker];
         auto push = [&](size_t other) {
             const Standing& there = standing_[other];
             vec3 apart = there.at - here.at;
             float both = here.radius + there.radius, squared = apart.x * apart.x + apart.z * apart.z;
             if (squared >= both * both) return;
+            if (std::abs(apart.y) > here.height || !here.avoids || !there.avoids) return;
             NavWalker &a = *walkers[place.walker], &b = *walkers[other];
-            if (std::abs(apart.y) > a.agent->height || !a.agent->avoidance || !b.agent->avoidance) return;
             float distance = std::sqrt(squared);
             vec3 way = distance > 1e-3f ? vec3(apart.x, 0, apart.z) / distance : vec3(i % 2 ? 1 : -1, 0, 0);
             way *= (both - distance) * 0.35f;
             if (here.priority >= there.priority) a.pushed -= way, a.straight = false;
             if (here.priority <= there.priority) b.pushed += way, b.straight = false;
         };
-        // Each pair once: the rest of its square and the next one, and those of the next column.
-        for (size_t k = i + 1; k < grid_.size() && grid_[k].square <= place.square + 1; ++k) push(grid_[k].walker);
-        Neighbours(place.square + nextColumn - 1, place.square + nextColumn + 1, nextOnes, push);
+        // Each pair once: those further on in its strip, and those of the next one.
+        for (size_t k = i + 1; k < row_.size() && row_[k].along <= place.along + reach_; ++k) push(row_[k].walker);
+        Between(place.along + nextStrip - reach_, place.along + nextStrip + reach_, nextOnes, push);
     }
 }
 
@@ -404,11 +408,12 @@ void Navigation::Inner::Propose() {
         Look(walker);
         if (steps) Steer(walker, seconds);
         const NavMeshAgent& agent = *walker.agent;
-        standing_.push_back({walker.position, agent.velocity_, walker.wished, agent.radius, agent.avoidancePriority,
-                             walker.evades || walker.touchesIdle});
+        standing_.push_back({walker.position, agent.velocity_, walker.wished, agent.radius, agent.height,
+                             agent.avoidancePriority, agent.avoidance, walker.evades || walker.touchesIdle});
     });
     if (!steps) return;
-    SortIntoSquares();
+    physics_ = &world.Get<Physics>();
+    LineUp();
     Avoid(seconds);
     PushApart();
     EachWalker([&](NavWalker& walker) {

@@ -52,7 +52,6 @@ struct Navigation::Inner {
 
     dtPolyRef Find(vec3 point, vec3 reach, vec3& nearest);
     bool Nearest(vec3 point, float maxDistance, dtPolyRef& ref, vec3& nearest);
-    float GroundHeight(vec3 at);
 
     // --- obstacles ---
     void Add(NavMeshObstacle& obstacle);
@@ -96,12 +95,14 @@ private:
     void EachWalker(F&& call);
     void Look(NavWalker& walker);
     void Move(NavWalker& walker, float seconds);
+    float GroundHeight(vec3 at);
     void TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* path, int count, bool partial);
     void Steer(NavWalker& walker, float seconds);
     void Avoid(float seconds);
     void Accelerate(NavWalker& walker, float seconds);
     void PushApart();
 
+    class Physics* physics_ = nullptr;  // in the frame
     std::vector<std::unique_ptr<Hole>> holes_;
     std::map<std::pair<int, int>, bool> cutTiles_;  // to be made anew
     std::deque<Ref<NavMeshAgent>> asking_;
@@ -113,22 +114,25 @@ private:
     /// What the others see of a walker, side by side: hundreds of walkers are more than the nearest caches hold.
     struct Standing {
         vec3 at, velocity, wished;
-        float radius;
+        float radius, height;
         int priority;
+        bool avoids;
         bool minds;  // somebody, when it last looked
     };
     std::vector<Standing> standing_;  // by walker
+    /// All in one row: the field is cut into strips that lie end to end. Who is near stands near there, or at the same
+    /// place of the next strips. From frame to frame few change places.
     struct Place {
-        uint64_t square;
+        double along;
         size_t walker;
-        auto operator<=>(const Place&) const = default;
     };
-    void SortIntoSquares();
+    void LineUp();
     template <class F>
-    void Neighbours(uint64_t from, uint64_t to, size_t& place, F&& visit);
-    std::vector<Place> grid_;  // by square; from frame to frame few change theirs
-    size_t looksNext_ = 0;     // in the grid: they take turns
-    float looking_ = 0;        // how many are due
+    void Between(double from, double to, size_t& place, F&& visit);
+    std::vector<Place> row_;
+    float reach_ = 0;       // of the two widest: further apart, none touch
+    size_t looksNext_ = 0;  // in the row: they take turns
+    float looking_ = 0;     // how many are due
     std::vector<dtPolyRef> path_;
 };
 }  // namespace engine
