@@ -14,16 +14,11 @@ game [[
         return middle.x - 2.5, middle.z
     end
 ]]
---- To x, z, no faster than the server lets anybody go, and through the portal of this name there.
+--- To x, z and through the portal of this name there.
 local function go(name, map, x, z)
     draw(false)
     step(1 / 15)
-    repeat until game([[local x, z = ...
-        local a, _, b = at()
-        local far = off(x, z)
-        local t = math.min(1, 24 / far)
-        zq.me.eModel:ForceSyncPosition2(a + (x - a) * t, 0, b + (z - b) * t, 0)
-        return t == 1]], x, z) or seconds(0.8)
+    leap(x, z)
     seconds(0.8)
     repeat   -- a server that lags behind hasn't seen the player arrive yet
         game([[local name = ... for id, actor in pairs(zq.actors) do
@@ -62,3 +57,4 @@ for visit = 1, 2 do
     end
     if visit < 2 then go("The valley", "valley", 28, 3) end
 end
+smooth()

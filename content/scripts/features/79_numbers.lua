@@ -40,7 +40,7 @@ local function inWorld(at, text, style)
 end
 
 function numbers.show(actor, amount, kind, attacker)
-    if not actor.eModel or engine.gone(actor.eModel) then return end
+    if not actor.eModel or engine.gone(actor.eModel) or amount ~= amount then return end   -- 0 / 0 is no number
     local style = styles[kind] or styles.blow
     local at = actor.eModel:GetClientPos()
     at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }

@@ -178,6 +178,9 @@ HALF vec3 Reflect(Surface s, Lamp lamp, vec3 view) {
 HALF vec3 OtherLight(vec3 normal, vec3 world) {
     HALF vec3 light = vec3(0.0);
     for (int i = 0; i < ENG_LIGHTS; i++) {
+#ifdef ENG_ANY_LIGHTS
+        if (obj_LightIndices[i] < 0.0) break;
+#endif
         Lamp lamp = OtherLamp(i, world);
         light += lamp.color * max(dot(normal, lamp.direction), 0.0);
     }

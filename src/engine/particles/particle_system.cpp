@@ -131,7 +131,8 @@ void ParticleSystem::EmitMany(int count, float early, float late) {
         vec3 at(0), way(0, 1, 0);
         Begin(at, way);
         // One that stands still has its direction all the same.
-        way = way * std::max(random_.Float(speed.x, speed.y), 1e-4f) + push;
+        const float fast = random_.Float(speed.x, speed.y);
+        way = way * (std::abs(fast) < 1e-4f ? 1e-4f : fast) + push;
         if (pushSpread != vec3(0))
             way += pushSpread * vec3(random_.Float(-1, 1), random_.Float(-1, 1), random_.Float(-1, 1));
         if (inWorld) {

@@ -69,7 +69,7 @@ public:
     Ref<Mesh> shapeMesh;
     Ref<SkinnedMeshRenderer> skin;
     vec2 life{1, 1};
-    vec2 speed{0, 0};
+    vec2 speed{0, 0};             // below 0 the other way
     vec3 push{0}, pushSpread{0};  // added to the speed, up to the spread to either side
     vec2 size{1, 1};
     vec2 turn{0, 0}, spin{0, 0};  // degrees; a second

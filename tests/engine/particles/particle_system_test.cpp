@@ -100,6 +100,11 @@ TEST_F(ParticlesTest, ShapesAndForces) {
              s.shape = Shape::Ring, s.radius = 1, s.speed = {2, 2};
          },
          [](auto& p) { return std::abs(p.position.y) < 1e-3f && std::abs(glm::length(p.position) - 2) < 0.01f; }},
+        {"below 0 it flies inwards",
+         [](auto& s) {
+             s.shape = Shape::Ring, s.radius = 3, s.speed = {-2, -2};
+         },
+         [](auto& p) { return std::abs(p.position.y) < 1e-3f && std::abs(glm::length(p.position) - 2) < 0.01f; }},
         {"a cone stays within its angle",
          [](auto& s) {
              s.shape = Shape::Cone, s.angle = 30, s.radius = 0.2f, s.speed = {4, 4};

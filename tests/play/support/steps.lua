@@ -1,10 +1,32 @@
 -- What many plays do: dofile "tests/play/support/steps.lua".
 
+local compiled
+--- Nothing halted since `enter`: all programs of the shaders were compiled behind the launcher's screen.
+function smooth()
+    local late = #shaders() - compiled
+    check(late == 0, late .. " programs were compiled in the middle of the game: tools/shaders lists them anew")
+end
+
 --- A player types a name and enters the town; the play itself waits for what it needs there.
 function enter(name)
     wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
+    compiled = #shaders()
     tap("Your name") write(name) frames(2)
     tap("Enter the town")
+end
+
+--- To x, z on this map without walking: in leaps that the server allows however soon they follow each other.
+function leap(x, z)
+    repeat
+        local there = game([[local x, z = ...
+            local me = zq.me.eModel
+            local from = me:GetClientPos()
+            local part = math.min(1, 13 / math.sqrt((x - from.x) ^ 2 + (z - from.z) ^ 2))
+            x, z = from.x + (x - from.x) * part, from.z + (z - from.z) * part
+            me:ForceSyncPosition2(x, me:GetMapHeight(x, 20, z), z, 0)
+            return part == 1]], x, z)
+        seconds(0.3)
+    until there
 end
 
 local mask

@@ -278,6 +278,20 @@ Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner_(o), source_(s
             values_.SetVector(Name{p.name.text() + "_ST"}, {1, 1, 0, 0});
         }
     }
+    for (auto& pass : source_.passes) {
+        auto bits = [&](std::initializer_list<const char*> names) {
+            uint64_t all = 0;
+            for (size_t i = 0; i < pass.keywords.size(); i++)
+                if (std::ranges::find(names, pass.keywords[i].text()) != names.end()) all |= uint64_t(1) << i;
+            return all;
+        };
+        light_.push_back(
+            {.shadows = bits({"_MAIN_LIGHT_SHADOWS"}),
+             .ofShadows = bits({"_MAIN_LIGHT_SHADOWS_CASCADE", "_SHADOWS_SOFT", "SHADOW_SPLITS", "MOVING_SHADOWS"}),
+             .moving = bits({"MOVING_SHADOWS"}),
+             .lights = bits({"_ADDITIONAL_LIGHTS"}),
+             .vertexLights = bits({"_ADDITIONAL_LIGHTS_VERTEX"})});
+    }
 }
 
 namespace {
@@ -334,8 +348,9 @@ ProgramId Shader::Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind
     if (kind & kSkinned) define("ENG_SKINNED");
     if (kind & kIndirect) define("ENG_INDIRECT");
     if (int lights = kind >> 4) {
-        header += Print("#define ENG_LIGHTS {}\n", lights);
-        title += Print(" {} lights", lights);
+        const bool any = lights == kAnyLights >> 4;
+        header += any ? "#define ENG_LIGHTS 4\n#define ENG_ANY_LIGHTS 1\n" : Print("#define ENG_LIGHTS {}\n", lights);
+        title += any ? " any lights" : Print(" {} lights", lights);
     }
     std::string errors;
     auto& device = owner_.device;
@@ -381,19 +396,29 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     for (size_t i = 0; i < pass.keywords.size(); i++) {
         if (global.Has(pass.keywords[i]) || material.Has(pass.keywords[i])) variant |= uint64_t(1) << i;
     }
-    static const Name lit[] = {"_ADDITIONAL_LIGHTS", "_ADDITIONAL_LIGHTS_VERTEX"};
-    auto on = [&](Name name) {
-        auto at = std::find(pass.keywords.begin(), pass.keywords.end(), name);
-        return at != pass.keywords.end() && variant >> (at - pass.keywords.begin()) & 1;
-    };
-    if (kind >> 4 && !on(lit[0]) && !on(lit[1])) kind &= 15;
+    // What makes no difference makes no program of its own.
+    const LightKeywords& light = light_[size_t(index)];
+    if (!(variant & light.shadows)) variant &= ~light.ofShadows;
+    if (!(variant & (light.lights | light.vertexLights))) kind &= 15;
+    if (!(kind >> 4)) variant &= ~(light.lights | light.vertexLights);
+    if (Program* exact = FindProgram({index, variant, kind})) return *exact;
+
+    const uint64_t general = variant & light.shadows ? variant | light.moving : variant;
+    const uint8_t any = (kind & 15) | kAnyLights;
+    for (uint64_t lights : {light.lights, light.vertexLights})
+        if (lights && (!(kind >> 4) || variant & lights))
+            if (Program* found = FindProgram({index, general | lights, any})) return *found;
+
+    bool broken = fallback_;
+    auto id = Compile(pass, variant, kind, broken);
     auto& program = programs_[{index, variant, kind}];
-    if (!program) {
-        bool broken = fallback_;
-        auto id = Compile(pass, variant, kind, broken);
-        program.reset(new Program(owner_, id, broken));
-    }
+    program.reset(new Program(owner_, id, broken));
     return *program;
+}
+
+Program* Shader::FindProgram(const Key& key) const {
+    auto found = programs_.find(key);
+    return found == programs_.end() ? nullptr : found->second.get();
 }
 
 std::vector<Shader::Variant> Shader::Compiled() const {

@@ -93,13 +93,17 @@ inline constexpr uint32_t kRecordRows = 6;
 constexpr uint8_t LightsOnObject(int32_t count) {
     return uint8_t(count << 4);
 }
+/// In place of a count: a general program, which looks how many there are. Shaders see ENG_ANY_LIGHTS, too.
+inline constexpr uint8_t kAnyLights = 5 << 4;
 
 class Shader {
 public:
     const ShaderFile& file() const { return source_; }
     const std::string& name() const { return source_.name; }
     const PropertyTable& defaults() const { return values_; }
-    /// Pass by index; keywords that the pass doesn't know make no difference.
+    /// Pass by index; keywords that the pass doesn't know make no difference. Rather than compile one while somebody
+    /// plays, it answers a general program that is there and draws the same: for any number of lights, and with moving
+    /// shadows.
     Program& Get(int32_t pass, const KeywordSet& global, const KeywordSet& material, uint8_t kind = kPlain);
     /// The pass's fixed state, its open numbers read from the tables.
     RenderState State(int32_t pass, Tables tables) const;
@@ -119,15 +123,22 @@ public:
 
 private:
     friend class Shaders;
+    using Key = std::tuple<int32_t, uint64_t, uint8_t>;  // pass, its keywords, kind
+    /// A pass's keywords that have to do with light, as bits.
+    struct LightKeywords {
+        uint64_t shadows = 0, ofShadows = 0, moving = 0, lights = 0, vertexLights = 0;
+    };
     Shader(Shaders& owner, ShaderFile file, bool fallback);
     ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
+    Program* FindProgram(const Key& key) const;
 
     Shaders& owner_;
     ShaderFile source_;
     PropertyTable values_;
     bool fallback_ = false, warned_ = false;
     mutable std::map<std::string, bool, std::less<>> named_;  // what was asked for
-    std::map<std::tuple<int32_t, uint64_t, uint8_t>, std::unique_ptr<Program>> programs_;
+    std::vector<LightKeywords> light_;                        // of each pass
+    std::map<Key, std::unique_ptr<Program>> programs_;
 };
 
 class Shaders {
