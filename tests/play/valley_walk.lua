@@ -119,3 +119,17 @@ path(124, 92, 30)   -- back over the bridge
 shot("brook_" .. rate)
 print(("feet off the ground: %.3f m at most"):format(floating))
 check(floating < 0.1, "it floats or sinks in")
+
+-- Who swims lies in the water, and stands up out of it.
+local function lifted() return game "return zq.me.eModel.modelView.transform.localPosition.y" end
+step(1 / 15)
+path(190, 92, 30)
+push(90, 4)
+release()
+check(game "return me.isSwimming", "the lake is dry")
+check(lifted() < -0.5, "swims on the water, not in it")
+shot "lake"
+push(270, 5)
+release()
+seconds(0.5)
+check(not game "return me.isSwimming" and math.abs(lifted()) < 0.01, "doesn't stand up")
