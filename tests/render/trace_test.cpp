@@ -141,6 +141,7 @@ scissor off
 -- view and projection
 -- set _WorldToCharacterLight
 target none depth _CharacterShadowMap
+viewport 0,0 1024x1024
 discard _CharacterShadowMap
 clear depth 1 stencil 0
 scissor 4,4 1016x1016

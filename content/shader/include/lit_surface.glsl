@@ -10,6 +10,7 @@
     !defined(BAKED_SUN) && !defined(SHADOWS_SHADOWMASK)
 #define LIT_AT_POINTS
 VARYING HALF vec3 vSun;
+VARYING HALF vec3 vShine;
 VARYING HALF vec4 vFog;
 VARYING vec4 vShadow;
 uniform float _Cull;
@@ -60,7 +61,10 @@ void SurfaceVertex() {
     vec3 normal = _Cull < 0.5 && dot(vNormal, _WorldSpaceCameraPos - vWorld) < 0.0 ? -vNormal : vNormal, sun, around;
     MattLight(normal, vWorld, sun, around);
     vSun = sun, vAround = around;
+    Surface gloss = Surface(vec3(0.0), normal, 0.0, 1.0 - _Roughness, 1.0);
+    vShine = Reflect(gloss, OpenMainLamp(vWorld), normalize(_WorldSpaceCameraPos - vWorld));
     vFog = FogAt(vWorld);
+    vFog.rgb += 0.04 * _GlossyEnvironmentColor.rgb * gloss.smoothness * vFog.a;
     vShadow = ShadowStart(vWorld);
 #else
     vAround = AmbientEven(vNormal);
@@ -119,7 +123,8 @@ Surface SurfaceOf(vec4 albedo) {
 HALF vec4 LitSurface() {
     HALF vec4 albedo = Albedo();
 #ifdef LIT_AT_POINTS
-    HALF vec3 color = albedo.rgb * (vAround + vSun * MainShadow(vWorld, vShadow));
+    HALF float lit = MainShadow(vWorld, vShadow);
+    HALF vec3 color = albedo.rgb * (vAround + vSun * lit) + vShine * lit;
 #else
     Surface surface = SurfaceOf(albedo);
 #ifdef _NormalTex_SET

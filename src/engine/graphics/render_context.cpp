@@ -371,10 +371,10 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
         const ItemInfo& info = set.info[key.item];
         const uint64_t rank = uses_[info.use].rank;
         if (settings.sorting == Sorting::None)
-            key.key = rank << 40 | uint64_t(info.geometry) << 8 | info.variant;
+            key.key = rank << 40 | uint64_t(info.geometry) << 8 | VariantOf(info, settings);
         else
             key.key |= (rank & 4095) << 11 | (info.geometry & 255) << 3 |
-                       (info.variant & (kUnshadowed | kStillShadows | kDistant)) / kUnshadowed;
+                       (info.variant & (kUnshadowed | kStillShadows | uses_[info.use].coarse * kDistant)) / kUnshadowed;
     }
 }
 
