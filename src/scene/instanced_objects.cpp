@@ -154,6 +154,7 @@ engine::Material* InstanceObjSystem::ChangeMaterial(int index, const InstanceObj
     made = data.objMaterial->Copy();
     made->name += "_INSTANCE";
     made->instancing = true;
+    made->EnableKeyword("COARSE_LIGHT");  // they are small
     if (!engine::RenderSettings::Current().lightmaps.empty()) made->EnableKeyword("LIGHTMAP_ON");
     bool holes = made->keywords.Has("ALPHA_TEST_ON");
     made->SetRenderQueue(holes ? initCutout++ : index == FirstRenderIndex ? 1999 : initOpaque++);

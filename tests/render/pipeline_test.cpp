@@ -472,9 +472,9 @@ TEST_F(Pipeline, CascadesLieSideBySide) {
     Add("box", Box(), Material::Make("Kalvo/Standard/SimplePBR"), {0, 0, 3}, vec3(4));
     world.Frame(0.02);
     // Ratios 0.15, 1, 0: the third and fourth split would run backwards; they are empty.
-    EXPECT_THAT(Trace({"viewport 0,0 1024", "viewport 0,0 256", "viewport 256", "viewport 512", "scissor"}),
-                ElementsAre("viewport 0,0 1024x256", "viewport 0,0 256x256", "scissor 4,4 248x248", "scissor off",
-                            "viewport 256,0 256x256", "scissor 260,4 248x248", "scissor off"));
+    EXPECT_THAT(Trace({"viewport 0,0 512", "viewport 0,0 128", "viewport 128", "viewport 256", "scissor"}),
+                ElementsAre("viewport 0,0 512x128", "viewport 0,0 128x128", "scissor 4,4 120x120", "scissor off",
+                            "viewport 128,0 128x128", "scissor 132,4 120x120", "scissor off"));
     auto* entry = graphics.globals.Find("_MainLightWorldToShadow");
     ASSERT_TRUE(entry && entry->count == 5);
     for (int i = 0; i < 16; ++i) EXPECT_EQ(graphics.globals.Values(*entry)[64 + i], 0) << "the fifth takes no shadow";

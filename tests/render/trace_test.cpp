@@ -20,10 +20,10 @@ TEST_F(Traces, OneBaseCameraAndOneStackedOnIt) {
     world.Frame(0.02);
     EXPECT_EQ(device->Trace(), R"(-- DrawMainLightPass
 target none depth eng_MovingShadowmap
-viewport 0,0 1024x1024
+viewport 0,0 512x512
 discard eng_MovingShadowmap
 clear depth 1 stencil 0
-scissor 4,4 1016x1016
+scissor 4,4 504x504
 state blend 1 0 depth 4 write true cull 2 mask 0
 draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
 scissor off
@@ -120,16 +120,16 @@ TEST_F(Traces, EveryCommandOfABaseCameraAndOneStackedOnIt) {
 -- keyword _ADDITIONAL_LIGHTS on
 -- compare depths
 target none depth eng_MovingShadowmap
-viewport 0,0 1024x1024
+viewport 0,0 512x512
 discard eng_MovingShadowmap
 clear depth 1 stencil 0
 -- set _ShadowBias, _LightDirection
-scissor 4,4 1016x1016
+scissor 4,4 504x504
 -- view and projection
 -- commit
 draw "Kalvo/Standard/SimplePBR ShadowCaster" box indices 36
 scissor off
--- set _MainLightShadowmapTexture, eng_MovingShadowmap, eng_MovingShadows, _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, eng_ShadowEnd, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
+-- set _MainLightShadowmapTexture, eng_MovingShadowmap, eng_MovingShadows, _CascadeShadowSplitSpheres0, _CascadeShadowSplitSpheres1, _CascadeShadowSplitSpheres2, _CascadeShadowSplitSpheres3, _CascadeShadowSplitSphereRadii, eng_ShadowEnd, eng_ShadowStep, eng_ShadowStepDepth, _MainLightWorldToShadow, _MainLightShadowmapSize, _MainLightShadowOffset0, _MainLightShadowOffset1, _MainLightShadowOffset2, _MainLightShadowOffset3
 -- keyword _MAIN_LIGHT_SHADOWS on
 -- keyword _MAIN_LIGHT_SHADOWS_CASCADE on
 -- keyword _SHADOWS_SOFT on
@@ -142,6 +142,7 @@ scissor off
 -- view and projection
 -- set _WorldToCharacterLight
 target none depth _CharacterShadowMap
+viewport 0,0 1024x1024
 discard _CharacterShadowMap
 clear depth 1 stencil 0
 scissor 4,4 1016x1016

@@ -46,13 +46,17 @@ uniform mat4 obj_ObjectToWorld;
 uniform vec4 obj_LightmapST;
 uniform vec4 obj_OcclusionProbe;   // how much of each channel's baked light reaches it
 
-vec3 ApplyFog(vec3 color, vec3 world) {
+/// What fog does to a colour: rgb comes on top of what alpha leaves of it. On small triangles the vertices can work it out.
+vec4 FogAt(vec3 world) {
     float distance = length(_WorldSpaceCameraPos - world);
     float thick = eng_FogParams.z * distance;
-    float clear = min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick));
-    color = mix(eng_FogColor.rgb, color, clamp(clear, 0.0, 1.0));
-    float above = clamp(world.y * _GlobalHeightFogParams.z + _GlobalHeightFogParams.w, 0.0, 1.0);
-    return mix(color, _GlobalHeightFogColor.rgb, _GlobalHeightFogColor.a * (1.0 - above)) * (1.0 - _DarkWorldShade);
+    float clear = clamp(min(1.0 - (distance - eng_FogParams.x) * eng_FogParams.y, exp2(eng_FogParams.w > 0.5 ? -thick * thick : -thick)), 0.0, 1.0);
+    float low = _GlobalHeightFogColor.a * (1.0 - clamp(world.y * _GlobalHeightFogParams.z + _GlobalHeightFogParams.w, 0.0, 1.0));
+    return vec4(mix(eng_FogColor.rgb * (1.0 - clear), _GlobalHeightFogColor.rgb, low), clear * (1.0 - low)) * (1.0 - _DarkWorldShade);
+}
+vec3 ApplyFog(vec3 color, vec3 world) {
+    vec4 fog = FogAt(world);
+    return color * fog.a + fog.rgb;
 }
 
 /// Distance along the view from what a depth texture holds.

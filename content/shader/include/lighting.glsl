@@ -21,13 +21,10 @@ uniform vec4 _MainLightShadowParams;   // strength, soft
 uniform sampler2DShadow _MainLightShadowmapTexture;
 uniform vec4 _MainLightShadowmapTexture_TexelSize;
 uniform sampler2DShadow eng_MovingShadowmap;   // the same of what moves
-uniform vec4 eng_MovingShadows[4];     // where in it something is: from, to
+uniform vec4 eng_MovingShadows[4];     // where in it something is, by split: from, and to with a minus
 uniform mat4 _MainLightWorldToShadow[5];
-uniform vec4 _CascadeShadowSplitSpheres0;
-uniform vec4 _CascadeShadowSplitSpheres1;
-uniform vec4 _CascadeShadowSplitSpheres2;
-uniform vec4 _CascadeShadowSplitSpheres3;
-uniform vec4 _CascadeShadowSplitSphereRadii;
+uniform vec4 eng_ShadowStep;           // from places in the first split to those in the second: scale, offset; where it begins
+uniform vec2 eng_ShadowStepDepth;      // the same of their depths
 uniform vec4 eng_ShadowFade;           // a point ahead of the camera, 5 / shadow distance
 uniform float eng_ShadowEnd;           // 5 / shadow distance
 uniform sampler2DShadow _CharacterShadowMap;
@@ -40,20 +37,28 @@ uniform float _PointLightAtten;        // 1 / range
 
 HALF vec4 bakedShadow = vec4(1.0);          // what the shadow mask of a lightmap says, by channel
 
-/// The first sphere that holds the point; 4 when it lies outside all.
-int ShadowCascade(vec3 world) {
-    vec3 a = world - _CascadeShadowSplitSpheres0.xyz, b = world - _CascadeShadowSplitSpheres1.xyz;
-    vec3 c = world - _CascadeShadowSplitSpheres2.xyz, d = world - _CascadeShadowSplitSpheres3.xyz;
-    bvec4 inside = lessThan(vec4(dot(a, a), dot(b, b), dot(c, c), dot(d, d)), _CascadeShadowSplitSphereRadii);
-    return inside.x ? 0 : inside.y ? 1 : inside.z ? 2 : inside.w ? 3 : 4;
+bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(lessThan(place, vec3(1.0))); }
+
+/// What `MainShadow` begins with: the place in the first split, and the distance. On small triangles the vertices can work
+/// it out.
+vec4 ShadowStart(vec3 world) {
+    return vec4((_MainLightWorldToShadow[0] * vec4(world, 1.0)).xyz, distance(world, _WorldSpaceCameraPos));
 }
 
-bool InsideMap(vec3 place) { return all(greaterThan(place, vec3(0.0))) && all(lessThan(place, vec3(1.0))); }
+/// In the split that covers the point. Both look along the light, so the second one's places follow from the first one's.
+vec3 ShadowPlace(vec3 place) {
+#if defined(SHADOW_SPLITS) && defined(_MAIN_LIGHT_SHADOWS_CASCADE)
+    if (any(lessThan(place, vec3(0.0))) || any(greaterThan(place, vec3(eng_ShadowStep.w, 1.0, 1.0)))) {
+        place = vec3(place.xy * eng_ShadowStep.x + eng_ShadowStep.yz, place.z * eng_ShadowStepDepth.x + eng_ShadowStepDepth.y);
+        place.x = max(place.x, eng_ShadowStep.w);
+    }
+#endif
+    return place;
+}
 
 /// As the mean of four smoothed lookups half a texel around the place, which reach over 3 x 3 texels, but with two gathers:
 /// the middle one and the two corners on the diagonal that counts more. The other corners are taken from their neighbours.
-float SoftShadow(sampler2DShadow map, vec3 place) {
-    vec4 texel = _MainLightShadowmapTexture_TexelSize;
+float SoftShadow(sampler2DShadow map, vec3 place, vec4 texel) {
     vec2 at = place.xy * texel.zw - 1.0, first = floor(at);
     vec2 last = 0.5 * (at - first), begin = 0.5 - last;   // weights of the outer columns and rows; the middle ones have 0.5
     bool falling = (last.x < 0.25) != (last.y < 0.25);
@@ -70,29 +75,25 @@ float SoftShadow(sampler2DShadow map, vec3 place) {
 }
 
 /// 1 in the light, down to 1 - strength in the shadow.
-HALF float MainShadow(vec3 world) {
+HALF float MainShadow(vec3 world, vec4 start) {
     HALF float lit = 1.0;
 #ifdef _MAIN_LIGHT_SHADOWS
-#if defined(SHADOW_SPLITS) && defined(_MAIN_LIGHT_SHADOWS_CASCADE)
-    int cascade = ShadowCascade(world);
-#else
-    const int cascade = 0;
-#endif
-    vec4 place = _MainLightWorldToShadow[cascade] * vec4(world, 1.0);
-    if (cascade < 4 && InsideMap(place.xyz)) {
+    vec3 place = ShadowPlace(start.xyz);
+    if (InsideMap(place)) {
 #ifdef _SHADOWS_SOFT
 #define SHADOW_IN SoftShadow
 #else
-#define SHADOW_IN texture
+#define SHADOW_IN(map, place, texel) texture(map, place)
 #endif
-        lit = SHADOW_IN(_MainLightShadowmapTexture, place.xyz);
+        vec4 texel = _MainLightShadowmapTexture_TexelSize;
+        lit = SHADOW_IN(_MainLightShadowmapTexture, place, texel);
 #ifdef MOVING_SHADOWS
-        vec4 moving = eng_MovingShadows[cascade];
-        if (place.x > moving.x && place.y > moving.y && place.x < moving.z && place.y < moving.w)
-            lit = min(lit, SHADOW_IN(eng_MovingShadowmap, place.xyz));
+        vec4 at = vec4(place.xy, -place.xy);
+        if (all(greaterThan(at, eng_MovingShadows[0])) || all(greaterThan(at, eng_MovingShadows[1])))
+            lit = min(lit, SHADOW_IN(eng_MovingShadowmap, place, texel * vec4(2.0, 2.0, 0.5, 0.5)));   // it is half as fine
 #endif
         // Over the last fifth they end softly.
-        lit = mix(lit, 1.0, clamp(distance(world, _WorldSpaceCameraPos) * eng_ShadowEnd - 4.0, 0.0, 1.0));
+        lit = mix(lit, 1.0, clamp(start.w * eng_ShadowEnd - 4.0, 0.0, 1.0));
     }
 #endif
 #ifdef FIGURE_SHADOWS
@@ -110,6 +111,7 @@ HALF float MainShadow(vec3 world) {
 #endif
     return mix(1.0, lit, _MainLightShadowParams.x);
 }
+HALF float MainShadow(vec3 world) { return MainShadow(world, ShadowStart(world)); }
 
 /// Ambient light in two parts: what a surface and its back get alike, and what turns its sign between them. Smooth
 /// enough to be worked out at the vertices.
@@ -136,12 +138,16 @@ Lamp LampAt(vec4 place, vec3 color, vec4 fade, vec3 spotDir, vec3 world) {
     return Lamp(way, color * near * spot * spot);
 }
 
-Lamp MainLamp(vec3 world) {
+/// The main light without its shadows.
+Lamp OpenMainLamp(vec3 world) {
 #ifdef MAIN_LAMP
-    Lamp lamp = LampAt(_MainLightPosition, _MainLightColor.rgb, eng_MainLightFade, eng_MainLightSpotDir.xyz, world);
+    return LampAt(_MainLightPosition, _MainLightColor.rgb, eng_MainLightFade, eng_MainLightSpotDir.xyz, world);
 #else
-    Lamp lamp = Lamp(_MainLightPosition.xyz, _MainLightColor.rgb);   // a direction has the length 1
+    return Lamp(_MainLightPosition.xyz, _MainLightColor.rgb);   // a direction has the length 1
 #endif
+}
+Lamp MainLamp(vec3 world) {
+    Lamp lamp = OpenMainLamp(world);
     return Lamp(lamp.direction, lamp.color * MainShadow(world));
 }
 
@@ -187,6 +193,17 @@ HALF vec3 OtherLight(vec3 normal, vec3 world) {
     return light;
 }
 
+/// Of the light that the scene carries around.
+HALF vec3 CarriedLight(vec3 normal, vec3 world) {
+#ifdef POINT_LIGHT_ON
+    vec3 way = _PointLightPos.xyz - world;
+    float far = max(length(way), 0.01), near = max(1.0 - far * _PointLightAtten, 0.0);
+    return _PointLightColor.rgb * near * near * max(dot(normal, way / far), 0.0);
+#else
+    return vec3(0.0);
+#endif
+}
+
 /// `around`: the ambient light on it.
 HALF vec3 Light(Surface s, HALF vec3 around, vec3 world) {
     vec3 view = normalize(_WorldSpaceCameraPos - world);
@@ -194,11 +211,7 @@ HALF vec3 Light(Surface s, HALF vec3 around, vec3 world) {
 #ifdef _ADDITIONAL_LIGHTS
     around += OtherLight(s.normal, world) * (1.0 - s.metal);
 #endif
-#ifdef POINT_LIGHT_ON
-    vec3 way = _PointLightPos.xyz - world;
-    float far = max(length(way), 0.01), near = max(1.0 - far * _PointLightAtten, 0.0);
-    around += _PointLightColor.rgb * near * near * max(dot(s.normal, way / far), 0.0) * (1.0 - s.metal);
-#endif
+    around += CarriedLight(s.normal, world) * (1.0 - s.metal);
     HALF vec3 shine = mix(vec3(0.04), s.albedo, s.metal);
 #ifdef LIGHT_VIEW
     shine *= _GlobalReflectionScale;
@@ -215,7 +228,12 @@ HALF vec3 Light(Surface s, HALF vec3 around, vec3 world) {
 #if defined(LIGHTMAP_ON) && defined(BAKED_SUN)
     return color;
 #else
+#ifdef REFLECTION_ON
     return color + Reflect(s, MainLamp(world), view);
+#else
+    Lamp lamp = MainLamp(world);
+    return color + s.albedo * lamp.color * max(dot(s.normal, lamp.direction), 0.0);
+#endif
 #endif
 }
 
@@ -225,5 +243,16 @@ HALF vec3 VertexLight(vec3 normal, vec3 world) {
     return OtherLight(normal, world);
 #else
     return vec3(0.0);
+#endif
+}
+
+/// For matt things of small triangles, whose vertices work out nearly all: what the main light brings where no shadow
+/// falls, and what all others do.
+void MattLight(vec3 normal, vec3 world, out vec3 sun, out vec3 around) {
+    Lamp lamp = OpenMainLamp(world);
+    sun = lamp.color * max(dot(normal, lamp.direction), 0.0);
+    around = AmbientLight(normal) + CarriedLight(normal, world);
+#if defined(_ADDITIONAL_LIGHTS) || defined(_ADDITIONAL_LIGHTS_VERTEX)
+    around += OtherLight(normal, world);
 #endif
 }

@@ -4,6 +4,18 @@
 #include "toon.glsl"
 #include "color.glsl"
 
+// Far away, and on small things, the points work out the light and the fog, unless the normal counts at each pixel.
+#if defined(COARSE_LIGHT) && !defined(_NormalTex_SET) && !defined(_PBRTex_SET) && !defined(_OcclusionTex_SET) && \
+    !defined(REFLECTION_ON) && !defined(HIGH_LIGHT_ON) && !defined(LIGHT_VIEW) && !defined(TOON_LIGHT) && \
+    !defined(BAKED_SUN) && !defined(SHADOWS_SHADOWMASK)
+#define LIT_AT_POINTS
+VARYING HALF vec3 vSun;
+VARYING HALF vec3 vShine;
+VARYING HALF vec4 vFog;
+VARYING vec4 vShadow;
+uniform float _Cull;
+#endif
+
 VARYING vec2 vUv;
 VARYING vec2 vLightmapUv;
 VARYING vec3 vWorld;
@@ -44,10 +56,21 @@ void SurfaceVertex() {
     vUv = aUv0.xy * _MainTex_ST.xy + _MainTex_ST.zw + fract(_FlowSpeed.xy * _Time.y);
     vColor = vec4(SrgbToLinear(aColor.rgb), aColor.a);
     vLightmapUv = aUv1.xy * obj_LightmapST.xy + obj_LightmapST.zw;
+    gl_Position = WorldToClip(vWorld);
+#ifdef LIT_AT_POINTS
+    vec3 normal = _Cull < 0.5 && dot(vNormal, _WorldSpaceCameraPos - vWorld) < 0.0 ? -vNormal : vNormal, sun, around;
+    MattLight(normal, vWorld, sun, around);
+    vSun = sun, vAround = around;
+    Surface gloss = Surface(vec3(0.0), normal, 0.0, 1.0 - _Roughness, 1.0);
+    vShine = Reflect(gloss, OpenMainLamp(vWorld), normalize(_WorldSpaceCameraPos - vWorld));
+    vFog = FogAt(vWorld);
+    vFog.rgb += 0.04 * _GlossyEnvironmentColor.rgb * gloss.smoothness * vFog.a;
+    vShadow = ShadowStart(vWorld);
+#else
     vAround = AmbientEven(vNormal);
     vFront = AmbientOdd(vNormal);
     vVertexLight = VertexLight(vNormal, vWorld);
-    gl_Position = WorldToClip(vWorld);
+#endif
 }
 #else
 /// Of the side that is seen.
@@ -68,7 +91,7 @@ vec3 PixelNormal() {
 float Rim() { return 1.0 - max(dot(normalize(_WorldSpaceCameraPos - vWorld), FlatNormal()), 0.0); }
 
 HALF vec4 Albedo() {
-#ifdef NEAR_FADE_ON
+#if defined(NEAR_FADE_ON) && !defined(COARSE_LIGHT)
     // Whole from five metres on, gone at two and a half; and as far as its colour is see-through.
     float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     if (min(distance(vWorld, _WorldSpaceCameraPos) * 0.4 - 1.0, _Color.a) <= grain) discard;
@@ -99,6 +122,10 @@ Surface SurfaceOf(vec4 albedo) {
 
 HALF vec4 LitSurface() {
     HALF vec4 albedo = Albedo();
+#ifdef LIT_AT_POINTS
+    HALF float lit = MainShadow(vWorld, vShadow);
+    HALF vec3 color = albedo.rgb * (vAround + vSun * lit) + vShine * lit;
+#else
     Surface surface = SurfaceOf(albedo);
 #ifdef _NormalTex_SET
     HALF vec3 around = AmbientLight(surface.normal);
@@ -110,6 +137,7 @@ HALF vec4 LitSurface() {
 #endif
     around = ScenesAmbient(around, surface.normal);
     HALF vec3 color = Light(surface, around, vWorld) + surface.albedo * vVertexLight;
+#endif
 #ifdef LIGHTMAP_ON
     HALF vec3 baked = texture(eng_Lightmap, vLightmapUv).rgb;
 #ifdef BAKED_SUN
@@ -117,9 +145,11 @@ HALF vec4 LitSurface() {
     float facing = max(dot(surface.normal, _MainLightPosition.xyz), 0.0);
     baked = min(baked, max(baked - _MainLightColor.rgb * facing * (1.0 - MainShadow(vWorld)), _SubtractiveShadowColor.rgb));
 #endif
-    color += surface.albedo * baked;
+    color += albedo.rgb * baked;
 #endif
+#ifdef TOON_LIGHT
     color = ToonLight(color, surface, vWorld);
+#endif
 #ifdef EMISSION_ON
     HALF vec3 glow = _EmissionColor.rgb * eng_Emission;
 #ifdef _EmissionTex_SET
@@ -131,5 +161,13 @@ HALF vec4 LitSurface() {
     color += _HighLightColor.rgb * (0.3 + Rim());
 #endif
     return vec4(color * _LightIntensity, albedo.a);
+}
+
+HALF vec3 FoggedSurface(HALF vec3 color) {
+#ifdef LIT_AT_POINTS
+    return color * vFog.a + vFog.rgb;
+#else
+    return ApplyFog(color, vWorld);
+#endif
 }
 #endif

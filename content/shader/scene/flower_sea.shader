@@ -33,14 +33,13 @@ void main() {
     way *= bend;
     vWorld = top + vec3(way.x, GroundBelow(foot.xz, foot.y) - foot.y - dot(way, way) * 0.9, way.y);
     vNormal = vec3(0.0, 1.0, 0.0);
-    vColor = pow(aColor.rgb, vec3(2.2));
+    // A flower is small: its points know all of its light.
+    vec3 light = AmbientLight(vNormal) + MainLamp(vWorld).color * 0.85;
+    vColor = ApplyFog(pow(aColor.rgb, vec3(2.2)) * light, vWorld);
     gl_Position = WorldToClip(vWorld);
 }
 end
 fragment
 out vec4 color;
-void main() {
-    vec3 light = AmbientLight(vNormal) + MainLamp(vWorld).color * 0.85;
-    color = vec4(ApplyFog(vColor * light, vWorld), 1.0);
-}
+void main() { color = vec4(vColor, 1.0); }
 end

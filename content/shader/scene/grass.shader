@@ -5,16 +5,12 @@ queue 2400
 instancing
 own _Color _Attribute                   // tint and size; offset in the picture, width, how far it bends
 #include "lights.part"
-property _MainTex texture white
-property _Cutoff range 0 1 0.4
+property _MainTex texture white         // a blade's colours from its foot up, looked up at its points
 
 shared
 #include "lighting.glsl"
-VARYING vec2 vUv;
-VARYING vec3 vWorld;
-VARYING vec4 vTint;
+VARYING vec3 vColor;
 uniform HALF sampler2D _MainTex;
-uniform float _Cutoff;
 uniform sampler2D _LightMap;
 uniform float _GlobalLightMaptIntensity;
 uniform sampler2D _WindTexture;
@@ -51,10 +47,11 @@ void main() {
     vec4 push = textureLod(_WindTexture, (root.xz - _LocalWindCenter.xz) / 30.0, 0.0);
     if (push.r + push.g + push.b < 2.99) sway += (push.rb * 2.0 - 1.0) * push.a * 0.8;   // white: nobody wrote there
     float lower = 1.0 - sqrt(max(1.0 - dot(sway, sway), 0.1));   // a blade stays as long as it is
-    vWorld = root + at + vec3(sway.x, -lower, sway.y) * bend * size + _WindDirection.xyz * bend * 0.05;
-    vUv = aUv0.xy + blade.look.xy;
-    vTint = blade.color;
-    gl_Position = WorldToClip(vWorld);
+    vec3 world = root + at + vec3(sway.x, -lower, sway.y) * bend * size + _WindDirection.xyz * bend * 0.05;
+    gl_Position = WorldToClip(world);
+    // A blade is small: its vertices know all of its light.
+    vec3 light = AmbientLight(vec3(0.0, 1.0, 0.0)) + MainLamp(world).color * 0.8 + vec3(_GlobalLightMaptIntensity * 0.2);
+    vColor = ApplyFog(textureLod(_MainTex, aUv0.xy + blade.look.xy, 0.0).rgb * blade.color.rgb * light, world);
 #ifdef ENG_INDIRECT
     if (blade.color.a <= 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);   // the rest of the buffer is empty
 #endif
@@ -63,9 +60,6 @@ end
 fragment
 out vec4 color;
 void main() {
-    vec4 c = texture(_MainTex, vUv);
-    if (c.a < _Cutoff) discard;
-    vec3 light = AmbientLight(vec3(0.0, 1.0, 0.0)) + MainLamp(vWorld).color * 0.8 + vec3(_GlobalLightMaptIntensity * 0.2);
-    color = vec4(ApplyFog(c.rgb * vTint.rgb * light, vWorld), 1.0);
+    color = vec4(vColor, 1.0);
 }
 end

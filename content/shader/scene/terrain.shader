@@ -22,19 +22,35 @@ end
 
 pass UniversalForward
 vertex
-void main() { LiftGround(); gl_Position = WorldToClip(vWorld); }
+out vec4 vUv;                          // in the map's pictures, in the grain
+out vec3 vSun;                         // what shadows take away
+out vec3 vAround;
+out vec4 vFog;
+out vec4 vShadow;
+void main() {
+    LiftGround();
+    gl_Position = WorldToClip(vWorld);
+    vUv = vec4(vWorld.xz / vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1))), vWorld.xz / _GrainSize);
+    MattLight(normalize(vNormal), vWorld, vSun, vAround);
+#ifdef LIGHTMAP_ON
+    vAround += textureLod(eng_Lightmap, vUv.xy, 0.0).rgb;
+#endif
+    vFog = FogAt(vWorld);
+    vShadow = ShadowStart(vWorld);
+    vSun *= _Color.rgb * vFog.a;
+    vAround *= _Color.rgb * vFog.a;
+}
 end
 fragment
+in vec4 vUv;
+in vec3 vSun;
+in vec3 vAround;
+in vec4 vFog;
+in vec4 vShadow;
 out vec4 color;
 void main() {
-    vec2 size = vec2(max(textureSize(_heightMap, 0) - 1, ivec2(1)));
-    HALF vec3 c = texture(_MainTex, vWorld.xz / size).rgb * texture(_Grain, vWorld.xz / _GrainSize).rgb * _Color.rgb;
-    vec3 normal = normalize(vNormal);
-    HALF vec3 lit = Light(Surface(c, normal, 0.0, 0.05, 1.0), AmbientLight(normal), vWorld);
-#ifdef LIGHTMAP_ON
-    lit += c * texture(eng_Lightmap, vWorld.xz / size).rgb;
-#endif
-    color = vec4(ApplyFog(lit, vWorld), 1.0);
+    HALF vec3 c = texture(_MainTex, vUv.xy).rgb * texture(_Grain, vUv.zw).rgb;
+    color = vec4(c * (vAround + vSun * MainShadow(vWorld, vShadow)) + vFog.rgb, 1.0);
 }
 end
 

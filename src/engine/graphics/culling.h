@@ -48,7 +48,8 @@ enum ItemVariant : uint8_t {
     kLightmapped = 1,
     kUnshadowed = 2,    // no shadow of the main light falls on it
     kStillShadows = 4,  // none of a moving caster
-    kMirrored = 8,
+    kDistant = 8,       // its points may work out the light and the fog
+    kMirrored = 16,
 };
 
 /// What is kept of an item beside itself, for sorting and drawing.

@@ -62,6 +62,8 @@ uint32_t RenderContext::UseOf(Material* material) {
     static const gpu::PropertyTable none;
     use.values = material ? &material->ReadyValues() : &none;
     use.queue = material ? material->RenderQueue() : 2000;
+    static const gpu::Name color{"_Color"};
+    use.fading = use.values->GetVector(color, vec4(1)).a < 1;
     return known - 1;
 }
 
@@ -108,6 +110,10 @@ void RenderContext::PrepareItems(ItemSet& set, vec3 position, vec3 forward) {
                 reach = glm::dot((bounds.max - bounds.min) * 0.5f, glm::abs(forward));
             if (renderer->lightmapIndex >= 0) info.variant |= kLightmapped;
             if (!renderer->receiveShadows) info.variant |= kUnshadowed;
+            constexpr float kFar = 6;  // metres; nearer than that, trees dissolve
+            if (!item.values && !bounds.IsEmpty() && !uses_[lastUse_].fading &&
+                glm::distance(glm::clamp(position, bounds.min, bounds.max), position) > kFar)
+                info.variant |= kDistant;
         } else {
             info.depth = item.distance >= 0 ? item.distance : glm::dot(vec3(FirstMatrix(item)[3]) - position, forward);
         }
@@ -144,9 +150,9 @@ void RenderContext::NarrowShadows(CullingResults& results, float distance, std::
 void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     use.call = call_;
     use.passes.clear();
-    use.shadowed = false;
+    use.shadowed = use.coarse = false;
     usesOfCall_.push_back(uint32_t(&use - uses_.data()));
-    static const gpu::Name untagged{"SRPDefaultUnlit"}, shadows{"_MAIN_LIGHT_SHADOWS"};
+    static const gpu::Name untagged{"SRPDefaultUnlit"}, shadows{"_MAIN_LIGHT_SHADOWS"}, coarse{"COARSE_LIGHT"};
     const auto& passes = use.shader->file().passes;
     for (gpu::Name tag : settings.tags) {
         if (!tag) break;
@@ -156,7 +162,8 @@ void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
     }
     for (int32_t pass : use.passes) {
         const auto& keywords = passes[size_t(pass)].keywords;
-        use.shadowed |= std::find(keywords.begin(), keywords.end(), shadows) != keywords.end();
+        use.shadowed |= std::ranges::find(keywords, shadows) != keywords.end();
+        use.coarse |= std::ranges::find(keywords, coarse) != keywords.end();
     }
 }
 
@@ -303,7 +310,7 @@ const gpu::PropertyTable* RenderContext::LightmapTable(int index) {
 
 /// The global keywords as this kind of object sees them.
 const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
-    variant &= kLightmapped | kUnshadowed | kStillShadows;
+    variant &= kLightmapped | kUnshadowed | kStillShadows | kDistant;
     if (!variant) return graphics_.keywords;
     gpu::KeywordSet& set = variants_[variant];
     if (!(variantsKnown_ >> variant & 1)) {
@@ -312,6 +319,7 @@ const gpu::KeywordSet& RenderContext::Keywords(uint32_t variant) {
         if (variant & kLightmapped) set.Set("LIGHTMAP_ON", true);
         if (variant & kUnshadowed) set.Set("_MAIN_LIGHT_SHADOWS", false), set.Set("FIGURE_SHADOWS", false);
         if (variant & kStillShadows) set.Set("MOVING_SHADOWS", false);
+        if (variant & kDistant) set.Set("COARSE_LIGHT", true);
     }
     return set;
 }
@@ -363,10 +371,10 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
         const ItemInfo& info = set.info[key.item];
         const uint64_t rank = uses_[info.use].rank;
         if (settings.sorting == Sorting::None)
-            key.key = rank << 40 | uint64_t(info.geometry) << 8 | info.variant;
+            key.key = rank << 40 | uint64_t(info.geometry) << 8 | VariantOf(info, settings);
         else
-            key.key |= (rank & 4095) << 11 | (info.geometry & 511) << 2 |
-                       (info.variant & (kUnshadowed | kStillShadows)) / kUnshadowed;
+            key.key |= (rank & 4095) << 11 | (info.geometry & 255) << 3 |
+                       (info.variant & (kUnshadowed | kStillShadows | uses_[info.use].coarse * kDistant)) / kUnshadowed;
     }
 }
 
@@ -396,6 +404,7 @@ uint32_t RenderContext::VariantOf(const ItemInfo& info, const DrawingSettings& s
     uint32_t asked = kMirrored;
     if (settings.objectData & kLightmaps) asked |= kLightmapped;
     if (uses_[info.use].shadowed) asked |= kUnshadowed | kStillShadows;
+    if (uses_[info.use].coarse) asked |= kDistant;
     return info.variant & asked;
 }
 

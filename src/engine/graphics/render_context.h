@@ -121,6 +121,8 @@ private:
         uint32_t family = 0;    // the same for all materials of a shader
         uint32_t rank = 0;      // among those that this draw has, by family
         bool shadowed = false;  // one of `passes` shows shadows
+        bool coarse = false;    // one of `passes` is simpler for what is far away
+        bool fading = false;    // the material has begun to disappear
         uint64_t fresh = 0;     // the preparation that looked it up last
         uint64_t call = 0;      // the draw that `passes` are of
         std::vector<int32_t> passes;
@@ -212,7 +214,7 @@ private:
     std::vector<gpu::Owned<gpu::BufferId>> recordBuffers_;  // by their size
     size_t sentFrom_ = 0, sentTo_ = 0;                      // the rows that the device has
     ItemSet casters_;
-    gpu::KeywordSet variants_[8];
+    gpu::KeywordSet variants_[16];
     uint32_t variantsKnown_ = 0;
     std::vector<gpu::PropertyTable> lightmapTables_;
     struct SkyState {

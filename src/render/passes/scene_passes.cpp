@@ -41,8 +41,10 @@ void DrawMainLightPass::Prepare() {
     resolution_ = int(asset.MainLightShadowReslution);
     atlas_ = RenderTargetHandle(MakeShadowMap(KeywordStrings::_MainLightShadowmapTexture, resolution_,
                                               resolution_ / cascades_, Filter::Bilinear));
+    // Half as fine: it is drawn anew each frame, in a quarter of the memory.
+    movingResolution_ = std::max(resolution_ / 2, cascades_);
     moving_ = RenderTargetHandle(
-        MakeShadowMap("eng_MovingShadowmap", resolution_, resolution_ / cascades_, Filter::Bilinear));
+        MakeShadowMap("eng_MovingShadowmap", movingResolution_, movingResolution_ / cascades_, Filter::Bilinear));
     drawn_ = {};
     perVertex_ = asset.additionalLightsRenderingMode == LightRenderingMode::PerVertex;
     lightsPerObject_ = asset.additionalLightsRenderingMode == LightRenderingMode::Disabled
@@ -87,22 +89,24 @@ void DrawMainLightPass::Excute(RenderContext& context, ContextStatus& status) {
     }
 }
 
-bool DrawMainLightPass::Place(ContextStatus& status, int i, float margin) {
+/// Apart: for a picture whose shadows all go into the second map.
+bool DrawMainLightPass::Place(ContextStatus& status, int i, bool apart) {
+    constexpr float kMargin = 0.15f;
     auto& results = *status.cullingResults;
     int main = status.mainLightIndex;
     engine::Light* light = results.lights[size_t(main)].light.Get();
     engine::Bounds casters;
     return light && light->shadows != engine::LightShadows::None && results.ShadowCasterBounds(main, casters) &&
-           results.DirectionalShadow(main, i, cascades_, {Asset().MainLightShadowDistance, 1, 0}, resolution_,
-                                     light->shadowNearPlane, views_[size_t(i)], projections_[size_t(i)],
-                                     splits_[size_t(i)], margin);
+           results.DirectionalShadow(main, i, cascades_, {Asset().MainLightShadowDistance, 1, 0},
+                                     apart ? movingResolution_ : resolution_, light->shadowNearPlane, views_[size_t(i)],
+                                     projections_[size_t(i)], splits_[size_t(i)], apart ? 0 : kMargin);
 }
 
-/// What the passes of its casters need.
-void DrawMainLightPass::BeginCascade(ContextStatus& status, int i) {
+/// What the passes of its casters need, in a map of this width.
+void DrawMainLightPass::BeginCascade(ContextStatus& status, int i, int width) {
     auto& asset = Asset();
     auto& ids = KeywordIds::Get();
-    int tile = resolution_ / cascades_;
+    int tile = width / cascades_;
     const mat4 &view = views_[size_t(i)], &projection = projections_[size_t(i)];
     float texel = 2 / projection[0][0] / float(tile);
     cmd->SetGlobalVector(ids._ShadowBiasId,
@@ -113,8 +117,8 @@ void DrawMainLightPass::BeginCascade(ContextStatus& status, int i) {
     cmd->SetScissor({i * tile + 4, 4, tile - 8, tile - 8});
     CoreUtils::SetViewProjectionMatrices(*cmd, view, projection);
     mat4 place(1);
-    place[0][0] = float(tile) / float(resolution_);
-    place[3][0] = float(i * tile) / float(resolution_);
+    place[0][0] = float(tile) / float(width);
+    place[3][0] = float(i * tile) / float(width);
     lights_.worldToShadow[size_t(i)] = place * CoreUtils::GetAdjustedMatrice(projection, view);
 }
 
@@ -128,7 +132,6 @@ bool DrawMainLightPass::ShowsPlaceOf(engine::Camera& camera, const engine::Visib
 
 void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& status) {
     using Casters = RenderContext::Casters;
-    constexpr float kMargin = 0.15f;
     static const Name map{KeywordStrings::_MainLightShadowmapTexture}, movingMap{"eng_MovingShadowmap"},
         movingAreas{"eng_MovingShadows"}, places{"_MainLightWorldToShadow"};
     auto& asset = Asset();
@@ -150,7 +153,7 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
         if (reused) continue;
         if (apart) splits_[at] = {};
         // An empty split covers nothing: the next one takes its place.
-        there[at] = Place(status, i, apart ? 0 : kMargin);
+        there[at] = Place(status, i, apart);
         if (!there[at]) {
             splits_[at] = {}, drawn_[at] = apart ? drawn_[at] : 0;
             continue;
@@ -166,7 +169,7 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
         cmd->SetCompareSampling(atlas_.Identifier());
         cmd->SetTarget({}, atlas_.Identifier(), {}, {.load = !first});
         if (first) cmd->ClearTarget(true, false);
-        BeginCascade(status, i);
+        BeginCascade(status, i, resolution_);
         if (!first) cmd->ClearTarget(true, false);
         Commit();
         context.DrawShadows(results, main, splits_[at], Casters::Still);
@@ -180,7 +183,7 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
             size_t at = size_t(i);
             movingAreas_[at] = {2, 2, -1, -1}, movingParts_[at] = {2, 2, -2, -2};
             if (!there[at]) continue;
-            BeginCascade(status, i);
+            BeginCascade(status, i, movingResolution_);
             Commit();
             vec4 area = context.DrawShadows(results, main, splits_[at], apart ? Casters::All : Casters::Moving);
             bool more = !CameraCommandBufferEvent::Buffers(CommandBufferEventType::MainShadow).empty();
@@ -188,11 +191,11 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
             if (more) area = {-1, -1, 1, 1};
             cmd->DisableScissor();
             if (area.x > area.z) continue;
-            area += vec4(-6, -6, 6, 6) / float(tile);  // room for the soft edge
+            area += vec4(-6, -6, 6, 6) * float(cascades_) / float(movingResolution_);  // room for the soft edge
             if (!apart) movingParts_[at] = area;
             vec4 place = area * 0.5f + 0.5f;  // in the split's part of the map
             float width = 1 / float(cascades_), left = float(i) * width;
-            movingAreas_[at] = {left + place.x * width, place.y, left + place.z * width, place.w};
+            movingAreas_[at] = {left + place.x * width, place.y, -left - place.z * width, -place.w};
         }
         for (size_t i = size_t(cascades_); i < 5; ++i) lights_.worldToShadow[i] = mat4(0);
     }

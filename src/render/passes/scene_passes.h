@@ -19,17 +19,17 @@ private:
     void Prepare();
     int FindMainLight(const engine::CullingResults& results) const;
     void DrawCascades(engine::RenderContext& context, ContextStatus& status);
-    bool Place(ContextStatus& status, int cascade, float margin);
-    void BeginCascade(ContextStatus& status, int cascade);
+    bool Place(ContextStatus& status, int cascade, bool apart);
+    void BeginCascade(ContextStatus& status, int cascade, int width);
     bool ShowsPlaceOf(engine::Camera& camera, const engine::VisibleLight& light) const;
-    int cascades_ = 1, lightsPerObject_ = 4, resolution_ = 4096;
+    int cascades_ = 1, lightsPerObject_ = 4, resolution_ = 4096, movingResolution_ = 2048;
     bool perVertex_ = false;
     LightConstants lights_;
     RenderTargetHandle atlas_, moving_;
     std::array<engine::ShadowSplit, 4> splits_;
     std::array<engine::mat4, 4> views_, projections_;
     std::array<uint64_t, 4> drawn_{};            // the still casters that the atlas shows, 0: none
-    std::array<engine::vec4, 4> movingAreas_{};  // where in the other map something is
+    std::array<engine::vec4, 4> movingAreas_{};  // where in the other map something is: from, and to with a minus
     std::array<engine::vec4, 4> movingParts_{};  // the same in each split, from -1 to 1
     int64_t drawnIn_ = -10;                      // the frame
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
 #include "engine/scene/transform.h"
@@ -130,6 +131,7 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
                                    "_MainLightShadowOffset3"},
                       radii{"_CascadeShadowSplitSphereRadii"}, matrices{"_MainLightWorldToShadow"},
                       size{"_MainLightShadowmapSize"}, fade{"eng_ShadowFade"}, end{"eng_ShadowEnd"},
+                      step{"eng_ShadowStep"}, stepDepth{"eng_ShadowStepDepth"},
                       shadows{KeywordStrings::_MAIN_LIGHT_SHADOWS},
                       cascades{KeywordStrings::_MAIN_LIGHT_SHADOWS_CASCADE}, soft{KeywordStrings::_SHADOWS_SOFT};
     vec4 squares;
@@ -139,7 +141,19 @@ void LightConstants::SetupShadow(engine::CommandBuffer& cmd, const std::array<en
     }
     cmd.SetGlobalVector(radii, squares);
     cmd.SetGlobalFloat(end, 5 / std::max(shadowDistance, 0.001f));
-    cmd.SetGlobalMatrices(matrices, worldToShadow);
+    // The second split's places follow from the first one's; an empty split leaves all to the other.
+    auto places = worldToShadow;
+    if (splits[0].texel <= 0) places[0] = splits[1].texel > 0 ? places[1] : engine::mat4(0);
+    auto length = [](const engine::mat4& m, int row) { return glm::length(vec3(m[0][row], m[1][row], m[2][row])); };
+    vec3 scale(0), offset(2);
+    if (splits[1].texel > 0)
+        for (int i = 0; i < 3; ++i) {
+            scale[i] = length(places[1], i) / length(places[0], i);
+            offset[i] = places[1][3][i] - places[0][3][i] * scale[i];
+        }
+    cmd.SetGlobalVector(step, {scale.y, offset.x, offset.y, shadowmapSize.w / shadowmapSize.z});
+    cmd.SetGlobalVector(stepDepth, {scale.z, offset.z, 0, 0});
+    cmd.SetGlobalMatrices(matrices, places);
     cmd.SetGlobalVector(size, shadowmapSize);
     if (softShadow) {
         float x = shadowmapSize.x / 2, y = shadowmapSize.y / 2;
