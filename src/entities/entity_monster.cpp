@@ -220,7 +220,7 @@ DESCRIBE(EntityGrassMonster) {
     type.States<&E::cameraTarget, &E::rebornNode, &E::skeletonRoot>();
     type.Method<&E::Bind>("OnCreateEntity");
     type.Methods<&E::InitBones, &E::IsFaceTo, &E::SetLayer, &E::PlayStone, &E::PlayDissolveInvisible,
-                 &E::RevertDissolveInvisible>();
+                 &E::RevertDissolveInvisible, &E::CreateModelView>();
 }
 DESCRIBE(EntityMonsterLeader) {
     type.Base<MovableEntity>();

@@ -158,7 +158,7 @@ TEST_F(CameraTest, SettingsWithHolesAndTextsLeaveItUsable) {
     Send("CHANGE_VIEW_MODE",
          "{immediate=true, cameraData={minDistance=9, maxDistance='near', FOV=0/0, disScaleTimeInCVM=0, "
          "changeAngle={x=0/0,y=0,z=0}, defaultDistance=12}}");
-    EXPECT_THAT(game.Logged(), ElementsAre(HasSubstr("maxDistance")));
+    EXPECT_THAT(game.Logged(), ElementsAre(HasSubstr("maxDistance"), HasSubstr("FOV"), HasSubstr("changeAngle")));
     Frame(3);
     EXPECT_NEAR(Distance(), 10, 0.1);
     EXPECT_GT(camera->fieldOfView, 10);

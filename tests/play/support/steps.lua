@@ -1,16 +1,24 @@
 -- What many plays do: dofile "tests/play/support/steps.lua".
 
+local function programs()
+    local all = {}
+    for _, it in ipairs(shaders()) do
+        all[("%s, pass %d, kind %d: %s"):format(it.shader, it.pass, it.kind, table.concat(it.keywords, " "))] = true
+    end
+    return all
+end
 local compiled
 --- Nothing halted since `enter`: all programs of the shaders were compiled behind the launcher's screen.
 function smooth()
-    local late = #shaders() - compiled
-    check(late == 0, late .. " programs were compiled in the middle of the game: tools/shaders lists them anew")
+    for program in pairs(programs()) do
+        check(compiled[program], "compiled in the middle of the game (tools/shaders lists it): " .. program)
+    end
 end
 
 --- A player types a name and enters the town; the play itself waits for what it needs there.
 function enter(name)
     wait("zq.loginAsked and zq.panels.login.view and not engine.SceneObject.FindActive('InitUI')", 60)
-    compiled = #shaders()
+    compiled = programs()
     tap("Your name") write(name) frames(2)
     tap("Enter the town")
 end
