@@ -148,6 +148,9 @@ for _, program in ipairs(programs) do
     if instanced[program.shader] and kind < 4 then kinds = { kind - kind % 2, kind - kind % 2 + 1 } end
     for _, kind in ipairs(kinds) do
         if not lit[program.shader .. program.pass] then list(program, kind, material) end
+        if program.shader == "SRP/Effect/Dissolve" and #lamp > 0 then   -- on this way nobody falls beside a lamp
+            list(program, kind + anyLights, join(material, lamp))
+        end
         for _, place in pairs(lit[program.shader .. program.pass] and light or {}) do
             for _, cast in ipairs { {}, shadow } do
                 list(program, kind + (#lamp > 0 and anyLights or 0), join(material, place, cast, lamp))
