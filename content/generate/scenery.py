@@ -17,7 +17,7 @@ def ground():
     texture coordinate says how wide, so that the shader can hold each point to the world's grid."""
     model = Model("ground")
     mesh = model.mesh("ground")
-    rings = ((32, 1), (72, 2), (160, 4), (320, 8))  # how far from the middle, cell
+    rings = ((48, 1), (96, 2), (192, 4), (320, 8))  # how far from the middle, cell
     group = {"position": [], "normal": [], "uv": [], "colour": [], "bones": [], "triangles": []}
     mesh.groups["grass"] = group
     known = {}
