@@ -218,10 +218,9 @@ void ModelView::EventSkeletonLoaded() {
     for (auto* bone : Owner().GetComponentsBelow<engine::SpringBone>()) bone->ResetParticles();
 }
 void ModelView::EventSkeletonUnload() {
-    // A rider's figure hangs on the mount's bones, and would go with them.
-    Transform* seat = Dying() ? nullptr : &GetTransform();  // agent, mount, the rider's model root
-    for (int up = 0; seat && up < 3; ++up) seat = seat->Parent();
-    if (auto* rider = seat ? seat->Owner().GetComponent<ModelView>() : nullptr) rider->HangMount({});
+    // A rider's figure hangs on these bones, and would go with them.
+    Transform* figure = rider_ && rider_->skeletonView && !Dying() ? rider_->skeletonView->skeletonRoot.Get() : nullptr;
+    if (figure && figure->IsChildOf(&GetTransform())) rider_->HangMount({});
     if (equipsModel) equipsModel->DestroyAllModel();
     eventSkeletonUnload();
 }
@@ -240,7 +239,8 @@ static Transform* AgentOf(const Entites::DisplayEntity& entity) {
     return entity.positionAgent ? &entity.positionAgent->GetTransform() : nullptr;
 }
 /// The mount comes along with the rider.
-static void TakeMount(Entites::DisplayEntity& mount, Transform& home) {
+void ModelView::TakeMount(Entites::DisplayEntity& mount, Transform& home) {
+    if (mount.modelView) mount.modelView->rider_ = this;
     Transform& place = mount.GetTransform();
     place.SetParent(&home, false);
     mount.Owner().SetLayer(home.Owner().Layer(), true);
@@ -271,7 +271,7 @@ void ModelView::HangMountOnUI(Entites::DisplayEntity* pEntity, Entites::DisplayE
     Transform* target = mountEntity->skeletonView->GetBone("HP_mount_run_sit");
     Transform* riderBone = view->skeletonView->GetAvatarBone("HP_mount_sit");
     if (!rider || !target || !riderBone) return;
-    TakeMount(*mountEntity, view->GetTransform());
+    view->TakeMount(*mountEntity, view->GetTransform());
     if (Transform* agent = AgentOf(*mountEntity)) agent->SetLocalScale(scale);
     Align(*rider, *riderBone, *target);
 }

@@ -144,7 +144,9 @@ private:
     void QueueSimpleEnd();
     void BindLookAt();
     bool AvatarServes() const;
+    void TakeMount(Entites::DisplayEntity& mount, engine::Transform& home);
     Kind kind_ = Kind::None;  // of the model that `physiqueId` names
     engine::Ref<LookAtView> lookAtView_;
+    engine::Ref<ModelView> rider_;  // who hung his figure on this one's bones last
 };
 }  // namespace ZQ::FwGame

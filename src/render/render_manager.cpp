@@ -5,6 +5,7 @@
 #include "core/utility/renderer_ex.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "render/pipeline/shader_contract.h"
 
 namespace ZQ::Mgr {
 
@@ -70,7 +71,7 @@ Material* RenderManager::SourceOf(Material* material) const {
 Material* RenderManager::GetFigureMaterial(Material& source) {
     Material* copy = GetMaterial(source);
     copy->EnableKeyword("HIGH_LIGHT_ON", false);
-    if (source.RenderQueue() <= 2900) copy->SetRenderQueue(2460);
+    if (source.RenderQueue() <= 2900) copy->SetRenderQueue(kFigureQueue);
     return copy;
 }
 Material* RenderManager::GetIdleMaterial(Material& source) {
@@ -83,7 +84,7 @@ void RenderManager::UseFigureQueue(Material* material, bool use) {
     auto found = queued_.find(material->Id());
     if (use) {
         if (found == queued_.end()) found = queued_.emplace(material->Id(), Queued{0, material->RenderQueue()}).first;
-        if (found->second.users++ == 0) material->SetRenderQueue(2460);
+        if (found->second.users++ == 0) material->SetRenderQueue(kFigureQueue);
     } else if (found != queued_.end() && --found->second.users == 0) {
         material->SetRenderQueue(2000);
         queued_.erase(found);
@@ -225,7 +226,7 @@ void RenderManager::ChangeShader(Material* source, Renderer* renderer, const cha
     then(*shown);
 }
 void RenderManager::ChangeToXRayShader(Material* material, Material*, Renderer* renderer) {
-    ChangeShader(material, renderer, "_XRay", xRayShaderDic, [](Material& shown) { shown.SetRenderQueue(2454); });
+    ChangeShader(material, renderer, "_XRay", xRayShaderDic, [](Material& shown) { shown.SetRenderQueue(kXRayQueue); });
 }
 void RenderManager::ChangeToTransparentShader(Material* material, Material* newmaterial, Renderer* renderer,
                                               bool enable) {

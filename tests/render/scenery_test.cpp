@@ -193,7 +193,7 @@ TEST_F(Scenery, StillMeshesJoinAndLookTheSame) {
     batches->FilterMeshRenders();
     batches->CombineSceneObjects();
     auto after = Shoot("batched");
-    EXPECT_TRUE(image::CompareTo(before, after, 3, 30).same) << image::CompareTo(before, after, 3, 30).text;
+    EXPECT_TRUE(image::CompareTo(before, after, 2, 30).same) << image::CompareTo(before, after, 2, 30).text;
     graphics.Device().ResetCounters();
     Shoot();
     EXPECT_LT(graphics.Device().counters.draws, draws / 3);

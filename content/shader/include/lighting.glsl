@@ -228,12 +228,7 @@ HALF vec3 Light(Surface s, HALF vec3 around, vec3 world) {
 #if defined(LIGHTMAP_ON) && defined(BAKED_SUN)
     return color;
 #else
-#ifdef REFLECTION_ON
     return color + Reflect(s, MainLamp(world), view);
-#else
-    Lamp lamp = MainLamp(world);
-    return color + s.albedo * lamp.color * max(dot(s.normal, lamp.direction), 0.0);
-#endif
 #endif
 }
 

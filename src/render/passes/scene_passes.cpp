@@ -265,17 +265,16 @@ void DrawOpaquePass::Excute(RenderContext& context, ContextStatus& status) {
     };
     // Figures come first: no light is worked out for the ground that they hide. Unless one of them lets something
     // through: an X-ray, or a material that is mixed with what is behind it.
-    constexpr int kXRay = 2454, kFigures = 2460;
     static const Name mixed{"_DstBlend"};
     for (size_t i = 0; i < results.set.info.size(); ++i) {
         int queue = results.set.info[i].queue;
         const engine::Material* material = results.set.items[i].material;
-        if (queue == kXRay || (queue == kFigures && material && material->GetFloat(mixed) != 0))
+        if (queue == kXRayQueue || (queue == kFigureQueue && material && material->GetFloat(mixed) != 0))
             return draw(0, kLastOpaque);
     }
-    draw(kFigures, kFigures);
-    draw(0, kFigures - 1);
-    draw(kFigures + 1, kLastOpaque);
+    draw(kFigureQueue, kFigureQueue);
+    draw(0, kFigureQueue - 1);
+    draw(kFigureQueue + 1, kLastOpaque);
 }
 void DrawAfterOpaquePass::Excute(RenderContext&, ContextStatus&) {
     CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::AfterOpaque);

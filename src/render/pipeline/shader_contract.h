@@ -43,6 +43,9 @@ struct KeywordStrings {
                                         *COLOR_NEUTRAL = "COLOR_NEUTRAL";  // no grading but the tone curve
 };
 
+/// Where figures stand in the order of drawing, and what shows them through walls.
+constexpr int kXRayQueue = 2454, kFigureQueue = 2460;
+
 /// Names as numbers and layers as masks, found once.
 class KeywordIds {
 public:

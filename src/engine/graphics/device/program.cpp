@@ -401,24 +401,21 @@ Program& Shader::Get(int32_t index, const KeywordSet& global, const KeywordSet& 
     if (!(variant & light.shadows)) variant &= ~light.ofShadows;
     if (!(variant & (light.lights | light.vertexLights))) kind &= 15;
     if (!(kind >> 4)) variant &= ~(light.lights | light.vertexLights);
-    if (Program* exact = FindProgram({index, variant, kind})) return *exact;
+    Program*& answer = answers_[{index, variant, kind}];
+    if (answer) return *answer;
 
     const uint64_t general = variant & light.shadows ? variant | light.moving : variant;
     const uint8_t any = (kind & 15) | kAnyLights;
     for (uint64_t lights : {light.lights, light.vertexLights})
         if (lights && (!(kind >> 4) || variant & lights))
-            if (Program* found = FindProgram({index, general | lights, any})) return *found;
+            if (auto found = programs_.find({index, general | lights, any}); found != programs_.end())
+                return *(answer = found->second.get());
 
     bool broken = fallback_;
     auto id = Compile(pass, variant, kind, broken);
     auto& program = programs_[{index, variant, kind}];
     program.reset(new Program(owner_, id, broken));
-    return *program;
-}
-
-Program* Shader::FindProgram(const Key& key) const {
-    auto found = programs_.find(key);
-    return found == programs_.end() ? nullptr : found->second.get();
+    return *(answer = program.get());
 }
 
 std::vector<Shader::Variant> Shader::Compiled() const {

@@ -130,7 +130,6 @@ private:
     };
     Shader(Shaders& owner, ShaderFile file, bool fallback);
     ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
-    Program* FindProgram(const Key& key) const;
 
     Shaders& owner_;
     ShaderFile source_;
@@ -139,6 +138,7 @@ private:
     mutable std::map<std::string, bool, std::less<>> named_;  // what was asked for
     std::vector<LightKeywords> light_;                        // of each pass
     std::map<Key, std::unique_ptr<Program>> programs_;
+    std::map<Key, Program*> answers_;  // what `Get` has found for each: its own program, or a general one
 };
 
 class Shaders {
