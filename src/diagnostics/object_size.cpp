@@ -57,7 +57,8 @@ static int64_t ClassBytes(const Object& object, size_t least) {
 }
 
 int64_t ObjectSize::Of(const Object& object) {
-    int64_t name = int64_t(object.name.size());
+    auto* named = dynamic_cast<const NamedObject*>(&object);
+    int64_t name = named ? int64_t(named->name.size()) : 0;
     if (auto* place = dynamic_cast<const SceneObject*>(&object))
         return name + int64_t(sizeof(SceneObject)) + BytesOf(place->Children()) + BytesOf(place->Components());
     if (dynamic_cast<const Component*>(&object)) return name + ClassBytes(object, sizeof(Component));
@@ -110,8 +111,6 @@ std::string ObjectSize::ShortName(const Type& type) {
 }
 std::string ObjectSize::NameOf(const Object& object) {
     if (!object.Alive()) return ShortName(TypeOf(object)) + "(Destroyed)";
-    auto* component = dynamic_cast<const Component*>(&object);
-    if (component && object.name.empty() && component->OwnerOrNone()) return component->Owner().name;
     auto* asset = dynamic_cast<const Asset*>(&object);
-    return asset && object.name.empty() ? asset->path : object.name;
+    return asset && asset->name.empty() ? asset->path : object.GetName();
 }

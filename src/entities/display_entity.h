@@ -57,18 +57,18 @@ class DisplayEntity : public Core::UIPage {
 public:
     static constexpr const char* CHARACTER_CREATE_SKILL_UPDATE = "CHARACTER_CREATE_SKILL_UPDATE";
 
+    Ref<SceneObject> positionAgent, positionRoot;
+    Ref<FwGame::AnimatorView> animatorView;
+    LuaTable proxy;
+    int64_t id = 0;
     engine::Callback<void(std::string)> onPlaySteps;  // the foot, after its sound
     engine::Callback<void()> onModelLoaded, onSkeletonLoaded;
-    LuaTable proxy;
     bool isShowCameraEffect = true;  // the scripts' own
-    int64_t id = 0;
 
-    Ref<SceneObject> positionAgent, positionRoot;
     Ref<engine::Animator> animator;
     Ref<FwGame::ModelView> modelView;
     Ref<FwGame::SkeletonView> skeletonView;
     Ref<FwGame::CommonShaderView> shaderView;
-    Ref<FwGame::AnimatorView> animatorView;
     Ref<FwGame::AnimatorEventView> animatorEventView;
     Ref<FwGame::EffectView> effectView;
     Ref<FwGame::AudioView> audioView;

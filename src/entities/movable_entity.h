@@ -22,18 +22,23 @@ public:
     static constexpr float DEF_MOVE_SPEED = 2.5f;
     enum class FlySoundSt : int { None = 0, Normal = 1, Boost = 2 };
 
-    float moveSpeed = 0;
+    std::string flySound, boostFlySound;
     Ref<FwGame::MotorView> motorView;
-    vec4 serverPos{0};
+    // What each step of a walk reads stands together.
+    float moveSpeed = 0;
     float normalRunAnimSpeed = 2.5f, walkAnimSpeed = 2.5f, modelScale = 1;  // set by SetRunAnimSpeed
     bool isSwimming = false, isFreeFall = false, isSliding = false, stick = false, forbidFreeFall = false;
-    float checkHeightOffset = 1;
     bool isFly = false, isFlyBoost = false, flyForbidMove = false, playerWalk = false;
-    vec3 forwardFlySpeed{0};
-    float verticalFlySpeed = 0;
     Ref<engine::Animator> wingAnim;
-    float wingBoneDelta = 0;
-    std::string flySound, boostFlySound;
+
+private:
+    ENTITY_STATE state_ = ENTITY_STATE::NONE;
+    std::shared_ptr<EntityState> entityState;  // the same; kept while its own exit or enter replaces it
+
+public:
+    vec4 serverPos{0};
+    vec3 forwardFlySpeed{0};
+    float verticalFlySpeed = 0, wingBoneDelta = 0, checkHeightOffset = 1;
 
     engine::Transform* headNode() const override;
     void OnCreateEntity(const LuaTable& table) override;
@@ -156,9 +161,5 @@ protected:
     void TellFlight(const char* message);
 
     bool AnimatorJumps() const;
-
-private:
-    std::shared_ptr<EntityState> entityState;  // kept while its own exit or enter replaces it
-    ENTITY_STATE state_ = ENTITY_STATE::NONE;  // the same: asked for many times a frame
 };
 }  // namespace ZQ::Entites

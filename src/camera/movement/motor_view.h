@@ -17,7 +17,20 @@ class MotorView : public Core::UIPage {
 public:
     using vec3 = engine::vec3;
 
+    // What each step reads, hundreds of times a frame, comes first.
     engine::Ref<Entites::MovableEntity> entity;
+
+protected:
+    engine::Ref<engine::NavMeshAgent> navAgent;
+    bool needRotate = false;
+
+private:
+    bool navAgentMoved = false;  // false while a new destination waits for its path
+    bool isLerpRoate = false;
+    int reSetNavDestCount = 0;  // uses of the one-time grace for an early arrival
+    vec3 navDest_{0};
+
+public:
     float angularSpeed = 600;  // degrees a second of the smooth turn
     float navStopSpeed = 10;   // an arrived agent is stopped below this speed squared
     bool isOpenNavMeshObstacle = false;
@@ -74,9 +87,7 @@ protected:
     void ObstacleMode();  // the other way round
 
     float _speed = 5;
-    engine::Ref<engine::NavMeshAgent> navAgent;
     engine::Ref<engine::NavMeshObstacle> navObs;
-    bool needRotate = false;
 
 private:
     bool StartAgent();
@@ -84,10 +95,7 @@ private:
     engine::Routine CloseObstacleThenNavigate();
     engine::Routine OpenObstacle();
 
-    bool navAgentMoved = false;  // false while a new destination waits for its path
-    bool isLerpRoate = false;
-    vec3 navDest_{0}, faceDest_{0}, naviPos{0};
-    int reSetNavDestCount = 0;  // uses of the one-time grace for an early arrival
+    vec3 faceDest_{0}, naviPos{0};
     engine::Ref<engine::CapsuleCollider> _capsuleCollider;
     engine::Ref<engine::BoxCollider> _boxCollider;
     engine::Ptr<engine::RoutineRun> starting_, opening_;

@@ -54,32 +54,32 @@ namespace {
 struct FreePiece {
     FreePiece* next;
 };
-constexpr size_t keptSizes = 64;  // steps of 16 bytes
+constexpr size_t line = 64, keptSizes = 32;  // in cache lines
 FreePiece* freePieces[keptSizes];
+char* block = nullptr;
+size_t linesLeft = 0;  // in it
 }  // namespace
 void* Object::operator new(size_t size) {
-    size_t step = (size + 15) / 16;
-    if (step >= keptSizes) return ::operator new(size);
-    if (FreePiece* piece = freePieces[step]) {
-        freePieces[step] = piece->next;
+    size_t lines = (size + line - 1) / line;
+    if (lines >= keptSizes) return ::operator new(size, std::align_val_t(line));
+    if (FreePiece* piece = freePieces[lines]) {
+        freePieces[lines] = piece->next;
         return piece;
     }
-    // A page or so at a time, so that neighbours in time are neighbours in memory.
-    size_t count = std::max<size_t>(1, 4096 / (step * 16));
-    char* block = static_cast<char*>(::operator new(count* step * 16));
-    for (size_t i = count; i-- > 1;) {
-        auto* piece = reinterpret_cast<FreePiece*>(block + i * step * 16);
-        piece->next = freePieces[step];
-        freePieces[step] = piece;
+    // Whatever their sizes, neighbours in time are neighbours in memory: a monster's parts lie in one page or two.
+    if (linesLeft < lines) {
+        linesLeft = 1024;
+        block = static_cast<char*>(::operator new(linesLeft* line, std::align_val_t(line)));
     }
-    return block;
+    linesLeft -= lines;
+    return std::exchange(block, block + lines * line);
 }
 void Object::operator delete(void* memory, size_t size) {
-    size_t step = (size + 15) / 16;
-    if (step >= keptSizes) return ::operator delete(memory);
+    size_t lines = (size + line - 1) / line;
+    if (lines >= keptSizes) return ::operator delete(memory, std::align_val_t(line));
     auto* piece = static_cast<FreePiece*>(memory);
-    piece->next = freePieces[step];
-    freePieces[step] = piece;
+    piece->next = freePieces[lines];
+    freePieces[lines] = piece;
 }
 #endif
 

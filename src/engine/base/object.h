@@ -53,11 +53,10 @@ public:
     Object& operator=(const Object&) = delete;
     ~Object() override;
 
-    /// Objects come and go by the thousand, and many at once: memory of the common sizes is kept for the next one.
+    /// Objects come and go by the thousand, and many at once: memory of the common sizes is kept for the next one. Each
+    /// begins with a cache line, so a class that declares first what every frame reads has it in few of them.
     static void* operator new(size_t size);
     static void operator delete(void* memory, size_t size);
-
-    std::string name;
 
     /// False from the moment the object reads as missing. The memory lives on until no engine call is on the stack.
     bool Alive() const { return IsLive(slot_, generation_); }
@@ -67,8 +66,11 @@ public:
     uint32_t Slot() const { return slot_; }
     uint32_t Generation() const { return generation_; }
 
+    /// A component is called as its object is.
+    virtual std::string GetName() const { return {}; }
+    virtual void SetName(const std::string& name) {}
     /// How an error message names it: its kind of place in the game ("UICanvas/Login/Button").
-    virtual std::string Describe() const { return name; }
+    virtual std::string Describe() const { return GetName(); }
 
 protected:
     friend void Destroy(Object*);
@@ -85,6 +87,13 @@ private:
     void LeaveSlot();
     uint32_t slot_, generation_;
     mutable bool nameWhenEnded_ = false;
+};
+
+class NamedObject : public Object {
+public:
+    std::string name;
+    std::string GetName() const override { return name; }
+    void SetName(const std::string& to) override { name = to; }
 };
 
 /// Destroys at the end of the frame, with all that belongs to it; `DestroyNow` before it returns. None is fine.

@@ -31,7 +31,7 @@ namespace engine {
 class AssetLoad;
 class BundleOpening;
 
-class Bundle final : public Object {
+class Bundle final : public NamedObject {
 public:
     /// None when the file is missing or damaged; the log says why.
     static Bundle* Open(const std::string& path);

@@ -136,24 +136,6 @@ void Navigation::Inner::TakePath(NavWalker& walker, vec3 goal, const dtPolyRef* 
 
 // --- the frame ------------------------------------------------------------------------------------------------------
 
-/// Hundreds of walkers are more than the nearest caches hold: what can be done for each at once is, and the next ones
-/// are fetched meanwhile.
-template <class F>
-void Navigation::Inner::EachWalker(F&& call) {
-    constexpr size_t ahead = 3;
-    for (size_t i = 0; i < walkers.size(); ++i) {
-        if (i + ahead * 2 < walkers.size()) __builtin_prefetch(walkers[i + ahead * 2].get());
-        if (i + ahead < walkers.size()) {
-            const NavWalker& next = *walkers[i + ahead];
-            __builtin_prefetch(next.agent);
-            __builtin_prefetch(reinterpret_cast<const char*>(next.agent) + 128);
-            __builtin_prefetch(next.place);
-            __builtin_prefetch(reinterpret_cast<const char*>(next.place) + 128);
-        }
-        call(*walkers[i]);
-    }
-}
-
 /// The mesh is off by up to 0.4 m on hills: feet stand on the colliders.
 float Navigation::Inner::GroundHeight(vec3 at) {
     RaycastHit hit;
@@ -171,7 +153,8 @@ void Navigation::Inner::Steer(NavWalker& walker, float seconds) {
         auto look = [&] {
             unsigned char flags[3];
             dtPolyRef polygons[3];
-            walker.cornerCount = walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter);
+            walker.cornerCount =
+                int8_t(walker.corridor.findCorners(&walker.corners[0].x, flags, polygons, 3, &query, &filter));
             walker.seesEnd = walker.cornerCount && flags[walker.cornerCount - 1] & DT_STRAIGHTPATH_END;
         };
         look();
@@ -208,9 +191,10 @@ void Navigation::Inner::LineUp() {
     const float strip = std::max(sight, reach_);  // so wide that nobody looks or reaches past the next one
     const size_t all = standing_.size();
     std::erase_if(row_, [&](const Place& it) { return it.walker >= all; });
-    while (row_.size() < all) row_.push_back({0, row_.size()});
+    while (row_.size() < all) row_.push_back({0, 0, uint32_t(row_.size())});
     for (Place& it : row_) {
         vec3 at = standing_[it.walker].at;
+        it.x = at.x;
         it.along = double(int64_t(double(at.x / strip) + 1e6)) * nextStrip + double(at.z);
     }
     size_t steps = 0;
@@ -226,7 +210,7 @@ void Navigation::Inner::LineUp() {
 template <class F>
 void Navigation::Inner::Between(double from, double to, size_t& place, F&& visit) {
     while (place < row_.size() && row_[place].along < from) ++place;
-    for (size_t i = place; i < row_.size() && row_[i].along <= to; ++i) visit(row_[i].walker);
+    for (size_t i = place; i < row_.size() && row_[i].along <= to; ++i) visit(row_[i]);
 }
 
 /// Changes the velocity that it wants where others are in the way. Each walker looks round seven times a second, some
@@ -248,17 +232,17 @@ void Navigation::Inner::Avoid(float seconds) {
             const Standing* who;
         } near[6];
         int count = 0;
-        auto look = [&](size_t other) {
-            const Standing& there = standing_[other];
-            float x = there.at.x - here.at.x, z = there.at.z - here.at.z, distance = x * x + z * z;
-            if (distance > sight * sight || &there == &here) return;
+        double middle;
+        auto look = [&](const Place& other) {
+            float x = other.x - place.x, z = float(other.along - middle), distance = x * x + z * z;
+            if (distance > sight * sight || &other == &place) return;
             if (count == 6 && near[5].distance <= distance) return;
             int rank = count < 6 ? count++ : 5;
             for (; rank > 0 && near[rank - 1].distance > distance; --rank) near[rank] = near[rank - 1];
-            near[rank] = {distance, &there};
+            near[rank] = {distance, &standing_[other.walker]};
         };
         for (int k = 0; k < 3; ++k) {
-            double middle = place.along + (k - 1) * nextStrip;
+            middle = place.along + (k - 1) * nextStrip;
             Between(middle - sight, middle + sight, strips[k], look);
         }
         if (count == 0 && holes_.empty() && !here.minds) continue;
@@ -322,14 +306,14 @@ void Navigation::Inner::PushApart() {
     size_t nextOnes = 0;
     for (size_t i = 0; i < row_.size(); ++i) {
         const Place& place = row_[i];
-        const Standing& here = standing_[place.walker];
-        auto push = [&](size_t other) {
-            const Standing& there = standing_[other];
+        auto push = [&](const Place& other) {
+            if (std::abs(other.x - place.x) > reach_) return;
+            const Standing &here = standing_[place.walker], &there = standing_[other.walker];
             vec3 apart = there.at - here.at;
             float both = here.radius + there.radius, squared = apart.x * apart.x + apart.z * apart.z;
             if (squared >= both * both) return;
             if (std::abs(apart.y) > here.height || !here.avoids || !there.avoids) return;
-            NavWalker &a = *walkers[place.walker], &b = *walkers[other];
+            NavWalker &a = *walkers[place.walker], &b = *walkers[other.walker];
             float distance = std::sqrt(squared);
             vec3 way = distance > 1e-3f ? vec3(apart.x, 0, apart.z) / distance : vec3(i % 2 ? 1 : -1, 0, 0);
             way *= (both - distance) * 0.35f;
@@ -337,7 +321,7 @@ void Navigation::Inner::PushApart() {
             if (here.priority <= there.priority) b.pushed += way, b.straight = false;
         };
         // Each pair once: those further on in its strip, and those of the next one.
-        for (size_t k = i + 1; k < row_.size() && row_[k].along <= place.along + reach_; ++k) push(row_[k].walker);
+        for (size_t k = i + 1; k < row_.size() && row_[k].along <= place.along + reach_; ++k) push(row_[k]);
         Between(place.along + nextStrip - reach_, place.along + nextStrip + reach_, nextOnes, push);
     }
 }
@@ -404,26 +388,29 @@ void Navigation::Inner::Propose() {
     searchLeft_ = steps ? nodesAFrame : 0;
     SearchPaths();
     standing_.clear();
-    EachWalker([&](NavWalker& walker) {
+    for (const auto& each : walkers) {
+        NavWalker& walker = *each;
         Look(walker);
         if (steps) Steer(walker, seconds);
         const NavMeshAgent& agent = *walker.agent;
         standing_.push_back({walker.position, agent.velocity_, walker.wished, agent.radius, agent.height,
                              agent.avoidancePriority, agent.avoidance, walker.evades || walker.touchesIdle});
-    });
+    }
     if (!steps) return;
     physics_ = &world.Get<Physics>();
     LineUp();
     Avoid(seconds);
     PushApart();
-    EachWalker([&](NavWalker& walker) {
+    for (const auto& each : walkers) {
+        NavWalker& walker = *each;
         Accelerate(walker, seconds);
         Move(walker, seconds);
-    });
+    }
 }
 
 void Navigation::Inner::Write() {
-    EachWalker([&](NavWalker& walker) {
+    for (const auto& each : walkers) {
+        NavWalker& walker = *each;
         NavMeshAgent& agent = *walker.agent;
         Transform& place = *walker.place;
         if (agent.updatePosition && walker.bound) {
@@ -435,7 +422,7 @@ void Navigation::Inner::Write() {
         if (agent.updateRotation && Level(velocity) > 0.1f)
             place.SetRotation(RotateTowards(place.Rotation(), LookRotation({velocity.x, 0, velocity.z}),
                                             agent.angularSpeed * world.clock.delta));
-    });
+    }
 }
 
 // --- obstacles ------------------------------------------------------------------------------------------------------

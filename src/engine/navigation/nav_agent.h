@@ -13,15 +13,23 @@
 namespace engine {
 
 class NavMeshAgent : public Component {
+    friend struct Navigation::Inner;
+    int place_ = -1;  // among the navigation's agents
+    // From here to `avoidancePriority` all that it does each frame: one cache line.
+    bool hasPath_ = false, pending_ = false, onMesh_ = false;
+    NavPathState pathState_ = NavPathState::Invalid;
+    vec3 velocity_{0}, next_{0};
+    float left_ = -1;  // of the path; below 0 while its end is out of sight
+
 public:
     float radius = 0.4f, height = 1.8f;
     float speed = 3.5f, acceleration = 24, angularSpeed = 600;  // metres and degrees a second
     float stoppingDistance = 0.04f;
     bool updatePosition = true, updateRotation = true;
     bool isStopped = false;  // stands still, but keeps its path
+    bool avoidance = true;
     /// Others give way to those with lower numbers, 0 to 99.
     int avoidancePriority = 50;
-    bool avoidance = true;
     int areaMask = allAreas;
     bool autoTraverseOffMeshLink = true;
 
@@ -51,12 +59,7 @@ public:
     void WhenDisabled() override;
 
 private:
-    friend struct Navigation::Inner;
-    vec3 destination_{0}, velocity_{0}, next_{0};
-    float left_ = -1;  // of the path; below 0 while its end is out of sight
-    bool hasPath_ = false, pending_ = false, onMesh_ = false;
-    NavPathState pathState_ = NavPathState::Invalid;
-    int place_ = -1;  // among the navigation's agents
+    vec3 destination_{0};
 };
 
 enum class NavObstacleShape { Capsule, Box };

@@ -25,7 +25,7 @@ struct NavMeshHit {
     int mask = 0;  // a bit for the area there
 };
 
-enum class NavPathState { Complete, Partial, Invalid };
+enum class NavPathState : uint8_t { Complete, Partial, Invalid };
 struct NavPath {
     NavPathState state = NavPathState::Invalid;
     std::vector<vec3> corners;  // the first is the start

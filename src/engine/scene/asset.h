@@ -7,7 +7,7 @@
 /// One that was unloaded reads as missing; its renderers must cope.
 namespace engine {
 
-class Asset : public Object {
+class Asset : public NamedObject {
 public:
     std::string path;  // of its source, lower case; empty for those made at run time
     std::string Describe() const override { return path.empty() ? name : path; }

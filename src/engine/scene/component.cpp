@@ -85,6 +85,12 @@ World& Component::GetWorld() const {
     return *owner_->world_;
 }
 
+std::string Component::GetName() const {
+    return owner_ ? owner_->name : std::string();
+}
+void Component::SetName(const std::string& name) {
+    if (owner_) owner_->name = name;
+}
 std::string Component::Describe() const {
     return owner_ ? Print("{}:{}", owner_->Describe(), TypeOf(*this).name) : TypeOf(*this).name;
 }

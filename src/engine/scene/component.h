@@ -34,6 +34,8 @@ public:
     SceneObject* OwnerOrNone() const { return owner_; }
     Transform& GetTransform() const;
     World& GetWorld() const;
+    std::string GetName() const override;
+    void SetName(const std::string& name) override;
     std::string Describe() const override;
 
     bool Enabled() const { return enabled_; }
@@ -78,13 +80,14 @@ private:
     friend class World;
     friend struct ComponentCalls;
     friend class TreeBuilder;
-    SceneObject* owner_ = nullptr;
+    // In this order, with what an object is, all of it fits into one cache line.
     bool enabled_ = true;  // its own switch
     bool created_ = false, started_ = false;
     bool running_ = false;  // active and enabled, Enabled has been called
     bool dying_ = false, marked_ = false;
+    uint8_t rank_ = 0;  // its class's, see Type::Rank
+    SceneObject* owner_ = nullptr;
     uint16_t calls_ = 0;                // that its class has of its own, see calls.h
-    uint8_t rank_ = 0;                  // its class's, see Type::Rank
     int places_[4] = {-1, -1, -1, -1};  // in the world's call lists of its rank
 };
 }  // namespace engine

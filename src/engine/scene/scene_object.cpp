@@ -15,12 +15,8 @@ static std::vector<std::vector<Component*>>& SpareLists() {
 }
 
 SceneObject::SceneObject(World& world, std::string objectName, bool rectangle, bool prototype)
-    : world_(&world), prototype_(prototype) {
+    : place_(rectangle ? new RectTransform : new Transform), world_(&world), prototype_(prototype), flat_(rectangle) {
     name = std::move(objectName);
-    if (rectangle)
-        place_ = rectangle_ = new RectTransform;
-    else
-        place_ = new Transform;
     place_->owner_ = this;
     place_->created_ = place_->started_ = true;  // a transform has no calls of its own
     if (auto& spare = SpareLists(); !spare.empty()) {

@@ -17,14 +17,25 @@ namespace engine {
 class Scene;
 class World;
 
-class SceneObject final : public Object {
+class SceneObject final : public NamedObject {
+    // One cache line, with all that a move reads.
+    SceneObject* parent_ = nullptr;
+    Transform* place_;
+    std::vector<SceneObject*> children_;
+    World* world_;
+    bool activeSelf_ = true, active_ = false;
+    bool persistent_ = false, prototype_, dying_ = false, marked_ = false;
+    bool flat_;  // its transform is a rectangle
+    int layer_ = 0;
+
 public:
     ~SceneObject() override;
     std::string tag;
 
     Transform& GetTransform() const { return *place_; }
-    RectTransform* Rectangle() const { return rectangle_; }  // none outside the interface
-    std::string Describe() const override;                   // its path: "Town/Lamps/Lamp (3)"
+    /// None outside the interface.
+    RectTransform* Rectangle() const { return flat_ ? static_cast<RectTransform*>(place_) : nullptr; }
+    std::string Describe() const override;  // its path: "Town/Lamps/Lamp (3)"
     World& GetWorld() const { return *world_; }
     /// None while it is persistent or a prototype.
     Scene* GetScene() const;
@@ -143,16 +154,8 @@ private:
     void UpdateActive(bool parentActive);
     void EndTree();
 
-    World* world_;
-    Scene* scene_ = nullptr;
-    SceneObject* parent_ = nullptr;
-    std::vector<SceneObject*> children_;
     std::vector<Component*> components_;
-    Transform* place_ = nullptr;
-    RectTransform* rectangle_ = nullptr;
-    int layer_ = 0;
+    Scene* scene_ = nullptr;
     int mostBelow_ = 0;  // levels that it had below itself at most, ever
-    bool activeSelf_ = true, active_ = false;
-    bool persistent_ = false, prototype_ = false, dying_ = false, marked_ = false;
 };
 }  // namespace engine

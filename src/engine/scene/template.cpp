@@ -299,8 +299,8 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
             else if (is(AreNumbers(value, 3), "[x, y, z] or one number"))
                 place.SetLocalScale(ReadVector(value, vec3(1)));
         } else if (key == "rect") {
-            if (object->rectangle_)
-                ReadRectangle(value, *object->rectangle_);
+            if (object->flat_)
+                ReadRectangle(value, *object->Rectangle());
             else
                 Complain(value.line, "only objects of the interface have a rectangle");
         } else if (key == "components") {
@@ -377,14 +377,14 @@ SceneObject* TreeBuilder::Copy(const SceneObject& original, bool prototype) {
 }
 
 SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototype, Pairs& pairs) {
-    auto* copy = new SceneObject(*original.world_, original.name, original.rectangle_ != nullptr, prototype);
+    auto* copy = new SceneObject(*original.world_, original.name, original.flat_, prototype);
     copy->tag = original.tag;
     copy->layer_ = original.layer_;
     copy->activeSelf_ = original.activeSelf_;
     copy->mostBelow_ = original.mostBelow_;
     copy->place_->enabled_ = original.place_->enabled_;
-    if (original.rectangle_) {
-        RectTransform &to = *copy->rectangle_, &from = *original.rectangle_;
+    if (original.flat_) {
+        RectTransform &to = *copy->Rectangle(), &from = *original.Rectangle();
         to.SetPivot(from.Pivot()), to.SetAnchorMin(from.AnchorMin()), to.SetAnchorMax(from.AnchorMax());
         to.SetSizeDelta(from.SizeDelta()), to.SetAnchoredPosition(from.AnchoredPosition()), to.SetDepth(from.Depth());
         to.SetLocalRotation(from.LocalRotation()), to.SetLocalScale(from.LocalScale());

@@ -8,6 +8,8 @@
 
 namespace engine {
 
+static_assert(sizeof(Transform) == 3 * 64, "a scene has tens of thousands of them");
+
 static Transform* ParentOf(const Transform& place) {
     SceneObject* owner = place.OwnerOrNone();
     return owner && owner->Parent() ? &owner->Parent()->GetTransform() : nullptr;

@@ -125,18 +125,19 @@ protected:
     friend class SceneObject;
     friend class TreeBuilder;
     void Moved();
-    mutable mat4 toWorld_{1};
-    mutable bool stale_ = true;
 
 private:
+    void SpreadMove();
+    void TellWatchers();
+    // Three cache lines: what a component is, the place inside its parent, the place in the world.
+    mutable bool stale_ = true;
+    bool changed_ = true, posed_ = false;
     vec3 position_{0};
     quat rotation_ = identity;
     vec3 scale_{1};
-    void SpreadMove();
-    void TellWatchers();
     MoveWatcher* watchers_ = nullptr;
-    bool changed_ = true, posed_ = false;
     uint32_t moves_ = 0, movesBelow_ = 0, treeChanges_ = 0, shapeChanges_ = 0;
+    mutable mat4 toWorld_{1};
 };
 
 /// A rectangle on the interface, held to its parent's by anchors (0 to 1 of the parent's size).

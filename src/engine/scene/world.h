@@ -22,7 +22,7 @@
 ///     while (!world.QuitAsked()) world.Frame(secondsSinceLastFrame);
 namespace engine {
 
-class Scene final : public Object {
+class Scene final : public NamedObject {
 public:
     const std::vector<SceneObject*>& Roots() const { return roots_; }
     bool Loaded() const { return loaded_; }

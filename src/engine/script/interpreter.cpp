@@ -315,7 +315,7 @@ DESCRIBE(Instance) {
 DESCRIBE(Object) {
     type.Base<Instance>();
     type.Summary("What can be destroyed while others still hold it.");
-    type.Field<&Object::name>("name").saved = false;  // files write it with the object itself
+    type.Property<&Object::GetName, &Object::SetName>("name");
     type.Property<&Object::Id>("id");
 }
 DESCRIBE(Counted) {

@@ -189,7 +189,7 @@ std::string Type::ValueName(int64_t value) const {
 }
 
 Json References::Write(const Object& object) {
-    return object.name;
+    return object.GetName();
 }
 void References::Complain(int line, const std::string& text) {
     if (line)

@@ -20,7 +20,7 @@ struct Hit {
     int damage = 0;
     std::string from;
 };
-class Creature : public Object {
+class Creature : public NamedObject {
 public:
     float speed = 1.5f;
     vec3 place{0};

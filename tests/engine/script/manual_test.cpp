@@ -20,7 +20,7 @@ TEST(Manual, ListsEveryMemberWithItsSignature) {
 TEST(Manual, NamesParametersAsTheSourcesDo) {
     TemporaryFolder folder;
     ASSERT_TRUE(WriteFile(folder.path + "/bell.h", R"(
-class Bell : public Object {
+class Bell : public NamedObject {
 public:
     explicit Bell(std::string name, bool loud = true) : name_(std::move(name)), loud_(loud) {}
     void Ring(int32_t times, std::optional<float> pause = {});

@@ -16,24 +16,31 @@
 namespace engine {
 
 struct NavWalker {
+    // In memory beside its agent.
+    static void* operator new(size_t size) { return Object::operator new(size); }
+    static void operator delete(void* memory, size_t size) { Object::operator delete(memory, size); }
+
+    // The steps of a frame read the first of its cache lines, the second, or all three.
     NavMeshAgent* agent = nullptr;
     Transform* place = nullptr;  // the agent's
-    dtPathCorridor corridor;
+    vec3 written{0};             // the transform's place when it was last looked at
+    vec3 wished{0};              // velocity
+    vec3 free{0};                // the same, round others
+    int8_t cornerCount = 0;
+    bool seesEnd = false;   // the last corner is the path's end
+    bool straight = false;  // it went straight for the first since they were found: they are the same still
+    bool evades = false, touchesIdle = false;
+    bool bound = false, waits = false;    // on the mesh; in the queue for a path
+    float stuckFor = 0, nearest = 3e38f;  // how long ago the way left was the least so far, and that way
+
     vec3 position{0};  // on the mesh
     vec3 aside{0};     // from there to where the object stands; fades out while it walks
-    vec3 written{0};   // the transform's place when it was last looked at
-    vec3 wished{0};    // velocity
-    vec3 free{0};      // the same, round others
-    vec3 round{0};     // what it decided when it last looked round, while it `evades`
     vec3 pushed{0};    // in this frame, by those who overlap it
-    bool evades = false, touchesIdle = false;
-    vec3 corners[3];  // the next ones
-    int cornerCount = 0;
-    bool seesEnd = false;   // the last of them is the path's end
-    bool straight = false;  // it went straight for the first since they were found: they are the same still
-    float nearest = 3e38f, stuckFor = 0;  // the least way left so far, and how long ago
-    bool bound = false, waits = false;    // on the mesh; in the queue for a path
+    vec3 corners[3];   // the next ones
+    vec3 round{0};     // what it decided when it last looked round, while it `evades`
+    dtPathCorridor corridor;
 };
+static_assert(sizeof(NavWalker) == 3 * 64, "each frame goes over hundreds of them");
 
 struct Navigation::Inner {
     explicit Inner(World& world);
@@ -91,8 +98,6 @@ private:
     NavHole HoleOf(const NavMeshObstacle& obstacle) const;
     void MarkTiles(const Bounds& box);
     void SearchPaths();
-    template <class F>
-    void EachWalker(F&& call);
     void Look(NavWalker& walker);
     void Move(NavWalker& walker, float seconds);
     float GroundHeight(vec3 at);
@@ -124,7 +129,8 @@ private:
     /// place of the next strips. From frame to frame few change places.
     struct Place {
         double along;
-        size_t walker;
+        float x;
+        uint32_t walker;
     };
     void LineUp();
     template <class F>
