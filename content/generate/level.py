@@ -50,7 +50,7 @@ BEAM = {  # by night
 
 # Name, model, place, direction, clip, moment in seconds
 FIGURES = (
-    ("Guide", "people/1_101", (1.3, 0, -9.2), 205, "idle_p", 0.6),
+    ("Guide", "people/1_101", (3.4, 0, -9.5), 215, "idle_p", 0.6),
     ("Reader of the stars", "people/1_102", (-3.6, 0, -8.2), 75, "idle", 0.4),
     ("Listener", "people/1_101", (-2.3, 0, -7.8), 255, "idle", 1.1),
     ("Customer", "people/1_102", (8.4, 0, -6.4), 128, "idle", 0.9),

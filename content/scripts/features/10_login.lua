@@ -26,13 +26,20 @@ zq.panels.scenery = {
     onEscape = ui.passBackKey,
 }
 local leaving = false   -- on the way back to the gate
+--- The own player stands on the map in full; or loading has stuck, and the map is shown without.
+local cameIn = nil
+local function arrived()
+    local me = zq.me and zq.me.eModel
+    if not me or leaving or zq.maps.load or zq.travels() then cameIn = nil return false end
+    cameIn = cameIn or engine.Time.realTime
+    return engine.Time.realTime > cameIn + 4 or engine.gone(me) or not me.modelView or me.modelView:IsAllTaskFinished()
+end
 -- What is seen between the gate and the town says how far it is.
 engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
-    local there = zq.me and not leaving and not zq.maps.load and not zq.travels()
-    if there then return ui.close(view) end   -- the map was faster than the picture
-    local onTheWay = zq.maps.load and not zq.panels.login.view
+    if arrived() then return ui.close(view) end
+    local onTheWay = zq.server.state == "playing" and not zq.panels.login.view
     ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
 end)
@@ -91,10 +98,10 @@ zq.server.on("connected", function()
     if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end
     ui.close(login.view)
 end)
-zq.listen("ENTERED", function()   -- until then the picture stands before the world
-    for _, panel in ipairs { login, zq.panels.scenery } do
-        if panel.view then ui.close(panel.view) end
-    end
+zq.listen("ENTERED", function()
+    if login.view then ui.close(login.view) end
+    local scenery = zq.panels.scenery.view
+    if scenery and zq.server.state ~= "playing" then ui.close(scenery) end   -- nobody comes
 end)
 local function backToTheGate()
     if leaving then return end

@@ -37,14 +37,6 @@ function zq.comeIn()
     end
 end
 zq.listen("ENTERED", zq.comeIn)
---- A quick map is there before the picture.
-function zq.panels.scenery:onCreate(view)
-    if coming or zq.server.state ~= "playing" then return end
-    engine.start(function()
-        engine.wait()
-        if self.view == view then ui.close(view) end
-    end)
-end
 zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then return end
     leaveAll()

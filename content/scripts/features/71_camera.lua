@@ -24,7 +24,9 @@ zq.extend(zq.Me, "registerActor", function(before, self, entity)
     engine.start(function()
         engine.wait()
         if engine.gone(entity) then return end   -- the server left at once
+        for _, mode in ipairs(modes) do mode.immediate = true end   -- the first picture is as the next ones
         zq.send("CAMERA_MODE_DATA_SET", modes)
+        for _, mode in ipairs(modes) do mode.immediate = nil end
         camera.only(entity)
     end)
 end)
