@@ -226,7 +226,7 @@ KINDS = {"trunk": "Body", "head": "Head", "hand": "Arm", "leg": "Leg", "foot": "
 SWINGS = {
     (101, "trunk"): {"Scarf1": {"damping": 0.18, "elasticity": 0.08, "stiffness": 0.25, "inertia": 0.4}},
     (102, "head"): {k: {"damping": 0.2, "elasticity": 0.12, "stiffness": 0.3, "inertia": 0.5} for k in ("LockL1", "LockR1")},
-    (103, "trunk"): {k: {"damping": 0.2, "elasticity": 0.05, "stiffness": 0.2, "inertia": 0.35} for k in ("CapeL1", "CapeR1")},
+    (103, "trunk"): {k: {"damping": 0.2, "elasticity": 0.05, "stiffness": 0.2, "inertia": 0.62} for k in ("CapeL1", "CapeR1")},
 }  # fmt: skip
 LEVELS = ((0.75, 0.85, 1), (0.4, 0.9, 1), (1, 0.75, 0.3), (1, 0.4, 0.75))
 

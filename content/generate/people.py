@@ -40,8 +40,10 @@ def hang_points(model, biped):
     put("HP_head_hit", "Bip001 Head", 0, 1.38, 0.12)
     put("HP_body_hit", "Bip001 Spine1", 0, 0.95, 0.12)
     put("HP_back", "Bip001 Spine1", 0, 0.98, -0.15)
-    a = math.radians(152) / 2  # across the back, its grip over the right shoulder
-    put("HP_back_weapon", "Bip001 Spine1", -0.16, 1.20, -0.19, rotation=(0, 0, math.sin(a), math.cos(a)))
+    # Across the back, its grip over the right shoulder; the tip leans away, over a cape.
+    a, b = math.radians(-150) / 2, math.radians(8) / 2
+    across = (math.sin(b) * math.cos(a), -math.sin(b) * math.sin(a), math.cos(b) * math.sin(a), math.cos(b) * math.cos(a))
+    put("HP_back_weapon", "Bip001 Spine1", -0.16, 1.20, -0.2, rotation=across)
     put("HP_mount_sit", "Bip001 Pelvis", 0, 0.60, 0)
     put("HP_special_mountpoint", "Bip001 Spine1", 0, 0.95, 0)
     put("HP_special_1", "HP_special_mountpoint", 0.35, 1.35, -0.15)

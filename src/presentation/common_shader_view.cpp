@@ -53,6 +53,7 @@ void CommonShaderView::RegisterRenderer(Renderer* renderer) {
     if (!needRegisterRenderer) return manager->UseFigureQueue(renderer->SharedMaterial(), true);
     sharedMaterial = CheckMoreMaterials(*renderer);
     if (!sharedMaterial || Find(renderer)) return;
+    if (!sharedMaterial->HasProperty("_MainTex")) return;  // a shadow's body: any look would make it visible
     Registered registered{renderer, {}, 0, false};
     auto& materials = renderer->SharedMaterials();
     registered.place = int(std::ranges::find(materials, sharedMaterial) - materials.begin());

@@ -263,7 +263,15 @@ void RenderManager::ChangeToSpecialStateMaterial(const std::string& key, Rendere
     auto& made = specialStateMaterialDic[key];
     if (!made) {
         made = specialStateTempMat->Copy();
-        if (Material* shown = renderer->SharedMaterial()) made->SetTexture("_MainTex", shown->GetTexture("_MainTex"));
+        if (Material* shown = renderer->SharedMaterial()) {
+            made->SetTexture("_MainTex", shown->GetTexture("_MainTex"));
+            // The tint takes the colour's place: half of it stays, which tells an iris from the white round it.
+            if (shown->HasProperty("_Color")) {
+                Color own = shown->GetColor("_Color");
+                made->SetColor("_MainColor", {(1 + own.r) / 2, (1 + own.g) / 2, (1 + own.b) / 2, 1});
+            }
+            if (shown->HasProperty("_OutlineWidth")) made->SetFloat("_OutlineWidth", shown->GetFloat("_OutlineWidth"));
+        }
     }
     renderer->SetSharedMaterial(made.Get());
 }

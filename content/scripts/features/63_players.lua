@@ -54,7 +54,7 @@ function Me:registerActor(entity)
     zq.Player.registerActor(self, entity)
     entity:SetMoveSpeed(6)
 end
-function Me:canStickMove() return true end
+function Me:canStickMove() return not zq.panels.scenery.view end   -- not before the picture of the way is gone
 function Me:checkMoveState(tapped, point) return true end
 
 --- It walks into the trigger of something that wants to know: drops, portals.
