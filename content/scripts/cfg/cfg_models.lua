@@ -1,4 +1,4 @@
--- What the server's numbers of models look like: the fields that the client reads (docs/scripting.md, ChangeModel).
+-- What the server's numbers of models look like: the fields that the client reads (docs/things.md).
 -- Numbers that aren't here are models of their own: character/NUMBER.
 
 local weapons = require "cfg.cfg_weapons"
