@@ -252,7 +252,7 @@ void World::OnMove(Being& being, const std::string& body) {
     const float speed = distance / float(std::clamp(time - being.movedAt, 0.1, 1.0));
     being.movedAt = time;
     *being.now.mutable_position() = to;
-    move.set_speed(std::min(speed, fastestPlayer));
+    move.set_speed(std::clamp(speed, 0.1f, fastestPlayer));  // who only turns may still be on the way elsewhere
     Tell(being.map, world::MOVE, move, being.player);
 }
 

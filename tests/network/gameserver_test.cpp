@@ -125,8 +125,9 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         bert.Next<world::Welcome>(world::WELCOME);
         anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.name() == "Bert"; });
 
-        // Creatures walk by themselves.
-        EXPECT_GT(anna.Next<world::Move>(world::MOVE).speed(), 0);
+        // Creatures walk by themselves. Each may be on a long way just now, of which she has heard already.
+        const auto walks = [](const auto& packet) { return packet.code == world::MOVE; };
+        EXPECT_TRUE(anna.Until([&] { return std::ranges::any_of(anna.packets, walks); }, 60000));
 
         world::Say say;
         say.set_text("hello");

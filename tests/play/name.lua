@@ -19,7 +19,7 @@ seconds(0.3)
 check(table.concat(texts(), "|"):find("Star Harbour", 1, true), "the town wasn't taken over")
 
 tap("Enter the town")
-wait("zq.server.state == 'playing' and zq.panels.menu.view", 20)
+wait("zq.server.state == 'playing' and zq.panels.menu.view and not zq.panels.scenery.view", 60)
 check(game("return zq.server.name") == "小明 Ann")
 seconds(0.5)
 

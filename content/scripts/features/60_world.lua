@@ -1,15 +1,19 @@
 -- What the server says of the world becomes actors (zq/actors.lua): who comes, where they go, who leaves.
 -- The kinds of actors have files of their own; they answer to :moveTo(position, speed), :remove(died) and the like.
 
-local coming = nil   -- spawns and moves that the server sent while the map was on its way
+local coming = nil   -- who is on the map that is on its way, as the server told: { spawn = , move = }, in order
 
 --- Whether the server has sent the player to a map that isn't there yet.
 function zq.travels() return coming ~= nil end
 
---- Now, or when the map is there.
-local function whenThere(f, ...)
-    if not coming then return f(...) end
-    coming[#coming + 1] = { f, ... }
+--- Who waits for the map, and the place in the list.
+local function waiting(id)
+    for i, one in ipairs(coming or {}) do if one.spawn.id == id then return one, i end end
+end
+
+local function move(to)
+    local actor = zq.actors[to.id]
+    if actor and actor.moveTo then actor:moveTo(to.position, to.speed) end
 end
 
 local function leaveAll()
@@ -31,8 +35,11 @@ end)
 function zq.comeIn()
     local due = zq.server.state == "playing" and coming or {}   -- else it has been left meanwhile
     coming = nil
-    for _, call in ipairs(due) do
-        local good, problem = xpcall(call[1], debug.traceback, unpack(call, 2))
+    for _, one in ipairs(due) do
+        local good, problem = xpcall(function()
+            zq.spawn(one.spawn)
+            if one.move then move(one.move) end
+        end, debug.traceback)
         if not good then engine.error(tostring(problem)) end
     end
 end
@@ -43,11 +50,25 @@ zq.listen("CHANGE_SCENE", function(scene)
     coming = nil
 end)
 
-zq.server.on("SPAWN", function(spawn) whenThere(zq.spawn, spawn) end)
-zq.server.on("DESPAWN", function(gone) whenThere(zq.despawn, gone.id, gone.died) end)
-zq.server.on("MOVE", function(move)
-    whenThere(function()
-        local actor = zq.actors[move.id]
-        if actor and actor.moveTo then actor:moveTo(move.position, move.speed) end
-    end)
+zq.server.on("SPAWN", function(spawn)
+    if coming then coming[#coming + 1] = { spawn = spawn } else zq.spawn(spawn) end
+end)
+zq.server.on("DESPAWN", function(gone)
+    local _, place = waiting(gone.id)
+    if place then table.remove(coming, place) elseif not coming then zq.despawn(gone.id, gone.died) end
+end)
+zq.server.on("MOVE", function(to)
+    local one = waiting(to.id)
+    if not one then return coming or move(to) end
+    if one.move then one.spawn.position = one.move.position end   -- it has got there by now
+    one.move = to
+end)
+-- What else happens to them meanwhile shows when they appear.
+zq.server.on("RIDE", function(ride)
+    local one = waiting(ride.id)
+    if one then one.spawn.mount = ride.mount end
+end)
+zq.server.on("HIT", function(hit)
+    local one = waiting(hit.target)
+    if one then one.spawn.health = hit.health end
 end)

@@ -21,13 +21,36 @@ function Walker:pace(speed)
 end
 function Walker:onModelLoaded() self:pace(self.toldSpeed or 6) end
 
---- Players see somebody walk: the way goes over the navigation mesh, and ends there in any case.
+--- It stands there at once, wherever it was going.
+function Walker:standAt(to)
+    local entity = self.eModel
+    self.goal = nil
+    entity:StopMove()
+    entity:ForceSyncPosition2(to.x, entity:GetMapHeight(to.x, to.y, to.z), to.z, to.yaw)
+end
+
+--- Straight over the ground, where a map has no navigation mesh.
+local function glide(self, to, speed)
+    self.goal = to
+    engine.start(function()
+        while self.goal == to and not engine.gone(self.eModel) do
+            local entity, at = self.eModel, self.eModel:GetClientPos()
+            local x, z = to.x - at.x, to.z - at.z
+            local left, step = math.sqrt(x * x + z * z), speed * engine.Time.delta
+            if left <= step then return self:standAt(to) end
+            entity:ServerMoveTo(at.x + x / left * step, at.y, at.z + z / left * step, math.deg(math.atan2(x, z)))
+            engine.wait()
+        end
+    end)
+end
+
+--- Players see somebody walk: over the navigation mesh, if there is one.
 function Walker:moveTo(to, speed)
     local entity = self.eModel
-    if speed <= 0 then return entity:ForceSyncPosition2(to.x, entity:GetMapHeight(to.x, to.y, to.z), to.z, to.yaw) end
+    if speed <= 0 then return self:standAt(to) end
     self.toldSpeed = speed
     entity:SetMoveSpeed(speed)
     self:pace(speed)
     local y = entity:GetMapHeight(to.x, to.y, to.z)
-    if not entity:NaviTo { to.x, y, to.z, to.yaw } then entity:ServerMoveTo(to.x, y, to.z, to.yaw) end
+    if not entity:NaviTo { to.x, y, to.z, to.yaw } then glide(self, to, speed) end
 end

@@ -3,12 +3,21 @@
 local Player = zq.kind("PLAYER", { entity = "Player" }, nil, zq.Walker)
 zq.Player = Player
 
---- Another player's place comes five times a second: who has fallen behind hurries, and is there with the next one.
+--- Another player's place comes five times a second. Who went there as quickly as he can would stand and wait for the
+--- next one each time; so it takes him a little longer, and he hurries when he has fallen behind.
 function Player:moveTo(to, speed)
+    if self.isNpc then return zq.Walker.moveTo(self, to, speed) end
     local at = self.eModel:GetClientPos()
     local behind = math.sqrt((to.x - at.x) ^ 2 + (to.z - at.z) ^ 2)
-    if behind > 20 then speed = 0 end   -- too far for a walk: it stands there
-    zq.Walker.moveTo(self, to, speed > 0 and math.max(speed, behind / 0.3) or 0)
+    local walks = speed > 0 and not self.fallen and behind > 0.1 and behind < 20
+    if walks then zq.Walker.moveTo(self, to, behind / 0.3) else self:standAt(to) end
+end
+
+--- Others are where the server says, though somebody else stands there.
+function Player:create(spawn)
+    zq.Walker.create(self, spawn)
+    local agent = self ~= zq.me and not self.isNpc and self.eModel.positionAgent:GetComponent(engine.NavMeshAgent)
+    if agent then agent.avoidance = false end
 end
 
 --- The figure moves softly to so many metres above its place; the plate and the camera's aim go with it.
@@ -72,7 +81,7 @@ end
 local told, due = {}, 0
 engine.onFrame:Add(function()
     local me = zq.me
-    if not me or not me.eModel or zq.server.state ~= "playing" or engine.Time.realTime < due then return end
+    if not me or not me.eModel or zq.server.state ~= "playing" or zq.travels() or engine.Time.realTime < due then return end
     local at = me.eModel:GetCurrentPosition()
     local moved = false
     for i = 1, 4 do moved = moved or math.abs(at[i] - (told[i] or 1e9)) > 0.05 end

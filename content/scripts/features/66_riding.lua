@@ -3,6 +3,25 @@
 local models = require "cfg.cfg_models"
 local stag = 20001
 
+--- Who gets on or off stays where he is meanwhile: he hangs on the mount by a bone that these clips move.
+local function keepStill(rider, seconds)
+    local due = {}
+    rider.keepsStill = due
+    rider.eModel:StopMove()
+    engine.start(function()
+        engine.wait(seconds)
+        if rider.keepsStill ~= due then return end
+        rider.keepsStill = nil
+        if due[1] and zq.actors[rider.id] == rider then rider:moveTo(unpack(due)) end
+    end)
+end
+zq.extend(zq.Player, "moveTo", function(before, self, to, speed)
+    if self.keepsStill then self.keepsStill[1], self.keepsStill[2] = to, speed else before(self, to, speed) end
+end)
+for _, question in ipairs { "canStickMove", "checkMoveState" } do
+    zq.extend(zq.Me, question, function(before, self, ...) return not self.keepsStill and before(self, ...) end)
+end
+
 --- The clips for getting on and off begin and end so far left of the mount, in metres.
 local beside = 0.58
 local function step(rider, way)
@@ -42,7 +61,7 @@ local function getOff(rider)
     local mount = rider.mount
     if not mount or rider.getsOff then return end
     rider.getsOff = true
-    rider.eModel:StopMove()
+    keepStill(rider, 0.85)
     rider.eModel:PlayStopMountAnim()
     engine.start(function()   -- whatever else it does meanwhile
         engine.wait(1.2)
@@ -60,7 +79,10 @@ local function getOn(rider, model, leaps)
     mount.onModelLoaded = function()
         if rider.mount ~= mount then return end
         mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
-        if leaps then step(rider, beside) end
+        if leaps then
+            keepStill(rider, 0.95)
+            step(rider, beside)
+        end
         rider.eModel:HangMount(mount)
         rider.eModel:StartMount()
         if leaps then rider.eModel:PlayState("mount") end
@@ -87,8 +109,17 @@ function zq.Player:carriedBy(mount, seen)
     if mount == 0 then getOff(self) else getOn(self, mount, seen) end
 end
 zq.server.on("RIDE", function(ride)
-    local rider = zq.actors[ride.id]
-    if rider then rider:carriedBy(ride.mount, true) end
+    local rider, patience = zq.actors[ride.id], engine.Time.time + 1
+    if not rider then return end
+    engine.start(function()
+        repeat
+            if zq.actors[ride.id] ~= rider then return end
+            -- Others are still on their way to where they do it.
+            local comes = rider ~= zq.me and rider.eModel:getIsRunning() and engine.Time.time < patience
+            if comes then engine.wait() end
+        until not comes
+        rider:carriedBy(ride.mount, true)
+    end)
 end)
 
 --- The own player gets on the stag, or off it.

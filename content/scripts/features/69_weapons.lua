@@ -26,6 +26,14 @@ zq.extend(zq.Player, "onHit", function(before, self, blow)
     self:fights()
 end)
 
+-- Who came in the middle of a fight had nothing to draw yet.
+zq.extend(zq.Player, "onModelLoaded", function(before, self)
+    before(self)
+    if not self.armed then return end
+    self.armed = false
+    self:fights()
+end)
+
 engine.onFrame:Add(function()
     local me, now = zq.me, engine.Time.time
     if me and me.target and me.target.maxHealth and me:distance(me.target) < 8 then me:fights() end
