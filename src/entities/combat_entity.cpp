@@ -85,10 +85,9 @@ engine::Routine CombatEntity::SpecialIdle() {
 
 void CombatEntity::StartMoveAnim() {
     MovableEntity::StartMoveAnim();
-    if (!animatorView && !wingAnim) return;
+    if (!animatorView) return;
     float pace = (playerWalk ? walkAnimSpeed : normalRunAnimSpeed) * modelScale;
     float speed = pace == 0 ? 1 : moveSpeed / pace;
-    if (!animatorView) return;
     animatorView->StartMove(speed);
     if (wingAnim) CallLua("setWingAnimSpeed", speed, inCombat);
     CallLua("MonsterMovingEff");

@@ -92,6 +92,13 @@ void DisplayEntity::CreateModelView(int64_t entityId, Entity* server) {
     root->AddComponent<AnimatorLoader>();
     root->SetActive(true);
     modelView = view;
+    Ref<DisplayEntity> self = this;
+    view->eventSkeletonUnload.Add([self] {
+        if (self && self->modelView && !self->modelView->Dying()) self->OnSkeletonUnload();
+    });
+    view->eventSkeletonLoaded.Add([self] {
+        if (self && self->effectView) self->effectView->HangAgain();
+    });
     view->equipsModel = engine::Make<EquipModelLoader>(root, &root->GetTransform(), view);
     view->Initialize(entityId, &root->GetTransform(), server);
 }
@@ -108,16 +115,29 @@ void DisplayEntity::OnSkeletonLoaded() {
     if (isUIModel) {
         animator = modelView->skeletonView->skeletonRoot->Owner().GetComponentBelow<engine::Animator>(true);
         if (animator) {
-            SceneObject& object = animator->Owner();
-            TakeLayer(object);
-            auto* view = object.GetOrAddComponent<AnimatorView>();
-            view->InitAnimatorView(0);
-            refreshAnimatorView(view);
-            animatorEventView = object.GetOrAddComponent<AnimatorEventView>();
-            animatorEventView->entity = this;
+            TakeLayer(animator->Owner());
+            UseAnimatorView(*animator->Owner().GetOrAddComponent<AnimatorView>());
         }
     }
     onSkeletonLoaded();
+}
+
+void DisplayEntity::UseAnimatorView(AnimatorView& view) {
+    if (animatorView != &view) view.Forget();
+    view.InitAnimatorView(id);
+    refreshAnimatorView(&view);
+    animatorEventView = view.Owner().GetOrAddComponent<AnimatorEventView>();
+    animatorEventView->entity = this;
+}
+
+void DisplayEntity::OnSkeletonUnload() {
+    if (auto* skeleton = modelView->skeletonView->skeletonRoot.Get()) LosePart(*skeleton);
+    animatorView = nullptr, animator = nullptr;
+}
+void DisplayEntity::LosePart(const engine::Transform& part) {
+    if (effectView) effectView->LeavePart(part);
+    // The copy of whom it has bitten stays where it is.
+    while (SceneObject* body = part.Owner().FindBelow("ModelRoot")) body->SetParent(nullptr);
 }
 
 void DisplayEntity::OnModelChangeLoaded() {

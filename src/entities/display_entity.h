@@ -107,6 +107,9 @@ public:
     // --- model and equipment ---
     virtual void OnModelChangeLoaded();
     void OnSkeletonLoaded();
+    virtual void OnSkeletonUnload();
+    /// A part of its model goes back to its pool, and will be somebody else's: what hangs on it stays with the entity.
+    virtual void LosePart(const engine::Transform& part);
     virtual void DestroyModelView();
     void ChangeModel(const LuaTable& description);
     int GetModelID() const;
@@ -211,7 +214,7 @@ public:
     Array3 GetBonePos(const std::string& bone) const;
     Array3 GetLocalToWorldOffset(float x, float y, float z) const;
     /// Of the bone that damage numbers rise from, or that hits meet, over the agent; 0 until the model has it.
-    float GetHitHeight(bool isDamageNumber);
+    float GetHitHeight(bool isDamageNumber) const;
 
     // --- what fighting and moving entities give a meaning ---
     virtual void SkillSyncPosition(Array4 pos);
@@ -238,6 +241,7 @@ protected:
     /// A model root below the agent, with its views.
     void CreateModelView(int64_t id, class Entity* server);
     void CreateShaderView();
+    void UseAnimatorView(FwGame::AnimatorView& view);
     /// The layer of this object, for what is made later.
     void TakeLayer(SceneObject& object) const;
     void NoProxy() const;
@@ -245,7 +249,6 @@ protected:
 private:
     void BindEffectView(SceneObject* modelRoot);
     bool init = false, clientAnimMove = false;
-    Ref<engine::Transform> hpHeadHit, hpHead1;
     Ref<SceneObject> bodyCopy;
 };
 }  // namespace ZQ::Entites

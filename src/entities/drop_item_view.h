@@ -67,7 +67,7 @@ private:
     DropPhase dropPhase = DropPhase::Init;
     DropType dropType = DropType::Parabola;
     vec3 MoveSpeed{0}, endPosition{0};
-    float vertialSpeed = 0, dTime = 0, followSpeed = 0, rotateSpeed = 360, dropTime = 0.5f, groundY = 0;
+    float dTime = 0, followSpeed = 0, rotateSpeed = 360, dropTime = 0.5f, groundY = 0;
     bool isFixedEnd = false, followTarget = false, isAutoGet = false;
 };
 }  // namespace ZQ::FwGame

@@ -11,7 +11,6 @@
 #include "engine/content/asset_kinds.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
-#include "presentation/animator_event_view.h"
 #include "presentation/animator_view.h"
 #include "presentation/common_shader_view.h"
 #include "presentation/model_view.h"
@@ -57,6 +56,13 @@ void Entity::CallServerFunc(const std::string& funcName, const std::vector<engin
 
 // --- views ----------------------------------------------------------------------------------------------------------
 
+void Entity::CreateViews() {
+    CreateModelView();
+    ChangeModel(proxy);
+    CreateEffectView();
+    CreateAudioView();
+}
+
 void Entity::CreateModelView() {
     if (!positionAgent) return;
     DisplayEntity::CreateModelView(id, this);
@@ -92,13 +98,6 @@ void Entity::OnSkeletonLoaded() {
 void Entity::OnModelChangeLoaded() {
     DisplayEntity::OnModelChangeLoaded();
     if (modelView && modelView->IsAllTaskFinished()) CallLua("onModelChangeLoaded");
-}
-
-void Entity::UseAnimatorView(AnimatorView& view) {
-    view.InitAnimatorView(id);
-    animatorView = &view;
-    animatorEventView = view.Owner().GetOrAddComponent<AnimatorEventView>();
-    animatorEventView->entity = this;
 }
 
 void Entity::CreateAnimatorView(engine::Animator* found, bool) {

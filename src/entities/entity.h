@@ -48,6 +48,8 @@ public:
     int GetMapHeightColliderLayer() const { return 0x00010411; }
 
 protected:
+    /// Model, effects and sounds, as most classes want them.
+    void CreateViews();
     /// Whether numbers can name it. One that they can't, as after 0/0, is told, and the entity stays where it is.
     bool IsPlace(vec4 place) const;
     void ReadIds();
@@ -57,7 +59,6 @@ protected:
     void ListenToModel(std::function<void()> skeletonLoaded, bool parts = true);
     /// The first animator of the loaded skeleton gets its views. False while there is no skeleton.
     bool TakeSkeletonAnimator(bool isAvatar);
-    void UseAnimatorView(FwGame::AnimatorView& view);
     FwGame::TriggerView* MakeTriggerObj(SceneObject* parent, int triggerType, int layer);
 };
 }  // namespace ZQ::Entites

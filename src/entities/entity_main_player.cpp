@@ -69,7 +69,9 @@ void EntityMainPlayer::OnCreateEntity(const LuaTable& table) {
 void EntityMainPlayer::OnDestroyEntity() {
     ReleaseCamera();
     ListenToInput(false);
-    AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_DESTROY");
+    // Once, and not for one that its scripts end before it is the player: listeners would take the present one for
+    // gone.
+    if (proxy && p == this) AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_DESTROY");
     // While the scripts can still hear which triggers the player leaves by its end.
     if (positionAgent) engine::DestroyNow(positionAgent->GetComponent<TriggerListener>());
     EntityPlayer::OnDestroyEntity();
@@ -134,6 +136,14 @@ void EntityMainPlayer::OnPlayerSkeletonLoaded() {
     Transform* target = skeletonView ? skeletonView->cameraTarget.Get() : nullptr;
     if (cameraView && target) cameraView->lookAtTransform = target;
     EntityPlayer::OnPlayerSkeletonLoaded();
+}
+
+/// Until the next skeleton is there, the camera looks at the template's own target.
+void EntityMainPlayer::LosePart(const Transform& part) {
+    if (cameraView)
+        for (auto* target : {&cameraView->lookAtTransform, &cameraView->originLookAtTransform})
+            if (*target && (*target)->IsChildOf(&part)) *target = cameraTarget;
+    EntityPlayer::LosePart(part);
 }
 
 void EntityMainPlayer::FindCameraTarget() {

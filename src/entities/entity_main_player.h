@@ -48,6 +48,7 @@ public:
     void CreateAudioView() override;
     FwGame::TriggerView* CreateTriggerObj(SceneObject* parent, int triggerType) override;
     void OnPlayerSkeletonLoaded() override;
+    void LosePart(const engine::Transform& part) override;
     void StartMoveAnim() override;
     void OnJumpEnd() override;
     void OnLeaveSpace();

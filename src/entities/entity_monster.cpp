@@ -23,10 +23,7 @@ using namespace FwGame;
 void EntityMonster::OnCreateEntity(const LuaTable& table) {
     CombatEntity::OnCreateEntity(table);
     stick = GetField("stick", false);
-    CreateModelView();
-    ChangeModel(proxy);
-    CreateEffectView();
-    CreateAudioView();
+    CreateViews();
 }
 
 void EntityMonster::CreateModelView() {
@@ -67,8 +64,10 @@ void EntityMonster::ExitState(const std::string& state) {
 // --- its end --------------------------------------------------------------------------------------------------------
 
 void EntityMonster::UpdateEntityDeadState(bool dead) {
+    if (!dead && InDeadState() && ragdollView) ragdollView->ResetRagdoll();  // on its feet again
     CombatEntity::UpdateEntityDeadState(dead);
-    if (dissolveCoroutine) dissolveCoroutine->Stop();  // who lives again stays
+    if (dead && dissolveCoroutine && !dissolveCoroutine->Done()) return;  // told again: its time runs already
+    if (dissolveCoroutine) dissolveCoroutine->Stop();                     // who lives again stays
     dissolveCoroutine = nullptr;
     if (dead && shaderView && Owner().Active()) dissolveCoroutine = StartRoutine(DelayPlayDissolve());
 }

@@ -11,10 +11,7 @@ void EntityMount::OnCreateEntity(const LuaTable& table) {
     vec4 place = GetField("position", vec4(0));
     place.y = GetPositionHeight(place.x, place.y, place.z);  // whatever "ignoreMapHeight" says
     PlaceAgent(place);
-    CreateModelView();
-    ChangeModel(proxy);
-    CreateEffectView();
-    CreateAudioView();
+    CreateViews();
 }
 
 void EntityMount::CreateModelView() {

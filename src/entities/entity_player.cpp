@@ -20,10 +20,7 @@ using Utility::MoveUtil;
 
 void EntityPlayer::OnCreateEntity(const LuaTable& table) {
     CombatEntity::OnCreateEntity(table);
-    CreateModelView();
-    ChangeModel(proxy);
-    CreateEffectView();
-    CreateAudioView();
+    CreateViews();
 }
 
 void EntityPlayer::CreateModelView() {
@@ -38,6 +35,15 @@ void EntityPlayer::CreateModelView() {
 
 void EntityPlayer::OnPlayerSkeletonLoaded() {
     if (TakeSkeletonAnimator(modelView->isAvatarModel)) OnSkeletonLoaded();
+}
+
+/// A jump ends with the figure that jumps: without an animator nothing would bring the player down.
+void EntityPlayer::OnSkeletonUnload() {
+    bool jumps = proxy && IsJumping();
+    CombatEntity::OnSkeletonUnload();
+    if (!jumps) return;
+    if (positionAgent) positionAgent->GetTransform().SetPosition(OnGround(GetClientPos()));
+    OnJumpEnd();
 }
 
 void EntityPlayer::OnEnterSpace() {

@@ -16,6 +16,7 @@ public:
     void OnCreateEntity(const LuaTable& table) override;
     void CreateModelView() override;
     virtual void OnPlayerSkeletonLoaded();
+    void OnSkeletonUnload() override;
     void EachFrame(float seconds) override;
 
     /// Upward speed, and what takes it away each second.

@@ -281,9 +281,8 @@ Array3 DisplayEntity::GetBonePos(const std::string& bone) const {
 Array3 DisplayEntity::GetLocalToWorldOffset(float x, float y, float z) const {
     return positionAgent ? positionAgent->GetTransform().VectorToWorld({x, y, z}) : vec3(0);
 }
-float DisplayEntity::GetHitHeight(bool isDamageNumber) {
-    Ref<Transform>& bone = isDamageNumber ? hpHead1 : hpHeadHit;
-    if (!bone) bone = GetBone(isDamageNumber ? "HP_head1" : "HP_head_hit");
+float DisplayEntity::GetHitHeight(bool isDamageNumber) const {
+    Transform* bone = GetBone(isDamageNumber ? "HP_head1" : "HP_head_hit");
     return bone ? bone->Position().y - GetClientPos().y : 0;
 }
 void DisplayEntity::SkillSyncPosition(Array4 place) {

@@ -54,6 +54,7 @@ void MovableEntity::RefreshTriggerView() {
 
 void MovableEntity::CreateAnimatorView(engine::Animator* found, bool isAvatar) {
     if (!found) return;
+    AnimatorView* earlier = animatorView.Get();
     if (isAvatar) {
         auto* view = found->Owner().GetOrAddComponent<AvatarAnimatorView>();
         UseAnimatorView(*view);
@@ -64,6 +65,12 @@ void MovableEntity::CreateAnimatorView(engine::Animator* found, bool isAvatar) {
     } else {
         UseAnimatorView(*found->Owner().GetOrAddComponent<MonsterAnimatorView>());
     }
+    if (animatorView != earlier) animatorView->entityDead = InDeadState(), animatorView->isSwimming = isSwimming;
+}
+
+void MovableEntity::LosePart(const engine::Transform& part) {
+    if (wingAnim && wingAnim->GetTransform().IsChildOf(&part)) wingAnim = nullptr;
+    Entity::LosePart(part);
 }
 
 engine::Transform* MovableEntity::headNode() const {

@@ -23,6 +23,9 @@ public:
     enum class FlySoundSt : int { None = 0, Normal = 1, Boost = 2 };
 
     std::string flySound, boostFlySound;
+    vec4 serverPos{0};
+    vec3 forwardFlySpeed{0};
+    float verticalFlySpeed = 0;
     Ref<FwGame::MotorView> motorView;
     // What each step of a walk reads stands together.
     float moveSpeed = 0;
@@ -36,15 +39,14 @@ private:
     std::shared_ptr<EntityState> entityState;  // the same; kept while its own exit or enter replaces it
 
 public:
-    vec4 serverPos{0};
-    vec3 forwardFlySpeed{0};
-    float verticalFlySpeed = 0, wingBoneDelta = 0, checkHeightOffset = 1;
+    float wingBoneDelta = 0, checkHeightOffset = 1;
 
     engine::Transform* headNode() const override;
     void OnCreateEntity(const LuaTable& table) override;
     void InitPositionAgent() override;
     void RefreshTriggerView();
     void CreateAnimatorView(engine::Animator* animator, bool isAvatar) override;
+    void LosePart(const engine::Transform& part) override;
 
     // --- state; false before the first one ---
     /// Whether it is in that state now; true also for a move that a running skill doesn't let through.

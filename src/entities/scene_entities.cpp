@@ -18,8 +18,11 @@ using namespace FwGame;
 
 void PathModelEntity::OnCreateEntity(const LuaTable& table) {
     Entity::OnCreateEntity(table);
-    PlaceAgent(GetField("position", vec4(0)));
+    Place();
     if (Owner().Active()) StartRoutine(CreateEntityObject());
+}
+void PathModelEntity::Place() {
+    PlaceAgent(GetField("position", vec4(0)));
 }
 engine::Routine PathModelEntity::CreateEntityObject() {
     std::string path = DefaultPath();  // asked for in any case
@@ -29,8 +32,8 @@ engine::Routine PathModelEntity::CreateEntityObject() {
     co_await request;
 }
 
-void EntityAirDoor::OnCreateEntity(const LuaTable& table) {
-    PathModelEntity::OnCreateEntity(table);
+void EntityAirDoor::Place() {
+    PathModelEntity::Place();
     if (positionAgent) positionAgent->GetTransform().SetLocalScale(GetField("scale", vec3(1)));
 }
 void EntityDoor::PlayAnimation() {
@@ -94,10 +97,7 @@ void EntityClientEntity::OnCreateEntity(const LuaTable& table) {
     if (!motorView) return Utility::GameLog::LogError("EntityClientEntity", "EntityClientEntity's motorView is nil");
     PlaceAgent(GetField("position", vec4(0)));
     positionAgent->GetTransform().SetLocalScale(vec3(GetField("modelScale", 1.0f)));
-    CreateModelView();
-    ChangeModel(proxy);
-    CreateEffectView();
-    CreateAudioView();
+    CreateViews();
 }
 void EntityClientEntity::CreateModelView() {
     Entity::CreateModelView();
@@ -107,31 +107,19 @@ void EntityClientEntity::CreateModelView() {
         },
         false);
 }
-void EntityClientEntity::SetCapsuleRadius(float radius) {
-    if (motorView) motorView->SetCapsuleRadius(radius);
-}
-void EntityClientEntity::SetCapsuleHeight(float height) {
-    if (motorView) motorView->SetCapsuleHeight(height);
-}
-void EntityClientEntity::SetBoxSize(float x, float y, float z) {
-    if (motorView) motorView->SetBoxSize({x, y, z});
-}
-void EntityClientEntity::SetNavMeshObstacleSize(float x, float y, float z) {
-    if (motorView) motorView->SetNavMeshObstacleSize({x, y, z});
-}
-void EntityClientEntity::SetNavMeshObstacleCenter(float x, float y, float z) {
-    if (motorView) motorView->SetNavMeshObstacleCenter({x, y, z});
-}
-void EntityClientEntity::SetNavMeshObstacleEnable(bool enable) {
-    if (motorView) motorView->SetNavMeshObstacleEnable(enable);
-}
 void EntityClientEntity::EnableCollider(bool enable, int colliderType) {
     if (!motorView) return;
     if (colliderType == 2) motorView->EnableBox(enable);
     if (colliderType == 1) motorView->EnableCapsule(enable);
 }
-void EntityClientEntity::SetLayer(int layer) {
-    if (motorView) motorView->SetLayer(layer);
+/// The rest of what scripts say of its shape goes to its motor.
+template <auto operation, class A>
+static void OnMotor(EntityClientEntity& entity, A argument) {
+    if (entity.motorView) (entity.motorView.Get()->*operation)(argument);
+}
+template <auto operation>
+static void WithPoint(EntityClientEntity& entity, float x, float y, float z) {
+    OnMotor<operation>(entity, vec3(x, y, z));
 }
 
 // --- what skills make -----------------------------------------------------------------------------------------------
@@ -180,8 +168,14 @@ DESCRIBE(EntityClientEntity) {
     using E = EntityClientEntity;
     type.Base<Entity>();
     type.State<&E::motorView>().readOnly = true;
-    type.Methods<&E::SetCapsuleRadius, &E::SetCapsuleHeight, &E::SetBoxSize, &E::SetNavMeshObstacleSize,
-                 &E::SetNavMeshObstacleCenter, &E::SetNavMeshObstacleEnable, &E::EnableCollider, &E::SetLayer>();
+    type.Method<&OnMotor<&MotorView::SetCapsuleRadius, float>>("SetCapsuleRadius");
+    type.Method<&OnMotor<&MotorView::SetCapsuleHeight, float>>("SetCapsuleHeight");
+    type.Method<&WithPoint<&MotorView::SetBoxSize>>("SetBoxSize");
+    type.Method<&WithPoint<&MotorView::SetNavMeshObstacleSize>>("SetNavMeshObstacleSize");
+    type.Method<&WithPoint<&MotorView::SetNavMeshObstacleCenter>>("SetNavMeshObstacleCenter");
+    type.Method<&OnMotor<&MotorView::SetNavMeshObstacleEnable, bool>>("SetNavMeshObstacleEnable");
+    type.Method<&OnMotor<&MotorView::SetLayer, int>>("SetLayer");
+    type.Methods<&E::EnableCollider>();
 }
 DESCRIBE(EntityFlag) {
     type.Base<MovableEntity>();

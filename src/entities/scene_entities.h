@@ -11,6 +11,7 @@ public:
     void OnCreateEntity(const LuaTable& table) override;
 
 protected:
+    virtual void Place();
     /// The path that counts without "modelPath"; asked for in any case.
     virtual std::string DefaultPath() { return {}; }
 
@@ -25,10 +26,8 @@ public:
 };
 
 class EntityAirDoor : public PathModelEntity {
-public:
-    void OnCreateEntity(const LuaTable& table) override;
-
 protected:
+    void Place() override;
     std::string DefaultPath() override { return CallLua<std::string>("defaultAirDoorPath"); }
 };
 
@@ -63,14 +62,7 @@ public:
 
     void OnCreateEntity(const LuaTable& table) override;
     void CreateModelView() override;
-    void SetCapsuleRadius(float radius);
-    void SetCapsuleHeight(float height);
-    void SetBoxSize(float x, float y, float z);
-    void SetNavMeshObstacleSize(float x, float y, float z);
-    void SetNavMeshObstacleCenter(float x, float y, float z);
-    void SetNavMeshObstacleEnable(bool enable);
     void EnableCollider(bool enable, int colliderType);  // 1 capsule, 2 box
-    void SetLayer(int layer);
 };
 
 class EntityFlag : public MovableEntity {

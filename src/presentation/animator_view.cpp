@@ -22,6 +22,12 @@ void AnimatorView::InitAnimatorView(int64_t) {
     for (auto& parameter : anim->Parameters()) animatorParameters.insert(parameter.hash);
 }
 
+void AnimatorView::Forget() {
+    entityDead = isJumping = isRunning = isSwimming = false;
+    skillSpeed = 1;
+    cacheSkillName.clear();
+}
+
 void AnimatorView::SetTrigger(int32_t hash, bool value) {
     if (!anim || !ContainsParameter(hash)) return;
     value ? anim->SetTrigger(hash) : anim->ResetTrigger(hash);
@@ -168,7 +174,6 @@ engine::Routine AnimatorView::FreezeFor(float duration) {
     freeze = true;
     freezeEndTime = GetWorld().clock.realTime + double(duration);
     co_await engine::Seconds(duration);
-    frameFreezeRoutine = nullptr;
     StopFrameFreeze();
 }
 void AnimatorView::StartFrameFreeze() {
@@ -178,6 +183,7 @@ void AnimatorView::StartFrameFreeze() {
     if (anim) anim->speed = 0;
 }
 void AnimatorView::StopFrameFreeze() {
+    Stop(frameFreezeRoutine);  // or it would end the next freeze
     freezeEndTime = 0;
     freeze = false;
     if (anim) anim->speed = 1;

@@ -42,6 +42,8 @@ public:
     std::set<int32_t> animatorParameters;
 
     virtual void InitAnimatorView(int64_t entityId);
+    /// Forgets what the figure did that had this model from the pool before.
+    void Forget();
     bool ContainsParameter(int32_t hash) const { return animatorParameters.count(hash) > 0; }
     void SetTrigger(int32_t hash, bool value);
     void SetBool(int32_t hash, bool value);

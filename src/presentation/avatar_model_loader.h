@@ -138,7 +138,6 @@ public:
     void AddOtherMat(const std::string& matResPath, int32_t avatarModelPartType);
     void RemoveOtherMat(const std::string& matResPath, int32_t avatarModelPartType);
     void RegisterXiFengCiLeiMesh(Xifengci_Lei* lei);
-    const std::map<std::string, engine::Ptr<ModelOtherMaterial>>& OtherMats() const { return otherMats; }
 
     void WhenDestroyed() override;
 

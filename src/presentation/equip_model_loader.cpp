@@ -5,6 +5,7 @@
 #include "core/utility/format.h"
 #include "core/utility/putil_objects.h"
 #include "core/utility/transform_ex.h"
+#include "effects/view/effect_view.h"
 #include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 #include "presentation/animator_view.h"
@@ -151,6 +152,7 @@ void EquipModelLoader::Unload(EquipModelLoadTask& task) {
         SceneObject* object = one ? one->modelObj() : nullptr;
         if (!object) continue;
         eventEquipUnload();
+        if (entity) entity->LosePart(object->GetTransform());
         if (shaderView)
             for (auto* renderer : object->GetComponentsBelow<engine::Renderer>(true))
                 shaderView->UnregisterRenderer(renderer);
@@ -174,6 +176,7 @@ void EquipModelLoader::OnEquipModelLoaded(const Task& task) {
     equipModels[size_t(task->equipId)] = task;
     task->modelObj()->SetActive(true);
     ChangeEquipState(task->equipId, equipStates[size_t(task->equipId)]);
+    if (entity && entity->effectView) entity->effectView->HangAgain();
     eventEquipLoaded();
 }
 void EquipModelLoader::OnSecondLoaded(const Task& task) {
@@ -291,7 +294,7 @@ void EquipModelLoader::SetModelVisible(bool visible) {
     for (auto& task : equipModels)
         for (EquipModelLoadTask* one : {task.Get(), task ? task->second.Get() : nullptr})
             if (one && one->modelObj())
-                for (auto* renderer : one->modelObj()->GetComponentsBelow<engine::Renderer>())
+                for (auto* renderer : one->modelObj()->GetComponentsBelow<engine::Renderer>(true))
                     renderer->SetEnabled(visible);
 }
 SceneObject* EquipModelLoader::GetEquipWeaponObj(int32_t equipId) const {

@@ -19,8 +19,8 @@ void LookAtView::SetAnimator(engine::Animator* animator) {
     anim = animator;
     if (!animator) return;
     lookAtLayer = animator->LayerIndex("LookAtLayer");
-    // The head comes with the model: the nearest to it that the skeleton has.
-    if (!lookFrom)
+    // The head comes with the model: the nearest to it that the skeleton has. An earlier one may be somebody else's.
+    if (!lookFrom || !lookFrom->IsChildOf(&GetTransform()))
         if (auto* head = animator->Owner().FindBelow("Bip001 Head")) lookFrom = &head->GetTransform();
 }
 void LookAtView::SetEyeballs(engine::SceneObject* eyeballObject) {

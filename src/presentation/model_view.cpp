@@ -53,6 +53,11 @@ void ModelView::Initialize(int64_t id, Transform* root, Entites::Entity* shown) 
     // Entities bring their own; a model that only shows carries things, too.
     if (!shown && !equipsModel) equipsModel = engine::Make<EquipModelLoader>(&object, root, this);
 }
+void ModelView::SetEntityId(int64_t id) {
+    entityId = id;
+    if (shaderView) shaderView->entityID = id;
+    if (facialView) facialView->entityId = id;
+}
 bool ModelView::IsAllTaskFinished() const {
     return simpleModel ? simpleModel->IsAllTaskFinished() : avatarModel ? avatarModel->IsAllTaskFinished() : true;
 }
@@ -205,7 +210,6 @@ void ModelView::DestroyAllModel() {
     if (equipsModel) equipsModel->DestroyAllModel();
     if (modelLoader) modelLoader->StopAllTask();
     if (lookAtView_) lookAtView_->SetAnimator(nullptr);
-    if (entity) entity->animatorView = nullptr, entity->animator = nullptr;
 }
 
 // --- skeletons ------------------------------------------------------------------------------------------------------

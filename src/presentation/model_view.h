@@ -42,7 +42,8 @@ public:
     ModelView();
     ~ModelView() override;
     void Initialize(int64_t entityId, engine::Transform* modelRoot, Entites::Entity* entity);
-    void SetEntityId(int64_t id) { entityId = id; }
+    /// For messages to it, its face and its materials.
+    void SetEntityId(int64_t id);
     bool IsAllTaskFinished() const;
 
     // --- the model ---

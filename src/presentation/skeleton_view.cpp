@@ -46,8 +46,12 @@ void SkeletonView::Init(Transform* root, bool isAvatar) {
         }
     }
 }
+Transform* SkeletonView::Find(const BoneTree& tree, const std::string& boneName) const {
+    Transform* bone = tree.Find(boneName);
+    return bone && bone->IsChildOf(&GetTransform()) ? bone : nullptr;
+}
 Transform* SkeletonView::GetAvatarBone(const std::string& boneName) const {
-    Transform* bone = avatarBoneTree->Find(boneName);
+    Transform* bone = Find(*avatarBoneTree, boneName);
     return bone ? bone : GetBone(boneName);
 }
 Transform* SkeletonView::GetPresentBone(const std::string& boneName) const {

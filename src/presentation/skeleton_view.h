@@ -5,7 +5,8 @@
 #include "engine/base/text_map.h"
 
 /// The bones of the model that an entity shows, by name, and the hang points that the game asks for by role.
-/// Names of an earlier skeleton that the present one lacks go on answering while their nodes exist.
+/// Names of an earlier skeleton that the present one lacks go on answering while their nodes are below this object: one
+/// that went back to its pool may carry somebody else.
 /// Example: if (Transform* hand = skeleton->GetBone("HP_hand_right_item1")) ...
 namespace ZQ::FwGame {
 
@@ -43,11 +44,14 @@ public:
     engine::Ref<engine::Transform> skeletonRoot;
 
     void Init(engine::Transform* skeletonRoot, bool isAvatar);
-    engine::Transform* GetBone(const std::string& boneName) const { return boneTree->Find(boneName); }
+    engine::Transform* GetBone(const std::string& boneName) const { return Find(*boneTree, boneName); }
     engine::Transform* GetAvatarBone(const std::string& boneName) const;
     /// For binding meshes: only what belongs to the present skeleton.
     engine::Transform* GetPresentBone(const std::string& boneName) const;
     engine::Transform* GetNearestHitPosition(engine::vec3 pos) const;
     void Clear();
+
+private:
+    engine::Transform* Find(const BoneTree& tree, const std::string& boneName) const;
 };
 }  // namespace ZQ::FwGame

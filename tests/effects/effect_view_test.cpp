@@ -51,6 +51,21 @@ TEST_F(EffectViewTest, TheyWaitPlayAndGoBackToTheirPool) {
     EXPECT_EQ(ended.back(), "c0") << "scripts hear of those that never began";
 }
 
+TEST_F(EffectViewTest, StayWhenWhatTheyHangOnGoes) {
+    Transform* instance = Play("a", "mountType = 1, bone = 'hand', position = { x = 0, y = 1, z = 0 }");
+    Transform* other = Play("b", "mountType = 3, position = { x = 0, y = 1, z = 0 }");
+    view->LeavePart(hand->GetTransform());
+    hand->SetParent(nullptr);
+    hand->GetTransform().SetPosition({50, 0, 0});  // somebody else's now
+    EXPECT_TRUE(instance->IsChildOf(&agent->GetTransform()));
+    hand = game.world.NewObject("hand", agent);
+    hand->GetTransform().SetLocalPosition({0, 2, 0});
+    view->HangAgain();
+    EXPECT_EQ(instance->Position(), vec3(0, 3, 0));
+    EXPECT_EQ(instance->Parent(), &hand->GetTransform());
+    EXPECT_EQ(other->Position(), vec3(0, 1, 0));
+}
+
 TEST_F(EffectViewTest, MountTypes) {
     agent->GetTransform().SetPosition({10, 0, 0});
     agent->GetTransform().SetEuler({0, 90, 0});

@@ -158,11 +158,14 @@ TEST(EntityMainPlayer, ANewOneTakesThePlaceOfTheLast) {
     Ref<EntityMainPlayer> second = test.Make<EntityMainPlayer>("{ id = 2, isMainPlayer = true }");
     EXPECT_EQ(EntityMainPlayer::p, second);
     EXPECT_EQ(test.Said(), "MAIN_PLAYER_CREATE MAIN_PLAYER_DESTROY MAIN_PLAYER_CREATE ");
+    first->OnDestroyEntity();  // by scripts that clean up, too
+    EXPECT_EQ(test.Said(), "");
     test.game.Frames(1);
     EXPECT_FALSE(first);
     // One that its scripts end at once takes nobody's place.
     test.Make<EntityMainPlayer>("{ id = 3, registerActor = function(self, e) e:OnDestroyEntity() end }");
     test.game.Frames(1);
+    EXPECT_EQ(test.Said(), "");
     EXPECT_EQ(EntityMainPlayer::p, second);
     EXPECT_EQ(second->GetSkillData<int>(1, "range", 5), 0);  // no script answers: not the fallback
     second->SetFaceTo(40), second->DeltaFaceTo(-50);

@@ -120,6 +120,18 @@ TEST(EntityRangeWall, SurroundsARectangle) {
     EXPECT_EQ(wall->frontWall->Find("Trigger")->GetComponent<engine::BoxCollider>()->Size(), vec3(1, 1, 4));
 }
 
+TEST(EntityAirDoor, HasItsPlaceAndSizeWhenItsScriptsAreAsked) {
+    EntityTest test;
+    test.Make<EntityAirDoor>(
+        R"({ id = 1, position = { x = 4, y = 0, z = 0 }, scale = { x = 2, y = 3, z = 2 }, modelPath = '',
+        registerActor = function(self, it) self.it = it end,
+        defaultAirDoorPath = function(self)
+            local agent = self.it.positionAgent.transform
+            return note('path', '')(self, agent.position.x, agent.localScale.y)
+        end })");
+    EXPECT_EQ(test.Said(), "path(4, 3)");
+}
+
 TEST(EntityTerrace, TurnsToItsInclineAndTells) {
     EntityTest test;
     auto* terrace = test.Make<EntityTerrace>("{ id = 1, inclineX = 10, checkPlayerHeight = note('height') }");

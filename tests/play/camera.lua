@@ -103,6 +103,23 @@ for _ = 1, 15 do frames(1) watch("landing", 10) end
 check(height() < 0.01, "it didn't land")
 check(not game "return zq.me.eModel.cameraView.isStopCal", "the rig came to rest")
 
+-- Another body takes some frames to come. The camera stays with the player meanwhile, and not with the bones of the old one.
+local function away()
+    return game [[
+        local eye, me = engine.Camera.main.transform.position, zq.me.eModel:GetClientPos()
+        return math.sqrt((eye.x - me.x) ^ 2 + (eye.z - me.z) ^ 2)
+    ]]
+end
+local wanted = away()
+for _, body in ipairs { "{ modelId = 30001 }", "zq.me" } do
+    game("zq.me.eModel:ChangeModel(" .. body .. ")")
+    local farthest = 0
+    repeat frames(1) farthest = math.max(farthest, math.abs(away() - wanted)) until game "return zq.me.eModel.modelView:IsAllTaskFinished()"
+    check(farthest < 1, ("the camera went %.1f m off while %s came"):format(farthest, body))
+    frames(2)
+    check(game "return math.abs(zq.me.eModel:GetHitHeight(true) - zq.me.eModel:GetBoneOffset('HP_head1')[2]) < 0.01", "whose head is it?")
+end
+
 -- Once more, without holding the rig back: it comes to rest, and the scripts turn it.
 game "zq.logOut()"
 wait("zq.panels.login.view", 20)

@@ -79,6 +79,13 @@ TEST(AnimatorView, MovesAtAPaceAndRestsWhileFrozen) {
     player.Run(0.4f);
     EXPECT_EQ(player.animator->speed, 1);
 
+    player.view->FrameFreeze(0.3f);
+    player.view->StopFrameFreeze();
+    player.view->StartFrameFreeze();
+    player.Run(0.5f);
+    EXPECT_EQ(player.animator->speed, 0) << "the one that was stopped ends it";
+    player.view->StopFrameFreeze();
+
     player.view->FrameFreeze(5);
     player.Run(0.1f);
     player.object->SetActive(false);  // its routine ends: it must not stay frozen

@@ -40,5 +40,12 @@ TEST(LookAtView, HeadAndEyesFollowWhatIsNearAndInFront) {
     EXPECT_NEAR(std::abs(angles.y - 180), 8, 0.1f) << "as far as eyes go";
     EXPECT_LT(std::abs(std::remainder(angles.z, 360.0f)), 3) << "upright in the tilted head";
     EXPECT_NEAR(turned({1, 0, -4}, 6), 0, 0.5f) << "behind";
+
+    // Another model: the first one's head is somebody else's.
+    head->SetParent(nullptr);
+    head->GetTransform().SetPosition({0, 0, 90});
+    world.NewObject("Bip001 Head", player);
+    view->SetAnimator(animator);
+    EXPECT_NEAR(turned({3, 2, 4}, 6), 36.9f, 1);
 }
 }  // namespace ZQ::FwGame

@@ -273,6 +273,7 @@ void MotorView::SetNavMeshObstacleCenter(vec3 center) {
 void MotorView::SetNavMeshObstacleEnable(bool on) {
     if (!navObs) return;
     isOpenNavMeshObstacle = on;
+    if (!on) StopRun(opening_);  // or it would come up again in the next frames
     if (navObs->Enabled() != on) navObs->SetEnabled(on);
 }
 

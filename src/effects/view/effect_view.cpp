@@ -307,6 +307,19 @@ void EffectView::RemoveAllPredicate() {
 
 // --- questions and switches ------------------------------------------------------------------------------------------
 
+void EffectView::LeavePart(const Transform& part) {
+    for (auto& effect : effects)
+        if (Transform* instance = effect->effectTrans.Get(); instance && instance->IsChildOf(&part)) {
+            instance->SetParent(modelRoot.Get(), false);
+            effect->lostBone = true;
+        }
+}
+void EffectView::HangAgain() {
+    for (auto& effect : effects)
+        if (std::exchange(effect->lostBone, false) && effect->effectTrans)
+            UpdateEffectTransform(effect->luaTable, *effect->effectTrans, effect->mountType);
+}
+
 static bool OneOf(EffectView::EffectMountType type, unsigned bits) {
     return unsigned(type) < 32 && bits >> unsigned(type) & 1;
 }
@@ -368,6 +381,7 @@ void EffectView::StartFrameFreeze() {
         if (effect->freezeWithAnimator) effect->currentSpeed = 0;
 }
 void EffectView::StopFrameFreeze() {
+    if (auto run = std::exchange(frameFreezeRoutine, nullptr)) run->Stop();  // or it would end the next freeze
     for (auto& effect : effects)
         if (effect->freezeWithAnimator) effect->currentSpeed = effect->defaultSpeed;
     isInFrameFreeze = false;

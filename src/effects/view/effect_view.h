@@ -80,6 +80,7 @@ public:
         bool isNewInstance = false;          // a private copy, destroyed at its end
         bool isPlaying = false;
         bool isScraped = false;  // has ended; leaves the list at the next cleanup
+        bool lostBone = false;   // what it hung on went
         bool freezeWithAnimator = true;
         float delayTime = 0;
         bool isLoop = false;  // until it is stopped
@@ -127,6 +128,9 @@ public:
     float GetShowEffectMaxDurationTime() const;
     /// They stay where they are when the owner's model goes.
     void SetShowEffectParentToPositionRoot();
+    /// A part of the model goes back to its pool: what hangs on it waits at the model root for the next one.
+    void LeavePart(const engine::Transform& part);
+    void HangAgain();
 
     /// A new instance from the shared spawn pool.
     engine::Transform* LoadEffect(const engine::LuaTable& description);

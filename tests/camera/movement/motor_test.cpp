@@ -49,6 +49,14 @@ TEST_F(Motors, WalkToAPointAndStopThere) {
     EXPECT_FALSE(motor->NavAgent()->Enabled());
 }
 
+TEST_F(Motors, AnObstacleThatIsSwitchedOffStaysDown) {
+    motor->SetNavMeshObstacleEnable(true);
+    motor->StopNavigation();  // which brings it up in the next frames
+    motor->SetNavMeshObstacleEnable(false);
+    test.game.Frames(4);
+    EXPECT_FALSE(motor->GetNavMeshObstacle()->Enabled());
+}
+
 /// As when a server's words "it is here" and "it goes there" arrive together.
 TEST_F(Motors, WhatIsSentOffAsItIsMadeGoes) {
     auto* late = test.Object<CombatEntity>();
