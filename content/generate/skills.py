@@ -559,11 +559,11 @@ def level_up():
 def wolf_bite():
     """Two rows of teeth that shut, at the height of a chest."""
     jaw = lambda name, side: {
-        "name": name, "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.22, "m_LifeTime": 0.1, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 0.62 * side, 0],
-                                      "valuesPositionY": [[0, 0], [1, -0.42 * side]]}],
-        "position": [0, 0.62 * side, 0],
+        "name": name, "components": [{"type": "Framework.CustomPlayTransform", "m_Delay": 0.22, "m_LifeTime": 0.1, "m_Looping": False, "isOpenPosition": True, "initPosition": [0, 0.4 * side, 0],
+                                      "valuesPositionY": [[0, 0], [1, -0.28 * side]]}],
+        "position": [0, 0.4 * side, 0],
         "children": [layer("tooth", BODY, 0.36, size, "fff0d0:1.35", 0.12, place=[x, 0, 0.35 - abs(x) * 0.4], turned=[0, 0, 180 if side > 0 else 0], name="tooth", mesh="models/effects/spike.glb:spike",
-                           sizes=[[0, 0.2], [0.2, 1], [1, 1]], alpha=[[0, 1], [0.6, 1], [1, 0]], lit=0.6) for x, size in ((-0.75, 0.5), (-0.4, 0.85), (0, 0.6), (0.4, 0.85), (0.75, 0.5))]}
+                           sizes=[[0, 0.2], [0.2, 1], [1, 1]], alpha=[[0, 1], [0.6, 1], [1, 0]], lit=0.6) for x, size in ((-0.42, 0.28), (-0.24, 0.5), (0, 0.34), (0.24, 0.5), (0.42, 0.28))]}
     return [light("ff6a4a", 2.2, 0.32, 0.57, 0.5), {"name": "Jaws", "position": [0, 1, 0.2], "children": [jaw("Upper", 1), jaw("Lower", -1)]}, star(1.3, "ffd0a0:2", 0.32, [0, 1, 0.3]),
             sparks(14, "fff0d0:2 f0604a:1.4 8a2038", 0.32, [0, 1, 0.3], 180), layer("dot", BODY - 2, 0.22, 1.5, "e2494a:1.1", 0.32, place=[0, 1, 0.2], name="flash", sizes="0.6 1 0.9", alpha=burst(0.8)),
             *[layer("crescent", BRIGHT + i, 0.34, 1.7, "ff9060:1.6 b01e30:1.2 801830", 0.34 + 0.02 * i, place=[0.3 * (i - 1), 1, 0.4], name="claw%d" % i, sizes="0.7 1 ..", turn=[28 + 8 * i, 28 + 8 * i], alpha=FLARES) for i in range(3)]]

@@ -114,7 +114,8 @@ void DebuggerWin::ExpansionGUIWindow(Gui& gui) {
         for (int i = 0; i < int(std::size(tabs)); ++i)
             if (TintedButton(gui, int(_debugType) == i ? plainText : offText, tabs[i], 40)) _debugType = DebugType(i);
     }
-    (this->*draw[int(_debugType)])(gui);
+    const auto page = draw[int(_debugType)];
+    (this->*page)(gui);
 }
 
 // --- the log --------------------------------------------------------------------------------------------------------

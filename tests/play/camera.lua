@@ -130,4 +130,18 @@ wait("zq.me.eModel.cameraView.isStopCal", 15)
 seconds(0.5)
 last = nil
 tour("scripts", 10)
+
+-- Onto the stag and off it again the camera goes softly: the player is somewhere else in one step.
+local at
+for _, seat in ipairs { true, false } do
+    game "zq.ride()"
+    for i = 1, 30 do
+        frames(1)
+        local x, y, z = game "local eye = zq.me.eModel.cameraView.transform.position return eye.x, eye.y, eye.z"
+        local way = at and math.sqrt((x - at[1]) ^ 2 + (y - at[2]) ^ 2 + (z - at[3]) ^ 2) or 0
+        check(way < 0.7, ("the camera jumps by %.2f m"):format(way))
+        at = { x, y, z }
+    end
+    check(game "return zq.me.mount ~= nil" == seat, "it isn't " .. (seat and "on" or "off") .. " the stag")
+end
 for _, line in ipairs(log("exception")) do check(false, line.text) end

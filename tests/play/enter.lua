@@ -5,9 +5,21 @@ tap("Your name") write("安娜") frames(2)
 tap("Enter the town")
 wait("zq.maps.progress == 1", 120)
 wait("not zq.panels.scenery.view", 5)
+check(game "return zq.me.eModel.modelView:IsAllTaskFinished()", "the town is shown without its player")
 frames(2)
 picture(os.getenv("RUN_DATA") .. "/town.png")
 check(game("return engine.SceneObject.FindTagged('MainCamera') ~= nil"), "no camera in the town")
+
+-- Frozen she keeps her face: the coarse body that throws her shadow stays out of sight.
+local function material(part)
+    return game("return zq.me.eModel.modelView.object:FindBelow(...):GetComponent(engine.Renderer).sharedMaterial.name", part)
+end
+game "zq.send('SLOWDOWN_MODEL', { id = zq.me.id, duration = 1 })"
+frames(1)
+picture(os.getenv("RUN_DATA") .. "/frozen.png")
+check(material("1_101_trunk") == "SpecialStateMat", "she isn't frozen: " .. material("1_101_trunk"))
+check(material("1_shadow") == "Def_Shadow", "her shadow's body shows " .. material("1_shadow"))
+
 game("zq.server.send('LEAVE', { reset = true })")
 wait("zq.panels.login.view", 20)
 seconds(1)

@@ -37,6 +37,11 @@ local function sit(rider, mounted)
     if rider == zq.me then rider.eModel:SetMoveSpeed(mounted and 11 or 6) end
 end
 
+--- The own player's camera follows to and from the saddle without a jump.
+local function softly(rider, change)
+    if rider == zq.me then zq.camera.glide(change) else change() end
+end
+
 --- Off at once, and the mount is gone.
 local function leave(rider)
     local mount = rider.mount
@@ -53,9 +58,11 @@ end
 --- The clip says when both feet are on the ground.
 function zq.Player:OnStopMountAnimEnd()
     if not self.getsOff then return end
-    leave(self)
-    self.eModel:PlayState("idle")
-    step(self, -beside)
+    softly(self, function()
+        leave(self)
+        self.eModel:PlayState("idle")
+        step(self, -beside)
+    end)
 end
 local function getOff(rider)
     local mount = rider.mount
@@ -79,12 +86,14 @@ local function getOn(rider, model, leaps)
     mount.onModelLoaded = function()
         if rider.mount ~= mount then return end
         mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
-        if leaps then
-            keepStill(rider, 0.95)
-            step(rider, beside)
-        end
-        rider.eModel:HangMount(mount)
-        rider.eModel:StartMount()
+        softly(rider, function()
+            if leaps then
+                keepStill(rider, 0.95)
+                step(rider, beside)
+            end
+            rider.eModel:HangMount(mount)
+            rider.eModel:StartMount()
+        end)
         if leaps then rider.eModel:PlayState("mount") end
     end
 end

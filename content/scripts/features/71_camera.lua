@@ -71,8 +71,25 @@ local function resting()
     local view = entity and not engine.gone(entity) and entity.cameraView
     return view and view.isStopCal and view.enabled and not camera.held and entity
 end
+local gliding = nil
 local function place(entity, shown)
     entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
+    local part = gliding and (engine.Time.time - gliding.begun) / 0.4
+    if not part or part >= 1 then gliding = nil return end
+    local eye, way, left = entity.cameraView.transform, gliding.way, 1 - part * part * (3 - 2 * part)
+    local at = eye.position
+    eye.position = { x = at.x + way.x * left, y = at.y + way.y * left, z = at.z + way.z * left }
+end
+
+--- Calls `change`, which puts the own player elsewhere in one step, as onto a mount; the camera follows softly.
+function camera.glide(change)
+    local entity = resting()
+    local target = entity and entity.cameraView.lookAtTransform
+    local from = target and target.position
+    change()
+    if not from or engine.gone(target) then return end
+    local to = target.position
+    gliding = { begun = engine.Time.time, way = { x = from.x - to.x, y = from.y - to.y, z = from.z - to.z } }
 end
 
 engine.onFrame:Add(function(seconds)
@@ -88,13 +105,11 @@ engine.onFrame:Add(function(seconds)
     place(entity, shown)
 end)
 
--- The player has moved since, perhaps backwards to a wall.
+-- The player has moved since, perhaps backwards to a wall, or onto a mount.
 engine.onLateFrame:Add(function()
     local entity, shown = resting(), camera.eye and camera.eye.shown
     if not entity or not shown then return end
-    local distance = free(entity, shown[1], shown[2], shown[3])
-    if distance >= shown[3] then return end
-    shown[3] = distance
+    shown[3] = math.min(shown[3], free(entity, shown[1], shown[2], shown[3]))
     place(entity, shown)
 end)
 
