@@ -21,7 +21,7 @@ function Actor:registerActor(entity) self.eModel = entity end
 
 --- What the server's message says of it, in the words of the client.
 function Actor:describe(spawn)
-    local at = spawn.position
+    local at = assert(spawn.position, "it has no position")
     self.id, self.name, self.model, self.health, self.maxHealth = spawn.id, spawn.name, spawn.model, spawn.health, spawn.max_health
     self.position = { x = at.x, y = at.y, z = at.z, w = at.yaw }
 end
@@ -41,25 +41,29 @@ end
 
 --- A class for one kind of actor, or for one model of it: what it doesn't have comes from `base`.
 function zq.kind(kind, class, model, base)
+    local name = model and kind .. model or kind
+    if kinds[name] then engine.error(("%s is the second to make a kind %s: the first is lost"):format(debug.getinfo(2, "S").short_src, name)) end
     class.__index = class
     setmetatable(class, base or kinds[kind] or Actor)
-    kinds[model and kind .. model or kind] = class
+    kinds[name] = class
     return class
 end
 
 --- Makes the actor of a Spawn. One that is there already stays as it is.
 function zq.spawn(spawn)
     if zq.actors[spawn.id] then return engine.warn("the server sends " .. tostring(spawn.id) .. " twice") end
-    local class = kinds[spawn.kind .. spawn.model] or kinds[spawn.kind]
+    local class = kinds[tostring(spawn.kind) .. tostring(spawn.model)] or kinds[spawn.kind]
     if not class then return engine.warn("nobody knows what a " .. tostring(spawn.kind) .. " is") end
     local actor = setmetatable({}, class)
-    actor:describe(spawn)
-    zq.actors[spawn.id] = actor
-    local good, problem = xpcall(function() actor:create(spawn) end, debug.traceback)
+    local good, problem = xpcall(function()
+        actor:describe(spawn)
+        zq.actors[spawn.id] = actor
+        actor:create(spawn)
+    end, debug.traceback)
     if good then return actor end
     zq.actors[spawn.id] = nil
     if zq.me == actor then zq.me = nil end
-    engine.error(("%s (%s) can't be made: %s"):format(spawn.name, tostring(spawn.id), tostring(problem)))
+    engine.error(("%s (%s) can't be made: %s"):format(tostring(spawn.name), tostring(spawn.id), tostring(problem)))
 end
 
 function zq.despawn(id, died)
