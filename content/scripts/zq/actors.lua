@@ -53,9 +53,11 @@ function zq.spawn(spawn)
     local class = kinds[spawn.kind .. spawn.model] or kinds[spawn.kind]
     if not class then return engine.warn("nobody knows what a " .. tostring(spawn.kind) .. " is") end
     local actor = setmetatable({}, class)
-    actor:describe(spawn)
     zq.actors[spawn.id] = actor
-    local good, problem = xpcall(function() actor:create(spawn) end, debug.traceback)
+    local good, problem = xpcall(function()
+        actor:describe(spawn)
+        actor:create(spawn)
+    end, debug.traceback)
     if good then return actor end
     zq.actors[spawn.id] = nil
     if zq.me == actor then zq.me = nil end
