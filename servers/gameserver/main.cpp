@@ -1,7 +1,7 @@
 /// The game server of the sample game. It needs nothing but this program:
 ///
 ///     gameserver [--world FILE] [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] [--everywhere]
-///                [--lose N] [--payments FILE] [--clock FILE]
+///                [--lose N] [--flood MB] [--confuse N] [--payments FILE] [--clock FILE]
 ///
 /// The world is servers/gameserver/world.json unless another file is given.
 /// Port 0, or none, takes a free one; TCP and UDP share the number, which is printed and written to the port file.
@@ -10,6 +10,7 @@
 /// The payment service books payments in the file of `--payments`; on this machine the client's phone plays it.
 /// `--lose 10` plays a bad network: of a hundred datagrams ten get lost in each direction.
 /// `--flood 100` plays a mad server: every 20 s each player gets 100 MB of messages, as fast as the client takes them.
+/// `--confuse 20` plays a confused one: 20 times a second each player gets a message without any sense.
 /// `--clock FILE` lets its time pass with that of played clients, see engine/base/shared_clock.h.
 /// docs/server-protocol.md tells how to write such a server in another language.
 #include <chrono>
@@ -25,14 +26,17 @@
 #include "engine/base/text.h"
 #include "keys.h"
 #include "network/frame.h"
+#include "nonsense.h"
 #include "transport.h"
 #include "world.h"
 
 /// Between the wire and the world: keys, codes and the first words with each client.
 class GameServer : public Transport::Handler {
 public:
-    GameServer(uint16_t port, bool everywhere, int lostPercent, int flood, GameKeys keys, engine::Json world)
-        : flood(size_t(flood) << 20),
+    GameServer(uint16_t port, bool everywhere, int lostPercent, int flood, int confusion, GameKeys keys,
+               engine::Json world)
+        : confusion(confusion),
+          flood(size_t(flood) << 20),
           keys(std::move(keys)),
           transport(port, everywhere, lostPercent, *this),
           game(std::move(world), [this](World::Player player, world::Code code,
@@ -57,6 +61,7 @@ public:
             if (passed < 0.05) continue;
             last = now;
             game.Step(passed);
+            if (confusion > 0) Confuse(passed);
             TakePayments();
             for (auto& [client, session] : sessions)
                 if ((session.silent += passed) > patience) transport.Drop(client, true);
@@ -104,6 +109,18 @@ private:
             }
     }
 
+    void Confuse(double seconds) {
+        for (nonsenseDue += seconds * confusion; nonsenseDue >= 1; --nonsenseDue)
+            for (auto& [client, session] : sessions) {
+                if (session.name.empty()) continue;
+                const auto [code, body] = nonsense.Next(session.met);
+                Send(client, code, body);
+            }
+    }
+    const int confusion;  // messages a second
+    double nonsenseDue = 0;
+    Nonsense nonsense;
+
     // Seconds without a word: then a player is cut off, or gives up the name to who comes in again.
     static constexpr double patience = 30, longestAway = 6;
     const size_t flood;  // bytes
@@ -113,6 +130,7 @@ private:
         std::string aes;   // none until the client has said hello
         std::string name;  // once it plays
         double silent = 0;
+        std::vector<uint64_t> met;                       // whose spawns it was sent
         size_t flood = 0;                                // still to come
         uint64_t strangers = 4'611'686'020'000'000'000;  // ids in the flood, one after another, which no being has
     };
@@ -178,10 +196,15 @@ private:
     }
 
     void Send(Transport::Client client, world::Code code, const google::protobuf::Message& message) {
+        if (code == world::SPAWN && confusion > 0)
+            sessions[client].met.push_back(static_cast<const world::Spawn&>(message).id());
+        Send(client, code, message.SerializeAsString());
+    }
+    void Send(Transport::Client client, world::Code code, const std::string& body) {
         const Session& session = sessions[client];
         uint8_t head[6] = {};  // two header bytes, which clients don't read, and the code
         ZQ::Network::WriteInt(head, 2, uint32_t(code));
-        const std::string bytes = std::string(reinterpret_cast<char*>(head), sizeof head) + message.SerializeAsString();
+        const std::string bytes = std::string(reinterpret_cast<char*>(head), sizeof head) + body;
         const bool compress = bytes.size() > 200;
         const size_t length =
             ZQ::Network::BuildFrame(out, bytes, {session.aes, keys.clientPublic, keys.serverPrivate}, true, compress);
@@ -204,18 +227,20 @@ int main(int count, char** arguments) {
                                                {"--lose", "0"},
                                                {"--world", "servers/gameserver/world.json"},
                                                {"--flood", "0"},
+                                               {"--confuse", "0"},
                                                {"--payments", ""},
                                                {"--clock", ""}};
     for (int i = 1; i < count; ++i) {
         const auto option = options.find(arguments[i]);
         if (option == options.end() || (option->first != "--everywhere" && i + 1 == count)) {
             std::cerr << "gameserver [--port N] [--port-file FILE] [--keys FILE] [--client-settings FILE] "
-                         "[--everywhere] [--lose N] [--flood MB] [--world FILE] [--payments FILE] [--clock FILE]\n";
+                         "[--everywhere] [--lose N] [--flood MB] [--confuse N] [--world FILE] [--payments FILE] "
+                         "[--clock FILE]\n";
             return 2;
         }
         option->second = option->first == "--everywhere" ? "yes" : arguments[++i];
     }
-    int32_t port = 0, lostPercent = 0, flood = 0;
+    int32_t port = 0, lostPercent = 0, flood = 0, confusion = 0;
     if (!engine::Parse(options["--port"], port) || port < 0 || port > 65535) {
         std::cerr << "gameserver: \"" << options["--port"] << "\" is no port\n";
         return 2;
@@ -228,13 +253,17 @@ int main(int count, char** arguments) {
         std::cerr << "gameserver: \"" << options["--flood"] << "\" is no number of megabytes\n";
         return 2;
     }
+    if (!engine::Parse(options["--confuse"], confusion) || confusion < 0 || confusion > 10000) {
+        std::cerr << "gameserver: \"" << options["--confuse"] << "\" is no number of messages\n";
+        return 2;
+    }
     try {
         const GameKeys keys = GameKeys::Load(options["--keys"]);
         if (!options["--client-settings"].empty()) keys.GiveToClient(options["--client-settings"]);
         const std::string& file = options["--world"];
         const auto text = engine::ReadFile(file);
         if (!text) throw std::runtime_error("there is no file " + file);
-        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, flood, keys,
+        GameServer server(uint16_t(port), !options["--everywhere"].empty(), lostPercent, flood, confusion, keys,
                           engine::Json::Parse(*text, file, engine::JsonRules::Written));
         if (!options["--clock"].empty()) server.FollowClock(options["--clock"]);
         if (!options["--payments"].empty()) server.ReadPayments(options["--payments"]);

@@ -16,7 +16,7 @@
 /// The scripts make entities through the manager (entity_manager.h), or call `Init` on one that only shows a model. Its
 /// object's first child is the position agent, which is placed and moved; the model hangs below it.
 /// Operations whose view is missing do nothing and answer false, 0, -1 for sounds, or none.
-/// What a script function throws reaches the caller. After `OnDestroyEntity` no script function is called any more.
+/// What a script function throws reaches the caller. After its end no script function is called any more.
 /// Threads: main thread.
 /// Example:
 ///     entity->CallLua("onSkillHit", text);                            // proxy:onSkillHit(text), if the table has it
@@ -100,6 +100,8 @@ public:
     void Init(std::optional<bool> isUI);
     virtual void InitPositionAgent();
     virtual void OnDestroyEntity();
+    /// However it ended, its table is let go: a call of its own that still runs finds none, as after OnDestroyEntity.
+    void WhenEnded() override { proxy = {}; }
     SceneObject* model() const { return positionAgent.Get(); }
     /// The child of this object that is called so, or none.
     SceneObject* Child(std::string_view path) const;

@@ -171,12 +171,12 @@ bool MovableEntity::Reachable(vec3 target) const {
 vec3 MovableEntity::GetNearestPoint(float angle, float maxDistance, float minDistance, float intervalAngle) {
     if (!positionAgent) return vec3(0);
     const engine::Transform& agent = positionAgent->GetTransform();
-    for (float turned = 0; std::abs(turned) < 360; turned += intervalAngle) {
+    const float step = std::copysign(std::max(std::abs(intervalAngle), 1.0f), intervalAngle);  // 360 tries are enough
+    for (float turned = 0; std::abs(turned) < 360; turned += step) {
         vec3 direction = engine::AngleAxis(angle + turned, {0, 1, 0}) * agent.Forward();
         float distance = maxDistance;
         if (MoveUtil::CheckCanMoveTo(this, maxDistance, direction, distance) && distance > minDistance)
             return OnGround(agent.Position() + direction * distance);
-        if (intervalAngle == 0) break;
     }
     return agent.Position();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "assets/task_queue.h"
 #include "core/app_facade.h"
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
@@ -227,6 +228,7 @@ void CommonShaderView::OnSlowDown(Core::IMessage& message) {
 
 void CommonShaderView::WhenDestroyed() {
     ClearShaderView();
+    engine::DestroyNow(Owner().GetComponent<TaskQueuedScheduler>());  // what the model still loads would need this view
     UIPage::WhenDestroyed();
 }
 

@@ -132,11 +132,10 @@ bool ModelView::MakeRoom(Kind kind, int32_t id) {
     return true;
 }
 void ModelView::QueueStart(bool avatar) {
-    if (modelLoader)
-        modelLoader->PushAction([this, avatar] {
-            eventStartTask();
-            if (!avatar) isAvatarModel = false;
-        });
+    modelLoader->PushAction([this, avatar] {
+        eventStartTask();
+        if (!avatar) isAvatarModel = false;
+    });
 }
 
 void ModelView::ChangeSimpleModel(int32_t modelId, int32_t modelSubId, const std::string& animatorInfo, bool noAnim,
@@ -144,7 +143,7 @@ void ModelView::ChangeSimpleModel(int32_t modelId, int32_t modelSubId, const std
                                   const std::string& key, int32_t quality, bool isEquip, int32_t addCount,
                                   int32_t scrollLayer, bool enableShadow, bool isSpecial, bool isNpc,
                                   bool isSceneHaveHigh, bool limitShader) {
-    if (!simpleModel) return;
+    if (!simpleModel || !modelLoader) return;
     if (MakeRoom(isUI ? Kind::SimpleUI : Kind::Simple, modelId)) simpleModel->SetLoadingState(true);
     QueueStart(false);
     simpleModel->OnModelChanged(modelId, modelSubId, animatorInfo, noAnim, isUI, material, intensifyLv, physique, key,
@@ -156,7 +155,7 @@ void ModelView::ChangeSimpleModel(int32_t modelId, int32_t modelSubId, const std
 void ModelView::ChangeItemModel(int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physique,
                                 const std::string& key, int32_t quality, bool isEquip, int32_t addCount,
                                 int32_t scrollLayer, bool isSpecial, bool noAnim, bool makeComparisonAlways) {
-    if (!simpleModel) return;
+    if (!simpleModel || !modelLoader) return;
     if (MakeRoom(isUI ? Kind::ItemUI : Kind::Item, modelId)) simpleModel->SetLoadingState(true);
     QueueStart(false);
     simpleModel->OnItemModelChanged(modelId, isUI, intensifyLv, physique, key, quality, isEquip, addCount, scrollLayer,
@@ -173,7 +172,7 @@ void ModelView::QueueSimpleEnd() {
 
 void ModelView::ChangeAvatarModel(const LuaTable& avatarInfo, const std::string& animatorInfo, bool noAnim,
                                   float modelScale, bool flyAnime) {
-    if (!avatarModel) return;
+    if (!avatarModel || !modelLoader) return;
     if (entity && entity->positionAgent) entity->positionAgent->GetTransform().SetLocalScale(vec3(modelScale));
     auto physique = ReadField<int32_t>(avatarInfo, "physique");
     if (MakeRoom(Kind::Avatar, physique)) avatarModel->SetLoadingState(true);

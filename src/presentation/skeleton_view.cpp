@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include "assets/task_queue.h"
 #include "engine/script/describe.h"
 #include "entities/movable_entity.h"
 
@@ -73,6 +74,9 @@ Transform* SkeletonView::GetNearestHitPosition(engine::vec3 pos) const {
 void SkeletonView::Clear() {
     skeletonRoot = cameraTarget = rebornNode = headNode = nullptr;
     hitBones.clear();
+}
+void SkeletonView::WhenEnded() {
+    engine::DestroyNow(Owner().GetComponent<TaskQueuedScheduler>());
 }
 
 DESCRIBE(SkeletonView) {

@@ -50,6 +50,8 @@ public:
     engine::Transform* GetPresentBone(const std::string& boneName) const;
     engine::Transform* GetNearestHitPosition(engine::vec3 pos) const;
     void Clear();
+    /// What the model still loads would need its bones: ended alone, it takes the queue along.
+    void WhenEnded() override;
 
 private:
     engine::Transform* Find(const BoneTree& tree, const std::string& boneName) const;

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "assets/task_queue.h"
 #include "engine/animation/animator.h"
 #include "entity_test.h"
 #include "presentation/animator_view.h"
+#include "presentation/model_view.h"
 
 namespace ZQ::Entites {
 
@@ -55,6 +57,26 @@ TEST(MovableEntity, GoesToNoPlaceThatIsNone) {
     vec4 target(1, INFINITY, 0, 0);
     EXPECT_FALSE(wolf->GetInstantMoveSkillPos({4, 5, 6}, target, 1));
     EXPECT_EQ(vec3(target), vec3(4, 5, 6));
+}
+
+TEST(MovableEntity, LooksRoundInFewSteps) {
+    EntityTest test;
+    auto* wolf = test.Make<EntityMonster>("{ id = 1, position = { x = 1, y = 2, z = 3 } }");
+    for (float interval : {0.0f, 1e-9f, -1e-9f, NAN, INFINITY})  // nothing is free for more than it looks for
+        EXPECT_EQ(wolf->GetNearestPoint(0, 1, 2, interval), vec3(1, 2, 3)) << interval;
+}
+
+TEST(EntityMonster, ChangesNoModelWhoseViewsWereTakenApart) {
+    for (const char* view : {"modelLoader", "skeletonView", "shaderView"}) {
+        EntityTest test;
+        auto* wolf = test.Make<EntityMonster>("{ id = 1, modelId = 3 }");  // on its way
+        test.Lua().Globals().Set("wolf", wolf);
+        test.game.Lua().DoString(std::string("engine.SceneObject.DestroyNow(wolf.modelView.") + view + R"()
+            for _, model in ipairs { { modelId = 4 }, { modelId = 3, isItem = true }, { modelInfo = { physique = 1 } },
+                                     { hideModel = true } } do wolf:ChangeModel(model) end)");
+        test.game.Frames(3);
+        EXPECT_FALSE(wolf->modelView->modelLoader) << view;
+    }
 }
 
 TEST(MovableEntity, MayEndInTheMiddleOfItsMoves) {

@@ -86,6 +86,20 @@ TEST(Entity, BindsItsTableAndRegisters) {
     EXPECT_THAT(test.Said(), HasSubstr("again("));
 }
 
+TEST(Entity, CallsNothingAfterItsEnd) {
+    for (const char* end : {"entity:OnDestroyEntity()", "engine.SceneObject.DestroyNow(entity.object)"}) {
+        EntityTest test;
+        Ref<Entity> entity = test.Make<Entity>("{ id = 1 }");
+        test.Lua().Globals().Set("entity", entity.Get());
+        test.game.Lua().DoString(std::string("entity:OnInheritEntity { onModelLoaded = note('late'), registerActor = "
+                                             "function() ") +
+                                 end + " end }");
+        EXPECT_EQ(test.Said(), "") << end;
+        test.game.Frames(1);
+        EXPECT_FALSE(entity) << end;
+    }
+}
+
 TEST(Entity, MakesOneTriggerForEachParent) {
     EntityTest test;
     auto* entity = test.Make<Entity>("{ id = 1 }");

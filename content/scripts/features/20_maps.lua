@@ -18,6 +18,7 @@ function maps.enter(name, onProgress)
     end
     local way = maps.ways[name]
     local load = way and way() or ZQ.AppFacade.resManager:LoadLevel(name, false)   -- the manager keeps it until the next level
+        or { isDone = true, isError = true, error = "no map is called so" }
     local listeners = { onProgress }
     maps.load, maps.name, maps.progress, maps.problem, maps.listeners = load, name, 0, nil, listeners
     engine.start(function()

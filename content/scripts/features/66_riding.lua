@@ -77,6 +77,7 @@ local function getOff(rider)
 end
 
 local function getOn(rider, model, leaps)
+    if not models[model] then return engine.warn("nobody knows the mount " .. model) end
     leave(rider)
     sit(rider, true)
     local mount = setmetatable({ id = 0, position = rider.eModel:GetCurrentPosition() }, zq.Walker)

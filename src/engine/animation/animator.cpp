@@ -112,7 +112,7 @@ private:
         const mat4& toWorld = animator.GetTransform().ToWorld();
         vec3 middle(toWorld * vec4(state.rig->Middle(), 1));
         float radius = state.rig->Reach() * glm::length(vec3(toWorld[1])) + around;
-        uint32_t layer = 1u << (animator.Owner().Layer() & 31);
+        uint32_t layer = 1u << animator.Owner().Layer();
         return std::ranges::any_of(
             views_, [&](const View& view) { return (view.layers & layer) && view.frustum.Intersects(middle, radius); });
     }

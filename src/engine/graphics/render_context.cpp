@@ -565,7 +565,7 @@ void RenderContext::EachCaster(CullingResults& results, int index, const ShadowS
     Frustum frustum(split.viewProjection, false);
     auto& rendering = world_.Get<Rendering>();
     for (Renderer* renderer : rendering.Renderers()) {
-        if (!renderer || !renderer->castShadows || !(mask >> (renderer->Owner().Layer() & 31) & 1)) continue;
+        if (!renderer || !renderer->castShadows || !(mask >> renderer->Owner().Layer() & 1)) continue;
         const Bounds& bounds = renderer->GetBounds();
         if (bounds.IsEmpty() || !frustum.Intersects(bounds)) continue;
         uint64_t mark = renderer->ShadowMark();

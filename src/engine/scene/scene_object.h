@@ -57,7 +57,7 @@ public:
     bool Active() const { return active_; }  // with all its parents
     void SetActive(bool active);
 
-    int Layer() const { return layer_; }
+    int Layer() const { return layer_; }  // 0 to 31
     void SetLayer(int layer, bool wholeTree = false);
     /// Survives scene loads. Only for objects without a parent; others are moved to the top first.
     void KeepAcrossScenes();

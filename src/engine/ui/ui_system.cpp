@@ -332,7 +332,7 @@ void UiSystem::Collect(Canvas& canvas, const mat4& viewProjection, vec2 target, 
     CanvasState& state = canvas.State();
     if (!canvas.Owner().Active() || state.hiddenOutside) return;
     gpu::Device& device = world_.Get<Graphics>().Device();
-    bool seen = layers >> (canvas.Owner().Layer() & 31) & 1;
+    bool seen = layers >> canvas.Owner().Layer() & 1;
     if (seen) state.Upload(*this, device);
     const mat4& world = canvas.GetTransform().ToWorld();
     for (auto& step : state.steps) {

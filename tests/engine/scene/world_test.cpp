@@ -478,6 +478,18 @@ TEST_F(WorldTest, BadFilesAreNamedAndTheRestLoads) {
     DestroyNow(made);
 }
 
+TEST_F(WorldTest, ObjectsKeepTheirLayerWhenToldOneThatIsNone) {
+    SceneObject* lamp = world.NewObject("lamp");
+    for (int layer : {0, 31, -1, 32, 101}) {
+        std::string log;
+        int id = AddLogListener([&](const LogLine& line) { log += line.text; });
+        lamp->SetLayer(layer);
+        RemoveLogListener(id);
+        EXPECT_EQ(lamp->Layer(), layer == 0 ? 0 : 31);
+        EXPECT_EQ(log.find("lamp: there is no layer") == std::string::npos, layer == lamp->Layer());
+    }
+}
+
 TEST_F(WorldTest, TreesGrowOnlySoDeep) {
     SceneObject* bottom = world.NewObject("top");
     Ref<SceneObject> top = bottom;

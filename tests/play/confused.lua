@@ -1,0 +1,22 @@
+-- A server that has lost its mind: beings that come twice or never came, deaths before births, places that are none, messages
+-- cut off, other maps. Each is dropped or named, the client goes on, and another server is as good as ever.
+dofile "tests/play/support/steps.lua"
+resize(64, 40)
+enter "Ines"
+wait("zq.server.state == 'playing'", 60)
+step(0.1)
+game [[
+    heard = 0
+    for _, name in ipairs { "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS", "REFUSED" } do
+        zq.server.on(name, function() heard = heard + 1 end)
+    end]]
+for _ = 1, tonumber(os.getenv("CONFUSED_SECONDS") or 20) do seconds(1) end
+local heard = game "return heard"
+check(heard > 1000, "only " .. heard .. " messages came")
+for _, line in ipairs(log("assert")) do error(line.text) end
+
+game "zq.server.close() zq.send('CHANGE_SCENE', 'login')"
+wait("zq.panels.login.view", 60)
+seconds(3)
+check(game "return next(zq.actors) == nil", "somebody stays behind")
+print(("%d messages, %d objects"):format(heard, loads(true).objects))
