@@ -175,6 +175,23 @@ int32_t World::Seed(const Being& newcomer) {
     return seed;
 }
 
+void World::SetDown(Being& being) {
+    const engine::Json& arrival = data["maps"][being.map]["arrival"];
+    world::Position& at = *being.now.mutable_position();
+    const auto taken = [&](const auto& entry) {
+        const Being& other = beings.at(entry.second);
+        return &other != &being && other.map == being.map && Distance(other.now.position(), at) < 0.8f;
+    };
+    at.set_y(0);
+    at.set_yaw(arrival[2].Float());
+    for (int i = 0; i == 0 || (i < 50 && std::any_of(players.begin(), players.end(), taken)); ++i) {
+        const float away = 0.9f * std::sqrt(float(i)), angle = 2.4f * float(i);  // a spiral
+        at.set_x(arrival[0].Float() + away * std::sin(angle));
+        at.set_z(arrival[1].Float() + away * std::cos(angle));
+    }
+    being.movedAt = time;
+}
+
 void World::Arrive(Being& being) {
     world::Map map;
     map.set_name(being.map);
@@ -261,17 +278,11 @@ void World::OnGo(Being& being, const std::string& body) {
     if (!Read(being.player, world::GO, body, go)) return;
     const Being* portal = Near(being, go.portal(), world::PORTAL, 6);
     if (!portal) return Refuse(being.player, world::GO, "there is no such portal near you");
-    const engine::Json& to = (*portal->kind)["to"];
-    const engine::Json& arrival = data["maps"][to.Text()]["arrival"];
     world::Despawn despawn;
     despawn.set_id(being.now.id());
     Tell(being.map, world::DESPAWN, despawn, being.player);
-    being.map = to.Text();
-    being.now.mutable_position()->set_x(arrival[0].Float());
-    being.now.mutable_position()->set_y(0);
-    being.now.mutable_position()->set_z(arrival[1].Float());
-    being.now.mutable_position()->set_yaw(arrival[2].Float());
-    being.movedAt = time;
+    being.map = (*portal->kind)["to"].Text();
+    SetDown(being);
     Arrive(being);
 }
 
@@ -390,14 +401,10 @@ void World::OnRevive(Being& being, const std::string& body) {
         if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
         return Strike(being, *fallen, -fallen->now.max_health() / 2);
     }
-    const engine::Json& arrival = data["maps"][being.map]["arrival"];
+    SetDown(being);
     world::Move move;
     move.set_id(being.now.id());
-    move.mutable_position()->set_x(arrival[0].Float());
-    move.mutable_position()->set_z(arrival[1].Float());
-    move.mutable_position()->set_yaw(arrival[2].Float());
-    *being.now.mutable_position() = move.position();
-    being.movedAt = time;
+    *move.mutable_position() = being.now.position();
     Tell(being.map, world::MOVE, move);
     Strike(being, being, -being.now.max_health());
 }

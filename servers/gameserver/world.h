@@ -58,6 +58,8 @@ private:
     void Remove(uint64_t id, Player except = 0);
     /// Who comes to an empty map finds another one than those before.
     int32_t Seed(const Being& newcomer);
+    /// Where its map begins, beside the players who stand there.
+    void SetDown(Being& being);
     /// Tells a player the map and who is there.
     void Arrive(Being& being);
     void SendBag(const Being& being);

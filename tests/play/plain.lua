@@ -34,6 +34,23 @@ print(("arrived at %.0f, %.2f, %.0f among %d tiles"):format(x, y, z, game "retur
 check(math.abs(y - game("return ground(...)", x, z)) < 0.1, "it doesn't stand on the ground")
 check(not game("local x, z = ... return zq.me.eModel:NaviTo({ x + 5, 0, z, 0 })", x, z), "it says that it walks, without a navigation mesh")
 
+-- Others walk there, too, as smoothly as elsewhere.
+game("local x, z = ... " .. [[
+    local function at(x) return { x = x, y = 0, z = z, yaw = 90 } end
+    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = at(x), health = 100, max_health = 100, mount = 0 }
+    cara:moveTo(at(x + 5), 6)
+    last, longest = x, 0
+    engine.onFrame:Add(function()
+        if engine.gone(cara.eModel) then return end
+        local now = cara.eModel:GetClientPos().x
+        last, longest = now, math.max(longest, now - last)
+    end)
+]], x, z)
+seconds(2)
+print(("Cara came %.2f m far, in steps of up to %.2f m"):format(game("return last - ...", x), game "return longest"))
+check(math.abs(game("return last - ...", x) - 5) < 0.1 and game "return longest" < 1, "others jump")
+game "zq.despawn(7)"
+
 local out = os.getenv("RUN_DATA")
 resize(480, 270) frames(3) picture(out .. "/plain.png") resize(64, 36) frames(3)
 

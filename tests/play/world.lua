@@ -38,6 +38,10 @@ shot "anna1"
 goTo(0, -25)   -- the portal outside the gate
 arrive "valley"
 wait("find 'Bert'", 120)
+game "zq.ride()"   -- he is on his way here, and sees it all the same
+wait("seen == 2", 60)
+game "zq.ride()"
+wait("not zq.me.mount", 10)
 
 -- The nearest slime: a tap on it is a fight to its end.
 game [[
@@ -48,7 +52,7 @@ game [[
 ]]
 wait("slime.health < slime.maxHealth", 60)
 shot "anna2"
-wait("seen == 2", 60)
+wait("seen == 3", 60)
 wait("not zq.actors[slime.id]", 60)
 local before = game "return carried"
 game "for _, actor in pairs(zq.actors) do if actor.object then drop = actor end end"
@@ -60,7 +64,7 @@ wait("carried == " .. before + 1, 10)
 print "Anna has fought, and has what it left"
 
 tap "Ride"
-wait("zq.me.mount and seen == 3", 60)
+wait("zq.me.mount and seen == 4", 60)
 goTo(200, 62)
 seconds(2)
 shot "anna4"

@@ -44,7 +44,9 @@ say "You walk"
 wait("not anna()", 60)
 game "zq.me.eModel:NaviTo { 0, 0, -25, 180 }"
 arrive "valley"
-wait("anna()", 60)
+wait("anna() and anna().mount", 60)
+check(game "return zq.me:distance(anna())" > 0.5, "he stands in her")
+say "You ride already"
 game "zq.me.eModel:NaviTo { 136, 0, 34, 20 }"
 wait("struck > 0", 60)
 shot "bert2"

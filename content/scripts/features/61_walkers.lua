@@ -29,17 +29,19 @@ function Walker:standAt(to)
     entity:ForceSyncPosition2(to.x, entity:GetMapHeight(to.x, to.y, to.z), to.z, to.yaw)
 end
 
---- Straight over the ground, where a map has no navigation mesh.
-local function glide(self, to, speed)
+--- Straight over the ground, where there is no navigation mesh.
+function Walker:glideTo(to, speed)
     self.goal = to
     engine.start(function()
-        while self.goal == to and not engine.gone(self.eModel) do
-            local entity, at = self.eModel, self.eModel:GetClientPos()
+        while true do
+            engine.wait()
+            local entity = self.eModel
+            if self.goal ~= to or engine.gone(entity) then return end
+            local at = entity:GetClientPos()
             local x, z = to.x - at.x, to.z - at.z
             local left, step = math.sqrt(x * x + z * z), speed * engine.Time.delta
             if left <= step then return self:standAt(to) end
             entity:ServerMoveTo(at.x + x / left * step, at.y, at.z + z / left * step, math.deg(math.atan2(x, z)))
-            engine.wait()
         end
     end)
 end
@@ -52,5 +54,5 @@ function Walker:moveTo(to, speed)
     entity:SetMoveSpeed(speed)
     self:pace(speed)
     local y = entity:GetMapHeight(to.x, to.y, to.z)
-    if not entity:NaviTo { to.x, y, to.z, to.yaw } then glide(self, to, speed) end
+    if not entity:NaviTo { to.x, y, to.z, to.yaw } then self:glideTo(to, speed) end
 end

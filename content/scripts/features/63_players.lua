@@ -3,14 +3,24 @@
 local Player = zq.kind("PLAYER", { entity = "Player" }, nil, zq.Walker)
 zq.Player = Player
 
+local function metres(a, b) return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2) end
+
 --- Another player's place comes five times a second. Who went there as quickly as he can would stand and wait for the
 --- next one each time; so it takes him a little longer, and he hurries when he has fallen behind.
 function Player:moveTo(to, speed)
     if self.isNpc then return zq.Walker.moveTo(self, to, speed) end
-    local at = self.eModel:GetClientPos()
-    local behind = math.sqrt((to.x - at.x) ^ 2 + (to.z - at.z) ^ 2)
-    local walks = speed > 0 and not self.fallen and behind > 0.1 and behind < 20
-    if walks then zq.Walker.moveTo(self, to, behind / 0.3) else self:standAt(to) end
+    local at, last = self.eModel:GetClientPos(), self.lastMove
+    local behind = metres(at, to)
+    if speed <= 0 or self.fallen or behind < 0.1 or behind > 20 then
+        self.lastMove = nil
+        return self:standAt(to)
+    end
+    -- Sticks lead to places that paths don't.
+    local glides = last and (last.glides or last.behind > 0.5 and metres(at, last.at) < 0.05)
+    if glides and not last.glides then self.eModel:StopMove() end
+    self.lastMove = { at = at, behind = behind, glides = glides }
+    local go = glides and zq.Walker.glideTo or zq.Walker.moveTo
+    go(self, to, behind / 0.3)
 end
 
 --- Others are where the server says, though somebody else stands there.

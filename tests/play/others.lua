@@ -1,0 +1,61 @@
+-- Another player as the server tells of her, five times a second: she runs without a halt, gets to where she is though no
+-- path leads there, stands where she is put, and sits well on her mount even if her last step is told when she gets on.
+dofile "tests/play/support/steps.lua"
+resize(320, 180)
+enter "Rowan"
+wait("zq.maps.progress == 1 and zq.me and zq.me.eModel", 120)
+frames(3)
+draw(false)
+game [[
+    function at(x, z, yaw) return { x = x, y = 0, z = z, yaw = yaw or 0 } end
+    cara = zq.spawn { id = 7, kind = "PLAYER", name = "Cara", model = 101, position = at(0, 0), health = 100, max_health = 100, mount = 0 }
+    function off(x, z) local p = cara.eModel:GetClientPos() return math.sqrt((p.x - x) ^ 2 + (p.z - z) ^ 2) end
+    function seat(entity) local p = entity:GetBonePos("HP_mount_sit") return p[1], p[2], p[3] end
+]]
+wait("cara.eModel.animator", 10)
+
+--- To the right, and round a corner; answers how often she halted.
+local function run(x, z)
+    game("cara:moveTo(at(...), 0)", x, z)
+    frames(2)
+    local longest, halts = 0, 0
+    for told = 1, 10 do
+        local right = told <= 6
+        if right then x = x + 1.2 else z = z - 1.2 end
+        game("cara:moveTo(at(...), 6)", x, z, right and 90 or 180)
+        for _ = 1, 6 do
+            local fromX, fromZ = game "local p = cara.eModel:GetClientPos() return p.x, p.z"
+            frames(1)
+            local step = game("return off(...)", fromX, fromZ)
+            longest = math.max(longest, step)
+            if told > 2 and step < 0.05 then halts = halts + 1 end
+        end
+    end
+    seconds(0.5)
+    local off = game("return off(...)", x, z)
+    print(("She ran in steps of up to %.2f m, halted %d times, and ended %.2f m off"):format(longest, halts, off))
+    check(longest < 0.5, "she jumps")
+    check(off < 0.1, "she isn't where she should be")
+    check(not game "return cara.eModel:getIsRunning()", "she runs on the spot")
+    return halts
+end
+check(run(-3, -9.5) == 0, "she halts")
+run(-4, -13)   -- from a market table, from which no path leads down
+
+game "cara:moveTo(at(0, -13), 6)"
+seconds(0.2)
+game "cara:moveTo(at(3, -13), 0)"
+seconds(1)
+check(game "return off(3, -13)" < 0.1, "she went on from where she was put")
+
+game "cara:carriedBy(20001, true)"
+wait("cara.mount.eModel and cara.mount.eModel.animator", 10)
+frames(3)
+game "cara:moveTo(at(4, -13), 5)"
+seconds(2.5)
+local x, y, z = game "return seat(cara.eModel)"
+local mountX, mountY, mountZ = game "return seat(cara.mount.eModel)"
+print(("She sits %.2f m over the saddle"):format(y - mountY))
+check(math.abs(x - mountX) + math.abs(y - mountY) + math.abs(z - mountZ) < 0.1, "she hangs beside her mount")
+check(game "return off(4, -13)" < 0.1, "her last step was forgotten")
+shot "rider"
