@@ -44,4 +44,9 @@ game "zq.ride()"
 wait("zq.me.mount and zq.me.mount.eModel and zq.me.mount.eModel.modelView:IsAllTaskFinished()", 30)
 seconds(1.5)
 go("zq.me.mount.eModel", "Bip001 L Hand", 9, 12)
+
+-- New clothes don't make the rider stand up.
+game "zq.me.eModel:ChangeModel(zq.me)"
+wait("zq.me.eModel.modelView:IsAllTaskFinished()", 20)
+check(game "return zq.me.eModel.animator:GetBool('isMount')", "the rider stands on the stag")
 check(#log("exception") == 0, "an exception")
