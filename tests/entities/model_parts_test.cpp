@@ -83,6 +83,16 @@ TEST_F(ModelParts, AnimatorsBeginAnewWithEachFigure) {
     EXPECT_TRUE(fallen->animatorView->entityDead);
 }
 
+TEST_F(ModelParts, WhoIsFrozenStaysSoInNewClothes) {
+    auto* wolf = Make<EntityMonster>("{ id = 1 }");
+    auto* animator = Dress(*wolf, {})->AddComponent<engine::Animator>();
+    wolf->modelView->EventSkeletonLoaded();
+    EXPECT_EQ(animator->speed, 1);
+    wolf->StartFrameFreeze();
+    wolf->modelView->EventSkeletonLoaded();
+    EXPECT_EQ(animator->speed, 0);
+}
+
 TEST_F(ModelParts, WingsThatAreTakenOffFlapForNobody) {
     auto* player = Make<EntityPlayer>("{ id = 1 }");
     SceneObject* wings = game.world.NewObject("wings");
