@@ -91,7 +91,7 @@ bool Entity::TakeSkeletonAnimator(bool isAvatar) {
 
 void Entity::OnSkeletonLoaded() {
     ani = Owner().GetComponentBelow<engine::Animator>(true);
-    if (ani) ani->speed = 1;
+    if (ani && !(animatorView && animatorView->freeze)) ani->speed = 1;
     CallLua("onModelLoaded");
 }
 

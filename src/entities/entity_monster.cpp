@@ -66,10 +66,10 @@ void EntityMonster::ExitState(const std::string& state) {
 void EntityMonster::UpdateEntityDeadState(bool dead) {
     if (!dead && InDeadState() && ragdollView) ragdollView->ResetRagdoll();  // on its feet again
     CombatEntity::UpdateEntityDeadState(dead);
-    if (dead && dissolveCoroutine && !dissolveCoroutine->Done()) return;  // told again: its time runs already
-    if (dissolveCoroutine) dissolveCoroutine->Stop();                     // who lives again stays
-    dissolveCoroutine = nullptr;
-    if (dead && shaderView && Owner().Active()) dissolveCoroutine = StartRoutine(DelayPlayDissolve());
+    bool dissolves = dissolveCoroutine && !dissolveCoroutine->Done();
+    if (dead == dissolves) return;  // told again: its time runs from its death on
+    if (dissolves) return dissolveCoroutine->Stop();
+    if (shaderView && Owner().Active()) dissolveCoroutine = StartRoutine(DelayPlayDissolve());
 }
 engine::Routine EntityMonster::DelayPlayDissolve() {
     float duration = GetField("dissolveDuration", 1.0f);

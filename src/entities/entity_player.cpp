@@ -34,7 +34,14 @@ void EntityPlayer::CreateModelView() {
 }
 
 void EntityPlayer::OnPlayerSkeletonLoaded() {
-    if (TakeSkeletonAnimator(modelView->isAvatarModel)) OnSkeletonLoaded();
+    if (!TakeSkeletonAnimator(modelView->isAvatarModel)) return;
+    const engine::Transform& figure = *modelView->skeletonView->skeletonRoot;
+    if (mount && mount->proxy && mount->GetTransform().IsChildOf(&GetTransform()) &&
+        !figure.IsChildOf(&mount->GetTransform())) {  // who rides sits up in another figure, too
+        HangMount(mount->proxy);
+        StartMount();
+    }
+    OnSkeletonLoaded();
 }
 
 /// A jump ends with the figure that jumps: without an animator nothing would bring the player down.

@@ -12,6 +12,7 @@
 #include "engine/navigation/navigation.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "entities/combat_entity.h"
 #include "presentation/animator_view.h"
 #include "presentation/skeleton_view.h"
 #include "scene/map_cfg_mgr.h"
@@ -65,7 +66,12 @@ void MovableEntity::CreateAnimatorView(engine::Animator* found, bool isAvatar) {
     } else {
         UseAnimatorView(*found->Owner().GetOrAddComponent<MonsterAnimatorView>());
     }
-    if (animatorView != earlier) animatorView->entityDead = InDeadState(), animatorView->isSwimming = isSwimming;
+    if (animatorView == earlier) return;
+    // What it began before this figure came goes on in it.
+    animatorView->entityDead = InDeadState(), animatorView->isSwimming = isSwimming;
+    if (isFly) animatorView->SetBool(AnimatorView::IS_FLY, true);
+    if (auto* fighter = dynamic_cast<CombatEntity*>(this); fighter && fighter->inCombat)
+        animatorView->OnCombatChanged(true);
 }
 
 void MovableEntity::LosePart(const engine::Transform& part) {

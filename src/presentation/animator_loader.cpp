@@ -31,7 +31,9 @@ void AnimatorLoader::OnAnimatorLoaded(ITaskBody& task) {
     assetInfo = dynamic_cast<AssetLoadTask*>(&task);
     if (!animatorController) return;
     if (engine::Object* asset = assetInfo ? assetInfo->asset() : nullptr) {
-        animatorController->SetController(dynamic_cast<engine::AnimatorController*>(asset));
+        // Who changes clothes goes on riding, flying or fighting: a new controller would begin from nothing.
+        auto* controller = dynamic_cast<engine::AnimatorController*>(asset);
+        if (isItem || controller != animatorController->Controller()) animatorController->SetController(controller);
         if (flyAnime) animatorController->SetBool("isFly", true);
     }
     if (onAnimatorChanged) onAnimatorChanged();

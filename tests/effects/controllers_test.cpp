@@ -91,6 +91,22 @@ TEST_F(Controllers, CopiesRiseAndHomeIn) {
     EXPECT_GE(over, 1) << "whoever waits hears of the end, though its copies ended long before";
 }
 
+TEST_F(Controllers, DontFollowATargetIntoItsPool) {
+    auto* root = Object("effect");
+    auto* stone = Object("stone", vec3(0), root);
+    auto* target = Object("target", {0, 1, 8});
+    auto* fan = Make<DubuyaoCtrl>(root);
+    fan->effectTra = &stone->GetTransform(), fan->target = &target->GetTransform();
+    fan->effectMinCount = fan->effectMaxCount = 1;
+    root->SetActive(true);
+    Frames(9);
+    target->SetActive(false);
+    target->GetTransform().SetPosition({90, 0, 0});
+    Frames(9);
+    for (auto* copy : root->Children()) EXPECT_LT(copy->GetTransform().Position().x, 4) << copy->name;
+    EXPECT_FALSE(fan->target);
+}
+
 TEST_F(Controllers, BouncesLoseHalfTheirSpeed) {
     auto* root = Object("effect");
     auto* ball = Object("ball", vec3(0), root);

@@ -147,6 +147,20 @@ TEST(EntityMonster, EndsWhenItsTimeHasCome) {
     EXPECT_FALSE(alive);
 }
 
+TEST(EntityMonster, DissolvesSoLongAfterItsDeathHoweverOftenThatIsTold) {
+    EntityTest test;
+    auto* wolf = test.Make<EntityMonster>(R"(setmetatable({ id = 1 }, { __index = function(_, field)
+        if field == 'delayDie' then said = said .. 'counts ' return 3000 end
+    end }))");
+    wolf->UpdateEntityDeadState(true);
+    test.game.Frames(5);
+    wolf->UpdateEntityDeadState(true);
+    EXPECT_EQ(test.Said(), "counts ");
+    wolf->UpdateEntityDeadState(false);
+    wolf->UpdateEntityDeadState(true);
+    EXPECT_EQ(test.Said(), "counts ");
+}
+
 TEST(EntityGrassMonster, IsItsOwnObject) {
     EntityTest test;
     auto* grass = test.Object<EntityGrassMonster>("grass");

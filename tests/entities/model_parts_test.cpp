@@ -83,6 +83,29 @@ TEST_F(ModelParts, AnimatorsBeginAnewWithEachFigure) {
     EXPECT_TRUE(fallen->animatorView->entityDead);
 }
 
+TEST_F(ModelParts, AFightThatBeganBeforeTheFigureCameGoesOnInIt) {
+    auto* animator = game.world.NewObject("figure")->AddComponent<engine::Animator>();
+    auto json =
+        engine::Json::Parse(R"({"bools": ["inCombat", "isFly"], "layers": [{"name": "Base", "states": {"idle": {}}}]})",
+                            "", engine::JsonRules::Written);
+    animator->SetController(engine::AnimatorController::FromJson(json, ""));
+    auto* player = Make<EntityPlayer>("{ id = 1 }");
+    player->OnEnterCombat();
+    player->CreateAnimatorView(animator, true);
+    EXPECT_TRUE(animator->GetBool("inCombat"));
+    EXPECT_FALSE(animator->GetBool("isFly"));
+}
+
+TEST_F(ModelParts, WhoIsFrozenStaysSoInNewClothes) {
+    auto* wolf = Make<EntityMonster>("{ id = 1 }");
+    auto* animator = Dress(*wolf, {})->AddComponent<engine::Animator>();
+    wolf->modelView->EventSkeletonLoaded();
+    EXPECT_EQ(animator->speed, 1);
+    wolf->StartFrameFreeze();
+    wolf->modelView->EventSkeletonLoaded();
+    EXPECT_EQ(animator->speed, 0);
+}
+
 TEST_F(ModelParts, WingsThatAreTakenOffFlapForNobody) {
     auto* player = Make<EntityPlayer>("{ id = 1 }");
     SceneObject* wings = game.world.NewObject("wings");

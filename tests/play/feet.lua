@@ -44,4 +44,14 @@ game "zq.ride()"
 wait("zq.me.mount and zq.me.mount.eModel and zq.me.mount.eModel.modelView:IsAllTaskFinished()", 30)
 seconds(1.5)
 go("zq.me.mount.eModel", "Bip001 L Hand", 9, 12)
+
+-- New clothes don't make the rider stand up, and who was a wolf for a moment sits there again.
+for _, body in ipairs { "zq.me", "{ modelId = 30001 }", "zq.me" } do
+    game("zq.me.eModel:ChangeModel(" .. body .. ")")
+    wait("zq.me.eModel.modelView:IsAllTaskFinished()", 20)
+    if body == "zq.me" then
+        check(game "return zq.me.eModel.animator:GetBool('isMount')", "the rider stands")
+        check(game "return zq.me.eModel.skeletonView.skeletonRoot.parent.name ~= 'ModelRoot'", "the rider is off the stag")
+    end
+end
 check(#log("exception") == 0, "an exception")

@@ -86,6 +86,20 @@ local worn = game [[
 check(worn == "1_101_foot 1_101_hand 1_101_trunk 1_102_head 1_102_leg 1_shadow 1_skeleton", "it wears " .. worn)
 check(#log("exception") == 0, "an exception")
 
+-- A sword that was put away while its figure was hidden shows again with it.
+game [[
+    figure.view:ChangeEquipsModel { isEquip = true, needEquipModel = true, unpack(require("cfg.cfg_weapons").sword) }
+]]
+ready()
+local function drawn()
+    return game "local part = figure.view:GetEquipWeaponObj(0):GetComponentBelow(engine.Renderer, true) return part.enabled and part.object.active"
+end
+check(drawn(), "no sword")
+game "figure.view:SetModelVisible(false) figure.view:SetEquipVisible(0, false)"
+check(not drawn(), "the sword of who is hidden")
+game "figure.view:SetModelVisible(true) figure.view:SetEquipVisible(0, true)"
+check(drawn(), "the sword stays hidden")
+
 -- What isn't there is told once, with the figure's name, and the figure goes on without it.
 local function warned(text)
     local count = 0

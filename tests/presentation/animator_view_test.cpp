@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/scene/world.h"
+#include "presentation/animator_loader.h"
 #include "presentation/skeleton_view.h"
 
 namespace ZQ::FwGame {
@@ -113,6 +114,20 @@ TEST(AnimatorView, BlendsALayerInAndSwitchesItOff) {
     player.view->SetMountLayerWeight(0.5f);  // the last word counts
     player.Run(1);
     EXPECT_EQ(player.view->GetMountLayerWeight(), 0.5f);
+}
+
+TEST(AnimatorLoader, NewClothesDontEndWhatTheFigureDoes) {
+    struct Loaded final : AssetLoadTask {
+        explicit Loaded(engine::Object* asset) { _asset = asset; }
+    };
+    Player player(layered), other(plain);
+    auto* loader = player.object->AddComponent<AnimatorLoader>();
+    loader->animatorController = player.animator;
+    player.animator->SetBool("moving", true);
+    loader->OnAnimatorLoaded(*engine::Make<Loaded>(player.animator->Controller()));
+    EXPECT_TRUE(player.animator->GetBool("moving"));
+    loader->OnAnimatorLoaded(*engine::Make<Loaded>(other.animator->Controller()));
+    EXPECT_FALSE(player.animator->GetBool("moving"));
 }
 
 TEST(SkeletonView, KnowsRolesAndForgetsWhatWent) {

@@ -57,8 +57,13 @@ void EffectSelfMoveBase::WhenCreated() {
     if (isOpenFindBone) InitBoneName();
     OnAwake();
 }
+/// A bone of who has gone lies in its pool, asleep.
+static void ForgetSleeper(engine::Ref<engine::Transform>& target) {
+    if (target && !target->Owner().Active()) target = nullptr;
+}
 void EffectSelfMoveBase::EachFrame(float seconds) {
     delta = seconds;
+    ForgetSleeper(target);
     if (effectTra) OnSelfUpdate();
 }
 EffectSelfMoveBase::vec3 EffectSelfMoveBase::GetEffectPos() const {
@@ -203,6 +208,7 @@ void DubuyaoCtrl::EffectData::Rise(float seconds) {
 void DubuyaoCtrl::EffectData::Home(float seconds) {
     if (isOver) return;
     curTime += seconds;
+    ForgetSleeper(target);
     if (!target) {
         Show(effectTra, false);
         isOver = true;
