@@ -56,7 +56,7 @@ check(game "return drop ~= nil", "it left nothing")
 shot "anna3"
 goTo(game "return drop.position.x, drop.position.z")
 wait("not zq.actors[drop.id]", 30)
-wait("carried == " .. before + 1, 10)
+wait("carried > " .. before, 10)   -- it may have left two things
 print "Anna has fought, and has what it left"
 
 tap "Ride"
