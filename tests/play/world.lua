@@ -19,7 +19,7 @@ game [[
     zq.server.connect("Anna")
 ]]
 local function arrive(map)
-    wait(("here '%s'"):format(map), 120)
+    wait(("here '%s' and not zq.panels.scenery.view"):format(map), 120)
     draw(false)
     frames(2)   -- the stick's first word, that nobody holds it, ends a fight
     print("Anna is in the " .. map)
