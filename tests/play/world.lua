@@ -19,7 +19,7 @@ game [[
     zq.server.connect("Anna")
 ]]
 local function arrive(map)
-    wait(("here '%s'"):format(map), 120)
+    wait(("here '%s' and not zq.panels.scenery.view"):format(map), 120)
     draw(false)
     frames(2)   -- the stick's first word, that nobody holds it, ends a fight
     print("Anna is in the " .. map)
@@ -60,7 +60,7 @@ check(game "return drop ~= nil", "it left nothing")
 shot "anna3"
 goTo(game "return drop.position.x, drop.position.z")
 wait("not zq.actors[drop.id]", 30)
-wait("carried == " .. before + 1, 10)
+wait("carried > " .. before, 10)   -- it may have left two things
 print "Anna has fought, and has what it left"
 
 tap "Ride"

@@ -27,7 +27,7 @@ game [[
     zq.server.connect("Bert")
 ]]
 local function arrive(map)
-    wait(("here '%s'"):format(map), 120)
+    wait(("here '%s' and not zq.panels.scenery.view"):format(map), 120)
     draw(false)
     frames(2)   -- a way that begins with the map would end at once
 end
