@@ -198,7 +198,7 @@ bool EntityPlayer::StickInputing() const {
 // --- face and badge -------------------------------------------------------------------------------------------------
 
 void EntityPlayer::SetFacialInfo(const LuaTable& info) {
-    if (modelView) modelView->CreateFacialView()->SetFacialInfo(info);
+    if (FacialView* face = modelView ? modelView->CreateFacialView() : nullptr) face->SetFacialInfo(info);
 }
 void EntityPlayer::ShowUnionIdentification() {
     if (modelView) modelView->ShowUnionIdentification();

@@ -79,6 +79,13 @@ TEST(EntityMonster, ChangesNoModelWhoseViewsWereTakenApart) {
     }
 }
 
+TEST(EntityPlayer, HasNoFaceWithoutAPlaceForItsModel) {
+    EntityTest test;
+    test.Lua().Globals().Set("player", test.Make<EntityPlayer>("{ id = 1 }"));
+    test.game.Lua().DoString("player.modelView.modelRoot = nil player:SetFacialInfo {}");
+    EXPECT_TRUE(test.Lua().DoString("return player.modelView.facialView").at(0).IsNone());
+}
+
 TEST(MovableEntity, MayEndInTheMiddleOfItsMoves) {
     const char* const moves[] = {"AnimPositionChange({ x = 0.1, y = 0, z = 0 })", "StopMoveAnim()", "StartMoveAnim()",
                                  "ServerMoveTo(1, 0, 1, 0)", "ChaseTo(1, 0, 1, 0)"};
