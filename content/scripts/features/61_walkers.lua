@@ -50,7 +50,7 @@ end
 function Walker:moveTo(to, speed)
     local entity = self.eModel
     if speed <= 0 then return self:standAt(to) end
-    self.toldSpeed = speed
+    self.goal, self.toldSpeed = nil, speed
     entity:SetMoveSpeed(speed)
     self:pace(speed)
     local y = entity:GetMapHeight(to.x, to.y, to.z)
