@@ -181,6 +181,7 @@ void SceneObject::UpdateActive(bool parentActive) {
 }
 
 void SceneObject::SetLayer(int layer, bool wholeTree) {
+    if (layer < 0 || layer > 31) return Error("{}: there is no layer {}, only 0 to 31", Describe(), layer);
     layer_ = layer;
     if (wholeTree)
         for (SceneObject* child : children_) child->SetLayer(layer, true);
