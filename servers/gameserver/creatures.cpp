@@ -56,8 +56,9 @@ void World::Fight(Being& being) {
 void World::Stroll(Being& being) {
     const bool monster = being.now.kind() == world::MONSTER;
     world::Position goal = being.home;
-    goal.set_x(goal.x() + Chance(-8, 8));
-    goal.set_z(goal.z() + Chance(-8, 8));
+    const float far = (*being.kind)["strolls"].Float(8);
+    goal.set_x(goal.x() + Chance(-far, far));
+    goal.set_z(goal.z() + Chance(-far, far));
     goal.set_yaw(YawTowards(being.now.position(), goal));
     SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 1.5f);
     if (monster || Chance(0, 4) > 1) return;

@@ -111,12 +111,11 @@ void MovableEntity::OnNaviStopped() {
     if (positionAgent) positionAgent->GetTransform().SetEuler({0, serverPos.w, 0});
 }
 
-bool MovableEntity::NaviTo(const std::vector<float>& to) {
-    if (!GetWorld().Get<engine::Navigation>().HasMesh()) return false;
+bool MovableEntity::NaviTo(Array4 to) {
+    if (!GetWorld().Get<engine::Navigation>().HasMesh() || !IsPlace(to)) return false;
     if (!ChangeState(ENTITY_STATE::NAVI_MOVE)) return false;
-    if (!motorView || !motorView->Owner().Active() || to.size() < 4) return false;
-    if (!IsPlace({to[0], to[1], to[2], to[3]})) return false;
-    serverPos = {to[0], to[1], to[2], to[3]};
+    if (!motorView || !motorView->Owner().Active()) return false;
+    serverPos = to;
     return motorView->NaviToPosition(vec3(serverPos));
 }
 

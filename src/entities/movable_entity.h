@@ -69,7 +69,7 @@ public:
     void SetServerPosAngle(float angle) override { serverPos.w = angle; }
     void OnNaviStopped();
     /// Whether it sets out for x, y, z; there it turns to the yaw. Never on a map without a navigation mesh.
-    bool NaviTo(const std::vector<float>& to);
+    bool NaviTo(Array4 to);
     bool CheckCanMoveTo(vec3 start, vec3 target, std::optional<int> layer);
     /// Corners; nothing when there is no way.
     using Corners = std::optional<std::vector<vec3>>;

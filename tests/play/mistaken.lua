@@ -35,7 +35,11 @@ mistake("make('Monster', { id = 7, position = { x = 'far' } })", "id 7", '"posit
 mistake("make('Monster', { id = 8, modelId = 'wolf' })", "id 8", '"modelId"', "wolf")
 mistake("wolf.eModel:NaviTo { 0 / 0, 0, 0, 0 }", "9007199254740993", "no place")
 mistake("wolf.eModel:ServerMoveTo(1 / 0, 0, 0, 0)", "9007199254740993", "no place")
+mistake("wolf.eModel:NaviTo {}", "NaviTo", '"x"')
+check(not game "return wolf.eModel:Moving()", "it moves to nowhere")
+mistake("wolf.eModel:SetLayer(-1)", "-1")
 mistake("zq.spawn { id = 10, name = 'Gate', kind = 'MONSTER', model = 30003 }", "Gate (10)", "no position")
+mistake("zq.kind('GATE', {}) zq.spawn { id = 10, name = 'Gate', kind = 'GATE', position = {} }", "Gate (10)", "no `entity`")
 mistake("zq.kind('MONSTER', {}, 1) zq.kind('MONSTER', {}, 1)", "second", "MONSTER1")
 -- A speed that is no number, and a place beyond all maps: nothing hangs, nothing breaks.
 game "wolf.eModel:SetMoveSpeed(0 / 0) wolf.eModel:StartMoveAnim() wolf.eModel:GetInstantMoveSkillPos({ 2, 0, -4 }, { 1e9, 0, 0, 0 }, 1)"

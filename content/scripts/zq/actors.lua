@@ -27,7 +27,9 @@ function Actor:describe(spawn)
 end
 
 --- The client makes its entity; it calls `registerActor` meanwhile.
-function Actor:create(spawn) ZQ.AppFacade.entityManager:CreateEntity(self.entity, self) end
+function Actor:create(spawn)
+    ZQ.AppFacade.entityManager:CreateEntity(assert(self.entity, "its class names no `entity`"), self)
+end
 function Actor:remove(died)
     if self.trigger then zq.send("TRIGGER_DISABLED", self.trigger) end   -- who stands in it hears that it is gone
     self.eModel:OnDestroyEntity()
