@@ -137,7 +137,10 @@ void DisplayEntity::OnSkeletonUnload() {
 void DisplayEntity::LosePart(const engine::Transform& part) {
     if (effectView) effectView->LeavePart(part);
     // The copy of whom it has bitten stays where it is.
-    while (SceneObject* body = part.Owner().FindBelow("ModelRoot")) body->SetParent(nullptr);
+    for (SceneObject* body; (body = part.Owner().FindBelow("ModelRoot"));) {
+        body->SetParent(nullptr);
+        if (body->Parent()) break;  // it is being destroyed itself
+    }
 }
 
 void DisplayEntity::OnModelChangeLoaded() {
