@@ -32,6 +32,7 @@ ModelView::ModelView() = default;
 ModelView::~ModelView() = default;
 
 void ModelView::Initialize(int64_t id, Transform* root, Entites::Entity* shown) {
+    DestroyAllModel();  // a second time: what the loaders of before have queued would still call them
     if (shown) entity = shown;
     entityId = id;
     modelRoot = root;

@@ -79,6 +79,14 @@ TEST(EntityMonster, ChangesNoModelWhoseViewsWereTakenApart) {
     }
 }
 
+TEST(EntityMonster, MayGetItsModelViewAnewWhileItLoads) {
+    EntityTest test;
+    test.Lua().Globals().Set("wolf", test.Make<EntityMonster>("{ id = 1, modelId = 3 }"));
+    test.game.Lua().DoString("wolf.modelView:Initialize(1, wolf.modelView.modelRoot, wolf)");
+    test.game.Frames(3);
+    EXPECT_TRUE(test.Lua().DoString("return wolf.modelView:IsAllTaskFinished()").at(0).Bool());
+}
+
 TEST(EntityPlayer, HasNoFaceWithoutAPlaceForItsModel) {
     EntityTest test;
     test.Lua().Globals().Set("player", test.Make<EntityPlayer>("{ id = 1 }"));
