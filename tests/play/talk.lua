@@ -11,7 +11,7 @@ game [[
     mira.eModel:StopMove()
     -- Beside the fountain's bench, with a free view.
     zq.me.eModel:ForceSyncPosition2(1.5, 0, -12, 0)
-    mira.eModel:ForceSyncPosition2(4, 0, -8.5, 0)
+    mira.eModel:ForceSyncPosition2(0.2, 0, -8.6, 0)
     function blurred() return engine.Camera.main.object:GetComponent(DepthOfFieldSimple) ~= nil end
 ]]
 seconds(1)

@@ -182,7 +182,7 @@ void SceneObject::UpdateActive(bool parentActive) {
 
 void SceneObject::SetLayer(int layer, bool wholeTree) {
     if (layer < 0 || layer > 31)
-        return Warn("{}: there is no layer {}, only 0 to 31; it keeps its own", Describe(), layer);
+        return Error("{}: there is no layer {}, only 0 to 31; it keeps its own", Describe(), layer);
     layer_ = layer;
     if (wholeTree)
         for (SceneObject* child : children_) child->SetLayer(layer, true);
