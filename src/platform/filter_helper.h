@@ -16,8 +16,7 @@
 /// Errors: filtering before `InitDictionary`, a missing text and a missing replacement throw.
 /// Example:
 ///     FilterHelper::Instance()->InitDictionary({"ab"});
-///     FilterHelper::Instance()->FilterWithChar("x A.b", '*', 0, {});      // "x***": the blank belongs to the word,
-///     too
+///     FilterHelper::Instance()->FilterWithChar("x A.b", '*', 0, {});      // "x***": the blank belongs to the word, too
 namespace ZQ::Utility {
 
 class WordNode {

@@ -95,8 +95,7 @@ struct RecordTable {
 };
 }  // namespace
 
-// --- statements
-// -----------------------------------------------------------------------------------------------------
+// --- statements -----------------------------------------------------------------------------------------------------
 
 class SQliteManager::Statement {
 public:
@@ -225,8 +224,7 @@ std::vector<SQliteManager::Record> SQliteManager::SelectNow(RecordType type, con
     return records;
 }
 
-// --- the store
-// ------------------------------------------------------------------------------------------------------
+// --- the store ------------------------------------------------------------------------------------------------------
 
 /// The database with the two files that SQLite keeps beside it while it is
 /// open; one must never meet another's.
@@ -404,8 +402,7 @@ SQliteManager::Record SQliteManager::Find(const Value& primaryKey, RecordType ty
     return found.empty() ? nullptr : found[0];
 }
 
-// --- chat
-// -----------------------------------------------------------------------------------------------------------
+// --- chat -----------------------------------------------------------------------------------------------------------
 
 std::vector<engine::Ptr<ChatRecord>> SQliteManager::SelectChat(const std::string& rest,
                                                                const std::vector<Value>& values) {
@@ -441,8 +438,7 @@ bool SQliteManager::CheckChatRecordLimit(int64_t mygbId, int64_t gbid, int64_t c
     return true;
 }
 
-// --- what scripts see
-// -----------------------------------------------------------------------------------------------
+// --- what scripts see -----------------------------------------------------------------------------------------------
 
 static int32_t ExecuteSqlFor(SQliteManager& store, const std::string& sql, const engine::Rest& rest) {
     return store.ExecuteSql(sql, rest.values);

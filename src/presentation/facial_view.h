@@ -6,8 +6,8 @@
 #include "engine/graphics/skinned_mesh_renderer.h"
 
 /// A face as the player has made it: morphs, two masks whose three channels take a colour each, the colour of the eyes.
-/// Example, in a script: view:SetFacialInfo({ morphs = { smile = 40 }, eyeColor = { r = 0.2, g = 0.5, b = 0.4, a = 1 }
-/// })
+/// Example, in a script:
+///     view:SetFacialInfo({ morphs = { smile = 40 }, eyeColor = { r = 0.2, g = 0.5, b = 0.4, a = 1 } })
 namespace ZQ::FwGame {
 
 class CommonShaderView;

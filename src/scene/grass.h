@@ -13,8 +13,7 @@
 /// Switched off and on again, it is back at once.
 /// Threads: main thread.
 /// Example, in a scene:
-///     {"type": "GPUInstancingGrass", "grassData": "level/valley/grass.asset", "xnum": 40, "ynum": 40, "IsIndirect":
-///     true}
+///     {"type": "GPUInstancingGrass", "grassData": "level/valley/grass.asset", "xnum": 40, "ynum": 40, "IsIndirect": true}
 class GPUInstancingGrass : public engine::Component {
 public:
     static constexpr int cells = 256;  // of a map, along each side

@@ -9,8 +9,10 @@
 
 /// The tools' containers, for elements that refer to something: an absent one is `T{}`. Arrays hand out their buffer
 /// and never shrink on their own; slots behind the used part may keep what they held. An index outside the buffer
-/// throws std::out_of_range. One thread each, but for `CThreadFastList`. Example: BetterList<SceneObject*> found;
-/// found.Add(lamp); found.Sort([](auto* a, auto* b) { return ...; });
+/// throws std::out_of_range. One thread each, but for `CThreadFastList`. Example:
+///     BetterList<SceneObject*> found;
+///     found.Add(lamp);
+///     found.Sort([](SceneObject* a, SceneObject* b) { return a->name < b->name; });
 namespace Framework {
 
 namespace detail {

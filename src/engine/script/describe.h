@@ -15,8 +15,7 @@
 ///         type.Properties<&UIButton::visible>();                      // getters without a setter
 ///         type.Property<&UIButton::Text, &UIButton::SetText>("text"); // a name of its own; each of these takes one
 ///         type.After<Animator>();                                     // its frame calls come after those of Animators
-///         type.Constructor<std::string, Value>();                  // Counted classes: scripts call the class to make
-///         one
+///         type.Constructor<std::string, Value>();                     // counted classes: scripts call the class to make one
 ///     }
 ///     DESCRIBE(Side) { type.Value("LEFT", Side::Left); }           // an enumeration
 ///

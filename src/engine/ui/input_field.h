@@ -9,8 +9,7 @@
 /// Characters are code points, whatever their size in memory; the caret lies before the character of its number.
 /// Example:
 ///     field->textComponent = label;
-///     field->onValidateInput = [](const std::string& text, int caret, char32_t typed) { return typed == ' ' ? U'_' :
-///     typed; };
+///     field->onValidateInput = [](const std::string& text, int caret, char32_t typed) { return typed == ' ' ? U'_' : typed; };
 namespace engine {
 
 class InputCaret;

@@ -5,8 +5,7 @@
 #include "engine/scene/component.h"
 
 /// Calls a method of an object's component after a while, in place of the scripts that a trial scene doesn't have.
-///     {"type": "TrialCall", "target": "/Number", "method": "StartPlay", "arguments": ["0", "128", "0", "1.6", "0",
-///     "1", "0"],
+///     {"type": "TrialCall", "target": "/Number", "method": "StartPlay", "arguments": ["0", "128", "0", "1.6", "0", "1", "0"],
 ///      "after": 0.5, "every": 1.5}
 class TrialCall final : public engine::Component {
 public:

@@ -80,8 +80,7 @@ public:
     static constexpr int MAX_LIST_NUM = 4;
     static constexpr const char* overlayPreference = "profilerOverlay";
 
-    // --- roots, cameras, layers: ui_manager.cpp
-    // -------------------------------------------------------------------------
+    // --- roots, cameras, layers: ui_manager.cpp ---------------------------------------------------------------------
     Ref<engine::Canvas> rootCanvas, _ui3DRoot;
     Ref<engine::CanvasScaler> canvasScaler;
     Ref<engine::EventSystem> eventSystem;
@@ -140,8 +139,7 @@ public:
     void WhenCreated() override;
     void EachFrame(float seconds) override;
 
-    // --- opening: panel_opening.cpp
-    // -------------------------------------------------------------------------------------
+    // --- opening: panel_opening.cpp ---------------------------------------------------------------------------------
     std::vector<Ptr<UIInfo>> task_ui_queue;
     int oneFrameOpenUICount = 1, oneFrameOpenUIIndex = 0;
     Views normalPanelList, fixedPanelList;  // the top one last
@@ -176,8 +174,7 @@ public:
     std::string GetUIPanelAssetBundleName(View* view) const;  // empty for none
     std::string GetUIAtlasAssetBundleName(const std::string& name) const { return GetUIPanelAssetBundleName(name); }
 
-    // --- closing and depth: panel_closing.cpp
-    // ---------------------------------------------------------------------------
+    // --- closing and depth: panel_closing.cpp -----------------------------------------------------------------------
     int panelDepth = 12000;
 
     void CloseUIPanel(View* view, bool force);
@@ -196,8 +193,7 @@ public:
     void ResetUIPanelDepth();
     void SetFixedPanelDepth(const std::string& name, int depth);
 
-    // --- pools: ui_pools.cpp
-    // --------------------------------------------------------------------------------------------
+    // --- pools: ui_pools.cpp ----------------------------------------------------------------------------------------
     Ref<engine::SpawnPool> uiSpawnPool;
     std::map<std::string, Ptr<engine::TemplatePool>> dicPath2TemplatePool;  // by lower-case path
     std::vector<std::string> newUIPanelJson;
@@ -218,8 +214,7 @@ public:
     bool CheckObjectTreeSame(Object* first, Object* second) const;
     void DebugUIPool();
 
-    // --- pictures: ui_pictures.cpp
-    // --------------------------------------------------------------------------------------
+    // --- pictures: ui_pictures.cpp ----------------------------------------------------------------------------------
     std::string bundlePath = "GUI/atlas/", imageBundleFormat = "GUI/images/{0}/{1}.png";
     using Picture = engine::Component;  // an Image, RawImage or SpriteRenderer
 
@@ -255,8 +250,7 @@ public:
     void SendPostToToken(const std::string& url, const std::string& sendData,
                          engine::Callback<void(std::string)> action);
 
-    // --- orientation and conversions: ui_screen.cpp
-    // ---------------------------------------------------------------------
+    // --- orientation and conversions: ui_screen.cpp -----------------------------------------------------------------
     Orientation lastOrientation = Orientation::AutoRotation, desiredOrientation = Orientation::AutoRotation,
                 originOrientation = Orientation::None;
     float lastWorldCameraFov = 0, lastUICameraSize = 0;
@@ -285,8 +279,7 @@ public:
     engine::vec2 WorldPositionToCanvasPosition(float x, float y);
     std::vector<engine::UiHit> RaycastAll(engine::PointerEventData& data);
 
-    // --- message boxes: message_box.cpp
-    // ---------------------------------------------------------------------------------
+    // --- message boxes: message_box.cpp -----------------------------------------------------------------------------
     void ShowMessageBox(Ptr<Panel::MessageBoxInfo> info);
     Ptr<MessageBoxRequest> WaitMessageBox(const std::string& title, const std::string& content,
                                           const std::optional<std::string>& btnLabel);

@@ -64,8 +64,7 @@ const PropertyTable::Entry* FirstWith(Tables tables, Name name, const PropertyTa
 }
 }  // namespace
 
-// Program
-// --------------------------------------------------------------------------------------------------------------
+// --- Program ---------------------------------------------------------------------------------------------------------
 
 Program::Program(Shaders& o, ProgramId p, bool magenta) : owner_(o), program_(p), fallback_(magenta) {
     auto* info = owner_.device.Describe(program_);
@@ -261,8 +260,7 @@ bool Program::Set(Name name, const float* values, size_t count) {
     return false;
 }
 
-// Shader
-// ---------------------------------------------------------------------------------------------------------------
+// --- Shader ----------------------------------------------------------------------------------------------------------
 
 Shader::Shader(Shaders& o, ShaderFile file, bool magenta) : owner_(o), source_(std::move(file)), fallback_(magenta) {
     using K = ShaderProperty::Kind;
@@ -486,8 +484,7 @@ RenderState Shader::State(int32_t index, Tables tables) const {
     return s;
 }
 
-// Shaders
-// --------------------------------------------------------------------------------------------------------------
+// --- Shaders ---------------------------------------------------------------------------------------------------------
 
 Shaders::Shaders(Device& d, TextReader r, std::string folder)
     : device(d), reader_(std::move(r)), includeFolder_(std::move(folder)) {
