@@ -21,7 +21,11 @@ void World::Live(Being& being, double seconds) {
         }
     }
     if (being.speed > 0 || (being.rest -= seconds) > 0) return;
-    if (!being.dead) return Stroll(being);
+    if (!being.dead) {
+        const int32_t lost = being.now.max_health() - being.now.health();
+        if (lost > 0 && being.now.kind() == world::MONSTER) Strike(being, being, -lost);  // it gave up, and is home
+        return Stroll(being);
+    }
     being.dead = false;
     being.now.set_health(being.now.max_health());
     *being.now.mutable_position() = being.home;

@@ -256,8 +256,10 @@ void World::OnMove(Being& being, const std::string& body) {
     const engine::Json& map = data["maps"][being.map];
     const float distance = Distance(being.now.position(), to);
     // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
-    const bool fits = being.now.health() > 0 && std::isfinite(distance) && std::isfinite(to.y()) &&
-                      std::isfinite(to.yaw()) && to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
+    // Who was struck dead runs on until the blow is seen to land.
+    const bool falls = being.now.health() == 0 && time - being.fellAt > 1.5;
+    const bool fits = !falls && std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
+                      to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
                       to.x() <= map["to"][0].Float() && to.z() <= map["to"][1].Float() && std::abs(to.y()) <= 200 &&
                       distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
@@ -388,8 +390,8 @@ void World::OnAttack(Being& being, const std::string& body) {
     if (time - being.struckAt < 0.3) return Refuse(being.player, world::ATTACK, "not so fast");
     being.struckAt = time;
     target->enemy = being.now.id();
-    Affect(*target, "skill", attack.skill());
     Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
+    if (!target->dead) Affect(*target, "skill", attack.skill());
 }
 
 void World::OnRevive(Being& being, const std::string& body) {
@@ -420,6 +422,8 @@ void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
     Tell(to.map, world::HIT, hit);
     if (to.now.health() > 0) return;
     to.speed = 0;
+    to.fellAt = time;
+    to.now.set_mount(0);
     if (!std::exchange(to.buffs, {}).empty()) TellBuffs(to);
     if (to.now.kind() == world::MONSTER) Die(to);
 }

@@ -42,7 +42,7 @@ private:
         uint64_t enemy = 0;
         Player player = 0;               // 0: the server moves it
         std::map<int32_t, int32_t> bag;  // item type → count
-        double movedAt = 0, saidAt = -10, struckAt = -10;
+        double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
     };

@@ -51,11 +51,13 @@ zq.listen("CHANGE_SCENE", function(scene)
 end)
 
 zq.server.on("SPAWN", function(spawn)
-    if coming then coming[#coming + 1] = { spawn = spawn } else zq.spawn(spawn) end
+    if coming then coming[#coming + 1] = { spawn = spawn } return end
+    zq.afterBlows(spawn.from, function() zq.spawn(spawn) end)   -- nobody lets things drop before the last blow has landed
 end)
 zq.server.on("DESPAWN", function(gone)
     local _, place = waiting(gone.id)
-    if place then table.remove(coming, place) elseif not coming then zq.despawn(gone.id, gone.died) end
+    if place then return table.remove(coming, place) end
+    if not coming then zq.afterBlows(gone.died and gone.id, function() zq.despawn(gone.id, gone.died) end) end
 end)
 zq.server.on("MOVE", function(to)
     local one = waiting(to.id)

@@ -49,10 +49,17 @@ end
 --- Who swims lies in the water, not on it. The client tells only the own player that it is over.
 function Player:setSwim(swims)
     if not swims then return end
-    self:lift(-0.65, 0.4)
     engine.start(function()
-        while not engine.gone(self.eModel) and self.eModel.isSwimming do engine.wait() end
-        if not engine.gone(self.eModel) and self.liftsTo == -0.65 then self:lift(0, 0.15) end
+        local depth
+        repeat
+            local now = self.fallen and -0.2 or -0.65   -- the fallen drift
+            if depth ~= now then
+                depth = now
+                self:lift(depth, self.fallen and 1.2 or 0.4)
+            end
+            engine.wait()
+        until engine.gone(self.eModel) or not self.eModel.isSwimming
+        if not engine.gone(self.eModel) and self.liftsTo == depth then self:lift(0, 0.15) end
     end)
 end
 
