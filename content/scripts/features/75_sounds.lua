@@ -1,25 +1,11 @@
--- What the player hears: music, steps, the interface. The events are described in content/sounds/game.bank.
+-- What the player hears: music, steps, blows. The events are described in content/sounds/game.bank.
 --
---     zq.sounds.play("event:/UI/ui_coin")                          -- at the ear
 --     zq.sounds.music("event:/Music/Fight")                        -- in place of what plays; nil ends it
 
-local sounds = {}
-zq.sounds = sounds
+local sounds = zq.sounds
 
 local buses = { Music = "bus:/Music", Effects = "bus:/Effects", Voices = "bus:/Voices" }
 local function mixer() return ZQ.AppFacade.audioManager end
-
-function sounds.play(event)
-    local good, problem = pcall(function() mixer():PlayOneShot(event) end)
-    if not good then engine.warn(tostring(problem)) end
-end
-
---- What the UIFmodEmitters of a panel name for something that happens to it.
-function sounds.trigger(object, what)
-    for _, emitter in ipairs(object:GetComponentsBelow(UIFmodEmitter)) do
-        if emitter.trigger == what then sounds.play(emitter.Event) end
-    end
-end
 
 -- --- volumes, as the settings keep them ---
 
