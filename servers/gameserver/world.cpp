@@ -195,13 +195,13 @@ World::Being& World::AddPlayer(const std::string& name) {
 }
 
 int32_t World::Seed(const Being& newcomer) {
-    const bool alone = std::none_of(players.begin(), players.end(),
-                                    [&](const auto& entry) {
-                                        return entry.second != newcomer.now.id() &&
-                                               beings.at(entry.second).map == newcomer.map;
-                                    }) &&
-                       std::none_of(lost.begin(), lost.end(),  // they may come back to it
-                                    [&](const auto& entry) { return entry.second.map == newcomer.map; });
+    const bool alone =
+        std::none_of(players.begin(), players.end(),
+                     [&](const auto& entry) {
+                         return entry.second != newcomer.now.id() && beings.at(entry.second).map == newcomer.map;
+                     }) &&
+        std::none_of(lost.begin(), lost.end(),  // they may come back to it
+                     [&](const auto& entry) { return entry.second.map == newcomer.map; });
     int32_t& seed = seeds[newcomer.map];
     if (alone || !seed) seed = int32_t(seedSource());  // from 1
     return seed;
@@ -425,7 +425,8 @@ void World::Paid(const std::string& id, double amount, bool paid) {
     if (order == orders.end()) return;
     const auto [buyer, type] = order->second;
     orders.erase(order);
-    const auto away = std::find_if(lost.begin(), lost.end(), [&](auto& entry) { return entry.second.now.id() == buyer; });
+    const auto away =
+        std::find_if(lost.begin(), lost.end(), [&](auto& entry) { return entry.second.now.id() == buyer; });
     Being* being = away != lost.end() ? &away->second : Find(buyer);
     if (!being) return;
     world::Paid message;
