@@ -27,6 +27,7 @@ local function tell(what, ...)
 end
 
 function server.on(what, f)
+    if what == what:upper() and type(pb.enum("world.Code", what)) ~= "number" then error("world.proto has no message " .. what, 2) end
     listeners[what] = listeners[what] or {}
     table.insert(listeners[what], f)
 end
