@@ -22,8 +22,11 @@ function quality.set(level)
     engine.Rendering.SetPipelineAsset(request.res)
     quality.held, quality.level = request, level   -- the one before goes with its request
     prefs.SetString("Quality", level)
-    SpringBoneContainer.maxBoneCount = swinging[quality.number(level)]
-    prefs.SetInt("performanceLevel", quality.number(level))   -- what scenes leave out, see GraphicQualityAdapter
+    local number = quality.number(level)
+    ZQ.Utility.RenderQuality.GlobalQualityLevel = number   -- what the client's own passes and screen effects go by
+    SpringBoneContainer.maxBoneCount = swinging[number]
+    prefs.SetInt("performanceLevel", number)   -- what scenes leave out, see GraphicQualityAdapter
+    prefs.SetInt("qualityEffect", number <= 3 and 1 or 0)   -- whether fast movements blur the picture
     GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 
