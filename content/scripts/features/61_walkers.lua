@@ -11,6 +11,11 @@ function Walker:describe(spawn)
     for field, value in pairs(models[spawn.model] or { modelId = spawn.model }) do self[field] = value end
 end
 
+function Walker:create(spawn)
+    zq.Actor.create(self, spawn)
+    zq.quality.ground(self)
+end
+
 --- Slow ones walk. The speeds are those that the clips show, in metres a second: feet stay where they touch the ground.
 function Walker:pace(speed)
     local run, walk = self.runSpeed or 4.5, self.walkSpeed
