@@ -15,6 +15,7 @@ end
 function Walker:create(spawn)
     zq.Actor.create(self, spawn)
     if self.eModel:GetClientPos().y > spawn.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
+    zq.quality.ground(self)
 end
 
 --- Slow ones walk. The speeds are those that the clips show, in metres a second: feet stay where they touch the ground.
