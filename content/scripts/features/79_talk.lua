@@ -29,7 +29,7 @@ function talk.to(actor)
             engine.wait(0.3)
         end
         if still() and zq.me:distance(actor) <= near + 0.3 then
-            me:StopMove()
+            zq.me:stand()
             makeRoom(me, actor)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end
