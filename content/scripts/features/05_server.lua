@@ -28,6 +28,7 @@ function server.tell(what, ...)
 end
 
 function server.on(what, f)
+    if what == what:upper() and type(pb.enum("world.Code", what)) ~= "number" then error("world.proto has no message " .. what, 2) end
     listeners[what] = listeners[what] or {}
     table.insert(listeners[what], f)
 end

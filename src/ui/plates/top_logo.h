@@ -33,6 +33,9 @@ public:
     float visibleNear = 0.5f, visibleFar = 30, truelySightDistance = 40;
     bool visibleInFar = true;
     bool visible = true;  // false: placement leaves it as it is
+    /// Units of the interface. Above 0 its child "Scaler", so wide, is moved up where it would cover a nearer one's;
+    /// else that child is the scripts'.
+    float stackWidth = 0;
     float scaleByDistance = 0, offsetByDistance = 0.3f;
     static inline Ref<engine::Camera> worldCamera;
     Ref<engine::Camera> uiCamera;
@@ -84,8 +87,8 @@ public:
     void SetLocalScale() override;
 };
 
-/// Places all plates, after everything has moved, and stacks those that would cover one another: the nearest stands
-/// lowest, and what finds no room within a few rows is left out. On the plates' root; made at first use.
+/// Places all plates, after everything has moved, and stacks those that ask for it and would cover one another: the
+/// nearest stands lowest. On the plates' root; made at first use.
 class TopLogoDepthSort : public Core::UIPage {
 public:
     std::vector<engine::Ref<TopLogo>> topLogoList;
