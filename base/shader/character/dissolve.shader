@@ -12,6 +12,7 @@ property _DissolveCutout range 0 1 0
 property _DissolveColor color 1 0.5 0.1 1
 
 shared
+#define FIGURE 1
 #include "lit_surface.glsl"
 uniform sampler2D _DissolveTexture;
 uniform float _DissolveLength;

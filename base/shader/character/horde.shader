@@ -13,6 +13,7 @@ property _FramesSize vector 1 1 1 0
 property _Frame vector 0 0 0 1          // of the first pose, of the second, between them; vertices
 
 shared
+#define FIGURE 1
 #include "engine.glsl"
 uniform sampler2D _Frames;
 uniform vec4 _FramesMin;

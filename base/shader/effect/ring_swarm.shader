@@ -9,7 +9,7 @@ property _MainTex texture white
 property _TintColor color 1 1 1 1
 property _Size vector 1 1 1 0
 property _StartRotationY float 0        // degrees
-property _Clip float 0                  // alpha below it is cut away
+property _Clip float 0                  // what has less alpha, of 255, is cut away
 
 shared
 #include "effect.glsl"
@@ -41,6 +41,6 @@ fragment
 out vec4 color;
 void main() {
     color = texture(_MainTex, vUv) * _TintColor * vColor;
-    if (color.a < _Clip) discard;
+    if (color.a * 255.0 < _Clip) discard;
 }
 end

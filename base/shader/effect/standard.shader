@@ -3,20 +3,22 @@ shader "SRP/Effect/Standard"
 tag RenderType Transparent
 queue 3000
 instancing
-keywords SOFT_EDGE INVERSE_DEPTH
+keywords SOFT_EDGE INVERSE_DEPTH _AddTex_SET
 property _MainTex texture white
 #include "stencil.part"
 own _TintColor _Color _DissolveInt _Exp
 property _TintColor color 1 1 1 1
 property _Color color 1 1 1 1
-property _AddTexColor color 0 0 0 0
+property _AddTex texture black          // laid over the picture, in this colour
+property _AddTexColor color 1 1 1 1
 property _NoiseTex texture grey
 property _MaskTex texture white
 property _Exp float 1                   // brightness
 property _NoiseStrength float 0
 property _DissolveInt range 0 1 0
 property _FresnelColor color 0 0 0 0
-property _BillboardData vector 0 0 0 0  // size of a quad that turns to the camera; 0 0: as the mesh lies
+property _Billboard float 0             // 1: the mesh is a flat picture that turns to the camera
+property _BillboardData vector 1 1 1 0  // its size, and its roll in radians
 property _SrcBlend float 5
 property _DstBlend float 1
 property _Cull float 0
@@ -27,6 +29,8 @@ shared
 #include "behind.glsl"
 uniform vec4 _TintColor;
 uniform vec4 _Color;
+uniform sampler2D _AddTex;
+uniform vec4 _AddTex_ST;
 uniform vec4 _AddTexColor;
 uniform sampler2D _NoiseTex;
 uniform vec4 _NoiseTex_ST;
@@ -36,14 +40,16 @@ uniform float _Exp;
 uniform float _NoiseStrength;
 uniform float _DissolveInt;
 uniform vec4 _FresnelColor;
+uniform float _Billboard;
 uniform vec4 _BillboardData;
 uniform float _DistortPower;
 #ifdef ENG_VERTEX
 void main() {
     EffectVertex(aPosition);
-    if (_BillboardData.x > 0.0) {
+    if (_Billboard > 0.5) {
         vec3 right = vec3(eng_View[0][0], eng_View[1][0], eng_View[2][0]), up = vec3(eng_View[0][1], eng_View[1][1], eng_View[2][1]);
-        vWorld = ToWorld(vec3(0.0)) + right * aPosition.x * _BillboardData.x + up * aPosition.y * _BillboardData.y;
+        vec2 corner = Turned(aPosition.xy * _BillboardData.xy, _BillboardData.w);
+        vWorld = ToWorld(vec3(0.0)) + right * corner.x + up * corner.y;
         gl_Position = WorldToClip(vWorld);
     }
 }
@@ -66,7 +72,10 @@ void main() {
 #endif
     float noise = texture(_NoiseTex, vUv * _NoiseTex_ST.xy + _NoiseTex_ST.zw).r;
     vec4 picture = texture(_MainTex, vUv + (noise - 0.5) * _NoiseStrength);
-    color = (picture + vec4(_AddTexColor.rgb * _AddTexColor.a, 0.0)) * _TintColor * _Color * vColor;
+#ifdef _AddTex_SET
+    picture.rgb += texture(_AddTex, vUv * _AddTex_ST.xy + _AddTex_ST.zw).rgb * _AddTexColor.rgb;
+#endif
+    color = picture * _TintColor * _Color * vColor;
     color.rgb *= _Exp;
     color.a *= texture(_MaskTex, vUv * _MaskTex_ST.xy + _MaskTex_ST.zw).r;
     if (_DissolveInt > 0.0) color.a *= smoothstep(_DissolveInt - 0.05, _DissolveInt + 0.05, noise + 0.1 * (1.0 - _DissolveInt));

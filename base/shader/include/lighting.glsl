@@ -15,6 +15,9 @@ uniform float _GlobalReflectionScale;  // these two with LIGHT_VIEW
 uniform float _GlobalSpecularScale;
 
 uniform vec4 obj_Probe[7];         // ambient light around the object, as spherical harmonics
+uniform vec4 _CharacterAmbientSky; // around figures in its stead, where the scene says so: alpha 1
+uniform vec4 _CharacterAmbientMiddle;
+uniform vec4 _CharacterAmbientGround;
 uniform vec4 obj_LightIndices;     // the first ENG_LIGHTS of them
 
 uniform vec4 _MainLightShadowParams;   // strength, soft
@@ -116,11 +119,19 @@ HALF float MainShadow(vec3 world) { return MainShadow(world, ShadowStart(world))
 /// Ambient light in two parts: what a surface and its back get alike, and what turns its sign between them. Smooth
 /// enough to be worked out at the vertices.
 vec3 AmbientEven(vec3 n) {
+#ifdef FIGURE
+    if (_CharacterAmbientSky.a > 0.0) return mix(_CharacterAmbientMiddle.rgb, 0.5 * (_CharacterAmbientSky.rgb + _CharacterAmbientGround.rgb), n.y * n.y);
+#endif
     vec4 b = n.xyzz * n.yzzx;
     return vec3(obj_Probe[0].w, obj_Probe[1].w, obj_Probe[2].w) + vec3(dot(obj_Probe[3], b), dot(obj_Probe[4], b), dot(obj_Probe[5], b)) +
            obj_Probe[6].rgb * (n.x * n.x - n.y * n.y);
 }
-vec3 AmbientOdd(vec3 n) { return vec3(dot(obj_Probe[0].xyz, n), dot(obj_Probe[1].xyz, n), dot(obj_Probe[2].xyz, n)); }
+vec3 AmbientOdd(vec3 n) {
+#ifdef FIGURE
+    if (_CharacterAmbientSky.a > 0.0) return 0.5 * (_CharacterAmbientSky.rgb - _CharacterAmbientGround.rgb) * n.y;
+#endif
+    return vec3(dot(obj_Probe[0].xyz, n), dot(obj_Probe[1].xyz, n), dot(obj_Probe[2].xyz, n));
+}
 vec3 AmbientLight(vec3 normal) { return max(AmbientEven(normal) + AmbientOdd(normal), vec3(0.0)); }
 
 struct Lamp {

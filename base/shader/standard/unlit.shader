@@ -3,7 +3,7 @@ shader "Kalvo/Standard/Unlit"
 tag RenderType Opaque
 queue 2000
 instancing
-keywords ALPHA_TEST_ON
+keywords ALPHA_TEST_ON FOG_POWER
 #include "surface.part"
 
 shared

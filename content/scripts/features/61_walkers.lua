@@ -11,6 +11,13 @@ function Walker:describe(spawn)
     for field, value in pairs(models[spawn.model] or { modelId = spawn.model }) do self[field] = value end
 end
 
+--- The client puts newcomers on top of whatever is there. Who isn't up there for the server stands where ways lead.
+function Walker:create(spawn)
+    zq.Actor.create(self, spawn)
+    if self.eModel:GetClientPos().y > spawn.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
+    zq.quality.ground(self)
+end
+
 --- Slow ones walk. The speeds are those that the clips show, in metres a second: feet stay where they touch the ground.
 function Walker:pace(speed)
     local run, walk = self.runSpeed or 4.5, self.walkSpeed
@@ -20,6 +27,12 @@ function Walker:pace(speed)
     self.eModel:SetAnimatorBool("walking", walks)
 end
 function Walker:onModelLoaded() self:pace(self.toldSpeed or 6) end
+
+--- It stops on its way. After `StopMove` alone the client would count it as still on the way: `Chasing` stays true.
+function Walker:stand()
+    self.eModel:StopMove()
+    if self.eModel:NaviAgentActive() then self.eModel:ChangeState(ZQ.Entites.ENTITY_STATE.IDLE) end
+end
 
 --- It stands there at once, wherever it was going.
 function Walker:standAt(to)
