@@ -46,6 +46,18 @@ def coin():
     return model, m
 
 
+def chest():
+    """An old chest with iron bands, which a great one kept."""
+    model = Model("chest")
+    m = model.mesh("chest")
+    m.box((0, 0.2, 0), (0.76, 0.36, 0.48), P.PLANK, 0.03)
+    m.box((0, 0.45, 0), (0.8, 0.2, 0.52), P.shade(P.PLANK, 0.85), 0.08)
+    for x in (-0.27, 0.27):
+        m.box((x, 0.29, 0), (0.09, 0.55, 0.55), P.STEEL, 0.04)
+    m.box((0, 0.36, 0.26), (0.16, 0.17, 0.06), P.AMBER, 0.02)
+    return model, m
+
+
 def portal():
     """Two pillars and a ring of stones; the light between them is an effect."""
     model, rng = Model("portal"), random.Random(9)
@@ -62,7 +74,7 @@ def portal():
 
 if __name__ == "__main__":
     os.makedirs(FOLDER, exist_ok=True)
-    for make in (cake, herb, coin, portal):
+    for make in (cake, herb, coin, chest, portal):
         model, mesh = make()
         mesh.bake()
         model.write(os.path.join(FOLDER, make.__name__ + ".glb"))
