@@ -265,7 +265,7 @@ class Land:
         """An object that draws all of them; writes NAME_copies.asset."""
         path = "level/%s/%s_copies.asset" % (self.name, self.name)
         part = lambda model: "%s:%s" % (model, os.path.basename(model).split(".")[0])
-        groups = [{"mesh": part(m), "material": part(m), "places": places} for m, places in sorted(self.copies.items())]
+        groups = [{"mesh": part(m), "material": "models/land/plants.mat", "lightmapSide": SIDE, "places": places} for m, places in sorted(self.copies.items())]
         with open(os.path.join(HERE, "..", path), "w", encoding="utf-8") as file:
             file.write('{\n  // Written by generate/maps.py.\n  "type": "InstanceObjInfo",\n  "groups": [\n')
             file.write(",\n".join("    " + json.dumps(g) for g in groups) + "\n  ]\n}\n")

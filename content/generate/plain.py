@@ -78,7 +78,7 @@ def copies():
     part = lambda name: "models/land/%s.glb:%s" % (name, name)
     with open(os.path.join(FOLDER, "plain_copies.asset"), "w", encoding="utf-8") as file:
         file.write('{\n  // Written by generate/plain.py.\n  "type": "InstanceObjInfo",\n  "groups": [\n')
-        file.write(",\n".join("    " + json.dumps({"mesh": part(n), "material": part(n), "places": places}) for n, places in sorted(groups.items())) + "\n  ]\n}\n")
+        file.write(",\n".join("    " + json.dumps({"mesh": part(n), "material": "models/land/plants.mat", "places": places}) for n, places in sorted(groups.items())) + "\n  ]\n}\n")
     return {"name": "Copies", "components": [{"type": "InstanceObjSystem", "info": "level/plain/plain_copies.asset", "noShadowGroupIndex": list(range(len(groups)))}]}
 
 

@@ -671,6 +671,11 @@ def torch():
             flow("dot", SPARK, (0.7, 1.2), (0.05, 0.08), "ffd070:2.5", 3, speed=[0.8, 1.4], noise=0.4, additive=0.6, name="sparks"), {"name": "light", "position": [0, 0.5, 0], "components": [flame, flicker]}]
 
 
+def spot():
+    """Keeps a figure on the ground where nothing throws a shadow."""
+    return [ground("shadow", 1.15, "1c1828", 1, alpha=[[0, 0.55], [1, 0.55]], looping=True, duration=1)]
+
+
 SKINS = {"smdimport": 1, "body": 0.6, "leg": 0.4}
 EFFECTS = {
     "skill": dict(fire_ball_cast=fire_ball_cast, fire_ball=fire_ball, slash=slash, lunge=lunge, ground_slam=ground_slam, lightning=lightning, lightning_cast=lightning_cast, lightning_link=lambda: lightning("HP_body_hit"), arrow_volley=arrow_volley, meteors=meteors, heal=heal, shield=shield, shield_hit=shield_hit, whirl=whirl,
@@ -681,7 +686,7 @@ EFFECTS = {
     "npc": dict(ef_yujing_01=warning("area"), ef_yujing_02=warning("area_round"), ef_yujing_03=warning("area_sector")),
     "drop": dict(green=drop("6fc04a", "3f8a3a", 1.5, 1.5), blue=drop("4aa0f0", "2f62c0", 2.1, 3.5), violet=drop("b86af0", "6a3ac0", 2.8, 5.5, 1.5), orange=drop("ffae30", "e2602a", 3.7, 7.5, 1.8, 14)),
     "screen": dict(hurt=screen("c02034"), frozen=screen("bfe4f8"), blessed=screen("ffb43a"), cursed=screen("5a3a8a")),
-    "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, rain=rain, torch=torch),
+    "ambient": dict(fountain=fountain, fireflies=fireflies, chimney=chimney, leaves=leaves, rain=rain, spot=spot, torch=torch),
 }
 ALPHA_OF_SCREEN = {"c02034": 0.42, "bfe4f8": 0.6, "ffb43a": 0.35, "5a3a8a": 0.55}
 

@@ -263,13 +263,19 @@ def objects(land):
     box = lambda x, z, w, d: {"type": "BoxCollider", "size": [w, 60, d], "center": [x, 20, z]}
     light = {"sceneLight": "/root/light/mainlight/Directional light", "charactorLight": "/root/light/mainlight/Directional light", "sceneLightColor": [1, 0.93, 0.8], "charactorLightColor": [1, 0.93, 0.8]}
     shade = {**light, "type": "VolumeSceneData", "transitionTime": 2.5, "sceneLightIntensity": 1.05, "charactorLightIntensity": 1.05}
+    # Mist over the cave's floor; elsewhere it is as clear as air. Figures keep some of the day's light in there.
+    mist = lambda thick: {"heightFogRoot": 2.2, "heightFogStart": 1.3, "heightFogEnd": -0.2, "heightFogColor": [0.46, 0.52, 0.7, thick]}
+    around = lambda sky, middle, ground: {"charactorAmbientSky": sky, "charactorAmbientEquater": middle, "charactorAmbientGround": ground}
+    sky, middle, ground = (SETTINGS["ambient" + part] for part in ("Sky", "Equator", "Ground"))
+    scene = {"type": "GlobalSceneData", "shadowLight": light["sceneLight"], "useHeightFog": True, "rootHeight": 2.2, "heightStart": 1.3, "heightEnd": -0.2, "heightFogColor": mist(0)["heightFogColor"],
+             "useCharactorLight": True, "sky": sky, "middle": middle, "ground": ground}
     return [
         {"name": "Start", "components": [{"type": "ZQ.Utility.Init", "mapData": "level/valley/valley.asset"}]},
         {
             "name": "Camera", "tag": "MainCamera", "position": list(eye), "rotation": towards(eye, (124, 1.5, 90)),
             "components": [{"type": "Camera", "fieldOfView": 55, "farPlane": 500, "cullingMask": ~(1 << 5)}, {"type": "CameraPostProcess", "profile": "level/town/look.asset"}],
         },
-        {"name": "Scene", "components": [{"type": "GlobalSceneData", "shadowLight": "/root/light/mainlight/Directional light"}]},
+        {"name": "Scene", "components": [scene]},
         {"name": "Ground", "layer": 10, "components": [{"type": "GroundCollider", "grid": "level/valley/valley.heights"}, {"type": "NavMeshSurface", "mesh": "level/valley/valley.navmesh"}]},
         {"name": "Water", "layer": 4, "position": [128, 0, 128], "components": [{"type": "BoxCollider", "isTrigger": True, "size": [256, 0.02, 256], "center": [0, -0.01, 0]}],
          "children": [sheet("Surface", "models/land/water_valley.glb", "level/valley/water.mat")]},
@@ -289,9 +295,10 @@ def objects(land):
                  {"type": "BloomArea", "threshold": 0.7, "intensity": 1.2}),
             area("Day", (124, 96), 88, {"type": "SkyboxArea", "fadeTime": 4, "staticSky": look(0), "farCloud": look(3), "nearCloud": look(5)}),
             {"name": "Wood", "position": [62, 6, 124], "scale": [76, 40, 96], "components": [{"type": "BoxCollider", "isTrigger": True}, {
-                **shade, "sceneAmbientSky": [0.42, 0.55, 0.5], "sceneAmbientEquater": [0.4, 0.48, 0.38], "sceneAmbientGround": [0.28, 0.3, 0.2]}]},
+                **shade, **mist(0), **around([0.46, 0.58, 0.56], [0.44, 0.52, 0.43], [0.3, 0.32, 0.22]),
+                "sceneAmbientSky": [0.42, 0.55, 0.5], "sceneAmbientEquater": [0.4, 0.48, 0.38], "sceneAmbientGround": [0.28, 0.3, 0.2]}]},
             {"name": "Cave", "position": [90, 4, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
-                **shade, "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
+                **shade, **mist(0.75), **around([0.4, 0.44, 0.6], [0.38, 0.38, 0.48], [0.26, 0.24, 0.28]), "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
         ]},
         {"name": "Rain", "template": "effect/prefabs/ambient/rain.prefab", "position": [HOLLOW[0], round(land.height(*HOLLOW[:2]), 2), HOLLOW[1]],
          "components": [{"type": "engine.AudioEmitter", "event": "event:/Fx/Weather/Rain", "playEvent": 1}]},  # from the start on

@@ -27,7 +27,7 @@ static const vec3 measuredPlace(0, 0, 35);
 // --- the log --------------------------------------------------------------------------------------------------------
 
 LogWriter::LogWriter(std::string path) : path_(std::move(path)), waiting_("\xEF\xBB\xBF") {
-    engine::Delete(path_);
+    if (engine::FileExists(path_)) engine::Delete(path_);  // never a folder of that name
 }
 void LogWriter::Flush() {
     std::string text = std::exchange(waiting_, {});

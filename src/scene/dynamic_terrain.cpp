@@ -95,6 +95,9 @@ void TerrainMesh::RefreshMesh(engine::vec2 coordinate) {
     if (data && data->mat) data->mat->SetVector("_Offset", {coordinate, 1, 1});
 }
 
+DESCRIBE(DynamicTerrainBridge) {
+    type.Base<engine::Component>();
+}
 DESCRIBE(HeightMapData) {
     type.Base<engine::Asset>();
     type.Fields<&HeightMapData::heightMap, &HeightMapData::heightScale, &HeightMapData::heightOffset>();

@@ -61,6 +61,8 @@ public:
     void InitMesh(engine::vec2 coordinate, engine::SceneObject& object);
     void RefreshMesh(engine::vec2 coordinate);
 };
+/// Marks a scene whose ground follows the player.
+class DynamicTerrainBridge : public engine::Component {};
 /// Of w x h squares of a metre, from the origin on.
 engine::MeshData GridMesh(int w, int h);
 }  // namespace DynamicTerrain

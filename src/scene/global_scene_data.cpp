@@ -18,6 +18,42 @@ void GlobalSceneData::EachFrame(float) {
     if (!lutTexture) return;
     lutTexture->SetFilter(engine::gpu::Filter::Bilinear);
 }
+/// After the volumes of this frame.
+void GlobalSceneData::EachLateFrame(float) {
+    PublishFog(useGlobalFog);
+    PublishHeightFog(useHeightFog);
+    PublishAround(useCharactorLight);
+}
+void GlobalSceneData::WhenDisabled() {
+    PublishFog(false), PublishHeightFog(false), PublishAround(false);
+}
+void GlobalSceneData::PublishFog(bool on) {
+    if (!std::exchange(fogOn_, on) && !on) return;
+    auto& graphics = GetWorld().Get<engine::Graphics>();
+    auto& fog = GetWorld().Get<engine::RenderSettings>().sceneFog;
+    fog.reset();
+    if (on) fog = {fogColor, fogStart, fogEnd};
+    graphics.globals.SetFloat("_FogPower", fogPow);
+    graphics.keywords.Set("FOG_POWER", on && fogPow != 1);
+}
+void GlobalSceneData::PublishHeightFog(bool on) {
+    if (!std::exchange(heightFogOn_, on) && !on) return;
+    auto& globals = GetWorld().Get<engine::Graphics>().globals;
+    const Color& c = heightFogColor;
+    globals.SetColor("_GlobalHeightFogColor", on ? engine::vec4(c.r, c.g, c.b, c.a) : engine::vec4(0));
+    float root = rootHeight + (fogFollowPlayer ? globals.GetVector("_MainPlayerPosition").y : 0);
+    float begins = root + heightStart, full = root + std::min(heightEnd, heightStart - 0.01f),
+          slope = 1 / (begins - full);
+    globals.SetVector("_GlobalHeightFogParams", {full, begins, slope, 1 - slope * begins});
+}
+void GlobalSceneData::PublishAround(bool on) {
+    if (!std::exchange(aroundOn_, on) && !on) return;
+    auto& globals = GetWorld().Get<engine::Graphics>().globals;
+    auto color = [&](const char* name, const Color& c) { globals.SetColor(name, {c.r, c.g, c.b, on ? 1.0f : 0.0f}); };
+    color("_CharacterAmbientSky", sky);
+    color("_CharacterAmbientMiddle", middle);
+    color("_CharacterAmbientGround", ground);
+}
 void GlobalSceneData::WhenDestroyed() {
     lutTexture = lightmap_RGBM = nullptr;
     if (Instance == this) Instance = nullptr;

@@ -6,8 +6,10 @@
 #include "engine/graphics/texture.h"
 #include "engine/scene/component.h"
 
-/// The lighting that a scene's author chose, one component a scene: volumes blend it, effects and shaders read it.
-/// Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
+/// The lighting that a scene's author chose, one component a scene: volumes blend it. Shaders read the fog where
+/// `useGlobalFog` is set, in place of the render settings' own; the fog over the ground where `useHeightFog` is, and the
+/// light around figures where `useCharactorLight` is. Bloom, shadows and grading come from the pipeline's asset and the
+/// camera's profile. Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
 class GlobalSceneData : public engine::Component {
 public:
     using Color = engine::Color;
@@ -26,9 +28,9 @@ public:
     float bloomIntensity = 1, bloomThreshold = 0.5f;
     bool highQualityBloom = false;
 
-    Color fogColor{0, 0, 0, 0}, heightFogColor{0, 0, 0, 0};
-    bool useHeightFog = false, fogFollowPlayer = false;
-    float rootHeight = 0, heightStart = 0, heightEnd = -1;
+    Color fogColor{0, 0, 0, 0}, heightFogColor{0, 0, 0, 0};  // alpha: how thick that one is
+    bool useHeightFog = false, fogFollowPlayer = false;      // its root lies at the player's feet
+    float rootHeight = 0, heightStart = 0, heightEnd = -1;   // over the root: where it begins, where it is full
     bool useGlobalFog = false;
     float fogStart = 0, fogEnd = 100, fogPow = 1;
 
@@ -47,7 +49,15 @@ public:
     void SetVeryHighQuality(bool on);
     void WhenCreated() override;
     void EachFrame(float seconds) override;
+    void EachLateFrame(float seconds) override;
+    void WhenDisabled() override;
     void WhenDestroyed() override;
+
+private:
+    void PublishFog(bool on);
+    void PublishHeightFog(bool on);
+    void PublishAround(bool on);
+    bool fogOn_ = false, heightFogOn_ = false, aroundOn_ = false;  // as shaders were told last
 };
 
 /// Scene settings as a record to be kept and read back.

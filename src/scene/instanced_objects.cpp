@@ -31,7 +31,8 @@ void InstanceObjInfo::Complete() {
             engine::quat turn = engine::FromEuler({0, at[3], 0});
             mat4 place = engine::Placement({at[0], at[1], at[2]}, turn, vec3(at[4]));
             data.objMatrix.push_back(place);
-            data.objLightmapUV.push_back({1, 1, 0, 0});
+            const float side = source.lightmapSide;
+            data.objLightmapUV.push_back(side > 0 ? vec4(0, 0, at[0] / side, at[2] / side) : vec4(1, 1, 0, 0));
             data.objWind.push_back(std::sin(at[0] * 0.1f));
             data.objWorldBounds.push_back(vec4(vec3(place * vec4(box.Center(), 1)), radius * std::abs(at[4])));
         }
@@ -119,6 +120,11 @@ void InstanceObjSystem::EachFrame(float) {
     if (!engine::Camera::Main() || spheres_.empty()) return;
     if (!culling) SetCulling();
     Look();
+    auto& lightmaps = engine::RenderSettings::Current().lightmaps;
+    auto& baked = lightmapColor || lightmaps.empty() ? lightmapColor : lightmaps[0].color;  // another one by night
+    if (baked_ != baked)
+        for (Group& group : groups_) group.sent = false;
+    baked_ = baked;
     initOpaque = opaque, initCutout = cutout;
     for (size_t i = 0; i < groups_.size(); ++i)
         if (!groups_[i].copies.empty()) Draw(int(i), groups_[i]);
@@ -129,7 +135,7 @@ void InstanceObjSystem::Draw(int index, Group& group) {
     if (!data.objMesh || !material) return;
     if (!std::exchange(group.sent, true)) {
         group.block.Clear();
-        if (lightmapColor) group.block.SetTexture("_Lightmap", lightmapColor.Get());
+        if (baked_) group.block.SetTexture("_Lightmap", baked_.Get());
         auto send = [&](const char* name, auto& list, const auto& all, auto missing) {
             if (!material->HasProperty(name)) return;
             list.clear();
@@ -194,7 +200,8 @@ DESCRIBE(InstanceObjData) {
 }
 DESCRIBE(InstanceObjInfo::Places) {
     type.Name("InstanceObjInfo.Places");
-    type.Fields<&InstanceObjInfo::Places::mesh, &InstanceObjInfo::Places::material, &InstanceObjInfo::Places::places>();
+    type.Fields<&InstanceObjInfo::Places::mesh, &InstanceObjInfo::Places::material, &InstanceObjInfo::Places::places,
+                &InstanceObjInfo::Places::lightmapSide>();
 }
 DESCRIBE(InstanceObjInfo) {
     type.Base<engine::Asset>();

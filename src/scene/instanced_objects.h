@@ -20,13 +20,16 @@ struct InstanceObjData {
     std::vector<engine::vec4> objWorldBounds;  // spheres: middle and radius
 };
 
-/// A source may say "places" instead of matrices and bounds: x, y, z, the turn in degrees and the scale of each copy.
+/// A source may say "places" instead of matrices and bounds: x, y, z, the turn in degrees and the scale of each copy. Where
+/// the scene's lightmap shows a map from above, from the origin on, "lightmapSide" is how many metres it shows: each copy
+/// has the light of its place.
 class InstanceObjInfo : public engine::Asset {
 public:
     struct Places {
         engine::Ref<engine::Mesh> mesh;
         engine::Ref<engine::Material> material;
         std::vector<float> places;  // five numbers a copy
+        float lightmapSide = 0;
     };
     std::vector<InstanceObjData> objDatas;
     std::vector<Places> groups;
@@ -44,8 +47,8 @@ public:
     std::vector<int> noShadowGroupIndex;
     int FirstRenderIndex = -1;  // the opaque group that is drawn first
     int opaque = 2100, cutout = 2400;
-    List deleteOnPlayList;  // what was there for the authors
-    engine::Ref<engine::Texture> lightmapColor, lightmapDir;
+    List deleteOnPlayList;                                    // what was there for the authors
+    engine::Ref<engine::Texture> lightmapColor, lightmapDir;  // baked light; none: the scene's first lightmap
 
     // --- for authors: what stands in a scene one by one becomes copies (instanced_authoring.cpp) ---
     engine::Ref<engine::Shader> shader;   // only what shows it is taken
@@ -91,6 +94,7 @@ private:
     std::vector<uint8_t> cullingResults;
     engine::Ref<engine::Camera> culling;
     int initOpaque = 0, initCutout = 0;
+    engine::Ref<engine::Texture> baked_;  // that the copies have
 };
 
 /// Sets baked light on renderers that lost it.

@@ -101,7 +101,8 @@ DESCRIBE(GraphicQualityAdapter) {
     type.Methods<&GraphicQualityAdapter::SetQuality, &GraphicQualityAdapter::SetLowQuality,
                  &GraphicQualityAdapter::SetMiddleQuality, &GraphicQualityAdapter::SetHighQuality,
                  &GraphicQualityAdapter::RemoveRepeate>();
-    type.Statics<&GraphicQualityAdapter::graphicQuality, &GraphicQualityAdapter::RefreshAllImmediatelyAdapter>();
+    type.StaticProperty<&GraphicQualityAdapter::graphicQuality>();
+    type.Statics<&GraphicQualityAdapter::RefreshAllImmediatelyAdapter>();
 }
 DESCRIBE(LoginSceneQuality) {
     type.Base<engine::Component>();

@@ -76,6 +76,28 @@ void SceneArea::EachFrame(float) {
     }
 }
 
+static void CallNamed(const SceneAreaAction& action, engine::SceneObject* target, const std::string& method,
+                      Transform* object, const std::string& arguments) {
+    if (!target || method.empty()) return;
+    for (engine::Component* component : target->Components()) {
+        auto found = engine::TypeOf(*component).FindMethods(method);
+        if (found.empty()) continue;
+        std::vector<engine::Value> values{object, arguments};
+        if (int takes = found[0]->parameters; takes == 0 || takes == 1)
+            values.erase(values.begin(), values.end() - takes);
+        return target->Tell(method, values);
+    }
+    engine::Warn("{}: {} has no component with a method \"{}\"", action.Describe(), target->name, method);
+}
+void SceneAreaAction::OnObjectEnter(Transform* object) {
+    onEnter(object, onEnterArgs);
+    CallNamed(*this, onEnterTarget.Get(), onEnterMethod, object, onEnterArgs);
+}
+void SceneAreaAction::OnObjectLeave(Transform* object) {
+    onLeave(object, onLeaveArgs);
+    CallNamed(*this, onLeaveTarget.Get(), onLeaveMethod, object, onLeaveArgs);
+}
+
 static void CallScript(const engine::Callback<void(Transform*, std::string)>& function, const std::string& name,
                        Transform* object, const std::string& arguments) {
     if (function) return function(object, arguments);
@@ -96,12 +118,15 @@ DESCRIBE(SceneArea) {
     type.Base<engine::Component>();
     type.Summary("A region that tells the actions beside it who comes and goes.");
     type.Fields<&SceneArea::points, &SceneArea::minY, &SceneArea::maxY>();
-    type.Methods<&SceneArea::Contains>();
+    type.Method<static_cast<bool (SceneArea::*)(vec3) const>(&SceneArea::Contains)>("Contains");
+    type.Method<static_cast<bool (SceneArea::*)(float, float) const>(&SceneArea::Contains)>("Contains");
     type.Statics<&SceneArea::AddObject, &SceneArea::RemoveObject, &SceneArea::ClearObjects>();
 }
 DESCRIBE(SceneAreaAction) {
     type.Base<SceneAreaActionBase>();
-    type.Fields<&SceneAreaAction::onEnterArgs, &SceneAreaAction::onLeaveArgs>();
+    type.Summary("Calls methods of objects when somebody comes or goes.");
+    type.Fields<&SceneAreaAction::onEnterTarget, &SceneAreaAction::onEnterMethod, &SceneAreaAction::onEnterArgs,
+                &SceneAreaAction::onLeaveTarget, &SceneAreaAction::onLeaveMethod, &SceneAreaAction::onLeaveArgs>();
     type.States<&SceneAreaAction::onEnter, &SceneAreaAction::onLeave>();
 }
 DESCRIBE(SceneAreaActionLua) {

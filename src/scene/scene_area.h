@@ -35,6 +35,7 @@ public:
     std::vector<engine::vec2> points;  // the outline, on the object's own level
     float minY = 0, maxY = 1;
     bool Contains(engine::vec3 point) const;
+    bool Contains(float x, float z) const { return Contains({x, maxY, z}); }
     virtual void OnObjectEnter(Transform* object);
     virtual void OnObjectLeave(Transform* object);
 
@@ -48,12 +49,17 @@ private:
     std::vector<Ref<Transform>> m_CurrentObjects;
 };
 
+/// Calls who listens to its events, and what a scene's file names: a method of an object's components, which may take the
+/// text, or who came or went and the text.
+///     {"type": "SceneAreaAction", "onEnterTarget": "/Gate", "onEnterMethod": "PlayDelay"}
 class SceneAreaAction : public SceneAreaActionBase {
 public:
     engine::Event<Transform*, std::string> onEnter, onLeave;
+    Ref<engine::SceneObject> onEnterTarget, onLeaveTarget;
+    std::string onEnterMethod, onLeaveMethod;
     std::string onEnterArgs, onLeaveArgs;
-    void OnObjectEnter(Transform* object) override { onEnter(object, onEnterArgs); }
-    void OnObjectLeave(Transform* object) override { onLeave(object, onLeaveArgs); }
+    void OnObjectEnter(Transform* object) override;
+    void OnObjectLeave(Transform* object) override;
 };
 
 /// Calls functions of the scripts by their names.

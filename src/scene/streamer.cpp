@@ -32,6 +32,9 @@ void SceneCollection::Copy(const SceneCollection& other) {
     sceneData = other.sceneData, symbolSceneData = other.symbolSceneData, baseSceneData = other.baseSceneData;
     xSplitIs = other.xSplitIs, ySplitIs = other.ySplitIs, zSplitIs = other.zSplitIs;
     xSize = other.xSize, ySize = other.ySize, zSize = other.zSize;
+    xLimitsx = other.xLimitsx, yLimitsx = other.yLimitsx, zLimitsx = other.zLimitsx;
+    xLimitsy = other.xLimitsy, yLimitsy = other.yLimitsy, zLimitsy = other.zLimitsy;
+    color = other.color;
 }
 
 void SceneSplitInfo::WhenStarted() {
@@ -232,7 +235,8 @@ DESCRIBE(SceneData) {
                 &SceneData::BottomLeft, &SceneData::BottomRight, &SceneData::LoadDistance, &SceneData::UnLoadDistance,
                 &SceneData::maxX, &SceneData::minX, &SceneData::maxZ, &SceneData::minZ, &SceneData::posX,
                 &SceneData::posY, &SceneData::posZ, &SceneData::xDeloadLimit, &SceneData::yDeloadLimit,
-                &SceneData::zDeloadLimit, &SceneData::sceneName, &SceneData::scenePath>();
+                &SceneData::zDeloadLimit, &SceneData::posXLimitMove, &SceneData::posYLimitMove,
+                &SceneData::posZLimitMove, &SceneData::t, &SceneData::sceneName, &SceneData::scenePath>();
     type.States<&SceneData::sceneRoot, &SceneData::loaded>();
 }
 DESCRIBE(SceneCollection) {
@@ -241,7 +245,17 @@ DESCRIBE(SceneCollection) {
     type.Fields<&SceneCollection::path, &SceneCollection::names, &SceneCollection::sectionID, &SceneCollection::areaID,
                 &SceneCollection::sceneData, &SceneCollection::symbolSceneData, &SceneCollection::baseSceneData,
                 &SceneCollection::xSplitIs, &SceneCollection::ySplitIs, &SceneCollection::zSplitIs,
-                &SceneCollection::xSize, &SceneCollection::ySize, &SceneCollection::zSize>();
+                &SceneCollection::xSize, &SceneCollection::ySize, &SceneCollection::zSize, &SceneCollection::xLimitsx,
+                &SceneCollection::yLimitsx, &SceneCollection::zLimitsx, &SceneCollection::xLimitsy,
+                &SceneCollection::yLimitsy, &SceneCollection::zLimitsy, &SceneCollection::collapsed,
+                &SceneCollection::layerNumber, &SceneCollection::color>();
+}
+DESCRIBE(SceneSplitterSettings) {
+    type.Base<engine::Component>();
+}
+DESCRIBE(StreamScenePreview) {
+    type.Base<engine::Component>();
+    type.Methods<&StreamScenePreview::CreatePreview>();
 }
 DESCRIBE(SceneSplitInfo) {
     type.Base<engine::Component>();

@@ -18,6 +18,8 @@ struct SceneData {
     float maxX = 0, minX = 0, maxZ = 0, minZ = 0;
     int posX = 0, posY = 0, posZ = 0;  // the tile's place in the grid
     int xDeloadLimit = 0, yDeloadLimit = 0, zDeloadLimit = 0;
+    float posXLimitMove = 0, posYLimitMove = 0, posZLimitMove = 0;  // kept for authors, as the next one
+    engine::Rect t;
     std::string sceneName, scenePath;
 
     // Of the running game.
@@ -36,7 +38,24 @@ public:
     SceneData baseSceneData;
     bool xSplitIs = true, ySplitIs = false, zSplitIs = true;
     int xSize = 60, ySize = 60, zSize = 60;  // of a tile
+    // The first and the last tile along each axis; none yet.
+    int xLimitsx = kNone, yLimitsx = kNone, zLimitsx = kNone;
+    int xLimitsy = ~kNone, yLimitsy = ~kNone, zLimitsy = ~kNone;
+    // How authors see it.
+    bool collapsed = true;
+    int layerNumber = 0;
+    engine::Color color{1, 0, 0, 1};
     void Copy(const SceneCollection& other);
+
+private:
+    static constexpr int kNone = 0x7fffffff;
+};
+
+/// For authors, who split a scene into tiles and look at them: the running game does nothing with these.
+class SceneSplitterSettings : public engine::Component {};
+class StreamScenePreview : public engine::Component {
+public:
+    void CreatePreview() {}
 };
 
 class SceneSplitInfo : public engine::Component {
@@ -47,6 +66,7 @@ public:
 };
 
 struct StreamerUtility {
+    static inline const std::vector<engine::Ref<engine::SceneObject>> nullObjects;
     static int GetPosID(int x, int y, int z) { return int(uint32_t(x) << 12 | (uint32_t(z) & 0xfff)); }
 };
 

@@ -1,13 +1,13 @@
 #include "scene/water.h"
 
 #include <cmath>
-#include <vector>
 
 #include "engine/graphics/graphics.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "render/pipeline/command_buffer_event.h"
+#include "render/scenery/last_enabled.h"
 
 using engine::vec3;
 
@@ -46,15 +46,13 @@ void PointLightEx::Init(float range, float intensity, engine::Color color, float
     GetTransform().SetLocalPosition({at.x, height, at.z});
     EachFrame(0);
 }
-static void SwitchPointLight(bool on) {
-    engine::Graphics::Current().keywords.Set("POINT_LIGHT_ON", on);
-}
 void PointLightEx::WhenEnabled() {
     if (!point) point = Owner().GetComponent<engine::Light>();
-    SwitchPointLight(true);
+    LastEnabled<PointLightEx>::Add(*this);
+    engine::Graphics::Current().keywords.Set("POINT_LIGHT_ON", true);
 }
 void PointLightEx::WhenDisabled() {
-    SwitchPointLight(false);
+    if (!LastEnabled<PointLightEx>::Remove(*this)) engine::Graphics::Current().keywords.Set("POINT_LIGHT_ON", false);
 }
 void PointLightEx::EachFrame(float) {
     if (!point) return;
@@ -69,32 +67,30 @@ void PointLightEx::WhenDestroyed() {
 
 // --- a copy of the picture ------------------------------------------------------------------------------------------
 
-static std::vector<engine::CommandBuffer*>& AfterOpaque() {
-    return CameraCommandBufferEvent::Buffers(CommandBufferEventType::AfterOpaque);
-}
 void CmdBufScreenShot::WhenEnabled() {
-    WhenDisabled();
     camera_ = Owner().GetComponentAbove<engine::Camera>();
-    EachLateFrame(0);
-    if (camera_) AfterOpaque().push_back(&_CmdBuffer);
+    CameraCommandBufferEvent::AddBeforeTransparent(camera_.Get(), &_CmdBuffer);
 }
 void CmdBufScreenShot::WhenDisabled() {
-    std::erase(AfterOpaque(), &_CmdBuffer);
+    CameraCommandBufferEvent::RemoveBeforeTransparent(&_CmdBuffer);
+    engine::Destroy(copy_.Get());
+    copy_ = nullptr;
 }
 void CmdBufScreenShot::EachLateFrame(float) {
     if (!camera_) return;
-    engine::Rect size = camera_->PixelRect();
-    if (width_ == int(size.width) && height_ == int(size.height)) return;
-    width_ = int(size.width), height_ = int(size.height);
-    using engine::TargetId;
-    const engine::gpu::Name copy{"_OpaqueScreenShotTex"};
+    const engine::Rect size = camera_->PixelRect();
+    const int width = std::max(int(size.width), 1), height = std::max(int(size.height), 1);
+    if (copy_ && copy_->Width() == width && copy_->Height() == height) return;
+    engine::Destroy(copy_.Get());
+    copy_ = engine::Texture::MakeTarget(
+        {.width = width, .height = height, .format = engine::gpu::Format::R11G11B10F, .name = "_OpaqueScreenShotTex"});
+    const engine::TargetId picture = CameraCommandBufferEvent::Picture();
     _CmdBuffer.Clear();
-    if (width_ <= 0 || height_ <= 0) return;
-    _CmdBuffer.GetTemporary(copy, {.width = width_, .height = height_, .name = "_OpaqueScreenShotTex"});
-    _CmdBuffer.Copy(TargetId::Camera(), copy);
+    _CmdBuffer.Copy(picture, *copy_);
+    _CmdBuffer.SetGlobalTexture("_OpaqueScreenShotTex", *copy_);
     if (!_Mat) return;
-    _CmdBuffer.SetGlobalTexture("_BlitTex", copy);
-    _CmdBuffer.Blit(copy, TargetId::Camera(), _Mat.Get());
+    _CmdBuffer.SetGlobalTexture("_BlitTex", *copy_);
+    _CmdBuffer.Blit(*copy_, picture, _Mat.Get());
 }
 
 DESCRIBE(WaveBoat) {

@@ -44,7 +44,8 @@ public:
     void WhenDestroyed() override;
 };
 
-/// Copies what its parent camera has drawn of opaque things to "_OpaqueScreenShotTex", and back through a material.
+/// Copies what its parent camera has drawn of opaque things to "_OpaqueScreenShotTex", for what is transparent, and draws
+/// it back through a material.
 class CmdBufScreenShot : public engine::Component {
 public:
     engine::Ref<engine::Material> _Mat;
@@ -55,5 +56,5 @@ public:
 private:
     engine::CommandBuffer _CmdBuffer{"Screen Shot"};
     engine::Ref<engine::Camera> camera_;
-    int width_ = 0, height_ = 0;  // of the copy
+    engine::Ref<engine::Texture> copy_;  // as large as the camera's picture
 };

@@ -11,6 +11,7 @@
 #include "effects/controllers/self_moving.h"
 #include "effects/controllers/weapon_trail.h"
 #include "effects/controllers/whirl_weapon.h"
+#include "effects/view/range_views.h"
 #include "engine/base/random.h"
 #include "engine/scene/world.h"
 
@@ -174,6 +175,15 @@ TEST_F(Controllers, ArcsLandAndVolleysSpread) {
     Frames(3);
     EXPECT_EQ(landed, 1);
     EXPECT_LT(glm::distance(hit->GetTransform().Position(), vec3(0, 0, 10)), 0.01f);
+    // As the effect view does: it flies as soon as it is enabled, then is told where to.
+    root->SetActive(false), root->SetActive(true);
+    Frames(2);
+    const vec3 there = ball->GetTransform().Position();
+    arc->targetPos = {0, 0, -10}, arc->SetFly();
+    EXPECT_EQ(ball->GetTransform().Position(), there);
+    EXPECT_EQ(landed, 1) << "the first flight is broken off";
+    Frames(12);
+    EXPECT_LT(glm::distance(hit->GetTransform().Position(), vec3(0, 0, -10)), 0.01f);
 
     auto* bow = Object("bow");
     auto* volley = Make<MultipleArrowsCtrl>(bow);
@@ -244,6 +254,19 @@ TEST_F(Controllers, WeaponTrailsKeepTheirSlots) {
     Frames(8, 0.02);
     EXPECT_FALSE(trails[2]->Owner().Active());
     EXPECT_EQ(manager->Count(), 1);
+}
+
+/// A box reaches from its owner forwards, however large that is.
+TEST_F(Controllers, WarningAreasBeginAtTheirOwner) {
+    for (float size : {1.0f, 2.0f}) {
+        auto* golem = Object("golem", {5, 0, 0});
+        golem->GetTransform().SetLocalScale(vec3(size));
+        auto* area = Object("area", vec3(0), golem);
+        SkillUtility::SetAreaPositionRotateScale(SkillUtility::AREA_CUBE, *area, 6, 2);
+        auto& place = area->GetTransform();
+        EXPECT_LT(glm::distance(place.PointToWorld({0, 0, -0.5f}), vec3(5, 0.2f * size, 0)), 1e-4f);
+        EXPECT_LT(glm::distance(place.PointToWorld({0, 0, 0.5f}), vec3(5, 0.2f * size, 6)), 1e-4f);
+    }
 }
 
 TEST_F(Controllers, SwarmsFlyIntoOnePoint) {

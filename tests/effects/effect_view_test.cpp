@@ -206,6 +206,18 @@ TEST_F(EffectViewTest, OwnersThatDie) {
     Frames(3);
 }
 
+TEST_F(EffectViewTest, WhatHasntBegunHoldsTheOthersBack) {
+    Transform* first = Play("first", "mountType = 1, bone = 'hand'");
+    Play("late", "mountType = 1, bone = 'hand', delay = 0.1");
+    Transform* last = Play("last", "mountType = 1, bone = 'hand'");
+    view->SetShowEffectParentToPositionRoot();
+    Frames(2);
+    auto stays = [&](Transform* instance) { return !instance->IsChildOf(&hand->GetTransform()); };
+    EXPECT_TRUE(stays(first));
+    EXPECT_TRUE(stays(view->GetEffectByKey("late"))) << "as soon as it is there";
+    EXPECT_FALSE(stays(last));
+}
+
 TEST_F(EffectViewTest, ScreenLayers) {
     auto* screen = owner->AddComponent<ScreenEffectView>();
     screen->Initialize();

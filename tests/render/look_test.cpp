@@ -1,5 +1,8 @@
+#include "effects/controllers/ring_swarm.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
 #include "render_test.h"
+#include "scene/dynamic_terrain.h"
+#include "scene/instanced_objects.h"
 #include "scene/map_cfg_data.h"
 
 /// Shaders that few scenes use, each drawn by the whole pipeline.
@@ -75,6 +78,14 @@ TEST_F(Looks, EffectsAndText) {
          green, green},
         {"particle", "SRP/Effect/SimpleParticle", [](Material& m) { m.SetColor("_Color", kRed); }, red, red},
         {"effect", "SRP/Effect/Standard", [](Material& m) { m.SetColor("_TintColor", kBlue); }, blue, blue},
+        {"effect with an empty second picture", "SRP/Effect/Standard",
+         [](Material& m) { m.SetTexture("_MainTex", Plain(kRed)), m.SetColor("_AddTexColor", kWhite); }, red, red},
+        {"swarm as it comes", "SRP/Effect/XiFengCiRender",
+         [](Material& m) {
+             m.SetVector("_Angle", {1, 0, 0, 0}), m.SetFloat("_EffectAlpha", 1);
+             m.SetFloat("_Clip", Framework::EffectXiFengCi().clip), m.SetColor("_TintColor", kGreen);
+         },
+         green, green},
     };
     auto* quad = Add("quad", Square(), nullptr, {0, 1, 0}, vec3(2));
     for (auto& one : cases) {
@@ -85,6 +96,26 @@ TEST_F(Looks, EffectsAndText) {
         Near(picture, 72, 45, one.left, one.name);
         Near(picture, 88, 45, one.right, one.name);
     }
+    // A mesh lies as it is turned; only what is meant to be a card turns to the camera.
+    auto* card = Material::Make("SRP/Effect/Standard");
+    quad->SetSharedMaterial(card);
+    quad->GetTransform().SetEuler({0, 90, 0});
+    Near(Look("edge on"), 88, 45, black, "edge on");
+    card->SetFloat("_Billboard", 1), card->SetVector("_BillboardData", {2, 2, 2, 0});
+    Near(Look("card"), 88, 45, white, "card");
+}
+
+/// Figures that show only inside what was marked before them, as in a scroll's window.
+TEST_F(Looks, FiguresFindTheStencilOfEarlierQueues) {
+    auto* mask = Paint({0, 0, 1, 1}, 2000, "UI/Default");
+    mask->SetFloat("_Stencil", 8), mask->SetFloat("_StencilOp", 2);
+    Add("mask", Square(), mask, {-1, 1, 1}, vec3(2));
+    auto* inside = Paint(kRed, 2460, "SRP/Charactor/PBR");
+    inside->SetFloat("_Stencil", 8), inside->SetFloat("_StencilReadMask", 8), inside->SetFloat("_StencilComp", 3);
+    Add("figure", Box(), inside, {0, 1, 0}, vec3(1));
+    auto picture = Look("stencil");
+    EXPECT_GT(picture.At(76, 45)[0], 20) << "before the mask";
+    EXPECT_EQ(picture.At(84, 45)[0], 0) << "beside it";
 }
 
 /// What people paint on: two masks of three colours on a face, root to tip on hair.
@@ -149,6 +180,52 @@ TEST_F(Looks, GroundIsLifted) {
         if (lifted.At(70, y)[0] > 20) higher = y;
     }
     EXPECT_GT(higher, last + 2) << "a ridge";
+}
+
+TEST_F(Looks, TheGroundThatFollowsHasItsMapsHeights) {
+    camera->GetTransform().SetPosition({8, 2, -2});
+    auto* data = new DynamicTerrain::TerrainData;
+    auto* heights = new DynamicTerrain::HeightMapData;
+    Texture* map = Texture::Make(16, 16, true);
+    for (int i = 0; i < 256; ++i) map->SetPixel(i % 16, i / 16, {i % 16 < 10 ? 0 : 0.4f, 0, 0, 1});  // from x = 8 on
+    heights->heightMap = map, data->heightMapData = heights;
+    data->mat = Material::Make("KTVM/Scene/DynamicTerrain");
+    data->mat->SetTexture("_MainTex", Plain(kGreen));
+    auto* driver = new DynamicScenes::DynamicTerrainController;
+    driver->Init(data);
+    auto* player = world.NewObject("player");
+    player->GetTransform().SetPosition({8, 0, 8});
+    driver->Detector = &player->GetTransform();
+    driver->Update();
+    auto picture = Look("following");
+    EXPECT_FLOAT_EQ(heights->GetHeight(8, 4), 0.4f * 4.1f);
+    auto top = [&](int x) {
+        int y = 89;
+        while (y > 0 && picture.At(x, y)[1] < 20) --y;
+        return y;
+    };
+    EXPECT_GT(top(100), top(60) + 2) << "a step to the east";
+    driver->Dispose();
+}
+
+/// Each of the plants that are drawn as copies has the baked light of its place.
+TEST_F(Looks, CopiesHaveTheirOwnBakedLight) {
+    camera->Owner().tag = "MainCamera";
+    auto& settings = world.Get<RenderSettings>();
+    settings.ambientSky = settings.ambientEquator = settings.ambientGround = {0, 0, 0, 1};
+    world.Find("Sun")->GetComponent<Light>()->intensity = 0;
+    Texture* baked = Plain(kRed, 2);
+    baked->SetPixel(1, 0, kGreen), baked->SetPixel(1, 1, kGreen);
+    settings.lightmaps.push_back({baked, {}, {}});
+    auto* system = world.NewObject("copies")->AddComponent<InstanceObjSystem>();
+    system->info = new InstanceObjInfo;
+    system->info->groups = {{Box(), Material::Make("KTVM/Scene/Plants"), {-1, 1, 0, 0, 1, 1, 1, 0, 0, 1}, 0}};
+    system->info->Complete();
+    system->info->objDatas[0].objLightmapUV = {{0, 0, 0.1f, 0.5f}, {0, 0, 0.9f, 0.5f}};
+    Shoot();
+    auto picture = Look("copies");
+    EXPECT_GT(picture.At(66, 45)[0], picture.At(66, 45)[1] + 50);
+    EXPECT_GT(picture.At(94, 45)[1], picture.At(94, 45)[0] + 50);
 }
 
 TEST_F(Looks, FlaresShowWhileTheirLightIsSeen) {

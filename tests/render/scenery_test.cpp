@@ -7,7 +7,9 @@
 #include "render/scenery/placement.h"
 #include "render/scenery/toon_manager.h"
 #include "render_test.h"
+#include "scene/global_scene_data.h"
 #include "scene/project_shadow.h"
+#include "scene/water.h"
 
 namespace engine {
 namespace {
@@ -120,6 +122,84 @@ TEST_F(Scenery, LightViewsPublishTheirFog) {
     EXPECT_EQ(graphics.globals.GetFloat("_FogFactor"), 7);
     view->UpdateLightView(false);
     EXPECT_EQ(graphics.globals.GetVector("_GlobalAmbientScale").x, 1) << "the colours it began with";
+}
+
+/// Of two that light a scene the end of one leaves the other's light on.
+template <class T>
+static void EndOneOfTwo(World& world, const char* keyword, Color T::*color, const char* value) {
+    auto& graphics = world.Get<Graphics>();
+    auto* first = world.NewObject("first")->AddComponent<T>();
+    first->*color = {0, 1, 0, 1};
+    auto* second = world.NewObject("second")->AddComponent<T>();
+    world.Frame(0.02);
+    DestroyNow(&second->Owner());
+    EXPECT_TRUE(graphics.keywords.Has(keyword));
+    EXPECT_EQ(graphics.globals.GetVector(value), vec4(0, 1, 0, 1));
+    world.NewObject("third")->AddComponent<T>();
+    DestroyNow(&first->Owner());
+    EXPECT_TRUE(graphics.keywords.Has(keyword));
+    DestroyNow(world.Find("third"));
+    EXPECT_FALSE(graphics.keywords.Has(keyword));
+}
+TEST_F(Scenery, TheEndOfOneLightLeavesTheOther) {
+    using ZQ::Game::LightView;
+    EndOneOfTwo(world, "LIGHT_VIEW", &LightView::ambientColorAdd, "_GlobalAmbientScale");
+    EndOneOfTwo(world, "TOON_LIGHT", &ToonManager::_AmbientColor, "_AmbientColor");
+}
+
+TEST_F(Scenery, AScenesFogAndTheLightAroundItsFiguresAreSeen) {
+    Add("wall", Square(), Paint({1, 1, 1, 1}), {0, 1, 4}, vec3(20));
+    auto* scene = world.NewObject("scene")->AddComponent<GlobalSceneData>();
+    using Rgb = std::array<int, 3>;
+    auto at = [&](int y) {
+        auto there = Shoot("scene").At(40, y);
+        return Rgb{there[0], there[1], there[2]};
+    };
+    const Rgb white{255, 255, 255}, red{255, 0, 0}, green{0, 255, 0};
+    scene->fogColor = {1, 0, 0, 1}, scene->fogStart = 1, scene->fogEnd = 5;
+    scene->heightFogColor = {0, 1, 0, 1}, scene->rootHeight = 1, scene->heightStart = 0, scene->heightEnd = -0.5f;
+    EXPECT_EQ(at(20), white);
+    scene->useHeightFog = true;
+    EXPECT_EQ(at(20), green);
+    EXPECT_EQ(at(70), white);
+    scene->useGlobalFog = true;
+    EXPECT_EQ(at(70), red);
+    scene->fogEnd = 21, scene->fogPow = 4;
+    EXPECT_GT(at(70)[1], 230) << "it gathers towards its end";
+    scene->useGlobalFog = scene->useHeightFog = false;
+    EXPECT_EQ(at(20), white);
+
+    auto& settings = world.Get<RenderSettings>();
+    settings.ambientSky = settings.ambientEquator = settings.ambientGround = {1, 0, 0, 1};
+    scene->sky = scene->middle = scene->ground = {0, 0, 1, 1};
+    MeshRenderer* figure = Add("figure", Box(), Paint({1, 1, 1, 1}, -1, "SRP/Charactor/PBR"), {-3, 1, 0}, vec3(2));
+    Add("stone", Box(), Paint({1, 1, 1, 1}, -1, "Kalvo/Standard/SimplePBR"), {3, 1, 0}, vec3(2));
+    auto blue = [&](MeshRenderer* thing) {
+        vec3 place = camera->WorldToScreen(thing->GetTransform().Position());
+        auto there = Shoot("figures").At(int(place.x), int(place.y));
+        return there[2] > there[0];
+    };
+    EXPECT_FALSE(blue(figure));
+    scene->useCharactorLight = true;
+    EXPECT_TRUE(blue(figure));
+    EXPECT_FALSE(blue(world.Find("stone")->GetComponent<MeshRenderer>()));
+    DestroyNow(&scene->Owner());
+    EXPECT_FALSE(blue(figure)) << "it goes with its scene";
+}
+
+TEST_F(Scenery, ACopiedPictureComesBackThroughItsMaterial) {
+    Add("wall", Square(), Paint({1, 1, 1, 1}), {0, 1, 4}, vec3(20));
+    camera->viewport = {0, 0, 0.5f, 1};
+    Camera* other = AddCamera("other", CameraClear::SolidColor, 1);
+    other->GetTransform().SetPosition({0, 1, -6});
+    other->viewport = {0.5f, 0, 0.5f, 1};
+    auto* copy = world.NewObject("copy", &camera->Owner())->AddComponent<CmdBufScreenShot>();
+    copy->_Mat = Paint({1, 0, 0, 1}, -1, "Hidden/ScreenTint");
+    auto picture = Shoot("copied");
+    EXPECT_LT(picture.At(40, 45)[1], 10) << "tinted";
+    EXPECT_GT(picture.At(120, 45)[1], 245) << "the other camera's isn't";
+    copy->SetEnabled(false);
+    EXPECT_GT(Shoot().At(40, 45)[1], 245);
 }
 
 TEST_F(Scenery, LightmapsJoinThoseThatAreThere) {

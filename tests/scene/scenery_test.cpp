@@ -129,8 +129,12 @@ TEST_F(Scenery, AreasTellWhoComesAndGoes) {
         EXPECT_FALSE(area->Contains({1, 0, 2.1f}));
         EXPECT_FALSE(area->Contains({-1, 0, 1}));
     }
+    auto* gate = game.world.NewObject("Gate")->AddComponent<GraphicQualityAdapter>();
+    action->onEnterTarget = &gate->Owner(), action->onEnterMethod = "SetLowQuality";
+    gate->lowHideGoList = {game.world.NewObject("Bar")};
     guest->GetTransform().SetPosition({1, 0, 1});
     game.Frames(3);
+    EXPECT_FALSE(gate->lowHideGoList[0]->ActiveSelf()) << "a file may name whom it calls";
     guest->tag = "other";
     guest->GetTransform().SetPosition({9, 0, 1});
     game.Frames(1);

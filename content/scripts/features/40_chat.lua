@@ -28,7 +28,10 @@ local function add(line)
 end
 
 zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
-zq.server.on("connected", function() add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>") end)
+zq.server.on("connected", function(welcome)
+    if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line
+    add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>")
+end)
 
 function chat:onCreate(view)
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
@@ -60,6 +63,12 @@ function chat:onShape(tall, width, height)
     ui.part(self.view, "Window").rectangle.sizeDelta = { x = tall and 690 or 860, y = tall and math.min(1120, height - 120) or 660 }
 end
 
+--- The back key takes away the faces first.
+function chat:onEscape()
+    local box = ui.part(self.view, "Window/Faces")
+    if box.activeSelf then box:SetActive(false) else ui.close(self.view) end
+end
+
 function chat:onShow() zq.panels.menu:news(false) end
 
 --- Goes on to the newest line, unless the player has scrolled back to read.
@@ -75,7 +84,7 @@ local unheard = ""   -- what was said last, until the server has passed it on
 function chat:send()
     local text = self.field.text
     if text:match("^%s*$") then return end
-    zq.server.send("SAY", { text = text })
+    if not zq.server.send("SAY", { text = text }) then return end   -- the line is cut: it stays in the field
     unheard, self.field.text = text, ""
 end
 

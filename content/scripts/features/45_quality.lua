@@ -16,14 +16,26 @@ function quality.number(level)
     return quality.first
 end
 
+--- Where nothing throws a shadow, a dark spot keeps figures on the ground.
+function quality.ground(actor)
+    local entity = actor.eModel
+    if not entity or engine.gone(entity) then return end
+    entity:StopEffect("spot")
+    if quality.level == "lowest" then entity:PlayEffect("spot", { effect = "spot", path = "ambient/spot", mountType = 2 }) end
+end
+
 function quality.set(level)
     local request = Framework.ResourceManager.LoadAsset("quality/" .. level .. ".asset")
     if not request or not request.res then return engine.error("no quality level " .. tostring(level)) end
     engine.Rendering.SetPipelineAsset(request.res)
     quality.held, quality.level = request, level   -- the one before goes with its request
+    for _, actor in pairs(zq.actors) do if actor.pace then quality.ground(actor) end end   -- who walks
     prefs.SetString("Quality", level)
-    SpringBoneContainer.maxBoneCount = swinging[quality.number(level)]
-    prefs.SetInt("performanceLevel", quality.number(level))   -- what scenes leave out, see GraphicQualityAdapter
+    local number = quality.number(level)
+    ZQ.Utility.RenderQuality.GlobalQualityLevel = number   -- what the client's own passes and screen effects go by
+    SpringBoneContainer.maxBoneCount = swinging[number]
+    prefs.SetInt("performanceLevel", number)   -- what scenes leave out, see GraphicQualityAdapter
+    prefs.SetInt("qualityEffect", number <= 3 and 1 or 0)   -- whether fast movements blur the picture
     GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 

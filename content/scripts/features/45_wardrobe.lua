@@ -30,14 +30,15 @@ for _, row in ipairs(rows) do
     wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], row[2] == "weapon" and 2 or 1), #row[3])
 end
 
-local function value(key)
+function wardrobe.value(key, chosen)
     for _, row in ipairs(rows) do
-        if row[2] == key then return unpack(row[3][wardrobe.chosen[key]], 2) end
+        if row[2] == key then return unpack(row[3][(chosen or wardrobe.chosen)[key]] or row[3][1], 2) end
     end
 end
 
---- As scripts describe a figure; the world shows the player by it, too.
-function wardrobe.description()
+--- As scripts describe a figure; the world shows players by it, too. `chosen`: another player's choices.
+function wardrobe.description(chosen)
+    local function value(key) return wardrobe.value(key, chosen) end
     local level, effect = value("shine")
     local model = { physique = 1, eyeball = 1, intensifyLvList = {}, addCountList = {}, effectEquipNow = {} }
     for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do
@@ -61,6 +62,17 @@ function wardrobe:begin()
     if not zq.me or prefs.GetInt("wardrobe_used", 0) == 1 then return end
     for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do self.chosen[key] = zq.me.model - 100 end
     self.chosen.weapon = zq.me.model == 102 and 5 or 2
+end
+
+local peace = 0   -- when the last fight is over
+zq.server.on("HIT", function(hit)
+    local me = zq.me and zq.me.id
+    if hit.damage > 0 and (hit.attacker == me or hit.target == me) then peace = engine.Time.time + 6 end
+end)
+--- Nobody dresses in a fight.
+function wardrobe.visit()
+    if zq.me and zq.me.target or engine.Time.time < peace then return ui.tell("Not in the middle of a fight.") end
+    ui.open("wardrobe")
 end
 
 function wardrobe:onCreate(view)
@@ -128,6 +140,11 @@ function wardrobe:polish(view, camera)
     self.below:AddComponent(CameraPostProcess).profile = plain.res
     local mirror = self.floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    below.enabled = false   -- it would draw its first frame on the screen: the mirror has no picture for it yet
+    engine.start(function()
+        engine.wait()
+        if not engine.gone(below) then below.enabled = true end
+    end)
     self:hang(camera)
     self.glow = self.camera:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6
@@ -172,7 +189,7 @@ end
 
 function wardrobe:dress(onlyPose)
     if not self.figure then return end
-    local pose, drawn = value("pose"), value("drawn")
+    local pose, drawn = wardrobe.value("pose"), wardrobe.value("drawn")
     self.figure.pose = pose == "run" and drawn and "fight_run" or pose
     if onlyPose then return figures.play(self.figure, self.figure.pose) end
     figures.change(self.figure, self.description())

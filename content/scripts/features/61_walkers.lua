@@ -11,6 +11,13 @@ function Walker:describe(spawn)
     for field, value in pairs(models[spawn.model] or { modelId = spawn.model }) do self[field] = value end
 end
 
+--- The client puts newcomers on top of whatever is there. Who isn't up there for the server stands where ways lead.
+function Walker:create(spawn)
+    zq.Actor.create(self, spawn)
+    if self.eModel:GetClientPos().y > spawn.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
+    zq.quality.ground(self)
+end
+
 --- Slow ones walk. The speeds are those that the clips show, in metres a second: feet stay where they touch the ground.
 function Walker:pace(speed)
     local run, walk = self.runSpeed or 4.5, self.walkSpeed

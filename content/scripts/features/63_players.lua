@@ -76,12 +76,20 @@ function Player:describe(spawn)
     zq.me = self
 end
 
+--- The client's own parts wait for MAIN_PLAYER_CREATE, which scripts would take from them: they listen to OWN_PLAYER.
+function Me:create(spawn)
+    zq.Player.create(self, spawn)
+    self:announce()
+end
+function Me:announce() zq.send("OWN_PLAYER", self.eModel.model) end
+
 function Me:registerActor(entity)
     zq.Player.registerActor(self, entity)
     entity:SetMoveSpeed(6)
 end
-function Me:canStickMove() return not zq.panels.scenery.view end   -- not before the picture of the way is gone
-function Me:checkMoveState(tapped, point) return true end
+--- Not before the picture of the way is gone, nor where the server doesn't hear it.
+function Me:canStickMove() return not zq.panels.scenery.view and not zq.panels.cut.view end
+function Me:checkMoveState(tapped, point) return not zq.panels.cut.view end
 
 --- It walks into the trigger of something that wants to know: drops, portals.
 function Me:onTriggerEnter(id, triggerType)
@@ -96,6 +104,7 @@ end
 
 -- The server hears where the own player is: five times a second while it moves.
 local told, due = {}, 0
+zq.server.on("connected", function() told = {} end)
 engine.onFrame:Add(function()
     local me = zq.me
     if not me or not me.eModel or zq.server.state ~= "playing" or zq.travels() or engine.Time.realTime < due then return end

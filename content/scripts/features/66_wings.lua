@@ -9,7 +9,7 @@ local function worn()
     return things[3] ~= nil and things[3].modelId == wings
 end
 
---- The server doesn't say what others wear on their backs; who flies has wings.
+--- Who flies has wings, whatever the wardrobe says.
 local function wear(flier)
     local old, none = flier.weaponsInfo or {}, { modelId = 0 }
     if old[3] and old[3].modelId == wings then return end

@@ -14,6 +14,7 @@ local manners = {
     moveTimeMin = 10, moveTimeMax = 30, colliderRatio = 9, blockAngle = 60,
 }
 local bites, rests = 0.35, 4   -- seconds after which a bite meets; for which the dead lie there
+local most = 300               -- of a larger horde others come out as the first ones fall
 
 Messager.AddLuaMowData(36, function(slime) if horde.alive[slime.id] then horde.alive[slime.id] = slime.obj end end)
 
@@ -115,7 +116,8 @@ local function live(self)
         local alive = 0
         for _ in pairs(horde.alive) do alive = alive + 1 end
         self.out = self.health
-        if alive < self.health then horde.come(math.min(self.health - alive, 12)) end   -- not all in one frame
+        local missing = math.min(self.health, most) - alive
+        if missing > 0 then horde.come(math.min(missing, 12)) end   -- not all in one frame
     end
     local nearest, least = nil, 1e9
     for _, slime in ipairs(places()) do
@@ -138,7 +140,7 @@ end)
 
 zq.extend(zq.Actor, "describe", function(before, self, spawn)
     before(self, spawn)
-    self.ring = spawn.ring
+    self.ring = spawn.ring or 0
 end)
 
 -- A slime strikes: the server says what it costs.

@@ -34,6 +34,7 @@ void BezierPathCtrl::WhenEnabled() {
     if (isAutoFly) Fly();
 }
 void BezierPathCtrl::Fly() {
+    tween.Kill(false);  // a flight under way ends where the ball is, and lands nowhere
     if (!flyEffect) return;
     isStartHide = false, curHideTime = 0;
     Show(bombEffect, false);
@@ -43,7 +44,6 @@ void BezierPathCtrl::Fly() {
         isAvgCenterPos ? (from + to) * 0.5f + vec3(0, avgHeight, 0) : flyEffect->PointToWorld(centerOffsetPos);
     Show(flyEffect, true);
     auto path = BezierUtil::GetBezierArray(from, center, to, segmentNum, true);
-    tween.Kill(true);
     if (path.empty()) return;
     auto place = flyEffect;
     tween = GetWorld().Get<engine::WorldTweens>().Path(

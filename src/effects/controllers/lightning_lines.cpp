@@ -31,8 +31,8 @@ bool ZhangXinLeiBase::FindEnds() {
     for (auto* end : {&start, &target})
         if (*end && !(*end)->Owner().Active()) *end = nullptr;
     if (!start || !target) return false;
-    startPos = start->PointToWorld(startOffsetPos + vec3(0, yOffset, 0));
-    targetPos = target->PointToWorld(targetOffsetPos + vec3(0, yOffset, 0));
+    startOffset = startOffsetPos + vec3(0, yOffset, 0), startPos = start->PointToWorld(startOffset);
+    targetOffset = targetOffsetPos + vec3(0, yOffset, 0), targetPos = target->PointToWorld(targetOffset);
     return true;
 }
 void ZhangXinLeiBase::OnSelfUpdate() {
@@ -161,6 +161,7 @@ DESCRIBE(ZhangXinLeiBase) {
                 &T::deafultStartBoneNameType, &T::defaultStartBoneName, &T::defaultTargetBoneNameType,
                 &T::defaultTargetBoneName, &T::start, &T::target, &T::yOffset, &T::startOffsetPos, &T::targetOffsetPos,
                 &T::equipId>();
+    type.States<&T::_lineRender, &T::_linePosList, &T::startOffset, &T::startPos, &T::targetOffset, &T::targetPos>();
     type.Methods<&T::OnSelfAwake, &T::OnSelfOnEnable, &T::OnSelfOnDisable, &T::OnSelfDestroy, &T::OnSelfUpdate,
                  &T::OnNullOver, &T::CollectLinPos, &T::SetLindRendererPos>();
     type.Statics<&T::IsWeaponBone, &T::GetDefaultBoneName>();

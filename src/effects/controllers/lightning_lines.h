@@ -16,6 +16,12 @@ public:
     vec3 startOffsetPos{0}, targetOffsetPos{0};  // in the ends' own spaces
     int equipId = 0;                             // whose weapon bones are meant
 
+    // --- of this frame ---
+    engine::Ref<engine::LineRenderer> _lineRender;
+    std::vector<vec3> _linePosList;
+    vec3 startOffset{0}, targetOffset{0};  // in the ends' own spaces
+    vec3 startPos{0}, targetPos{0};        // in the world
+
     virtual void OnSelfAwake();
     virtual void OnSelfOnEnable();
     virtual void OnSelfOnDisable() { start = target = nullptr; }
@@ -35,9 +41,6 @@ protected:
     /// Drops ends that are hidden or gone; where the two are now.
     bool FindEnds();
     void ShowLine(bool shown);
-    engine::Ref<engine::LineRenderer> _lineRender;
-    std::vector<vec3> _linePosList;
-    vec3 startPos{0}, targetPos{0};
 };
 
 /// A jagged bolt, new each frame.

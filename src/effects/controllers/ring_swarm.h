@@ -22,7 +22,7 @@ public:
     /// Two kinds of one effect: the simple one releases by frames and fades from where it is, again and again.
     bool simple = false;
     float radius = 2, angle = 12, speed = 20;
-    float clip = 10;
+    float clip = 10;  // what has less alpha, of 255, is cut away
     engine::Ref<engine::Mesh> mesh;
     int totalCount = 0, initPerFrame = 0, intervalFrame = 1;
     float startRotationY = 0;

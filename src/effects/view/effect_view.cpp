@@ -405,8 +405,8 @@ void EffectView::SetShowEffectParentToPositionRoot() {
         instance->SetLocalScale(vec3(1));
     };
     for (auto& effect : effects) {
-        if (effect->isScraped || !effect->isPlaying) continue;
-        if (!effect->effectTrans) {
+        if (effect->isScraped) continue;
+        if (!effect->effectTrans) {  // it follows when it comes, and those behind it stay where they are
             effect->delayAsyncCallBack = stay;
             return;
         }

@@ -53,25 +53,26 @@ void SkillUtility::SetAreaPositionRotateScale(int type, SceneObject& area, float
     SceneObject* parent = area.Parent();
     auto& place = area.GetTransform();
     area.SetParent(nullptr);
-    auto arrange = [&](vec3 scale, float ahead, float yaw) {
+    auto arrange = [&](vec3 scale, bool ahead, float yaw) {
         place.SetLocalScale(scale);
         if (parent) {
             area.SetParent(parent);
-            place.SetLocalPosition({0, kOverGround, ahead});
+            // A box reaches from here forwards; below a scaled parent its own scale is another one by now.
+            place.SetLocalPosition({0, kOverGround, ahead ? place.LocalScale().z / 2 : 0});
         }
         place.SetLocalEuler({0, yaw, 0});
     };
     switch (type) {
         case AREA_CYLINDER:
-            return arrange({2 * arg1, 1, 2 * arg1}, 0, 0);
+            return arrange({2 * arg1, 1, 2 * arg1}, false, 0);
         case AREA_RECTANGLE:
             std::swap(arg1, arg2);
             [[fallthrough]];
         case AREA_CUBE:
-            return arrange({arg2, 1, arg1}, arg1 / 2, 0);
+            return arrange({arg2, 1, arg1}, true, 0);
         case AREA_SECTOR:
             for (auto* part : area.GetComponentsBelow<engine::MeshRenderer>()) ConstructSector(*part, arg2);
-            return arrange({arg1, 1, arg1}, 0, -arg2 / 2);
+            return arrange({arg1, 1, arg1}, false, -arg2 / 2);
         default:
             return;  // it stays where it is, without a parent
     }

@@ -23,7 +23,7 @@ RenderContext::~RenderContext() {
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
-    if (graphics_.Device().markCommands) graphics_.Device().Mark("cull");
+    if (graphics_.Device().markCommands || graphics_.Device().costs) graphics_.Device().Mark("cull");
     mirrored_ = false;
     BeginItems();
     results.Fill(*this, parameters);
@@ -747,11 +747,14 @@ void RenderContext::SetupCamera(Camera& camera) {
     globals.SetMatrix(inverseViewProjection, glm::inverse(projection * view));
     globals.SetVector(position, glm::inverse(view)[3]);
     auto& settings = world_.Get<RenderSettings>();
-    globals.SetColor(fogColor, {settings.fogColor.r, settings.fogColor.g, settings.fogColor.b, 1});
+    const auto& own = settings.sceneFog;
+    const Color& c = own ? own->color : settings.fogColor;
+    globals.SetColor(fogColor, {c.r, c.g, c.b, 1});
     // One formula for all: the kind that isn't on leaves everything clear.
-    float mode = settings.fog ? float(settings.fogMode) : 0, squared = mode == 3 ? 1.0f : 0.0f;
+    float mode = own ? 1 : settings.fog ? float(settings.fogMode) : 0, squared = mode == 3 ? 1.0f : 0.0f;
     vec4 fog(0, 0, 0, squared);
-    if (mode == 1) fog.x = settings.fogStart, fog.y = 1 / std::max(settings.fogEnd - settings.fogStart, 0.0001f);
+    float begins = own ? own->start : settings.fogStart, ends = own ? own->end : settings.fogEnd;
+    if (mode == 1) fog.x = begins, fog.y = 1 / std::max(ends - begins, 0.0001f);
     if (mode > 1) fog.z = settings.fogDensity * (squared > 0 ? 1.2011224f : 1.4426950f);  // 2 ^ x is e ^ (x log 2)
     globals.SetVector(fogParams, fog);
 }

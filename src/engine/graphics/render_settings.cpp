@@ -39,6 +39,7 @@ void RenderSettings::Reset() {
     fogMode = FogMode::Linear;
     fogColor = {0.5f, 0.5f, 0.5f, 1};
     fogStart = 0, fogEnd = 300, fogDensity = 0.01f;
+    sceneFog.reset();
     skybox = nullptr, reflection = nullptr;
     lightmaps.clear();
     ownProbe_ = false;

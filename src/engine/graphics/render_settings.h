@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "engine/graphics/light.h"
@@ -47,6 +48,12 @@ public:
     FogMode fogMode = FogMode::Linear;
     Color fogColor{0.5f, 0.5f, 0.5f, 1};
     float fogStart = 0, fogEnd = 300, fogDensity = 0.01f;
+    /// A linear fog that a part of the scene sets: it is drawn in place of the one above.
+    struct SceneFog {
+        Color color;
+        float start = 0, end = 0;
+    };
+    std::optional<SceneFog> sceneFog;
     Ref<Material> skybox;
     std::vector<Lightmap> lightmaps;
 
@@ -55,7 +62,6 @@ public:
     using Harmonics = std::array<vec3, 9>;
     Harmonics AmbientProbe() const;
     void SetAmbientProbe(const Harmonics& probe) { probe_ = probe, ownProbe_ = true; }
-    void ResetAmbientProbe() { ownProbe_ = false; }
     /// The seven vectors of a probe that shaders read.
     static std::array<vec4, 7> Pack(const Harmonics& probe);
 

@@ -6,6 +6,8 @@
 namespace GlimoraEffects {
 
 void RadialBlurFX::ApplyEffect(engine::Camera&, TextureId from, TextureId to) {
+    if (!radialBlurFxMaterial && radialBlurShader)
+        radialBlurFxMaterial = made_ = engine::Material::Make(radialBlurShader->name);
     engine::Material* material = radialBlurFxMaterial.Get();
     if (!material) {
         if (!std::exchange(complained_, true)) engine::Error("radialBlurFxMaterial is null");
@@ -27,6 +29,6 @@ DESCRIBE(RadialBlurFX) {
     type.Base<ImageEffect>();
     type.Summary("Blurs a camera's picture outwards from its middle.");
     type.Fields<&Self::activeFX, &Self::blurStrength, &Self::sampleDistance, &Self::ColorImpact, &Self::movingCenter,
-                &Self::radialBlurFxMaterial>();
+                &Self::radialBlurShader, &Self::radialBlurFxMaterial>();
 }
 }  // namespace GlimoraEffects

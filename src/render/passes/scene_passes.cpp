@@ -185,7 +185,9 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
             if (!there[at]) continue;
             BeginCascade(status, i, movingResolution_);
             Commit();
-            vec4 area = context.DrawShadows(results, main, splits_[at], apart ? Casters::All : Casters::Moving);
+            engine::ShadowSplit split = splits_[at];
+            if (!apart) split.texel *= float(resolution_) / float(movingResolution_);
+            vec4 area = context.DrawShadows(results, main, split, apart ? Casters::All : Casters::Moving);
             bool more = !CameraCommandBufferEvent::Buffers(CommandBufferEventType::MainShadow).empty();
             CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::MainShadow);
             if (more) area = {-1, -1, 1, 1};
@@ -254,6 +256,12 @@ void DrawZPrePass::Excute(RenderContext& context, ContextStatus& status) {
     context.DrawRenderers(*status.cullingResults, CreateDrawingSetting({KeywordStrings::ZPrepass}, Sorting::Opaque),
                           {0, kLastOpaque, renderer->camera->cullingMask});
 }
+static bool NeedsWhatIsBehind(const engine::Material& figure) {
+    static const Name mixed{"_DstBlend"}, stencil{"_StencilComp"};
+    auto compare = engine::gpu::Compare(int(figure.GetFloat(stencil)));
+    return figure.GetFloat(mixed) != 0 ||
+           (compare != engine::gpu::Compare::Off && compare != engine::gpu::Compare::Always);
+}
 void DrawOpaquePass::Excute(RenderContext& context, ContextStatus& status) {
     CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(*renderer);
     auto settings = CreateDrawingSetting(
@@ -263,13 +271,12 @@ void DrawOpaquePass::Excute(RenderContext& context, ContextStatus& status) {
     auto draw = [&](int from, int to) {
         context.DrawRenderers(results, settings, {from, to, renderer->camera->cullingMask});
     };
-    // Figures come first: no light is worked out for the ground that they hide. Unless one of them lets something
-    // through: an X-ray, or a material that is mixed with what is behind it.
-    static const Name mixed{"_DstBlend"};
+    // Figures come first: no light is worked out for the ground that they hide. Unless one of them needs what is drawn
+    // before it: an X-ray, a material that is mixed with what is behind it or that shows only inside a stencil.
     for (size_t i = 0; i < results.set.info.size(); ++i) {
         int queue = results.set.info[i].queue;
         const engine::Material* material = results.set.items[i].material;
-        if (queue == kXRayQueue || (queue == kFigureQueue && material && material->GetFloat(mixed) != 0))
+        if (queue == kXRayQueue || (queue == kFigureQueue && material && NeedsWhatIsBehind(*material)))
             return draw(0, kLastOpaque);
     }
     draw(kFigureQueue, kFigureQueue);
@@ -334,6 +341,7 @@ void CopyColorAndDepthPass::FrameCleanup() {
 }
 
 void DrawTransparentPass::Excute(RenderContext& context, ContextStatus& status) {
+    CameraCommandBufferEvent::ExecuteBeforeTransparent(*renderer);
     renderer->ReSetRenderTarget(false, false);
     uint32_t mask = uint32_t(renderer->camera->cullingMask) & ~KeywordIds::Get().hudLayer;
     if (mask)

@@ -14,6 +14,7 @@ struct LentBuffers {
     static LentBuffers& Current() { return engine::World::Current().Get<LentBuffers>(); }
     std::vector<engine::CommandBuffer*> lists[3], none;
     InstancingMap beforeOpaque, afterOpaque;
+    std::vector<std::pair<int64_t, engine::CommandBuffer*>> beforeTransparent;  // by the camera's id
 };
 }  // namespace
 
@@ -53,4 +54,28 @@ void CameraCommandBufferEvent::ExecuteInstancingBeforeOpaqueCMD(ScriptableRender
 }
 void CameraCommandBufferEvent::ExecuteInstancingAfterOpaqueCMD(ScriptableRender& renderer) {
     ExecuteInstancing(LentBuffers::Current().afterOpaque, renderer);
+}
+
+engine::TargetId CameraCommandBufferEvent::Picture() {
+    static const engine::gpu::Name name{"eng_Picture"};
+    return name;
+}
+void CameraCommandBufferEvent::AddBeforeTransparent(engine::Camera* camera, engine::CommandBuffer* buffer) {
+    if (camera) LentBuffers::Current().beforeTransparent.emplace_back(camera->Id(), buffer);
+}
+void CameraCommandBufferEvent::RemoveBeforeTransparent(engine::CommandBuffer* buffer) {
+    std::erase_if(LentBuffers::Current().beforeTransparent, [&](auto& lent) { return lent.second == buffer; });
+}
+void CameraCommandBufferEvent::ExecuteBeforeTransparent(ScriptableRender& renderer) {
+    auto& buffers = LentBuffers::Current().beforeTransparent;
+    for (size_t i = 0; i < buffers.size(); ++i) {
+        if (buffers[i].first != renderer.camera->Id()) continue;
+        auto name = [&](const engine::TargetId& picture) {
+            renderer.renderCmd->SetGlobalTexture(Picture().name, picture);
+            renderer.CommitCommandBuffer(*renderer.renderCmd, true);
+        };
+        name(renderer.colorTargetIds[0]);
+        renderer.context->Execute(*buffers[i].second);
+        name({});
+    }
 }

@@ -21,4 +21,11 @@ public:
     static void SetInstancingAfterOpaqueCMD(engine::Camera* camera, engine::CommandBuffer* buffer);
     static void ExecuteInstancingBeforeOpaqueCMD(ScriptableRender& renderer);
     static void ExecuteInstancingAfterOpaqueCMD(ScriptableRender& renderer);
+
+    /// For one camera, when it has drawn what is opaque and its sky; it may have several. Only there `Picture` is what
+    /// the camera has drawn so far: to be copied, and to be drawn into.
+    static void AddBeforeTransparent(engine::Camera* camera, engine::CommandBuffer* buffer);
+    static void RemoveBeforeTransparent(engine::CommandBuffer* buffer);
+    static void ExecuteBeforeTransparent(ScriptableRender& renderer);
+    static engine::TargetId Picture();
 };

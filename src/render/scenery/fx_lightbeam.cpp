@@ -62,10 +62,28 @@ DESCRIBE(FXLightbeamSettings) {
     using Self = FXLightbeamSettings;
     type.Fields<&Self::RadiusTop, &Self::RadiusBottom, &Self::Length, &Self::Subdivisions, &Self::SubdivisionsHeight>();
 }
+template <auto member>
+static auto GetSetting(const FXLightbeam& beam) {
+    return beam.Settings.*member;
+}
+template <auto member, class T>
+static void SetSetting(FXLightbeam& beam, const T& value) {
+    beam.Settings.*member = value;
+}
+/// Each setting is a member of the beam, too.
+template <auto... members>
+static void DescribeSettings(engine::Describer<FXLightbeam>& type) {
+    (type.Property<&GetSetting<members>,
+                   &SetSetting<members, std::remove_cvref_t<decltype(std::declval<FXLightbeamSettings>().*members)>>>(
+         std::string(engine::MemberName<members>())),
+     ...);
+}
 DESCRIBE(FXLightbeam) {
+    using Of = FXLightbeamSettings;
     type.Base<engine::Component>();
     type.Summary("The shape of a beam of light.");
     type.Fields<&FXLightbeam::IsModifyingMesh, &FXLightbeam::DefaultMaterial, &FXLightbeam::Settings>();
+    DescribeSettings<&Of::RadiusTop, &Of::RadiusBottom, &Of::Length, &Of::Subdivisions, &Of::SubdivisionsHeight>(type);
     type.Methods<&FXLightbeam::GenerateBeam>();
 }
 }  // namespace KESTROLUX

@@ -4,6 +4,7 @@
 #include "engine/graphics/lod_group.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "render/scenery/last_enabled.h"
 
 namespace ZQ::Game {
 
@@ -36,10 +37,16 @@ void LightView::WhenStarted() {
     Apply();
 }
 void LightView::WhenEnabled() {
+    LastEnabled<LightView>::Add(*this);
     engine::Graphics::Current().keywords.Set("LIGHT_VIEW", true);
 }
 void LightView::WhenDisabled() {
-    if (engine::Graphics* graphics = engine::Graphics::Existing()) graphics->keywords.Set("LIGHT_VIEW", false);
+    LightView* other = LastEnabled<LightView>::Remove(*this);
+    engine::Graphics* graphics = engine::Graphics::Existing();
+    if (!graphics) return;
+    if (other) return other->Apply();
+    graphics->keywords.Set("LIGHT_VIEW", false);
+    graphics->globals.SetColor("_GlobalHeightFogColor", engine::vec4(0));  // which shaders read without it, too
 }
 void LightView::EachFrame(float) {
     if (std::exchange(update, false)) Apply();

@@ -3,6 +3,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
+#include "render/scenery/last_enabled.h"
 
 using engine::vec3;
 using engine::vec4;
@@ -38,12 +39,18 @@ void ToonManager::WhenCreated() {
 }
 void ToonManager::WhenEnabled() {
     Instance = this;
+    LastEnabled<ToonManager>::Add(*this);
     InitGloabalVariables();
     engine::Graphics::Current().keywords.Set("TOON_LIGHT", true);
     if (engine::Camera* camera = engine::Camera::Main()) camera->depthTextureMode |= 1;
 }
 void ToonManager::WhenDisabled() {
-    if (Instance == this) engine::Graphics::Current().keywords.Set("TOON_LIGHT", false);
+    if (ToonManager* other = LastEnabled<ToonManager>::Remove(*this)) {
+        Instance = other;
+        other->InitGloabalVariables();
+    } else {
+        engine::Graphics::Current().keywords.Set("TOON_LIGHT", false);
+    }
 }
 
 void ToonManager::EachFrame(float seconds) {

@@ -1,0 +1,169 @@
+-- Short ways for panels:
+--
+--     ui.open("bag")                                  -- over the last panel, which comes back afterwards
+--     ui.open("menu", ui.BESIDE, "Hud")
+--     ui.close(self.view)
+--     ui.part(view, "Window/Title", engine.Text).text = "Bag"
+--     ui.onClick(view, "Window/Close", function() ... end)
+--     ui.ask("Sell it?", "You can't buy it back.", "Sell", function() ... end)
+--     ui.tell("Somebody else has this name.")
+--
+-- Panels: templates gui/prefabs/NAME.prefab, their scripts zq.panels.NAME (see zq/panels.lua).
+
+local ui = zq.ui
+ui.title = ""   -- of messages that have none
+
+-- What becomes of the last panel when one opens.
+ui.STAY, ui.INSTEAD, ui.OVER, ui.BESIDE = 1, 2, 3, 4
+
+-- From the back to the front: name, number, order of drawing. The client needs "Common" and "Loading".
+UIConst = {
+    UI_LAYERS = {
+        { "Scenery", "1", "100" },
+        { "Hud", "2", "1000" },
+        { "Main", "3", "5000" },
+        { "Common", "4", "16000" },   -- questions; above all panels, whose depths end at 15000
+        { "Loading", "5", "20000" },
+    },
+}
+
+local function manager() return ZQ.AppFacade.uiManager end
+manager().bundlePath = ""   -- atlases are named by their whole path
+
+-- Panels that were asked for and are not there yet, with the time until which another call for them is a second tap.
+local coming = {}
+
+function ui.open(name, how, layer)
+    local now, panel = engine.Time.realTime, zq.panels[name]
+    if now < (coming[name] or 0) then return end
+    if panel and not panel.view then coming[name] = now + 5 end
+    manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main")
+end
+function ui.came(name) coming[name] = nil end
+function ui.close(view) manager():CloseUIPanel(view, false) end
+
+--- The object at a path below a panel or below an item of it, or its component of a class.
+function ui.part(view, path, class)
+    local root = view.transform.object
+    local object = root:Find(path) or error(("%s has no part %q"):format(root.name, path), 2)
+    if not class then return object end
+    return object:GetComponent(class) or error(("%s in %s is no %s"):format(path, root.name, tostring(class)), 2)
+end
+
+--- It sounds as its UIFmodEmitters say, or like any button.
+function ui.onClick(view, path, f)
+    local button, when = ui.part(view, path, UIButton), UIFmodEmitter.TriggerType
+    local sounds = {}   -- by what happens
+    for _, emitter in ipairs(button.object:GetComponentsBelow(UIFmodEmitter)) do sounds[emitter.trigger] = emitter.Event end
+    if not next(sounds) then sounds[when.click] = "event:/UI/ui_button_confirm" end
+    local function sound(what) return sounds[what] and function() zq.sounds.play(sounds[what]) end end
+    button.actionPress, button.actionRelease = sound(when.down), sound(when.up)
+    button.actionClick = function()
+        if sounds[when.click] then zq.sounds.play(sounds[when.click]) end
+        f()
+    end
+end
+
+--- A picture of an atlas, which is a folder of the content: ui.show(view, "Icon", "icons/items", "bread")
+function ui.show(view, path, atlas, sprite) manager():LoadSprite(ui.part(view, path, engine.Image), atlas, sprite, 60) end
+
+--- A copy of an item template of this panel, below one of its parts:
+---     local row = ui.add(view, "quests/row", "Window/List/View/Rows")  ui.part(row, "Name", engine.Text).text = "Find the cat"
+function ui.add(view, template, path)
+    local original = manager():LoadUIItem(view, template)
+    return original and engine.SceneObject.Instantiate(original, ui.part(view, path))
+end
+
+--- Takes away what `ui.add` put there.
+function ui.clear(view, path)
+    for _, child in ipairs(ui.part(view, path).children) do engine.SceneObject.Destroy(child) end
+end
+
+-- Quick taps on one button bring one message, and the last of them, beside its box, doesn't send it away unread.
+local said, saidAt = nil, -1
+local function isNew(text)
+    local now = engine.Time.realTime
+    if text == said and now < saidAt + 1 then return false end
+    said, saidAt = text, now
+    return true
+end
+local function close(box)
+    said = nil
+    ui.close(box)
+end
+local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then close(box) end end
+
+function ui.ask(title, text, yes, f)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, closeRead)
+end
+function ui.tell(text, title)
+    if not isNew(text) then return end
+    manager():ShowMessageBox(title or ui.title, text, "OK", close, closeRead)
+end
+
+--- A panel or a question lies over the world: keys are for it, and nothing begins behind it.
+function ui.covered()
+    return manager():GetNormalListLast() ~= nil or manager().name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel] ~= nil
+end
+
+--- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
+--- With no panel open it leads out of the world.
+function ui.passBackKey()
+    local top = manager():GetNormalListLast()
+    if top then top:OnEscape() elseif zq.leave and zq.panels.menu.view then zq.leave() end
+end
+
+-- --- screens of all shapes -----------------------------------------------------------------------------------------
+
+-- Open panels with a function onShape(tall, width, height) hear it when they open and whenever the screen changes.
+-- Sizes are those of the canvas: the short side measures about 750.
+local width, height = 0, 0
+
+function ui.shape(panel)
+    if panel.onShape then panel:onShape(height > width, width, height) end
+end
+
+local sizeOf = ZQ.Utility.RectTransformEx.GetRectSize
+
+function ui.watchScreen()
+    local client, screen = manager(), engine.Screen
+    local tall = screen.height > screen.width
+    -- Windows and tablets come in any shape: the design follows.
+    if tall ~= (client.desiredOrientation == engine.ScreenOrientation.Portrait) then
+        client:SetScreenOrientation(tall and engine.ScreenOrientation.Portrait or engine.ScreenOrientation.AutoRotation)
+    end
+    local canvas = client.uiRootCanvas.object.rectangle
+    local w, h = sizeOf(canvas)
+    if w == width and h == height then return end
+    client:InitScaler()   -- may change the size once more: that is seen in the next frame
+    width, height = w, h
+    for name, panel in pairs(zq.panels) do
+        if panel.view and engine.gone(panel.view) then panel.view = nil end   -- destroyed without being closed
+        if panel.view then
+            local good, problem = xpcall(ui.shape, debug.traceback, panel)
+            if not good then engine.error(("the shape of %s: %s"):format(name, problem)) end   -- the others still hear it
+        end
+    end
+end
+
+--- Keeps a panel that fills the screen away from the phone's notch: at both sides, or at the top of a tall screen.
+function ui.keepFree(view, tall)
+    local notch = ZQ.AppFacade.gameManager.notchSize * (tall and height / engine.Screen.height or width / engine.Screen.width)
+    ui.place(view.transform.object.rectangle, 0, tall and -notch / 2 or 0, tall and 0 or -2 * notch, tall and -notch or 0)
+    return notch
+end
+
+--- Makes a picture of this size fill the whole screen, cut at two sides.
+function ui.cover(rectangle, pictureWidth, pictureHeight)
+    local scale = math.max(width / pictureWidth, height / pictureHeight)
+    rectangle.sizeDelta = { x = pictureWidth * scale, y = pictureHeight * scale }
+end
+
+--- Sets a rectangle's place from its anchor, and its size.
+function ui.place(rectangle, x, y, w, h)
+    rectangle.anchoredPosition = { x = x, y = y }
+    rectangle.sizeDelta = { x = w, y = h }
+end
+
+return ui
