@@ -515,16 +515,16 @@ DESCRIBE(ModelView) {
     using M = ModelView;
     type.Base<Core::UIPage>();
     type.Summary("The model that an entity shows, as a script describes it.");
-    type.Methods<&M::Initialize, &M::SetEntityId, &M::IsAllTaskFinished, &M::ChangeModel, &M::ChangeAvatarModel, &M::ChangeEmptyModel, &M::HangMount, &M::UnHangMount,
-                 &M::ChangeMountHang, &M::ChangeEquipsModel, &M::ChangeEquipState, &M::ShowUnionIdentification,
-                 &M::DestryUnionModel, &M::SkillChangeEquipInfo, &M::SkillChangeEquipSpecialMountPoint,
-                 &M::SetEquipVisible, &M::CreateFacialView, &M::GetFacialView, &M::BindFacialTouch,
-                 &M::CreateLookAtView, &M::GetLookAtView, &M::SetEyeballRandomMoveActive, &M::SetModelVisible,
-                 &M::SetSimpleModelVisible, &M::SetAvatarModelVisible, &M::SetEquipModelVisible, &M::DestroyAllModel,
-                 &M::DestroyModelView, &M::EnableShadow, &M::ReceiveShadow, &M::EnableKeyWord, &M::EnableXRay,
-                 &M::SetInt, &M::SetFloat, &M::SetColor, &M::ResetModelColor, &M::RestModelColor, &M::AddOtherMat,
-                 &M::RemoveOtherMat, &M::ShowMonsterDeadEffect, &M::GetWeaponBoneByEquipId, &M::GetEquipWeaponObj,
-                 &M::PlayWeaponSkillAnim, &M::BreakWeaponSkillAnim, &M::StopWeaponSkillAnim,
+    type.Methods<&M::Initialize, &M::SetEntityId, &M::IsAllTaskFinished, &M::ChangeModel, &M::ChangeAvatarModel,
+                 &M::ChangeEmptyModel, &M::HangMount, &M::UnHangMount, &M::ChangeMountHang, &M::ChangeEquipsModel,
+                 &M::ChangeEquipState, &M::ShowUnionIdentification, &M::DestryUnionModel, &M::SkillChangeEquipInfo,
+                 &M::SkillChangeEquipSpecialMountPoint, &M::SetEquipVisible, &M::CreateFacialView, &M::GetFacialView,
+                 &M::BindFacialTouch, &M::CreateLookAtView, &M::GetLookAtView, &M::SetEyeballRandomMoveActive,
+                 &M::SetModelVisible, &M::SetSimpleModelVisible, &M::SetAvatarModelVisible, &M::SetEquipModelVisible,
+                 &M::DestroyAllModel, &M::DestroyModelView, &M::EnableShadow, &M::ReceiveShadow, &M::EnableKeyWord,
+                 &M::EnableXRay, &M::SetInt, &M::SetFloat, &M::SetColor, &M::ResetModelColor, &M::RestModelColor,
+                 &M::AddOtherMat, &M::RemoveOtherMat, &M::ShowMonsterDeadEffect, &M::GetWeaponBoneByEquipId,
+                 &M::GetEquipWeaponObj, &M::PlayWeaponSkillAnim, &M::BreakWeaponSkillAnim, &M::StopWeaponSkillAnim,
                  &M::JudgeHaveWeaponAnimator, &M::SetWeaponAnimTrigger, &M::SetWeaponAnimFloat, &M::SetWeaponAnimInt,
                  &M::SetWeaponAnimBool, &M::GetPartObjs, &M::GetAvatarModelLoader, &M::GetSimpleModelLoader,
                  &M::RegisterXiFengCiLeiMesh>();
