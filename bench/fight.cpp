@@ -18,11 +18,7 @@ using namespace engine;
 static void OpenEffects() {
     namespace fs = std::filesystem;
     fs::path content = "build/fight/content", package = "build/fight/package";
-    for (const char* folder : {"effect", "models/effects", "models/textures", "pictures/particles"}) {
-        fs::create_directories(content / folder);
-        fs::copy(std::string("content/") + folder, content / folder,
-                 fs::copy_options::recursive | fs::copy_options::overwrite_existing);
-    }
+    CopyGameFiles(content, {"effect", "models/effects", "models/textures", "pictures/particles"});
     BuildPackage(content.string(), package.string(), {.jobs = 2});
     for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
         if (file.path().extension() == ".bundle" && file.path().string().find("/effect/") != std::string::npos)

@@ -84,9 +84,9 @@ int main() {
         auto& facade = *ZQ::AppFacade::instance();
         world.NewObject("GameManager")->KeepAcrossScenes();
         const std::string scripts = ZQ::Const::LuaConst::scriptFolder();
-        const auto messages = engine::ReadFile("content/scripts/zq/messages.lua");
+        const auto messages = engine::ReadFile("base/scripts/zq/messages.lua");
         std::string schema, error;
-        if (!messages || !engine::CompileSchema("content/scripts/proto/world.proto", schema, error)) {
+        if (!messages || !engine::CompileSchema("servers/gameserver/world.proto", schema, error)) {
             std::fprintf(stderr, "start it in the project's folder %s\n", error.c_str());
             std::_Exit(2);
         }

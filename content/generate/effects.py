@@ -340,7 +340,7 @@ def write(folder):
     even = [0.0] * len(soft)
     for place, i in enumerate(ordered):
         even[i] = place / (len(soft) - 1)
-    grey(os.path.join(noises, "dissolve.png"), 256, even)
+    grey(os.path.join(folder, "../../base/pictures/noise/dissolve.png"), 256, even)  # figures dissolve in any game
     sky(os.path.join(skies, "day.png"))
 
 

@@ -359,7 +359,6 @@ def write(folder):
             0,
         ),
         "white": (plain(8, 8, (1, 1, 1)), 0),
-        "logo": (logo(), 0),
     }
     knob_ = Canvas(56, 56)
     knob(knob_, 28, 27, 24)
@@ -381,4 +380,6 @@ def write(folder):
 
 
 if __name__ == "__main__":
-    write(os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "pictures", "ui"))
+    here = os.path.dirname(os.path.abspath(__file__))
+    write(os.path.join(here, "../../base/pictures/ui"))
+    logo().png(os.path.join(here, "../pictures/ui/logo.png"))

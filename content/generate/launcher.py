@@ -31,7 +31,8 @@ piece("../../../pictures/postcards/mountains.png", 1568, 150, "login_wide", 1100
 bar = Canvas(720, 22)
 bar.fill(box(0, 0, 720, 22, 11), linear((0, 0), (0, 22), P.rgb("ffe08a"), P.rgb("f2a33c")))
 bar.fill(box(6, 3, 708, 6, 3), P.CREAM, 0.6)
-bar.png(os.path.join(target, "bar_fill.png"))
+base = os.path.join(here, "../../base/resources/InitScene/Sprites")  # that of any game
+bar.png(os.path.join(base, "bar_fill.png"))
 glow = Canvas(64, 64)
 glow.fill(circle(32, 32, 30), radial((32, 32), 30, (1, 1, 0.9, 0.95), (1, 0.85, 0.4, 0)))
-glow.png(os.path.join(target, "bar_glow.png"))
+glow.png(os.path.join(base, "bar_glow.png"))

@@ -284,7 +284,8 @@ LOOPS = {"fountain", "wind", "rain"}
 def write(folder):
     os.makedirs(folder, exist_ok=True)
     for name, samples in effects().items():
-        save(os.path.join(folder, name + ".ogg"), samples, name in LOOPS)
+        own = "../../base/sounds" if name == "click" else ""  # any game's buttons click
+        save(os.path.join(folder, own, name + ".ogg"), samples, name in LOOPS)
 
 
 if __name__ == "__main__":

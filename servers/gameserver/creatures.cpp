@@ -21,7 +21,11 @@ void World::Live(Being& being, double seconds) {
         }
     }
     if (being.speed > 0 || (being.rest -= seconds) > 0) return;
-    if (!being.dead) return Stroll(being);
+    if (!being.dead) {
+        const int32_t lost = being.now.max_health() - being.now.health();
+        if (lost > 0 && being.now.kind() == world::MONSTER) Strike(being, being, -lost);  // it gave up, and is home
+        return Stroll(being);
+    }
     being.dead = false;
     being.now.set_health(being.now.max_health());
     *being.now.mutable_position() = being.home;
@@ -53,12 +57,27 @@ void World::Fight(Being& being) {
     Strike(being, *enemy, int32_t(Chance(damage[0].Float(1), damage[1].Float(2) + 0.99f)));
 }
 
+const engine::Json& World::NextStop(const engine::Json& way, const world::Position& at) {
+    size_t here = 0;
+    auto away = [&](size_t i) { return std::hypot(way[i][0].Float() - at.x(), way[i][1].Float() - at.z()); };
+    for (size_t i = 1; i < way.size(); ++i)
+        if (away(i) < away(here)) here = i;
+    const bool on = here == 0 || (here + 1 < way.size() && Chance(0, 1) < 0.5f);
+    return way[on ? here + 1 : here - 1];
+}
+
 void World::Stroll(Being& being) {
     const bool monster = being.now.kind() == world::MONSTER;
     world::Position goal = being.home;
-    const float far = (*being.kind)["strolls"].Float(8);
-    goal.set_x(goal.x() + Chance(-far, far));
-    goal.set_z(goal.z() + Chance(-far, far));
+    if (const engine::Json& way = (*being.kind)["way"]; way.size() > 1) {
+        const engine::Json& stop = NextStop(way, being.now.position());
+        goal.set_x(stop[0].Float());
+        goal.set_z(stop[1].Float());
+    } else {
+        const float far = (*being.kind)["strolls"].Float(8);
+        goal.set_x(goal.x() + Chance(-far, far));
+        goal.set_z(goal.z() + Chance(-far, far));
+    }
     goal.set_yaw(YawTowards(being.now.position(), goal));
     SendTo(being, goal, monster ? (*being.kind)["speed"].Float(2) : 1.5f);
     if (monster || Chance(0, 4) > 1) return;

@@ -141,7 +141,7 @@ private:
     }
 
     void OnGone(Transport::Client client) override {
-        game.Leave(client);
+        game.Lose(client);
         sessions.erase(client);
         engine::Log("client {} is gone", client);
     }
@@ -180,7 +180,9 @@ private:
             if (beat.ParseFromString(body)) Send(client, world::HEARTBEAT, beat);
         } else if (code == world::LEAVE) {
             world::Leave leave;
-            transport.Drop(client, leave.ParseFromString(body) && leave.reset());
+            const bool cut = leave.ParseFromString(body) && leave.reset();
+            if (!cut) game.Leave(client);
+            transport.Drop(client, cut);
         } else if (!session.name.empty()) {
             game.Hear(client, code, body);
         } else {
@@ -188,10 +190,10 @@ private:
             if (code != world::LOGIN || !login.ParseFromString(body)) throw std::runtime_error("it didn't log in");
             for (auto& [other, theirs] : sessions) {
                 if (theirs.silent < longestAway || !engine::EqualNoCase(theirs.name, login.name())) continue;
-                game.Leave(other);
+                game.Lose(other);
                 transport.Drop(other, true);
             }
-            if (game.Enter(client, login.name())) session.name = login.name();
+            if (game.Enter(client, login)) session.name = login.name();
         }
     }
 

@@ -22,6 +22,12 @@ static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
 
+/// The scripts alone know what it means.
+static bool IsLook(const google::protobuf::Map<std::string, int32_t>& look) {
+    return look.size() <= 32 &&
+           std::all_of(look.begin(), look.end(), [](const auto& choice) { return choice.first.size() <= 32; });
+}
+
 float Distance(const world::Position& a, const world::Position& b) {
     return std::hypot(a.x() - b.x(), a.z() - b.z());
 }
@@ -46,10 +52,12 @@ World::World(engine::Json given, Send send, uint32_t seed)
         being.now.mutable_position()->set_yaw(at[2].Float());
         being.kind = &portal;
     }
-    for (const engine::Json& person : data["people"])
-        Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), person["at"][0].Float(),
-            person["at"][1].Float(), 100)
+    for (const engine::Json& person : data["people"]) {
+        const engine::Json& at = person.Has("way") ? person["way"][0] : person["at"];
+        Add(world::PLAYER, mapOf(person), person["name"].Text(), person["model"].Int(), at[0].Float(), at[1].Float(),
+            100)
             .kind = &person;
+    }
     auto scatter = [&](const engine::Json& entry, auto&& add) {
         for (int i = 0; i < entry["count"].Int(1); ++i) {
             const float angle = Chance(0, 6.28f), away = Chance(0, entry["radius"].Float());
@@ -105,11 +113,12 @@ World::Being& World::Drop(int32_t type, const std::string& map, float x, float z
     return item;
 }
 
-void World::Remove(uint64_t id, Player except) {
+void World::Remove(uint64_t id, Player except, uint64_t taker) {
     const auto found = beings.find(id);
     if (found == beings.end()) return;
     world::Despawn despawn;
     despawn.set_id(id);
+    despawn.set_taker(taker);
     Tell(found->second.map, world::DESPAWN, despawn, except);
     beings.erase(found);
 }
@@ -133,7 +142,13 @@ bool World::Read(Player player, world::Code code, const std::string& body, T& me
     return false;
 }
 
-bool World::Enter(Player player, const std::string& name) {
+bool World::Enter(Player player, const world::Login& login) {
+    const std::string &name = login.name(), &key = login.key();
+    for (const auto& [other, id] : players) {
+        if (key.empty() || beings.at(id).key != key) continue;
+        Lose(other);  // the client knows earlier that the line is cut
+        break;
+    }
     const size_t length = engine::Decode(name).size();
     const bool printable = std::none_of(name.begin(), name.end(), [](char c) { return uint8_t(c) < ' '; });
     const bool taken = std::any_of(beings.begin(), beings.end(), [&](const auto& entry) {
@@ -147,29 +162,46 @@ bool World::Enter(Player player, const std::string& name) {
         Refuse(player, world::LOGIN, "somebody else has this name");
         return false;
     }
-    const engine::Json& arrival = data["maps"][firstMap]["arrival"];
-    const int32_t model = 101 + int32_t(players.size() % 2);
-    Being& being = Add(world::PLAYER, firstMap, name, model, arrival[0].Float() + Chance(-2, 2),
-                       arrival[1].Float() + Chance(-1, 1), 100);
-    being.now.mutable_position()->set_yaw(arrival[2].Float());
+    const auto back = lost.find(key);
+    const bool returns = back != lost.end() && back->second.now.name() == name;
+    Being& being = returns ? beings[back->second.now.id()] = back->second : AddPlayer(name);
     being.player = player;
-    being.bag[1] = 2;
     players[player] = being.now.id();
+    if (IsLook(login.look())) *being.now.mutable_look() = login.look();
 
     world::Welcome welcome;
     welcome.set_id(being.now.id());
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     welcome.set_time(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
+    welcome.set_key(being.key);
     send(player, world::WELCOME, welcome);
     Arrive(being);
     SendBag(being);
+    if (returns) lost.erase(back);  // last: his map was never empty
     return true;
 }
 
+World::Being& World::AddPlayer(const std::string& name) {
+    const engine::Json& arrival = data["maps"][firstMap]["arrival"];
+    unsigned sum = 0;
+    for (unsigned char c : name) sum += c;
+    const int32_t model = 101 + int32_t(sum / 7 % 2);  // of the two figures, the same at each login
+    Being& being = Add(world::PLAYER, firstMap, name, model, arrival[0].Float() + Chance(-2, 2),
+                       arrival[1].Float() + Chance(-1, 1), 100);
+    being.now.mutable_position()->set_yaw(arrival[2].Float());
+    being.bag[1] = 2;
+    being.key = engine::HexEncode(engine::RandomBytes(16));
+    return being;
+}
+
 int32_t World::Seed(const Being& newcomer) {
-    const bool alone = std::none_of(players.begin(), players.end(), [&](const auto& entry) {
-        return entry.second != newcomer.now.id() && beings.at(entry.second).map == newcomer.map;
-    });
+    const bool alone =
+        std::none_of(players.begin(), players.end(),
+                     [&](const auto& entry) {
+                         return entry.second != newcomer.now.id() && beings.at(entry.second).map == newcomer.map;
+                     }) &&
+        std::none_of(lost.begin(), lost.end(),  // they may come back to it
+                     [&](const auto& entry) { return entry.second.map == newcomer.map; });
     int32_t& seed = seeds[newcomer.map];
     if (alone || !seed) seed = int32_t(seedSource());  // from 1
     return seed;
@@ -200,8 +232,9 @@ void World::Arrive(Being& being) {
     send(being.player, world::MAP, map);
     Tell(being.map, world::SPAWN, being.now);  // itself first
     for (const auto& [id, other] : beings) {
-        if (id == being.now.id() || other.dead || other.map != being.map) continue;
-        send(being.player, world::SPAWN, other.now);
+        if (other.dead || other.map != being.map) continue;
+        if (id != being.now.id()) send(being.player, world::SPAWN, other.now);
+        if (!other.buffs.empty()) TellBuffs(other);
         if (other.speed == 0) continue;
         world::Move move;
         move.set_id(id);
@@ -219,6 +252,16 @@ void World::Leave(Player player) {
     players.erase(player);
 }
 
+void World::Lose(Player player) {
+    const auto found = players.find(player);
+    if (found == players.end()) return;
+    const Being& being = beings.at(found->second);
+    Being& kept = lost[being.key] = being;
+    kept.player = 0;
+    kept.lostAt = time;
+    Leave(player);
+}
+
 void World::Hear(Player player, world::Code code, const std::string& body) {
     const auto found = players.find(player);
     if (found == players.end()) return;
@@ -232,6 +275,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnGo(being, body);
         case world::RIDE:
             return OnRide(being, body);
+        case world::LOOK:
+            return OnLook(being, body);
         case world::SAY:
             return OnSay(being, body);
         case world::PICK_UP:
@@ -256,8 +301,10 @@ void World::OnMove(Being& being, const std::string& body) {
     const engine::Json& map = data["maps"][being.map];
     const float distance = Distance(being.now.position(), to);
     // A second more than the clock says, as messages arrive in bunches; and who stood for long gets no further for it.
-    const bool fits = being.now.health() > 0 && std::isfinite(distance) && std::isfinite(to.y()) &&
-                      std::isfinite(to.yaw()) && to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
+    // Who was struck dead runs on until the blow is seen to land.
+    const bool falls = being.now.health() == 0 && time - being.fellAt > 1.5;
+    const bool fits = !falls && std::isfinite(distance) && std::isfinite(to.y()) && std::isfinite(to.yaw()) &&
+                      to.x() >= map["from"][0].Float() && to.z() >= map["from"][1].Float() &&
                       to.x() <= map["to"][0].Float() && to.z() <= map["to"][1].Float() && std::abs(to.y()) <= 200 &&
                       distance <= fastestPlayer * (std::min(time - being.movedAt, 1.5) + 1);
     move.set_id(being.now.id());
@@ -292,6 +339,15 @@ void World::OnRide(Being& being, const std::string& body) {
     ride.set_id(being.now.id());
     being.now.set_mount(ride.mount());
     Tell(being.map, world::RIDE, ride);
+}
+
+void World::OnLook(Being& being, const std::string& body) {
+    world::Look look;
+    if (!Read(being.player, world::LOOK, body, look)) return;
+    if (!IsLook(look.look())) return Refuse(being.player, world::LOOK, "that are too many choices");
+    look.set_id(being.now.id());
+    *being.now.mutable_look() = look.look();
+    Tell(being.map, world::LOOK, look, being.player);
 }
 
 void World::OnSay(Being& being, const std::string& body) {
@@ -333,7 +389,7 @@ void World::OnPickUp(Being& being, const std::string& body) {
     const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
     ++being.bag[item->now.model()];
-    Remove(pickUp.id());
+    Remove(pickUp.id(), 0, being.now.id());
     SendBag(being);
 }
 
@@ -369,13 +425,16 @@ void World::Paid(const std::string& id, double amount, bool paid) {
     if (order == orders.end()) return;
     const auto [buyer, type] = order->second;
     orders.erase(order);
-    Being* being = Find(buyer);
+    const auto away =
+        std::find_if(lost.begin(), lost.end(), [&](auto& entry) { return entry.second.now.id() == buyer; });
+    Being* being = away != lost.end() ? &away->second : Find(buyer);
     if (!being) return;
     world::Paid message;
     message.set_id(id);
     message.set_name(itemTypes[type - 1].name);
     message.set_paid(paid && amount == itemTypes[type - 1].price);
     if (message.paid()) ++being->bag[type];
+    if (!being->player) return;  // he finds it in his bag when he is back
     send(being->player, world::PAID, message);
     SendBag(*being);
 }
@@ -388,8 +447,8 @@ void World::OnAttack(Being& being, const std::string& body) {
     if (time - being.struckAt < 0.3) return Refuse(being.player, world::ATTACK, "not so fast");
     being.struckAt = time;
     target->enemy = being.now.id();
-    Affect(*target, "skill", attack.skill());
     Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
+    if (!target->dead) Affect(*target, "skill", attack.skill());
 }
 
 void World::OnRevive(Being& being, const std::string& body) {
@@ -420,12 +479,15 @@ void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
     Tell(to.map, world::HIT, hit);
     if (to.now.health() > 0) return;
     to.speed = 0;
+    to.fellAt = time;
+    to.now.set_mount(0);
     if (!std::exchange(to.buffs, {}).empty()) TellBuffs(to);
     if (to.now.kind() == world::MONSTER) Die(to);
 }
 
 void World::Step(double seconds) {
     time += seconds;
+    std::erase_if(lost, [&](const auto& entry) { return time - entry.second.lostAt > 60; });
     for (auto next = beings.begin(); next != beings.end();) {
         auto& [id, being] = *next++;
         if (!being.buffs.empty()) FeelBuffs(being, seconds);

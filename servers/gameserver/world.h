@@ -20,9 +20,11 @@ public:
     /// Throws what is wrong with the file.
     World(engine::Json data, Send send, uint32_t seed = std::random_device{}());
 
-    /// False, with a refusal, when the name can't be had.
-    bool Enter(Player player, const std::string& name);
+    /// False, with a refusal, when the name can't be had. The key of an earlier welcome gives back who was lost.
+    bool Enter(Player player, const world::Login& login);
     void Leave(Player player);
+    /// The line to a player is cut: he is out of sight, and for a minute he can come back as he was.
+    void Lose(Player player);
     /// A message of a player who has entered.
     void Hear(Player player, world::Code code, const std::string& body);
     /// The payment service says how the payment for an order ended. Orders that nobody made, or twice, don't count.
@@ -42,9 +44,11 @@ private:
         uint64_t enemy = 0;
         Player player = 0;               // 0: the server moves it
         std::map<int32_t, int32_t> bag;  // item type → count
-        double movedAt = 0, saidAt = -10, struckAt = -10;
+        double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
+        std::string key;                      // of a player's welcome
+        double lostAt = 0;
     };
 
     template <class T>
@@ -55,7 +59,8 @@ private:
     Being& Add(world::Kind kind, const std::string& map, const std::string& name, int32_t model, float x, float z,
                int32_t health);
     Being& Drop(int32_t type, const std::string& map, float x, float z, uint64_t from = 0);
-    void Remove(uint64_t id, Player except = 0);
+    void Remove(uint64_t id, Player except = 0, uint64_t taker = 0);
+    Being& AddPlayer(const std::string& name);
     /// Who comes to an empty map finds another one than those before.
     int32_t Seed(const Being& newcomer);
     /// Where its map begins, beside the players who stand there.
@@ -70,6 +75,7 @@ private:
     void OnMove(Being& being, const std::string& body);
     void OnGo(Being& being, const std::string& body);
     void OnRide(Being& being, const std::string& body);
+    void OnLook(Being& being, const std::string& body);
     void OnSay(Being& being, const std::string& body);
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
@@ -81,6 +87,8 @@ private:
     void Live(Being& being, double seconds);
     void Fight(Being& being);
     void Stroll(Being& being);
+    /// Beside the one where somebody is, on or back.
+    const engine::Json& NextStop(const engine::Json& way, const world::Position& at);
     void SendTo(Being& being, const world::Position& goal, float speed);
     void Walk(Being& being, double seconds);
     void Die(Being& being);
@@ -102,6 +110,7 @@ private:
     std::mt19937 random;
     std::map<uint64_t, Being> beings;
     std::map<Player, uint64_t> players;
+    std::map<std::string, Being> lost;             // by key
     std::map<std::string, int32_t> seeds;          // map → how it is built this time
     std::minstd_rand seedSource;                   // of its own: the creatures' chances stay what they are
     uint64_t lastId = (uint64_t(1) << 62) + 1000;  // as large as real servers': beyond what a number holds

@@ -2,6 +2,8 @@
 
 #include "assets/resource_manager.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
 namespace Framework {
@@ -23,16 +25,23 @@ Ptr<AssetTask> AssetTask::Create(const std::string& path, const engine::Type* ty
 void AssetTask::Init(const std::string& wanted, const engine::Type* wantedType) {
     path = wanted;
     type = wantedType;
+    caller_ = engine::CallingLine();
 }
 const engine::Type& AssetTask::Wanted() const {
     return type ? *type : engine::TypeFor<engine::Asset>();
 }
 
 void AssetTask::SetAsset(engine::Object* loaded) {
-    if (loaded)
-        SetDone(loaded);
-    else
-        SetError("asset not exist");
+    if (loaded) return SetDone(loaded);
+    if (auto* bundle =
+            caller_.empty() || !bundleRequest ? nullptr : dynamic_cast<engine::Bundle*>(bundleRequest->res())) {
+        std::vector<std::string> known;
+        for (auto& asset : bundle->File().Assets()) known.emplace_back(asset.source);
+        const bool other = bundle->Has(path, engine::TypeFor<engine::Asset>());
+        engine::Warn("asset not exist: {}{}{}", path, other ? " as " + Wanted().name : "",
+                     BundleManager::Hint(path, other ? std::vector<std::string>() : known, caller_));
+    }
+    SetError("asset not exist");
 }
 
 /// Where several assets of a bundle share the short name, the one that was made from this path.

@@ -4,7 +4,10 @@
 
 #include "assets/resource_manager.h"
 #include "core/notice.h"
+#include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/text.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 
 namespace Framework {
@@ -55,10 +58,14 @@ void BundleTask::SetBundle(engine::Bundle* loaded) {
 void BundleTask::LoadSync() {
     LoadDependices(false);
     if (std::string error = GetDependenciesError(); !error.empty()) return SetError(error);
-    SetBundle(BundleManager::LoadFromFile(path, false));
+    SetBundle(BundleManager::IsUnknown(path) ? nullptr : BundleManager::LoadFromFile(path, false));
 }
 
 engine::Routine BundleTask::LoadAsync() {
+    if (BundleManager::IsUnknown(path)) {
+        SetBundle(nullptr);
+        co_return;
+    }
     LoadDependices(true);
     if (loadFromFileAsync) bundleRequest = BundleManager::LoadFromFileAsync(path);
     std::vector<Ptr<engine::Steppable>> requests(dependiences.begin(), dependiences.end());
@@ -155,8 +162,14 @@ std::string_view BundleManager::FindBundleInternal(std::string_view path) {
         if (slash == std::string_view::npos) break;
         length = slash;
     }
-    engine::Warn("没找到Bundle：{}", asked_);
+    std::vector<std::string> known;
+    for (auto& [name, bundle] : m_Bundles) known.emplace_back(name.Text());
+    engine::Warn("没找到Bundle：{}{}", asked_, Hint(asked_, known, engine::CallingLine()));
     return asked_;
+}
+std::string BundleManager::Hint(std::string_view path, const std::vector<std::string>& known,
+                                const std::string& caller) {
+    return engine::DidYouMean(path, known) + (caller.empty() ? "" : ", wanted by " + caller);
 }
 std::string_view BundleManager::FindBundle(std::string_view path) {
     return FindBundleInternal(path.substr(0, path.find(':')));
@@ -168,6 +181,14 @@ std::string_view BundleManager::FindBundle(std::string_view path, std::string& a
 
 std::string BundleManager::GetBundlePathForLoadFromFile(const std::string& path) {
     return ResourceManager::getBundlePathFunc ? ResourceManager::getBundlePathFunc(path) : path;
+}
+/// Neither in the manifest nor on the device: that was told when it was looked for.
+bool BundleManager::IsUnknown(const std::string& name) {
+    if (!indexed_ || name.empty()) return false;
+    auto& extension = ResourceManager::bundleExt;
+    const size_t length = name.size() - (name.ends_with(extension) ? extension.size() : 0);
+    return !m_Bundles.contains(SubPathString(name, int32_t(length))) &&
+           !engine::FileExists(GetBundlePathForLoadFromFile(name));
 }
 engine::Bundle* BundleManager::LoadFromFile(const std::string& path, bool) {
     return engine::Bundle::Open(GetBundlePathForLoadFromFile(path));

@@ -242,6 +242,12 @@ engine::Routine InitSceneEntry::Download(engine::Ptr<UpdaterUIModel> model, bool
     }
 }
 
+/// A launch that stands still is a riddle to who writes the game.
+static engine::Routine TellAfterAWhile(std::function<bool()> isOver, std::string what) {
+    co_await engine::Seconds(5);
+    if (!isOver()) engine::Warn("the launcher still waits: {}", what);
+}
+
 engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model) {
     PUtilState::curResFolder = "STAB";
     Mgr::ServerListUpdater::instance()->updaterHandler = updaterHandler;
@@ -255,6 +261,9 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     if (!StartScripts()) co_return;
     Report(13);
     auto loaded = [this] { return isLuaLoadFinish; };
+    StartRoutine(TellAfterAWhile(loaded,
+                                 "main.lua has to send \"SET_LOADING_PROGTESS\" with curProgress = totalProgress when "
+                                 "the scripts are loaded"));
     co_await engine::Until(loaded);
     PrefsUtil::SetString("buildVer", PUtilState::buildVer);
     GameLog::Log(
@@ -314,6 +323,11 @@ engine::Routine InitSceneEntry::PreResUpDateSuccessCor() {
     GameLog::Log("上传信息");
     Report(18);
     GameLog::Log("切换场景");
+    auto hidden = [this] { return !initUI || !initUI->Owner().ActiveSelf(); };
+    StartRoutine(
+        TellAfterAWhile(hidden,
+                        "the game got \"CHANGE_SCENE\" with \"login\", and has to call "
+                        "ZQ.AppFacade.gameManager.initSceneEntry:HideLoading() when there is something to see"));
     AppFacade::instance()->ChangeScene("login");
     GameLog::Log(TAG, Format("{0} seconds from the start to the login", float(GetWorld().clock.realTime)));
     if (auto* ui = AppFacade::uiManager()) ui->InitUIPool();

@@ -184,7 +184,7 @@ void InitUIView::ReadPictures() {
         imageList.push_back(picture["image"].Text());
         descList.push_back(picture["desc"].Text());
     }
-    if (imageList.empty()) return;
+    if (imageList.empty()) return SetShown(imagePanel.Get(), false);
     imageContent->SetLocalPosition({imageSubPos[0], 0, 0});
     SetText(tipDescTxt, descList[0]);
 }

@@ -105,7 +105,7 @@ TEST_F(DamagedFiles, TemplatesAndScenesLoadWhatIsLeft) {
         Ptr<SceneRead> Read(const std::string& name) override { return SceneFromText(text, name); }
         bool Has(const std::string&) override { return true; }
     };
-    Each("content/scenes", ".scene", 200, [&](const std::string&, const std::string& text) {
+    Each("base/scenes", ".scene", 200, [&](const std::string&, const std::string& text) {
         World world;
         auto source = std::make_shared<OneScene>();
         source->text =

@@ -45,8 +45,8 @@ struct Start : testing::Test {
         DestroyNow(game.world.Find("GameManager"));
         engine::TheFolders().package = "content";
         game.world.Get<engine::Bundles>();
-        game.world.Get<engine::Resources>().folder = "content/resources";
-        game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("content/scenes"));
+        game.world.Get<engine::Resources>().folder = "base/resources";
+        game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("base/scenes"));
         game.Logged();
     }
     /// Frames until the text was logged. Reads run beside the frames, so they take their time.
@@ -273,7 +273,7 @@ TEST_F(Start, ThePictureStaysForASecond) {
         engine::WriteFile(game.folder.path + to, *engine::ReadFile(from), false);
     };
     copy("content/pictures/splash.png", "/package/sp_an.jpg");
-    copy("content/package/myConfigInfo.json", "/package/myConfigInfo.json");
+    copy("base/package/myConfigInfo.json", "/package/myConfigInfo.json");
     for (float width : {1334.0f, 128.0f}) {  // the built-in one, then the downloaded one
         if (width < 1000) copy("content/icons/skills/fire.png", "/STAB/bundles/gameSplash_remote.jpg");
         game.world.LoadScene("splash");

@@ -6,6 +6,7 @@
 #include "effects/controllers/weapon_trail.h"
 #include "engine/base/random.h"
 #include "engine/particles/particles.h"
+#include "support/game_files.h"
 
 namespace ZQ::FwGame {
 namespace {
@@ -15,12 +16,8 @@ class EffectStorm : public EffectWorld {
 protected:
     EffectStorm() {
         namespace fs = std::filesystem;
-        for (const char* folder :
-             {"effect", "models/effects", "models/textures", "models/gear", "pictures/particles", "pictures/noise"}) {
-            fs::create_directories(game.folder.path + "/content/" + folder);
-            fs::copy(std::string("content/") + folder, game.folder.path + "/content/" + folder,
-                     fs::copy_options::recursive);
-        }
+        CopyGameFiles(game.folder.path + "/content", {"effect", "models/effects", "models/textures", "models/gear",
+                                                      "pictures/particles", "pictures/noise"});
         for (auto& file : fs::recursive_directory_iterator("content/effect/prefabs"))
             if (file.path().extension() == ".prefab")
                 paths.push_back(fs::relative(file.path(), "content/effect/prefabs").replace_extension().string());

@@ -1,4 +1,4 @@
--- A player types a name, enters the town, loses the server and stands before the login again.
+-- A player types a name and enters the town. Cut lines don't send her away; logged out she stands before the login again.
 wait("zq.loginAsked", 60)
 seconds(1)
 tap("Your name") write("安娜") frames(2)
@@ -20,7 +20,25 @@ picture(os.getenv("RUN_DATA") .. "/frozen.png")
 check(material("1_101_trunk") == "SpecialStateMat", "she isn't frozen: " .. material("1_101_trunk"))
 check(material("1_shadow") == "Def_Shadow", "her shadow's body shows " .. material("1_shadow"))
 
-game("zq.server.send('LEAVE', { reset = true })")
+-- Ten times the line is cut: she sits on her stag, everybody is there, and the town isn't loaded again.
+game [[
+    back, scenes = 0, 0
+    zq.server.on("connected", function() back = back + 1 end)
+    zq.listen("CHANGE_SCENE", function() scenes = scenes + 1 end)
+    function people() local list = {} for id in pairs(zq.actors) do list[#list + 1] = tostring(id) end table.sort(list) return table.concat(list, " ") end
+    zq.ride()
+]]
+wait("zq.me.mount", 10)
+local people = game "me = zq.me return people()"
+for cut = 1, 10 do
+    game "zq.server.send('LEAVE', { reset = true })"
+    wait("back == " .. cut, 20)
+    frames(5)
+    check(game "return scenes == 0 and zq.me == me and zq.me.mount ~= nil", "the game began anew")
+    check(game "return people()" == people, "others are there than before")
+end
+
+game "zq.logOut()"
 wait("zq.panels.login.view", 20)
 seconds(1)
 picture(os.getenv("RUN_DATA") .. "/login.png")

@@ -1,4 +1,5 @@
--- A golem waits on the square. Player and golem strike each other, each blow shows its skill, and the golem falls.
+-- Golems wait on the square. Player and golem strike each other, each blow shows its skill, and the golem falls when the last
+-- one lands. The next tap on the attack leads to the next golem.
 dofile "tests/play/support/steps.lua"
 resize(320, 180)
 enter "Ann"
@@ -14,6 +15,11 @@ game "foe = golem() zq.me:clickLockTarget(tostring(foe.id))"
 wait("blows.mine and blows.its", 60)
 wait("zq.skills.played >= 2", 10)
 picture(os.getenv("RUN_DATA") .. "/fight.png")
+game "zq.server.on('DESPAWN', function(gone) if gone.id == foe.id then early = foe.health > 0 and zq.actors[foe.id] == foe end end)"
+wait("zq.actors[foe.id] == nil", 60)
+check(game "return early and foe.health == 0", "it fell before the last blow had landed")
+game "zq.panels.fight.buttons[5]:use() foe = zq.me.target"
+wait("foe.health < foe.maxHealth", 20)
 wait("zq.actors[foe.id] == nil", 60)
 seconds(3)
 check(not game "return zq.me.target", "the player still fights")

@@ -23,7 +23,7 @@ end
 
 -- On the server: another picture, and a level that nobody knew.
 run("mkdir -p " .. data .. "/changes/icons/faces " .. data .. "/changes/level/meadow")
-run("cp content/pictures/ui/white.png " .. data .. "/changes/icons/faces/smile.png")
+run("cp base/pictures/ui/white.png " .. data .. "/changes/icons/faces/smile.png")
 local level = io.open(data .. "/changes/level/meadow/meadow.lvl", "w")
 level:write('{"name": "meadow", "objects": [{"name": "Meadow", "components": [{"type": "ZQ.Utility.Init"}]}]}')
 level:close()

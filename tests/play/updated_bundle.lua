@@ -6,7 +6,7 @@ local function copy(from, to) run(("mkdir -p $(dirname %s) && cp %s %s"):format(
 
 for _, folder in ipairs { "faces", "items" } do
     local picture = folder == "faces" and "smile" or "apple"
-    copy("content/pictures/ui/white.png", build .. "/content/icons/" .. folder .. "/" .. picture .. ".png")   -- 8 wide, not 128
+    copy("base/pictures/ui/white.png", build .. "/content/icons/" .. folder .. "/" .. picture .. ".png")   -- 8 wide, not 128
 end
 run(os.getenv("BUILD_FOLDER") .. "/contentbuild " .. build .. "/content " .. build .. "/package >/dev/null")
 copy(build .. "/package/bundles/icons/faces.bundle", device .. "/STAB/bundles/icons/faces.bundle")

@@ -41,14 +41,12 @@ frames(2)
 check(not game("return zq.panels.server_list.view or zq.panels.login.view"), "a panel of the login hangs over the town")
 game(choose)   -- the last tap in the list came late
 
--- The connection breaks while the town is on its way: the login comes back, and stays.
+-- The connection breaks while the town is on its way: she gets there all the same.
 game("zq.server.close() zq.send('CHANGE_SCENE', 'login')")
 wait("zq.panels.login.view", 10)
 game("zq.server.connect('Anna')")
 wait("zq.maps.load", 20)
 game("zq.send('NET_DISCONNECTED', 1)")
-wait("zq.panels.login.view", 10)
-wait("not zq.maps.load", 120)
-seconds(0.5)
-check(game("return zq.panels.login.view and zq.panels.scenery.view"), "the town has taken the login away")
+wait("zq.me and zq.maps.progress == 1 and not zq.panels.scenery.view", 120)
+check(not game("return zq.panels.login.view"), "the login hangs over the town")
 check(#log("exception") == 0, "a script failed")

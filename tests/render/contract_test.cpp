@@ -5,6 +5,7 @@
 #include "engine/content/bundle_builder.h"
 #include "render/pipeline/character_shadow_caster.h"
 #include "render_test.h"
+#include "support/game_files.h"
 #include "support/temporary_folder.h"
 
 /// What the pipeline and shaders know of each other: values, keywords, and full-screen shaders by name.
@@ -334,10 +335,7 @@ TEST_F(Contract, FullScreenShadersShow) {
 TEST_F(Contract, TheClientsOwnMaterialsAreThere) {
     TemporaryFolder folder;
     namespace fs = std::filesystem;
-    for (auto* part : {"shader/materials", "pictures/noise", "pictures/particles"}) {
-        fs::create_directories(folder.path + "/content/" + part);
-        fs::copy(Print("content/{}", part), folder.path + "/content/" + part, fs::copy_options::recursive);
-    }
+    CopyGameFiles(folder.path + "/content", {"shader/materials", "pictures/noise", "pictures/particles"});
     auto report = BuildPackage(folder.path + "/content", folder.path + "/package");
     ASSERT_THAT(report.errors, testing::IsEmpty());
     for (auto& file : fs::recursive_directory_iterator(folder.path + "/package/bundles"))

@@ -423,7 +423,7 @@ TEST_F(Effects, DepthsBehindAreTheSameOnTheSpotAndFromACopy) {
     EXPECT_GT(image::CompareTo(dry, onTheSpot, 8).differing, 2000);
     device.Forgo(&gpu::Capabilities::targetDepth);
     for (const char* file : {"scene/water", "effect/particle"})  // compiled anew
-        graphics.Shaders().AddFile(Print("content/shader/{}.shader", file));
+        graphics.Shaders().AddFile(Print("base/shader/{}.shader", file));
     auto copied = look("depth from a copy");
     auto difference = image::CompareTo(onTheSpot, copied, 12, 600);  // the copy is half as fine
     EXPECT_TRUE(difference.same) << difference.text;

@@ -12,6 +12,7 @@
 #include "engine/physics/collider.h"
 #include "engine/scene/world.h"
 #include "engine/script/interpreter.h"
+#include "game_files.h"
 
 /// Hills with a player on them, and the crowd of the sample game; packed once and kept in the build folder.
 /// Example:
@@ -66,16 +67,10 @@ struct CrowdWorld {
 
 private:
     static void OpenContent(const std::string& folder, std::initializer_list<const char*> more) {
-        namespace fs = std::filesystem;
-        auto copy = [&](const std::string& name) {
-            fs::path to = folder + "/content/" + name;
-            fs::create_directories(to.parent_path());
-            fs::copy("content/" + name, to, fs::copy_options::recursive | fs::copy_options::update_existing);
-        };
-        for (const char* name : {"character/35102", "models/creatures/horde_slime.glb", "models/textures/brush.png",
-                                 "pictures/particles/shadow.png", "models/effects/quad.glb"})
-            copy(name);
-        for (const char* name : more) copy(name);
+        CopyGameFiles(folder + "/content",
+                      {"character/35102", "models/creatures/horde_slime.glb", "models/textures/brush.png",
+                       "pictures/particles/shadow.png", "models/effects/quad.glb"});
+        CopyGameFiles(folder + "/content", {more.begin(), more.end()});
         engine::BuildPackage(folder + "/content", folder + "/package", {.jobs = 2});
         Framework::ResourceManager::bundleExt = ".bundle";
         Framework::ResourceManager::getBundlePathFunc = [folder](const std::string& name) {

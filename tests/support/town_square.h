@@ -17,6 +17,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/ui_system.h"
+#include "game_files.h"
 #include "render/pipeline/camera_post_process.h"
 
 /// The sample town's square in a world: models, sun, sky and a camera, for tests and benchmarks of the pictures.
@@ -77,12 +78,7 @@ struct TownSquare {
     static void OpenModels() {
         namespace fs = std::filesystem;
         fs::path content = "build/town_square/content", package = "build/town_square/package";
-        fs::create_directories(content);
-        for (const char* folder : {"models", "pictures/noise"}) {
-            fs::create_directories(content / folder);
-            fs::copy(Print("content/{}", folder), content / folder,
-                     fs::copy_options::recursive | fs::copy_options::update_existing);
-        }
+        CopyGameFiles(content, {"models", "pictures/noise"});
         BuildPackage(content.string(), package.string(), {.jobs = 2});
         for (auto& file : fs::recursive_directory_iterator(package / "bundles"))
             if (file.is_regular_file() && file.path().filename() != "bundles" && file.path().extension() == ".bundle")

@@ -145,13 +145,13 @@ TEST(ControlsSurface, ScriptsReachEveryMember) {
 /// A panel as a template file holds it, with pictures of the sample game, driven by a script and by fingers.
 struct PanelTest : InterfaceTest {
     std::map<std::string, Ref<Sprite>> sprites;
-    Json slices = Json::Parse(ReadFile("content/pictures/ui/slices.json").value_or("{}"), "slices.json");
+    Json slices = Json::Parse(ReadFile("base/pictures/ui/slices.json").value_or("{}"), "slices.json");
 
     Sprite* PictureOf(const std::string& name) {
         auto& sprite = sprites[name];
         if (sprite) return sprite.Get();
         std::string error;
-        std::string folder = name.find('/') == std::string::npos ? "content/pictures/ui/" : "content/pictures/";
+        std::string folder = name.find('/') == std::string::npos ? "base/pictures/ui/" : "content/pictures/";
         Texture* texture = Texture::FromPicture(ReadFile(folder + name + ".png").value_or(""), error);
         if (!texture) return nullptr;
         sprite = Sprite::Whole(texture);

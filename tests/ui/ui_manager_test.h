@@ -41,13 +41,13 @@ protected:
         auto& folders = engine::TheFolders();
         folders.package = game.folder.path + "/package", folders.data = game.folder.path + "/data";
         for (const char* name : {"UICanvas", "UI3DCanvas"})
-            engine::CopyFile(Print("content/resources/Prefabs/{}.prefab", name),
+            engine::CopyFile(Print("base/resources/Prefabs/{}.prefab", name),
                              Print("{}/resources/Prefabs/{}.prefab", folders.package, name));
         std::string content = game.folder.path + "/content",
-                    box = *engine::ReadFile("content/resources/InitScene/Templates/MessageBox.prefab");
+                    box = *engine::ReadFile("base/resources/InitScene/Templates/MessageBox.prefab");
         engine::WriteFile(content + "/gui/prefabs/MessageBox.prefab",
                           engine::Replace(box, "resources/InitScene/Sprites", "pictures"));
-        std::filesystem::copy("content/pictures/ui", content + "/pictures");
+        std::filesystem::copy("base/pictures/ui", content + "/pictures");
         for (char name = 'A'; name <= 'H'; ++name) Panel(std::string(1, name), "");
         Panel("M", R"({"type": "engine.Canvas"})");
         for (const char* name : {"message_box", "loading_panel"}) Panel(name, "");

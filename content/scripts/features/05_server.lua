@@ -3,7 +3,8 @@
 --     zq.server.connect("Anna")                                          -- says hello and logs in
 --     zq.server.on("SAY", function(say) print(say.name, say.text) end)   -- by the names in world.Code
 --     zq.server.on("connected", ...)  zq.server.on("lost", function(code) end)   -- code: nil when nobody was there
---     zq.server.send("SAY", { text = "hello" })
+--     zq.server.send("SAY", { text = "hello" })                          -- false: the line is cut, nobody hears it
+--     zq.server.again()                                                  -- the same player, after a lost connection
 --     zq.server.close()
 
 local pb, unsafe = require "pb", require "pb.unsafe"
@@ -19,7 +20,7 @@ local listeners, sequence = {}, 0
 local due, unanswered = 0, 0        -- when to look again; heartbeats
 local lastFrame = 0
 
-local function tell(what, ...)
+function server.tell(what, ...)
     for _, f in ipairs(listeners[what] or {}) do
         local good, problem = xpcall(f, debug.traceback, ...)
         if not good then engine.error("server message " .. what .. ": " .. tostring(problem)) end
@@ -31,13 +32,17 @@ function server.on(what, f)
     table.insert(listeners[what], f)
 end
 
+local always = { HELLO = true, LOGIN = true, HEARTBEAT = true, LEAVE = true }   -- the others are for who plays
+
 --- Two bytes that count, the code, and the message.
 function server.send(name, message)
     local code = pb.enum("world.Code", name)
     if type(code) ~= "number" then error("world.proto has no message " .. tostring(name), 2) end
+    if server.state ~= "playing" and not always[name] then return false end
     sequence = (sequence + 1) % 65536
     local head = string.char(math.floor(sequence / 256), sequence % 256, 0, 0, math.floor(code / 256), code % 256)
     net:SendPackedDataReliable(head .. pb.encode(server.typeOf(name), message or {}))
+    return true
 end
 
 --- PICK_UP is a world.PickUp.
@@ -48,10 +53,18 @@ end
 --- The sample server's port comes from the start script. `options`: host, port, udp, kcp.
 function server.connect(name, options)
     options = options or {}
-    server.name, server.state, server.id = name, "connecting", nil
+    server.name, server.options, server.key = name, options, nil
+    server.state, server.id = "connecting", nil
     due = engine.Time.realTime + patience
     net:SetKcpEnable(options.kcp or false)
     net:ConnectServer(options.host or "127.0.0.1", options.port or tonumber(os.getenv("GAME_SERVER_PORT")) or 9000, not options.udp)
+end
+
+--- The server keeps a lost player for a minute and gives him back for the key of his last WELCOME.
+function server.again()
+    local key = server.key
+    server.connect(server.name, server.options)
+    server.key = key
 end
 
 function server.close()
@@ -71,7 +84,7 @@ engine.onFrame:Add(function()
     if server.state == "none" or now < due then return end
     if waits then   -- a connect that fails says nothing
         server.close()
-        tell("lost")
+        server.tell("lost")
     elseif unanswered == 2 then   -- nor does a server that has fallen silent
         server.close()
         zq.send("NET_DISCONNECTED", timedOut)
@@ -88,28 +101,28 @@ end)
 
 zq.listen("NET_DISCONNECTED", function(code)
     server.close()
-    tell("lost", code)
+    server.tell("lost", code)
 end)
 
 ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 
-for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS" } do
+for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS" } do
     local messageType = server.typeOf(name)
     zq.commands[pb.enum("world.Code", name)] = function(address, size)
         if server.state == "none" then return end   -- the rest from a connection that was given up
-        tell(name, unsafe.decode(messageType, address, size))
+        server.tell(name, unsafe.decode(messageType, address, size))
     end
 end
 
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
     server.state, due, unanswered = "login", engine.Time.realTime + beatEvery, 0
-    server.send("LOGIN", { name = server.name })
+    server.send("LOGIN", { name = server.name, key = server.key, look = server.look and server.look() })
 end)
 
 server.on("WELCOME", function(message)
-    server.state, server.id = "playing", message.id
-    tell("connected", message)
+    server.state, server.id, server.key = "playing", message.id, message.key
+    server.tell("connected", message)
 end)
 
 server.on("HEARTBEAT", function(message)

@@ -26,6 +26,7 @@ zq.panels.scenery = {
     onEscape = ui.passBackKey,
 }
 local leaving = false   -- on the way back to the gate
+local cutAt = nil       -- since when the line is cut
 --- The own player stands on the map in full; or loading has stuck, and the map is shown without.
 local cameIn = nil
 local function arrived()
@@ -39,7 +40,7 @@ engine.onFrame:Add(function()
     local view = zq.panels.scenery.view
     if not view or engine.gone(view) then return end
     if arrived() then return ui.close(view) end
-    local onTheWay = zq.server.state == "playing" and not zq.panels.login.view
+    local onTheWay = (zq.server.state == "playing" or cutAt) and not zq.panels.login.view
     ZQ.AppFacade.uiManager:SetFixedPanelDepth("scenery", onTheWay and 4500 or 100)   -- before stick and buttons, or behind the login
     ui.part(view, "Way", engine.Text).text = onTheWay and ("On the way ...  %d %%"):format((zq.maps.progress or 0) * 100) or ""
 end)
@@ -93,7 +94,40 @@ end
 function zq.quit() ui.ask("Leave", "Close the game?", "Close", function() ZQ.Utility.PUtil.QuitGame() end) end
 login.onEscape = zq.quit
 
+-- A cut line doesn't end the game: for half a minute the same player looks for the way back, and his world stays as it is.
+local function comeBack()
+    if cutAt then return end
+    cutAt = engine.Time.realTime
+    local mine, tried = cutAt, 0
+    engine.start(function()
+        engine.wait(0.3)
+        while cutAt == mine do
+            local now, state = engine.Time.realTime, zq.server.state
+            if now > mine + 30 then
+                zq.logOut()
+                return ui.tell("The connection to the town is lost.")
+            end
+            if now > mine + 1.5 and not zq.panels.cut.view then ui.open("cut", ui.BESIDE, "Hud") end   -- most are back by then
+            if now > tried + (state == "none" and 1 or state == "connecting" and 4 or 30) then
+                tried = now
+                zq.server.again()
+            end
+            engine.wait()
+        end
+    end)
+end
+local function found()
+    cutAt = nil
+    if zq.panels.cut.view then ui.close(zq.panels.cut.view) end
+end
+zq.panels.cut = {
+    onCreate = function() if not cutAt then engine.start(function() engine.wait() found() end) end end,
+    onShow = function() if zq.me and zq.me.eModel then zq.me.eModel:StopMove() end end,   -- the server hears no step
+    onEscape = ui.passBackKey,
+}
+
 zq.server.on("connected", function()
+    found()
     if not login.view then return end   -- the same player is back after a lost connection
     if zq.panels.server_list.view then ui.close(zq.panels.server_list.view) end
     ui.close(login.view)
@@ -101,7 +135,7 @@ end)
 zq.listen("ENTERED", function()
     if login.view then ui.close(login.view) end
     local scenery = zq.panels.scenery.view
-    if scenery and zq.server.state ~= "playing" then ui.close(scenery) end   -- nobody comes
+    if scenery and zq.server.state ~= "playing" and not cutAt then ui.close(scenery) end   -- nobody comes
 end)
 local function backToTheGate()
     if leaving then return end
@@ -117,12 +151,16 @@ local function backToTheGate()
         zq.send("CHANGE_SCENE", "login")
     end)
 end
+
 function zq.logOut()
+    zq.server.send("LEAVE")
     zq.server.close()
+    found()
     backToTheGate()
 end
 function zq.leave() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end
 zq.server.on("lost", function(code)
+    if not login.view and zq.server.key then return comeBack() end
     if not login.view then
         backToTheGate()
         return ui.tell("The connection to the town is lost.")
@@ -131,6 +169,10 @@ zq.server.on("lost", function(code)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")
 end)
 zq.server.on("REFUSED", function(refused)
+    if cutAt and zq.server.state == "login" then   -- somebody has taken the name meanwhile
+        zq.logOut()
+        return ui.tell("The server says: " .. refused.reason .. ".")
+    end
     if not login.view then return end
     zq.server.close()
     login:wait(false)

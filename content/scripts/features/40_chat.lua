@@ -28,7 +28,10 @@ local function add(line)
 end
 
 zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
-zq.server.on("connected", function() add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>") end)
+zq.server.on("connected", function(welcome)
+    if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line
+    add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>")
+end)
 
 function chat:onCreate(view)
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
@@ -75,7 +78,7 @@ local unheard = ""   -- what was said last, until the server has passed it on
 function chat:send()
     local text = self.field.text
     if text:match("^%s*$") then return end
-    zq.server.send("SAY", { text = text })
+    if not zq.server.send("SAY", { text = text }) then return end   -- the line is cut: it stays in the field
     unheard, self.field.text = text, ""
 end
 

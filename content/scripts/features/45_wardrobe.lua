@@ -30,14 +30,15 @@ for _, row in ipairs(rows) do
     wardrobe.chosen[row[2]] = math.min(prefs.GetInt("wardrobe_" .. row[2], row[2] == "weapon" and 2 or 1), #row[3])
 end
 
-local function value(key)
+function wardrobe.value(key, chosen)
     for _, row in ipairs(rows) do
-        if row[2] == key then return unpack(row[3][wardrobe.chosen[key]], 2) end
+        if row[2] == key then return unpack(row[3][(chosen or wardrobe.chosen)[key]] or row[3][1], 2) end
     end
 end
 
---- As scripts describe a figure; the world shows the player by it, too.
-function wardrobe.description()
+--- As scripts describe a figure; the world shows players by it, too. `chosen`: another player's choices.
+function wardrobe.description(chosen)
+    local function value(key) return wardrobe.value(key, chosen) end
     local level, effect = value("shine")
     local model = { physique = 1, eyeball = 1, intensifyLvList = {}, addCountList = {}, effectEquipNow = {} }
     for _, key in ipairs { "head", "body", "arm", "leg", "foot" } do
@@ -172,7 +173,7 @@ end
 
 function wardrobe:dress(onlyPose)
     if not self.figure then return end
-    local pose, drawn = value("pose"), value("drawn")
+    local pose, drawn = wardrobe.value("pose"), wardrobe.value("drawn")
     self.figure.pose = pose == "run" and drawn and "fight_run" or pose
     if onlyPose then return figures.play(self.figure, self.figure.pose) end
     figures.change(self.figure, self.description())

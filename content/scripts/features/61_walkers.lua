@@ -26,6 +26,12 @@ function Walker:pace(speed)
 end
 function Walker:onModelLoaded() self:pace(self.toldSpeed or 6) end
 
+--- It stops on its way. After `StopMove` alone the client would count it as still on the way: `Chasing` stays true.
+function Walker:stand()
+    self.eModel:StopMove()
+    if self.eModel:NaviAgentActive() then self.eModel:ChangeState(ZQ.Entites.ENTITY_STATE.IDLE) end
+end
+
 --- It stands there at once, wherever it was going.
 function Walker:standAt(to)
     local entity = self.eModel

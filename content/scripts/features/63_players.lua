@@ -49,10 +49,17 @@ end
 --- Who swims lies in the water, not on it. The client tells only the own player that it is over.
 function Player:setSwim(swims)
     if not swims then return end
-    self:lift(-0.65, 0.4)
     engine.start(function()
-        while not engine.gone(self.eModel) and self.eModel.isSwimming do engine.wait() end
-        if not engine.gone(self.eModel) and self.liftsTo == -0.65 then self:lift(0, 0.15) end
+        local depth
+        repeat
+            local now = self.fallen and -0.2 or -0.65   -- the fallen drift
+            if depth ~= now then
+                depth = now
+                self:lift(depth, self.fallen and 1.2 or 0.4)
+            end
+            engine.wait()
+        until engine.gone(self.eModel) or not self.eModel.isSwimming
+        if not engine.gone(self.eModel) and self.liftsTo == depth then self:lift(0, 0.15) end
     end)
 end
 
@@ -73,8 +80,9 @@ function Me:registerActor(entity)
     zq.Player.registerActor(self, entity)
     entity:SetMoveSpeed(6)
 end
-function Me:canStickMove() return not zq.panels.scenery.view end   -- not before the picture of the way is gone
-function Me:checkMoveState(tapped, point) return true end
+--- Not before the picture of the way is gone, nor where the server doesn't hear it.
+function Me:canStickMove() return not zq.panels.scenery.view and not zq.panels.cut.view end
+function Me:checkMoveState(tapped, point) return not zq.panels.cut.view end
 
 --- It walks into the trigger of something that wants to know: drops, portals.
 function Me:onTriggerEnter(id, triggerType)
@@ -89,6 +97,7 @@ end
 
 -- The server hears where the own player is: five times a second while it moves.
 local told, due = {}, 0
+zq.server.on("connected", function() told = {} end)
 engine.onFrame:Add(function()
     local me = zq.me
     if not me or not me.eModel or zq.server.state ~= "playing" or zq.travels() or engine.Time.realTime < due then return end

@@ -22,13 +22,13 @@ end
 
 --- The own player has walked up to it: zq.Me:onTriggerEnter.
 function Drop:touched()
-    self.wanted = true
     zq.server.send("PICK_UP", { id = self.id })
 end
 
 function Drop:remove()
     -- The client clears away what has lain there for 50 minutes; by now its object may be another's.
     if engine.gone(self.object) or self.object:GetComponent(ZQ.FwGame.DropItemView).gbId ~= tostring(self.id) then return end
-    if self.wanted then zq.sounds.play("event:/UI/ui_coin") end
-    if self.wanted then drops:PickUpDropItem(self.object) else drops:DestroyDropItem(self.object) end
+    if self.taker ~= zq.server.id then return drops:DestroyDropItem(self.object) end
+    zq.sounds.play("event:/UI/ui_coin")
+    drops:PickUpDropItem(self.object)
 end

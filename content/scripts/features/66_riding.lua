@@ -7,7 +7,7 @@ local stag = 20001
 local function keepStill(rider, seconds)
     local due = {}
     rider.keepsStill = due
-    rider.eModel:StopMove()
+    rider:stand()
     engine.start(function()
         engine.wait(seconds)
         if rider.keepsStill ~= due then return end
@@ -53,6 +53,11 @@ local function leave(rider)
         mount.eModel:OnDestroyEntity()
     end
     sit(rider, false)
+end
+
+--- Down at once, from whatever carries them.
+function zq.Player:fallDown()
+    if self.mount then softly(self, function() leave(self) end) end
 end
 
 --- The clip says when both feet are on the ground.

@@ -9,7 +9,7 @@ local function worn()
     return things[3] ~= nil and things[3].modelId == wings
 end
 
---- The server doesn't say what others wear on their backs; who flies has wings.
+--- Who flies has wings, whatever the wardrobe says.
 local function wear(flier)
     local old, none = flier.weaponsInfo or {}, { modelId = 0 }
     if old[3] and old[3].modelId == wings then return end
@@ -20,7 +20,7 @@ end
 local function takeOff(flier, seen)
     flier.flies = true
     wear(flier)
-    flier.eModel:StopMove()
+    flier:stand()
     flier.eModel:ChangeFlyState(true)
     flier.eModel:SetAnimatorTrigger(seen and "flyStart" or "noFlyStart", true)
     if flier == zq.me then flier.eModel:SetMoveSpeed(9) end
@@ -38,6 +38,10 @@ zq.extend(zq.Player, "carriedBy", function(before, self, mount, seen)
     if mount ~= wings then return before(self, mount, seen) end
     if self.mount then before(self, 0, seen) end
     if not self.flies then takeOff(self, seen) end
+end)
+zq.extend(zq.Player, "fallDown", function(before, self)
+    before(self)
+    if self.flies then land(self) end
 end)
 function zq.Me:canStickFly() return not self.fallen end
 

@@ -1,5 +1,5 @@
 -- A plain fight: a tap on a monster, and the own player runs up to it and strikes until one of them has had enough.
--- Blows are shown when the server tells of them. Skills have a file of their own.
+-- What it looks like is told in 67_blows.lua and 68_skills.lua.
 
 local reach, beside, between = 2.6, 1.9, 0.9   -- metres; seconds
 
@@ -25,7 +25,7 @@ engine.onFrame:Add(function()
     local me = zq.me
     local target = me and me.target
     if not target or zq.panels.fight.charging then return end
-    if zq.actors[target.id] ~= target or not target.maxHealth then me.target = nil return end
+    if zq.actors[target.id] ~= target or not target:lives() then me.target = nil return end
     local at, from, away = target.eModel:GetClientPos(), me.eModel:GetClientPos(), me:distance(target)
     if away > reach then
         local part = 1 - beside / away   -- up to it, not into it
@@ -33,28 +33,9 @@ engine.onFrame:Add(function()
         if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
     elseif engine.Time.time >= zq.nextBlow then
         zq.nextBlow = engine.Time.time + between
-        me.eModel:StopMove()
+        me:stand()
         me.eModel:FaceToTarget { at.x, at.y, at.z }
         me.struckWith = zq.skills.next(me)
         zq.server.send("ATTACK", { target = target.id, skill = me.struckWith })
     end
 end)
-
-zq.server.on("HIT", function(hit)
-    local attacker, target = zq.actors[hit.attacker], zq.actors[hit.target]
-    if attacker and attacker ~= target and attacker.onStrike then attacker:onStrike(target, hit) end
-    if target and target.onHit then target:onHit(hit) end
-end)
-
---- What a blow looks like: at who strikes, and at who is hit.
-function zq.Walker:onStrike(target, hit)
-    if target then
-        local at = target.eModel:GetClientPos()
-        self.eModel:FaceToTarget { at.x, at.y, at.z }
-    end
-    zq.skills.play(self, hit.skill ~= 0 and hit.skill or zq.skills.next(self), target)
-end
-function zq.Walker:onHit(hit)
-    self.health = hit.health
-    if hit.damage > 0 and hit.health > 0 then self.eModel:SetAnimatorTrigger("hit", true) end
-end

@@ -20,6 +20,8 @@ local aims = {
     blade = function() return { pilihuixuanzhanInfo = { modelId = 2002, path = "models/gear/great_sword.glb" } } end,
 }
 
+function skills.look(number) return cfg[number] or cfg[1] end
+
 --- The number of an entity's next blow.
 function skills.next(actor)
     local blows = cfg.blows[actor.model] or { 1 }
@@ -70,7 +72,7 @@ local function changeLight(clip, seconds)
     local root = engine.SceneObject.FindActive("root")
     local view = root and root:GetComponent(ZQ.FwGame.SceneEffectView)
     if not view then return end
-    view:PlayEffect(zq.night.on and clip .. "_night" or clip, 0)
+    view:PlayEffect(zq.night.on and clip .. "_night" or clip, zq.night.on and 1 or 0)
     lightEnds = engine.Time.time + seconds
     engine.start(function()
         engine.wait(seconds)
@@ -139,19 +141,21 @@ local function playEffect(skill, effect, from, to, delay)
     owner:PlayEffect(skill.name, description)
 end
 
---- The moment when it hits: both stand still for an instant, and the picture shakes.
-local function land(skill, caster, target)
-    for _, actor in ipairs { caster, target } do
-        if actor.eModel and not engine.gone(actor.eModel) and skill.stop then actor.eModel:FrameFreeze(skill.stop) end
+-- The moment when it hits: both stand still for an instant, and the picture shakes.
+zq.listen("BLOW_LANDS", function(blow)
+    local skill, attacker, target = blow.skill, blow.attacker, blow.target
+    if not skill then return end
+    for _, actor in ipairs { attacker, target } do
+        if skill.stop and not engine.gone(actor.eModel) then actor.eModel:FrameFreeze(skill.stop) end
     end
-    if skill.shake and (caster == zq.me or target == zq.me) then zq.send("CAMERA_SHAKE", skill.shake) end
-    if skill.screen and target and target == zq.me and not engine.gone(target.eModel) then
+    if skill.shake and (attacker == zq.me or target == zq.me) then zq.send("CAMERA_SHAKE", skill.shake) end
+    if skill.screen and target == zq.me then
         target.eModel:PlayScreenEffect("struck", { effect = skill.screen, path = skill.screen, mountType = 5, priority = 1, fadeinTime = 0.05, fadeoutTime = 0.4, lastTime = 0.15 })
     end
-end
+end)
 
 function skills.play(caster, number, target)
-    local skill = cfg[number] or cfg[1]
+    local skill = skills.look(number)
     local from, to = caster.eModel, target and target.eModel
     if skill.clip then from:PlaySkillAnim(skill.clip, 0.05, 1, true) end
     if skill.images then leaveImages(from, skill.images) end
@@ -168,11 +172,5 @@ function skills.play(caster, number, target)
     end
     if skill.glow and caster == zq.me then
         from:PlayScreenEffect("glow", { effect = skill.glow, path = skill.glow, mountType = 5, priority = 0, fadeinTime = 0.3, fadeoutTime = 0.6, lastTime = 0.5 })
-    end
-    if skill.hit then
-        engine.start(function()
-            engine.wait(skill.hit)
-            land(skill, caster, target)
-        end)
     end
 end

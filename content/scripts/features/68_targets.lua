@@ -7,8 +7,7 @@ local targets = {}
 zq.targets = targets
 
 local function canBeHurt(actor)
-    return getmetatable(actor) ~= zq.Player and actor ~= zq.me and zq.actors[actor.id] == actor and actor.eModel
-        and (actor.maxHealth or 0) > 0 and actor.health > 0
+    return getmetatable(actor) ~= zq.Player and actor ~= zq.me and zq.actors[actor.id] == actor and actor.eModel and actor:lives()
 end
 
 --- Everybody who can be hurt and is near, the nearest first.

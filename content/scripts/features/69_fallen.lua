@@ -23,7 +23,7 @@ function zq.Me:help(actor)
             if zq.me ~= self or self.fallen or not actor.fallen or zq.actors[actor.id] ~= actor then return end
             local away, me = self:distance(actor), self.eModel
             if away < reach then
-                me:StopMove()
+                self:stand()
                 zq.server.send("REVIVE", { id = actor.id })
                 engine.wait(0.5)
             elseif not me:Chasing() then   -- up to them, not onto them
@@ -38,15 +38,17 @@ end
 local function fall(actor, fallen)
     if (actor.fallen or false) == fallen or not actor.eModel then return end
     actor.fallen = fallen
-    if actor.flies then actor:carriedBy(0, true) end
+    if fallen then actor:fallDown() end   -- the server says no more than that they fell
     actor.eModel:StopMove()
     actor.eModel:SetAnimatorTrigger(fallen and "die" or "revive", true)
     actor.eModel:UpdateEntityDeadState(fallen)
     mark(actor, fallen)
-    if actor == zq.me then
-        actor.target = nil
-        zq.panels.fight:fallen(fallen)
-    end
+    if actor ~= zq.me then return end
+    actor.target = nil
+    engine.start(function()
+        if fallen then engine.wait(1.8) end   -- the fall is seen first
+        if zq.me == actor and actor.fallen == fallen then zq.panels.fight:fallen(fallen) end
+    end)
 end
 
 -- Who lies there when we come.
@@ -56,7 +58,7 @@ zq.extend(zq.Player, "onModelLoaded", function(before, self)
 end)
 zq.extend(zq.Player, "onHit", function(before, self, hit)
     before(self, hit)
-    fall(self, hit.health <= 0)
+    fall(self, self.health <= 0)
 end)
 for _, question in ipairs { "canStickMove", "checkMoveState" } do
     zq.extend(zq.Me, question, function(before, self, ...) return not self.fallen and before(self, ...) end)

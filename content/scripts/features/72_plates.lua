@@ -50,6 +50,8 @@ function plates.remove(actor)
     actor.logo = nil
 end
 
+zq.listen("BLOW_LANDS", function(blow) plates.refresh(blow.target) end)
+
 -- Everybody who comes gets one, and takes it along.
 zq.extend(zq.Actor, "create", function(before, self, spawn)
     before(self, spawn)

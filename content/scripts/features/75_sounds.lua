@@ -1,25 +1,11 @@
--- What the player hears: music, steps, the interface. The events are described in content/sounds/game.bank.
+-- What the player hears: music, steps, blows. The events are described in content/sounds/game.bank.
 --
---     zq.sounds.play("event:/UI/ui_coin")                          -- at the ear
 --     zq.sounds.music("event:/Music/Fight")                        -- in place of what plays; nil ends it
 
-local sounds = {}
-zq.sounds = sounds
+local sounds = zq.sounds
 
 local buses = { Music = "bus:/Music", Effects = "bus:/Effects", Voices = "bus:/Voices" }
 local function mixer() return ZQ.AppFacade.audioManager end
-
-function sounds.play(event)
-    local good, problem = pcall(function() mixer():PlayOneShot(event) end)
-    if not good then engine.warn(tostring(problem)) end
-end
-
---- What the UIFmodEmitters of a panel name for something that happens to it.
-function sounds.trigger(object, what)
-    for _, emitter in ipairs(object:GetComponentsBelow(UIFmodEmitter)) do
-        if emitter.trigger == what then sounds.play(emitter.Event) end
-    end
-end
 
 -- --- volumes, as the settings keep them ---
 
@@ -77,32 +63,28 @@ end
 engine.onFrame:Add(listen)
 
 local calm = 0   -- when the last blow is forgotten
-zq.server.on("HIT", function(hit)
-    if not zq.me or (hit.attacker ~= zq.me.id and hit.target ~= zq.me.id) then return end
+zq.listen("BLOW_STRIKES", function(blow)
+    if blow.attacker ~= zq.me and blow.target ~= zq.me then return end
     calm = engine.Time.time + 12
     if not fighting then fighting = true choose() end
 end)
 
 -- --- blows: heard when they begin, and when they land; a monster has a voice of its own ---
 
-local looks = require "cfg/cfg_skills"
-local voices = { [30001] = "Wolf", [30003] = "Slime" }   -- by model
+local voices = { [30001] = "Wolf", [30002] = "Golem", [30003] = "Slime" }   -- by model
 local function from(actor, event) if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:PlaySpecifiedAudio(event) end end
 local function say(actor, what, otherwise)
     local voice = voices[actor.modelId]
     from(actor, voice and ("event:/Fx/Monster/%s/%s"):format(voice, what) or "event:/Fx/Character/" .. otherwise)
 end
-zq.server.on("HIT", function(hit)
-    local attacker, target = zq.actors[hit.attacker], zq.actors[hit.target]
-    if hit.damage <= 0 or not attacker or not target or attacker == target then return end
-    local skill = looks[hit.skill] or looks[1]
-    local spell = skill.clip == "skill4"
-    say(attacker, "Attack", spell and "Magic" or "Swing")
-    engine.start(function()
-        engine.wait(skill.hit or 0.4)
-        from(target, skill.sound or "event:/Fx/Character/" .. ((spell or voices[attacker.modelId]) and "Hit" or "Sword"))
-        say(target, "Hurt", "Hurt")
-    end)
+local function isSpell(skill) return skill.clip == "skill4" end
+zq.listen("BLOW_STRIKES", function(blow) say(blow.attacker, "Attack", isSpell(blow.skill) and "Magic" or "Swing") end)
+zq.listen("BLOW_LANDS", function(blow)
+    local skill, target = blow.skill, blow.target
+    if not skill or blow.damage <= 0 then return end
+    local blunt = isSpell(skill) or voices[blow.attacker.modelId]
+    from(target, skill.sound or "event:/Fx/Character/" .. (blunt and "Hit" or "Sword"))
+    say(target, "Hurt", "Hurt")
 end)
 engine.onFrame:Add(function()
     if fighting and engine.Time.time > calm then fighting = false choose() end

@@ -44,7 +44,7 @@ end
 local function charge(button)
     local me = zq.me
     local from, ends = me.eModel:GetClientPos(), now() + button.charge
-    me.eModel:StopMove()
+    me:stand()
     fight.charging = true
     zq.send("PLAYER_START_SPELL", { startTime = math.floor(now() * 1000), spellTime = button.charge })
     engine.start(function()
@@ -183,7 +183,7 @@ function zq.Me:refreshBuffsInfo() zq.send("UPDATE_PLAYER_BUFFS", self.buffs or {
 local faces = { [101] = "wanderer", [102] = "star_mage", [30001] = "wolf", [30002] = "golem", [30003] = "slime" }
 local function card(path, actor)
     ui.part(fight.view, path .. "/Name", engine.Text).text = actor.name
-    ui.show(fight.view, path .. "/Face/Picture", "icons/portraits", faces[actor.model] or "golem")
+    ui.show(fight.view, path .. "/Face/Picture", "icons/portraits", actor.portrait or faces[actor.model] or "golem")
 end
 local function health(path, actor)
     ui.part(fight.view, path .. "/Bar/Fill", engine.Image).fillAmount = actor.health / math.max(actor.maxHealth, 1)
@@ -198,14 +198,16 @@ function fight:refresh()
         card("Me", me)
     end
     health("Me", me)
-    if self.target ~= target then
-        self.target = target
-        ui.part(self.view, "Target"):SetActive(target ~= nil)
-        if target then card("Target", target) end
-        zq.send("UPDATE_TARGET_BUFFS", target and target.buffs or {})
+    local shown, last = target, self.target
+    if last and not last:lives() and engine.Time.time < (last.hitUntil or 0) + 0.6 then shown = last end   -- the last blow is seen
+    if last ~= shown then
+        self.target = shown
+        ui.part(self.view, "Target"):SetActive(shown ~= nil)
+        if shown then card("Target", shown) end
+        zq.send("UPDATE_TARGET_BUFFS", shown and shown.buffs or {})
     end
-    if target then
-        health("Target", target)
+    if shown then
+        health("Target", shown)
         ui.part(self.view, "Target/Lock"):SetActive(targets.locked or false)
     end
     local able = target ~= nil and not me.fallen
@@ -258,7 +260,9 @@ zq.listen("CHANGE_SCENE", function(scene)
     if scene ~= "login" then ui.open("fight", ui.BESIDE, "Hud") end
 end)
 
-local due, keys = 0, { "space", "1", "2", "3", "4" }
+local due = 0
+zq.listen("BLOW_LANDS", function() due = 0 end)
+local keys = { "space", "1", "2", "3", "4" }
 engine.onFrame:Add(function()
     if not there() or not zq.me then return end
     if not ZQ.AppFacade.uiManager:GetNormalListLast() then   -- else they may be typed into a panel

@@ -54,9 +54,9 @@ function numbers.show(actor, amount, kind, attacker)
     end
 end
 
-zq.server.on("HIT", function(hit)
-    local target, attacker = zq.actors[hit.target], zq.actors[hit.attacker]
-    if not target or hit.damage == 0 then return end
-    local kind = hit.damage < 0 and "heal" or target == zq.me and "wound" or hit.damage >= 17 and "heavy" or "blow"
-    numbers.show(target, math.abs(hit.damage), kind, attacker)
+zq.listen("BLOW_LANDS", function(blow)
+    local damage, target = blow.damage, blow.target
+    if damage == 0 then return end
+    local kind = damage < 0 and "heal" or target == zq.me and "wound" or damage >= 17 and "heavy" or "blow"
+    numbers.show(target, math.abs(damage), kind, blow.attacker)
 end)

@@ -11,7 +11,7 @@ local function show(actor, look)
     end
 end
 
-zq.server.on("BUFFS", function(message)
+local function refresh(message)
     local actor = zq.actors[message.id]
     if not actor or not actor.eModel then return end
     local before, now = actor.looks or {}, {}
@@ -22,4 +22,5 @@ zq.server.on("BUFFS", function(message)
     for look in pairs(now) do if not before[look] then show(actor, look) end end
     for look in pairs(before) do if not now[look] then actor.eModel:StopEffect(look) end end
     actor.looks = now
-end)
+end
+zq.server.on("BUFFS", function(message) zq.afterBlows(message.id, function() refresh(message) end) end)

@@ -27,7 +27,7 @@ function talk.to(actor)
             engine.wait(0.3)
         end
         if zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) <= near + 0.3 then
-            me:StopMove()
+            zq.me:stand()
             makeRoom(me, actor)
             zq.cutscene.play("talk")
             while zq.cutscene.run do engine.wait() end

@@ -42,7 +42,7 @@ void OpenSettingsText() {
 
     const std::string path = engine::TheFolders().package + "/jmcon";
     SettingsText opened;
-    if (auto text = PUtil::LoadStringFromFile(path)) {
+    if (auto text = PUtil::LoadIfThere(path)) {
         try {
             if (!opened.Read(PUtil::AesDecryptString_ForFiles(std::string(engine::Trim(*text))))) {
                 opened = {};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <stdexcept>
 #include <vector>
 
 #include "engine/base/live_objects.h"
@@ -11,6 +12,13 @@ namespace engine {
 namespace detail {
 static uint32_t firstGenerations[1] = {1};
 uint32_t* generations = firstGenerations;
+
+void ThrowMissing(std::string_view function) {
+    // "void engine::detail::Missing() [with T = engine::Camera]"
+    std::string_view type = function.substr(function.find("T = ") + 4);
+    type.remove_suffix(1);
+    throw std::runtime_error(Print("the {} that is needed here is missing", type));
+}
 }  // namespace detail
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 
@@ -16,6 +17,7 @@
 /// Keep `Ref<T>` to an Object and `Ptr<T>` to a Counted; raw pointers live for a call.
 ///   Ref<Camera> camera = found;          // sixteen bytes
 ///   if (Camera* c = camera.Get()) ...    // none once it was destroyed, for ever, even when the slot is used again
+///   camera->Render();                    // throws "the engine::Camera that is needed here is missing" instead
 /// Threads: Objects belong to the main thread; the counts of a Counted are safe from any thread.
 namespace engine {
 
@@ -122,6 +124,15 @@ public:
 size_t ObjectSlotCount();
 size_t LiveObjectCount();
 
+namespace detail {
+[[noreturn]] void ThrowMissing(std::string_view function);
+/// What `->` and `*` do on a handle that reads as missing: the call under way ends with an error, the client goes on.
+template <class T>
+[[noreturn, gnu::cold, gnu::noinline]] void Missing() {
+    ThrowMissing(__PRETTY_FUNCTION__);
+}
+}  // namespace detail
+
 template <class T>
 class Ref {
 public:
@@ -134,8 +145,12 @@ public:
     requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(other.Get()) {}
 
     T* Get() const { return IsLive(slot_, generation_) ? object_ : nullptr; }
-    T* operator->() const { return Get(); }
-    T& operator*() const { return *Get(); }
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        if (!IsLive(slot_, generation_)) [[unlikely]]
+            detail::Missing<T>();
+        return *object_;
+    }
     explicit operator bool() const { return IsLive(slot_, generation_); }
     /// True when it once held an object that is gone now.
     bool Ended() const { return slot_ && !*this; }
@@ -163,7 +178,11 @@ public:
         : pointer_(object), object_(object) {}
     InterfaceRef(I* pointer, Object* object) : pointer_(pointer), object_(object) {}
     I* Get() const { return object_ ? pointer_ : nullptr; }
-    I* operator->() const { return Get(); }
+    I* operator->() const {
+        if (!object_) [[unlikely]]
+            detail::Missing<I>();
+        return pointer_;
+    }
     explicit operator bool() const { return bool(object_); }
     Object* Owner() const { return object_.Get(); }
     friend bool operator==(const InterfaceRef& a, const InterfaceRef& b) { return a.Get() == b.Get(); }
@@ -239,8 +258,12 @@ public:
         return *this;
     }
     T* Get() const { return object_; }
-    T* operator->() const { return object_; }
-    T& operator*() const { return *object_; }
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        if (!object_) [[unlikely]]
+            detail::Missing<T>();
+        return *object_;
+    }
     explicit operator bool() const { return object_ != nullptr; }
     friend bool operator==(const Ptr& a, const Ptr& b) { return a.object_ == b.object_; }
     friend bool operator==(const Ptr& a, std::nullptr_t) { return !a.object_; }

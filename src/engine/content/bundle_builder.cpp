@@ -27,7 +27,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raise it when a converter writes other bytes for the same source, or more is kept of a bundle: all are made again.
-constexpr int convertersVersion = 5;
+constexpr int convertersVersion = 6;
 
 struct BundleRule {
     std::string pattern, bundle;
@@ -37,7 +37,11 @@ struct ContentSource {
     std::string path, lower;  // from the root
     uint64_t size = 0;
     int64_t changed = 0;  // nanoseconds; 0 when the content has to be compared
-    std::string md5;
+    std::string md5, file;
+};
+
+struct ContentFolder {
+    std::string path, scripts = "scripts";
 };
 
 /// What is kept of a bundle for the next time.
@@ -81,14 +85,17 @@ std::vector<std::string> ReadTexts(const rapidjson::Value& object, const char* k
 class PackageBuilder {
 public:
     PackageBuilder(const std::string& contentFolder, const std::string& packageFolder, const BuildOptions& given)
-        : root_(contentFolder), package_(packageFolder), options_(given) {}
+        : package_(packageFolder), options_(given) {
+        for (auto& folder : given.below) folders_.push_back({folder});
+        folders_.push_back({contentFolder});
+    }
     BuildReport Build();
 
 private:
-    bool ReadRules();
+    bool ReadRules(ContentFolder& folder);
     void ReadRecords();
     void WriteRecords() const;
-    void FindSources();
+    void FindSources(const ContentFolder& folder);
     void Assign();
     std::string BundleOf(const ContentSource& source) const;
     size_t PackageOf(const std::string& bundle) const;
@@ -107,14 +114,15 @@ private:
         report_.errors.push_back(std::move(text));
     }
 
-    std::string root_, package_;
+    std::vector<ContentFolder> folders_;  // what lies in a later one counts
+    std::string package_;
     const BuildOptions& options_;
     BuildReport report_;
     std::mutex mutex_;
 
     std::vector<BundleRule> rules_;
     std::vector<std::vector<std::string>> laterPatterns_;
-    std::string scripts_ = "scripts", rulesMd5_;
+    Scripts scripts_;
     std::map<std::string, ContentSource> sources_;                      // by lower-case path
     std::map<std::string, std::vector<const ContentSource*>> bundles_;  // by name
     std::shared_ptr<const BundleIndex> index_;
@@ -122,9 +130,10 @@ private:
     std::map<std::string, ContentSource> known_;  // as they were the last time
 };
 
-bool PackageBuilder::ReadRules() {
+/// Those of the folders above have been read, and go before.
+bool PackageBuilder::ReadRules(ContentFolder& folder) {
     std::string text;
-    if (!ReadWhole(root_ + "/bundles.json", text)) return true;
+    if (!ReadWhole(folder.path + "/bundles.json", text)) return true;
     int line = 0;
     std::string error;
     if (!CheckJson(text, line, error)) return Error(Print("bundles.json:{}: {}", line, error)), false;
@@ -137,7 +146,7 @@ bool PackageBuilder::ReadRules() {
         auto name = JsonString(member.name);
         if (name == "scripts") {
             if (!member.value.IsString()) return fault("\"scripts\" is the name of a folder");
-            scripts_ = JsonString(member.value);
+            folder.scripts = JsonString(member.value);
         } else if (name == "rules") {
             if (!member.value.IsArray()) return fault("\"rules\" is a list");
             for (auto& rule : member.value.GetArray()) {
@@ -148,6 +157,7 @@ bool PackageBuilder::ReadRules() {
             }
         } else if (name == "packages") {
             if (!member.value.IsArray()) return fault("\"packages\" is a list of lists of patterns");
+            if (!laterPatterns_.empty()) continue;
             for (auto& patterns : member.value.GetArray()) {
                 if (!patterns.IsArray()) return fault("\"packages\" is a list of lists of patterns");
                 auto& list = laterPatterns_.emplace_back();
@@ -236,11 +246,12 @@ void PackageBuilder::WriteRecords() const {
     WriteWhole(package_ + "/.build/digests.json", {buffer.GetString(), buffer.GetSize()}, error);
 }
 
-void PackageBuilder::FindSources() {
+void PackageBuilder::FindSources(const ContentFolder& folder) {
+    const std::string& root = folder.path;
     std::error_code code;
     timespec now{};
     clock_gettime(CLOCK_REALTIME, &now);
-    for (fs::recursive_directory_iterator at(root_, code), end; !code && at != end; at.increment(code)) {
+    for (fs::recursive_directory_iterator at(root, code), end; !code && at != end; at.increment(code)) {
         auto name = at->path().filename().string();
         if (name.starts_with(".") || name.ends_with("~")) {
             if (at->is_directory(code)) at.disable_recursion_pending();
@@ -248,10 +259,16 @@ void PackageBuilder::FindSources() {
         }
         struct stat status {};
         if (stat(at->path().c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
-        ContentSource source{at->path().lexically_relative(root_).generic_string()};
+        ContentSource source{at->path().lexically_relative(root).generic_string()};
         source.lower = ToLower(source.path);
-        if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(scripts_) + "/")) continue;
+        if (source.lower == "bundles.json" || source.lower.starts_with(ToLower(folder.scripts) + "/")) continue;
         source.size = static_cast<uint64_t>(status.st_size);
+        source.file = at->path().string();
+        auto below = sources_.find(source.lower);
+        if (below != sources_.end() && !below->second.file.starts_with(root + "/")) {
+            sources_.erase(below);
+            if (source.size == 0) continue;  // takes it away
+        }
         // When the file itself was touched: a file moved here, or unpacked with an old date, keeps its other time.
         source.changed = Nanoseconds(status.st_ctim);
         if (auto before = known_.find(source.path);
@@ -259,7 +276,7 @@ void PackageBuilder::FindSources() {
             source.md5 = before->second.md5;
         else {
             std::string content;
-            if (!ReadWhole(root_ + "/" + source.path, content)) Error(Print("{}: can't be read", source.path));
+            if (!ReadWhole(source.file, content)) Error(Print("{}: can't be read", source.path));
             source.md5 = Md5Hex(content);
             // File times advance in steps: another change in this one would go unnoticed the next time.
             if (source.changed > Nanoseconds(now) - 20'000'000) source.changed = 0;
@@ -268,7 +285,7 @@ void PackageBuilder::FindSources() {
             Error(Print("{} and {} differ in case only: rename one", std::min(other->second.path, source.path),
                         std::max(other->second.path, source.path)));
     }
-    if (code) Error(Print("{} can't be read: {}", root_, code.message()));
+    if (code) Error(Print("{} can't be read: {}", root, code.message()));
 }
 
 std::string PackageBuilder::BundleOf(const ContentSource& source) const {
@@ -356,9 +373,9 @@ std::optional<BundleRecord> PackageBuilder::Make(const std::string& bundle) {
         job.path = source->path;
         job.readFile = [&](const std::string& path, std::string& content) {
             auto found = sources_.find(ToLower(path));
-            return found != sources_.end() && ReadWhole(root_ + "/" + found->second.path, content);
+            return found != sources_.end() && ReadWhole(found->second.file, content);
         };
-        if (!ReadWhole(root_ + "/" + source->path, job.bytes))
+        if (!ReadWhole(source->file, job.bytes))
             job.Error(0, "can't be read");
         else
             ConverterOf(source->lower)->convert(job);
@@ -491,7 +508,7 @@ void PackageBuilder::WriteLists() {
     if (!WriteWhole(package_ + "/bundles/" + std::string(manifestBundle), content, error) ||
         !WriteWhole(package_ + "/res_files.json", WriteFileList(shipped), error) ||
         !WriteWhole(package_ + "/res_files_diff_info.json", WriteFileList(later), error) ||
-        !WriteScriptArchives(root_ + "/" + scripts_, package_, error))
+        !WriteScriptArchives(scripts_, package_, error))
         Error(error);
 }
 
@@ -517,13 +534,18 @@ void PackageBuilder::RemoveOld() {
 }
 
 BuildReport PackageBuilder::Build() {
-    if (std::error_code code; !fs::is_directory(root_, code))
-        return Error(Print("there is no folder {}", root_)), report_;
-    if (!ReadRules()) return report_;
+    for (size_t i = folders_.size(); i-- > 0;) {
+        if (std::error_code code; !fs::is_directory(folders_[i].path, code))
+            return Error(Print("there is no folder {}", folders_[i].path)), report_;
+        if (!ReadRules(folders_[i])) return report_;
+    }
     ReadRecords();
-    FindSources();
+    for (auto& folder : folders_) FindSources(folder);
     if (report_.errors.empty()) Assign();
     if (!report_.errors.empty()) return report_;
+    std::vector<std::string> scriptFolders;
+    for (auto& folder : folders_) scriptFolders.push_back(folder.path + "/" + folder.scripts);
+    report_.errors = ReadScripts(scriptFolders, scripts_);
     MakeAll();
     CheckReferences();
     WriteRecords();

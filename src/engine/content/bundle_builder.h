@@ -26,11 +26,14 @@
 ///     lua64.zip, lua.zip                   the scripts with their file list
 ///     .build/                              what the tool keeps for the next time, and the bundles of sub-packages
 /// Only what changed is made again. When a source has an error its bundle keeps its old state, and neither manifest nor
-/// lists are written; the rest of the bundles is.
+/// lists are written; the rest of the bundles is. A script that can't be parsed is an error, too.
 namespace engine {
 
 struct BuildOptions {
     unsigned jobs = 0;  // threads; 0: one a core
+    /// Folders over which the content lies, the lowest first. A file above replaces the one with the same path, and an
+    /// empty one takes it away; rules above count first.
+    std::vector<std::string> below;
     /// Called by one thread at a time.
     std::function<void(size_t done, size_t total, const std::string& bundle)> progress;
 };
@@ -62,8 +65,10 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
 ///                                                 when these have changed since the last time
 ///     res/STAB/BUILD/                             what `BuildUpdate` makes
 ///     published.json                              what was published last
-/// "{server}" in these files stands for the server's own address. Answers false with a reason.
-bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server, std::string& error);
+/// `address` is where clients find that folder, "https://example.org/game"; "{server}" is for a server that puts its own
+/// in. Answers false with a reason.
+bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server,
+                   const std::string& address, std::string& error);
 
 /// Whether a path fits a pattern of bundles.json.
 bool FitsPattern(std::string_view path, std::string_view pattern);

@@ -12,6 +12,7 @@
 #include "engine/content/bundle_file.h"
 #include "engine/content/clip_data.h"
 #include "engine/content/picture_data.h"
+#include "engine/scene/template_check.h"
 
 namespace engine {
 namespace {
@@ -51,6 +52,9 @@ auto JsonKeeper(std::string kind, bool withReferences) {
         std::string error;
         if (!CheckJson(asset.bytes, line, error, withReferences ? &asset.references : nullptr))
             return job.Error(line, error);
+        if (kind == "template" || kind == "scene")
+            CheckSpelling(Json::Parse(asset.bytes, job.path, JsonRules::Written),
+                          [&](int at, const std::string& text) { job.Warning(at, text); });
         job.Add(std::move(asset));
     };
 }

@@ -108,12 +108,14 @@ private:
     void Clips();
     void Model();
     std::string TexturePath(int texture);
+    bool IsPictured(const tinygltf::Material& material);
     MeshData ReadMeshOf(const tinygltf::Mesh& source, const tinygltf::Skin* skin) const;
     GltfPiece ReadPrimitive(const tinygltf::Primitive& part, const tinygltf::Mesh& source, size_t bones) const;
 
     ConvertJob& job_;
     tinygltf::Model gltf_;
     std::vector<std::string> nodeNames_, materialNames_, pictureNames_;
+    std::map<int, bool> pictured_;                          // by the image
     std::vector<int> parents_, order_;                      // order: parents before children, only what the scene shows
     std::map<std::pair<int, int>, std::string> meshNames_;  // of a mesh with a skin (or -1)
 };
@@ -360,6 +362,31 @@ std::string GltfFile::TexturePath(int texture) {
             uri += image.uri[i];
     }
     return (std::filesystem::path(job_.path).parent_path() / uri).lexically_normal().generic_string();
+}
+
+/// Whether one would see its texture slip: it has holes, or its colours differ by more than a grain's.
+bool GltfFile::IsPictured(const tinygltf::Material& material) {
+    int texture = material.pbrMetallicRoughness.baseColorTexture.index;
+    if (texture < 0) return false;
+    if (material.alphaMode != "OPAQUE") return true;
+    int source = GltfPart(gltf_.textures, texture, "texture").source;
+    if (source < 0) return false;
+    if (auto known = pictured_.find(source); known != pictured_.end()) return known->second;
+    auto& image = GltfPart(gltf_.images, source, "image");
+    std::string other, error;
+    std::span<const uint8_t> file = image.image;
+    if (file.empty() && job_.ReadOther(TexturePath(texture), other))
+        file = {reinterpret_cast<const uint8_t*>(other.data()), other.size()};
+    image::PictureFile picture;
+    if (!image::ReadPictureFile(file, picture, error) || picture.wide) return pictured_[source] = true;
+    const std::span<const uint8_t> pixels = picture.pixels.Span();
+    double sum = 0, squares = 0, count = 0;
+    for (size_t i = 0; i + 3 < pixels.size(); i += 4, ++count) {
+        double bright = (pixels[i] + pixels[i + 1] + pixels[i + 2]) / 765.0;
+        sum += bright, squares += bright * bright;
+    }
+    constexpr double kGrain = 0.05;
+    return pictured_[source] = squares / count - sum * sum / (count * count) > kGrain * kGrain;
 }
 
 /// A value of an "extras" object as JSON; texts that are an asset's path are noted.
@@ -695,7 +722,10 @@ void GltfFile::Meshes() {
             auto& material = GltfPart(gltf_.materials, part.material, "material");
             return material.alphaMode == "OPAQUE" && !material.doubleSided;
         });
-        OptimizeMesh(mesh, solid);
+        bool pictured = std::ranges::any_of(source.primitives, [&](const tinygltf::Primitive& part) {
+            return part.material >= 0 && IsPictured(GltfPart(gltf_.materials, part.material, "material"));
+        });
+        OptimizeMesh(mesh, {solid, pictured});
         job_.Add({names[i], "mesh", WriteMesh(mesh), {}});
     }
 }

@@ -8,8 +8,11 @@
 #include <glm/geometric.hpp>
 #include <glm/vector_relational.hpp>
 #include <numeric>
+#include <optional>
 #include <span>
 #include <unordered_map>
+
+#include "engine/content/mesh_simplifier.h"
 
 namespace engine {
 namespace {
@@ -40,35 +43,6 @@ void OrderVertices(MeshData& mesh) {
     move(mesh.colours), move(mesh.boneWeights);
     for (BlendShape& shape : mesh.blendShapes) move(shape.positions), move(shape.normals), move(shape.tangents);
     for (uint32_t& index : mesh.indices) index = places[index];
-}
-
-/// Moves each place out by its colour, so that a surface is bent where its colour changes and keeps its corners there:
-/// `most` of a metre for black against white. What lies at one place stays together.
-std::vector<glm::vec3> BentByColour(const MeshData& mesh, float most) {
-    if (mesh.colours.empty() || mesh.normals.empty()) return mesh.positions;
-    struct Place {
-        glm::vec3 normal{0};
-        float bright = 0, count = 0;
-    };
-    auto hash = [](const glm::vec3& p) {
-        size_t sum = 0;
-        for (int axis = 0; axis < 3; ++axis) sum = (sum ^ std::hash<float>()(p[axis])) * 1099511628211u;
-        return sum;
-    };
-    std::unordered_map<glm::vec3, Place, decltype(hash)> places(mesh.positions.size(), hash);
-    for (size_t i = 0; i < mesh.positions.size(); ++i) {
-        Place& place = places[mesh.positions[i]];
-        place.normal += mesh.normals[i];
-        place.bright += glm::dot(glm::vec3(mesh.colours[i]), glm::vec3(0.6f, 0.9f, -0.5f));
-        ++place.count;
-    }
-    std::vector<glm::vec3> bent = mesh.positions;
-    for (size_t i = 0; i < bent.size(); ++i) {
-        const Place& place = places[mesh.positions[i]];
-        float length = glm::length(place.normal);
-        if (length > 1e-3f) bent[i] += place.normal / length * (most * place.bright / place.count);
-    }
-    return bent;
 }
 
 /// Finds what lies within closed parts of a mesh, such as the balls of a tree's crown that reach into each other.
@@ -106,11 +80,12 @@ public:
                 solid.low = glm::min(solid.low, p), solid.high = glm::max(solid.high, p);
         }
     }
-    /// The triangles that can be seen from outside.
-    std::vector<uint32_t> Seen(std::span<const uint32_t> indices) const {
+    /// The triangles that can be seen from outside, also when they lie this much too deep.
+    std::vector<uint32_t> Seen(std::span<const uint32_t> indices, float depth) const {
         std::vector<uint32_t> seen;
         for (size_t i = 0; i + 2 < indices.size(); i += 3)
-            if (!Hides(indices.subspan(i, 3))) seen.insert(seen.end(), {indices[i], indices[i + 1], indices[i + 2]});
+            if (!Hides(indices.subspan(i, 3), std::max(depth, 0.005f)))
+                seen.insert(seen.end(), {indices[i], indices[i + 1], indices[i + 2]});
         return seen;
     }
 
@@ -125,11 +100,11 @@ private:
         while (parts_[place] != place) place = parts_[place] = parts_[parts_[place]];
         return place;
     }
-    bool Hides(std::span<const uint32_t> triangle) const {
+    bool Hides(std::span<const uint32_t> triangle, float depth) const {
         glm::vec3 a = mesh_.positions[triangle[0]], b = mesh_.positions[triangle[1]], c = mesh_.positions[triangle[2]];
         glm::vec3 normal = glm::cross(b - a, c - a);
         float length = glm::length(normal);
-        if (length > 0) normal *= 0.005f / length;  // what lies on a surface is seen
+        if (length > 0) normal *= depth / length;  // what lies on a surface is seen
         const glm::vec3 points[]{a, b, c, (a + b) * 0.5f, (b + c) * 0.5f, (c + a) * 0.5f, (a + b + c) / 3.0f};
         return std::ranges::any_of(solids_, [&](const Solid& solid) {
             return std::ranges::all_of(points, [&](const glm::vec3& p) { return Holds(solid, p + normal); });
@@ -156,53 +131,44 @@ private:
     std::vector<Solid> solids_;
 };
 
-void MakeLevels(MeshData& mesh, bool solid) {
-    float size = glm::distance(mesh.boundsMin, mesh.boundsMax);
-    size_t before = mesh.indices.size();
-    std::vector<std::vector<uint32_t>> seen;
-    if (solid) {
-        Solids solids(mesh);
-        for (const SubMesh& part : mesh.subMeshes)
-            seen.push_back(solids.Seen(std::span(mesh.indices).subspan(part.firstIndex, part.indexCount)));
-    } else {
-        for (const SubMesh& part : mesh.subMeshes)
-            seen.emplace_back(mesh.indices.begin() + part.firstIndex,
-                              mesh.indices.begin() + part.firstIndex + part.indexCount);
-    }
-    // Where sub-meshes meet, both keep their edges, or one would see through.
-    unsigned options = mesh.subMeshes.size() > 1 ? unsigned(meshopt_SimplifyLockBorder) : 0u;
-    for (float share : {0.0005f, 0.0015f, 0.004f, 0.01f, 0.025f}) {
+void MakeLevels(MeshData& mesh, const MeshKind& kind) {
+    std::optional<Solids> solids;
+    if (kind.solid) solids.emplace(mesh);
+    MeshSimplifier simplifier(mesh, kind.pictured);
+    const float size = glm::distance(mesh.boundsMin, mesh.boundsMax);
+    size_t before = mesh.indices.size() / 3;
+    // Who stands within its bounds sees all of it: a shader may lift a flat ground by its points.
+    float error = size * 0.0005f;
+    for (size_t aim = before; aim > kSmall / 24 && error < size / 4;) {
+        aim = simplifier.GoTo(aim * 5 / 8, error * 1.2f);
+        error = std::max(error, simplifier.Error());
+        if (error > size / 2) break;
         MeshLevel level;
-        level.error = size * share;
-        constexpr float kSeen = 0.1f;  // a difference of colour that counts as much as the error
-        std::vector<glm::vec3> places = BentByColour(mesh, level.error / kSeen);
-        float scale = meshopt_simplifyScale(&places[0].x, places.size(), sizeof(glm::vec3));
-        std::vector<uint32_t> indices;
-        for (size_t i = 0; i < seen.size(); ++i) {
-            std::vector<uint32_t> coarse(seen[i].size());
-            if (!coarse.empty())
-                coarse.resize(meshopt_simplify(coarse.data(), seen[i].data(), seen[i].size(), &places[0].x,
-                                               places.size(), sizeof(glm::vec3), 0, level.error / scale, options,
-                                               nullptr));
-            OrderTriangles(coarse, mesh);
-            level.parts.push_back({uint32_t(mesh.indices.size() + mesh.levelIndices.size() + indices.size()),
-                                   uint32_t(coarse.size()), mesh.subMeshes[i].material});
-            indices.insert(indices.end(), coarse.begin(), coarse.end());
+        level.error = error;
+        std::vector<std::vector<uint32_t>> parts = simplifier.Indices();
+        size_t count = 0;
+        for (auto& part : parts) {
+            if (solids) part = solids->Seen(part, level.error / 2);
+            count += part.size() / 3;
         }
-        if (indices.size() * 5 > before * 4) continue;  // hardly coarser than the one before
-        before = indices.size();
+        if (count * 5 > before * 4) break;  // hardly coarser than the one before
+        before = count;
+        for (size_t i = 0; i < parts.size(); ++i) {
+            OrderTriangles(parts[i], mesh);
+            level.parts.push_back({uint32_t(mesh.indices.size() + mesh.levelIndices.size()), uint32_t(parts[i].size()),
+                                   mesh.subMeshes[i].material});
+            mesh.levelIndices.insert(mesh.levelIndices.end(), parts[i].begin(), parts[i].end());
+        }
         mesh.levels.push_back(std::move(level));
-        mesh.levelIndices.insert(mesh.levelIndices.end(), indices.begin(), indices.end());
-        if (before < kSmall) break;
     }
 }
 }  // namespace
 
-void OptimizeMesh(MeshData& mesh, bool solid) {
+void OptimizeMesh(MeshData& mesh, const MeshKind& kind) {
     if (mesh.indices.size() < kSmall) return;
     for (const SubMesh& part : mesh.subMeshes)
         OrderTriangles(std::span(mesh.indices).subspan(part.firstIndex, part.indexCount), mesh);
     OrderVertices(mesh);
-    MakeLevels(mesh, solid);
+    MakeLevels(mesh, kind);
 }
 }  // namespace engine

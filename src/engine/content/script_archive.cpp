@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <lua.hpp>
+#include <memory>
 
 #include "engine/base/codec.h"
 #include "engine/base/text.h"
@@ -44,30 +46,54 @@ bool WriteArchive(const std::string& path, const std::vector<std::pair<std::stri
 }
 }  // namespace
 
-bool WriteScriptArchives(const std::string& scripts, const std::string& package, std::string& error) {
-    std::error_code code;
-    if (!fs::is_directory(scripts, code)) {
+/// What keeps a script from being loaded: "12: unexpected symbol near '}'"; empty when nothing does.
+static std::string FaultIn(const std::string& script, lua_State* L) {
+    if (luaL_loadbuffer(L, script.data(), script.size(), "=s") == 0) return lua_settop(L, 0), std::string();
+    std::string fault = lua_tostring(L, -1);
+    lua_settop(L, 0);
+    return fault.starts_with("s:") ? fault.substr(2) : " " + fault;
+}
+
+std::vector<std::string> ReadScripts(const std::vector<std::string>& folders, Scripts& scripts) {
+    std::vector<std::string> errors;
+    const std::unique_ptr<lua_State, void (*)(lua_State*)> lua(luaL_newstate(), lua_close);
+    for (auto& folder : folders) {
+        std::error_code code;
+        for (fs::recursive_directory_iterator at(folder, code), end; !code && at != end; at.increment(code)) {
+            const bool schema = at->path().extension() == ".proto";
+            if ((at->path().extension() != ".lua" && !schema) || !at->is_regular_file(code)) continue;
+            const std::string path = at->path().lexically_relative(folder).generic_string(),
+                              name = fs::path(path).replace_extension(".lua").generic_string(),
+                              told = fs::path(folder).filename().string() + "/" + path;
+            std::string script, error;
+            if (!ReadWhole(at->path().string(), script)) {
+                errors.push_back(told + ": can't be read");
+            } else if (script.empty() && scripts.erase(name)) {
+                continue;
+            } else if (schema) {
+                if (!CompileSchema(at->path().string(), script, error)) errors.push_back(error);
+            } else if (const std::string fault = FaultIn(script, lua.get()); !fault.empty()) {
+                errors.push_back(told + ":" + fault);
+            }
+            scripts[name] = std::move(script);
+        }
+    }
+    return errors;
+}
+
+bool WriteScriptArchives(const Scripts& scripts, const std::string& package, std::string& error) {
+    if (scripts.empty()) {
+        std::error_code code;
         for (auto& set : scriptSets) fs::remove(package + "/" + set.archive, code);
         return true;
     }
     FileList list;
-    std::vector<std::pair<std::string, std::string>> files;
-    for (fs::recursive_directory_iterator at(scripts, code), end; !code && at != end; at.increment(code)) {
-        bool schema = at->path().extension() == ".proto";
-        if ((at->path().extension() != ".lua" && !schema) || !at->is_regular_file(code)) continue;
-        auto name = at->path().lexically_relative(scripts).replace_extension(".lua").generic_string();
-        std::string content;
-        if (schema && !CompileSchema(at->path().string(), content, error)) return false;
-        if (!schema && !ReadWhole(at->path().string(), content))
-            return error = Print("{} can't be read", at->path().string()), false;
-        list[name] = {Md5Hex(content), content.size()};
-        files.emplace_back(name, std::move(content));
-    }
-    std::sort(files.begin(), files.end());
+    for (auto& [name, text] : scripts) list[name] = {Md5Hex(text), text.size()};
+    std::vector<std::pair<std::string, std::string>> files(scripts.begin(), scripts.end());
     for (auto& set : scriptSets) {
-        auto all = files;
-        all.emplace_back(set.list, WriteFileList(list));
-        if (!WriteArchive(package + "/" + set.archive, all, error)) return false;
+        files.emplace_back(set.list, WriteFileList(list));
+        if (!WriteArchive(package + "/" + set.archive, files, error)) return false;
+        files.pop_back();
     }
     return true;
 }

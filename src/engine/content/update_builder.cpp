@@ -110,7 +110,8 @@ bool BuildUpdate(const std::string& before, const std::string& now, const std::s
            WriteWhole(info + "res_files_diff_info.json", WriteFileList(list), error);
 }
 
-bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server, std::string& error) {
+bool PublishUpdate(const std::string& package, const std::string& now, const std::string& server,
+                   const std::string& address, std::string& error) {
     auto read = [&](const std::string& file) {
         std::string text;
         ReadWhole(file, text);
@@ -130,7 +131,8 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
             std::error_code code;
             fs::remove_all(server + "/res", code);
         }
-        published.Set("build", build);
+        changed |= published["address"].Text() != address;
+        published.Set("build", build), published.Set("address", address);
         const std::pair<const char*, std::string> parts[] = {
             {"scripts", Md5Hex(read(now + "/lua64.zip"))},
             {"bundles", Md5Hex(read(now + "/res_files.json") + read(now + "/res_files_diff_info.json"))}};
@@ -157,11 +159,11 @@ bool PublishUpdate(const std::string& package, const std::string& now, const std
         config.Set("appVersion", build);
         config.Set("luaVersion", published["scripts"]["version"]);
         config.Set("resVersion", published["bundles"]["version"]);
-        config.Set("androidMainUrl", "{server}/res/");
+        config.Set("androidMainUrl", address + "/res/");
         config.Set("serverListSwitch", 1);
-        config.Set("serverListURL", "{server}/servers/list.json");
-        config.Set("getipUrl", "{server}/ip");
-        config.Set("configUrl", "{server}/switch.txt");
+        config.Set("serverListURL", address + "/servers/list.json");
+        config.Set("getipUrl", address + "/ip");
+        config.Set("configUrl", address + "/switch.txt");
         config.Set("smallPkgCount", packages);
         config.Set("preUpdateLua", Json::Array{""});  // an empty piece is in every name: all comes before the start
         config.Set("preUpdateRes", Json::Array{""});

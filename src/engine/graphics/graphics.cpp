@@ -8,7 +8,9 @@ namespace engine {
 
 Graphics::Graphics(World& world) : world_(world) {
     world.At(Stage::Present, [this] {
-        if (device_ && device_->Window()) device_->Present(Screen());
+        if (!device_) return;
+        if (device_->Window()) device_->Present(Screen());
+        device_->Mark("between pictures");
     });
 }
 Graphics::~Graphics() {

@@ -33,7 +33,7 @@ public:
     static inline uint32_t gone = 0;
     gpu::TargetPool& Targets();
     /// Folder of shader files; read when shaders are first needed.
-    std::string shaderFolder = "content/shader";
+    std::string shaderFolder = "base/shader";
 
     gpu::PropertyTable globals;
     gpu::KeywordSet keywords;

@@ -1,12 +1,20 @@
 #include "engine/scene/play_calls.h"
 
+#include <glm/geometric.hpp>
+#include <map>
+
 #include "engine/graphics/graphics.h"
+#include "engine/graphics/mesh_renderer.h"
+#include "engine/graphics/rendering.h"
+#include "engine/graphics/skinned_mesh_renderer.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
 
 /// `passes(n)` for play files: runs n frames and answers what the passes cost, `{{name=, milliseconds=, processor=,
 /// fetched=, written=, read=, shadows=, draws=, triangles=}, ...}`, each for one frame; sizes are megabytes.
+/// `meshes()`: what the scene's objects show, `{{name=, objects=, near=, small=, far=}, ...}`: the triangles of each, in
+/// full, 100 pixels large, and 20.
 /// `shaders()`: the programs that were compiled so far, `{{shader=, pass=, kind=, keywords=}, ...}`.
 namespace engine {
 namespace {
@@ -41,6 +49,34 @@ int EndCosts(lua_State* L) {
         return 1;
     });
 }
+int ShownMeshes(lua_State* L) {
+    return detail::Guarded(L, [L] {
+        std::map<Mesh*, int> objects;
+        for (Renderer* renderer : World::Current().Get<Rendering>().Renderers()) {
+            if (auto* plain = dynamic_cast<MeshRenderer*>(renderer); plain && plain->GetMesh())
+                ++objects[plain->GetMesh()];
+            if (auto* figure = dynamic_cast<SkinnedMeshRenderer*>(renderer); figure && figure->GetMesh())
+                ++objects[figure->GetMesh()];
+        }
+        lua_newtable(L);
+        int count = 0;
+        for (auto [mesh, shown] : objects) {
+            lua_createtable(L, 0, 5);
+            lua_pushstring(L, mesh->name.c_str()), lua_setfield(L, -2, "name");
+            lua_pushinteger(L, shown), lua_setfield(L, -2, "objects");
+            const float size = glm::length(mesh->GetBounds().Size());
+            auto triangles = [&](const char* field, float pixels) {
+                uint32_t indices = 0;
+                for (int part = 0; part < mesh->SubMeshCount(); ++part)
+                    indices += mesh->Part(part, size / pixels).indexCount;
+                lua_pushinteger(L, indices / 3), lua_setfield(L, -2, field);
+            };
+            triangles("near", 1e9f), triangles("small", 100), triangles("far", 20);
+            lua_rawseti(L, -2, ++count);
+        }
+        return 1;
+    });
+}
 int CompiledShaders(lua_State* L) {
     return detail::Guarded(L, [L] {
         auto& shaders = World::Current().Get<Graphics>().Shaders();
@@ -68,6 +104,8 @@ PLAY_CALLS(lua, world) {
     lua_setglobal(lua.State(), "passesbegin");
     lua_pushcfunction(lua.State(), &EndCosts);
     lua_setglobal(lua.State(), "passesend");
+    lua_pushcfunction(lua.State(), &ShownMeshes);
+    lua_setglobal(lua.State(), "meshes");
     lua_pushcfunction(lua.State(), &CompiledShaders);
     lua_setglobal(lua.State(), "shaders");
     lua.DoString("function passes(n) passesbegin() frames(n) return passesend(n) end", "play");

@@ -23,7 +23,7 @@ RenderContext::~RenderContext() {
 }
 
 void RenderContext::Cull(const CullingParameters& parameters, CullingResults& results) {
-    if (graphics_.Device().markCommands) graphics_.Device().Mark("cull");
+    if (graphics_.Device().markCommands || graphics_.Device().costs) graphics_.Device().Mark("cull");
     mirrored_ = false;
     BeginItems();
     results.Fill(*this, parameters);

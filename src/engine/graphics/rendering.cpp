@@ -140,7 +140,9 @@ void Rendering::DrawFrame() {
     transientCount_ = 0;
     TellVisibility();
     ++drawnFrames_;  // cameras drawn out of turn from here on count for the next frame
-    if (graphics.HasDevice()) graphics.Targets().EndFrame();
+    if (!graphics.HasDevice()) return;
+    graphics.Targets().EndFrame();
+    graphics.Device().Mark("overlays");
 }
 static bool IsOfView(gpu::Name name) {
     static const gpu::Name others[] = {"_WorldSpaceCameraPos", "_ScreenParams", "_ScaledScreenParams", "_ZBufferParams",

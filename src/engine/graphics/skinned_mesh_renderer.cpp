@@ -81,6 +81,7 @@ Mesh* SkinnedMeshRenderer::Shaped() {
         add(data.positions, shape.positions), add(data.normals, shape.normals), add(data.tangents, shape.tangents);
     }
     shaped_->Changed();
+    data.levels = mesh->data.levels, data.levelIndices = mesh->data.levelIndices;  // they allow for its shapes
     return shaped_.Get();
 }
 

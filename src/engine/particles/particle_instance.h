@@ -4,7 +4,7 @@
 
 #include "engine/base/maths.h"
 
-/// A particle as the shaders get it; `content/shader/include/effect.glsl` reads it in the same order.
+/// A particle as the shaders get it; `base/shader/include/effect.glsl` reads it in the same order.
 namespace engine {
 
 struct ParticleInstance {

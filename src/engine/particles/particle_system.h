@@ -19,7 +19,7 @@
 ///
 /// It plays from enabling on, once or for ever. All of a world's systems are moved together, after the animators;
 /// changes of its fields count from then on. Systems with the same material and the same sorting order other than 0 are
-/// drawn together. Its materials' shaders place the corners with `EffectVertex` (content/shader/include/effect.glsl).
+/// drawn together. Its materials' shaders place the corners with `EffectVertex` (base/shader/include/effect.glsl).
 /// Threads: main thread.
 namespace engine {
 

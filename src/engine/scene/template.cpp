@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
 #include <unordered_map>
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/template_check.h"
 
 namespace engine {
 /// A picture that can't be overlooked, for one that isn't there; none for other kinds. Defined beside the kinds of
@@ -69,6 +71,14 @@ private:
 };
 
 namespace {
+const std::vector<std::string> objectKeys{"name", "active",     "tag",      "layer",    "position", "rotation", "scale",
+                                          "rect", "components", "children", "template", "parts",    "comment"};
+const std::vector<std::string> rectangleKeys{"anchorMin", "anchorMax", "anchor",    "pivot", "position",
+                                             "size",      "offsetMin", "offsetMax", "depth", "stretch"};
+bool Has(const std::vector<std::string>& keys, const std::string& key) {
+    return std::find(keys.begin(), keys.end(), key) != keys.end();
+}
+
 vec3 ReadVector(const Json& json, vec3 fallback) {
     return {json[size_t(0)].Float(fallback.x), json[1].Float(fallback.y), json[2].Float(fallback.z)};
 }
@@ -158,10 +168,8 @@ void TreeBuilder::ReadRectangle(const Json& json, RectTransform& rect) {
         Complain(json.line, Print("a rectangle is written in braces, not as {}; left out", json.KindName()));
     if (json["stretch"].Bool()) rect.Stretch();
     for (auto& [key, value] : json.Members()) {
-        static const std::vector<std::string> known{"anchorMin", "anchorMax", "anchor",    "pivot", "position",
-                                                    "size",      "offsetMin", "offsetMax", "depth", "stretch"};
-        if (std::find(known.begin(), known.end(), key) == known.end()) {
-            Complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(known, ", ")));
+        if (!Has(rectangleKeys, key)) {
+            Complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
         } else if (key == "depth") {
             rect.SetDepth(value.Float());
         } else if (key != "stretch" && !AreNumbers(value, 2)) {
@@ -203,15 +211,17 @@ static const Type* FindComponentType(const std::string& name) {
     return found->second;
 }
 
+static std::string NoSuchComponent(const std::string& name) {
+    std::vector<std::string> known;
+    for (const Type* other : AllTypes())
+        if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);
+    return Print("no component type \"{}\"{}; left out", name, DidYouMean(name, known));
+}
+
 void TreeBuilder::AddComponent(SceneObject& object, const Json& written, bool fromTemplate) {
     std::string name = written["type"].Text();
     const Type* type = FindComponentType(name);
-    if (!type) {
-        std::vector<std::string> known;
-        for (const Type* other : AllTypes())
-            if (other->IsA(TypeFor<Component>()) && other->make) known.push_back(other->name);
-        return Complain(written.line, Print("no component type \"{}\"{}; left out", name, DidYouMean(name, known)));
-    }
+    if (!type) return Complain(written.line, NoSuchComponent(name));
     // One that a template brought gets the new values.
     Component* component = fromTemplate ? object.GetComponent(*type) : nullptr;
     if (!component) {
@@ -322,10 +332,7 @@ void TreeBuilder::Describe(SceneObject& described, const Json& json, bool patter
                                               : Print("the template has no part \"{}\"; left out", path));
             }
         } else if (key != "template" && key != "comment") {
-            static const std::vector<std::string> known{"name",     "active", "tag",    "layer",      "position",
-                                                        "rotation", "scale",  "rect",   "components", "children",
-                                                        "template", "parts",  "comment"};
-            Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, known)));
+            Complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, objectKeys)));
         }
     }
 }
@@ -475,6 +482,40 @@ void BuildScene(World& world, Scene& scene, const Json& json, const std::string&
     std::vector<Ref<SceneObject>> waiting(tops.begin(), tops.end());
     for (auto& top : waiting)
         if (top) TreeBuilder::Activate(top.Get());
+}
+
+// --- checking -------------------------------------------------------------------------------------------------------
+
+static void CheckObject(const Json& json, const Complaints& complain) {
+    for (auto& [key, value] : json.Members())
+        if (!Has(objectKeys, key))
+            complain(value.line, Print("an object has no \"{}\"{}; left out", key, DidYouMean(key, objectKeys)));
+    for (auto& [key, value] : json["rect"].Members())
+        if (!Has(rectangleKeys, key))
+            complain(value.line, Print("a rectangle has no \"{}\"; it has {}", key, Join(rectangleKeys, ", ")));
+    for (const Json& written : json["components"]) {
+        const std::string name = written["type"].Text();
+        const Type* type = FindComponentType(name);
+        if (!type) {
+            complain(written.line, NoSuchComponent(name));
+            continue;
+        }
+        std::vector<std::string> known{"type", "enabled"};
+        for (const Field* field : type->AllFields())
+            if (field->saved) known.push_back(field->name);
+        for (auto& [key, value] : written.Members())
+            if (!Has(known, key))
+                complain(value.line,
+                         Print("{} has no field \"{}\"{}; left out", type->name, key, DidYouMean(key, known)));
+    }
+    for (const Json& child : json["children"]) CheckObject(child, complain);
+    for (auto& [path, part] : json["parts"].Members()) CheckObject(part, complain);
+}
+void CheckSpelling(const Json& json, const Complaints& complain) {
+    static std::mutex one;  // the types are looked up in tables that grow
+    std::lock_guard lock(one);
+    if (!json.Has("objects")) return CheckObject(json, complain);
+    for (const Json& object : json["objects"]) CheckObject(object, complain);
 }
 
 // --- writing --------------------------------------------------------------------------------------------------------

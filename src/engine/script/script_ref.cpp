@@ -1,6 +1,7 @@
 #include "engine/script/script_ref.h"
 
 #include "engine/base/log.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/detail/binding.h"
 #include "engine/script/guard.h"
 #include "engine/script/interpreter.h"
@@ -11,6 +12,24 @@ void LogException(const std::exception& error, std::string_view who) {
     auto* script = dynamic_cast<const ScriptError*>(&error);
     LogWrite(LogLevel::Exception, who.empty() ? error.what() : Print("{}: {}", who, error.what()),
              script ? script->trace : "");
+}
+
+/// Pushes "main.lua:41: ". "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is
+/// named.
+static void PushPlace(lua_State* L) {
+    lua_Debug frame;
+    int level = 1;
+    while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0)
+        ++level;
+    luaL_where(L, level);
+}
+std::string CallingLine() {
+    lua_State* L = detail::runningState;
+    if (!L || !lua_checkstack(L, 8)) return {};
+    PushPlace(L);
+    std::string place = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    return place.substr(0, place.rfind(':'));
 }
 
 // --- calls into scripts ---------------------------------------------------------------------------------------------
@@ -24,12 +43,7 @@ void PushError(lua_State* L, const std::exception& error) {
     // The place is put before it once: a script's own error that comes back through C++ has one already.
     auto* script = dynamic_cast<const ScriptError*>(&error);
     if (!script || script->trace.empty()) {
-        // "return thing:Call()" leaves no trace of its own line: then the nearest one of a script is named.
-        lua_Debug frame;
-        int level = 1;
-        while (level < 20 && lua_getstack(L, level, &frame) && lua_getinfo(L, "l", &frame) && frame.currentline <= 0)
-            ++level;
-        luaL_where(L, level);
+        PushPlace(L);
     } else {
         passedText = error.what(), passedTrace = script->trace;
         lua_pushliteral(L, "");

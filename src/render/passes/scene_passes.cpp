@@ -185,7 +185,9 @@ void DrawMainLightPass::DrawCascades(RenderContext& context, ContextStatus& stat
             if (!there[at]) continue;
             BeginCascade(status, i, movingResolution_);
             Commit();
-            vec4 area = context.DrawShadows(results, main, splits_[at], apart ? Casters::All : Casters::Moving);
+            engine::ShadowSplit split = splits_[at];
+            if (!apart) split.texel *= float(resolution_) / float(movingResolution_);
+            vec4 area = context.DrawShadows(results, main, split, apart ? Casters::All : Casters::Moving);
             bool more = !CameraCommandBufferEvent::Buffers(CommandBufferEventType::MainShadow).empty();
             CameraCommandBufferEvent::ExecuteCommandBuffers(*renderer, CommandBufferEventType::MainShadow);
             if (more) area = {-1, -1, 1, 1};

@@ -2,7 +2,6 @@
 
 #include <glm/geometric.hpp>
 
-#include "core/game_const.h"
 #include "engine/base/log.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
@@ -15,9 +14,10 @@ using engine::vec2;
 using engine::vec3;
 
 void JoyStick::WhenStarted() {
-    engine::World& world = GetWorld();
-    if (auto* canvas = world.Find("UICanvas")) scaler_ = canvas->GetComponent<engine::CanvasScaler>();
-    if (auto* camera = world.Find("UICanvas/Camera")) uiCamera = camera->GetComponent<engine::Camera>();
+    if (auto* nearest = Owner().GetComponentAbove<engine::Canvas>()) {
+        canvas_ = nearest->Root();
+        scaler_ = canvas_->Owner().GetComponent<engine::CanvasScaler>();
+    }
     auto area = [this](const char* name) {
         engine::SceneObject* child = Owner().Find(name);
         return child ? child->Rectangle() : nullptr;
@@ -38,17 +38,22 @@ void JoyStick::UpdateAnchors() {
 
 // --- units -----------------------------------------------------------------------------------------------------------
 
-/// Both axes have the same: the canvas is as wide as its reference.
+/// Both axes have the same: a canvas with a scaler is as wide as its reference.
 float JoyStick::PixelsPerUnit() const {
-    float wide = scaler_ ? scaler_->referenceResolution.x : float(ZQ::Const::GameConst::DESIGN_LAND_W);
-    return float(engine::Screen::Current().Width()) / std::max(wide, 1.0f);
+    if (!scaler_) return canvas_ ? canvas_->ScaleFactor() : 1;
+    return float(engine::Screen::Current().Width()) / std::max(scaler_->referenceResolution.x, 1.0f);
+}
+engine::Camera* JoyStick::UiCamera() const {
+    return canvas_ && canvas_->Mode() != engine::RenderMode::Overlay ? canvas_->WorldCamera() : nullptr;
 }
 vec3 JoyStick::CanvasToWorld(vec2 point) const {
     point *= PixelsPerUnit();
-    return uiCamera ? vec3(vec2(uiCamera->ScreenToWorld(vec3(point, 0))), 0) : vec3(point, 0);
+    auto* camera = UiCamera();
+    return camera ? vec3(vec2(camera->ScreenToWorld(vec3(point, 0))), 0) : vec3(point, 0);
 }
 vec2 JoyStick::WorldToCanvas(vec3 point) const {
-    return vec2(uiCamera ? uiCamera->WorldToScreen(point) : point) / PixelsPerUnit();
+    auto* camera = UiCamera();
+    return vec2(camera ? camera->WorldToScreen(point) : point) / PixelsPerUnit();
 }
 /// Inside the move area; below its middle the full height is allowed.
 vec2 JoyStick::ClampPosition(vec2 point, float radius) const {

@@ -14,8 +14,9 @@
 /// sized with the screen). Lengths are units of the canvas, which is as wide as its scaler's reference. It follows one
 /// finger; when that is lost, it lets go. Threads: main thread.
 namespace engine {
+class Canvas;
 class CanvasScaler;
-}
+}  // namespace engine
 namespace Glimora::Panel {
 
 class JoyStick : public ZQ::Core::UIPage,
@@ -62,6 +63,7 @@ private:
     static constexpr float heightPercentage = 0.353f, heightPercentage2 = 0.469f, hotAreaRate = 1.643f,
                            hotAreaRate2 = 0.857f;
     float PixelsPerUnit() const;
+    engine::Camera* UiCamera() const;
     vec3 CanvasToWorld(vec2 point) const;
     vec2 WorldToCanvas(vec3 point) const;
     vec2 ClampPosition(vec2 point, float radius) const;
@@ -83,8 +85,8 @@ private:
     vec2 naviValue{0};
     Ref<engine::RectTransform> moveArea_, hotArea_, hotArea2_;
     vec2 moveAreaCenter_{0}, moveAreaSize_{0}, sizedFor_{0};
+    Ref<engine::Canvas> canvas_;  // the outermost that it lies on
     Ref<engine::CanvasScaler> scaler_;
-    Ref<engine::Camera> uiCamera;
     double shakeStartTime = 0;
     float shakeAccumulate = 0;
     vec2 lastDirection_{0};

@@ -14,6 +14,7 @@
 #include "engine/graphics/graphics.h"
 #include "engine/scene/template.h"
 #include "engine/ui/image.h"
+#include "support/game_files.h"
 
 namespace engine {
 
@@ -90,12 +91,8 @@ TEST(DamagedContent, MisspeltLooksAreNamed) {
 TEST(DamagedContent, NeverStopsTheGame) {
     TestFolder folder;
     namespace fs = std::filesystem;
-    for (const char* file : {"models/creatures/slime.glb", "models/people/1_101.glb", "pictures/ui/panel.png",
-                             "pictures/ui/slices.json"}) {
-        fs::path copy = fs::path(folder.path) / "content" / file;
-        fs::create_directories(copy.parent_path());
-        fs::copy_file(fs::path("content") / file, copy);
-    }
+    CopyGameFiles(folder / "content", {"models/creatures/slime.glb", "models/people/1_101.glb", "pictures/ui/panel.png",
+                                       "pictures/ui/slices.json"});
     folder.Write("content/fx/sky.png.json", R"({"cube": true})");
     image::Picture{4, 24, std::vector<uint8_t>(4 * 24 * 4, 200)}.Save(folder / "content/fx/sky.png");
     folder.Write("content/fx/wave.anim",

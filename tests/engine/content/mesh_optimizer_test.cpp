@@ -36,7 +36,7 @@ TEST(OptimizeMesh, CoarserLevelsOfSolidThingsLeaveOutWhatIsWithin) {
     balls.subMeshes = {{0, uint32_t(balls.indices.size()), ""}};
     for (bool solid : {false, true}) {
         MeshData mesh = balls;
-        OptimizeMesh(mesh, solid);
+        OptimizeMesh(mesh, {.solid = solid});
         ASSERT_FALSE(mesh.levels.empty());
         size_t within = std::ranges::count_if(
             mesh.levelIndices, [&](uint32_t index) { return glm::length(mesh.positions.at(index)) < 0.8f; });
@@ -86,6 +86,71 @@ TEST(OptimizeMesh, CoarserLevelsKeepShapeAndColour) {
             EXPECT_LT(bright, 0.4f) << middle.x;
         }
     }
+}
+/// A closed box; `bone` moves it, if there is one.
+void AddBox(MeshData& mesh, glm::vec3 low, glm::vec3 high, int bone = -1) {
+    const auto first = uint32_t(mesh.positions.size());
+    for (int i = 0; i < 8; ++i) {
+        mesh.positions.push_back({i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z});
+        if (bone >= 0) mesh.boneWeights.push_back({{uint16_t(bone)}, {1}});
+    }
+    for (uint32_t i :
+         {0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4, 2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5})
+        mesh.indices.push_back(first + i);
+}
+/// Optimizes it and calls `use(level, indices)` for each coarser level.
+template <class F>
+void EachLevel(MeshData& mesh, F&& use) {
+    mesh.subMeshes = {{0, uint32_t(mesh.indices.size()), ""}};
+    mesh.boundsMin = mesh.boundsMax = mesh.positions[0];
+    for (auto& p : mesh.positions)
+        mesh.boundsMin = glm::min(mesh.boundsMin, p), mesh.boundsMax = glm::max(mesh.boundsMax, p);
+    OptimizeMesh(mesh);
+    ASSERT_GE(mesh.levels.size(), 2u);
+    for (auto& level : mesh.levels) {
+        auto& part = level.parts.at(0);
+        auto from = mesh.levelIndices.begin() + long(part.firstIndex - mesh.indices.size());
+        use(level, std::vector<uint32_t>(from, from + part.indexCount));
+    }
+}
+float SurfaceOf(const MeshData& mesh, const std::vector<uint32_t>& indices) {
+    float sum = 0;
+    for (size_t i = 0; i < indices.size(); i += 3) {
+        glm::vec3 a = mesh.positions[indices[i]];
+        sum += glm::length(glm::cross(mesh.positions[indices[i + 1]] - a, mesh.positions[indices[i + 2]] - a)) / 2;
+    }
+    return sum;
+}
+
+TEST(OptimizeMesh, CoarserLevelsKeepThinPolesAndMeadows) {
+    MeshData lamp;  // three metres high, its pole is narrower than any error that is asked for
+    for (int i = 0; i < 60; ++i) AddBox(lamp, {-0.02f, i * 0.05f, -0.02f}, {0.02f, i * 0.05f + 0.05f, 0.02f});
+    EachLevel(lamp, [&](const MeshLevel& level, const std::vector<uint32_t>& indices) {
+        if (level.error > 0.3f) return;
+        float top = 0, foot = 3;
+        for (uint32_t i : indices) top = std::max(top, lamp.positions[i].y), foot = std::min(foot, lamp.positions[i].y);
+        EXPECT_GT(top - foot, 2.8f - 2 * level.error) << level.error;
+    });
+    MeshData meadow;
+    for (int i = 0; i < 100; ++i) {
+        glm::vec3 at(i % 10, 0, i / 10);
+        AddBox(meadow, at, at + glm::vec3(0.1f));
+    }
+    EachLevel(meadow, [&](const MeshLevel& level, const std::vector<uint32_t>& indices) {
+        EXPECT_GT(SurfaceOf(meadow, indices), 1) << "of six square metres, at " << level.error;
+    });
+}
+
+TEST(OptimizeMesh, CoarserLevelsDoNotJoinWhatMovesApart) {
+    MeshData feet;
+    for (int i = 0; i < 40; ++i)
+        for (int side : {0, 1}) AddBox(feet, {side - 1.0f, i * 0.1f, 0}, {side, i * 0.1f + 0.1f, 1}, side);
+    feet.bindPoses.resize(2), feet.boneNames = {"left", "right"};
+    EachLevel(feet, [&](const MeshLevel&, const std::vector<uint32_t>& indices) {
+        for (size_t i = 0; i < indices.size(); i += 3)
+            for (size_t k : {1, 2})
+                EXPECT_EQ(feet.boneWeights[indices[i]].bone[0], feet.boneWeights[indices[i + k]].bone[0]);
+    });
 }
 }  // namespace
 }  // namespace engine

@@ -11,7 +11,7 @@ namespace engine {
 /// A panel as a template file, with a look at it in $PICTURES.
 struct PanelTest : InterfaceTest {
     std::map<std::string, Ref<Asset>> assets;
-    Json slices = Json::Parse(*ReadFile("content/pictures/ui/slices.json"), "slices.json");
+    Json slices = Json::Parse(*ReadFile("base/pictures/ui/slices.json"), "slices.json");
 
     PanelTest() {
         world.Get<Graphics>().SetSize(1334, 750);
@@ -21,7 +21,7 @@ struct PanelTest : InterfaceTest {
         world.findAsset = [this](const std::string& path, const Type& type) -> Object* {
             Ref<Asset>& known = assets[path];
             if (known || !type.IsA(TypeFor<Sprite>())) return known.Get();
-            std::string error, bytes = ReadFile("content/pictures/ui/" + path + ".png").value_or("");
+            std::string error, bytes = ReadFile("base/pictures/ui/" + path + ".png").value_or("");
             Texture* texture = Texture::FromPicture(bytes, error);
             if (!texture) return nullptr;
             Sprite* sprite = Sprite::Whole(texture);

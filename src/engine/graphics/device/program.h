@@ -19,7 +19,7 @@
 /// hold as long as it does. Threads: the device's.
 ///
 ///     gpu::Shaders shaders(*device);
-///     shaders.AddFolder("content/shader");
+///     shaders.AddFolder("base/shader");
 ///     auto* shader = shaders.Find("Unlit/Text");
 ///     auto& program = shader->Get(0, globalKeywords, materialKeywords);
 ///     program.Use({&material, &shader->defaults(), &globals});
@@ -144,7 +144,7 @@ private:
 class Shaders {
 public:
     explicit Shaders(Device& device, TextReader reader = ReadFromDisk(),
-                     std::string includeFolder = "content/shader/include");
+                     std::string includeFolder = "base/shader/include");
     ~Shaders();
 
     /// Reads one shader; its faults are logged. A later one of the same name takes the earlier one's place.

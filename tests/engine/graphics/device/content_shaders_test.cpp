@@ -16,7 +16,7 @@ TEST(ContentShaders, AllVariantsCompile) {
         auto device = CreateHeadlessDevice();
         ASSERT_TRUE(device);
         Shaders shaders(*device);
-        EXPECT_GT(shaders.AddFolder("content/shader"), 20u);
+        EXPECT_GT(shaders.AddFolder("base/shader"), 20u);
         for (auto& name : shaders.Names()) {
             auto* shader = shaders.Find(name);
             EXPECT_FALSE(shader->IsStandIn()) << name;

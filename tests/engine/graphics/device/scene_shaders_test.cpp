@@ -28,7 +28,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(device);
         shaders = std::make_unique<Shaders>(*device);
-        ASSERT_GT(shaders->AddFolder("content/shader"), 0u);
+        ASSERT_GT(shaders->AddFolder("base/shader"), 0u);
         color =
             device->CreateTexture({.width = kWidth, .height = kHeight, .format = Format::R11G11B10F, .name = "color"});
         depth = device->CreateTexture(

@@ -1,5 +1,6 @@
 -- Named messages between the client and its scripts, and the packets of the game server.
 
+zq = zq or {}
 local facade = ZQ.AppFacade.instance
 local listeners = {}   -- message name → functions, in order of adding
 zq.commands = {}       -- command number of the server → function(address, size, command)

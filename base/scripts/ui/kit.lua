@@ -11,6 +11,7 @@
 -- Panels: templates gui/prefabs/NAME.prefab, their scripts zq.panels.NAME (see zq/panels.lua).
 
 local ui = zq.ui
+ui.title = ""   -- of messages that have none
 
 -- What becomes of the last panel when one opens.
 ui.STAY, ui.INSTEAD, ui.OVER, ui.BESIDE = 1, 2, 3, 4
@@ -98,14 +99,14 @@ function ui.ask(title, text, yes, f)
 end
 function ui.tell(text, title)
     if not isNew(text) then return end
-    manager():ShowMessageBox(title or "Lanternholm", text, "OK", close, closeRead)
+    manager():ShowMessageBox(title or ui.title, text, "OK", close, closeRead)
 end
 
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
 --- With no panel open it leads out of the world.
 function ui.passBackKey()
     local top = manager():GetNormalListLast()
-    if top then top:OnEscape() elseif zq.panels.menu.view then zq.leave() end
+    if top then top:OnEscape() elseif zq.leave and zq.panels.menu.view then zq.leave() end
 end
 
 -- --- screens of all shapes -----------------------------------------------------------------------------------------

@@ -11,7 +11,9 @@
 --
 -- `self.view` is the panel's view while it is open. Short ways to its parts: ui/kit.lua.
 
-zq.panels = {}
+require "zq.sounds"
+
+zq.panels, zq.ui = {}, zq.ui or {}
 
 local function tell(view, method, ...)
     local panel = zq.panels[view.object.name]
