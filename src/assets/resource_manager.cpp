@@ -5,6 +5,7 @@
 #include "core/profiler.h"
 #include "engine/base/log.h"
 #include "engine/script/describe.h"
+#include "engine/script/script_ref.h"
 
 namespace Framework {
 
@@ -228,10 +229,7 @@ const std::vector<ResourceManager::NamedPool>& ResourceManager::pools() {
 Ptr<SceneObjectPool> ResourceManager::CreatePool(const std::string& name, bool root,
                                                  SceneObjectPool::DisableMode disableMode, float cacheTime) {
     defaultPool();
-    if (auto there = GetPool(name)) {
-        engine::Error("there is a pool \"{}\" already; it stays", name);
-        return there;
-    }
+    if (GetPool(name)) throw engine::ScriptError("there is a pool \"" + name + "\" already; GetPool gives it");
     auto pool = engine::Make<SceneObjectPool>(root ? name : std::string(), disableMode, cacheTime);
     m_Pools.push_back({name, pool});
     return pool;

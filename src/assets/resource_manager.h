@@ -104,7 +104,7 @@ public:
     };
     static const Ptr<SceneObjectPool>& defaultPool();
     static const std::vector<NamedPool>& pools();  // in order of creation
-    /// A name in use keeps its pool, which is given back, with an error.
+    /// Throws for a name in use, whose pool stays.
     static Ptr<SceneObjectPool> CreatePool(const std::string& name, bool root, SceneObjectPool::DisableMode disableMode,
                                            float cacheTime = -1);
     static Ptr<SceneObjectPool> GetPool(const std::string& name);

@@ -11,24 +11,14 @@
 #include "engine/content/spawn_pool.h"
 #include "engine/graphics/texture.h"
 #include "engine/script/describe.h"
+#include "render/render_manager.h"
+#include "ui/manager/ui_manager.h"
 #include "ui/world_text/sprite_damage_label.h"
 #include "update/download_record.h"
 
 namespace ZQ::Mgr {
 using Framework::LoadSceneMode;
 using Framework::ResourceManager;
-
-/// A static field of a class above this folder; none while that class isn't part of the client.
-template <class T>
-static T* StaticOf(const char* simpleName, const char* field) {
-    const engine::Type* type = Core::Facade::ManagerType(simpleName);
-    const engine::Field* found = type ? type->FindField(field) : nullptr;
-    return found && found->isStatic && found->kind == &engine::KindOf<T>() ? static_cast<T*>(found->address) : nullptr;
-}
-static void TellManager(const char* manager, const char* method) {
-    auto* instance = Core::Facade::instance() ? Core::Facade::instance()->GetManager(manager) : nullptr;
-    if (instance && !engine::TypeOf(*instance).FindMethods(method).empty()) engine::CallByName(*instance, method);
-}
 
 // --- where bundles lie ----------------------------------------------------------------------------------------------
 
@@ -126,8 +116,8 @@ static bool HasLevelName(const std::string& levelName) {
 Ptr<BaseRequest> ResourcesManager::LoadLevel(const std::string& levelName, bool isAdditive) {
     if (!HasLevelName(levelName)) return nullptr;
     if (levelName.find("emptyScene") != levelName.npos) {
-        TellManager("UIManager", "HideChildCanvasInLoading");
-        TellManager("RenderManager", "Clear");
+        if (auto* ui = AppFacade::uiManager()) ui->HideChildCanvasInLoading();
+        if (auto* renderer = AppFacade::renderManager()) renderer->Clear();
     }
     auto mode = isAdditive ? LoadSceneMode::Additive : LoadSceneMode::Single;
     return BeginLevel(Framework::SceneTask::Create(Handler().GetLevelBundleName(levelName), mode), isAdditive);

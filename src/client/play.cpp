@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "core/utility/parse_util.h"
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/preferences.h"
@@ -149,8 +150,7 @@ void Play::Prepare() {
         return engine::Rest();
     });
     Let(lua_, phone, "facts", [&theirs](Arguments a) {
-        engine::References references;
-        theirs.Load(engine::Convert<Value>::ToJson(At(a, 0), references), "phone.facts");
+        theirs.Load(ZQ::Utility::ParseUtil::TableToJson(At(a, 0).Table()), "phone.facts");
         return engine::Rest();
     });
     Let(lua_, phone, "call", [&theirs](Arguments a) {

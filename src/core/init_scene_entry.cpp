@@ -60,8 +60,9 @@ void InitSceneEntry::WhenStarted() {
 }
 
 void InitSceneEntry::StartAfterSDKInit() {
-    // Of one that is made while the game runs, for an update, the launch is long over.
-    if (hasRunStartAfterSDKInit || Mgr::LuaResManager::initialized) return;
+    if (hasRunStartAfterSDKInit) return;
+    // Of one that is made while the game runs, for an update, the launch is long over, and the scripts have loaded.
+    if (Mgr::LuaResManager::initialized) return void(isLuaLoadFinish = true);
     engine::Log("StartAfterSDKInit---");
     hasRunStartAfterSDKInit = true;
     if (auto* game = AppFacade::gameManager()) game->OnGetHestoral();
@@ -69,7 +70,7 @@ void InitSceneEntry::StartAfterSDKInit() {
     updaterHandler = engine::Make<Orvane::Manager::UpdaterHandler>();
     isFirstEnter = false;
     PUtilState::InitInfo();
-    if (auto* game = AppFacade::gameManager()) game->InitPlatformInfo();
+    if (auto* game = AppFacade::gameManager()) game->LearnPlatform();
     GlobalGenerator::DecideErrorReports();
     StartRoutine(HotfixAndInit());
 }
@@ -95,6 +96,7 @@ engine::Routine InitSceneEntry::HotfixAndInit() {
 }
 
 void InitSceneEntry::OpenScreen() {
+    CancelCalls();  // of a HideUI a moment ago
     if (!initSceneUIManager) initSceneUIManager = Owner().AddComponent<Mgr::InitSceneUIManager>();
     if (initUI) return;
     initUI = initSceneUIManager->OpenUI();
@@ -254,7 +256,7 @@ engine::Routine InitSceneEntry::UpdateRoutine(engine::Ptr<UpdaterUIModel> model)
     engine::Routine update = BringUpToDate(model, false);
     co_await update;
     PUtilState::isPreLoad = false;
-    Utility::DeviceInfo::InitAddObserverNetWork();
+    Utility::OrUnknown(0, [] { return Utility::DeviceInfo::InitAddObserverNetWork(), 0; });
     model->UpdateLoadingProgress(8, launchSteps, sailingTip);
     co_await engine::Seconds(0.1f);
 
@@ -354,11 +356,12 @@ engine::Routine InitSceneEntry::SVCLoadRoutine() {
     std::vector<engine::Ref<engine::ShaderVariants>> all;
     if (auto* resources = AppFacade::resManager())
         for (auto* variants : resources->LoadSVC("shader/lib.bundle")) all.push_back(variants);
+    const bool simulator = Utility::OrUnknown(false, &PUtilState::chickIsInSimulator);
     for (size_t i = 0; i < all.size(); ++i) {
         if (all[i]) {
             GameLog::Log(Format("开始初始化SVC{0}", all[i]->name));
             const bool skip =
-                (PUtilState::chickIsInSimulator() && all[i]->name.find("_Instancing") != std::string::npos) ||
+                (simulator && all[i]->name.find("_Instancing") != std::string::npos) ||
                 (all[i]->level && all[i]->level != PrefsUtil::GetInt("performanceLevel", 2));  // 2: as at a first start
             if (!skip) all[i]->WarmUp();
         }
@@ -394,8 +397,8 @@ void InitSceneEntry::CheckDeviceSupport() {
         GameLog::LogException(error);  // the limits above hold
     }
     int curMemory = int(Utility::DeviceInfo::GetTotalMemory() / 1048576);
-    float curVer = Utility::DeviceInfo::GetSystemVersion();
-    bool simulator = Utility::PUtilState::chickIsInSimulator();
+    float curVer = Utility::OrUnknown(float(systemVersion), &Utility::DeviceInfo::GetSystemVersion);
+    bool simulator = Utility::OrUnknown(false, &Utility::PUtilState::chickIsInSimulator);
     isSupport = simulator || !((curMemory >= 1 && curMemory <= memory) || curVer < float(systemVersion));
     if (isSupport) return;
     GameLog::Log(engine::Print("curMemory :{}", curMemory));
@@ -430,7 +433,11 @@ engine::Routine InitSceneEntry::SetLoadingProgress(int current, int total) {
 
 void InitSceneEntry::WhenDestroyed() {
     UIPage::WhenDestroyed();
-    if (!GetWorld().ShuttingDown()) engine::Error("InitSceneEntry was destroyed");
+    if (GetWorld().ShuttingDown()) return;
+    engine::Error("InitSceneEntry was destroyed");
+    if (!initSceneUIManager) return;
+    initSceneUIManager->CloseUI();
+    Destroy(initSceneUIManager.Get());
 }
 
 DESCRIBE(InitSceneEntry) {

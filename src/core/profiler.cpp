@@ -17,12 +17,9 @@ FunctionProfiler::Record* FunctionProfiler::Find(std::string_view name, std::str
     size_t place = (size_t(info.data()) ^ size_t(info.data()) >> 8 ^ size_t(name.data()) >> 4) % std::size(lately);
     Record*& found = lately[place];
     if (found && found->info == info && found->name == name) return found;
-    auto group = records_.find(name);
-    if (group == records_.end()) group = records_.try_emplace(std::string(name)).first;
-    auto entry = group->second.find(info);
-    if (entry == group->second.end())
-        entry = group->second.try_emplace(std::string(info), Record{std::string(name), std::string(info)}).first;
-    return found = &entry->second;
+    Record& record = records_[name][info];
+    if (record.name.empty()) record.name = name, record.info = info;
+    return found = &record;
 }
 
 void FunctionProfiler::ClearAll() {
@@ -114,13 +111,22 @@ const std::string& StringPool::Get(int32_t id) {
     return pool.m_Pool[size_t(id)];
 }
 
-std::map<std::string, std::map<std::string, int32_t>> Counter::counts;
-
 DESCRIBE(StringPool) {
     type.Summary("Texts as small numbers, for operations that scripts call in every frame.");
     type.Statics<&StringPool::ToID, &StringPool::Get>();
 }
+static std::map<std::string, Counter::Counts> GetCounts() {
+    return {Counter::counts.begin(), Counter::counts.end()};
+}
+/// Groups that were there keep their place.
+static void SetCounts(const std::map<std::string, Counter::Counts>& wanted) {
+    NamedInOrder<Counter::Counts> counts;
+    for (auto& [name, old] : Counter::counts)
+        if (auto kept = wanted.find(name); kept != wanted.end()) counts[name] = kept->second;
+    for (auto& [name, group] : wanted) counts[name] = group;
+    Counter::counts = std::move(counts);
+}
 DESCRIBE(Counter) {
-    type.Statics<&Counter::counts>();
+    type.StaticProperty<&GetCounts, &SetCounts>("counts");
 }
 }  // namespace Framework

@@ -1,8 +1,10 @@
 #pragma once
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 /// Timing samples round costly calls, the table of interned texts, and plain counters.
@@ -12,6 +14,36 @@
 ///     int id = StringPool::ToID("PlayerBody/Head");
 namespace Framework {
 
+/// Values by name, in the order in which they were made. They never move.
+template <class T>
+class NamedInOrder {
+public:
+    using Entry = std::pair<const std::string, T>;
+    NamedInOrder() = default;
+    NamedInOrder(NamedInOrder&&) = default;
+    NamedInOrder& operator=(NamedInOrder&&) = default;
+    /// None when there is none yet.
+    T* Find(std::string_view name) const {
+        auto found = places_.find(name);
+        return found == places_.end() ? nullptr : &found->second->second;
+    }
+    T& operator[](std::string_view name) {
+        if (T* known = Find(name)) return *known;
+        Entry& made = entries_.emplace_back(std::string(name), T());
+        places_.emplace(made.first, &made);
+        return made.second;
+    }
+    auto begin() const { return entries_.begin(); }
+    auto end() const { return entries_.end(); }
+    size_t size() const { return entries_.size(); }
+    bool empty() const { return entries_.empty(); }
+    void clear() { places_.clear(), entries_.clear(); }
+
+private:
+    std::deque<Entry> entries_;
+    std::map<std::string_view, Entry*> places_;
+};
+
 class FunctionProfiler {
 public:
     struct Record {
@@ -19,10 +51,8 @@ public:
         int32_t count = 0;
         float maxTime = 0, totalTime = 0;  // seconds
     };
-    /// By name, then by detail text.
-    static const std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>>& name2Records() {
-        return records_;
-    }
+    using Records = NamedInOrder<Record>;  // by detail text
+    static const NamedInOrder<Records>& name2Records() { return records_; }
 
     /// The id of the open sample.
     static int32_t BeginSample(std::string_view name, std::string_view info);
@@ -55,7 +85,7 @@ private:
     static inline std::vector<Sample> m_Samples;
     static inline int32_t m_FreeIndex = -1;
     static inline std::vector<int32_t> m_IDs;  // of the open ones, in order of opening
-    static inline std::map<std::string, std::map<std::string, Record, std::less<>>, std::less<>> records_;
+    static inline NamedInOrder<Records> records_;
 };
 
 /// Samples for the function profiler and for whatever engine profiler listens.
@@ -84,6 +114,7 @@ public:
 
 /// How often things happened, by group and entry; the debug panels show them.
 struct Counter {
-    static std::map<std::string, std::map<std::string, int32_t>> counts;
+    using Counts = std::map<std::string, int32_t>;
+    static inline NamedInOrder<Counts> counts;
 };
 }  // namespace Framework

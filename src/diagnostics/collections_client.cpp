@@ -1,3 +1,4 @@
+#include "assets/asset_manager.h"
 #include "assets/async_request_manager.h"
 #include "assets/bundle_manager.h"
 #include "assets/load_task.h"
@@ -22,6 +23,7 @@
 #include "entities/entity_monster.h"
 #include "entities/footsteps_manager.h"
 #include "entities/tween_path_view.h"
+#include "network/network_core.h"
 #include "platform/game_manager.h"
 #include "platform/performance_manager.h"
 #include "presentation/animator_event_view.h"
@@ -57,7 +59,21 @@
 
 /// Containers of the client's floors up to the interface, and of the platform's that may grow; see
 /// walked_collections.h.
+template <>
+constexpr bool walked::isComponents<ZQ::Network::NetworkCore> = true;
+namespace ZQ::Network {
+/// Its thread fills them.
+template <class M>
+size_t CountOf(const void* owner, M NetworkCore::*list) {
+    return static_cast<const NetworkCore*>(owner)->SizeOf(list);
+}
+}  // namespace ZQ::Network
+GROWS(ZQ::Network::NetworkCore::netCmdList);
+GROWS(ZQ::Network::NetworkCore::netDataList);
+GROWS(ZQ::Network::NetworkCore::spareRecords_);
+GROWS(ZQ::Network::NetworkCore::delivering_);
 GROWS(ZQ::Mgr::AsyncRequestManager::brQueuePending);
+GROWS(Framework::AssetMananger::taskes);
 GROWS(ZQ::Mgr::AsyncRequestManager::waitUntilList);
 GROWS(Framework::BundleTask::m_LoadStack);
 GROWS(Framework::BundleManager::m_Bundles);

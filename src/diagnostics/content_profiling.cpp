@@ -5,11 +5,13 @@
 #include "core/profiler.h"
 #include "core/utility/prefs_util.h"
 #include "engine/base/files.h"
+#include "engine/base/log.h"
 #include "engine/base/regex.h"
 #include "engine/content/asset_kinds.h"
 #include "engine/content/bundle.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "update/file_list.h"
 
 namespace ZQ::Profiler {
 using Manager = CustomProfilerManager;
@@ -149,6 +151,11 @@ engine::Routine ProfilerStart::Run() {
     isProfiling = true;
     for (size_t i = 0; i < Data.size(); ++i) {
         if (!Data[i].value) continue;
+        if (!Mgr::IsSafeFileName(Data[i].log)) {
+            engine::Error("the entry \"{}\" isn't measured: its log \"{}\" has to be the name of a file in {}",
+                          Data[i].name, Data[i].log, engine::TheFolders().data);
+            continue;
+        }
         engine::Routine measuring = Data[i].type == RES_TYPE::RT_ANIM_MODEL ? MeasureAvatars(i) : MeasureBundles(i);
         co_await measuring;
     }

@@ -21,9 +21,9 @@ private:
     void Refresh() {
         m_Counts.clear();
         if (m_Name.empty() && !Counter::counts.empty()) m_Name = Counter::counts.begin()->first;
-        auto group = Counter::counts.find(m_Name);
-        if (group == Counter::counts.end()) return;
-        m_Counts.assign(group->second.begin(), group->second.end());
+        const Counter::Counts* group = Counter::counts.Find(m_Name);
+        if (!group) return;
+        m_Counts.assign(group->begin(), group->end());
         std::stable_sort(m_Counts.begin(), m_Counts.end(), [](auto& a, auto& b) { return a.second > b.second; });
     }
     void DrawGroups(engine::Gui& gui) {

@@ -14,7 +14,7 @@ using ZQ::Utility::Format;
 class DebugFunctionProfilerPanel final : public DebugPanel {
 public:
     using Record = FunctionProfiler::Record;
-    using Records = std::map<std::string, Record, std::less<>>;
+    using Records = FunctionProfiler::Records;
     void OnPanelGUI(engine::Gui& gui) override;
 
 private:
@@ -49,8 +49,7 @@ const DebugPanelClass<DebugFunctionProfilerPanel> functionProfilerPanel("DebugFu
 void DebugFunctionProfilerPanel::RefreshRecords() {
     auto& names = FunctionProfiler::name2Records();
     if (m_Name.empty() && !names.empty()) m_Name = names.begin()->first;
-    if (auto chosen = names.find(m_Name); chosen != names.end())
-        GetRecords(m_Name, chosen->second, m_Filter, m_Records);
+    if (const Records* chosen = names.Find(m_Name)) GetRecords(m_Name, *chosen, m_Filter, m_Records);
 }
 
 void DebugFunctionProfilerPanel::GetRecords(const std::string& name, const Records& records, const std::string& filter,

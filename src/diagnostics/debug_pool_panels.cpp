@@ -65,13 +65,9 @@ class DebugObjectTransferPanel final : public DebugScrollPanel {
     using Groups = std::map<std::pair<std::string, std::string>, ObjectInfo>;
 
     static ObjectInfo Tell(const engine::Interpreter::Held& held) {
-        // A destroyed object's memory may be gone: only its slot still tells of it, as '"Lamp" (17) was destroyed in
-        // frame 9'.
-        if (held.slot && !engine::IsLive(held.slot, held.generation)) {
-            std::string text = engine::DescribeEnded(held.slot, held.generation);
-            size_t end = text.rfind("\" ("), frame = text.rfind("frame ");
-            if (end == std::string::npos || frame == std::string::npos) return {"(Destroyed)", "long ago", 0, true};
-            return {text.substr(1, end - 1) + "(Destroyed)", "in " + text.substr(frame), 0, true};
+        if (held.slot && !engine::IsLive(held.slot, held.generation)) {  // its memory may be gone
+            std::string type = ObjectSize::ShortName(*held.type);
+            return {type + "(Destroyed)", type, 0, true};
         }
         if (!held.instance) return {"null", "null"};
         std::string type = ObjectSize::ShortName(TypeOf(*held.instance));
@@ -79,9 +75,8 @@ class DebugObjectTransferPanel final : public DebugScrollPanel {
         return {object ? ObjectSize::NameOf(*object) : type, type};
     }
     static void Count(Groups& groups, const ObjectInfo& one) {
-        ObjectInfo& group = groups[{one.name, one.destroyed ? "" : one.type}];
-        int count = group.count + 1;
-        group = one, group.count = count;  // of destroyed ones the last one says when
+        ObjectInfo& group = groups.try_emplace({one.name, one.type}, one).first->second;
+        ++group.count;
     }
     static void Draw(Gui& gui, const Groups& groups) {
         std::vector<const ObjectInfo*> infos;

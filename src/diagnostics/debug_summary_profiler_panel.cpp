@@ -39,7 +39,7 @@ class DebugSummaryProfilerPanel final : public DebugScrollPanel {
         if (on == recording_) return;
         recording_ = on;
         if (on) return engine::FrameSamples::Begin();
-        std::string file = debugDir() + "Profiler_" + TimeForFile() + ".json";
+        std::string file = debugDir() + "Profiler_" + TimeForFile() + ".raw";
         if (engine::FrameSamples::End(file)) engine::Log("Saved {}", file);
     }
     /// The overlay of an outside profiler, where the game's channel has one.

@@ -57,16 +57,19 @@ void DebugTool::WhenCreated() {
 }
 void DebugTool::WhenEnabled() {
     if (!m_Inited) Init();
+    RefreshInput();
     m_Root->OnPanelEnable();
     drawing_ = GetWorld().Get<engine::GuiLayer>().Add([self = engine::Ref<DebugTool>(this)](Gui& gui) {
         if (self) self->Draw(gui);
     });
 }
 void DebugTool::WhenDisabled() {
+    RefreshInput();
     GetWorld().Get<engine::GuiLayer>().Remove(drawing_);
     if (m_Root) m_Root->OnPanelDisable();
 }
 void DebugTool::EachFrame(float) {
+    if (isOpen()) RefreshInput();  // another scene may have brought an event system
     m_FPSConter.Update(GetWorld().clock.realDelta);
 }
 
@@ -159,8 +162,12 @@ void DebugTool::SetMinimize(bool wanted) {
 }
 /// Open, it gets the fingers alone.
 void DebugTool::RefreshInput() {
-    if (!m_EventSystem) m_EventSystem = engine::EventSystem::Current();
-    if (m_EventSystem) m_EventSystem->SetEnabled(!isOpen());
+    if (isOpen() && ActiveAndEnabled()) {
+        while (auto* system = engine::EventSystem::Current()) system->SetEnabled(false), silenced_.push_back(system);
+        return;
+    }
+    for (auto& system : std::exchange(silenced_, {}))
+        if (system) system->SetEnabled(true);
 }
 
 float DebugTool::windowScale() const {

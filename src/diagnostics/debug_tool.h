@@ -80,7 +80,7 @@ private:
     std::unique_ptr<Settings> settings_;
     std::unique_ptr<DebugPanelRoot> m_Root;
     DebugConsolePanel* m_Console = nullptr;
-    engine::Ref<engine::EventSystem> m_EventSystem;
+    std::vector<engine::Ref<engine::EventSystem>> silenced_;  // while it is open
     FPSCounter m_FPSConter{1};
     bool m_Minimize = true, m_Inited = false;
     int drawing_ = 0;

@@ -1,6 +1,7 @@
 #include "diagnostics/object_size.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "core/utility/format.h"
 #include "engine/audio/sound_data.h"
@@ -96,12 +97,12 @@ std::string ObjectSize::Describe(const Object* object) {
     if (auto* material = dynamic_cast<const Material*>(object)) return material->ShaderName();
     if (auto* mesh = dynamic_cast<const Mesh*>(object)) return Format("{0}vs", int64_t(mesh->data.positions.size()));
     if (auto* texture = dynamic_cast<const Texture*>(object)) {
-        int64_t pixels = int64_t(texture->Width()) * texture->Height();
-        const char* kind = texture->IsTarget()                               ? "Target"
-                           : int64_t(texture->Pixels().size()) == pixels * 2 ? "R16"
-                           : int64_t(texture->Pixels().size()) > pixels * 4  ? "Cube"
-                                                                             : "RGBA32";
-        return Format("{0} {1}x{2}", kind, texture->Width(), texture->Height());
+        const gpu::TextureDesc& desc = texture->Description();
+        const std::string flat = Format("{0} {1}x{2}", gpu::NameOf(desc.format), desc.width, desc.height);
+        if (desc.kind == gpu::TextureKind::Volume) return Format("{0}x{1}", flat, desc.layers);
+        if (desc.kind == gpu::TextureKind::Cube)
+            return Format("{0}x{1}", flat, texture->mipmaps ? std::bit_width(unsigned(desc.width)) : 1);
+        return flat;
     }
     return {};
 }

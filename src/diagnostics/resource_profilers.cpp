@@ -27,7 +27,7 @@ static const vec3 measuredPlace(0, 0, 35);
 // --- the log --------------------------------------------------------------------------------------------------------
 
 LogWriter::LogWriter(std::string path) : path_(std::move(path)), waiting_("\xEF\xBB\xBF") {
-    engine::Delete(path_);
+    if (engine::FileExists(path_)) engine::Delete(path_);  // never a folder of that name
 }
 void LogWriter::Flush() {
     std::string text = std::exchange(waiting_, {});
@@ -168,8 +168,7 @@ engine::Routine SimpleModelProfiler::Begin(std::string bundleName, std::string, 
     std::vector<std::string> parts = engine::Split(bundleName, '/');
     int32_t id = 0;
     if (parts.size() > 1 && engine::Parse(parts[1], id))
-        view_->ChangeSimpleModel(id, 0, Utility::Format("{0}_ani", id), false, false, {}, 0, 0, "", 0, false, 0, 0,
-                                 true, false, false, false, false);
+        view_->ChangeSimpleModel({.modelId = id, .animatorInfo = Utility::Format("{0}_ani", id)});
     auto loaded = [this] { return !view_ || view_->IsAllTaskFinished(); };
     co_await engine::Until(loaded);
     if (press && sceneObject) Copy(*sceneObject);

@@ -33,9 +33,13 @@ private:
 };
 
 namespace walked {
+/// Classes that some component derives from besides.
+template <class C>
+constexpr bool isComponents = std::is_base_of_v<engine::Component, C>;
+
 template <class C>
 const void* OwnerOf([[maybe_unused]] engine::Component* component) {
-    if constexpr (std::is_base_of_v<engine::Component, C>) {
+    if constexpr (isComponents<C>) {
         return dynamic_cast<C*>(component);
     } else if constexpr (std::is_same_v<C, engine::World>) {
         return engine::World::Exists() ? &engine::World::Current() : nullptr;
@@ -64,7 +68,7 @@ const void* Owner(engine::Component* component) {
 template <class T>
 constexpr bool ofComponents = false;
 template <class C, class M>
-constexpr bool ofComponents<M C::*> = std::is_base_of_v<engine::Component, C>;
+constexpr bool ofComponents<M C::*> = isComponents<C>;
 
 template <class C, class M>
 size_t CountOf(const void* owner, M C::*member) {

@@ -73,6 +73,13 @@ public:
     void OnData(INetworkConnection* conn, const uint8_t* buffer, size_t length) override;
     bool WantsData() override { return waitingCost_ < mostWaiting; }
 
+    /// Of one of its lists, for the debug window.
+    template <class List>
+    size_t SizeOf(List NetworkCore::*list) const {
+        std::lock_guard guard(lock_);
+        return (this->*list).size();
+    }
+
     bool usingTCP = false;
 
 protected:
@@ -94,7 +101,8 @@ private:
 
     std::string rsaClientPrivateKey, rsaServerPublicKey;
 
-    std::mutex lock_;  // held for moments only, never while a connection or a handler is called; guards the next six
+    mutable std::mutex
+        lock_;  // held for moments only, never while a connection or a handler is called; guards the next six
     std::shared_ptr<INetworkConnection> connection;
     std::string aesPriviteKey;
     std::deque<CommandData> netCmdList;

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <string>
 
+#include "core/game_log.h"
 #include "engine/script/convert.h"
 
 /// Questions to the phone and small things that it does for the game. Nothing is kept: each call asks the phone.
@@ -10,6 +11,19 @@
 /// phone's side reaches the caller.
 /// Example: if (DeviceInfo::GetNetWorkType() == 1) ...      // Wi-Fi
 namespace ZQ::Utility {
+
+/// For what the launch asks the phone by itself: a refusal is logged, and the launch goes on with the answer of a phone that
+/// knows nothing. Scripts that ask get the error.
+/// Example: notchSize = OrUnknown(0, &DeviceInfo::GetNotchSize);
+template <class T, class F>
+T OrUnknown(T unknown, F ask) {
+    try {
+        return ask();
+    } catch (const std::exception& error) {
+        GameLog::LogException(error);
+        return unknown;
+    }
+}
 
 class DeviceInfo {
 public:

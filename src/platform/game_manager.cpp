@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "assets/async_request_manager.h"
 #include "core/app_facade.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
@@ -27,6 +28,7 @@ using engine::Value;
 using Utility::DeviceInfo;
 using Utility::Format;
 using Utility::GameLog;
+using Utility::OrUnknown;
 using Utility::PrefsUtil;
 using Utility::PUtilState;
 
@@ -35,24 +37,24 @@ using Utility::PUtilState;
 void GameManager::WhenCreated() {
     UIPage::WhenCreated();
     PUtilState::InitInfo();
-    InitPlatformInfo();
-    mobileName = getModeInfo();
-    mobileIMEI = getIMEIInfo();
+    LearnPlatform();
+    mobileName = OrUnknown(std::string(), [this] { return getModeInfo(); });
+    mobileIMEI = OrUnknown(std::string(), [this] { return getIMEIInfo(); });
     isCodeEncrypt = PrefsUtil::GetInt("isCodeEncrypt");
     timeOffsetBuffer.Init();
-    auto* runner = dynamic_cast<engine::Component*>(AppFacade::instance()->GetManager("AsyncRequestManager"));
+    engine::Component* runner = AppFacade::asyncManager();
     (runner ? runner : this)->StartRoutine(PUtilState::InitCommonCfg());
     InitScreenScale();
     OutputLogFile::SetRecordLogFile(true);
     PUtilState::mobileIMEI = mobileIMEI;
-    notchSize = DeviceInfo::GetNotchSize();
+    notchSize = OrUnknown(0, &DeviceInfo::GetNotchSize);
     IsRoundedrectangle = DeviceInfo::GetIsRoundedrectangle();
     GameLog::Log(Format("判断当前iPhone机型是否为圆角屏:    {0}", IsRoundedrectangle));
     resUpdater = ResourcesUpdater::instance();
     tarResUpdater = TargetResourcesUpdater::Instance();
-    initSDK();
-    PUtilState::platformId = getPlatFormID();
-    PUtilState::channelId = getPlatChannelID();
+    OrUnknown(0, [this] { return initSDK(), 0; });
+    platFormID = -1;  // the SDK may know better
+    LearnPlatform();
     Owner().GetOrAddComponent<PhonePanel>();
     StartRoutine(ReUploadEventTravking());
 }
@@ -202,6 +204,14 @@ void GameManager::UpdateFogSetting(const engine::LuaTable& fogSetting) {
 
 void GameManager::InitPlatformInfo() {
     if (platFormID == -1) getPlatFormID(), getPlatChannelID();
+    PUtilState::platformId = platFormID;
+    PUtilState::channelId = platChannelID;
+}
+void GameManager::LearnPlatform() {
+    if (platFormID == -1) {
+        platFormID = OrUnknown(platFormID, [this] { return getPlatFormID(); });
+        platChannelID = OrUnknown(platChannelID, [this] { return getPlatChannelID(); });
+    }
     PUtilState::platformId = platFormID;
     PUtilState::channelId = platChannelID;
 }

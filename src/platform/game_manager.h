@@ -77,6 +77,8 @@ public:
 
     // --- launch ---
     void InitPlatformInfo();
+    /// The same for the launch, which goes on when the phone refuses.
+    void LearnPlatform();
     static void ResetPlatformInfo();
     /// Makes sure that there is a launch component.
     void StartAfterSDKInit();

@@ -35,15 +35,26 @@ void RunningRepair::SpareFuncC(const engine::LuaTable& luaTable) {
     const auto version = info["vid"].Int();
     if (Utility::PVersion::serverLuaVer >= version) return GameLog::Log("SpareFuncC: 版本号没有高于当前版本号，不热更");
     std::vector<std::string> names;
-    for (auto& name : info["resList"]) {
-        if (!IsSafeFileName(name.Text())) throw engine::ScriptError("SpareFuncC: no script is named " + name.Text());
-        names.push_back(name.Text());
-    }
+    for (auto& name : info["resList"]) names.push_back(name.Text());
     if (names.empty()) return GameLog::LogError("SpareFuncC: 游戏内更新内容列表为空,不热更");
     GameLog::Log(Format("开始更新----,需要热更的lua数目={0}", names.size()));
 
     auto left = std::make_shared<size_t>(names.size());
+    auto over = [left](const std::string& name, const std::string& fault) {
+        GameLog::Log(fault.empty() ? "游戏内热更 --单文件下载完毕----" + name
+                                   : "TargetResourcesUpdater DownLoadFail:\n" + name + "\n" + fault);
+        AppFacade* facade = AppFacade::instance();
+        if (!facade) return;
+        facade->SendMessageCommand(fault.empty() ? "DOWNLOAD_TABLE_SUC" : "DOWNLOAD_TABLE_FAIL", name);
+        if (--*left != 0) return;
+        GameLog::Log("游戏内热更--全部文件下载完毕----");
+        facade->SendMessageCommand("DOWNLOAD_TABLE_FINISH");
+    };
     for (auto& name : names) {
+        if (!IsSafeFileName(name)) {
+            over(name, "it leads out of the scripts' folder");
+            continue;
+        }
         const std::string address = Format("{0}{1}/{2}?v={3}", PUtil::targetLuaInfoPath,
                                            PUtil::isUse32ByteCode() ? "luapatch" : "lua64patch", name, version);
         const std::string path = Format("{0}/{1}", Const::LuaConst::scriptFolder(), name);
@@ -52,16 +63,8 @@ void RunningRepair::SpareFuncC(const engine::LuaTable& luaTable) {
         engine::HttpRequest request(address);
         request.saveTo = path;
         request.answerSeconds = request.stallSeconds = 10;
-        request.done = [name, left](engine::HttpTransfer& transfer) {
-            const bool arrived = transfer.Fault() == engine::HttpFault::None;
-            GameLog::Log(arrived ? "游戏内热更 --单文件下载完毕----" + name
-                                 : "TargetResourcesUpdater DownLoadFail:\n" + name + "\n" + transfer.Error());
-            AppFacade* facade = AppFacade::instance();
-            if (!facade) return;
-            facade->SendMessageCommand(arrived ? "DOWNLOAD_TABLE_SUC" : "DOWNLOAD_TABLE_FAIL", name);
-            if (--*left != 0) return;
-            GameLog::Log("游戏内热更--全部文件下载完毕----");
-            facade->SendMessageCommand("DOWNLOAD_TABLE_FINISH");
+        request.done = [name, over](engine::HttpTransfer& transfer) {
+            over(name, transfer.Fault() == engine::HttpFault::None ? "" : transfer.Error());
         };
         engine::Http::Send(std::move(request));
     }

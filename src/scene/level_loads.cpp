@@ -46,6 +46,9 @@ Ptr<StreamLevelTask> StreamLevelTask::Create(const std::string& path, LoadSceneM
     task->path = path, task->mode = mode;
     return task;
 }
+float StreamLevelTask::progress() const {
+    return isDone() ? 1 : Streamer::Progress();
+}
 engine::Routine StreamLevelTask::OnLoadSceneAsync() {
     co_await engine::NextFrame();
     co_await engine::NextFrame();  // the streamer has started

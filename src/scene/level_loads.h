@@ -22,6 +22,7 @@ public:
 class StreamLevelTask final : public Framework::SceneTask {
 public:
     static Ptr<StreamLevelTask> Create(const std::string& path, Framework::LoadSceneMode mode);
+    float progress() const override;
     engine::Routine OnLoadSceneAsync() override;
 };
 

@@ -161,8 +161,29 @@ void Save(Job& job, const SceneObject* effect, const char* what) {
     WriteWhole(file, engine::TreeToJson(*effect).Pretty());
 }
 
+/// A file with mistakes isn't exported: what was left out of it would be missing, or take the place of something else.
+struct SoundStage : Stage {
+    explicit SoundStage(const Job& job) : SoundStage(job, Mistakes(job.Word(0, "scene or template file"))) {}
+
+private:
+    struct Mistakes {
+        explicit Mistakes(const std::string& file)
+            : listener(engine::AddLogListener([this, file](const engine::LogLine& line) {
+                  if (line.level != engine::LogLevel::Info && line.text.starts_with(file + ":"))
+                      found += line.text + "\n";
+              })) {}
+        ~Mistakes() { engine::RemoveLogListener(listener); }
+        Mistakes(const Mistakes&) = delete;
+        std::string found;
+        int listener;
+    };
+    SoundStage(const Job& job, const Mistakes& mistakes) : Stage(job) {
+        if (!mistakes.found.empty()) throw std::runtime_error(mistakes.found + "nothing was written");
+    }
+};
+
 void Export(Job& job) {
-    Stage stage(job);
+    SoundStage stage(job);
     size_t exporters = 0;
     auto each = [&]<class T>(T*, auto run) {
         for (T* exporter : stage.ChosenComponents<T>(job)) ++exporters, run(*exporter);
@@ -189,6 +210,31 @@ void Export(Job& job) {
         throw std::runtime_error(
             "nothing there exports: add a component ZQ.PathEditor.CustomExportPath, CurveAllBuilder_MovePath, "
             "Curve3DAllBuilder_MovePath, Framework.CurveDrawLineManager, CurveAllBuilder or CurveAllBuilder_Youhun");
+}
+
+/// The curves of one effect, for scripts that fly it along them.
+std::vector<CurveMeshBuilder*> Curves(const Job& job, const Stage& stage) {
+    auto curves = stage.ChosenComponents<CurveMeshBuilder>(job);
+    if (curves.empty()) throw std::runtime_error("nothing there is a curve: add a component CurveMeshBuilder");
+    return curves;
+}
+void Flights(Job& job) {
+    SoundStage stage(job);
+    for (CurveMeshBuilder* curve : Curves(job, stage))
+        CurveMeshExporter::ExportPath(curve->PositionIndex, curve->GetMovePathLuaPoints());
+}
+void Effect(Job& job) {
+    const std::string key = job.Option("key", "");
+    if (key.empty() || key.find_first_of("\"\\\n\r") != key.npos)
+        throw WrongCall("--key says by which name the scripts find the effect: a word without quotes");
+    float seconds = 0;
+    if (!engine::Parse(job.Option("seconds", "1"), seconds) || !(seconds > 0))
+        throw WrongCall("--seconds says how long the way takes");
+    SoundStage stage(job);
+    std::vector<std::vector<engine::vec2>> ways;
+    for (CurveMeshBuilder* curve : Curves(job, stage)) ways.push_back(curve->GetMovePathLuaPoints());
+    CurveMeshExporterLuaData::allDurationTime = seconds;
+    CurveMeshExporterLuaData::ExportPath("\"" + key + "\"", 0, seconds, ways);
 }
 
 /// A camera for one picture: where --eye and --at say, or from above over all that is drawn.
@@ -307,6 +353,9 @@ constexpr struct {
     {"export", "FILE [OBJECT]",
      "writes the scripts' data files of all exporters in the scene or template: ways of creatures and effects, lines",
      Export},
+    {"flights", "FILE [OBJECT]", "writes each curve there into cfg_HeiLongBo.lua, under its PositionIndex", Flights},
+    {"effect", "FILE [OBJECT] --key NAME [--seconds 1]",
+     "writes the curves there into do_move_path_data.lua as the ways of one effect", Effect},
     {"draw", "FILE [OBJECT] [--over SCENE] [--out PICTURE.png]",
      "draws paths, curves and areas over a picture of the scene, from above or from --eye X,Y,Z towards --at X,Y,Z",
      Draw},
@@ -341,8 +390,8 @@ int RunSceneTool(const std::vector<std::string>& words, std::string& said) {
             name.empty() ? void(name = words[i]) : job.words.push_back(words[i]);
             continue;
         }
-        static const std::vector<std::string> known{"over", "out",  "eye",     "at",     "seconds",
-                                                    "save", "size", "package", "project"};
+        static const std::vector<std::string> known{"over", "out",  "eye",     "at",      "seconds",
+                                                    "save", "size", "package", "project", "key"};
         std::string option = words[i].substr(2);
         if (std::find(known.begin(), known.end(), option) == known.end())
             return said = Print("there is no option --{}{}\n", option, engine::DidYouMean(option, known)), 2;

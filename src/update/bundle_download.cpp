@@ -80,6 +80,15 @@ bool ResourcesUpdater::IsDoneSubPack() const {
     return downloadSubPackList.empty() && downloadingSubPackList.empty();
 }
 
+std::vector<engine::Ptr<ThreadEvent>> ResourcesUpdater::WaitingBundles() const {
+    std::lock_guard guard(lockObject);
+    return {downloadSubPackList.begin(), downloadSubPackList.end()};
+}
+std::map<std::string, engine::Ptr<ThreadEvent>> ResourcesUpdater::RunningBundles() const {
+    std::lock_guard guard(lockObject);
+    return downloadingSubPackList;
+}
+
 void ResourcesUpdater::StartWebClientDownLoad(engine::Ptr<ThreadEvent> job) {
     const ResFilesInfo& info = job->fileKVP.second;
     job->client = engine::Make<WebClientRe>(10000);

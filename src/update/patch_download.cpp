@@ -78,8 +78,7 @@ engine::Routine ResourcesUpdater::DownloadPatchFile(Patches patches, PatchType t
     ReportDownload();
     updateProgressItor.routine = UpdateDownloadProgress();
     updateProgressItor.Start();
-    auto done = [this] { return IsDone(); };
-    co_await engine::Until(done);
+    while (!IsDone()) co_await engine::NextFrame();  // one that is paused and goes on has forgotten what it waited for
     downloadStage = DownloadStage::NotStart;
     Given(updaterModel)->ClearProcess();
     if (auto after = std::exchange(afterDownload, nullptr)) after(patches, type);  // may begin the next one

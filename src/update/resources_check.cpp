@@ -279,6 +279,10 @@ static ResourcesUpdater::Patches WithSizes(ResourcesUpdater& updater, ResourcesU
     updater.CalculateDownLoadSize(patches);
     return patches;
 }
+static void RecordPatch(ResourcesUpdater& updater, const ResPatchInfo& patch, const std::optional<FileList>& diff,
+                        PatchType type) {
+    updater.UpdateResourcesVersion(patch, diff ? &*diff : nullptr, type);
+}
 DESCRIBE(ResourcesUpdater) {
     using R = ResourcesUpdater;
     type.Base<engine::Counted>();
@@ -298,7 +302,12 @@ DESCRIBE(ResourcesUpdater) {
                  &R::StopDownloadExRes, &R::ContinueDownloadExRes, &R::InGameStartDownPatch, &R::InGameStopDownPatch,
                  &R::InGameContinueDownPatch, &R::InGameOverDownPatch, &R::InGameOverApplyExPatch, &R::ApplyPatchFile,
                  &R::ApplyDiffFiles, &R::DownloadSubPackageFile, &R::UpdateDownloadProgressSubPack, &R::IsDoneSubPack,
-                 &R::SaveNewBuildVerToFile>();
+                 &R::SaveNewBuildVerToFile, &R::AfterDownloadEx, &R::StartWebClientDownLoad>();
+    type.Method<&RecordPatch>("UpdateResourcesVersion");
+    type.Property<&R::RunningPatchFiles>("downloadingList");
+    type.Property<&R::WaitingPatchFiles>("patchRequestQueue");
+    type.Property<&R::RunningBundles>("downloadingSubPackList");
+    type.Property<&R::WaitingBundles>("downloadSubPackList");
     type.Method<&WithSizes>("CalculateDownLoadSize");
 }
 }  // namespace ZQ::Mgr

@@ -95,6 +95,11 @@ public:
     engine::Routine UpdateDownloadProgressSubPack();
     void StartWebClientDownLoad(engine::Ptr<ThreadEvent> job);
     bool IsDoneSubPack() const;
+    /// What is under way and what waits, of patches and of single bundles.
+    PatchRequests RunningPatchFiles() const { return downloadingList; }
+    PatchRequests WaitingPatchFiles() const { return {patchRequestQueue.begin(), patchRequestQueue.end()}; }
+    std::vector<engine::Ptr<ThreadEvent>> WaitingBundles() const;
+    std::map<std::string, engine::Ptr<ThreadEvent>> RunningBundles() const;
     void SaveNewBuildVerToFile();
 
 private:

@@ -356,7 +356,10 @@ DESCRIBE(TargetResourcesUpdater) {
     type.Property<&Record<&T::tmpResourcesSaveInfo>>("tmpResourcesSaveInfo");
     type.States<&T::commonResInfo, &T::sourceFolderPath, &T::commonFolderPath, &T::serverJsonInfoDic,
                 &T::packcageTotalSizeDic, &T::packcageDownloadSizeDic, &T::realDiffInfo, &T::afterDownload,
-                &T::reRequestNum, &T::isInit, &T::headLoadFilePath, &T::headLoadFilePathJson>();
+                &T::reRequestNum, &T::isInit, &T::headLoadFilePath, &T::headLoadFilePathJson, &T::toBeStop,
+                &T::bSpeedLimit, &T::sleepTime, &T::receiveByte, &T::averageReciveByte, &T::tmpDownloadResPath,
+                &T::downloadedResFilePath, &T::tmpCommonDownloadResPath, &T::commonDownloadedResFilePath,
+                &T::threadEvent, &T::state>();
     type.Methods<&T::GetTargetTotalSize, &T::GetTargetDownloadSize, &T::Init, &T::InitTargetResourcesUpdate,
                  &T::InitCommonResFile, &T::LoadBuildInLuaInfo, &T::GetTargetSourceFolderABPath,
                  &T::JudgeIsCommonResources, &T::GetTargetABPath, &T::WriteTmpDownLoadFileInfo, &T::SavaLocalInfoJson,

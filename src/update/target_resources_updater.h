@@ -58,6 +58,14 @@ public:
     std::atomic<float> curMaxDownloadSize = 0;  // what was there, and every transfer begun since
     std::atomic<float> needSpeed = 512;         // kilobytes a second
     std::atomic<bool> forceFullSpeed = false;
+    // The scripts' own: the client neither reads nor changes them.
+    bool toBeStop = false, bSpeedLimit = false;
+    int32_t sleepTime = 200;
+    float receiveByte = 0, averageReciveByte = 0;
+    std::string tmpDownloadResPath, downloadedResFilePath, tmpCommonDownloadResPath, commonDownloadedResFilePath;
+    engine::Ptr<ThreadEvent> threadEvent = engine::Make<ThreadEvent>();
+    engine::Value state;
+
     /// In megabytes.
     float GetTargetTotalSize() const { return targetTotalSize / 1048576; }
     float GetTargetDownloadSize() const;

@@ -370,7 +370,9 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
           R"({"name": "Once", "children": [{"name": "Inner", "components": [{"type": "Framework.Unkeepable"}]}]})");
     Build();
     auto moving = ResourceManager::CreatePool("Moving", false, SceneObjectPool::DisableMode::Position, 5);
-    EXPECT_EQ(ResourceManager::CreatePool("Moving", true, SceneObjectPool::DisableMode::Disable), moving);
+    EXPECT_THROW(ResourceManager::CreatePool("Moving", true, SceneObjectPool::DisableMode::Disable),
+                 engine::ScriptError);
+    EXPECT_EQ(ResourceManager::GetPool("Moving"), moving);
     EXPECT_THAT(lines, ElementsAre(HasSubstr("Moving")));
     Ref<SceneObject> spark = moving->Instantiate("fx/spark.prefab", nullptr, false);
     moving->Recycle(spark.Get());

@@ -71,11 +71,11 @@ TEST(Profiler, SamplesNestGrowAndForgiveMistakes) {
         FunctionProfiler::EndSample(7000);
     }
     ProfilerEx::EndSample();  // nothing is open
-    auto& load = FunctionProfiler::name2Records().at("load");
+    auto& load = *FunctionProfiler::name2Records().Find("load");
     EXPECT_EQ(load.size(), 2u);
-    EXPECT_EQ(load.at("a").count, 1);
-    EXPECT_GE(load.at("a").totalTime, load.at("b").totalTime);
-    EXPECT_EQ(FunctionProfiler::name2Records().at("many").at("").count, 1001);
+    EXPECT_EQ(load.Find("a")->count, 1);
+    EXPECT_GE(load.Find("a")->totalTime, load.Find("b")->totalTime);
+    EXPECT_EQ(FunctionProfiler::name2Records().Find("many")->Find("")->count, 1001);
 }
 
 TEST(StringPoolTest, TextsKeepTheirNumber) {

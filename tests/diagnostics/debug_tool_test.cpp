@@ -138,7 +138,7 @@ TEST_F(DebugToolTest, ATextureIsSeenInThreePlaces) {
     EXPECT_NEAR(double(ObjectSize::Total() - before), 4 << 20, 100);
     std::string compared = Press("Take Sample");
     EXPECT_THAT(compared, HasSubstr("1 Texture (4.00 MB)"));
-    EXPECT_THAT(compared, HasSubstr("leak | RGBA32 1024x1024 | 1 | 4.00 MB"));
+    EXPECT_THAT(compared, HasSubstr("leak | SRGB8_A8 1024x1024 | 1 | 4.00 MB"));
     Press("Memory");
     Press("Texture");
     EXPECT_THAT(Press("Take Sample for Texture"), HasSubstr("leak | Texture | 4.00 MB"));
@@ -159,11 +159,11 @@ TEST_F(DebugToolTest, AnObjectThatScriptsForgotIsNamed) {
     engine::DestroyNow(lamp);
     game.Frames(20, 0.11);  // the host has let go of it long since
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 1);
-    EXPECT_THAT(Show(), HasSubstr("Lamp(Destroyed)"));
+    EXPECT_THAT(Show(), HasSubstr("SceneObject(Destroyed) | SceneObject"));
     game.Lua().DoString("kept = nil");
     DebugToolUtil::LuaGC();
     EXPECT_EQ(DebugToolUtil::GetLuaDestroyedObjectCount(), 0);
-    EXPECT_THAT(Show(), Not(HasSubstr("Lamp(Destroyed)")));
+    EXPECT_THAT(Show(), Not(HasSubstr("SceneObject(Destroyed) | SceneObject")));
 }
 
 TEST_F(DebugToolTest, ListsThatGrowAreFound) {

@@ -1,3 +1,4 @@
+// Sources: src/tools/archive
 #include "tools/archive/binary_archive.h"
 
 #include <map>

@@ -10,7 +10,7 @@ game [[
     for _, name in ipairs { "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS", "REFUSED" } do
         zq.server.on(name, function() heard = heard + 1 end)
     end]]
-for _ = 1, tonumber(os.getenv("CONFUSED_SECONDS") or 20) do seconds(1) end
+seconds(20)
 local heard = game "return heard"
 check(heard > 1000, "only " .. heard .. " messages came")
 for _, line in ipairs(log("assert")) do error(line.text) end

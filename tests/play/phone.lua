@@ -24,3 +24,9 @@ check(phone.calls()[#phone.calls()].name ~= "SDKPrivacy")
 local refused = 0
 for _, line in ipairs(log("warning")) do refused = refused + (line.text:find("which it may not", 1, true) and 1 or 0) end
 check(refused == 1)
+
+-- Another state of the phone, which the game looks at every few seconds.
+phone.facts { reachability = "none" }
+wait("ZQ.AppFacade.gameManager.networkReachability == 0", 10)
+phone.facts { reachability = "local" }
+wait("ZQ.AppFacade.gameManager.networkReachability == 2", 10)

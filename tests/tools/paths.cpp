@@ -139,6 +139,7 @@ TEST_F(Tools, RibbonFollowsItsNodes) {
 
 TEST_F(Tools, StagesAreWrittenForTheScripts) {
     PathsByStage<vec3> space{{{{0, 0, 0}, {3, 0, 4}, {3, 0, 10}}}};
+    engine::WriteFile(folder.path + "/scripts/Data/effect/do_move_boss_.._a_path.lua", "damaged");
     Curve3DMeshExporterLuaData::setExportPathFile("boss/../a");
     Curve3DMeshExporterLuaData::ExportDebugPathInfo(space, {2});
     EXPECT_EQ(File("Data/effect/do_move_boss_.._a_path.lua"),
@@ -221,6 +222,15 @@ TEST(SceneTool, ExportsAndDrawsAFile) {
     EXPECT_THAT(*text, testing::EndsWith("[\"wayPoints\"] = {{0, 1, 0}, {4, 1.5, 4}, },},\n}\n\nreturn data"));
     engine::Interpreter lua;
     EXPECT_NO_THROW(lua.DoString(*text, "data"));
+    // An unknown kind must not take the place of the birds.
+    engine::WriteFile(
+        scene, R"({"name": "Birds", "components": [{"type": "ZQ.PathEditor.CustomExportPath", "pathType": "Whale"}]})");
+    EXPECT_EQ(tools::RunSceneTool({"export", scene, "--project", folder.path + "/project"}, said), 1);
+    EXPECT_THAT(said, HasSubstr("Whale"));
+    EXPECT_FALSE(engine::FileExists(folder.path + "/data/animalsPath/animals_bird_path.lua"));
+    engine::WriteFile(
+        scene,
+        R"({"name": "Birds", "children": [{"name": "A", "components": [{"type": "TweenPath", "wayPoints": [[0, 1, 0], [4, 1, 4]]}]}]})");
 
     EXPECT_EQ(tools::RunSceneTool({"draw", scene, "A", "--out", folder.path + "/a.png", "--size", "64x64"}, said), 0)
         << said;

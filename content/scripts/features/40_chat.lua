@@ -63,6 +63,12 @@ function chat:onShape(tall, width, height)
     ui.part(self.view, "Window").rectangle.sizeDelta = { x = tall and 690 or 860, y = tall and math.min(1120, height - 120) or 660 }
 end
 
+--- The back key takes away the faces first.
+function chat:onEscape()
+    local box = ui.part(self.view, "Window/Faces")
+    if box.activeSelf then box:SetActive(false) else ui.close(self.view) end
+end
+
 function chat:onShow() zq.panels.menu:news(false) end
 
 --- Goes on to the newest line, unless the player has scrolled back to read.

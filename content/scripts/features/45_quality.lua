@@ -31,8 +31,11 @@ function quality.set(level)
     quality.held, quality.level = request, level   -- the one before goes with its request
     for _, actor in pairs(zq.actors) do if actor.pace then quality.ground(actor) end end   -- who walks
     prefs.SetString("Quality", level)
-    SpringBoneContainer.maxBoneCount = swinging[quality.number(level)]
-    prefs.SetInt("performanceLevel", quality.number(level))   -- what scenes leave out, see GraphicQualityAdapter
+    local number = quality.number(level)
+    ZQ.Utility.RenderQuality.GlobalQualityLevel = number   -- what the client's own passes and screen effects go by
+    SpringBoneContainer.maxBoneCount = swinging[number]
+    prefs.SetInt("performanceLevel", number)   -- what scenes leave out, see GraphicQualityAdapter
+    prefs.SetInt("qualityEffect", number <= 3 and 1 or 0)   -- whether fast movements blur the picture
     GraphicQualityAdapter.RefreshAllImmediatelyAdapter()
 end
 

@@ -64,6 +64,17 @@ function wardrobe:begin()
     self.chosen.weapon = zq.me.model == 102 and 5 or 2
 end
 
+local peace = 0   -- when the last fight is over
+zq.server.on("HIT", function(hit)
+    local me = zq.me and zq.me.id
+    if hit.damage > 0 and (hit.attacker == me or hit.target == me) then peace = engine.Time.time + 6 end
+end)
+--- Nobody dresses in a fight.
+function wardrobe.visit()
+    if zq.me and zq.me.target or engine.Time.time < peace then return ui.tell("Not in the middle of a fight.") end
+    ui.open("wardrobe")
+end
+
 function wardrobe:onCreate(view)
     self:begin()
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
@@ -129,6 +140,11 @@ function wardrobe:polish(view, camera)
     self.below:AddComponent(CameraPostProcess).profile = plain.res
     local mirror = self.floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    below.enabled = false   -- it would draw its first frame on the screen: the mirror has no picture for it yet
+    engine.start(function()
+        engine.wait()
+        if not engine.gone(below) then below.enabled = true end
+    end)
     self:hang(camera)
     self.glow = self.camera:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6

@@ -11,8 +11,10 @@ function Walker:describe(spawn)
     for field, value in pairs(models[spawn.model] or { modelId = spawn.model }) do self[field] = value end
 end
 
+--- The client puts newcomers on top of whatever is there. Who isn't up there for the server stands where ways lead.
 function Walker:create(spawn)
     zq.Actor.create(self, spawn)
+    if self.eModel:GetClientPos().y > spawn.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
     zq.quality.ground(self)
 end
 

@@ -1,6 +1,7 @@
 #include "core/utility/custom_wait_until.h"
 
-#include "core/facade.h"
+#include "assets/async_request_manager.h"
+#include "core/app_facade.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 
@@ -12,10 +13,9 @@ engine::Ptr<CustomWaitUntilEnumerator> CustomWaitUntil::enumerator() {
 }
 
 void CustomWaitUntil::Start() {
-    Core::Facade* facade = Core::Facade::instance();
-    engine::Instance* manager = facade ? facade->GetManager("AsyncRequestManager") : nullptr;
+    Mgr::AsyncRequestManager* manager = FrameworkFacade::asyncManager();
     if (!manager) throw engine::ScriptError("a wait can't start: there is no manager of requests");
-    engine::CallByName(*manager, "HoldWait", {this});
+    manager->HoldWait(this);
 }
 
 void CustomWaitUntil::Update() {

@@ -177,7 +177,6 @@ engine::Json ParseUtil::ReadXml(std::string_view data, std::string_view kind) {
 
 // --- scripts -----------------------------------------------------------------------------------------------------
 
-/// Tables with the keys 1 to n are lists. A table inside itself ends there.
 static engine::Json TableToJson(const engine::LuaTable& table, std::vector<const void*>& open) {
     if (std::find(open.begin(), open.end(), table.Identity()) != open.end() || open.size() > 100) return {};
     open.push_back(table.Identity());
@@ -203,9 +202,12 @@ static engine::Json TableToJson(const engine::LuaTable& table, std::vector<const
     }
     return json;
 }
-static std::string ValueToJson(const engine::Value& value, std::optional<bool> pretty) {
+engine::Json ParseUtil::TableToJson(const engine::LuaTable& table) {
     std::vector<const void*> open;
-    if (value.IsTable()) return ParseUtil::JsonText(TableToJson(value.Table(), open), pretty.value_or(false));
+    return Utility::TableToJson(table, open);
+}
+static std::string ValueToJson(const engine::Value& value, std::optional<bool> pretty) {
+    if (value.IsTable()) return ParseUtil::JsonText(ParseUtil::TableToJson(value.Table()), pretty.value_or(false));
     return ParseUtil::ToJson(value, pretty.value_or(false));
 }
 

@@ -29,6 +29,8 @@ public:
         return JsonText(engine::Convert<T>::ToJson(obj, references), isPrettyPrint);
     }
     static std::string JsonText(const engine::Json& json, bool isPrettyPrint);
+    /// Tables with the keys 1 to n are lists. A table inside itself ends there.
+    static engine::Json TableToJson(const engine::LuaTable& table);
 
     template <class T>
     static std::string ToXML(const T& obj) {

@@ -4,11 +4,12 @@
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
 
-#include "core/facade.h"
+#include "core/app_facade.h"
 #include "core/utility/putil.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/line_renderer.h"
 #include "engine/script/describe.h"
+#include "ui/manager/ui_manager.h"
 
 namespace ZQ::Utility {
 
@@ -20,29 +21,12 @@ engine::vec4 PUtilProjection::WorldToUI(const engine::Camera* lookAtCamera, cons
     return WorldToUI(glm::inverse(fromInterface) * fromWorld, point);
 }
 
-/// A camera that the UI manager offers under this name. The manager stands above this part, so its description is
-/// asked.
-static const engine::Camera* InterfaceCamera(const char* member) {
-    Core::Facade* facade = Core::Facade::instance();
-    engine::Instance* manager = facade ? facade->GetManager("UIManager") : nullptr;
-    const engine::Field* field = manager ? engine::TypeOf(*manager).FindField(member) : nullptr;
-    auto read = [&]<class T>(T value) {
-        if (void* at = field->Address(manager))
-            value = *static_cast<T*>(at);
-        else
-            field->get(manager, &value);
-        return value;
-    };
-    if (field && field->kind == &engine::KindOf<engine::Camera*>()) return read(static_cast<engine::Camera*>(nullptr));
-    if (field && field->kind == &engine::KindOf<engine::Ref<engine::Camera>>())
-        return read(engine::Ref<engine::Camera>()).Get();
-    return nullptr;
-}
-
 float PUtilProjection::WorldToUICalculateAngel(engine::vec3 posA, engine::vec3 posB, const engine::Camera* lookAtCamera,
                                                const engine::Camera* uiCamera) {
-    if (!lookAtCamera) lookAtCamera = InterfaceCamera("worldCamera");
-    if (!uiCamera) uiCamera = InterfaceCamera("uiCamera");
+    if (Mgr::UIManager* ui = AppFacade::uiManager()) {
+        if (!lookAtCamera) lookAtCamera = ui->worldCamera();
+        if (!uiCamera) uiCamera = ui->uiCamera();
+    }
     if (!lookAtCamera || !uiCamera) return 0;
     auto direction = [&](engine::vec3 point) {
         const engine::vec4 seen = WorldToUI(lookAtCamera, uiCamera, point);

@@ -187,11 +187,12 @@ void AnimatorState::Step(int number, float seconds, bool withWay) {
         if (clip->source->events.empty()) continue;
         std::vector<const ClipEvent*> events;
         double length = double(clip->length);
-        for (double start = std::floor(from); start <= play.time && events.size() < 1000; ++start) {
-            if (start > 0 && (!clip->loop || length <= 0)) break;
+        EachLoop(from, play.time, 1, [&](double start) {
+            if (start > 0 && (!clip->loop || length <= 0)) return false;
             EventsBetween(*clip->source, (from - start) * length, (play.time - start) * length, play.time >= start + 1,
                           events);
-        }
+            return events.size() < 1000;
+        });
         for (const ClipEvent* event : events)
             notices.push_back({AnimatorNotice::Event, int16_t(number), play.state, event});
     }
@@ -218,8 +219,10 @@ void AnimatorState::AddWay(const BakedClip& clip, double from, double to) {
         wayTurn = wayTurn * (glm::inverse(turnA) * turnB);
     };
     if (!clip.loop) return add(std::min(from, 1.0), std::min(to, 1.0));
-    for (double start = std::floor(from); start < to && to - start < 1000; ++start)
+    EachLoop(from, to, 1, [&](double start) {
         add(std::max(from - start, 0.0), std::min(to - start, 1.0));
+        return true;
+    });
 }
 
 void AnimatorState::Play(int number, int16_t state, double time, float fade) {

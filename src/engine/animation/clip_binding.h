@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <functional>
 #include <string>
 #include <vector>
@@ -25,6 +26,14 @@ void WarnOnce(const Object& where, const std::string& text);
 void SendClipEvent(SceneObject& object, const ClipEvent& event);
 /// Events in [from, to), in order of time; with `ending`, those at the clip's end, too.
 void EventsBetween(const ClipData& clip, double from, double to, bool ending, std::vector<const ClipEvent*>& events);
+
+/// Calls `loop` with the beginning of each loop that the way from one time to another touches, until it answers false. Of
+/// clips that are over in no time a frame sees the first thousand.
+template <class F>
+void EachLoop(double from, double to, double length, F loop) {
+    double start = std::floor(from / length) * length;
+    for (int count = 0; start <= to && count < 1000 && loop(start); ++count) start += length;
+}
 
 /// A clip's curves with their targets below one object, looked up once.
 class ClipBinding {

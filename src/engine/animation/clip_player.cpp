@@ -143,11 +143,10 @@ void ClipPlayer::Advance(float seconds) {
             if (from == 0 || ended) EventsBetween(data, 0, 0, true, events);
         } else {
             // Each loop that the frame reaches; the last moment counts to the loop that it ends.
-            for (double start = std::floor(from / length) * length; start <= time_ && events.size() < 1000;
-                 start += length) {
+            EachLoop(from, time_, length, [&](double start) {
                 EventsBetween(data, from - start, time_ - start, time_ - start >= length, events);
-                if (!data.loop) break;
-            }
+                return data.loop && events.size() < 1000;
+            });
         }
     } else if (state->speed < 0) {
         ended = !data.loop && time_ <= 0;

@@ -171,8 +171,10 @@ void Rig::Bake(const ClipData& source, BakedClip& clip) const {
     clip.length = source.length, clip.loop = source.loop;
     clip.way = curves[wayNode].position, clip.wayTurn = curves[wayNode].rotation;
     clip.touched.assign(Fours(), Broadcast(0));
-    constexpr float fine = 60;
-    int steps = std::clamp(int(std::ceil(source.length * fine / 2)) * 2, 2, 200000);  // even: half of them may do
+    // Sixty rows a second, in an even number, since half of them may do; fewer for what would take more than 32 MB.
+    constexpr float fine = 60, memory = 32 << 20;
+    const float most = std::floor(memory / float(sizeof(Four) * std::max<size_t>(Fours(), 1)) / 2);
+    const int steps = 2 * int(std::clamp(std::ceil(source.length * fine / 2), 1.0f, std::max(most, 1.0f)));
     clip.rows = steps + 1;
     clip.rate = source.length > 0 ? float(steps) / source.length : 0;
     if (!Fours()) return;  // a figure without bones

@@ -164,12 +164,12 @@ float Audio::Mix::BusGain(std::string_view path) {
                 if (auto found = one->event->snapshot.find(std::string(path)); found != one->event->snapshot.end())
                     gain *=
                         glm::mix(1.0f, found->second, one->fade * std::min(1.0f, float(one->at) / one->event->fade));
-        auto slash = path.rfind('/');
-        if (slash == path.npos || path == "bus:/") {
+        const auto slash = path.rfind('/');
+        if (slash == path.npos || slash + 1 == path.size()) {
             busGains.emplace_back(whole, gain);
             return gain;
         }
-        path = slash == 4 ? path.substr(0, 5) : path.substr(0, slash);
+        path = path.substr(0, slash == 4 ? 5 : slash);
     }
 }
 
@@ -350,12 +350,6 @@ void AudioEmitter::WhenDisabled() {
 }
 void AudioEmitter::WhenDestroyed() {
     Handle(EmitterTrigger::ObjectDestroy);
-}
-void AudioEmitter::OnTriggerEnter(SceneObject*) {
-    Handle(EmitterTrigger::TriggerEnter);
-}
-void AudioEmitter::OnTriggerExit(SceneObject*) {
-    Handle(EmitterTrigger::TriggerExit);
 }
 
 DESCRIBE(AudioListener) {

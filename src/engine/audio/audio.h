@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/maths.h"
+#include "engine/physics/physics.h"
 #include "engine/scene/asset.h"
 #include "engine/scene/component.h"
 #include "engine/scene/world.h"
@@ -138,7 +139,7 @@ enum class EmitterTrigger : int {
 };
 
 /// Plays an event on its object, for scene files.
-class AudioEmitter : public Component {
+class AudioEmitter : public Component, public TriggerEvents {
 public:
     std::string event;
     EmitterTrigger playEvent = EmitterTrigger::None, stopEvent = EmitterTrigger::None;
@@ -151,8 +152,8 @@ public:
     void WhenEnabled() override;
     void WhenDisabled() override;
     void WhenDestroyed() override;
-    void OnTriggerEnter(SceneObject* other);
-    void OnTriggerExit(SceneObject* other);
+    void WhenTriggerEntered(Collider&) override { Handle(EmitterTrigger::TriggerEnter); }
+    void WhenTriggerExited(Collider&) override { Handle(EmitterTrigger::TriggerExit); }
 
 private:
     void Handle(EmitterTrigger happened);

@@ -66,14 +66,14 @@ void SoundFile::StayOnDisk(const std::string& path, uint64_t offset) {
 
 struct SoundStream::Decoder {
     explicit Decoder(const SoundFile& sound) : source{&sound} {
-        good = ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) == 0;
+        open = good = ov_open_callbacks(&source, &file, nullptr, 0, {ReadBytes, SeekBytes, nullptr, TellBytes}) == 0;
     }
     ~Decoder() {
-        if (good) ov_clear(&file);
+        if (open) ov_clear(&file);
     }
     Source source;
     OggVorbis_File file{};
-    bool good;
+    bool open, good;  // once a call has failed, the library can't go on with the file
 };
 
 void ReadSound(std::string ogg, SoundData& sound) {
@@ -86,7 +86,7 @@ void ReadSound(std::string ogg, SoundData& sound) {
     sound.channels = info->channels, sound.rate = int(info->rate);
     sound.frames = ov_pcm_total(&file, -1);
     ov_clear(&file);
-    if (sound.frames <= 0 || sound.rate < 1000 || sound.channels < 1 || sound.channels > 2)
+    if (sound.frames <= 0 || sound.rate < 1000 || sound.rate > 192000 || sound.channels < 1 || sound.channels > 2)
         throw AssetFault("holds no sound of one or two channels");
     if (sound.Length() > SoundData::longestDecoded) return;
     std::vector<int16_t> samples(size_t(sound.frames) * size_t(sound.channels));
@@ -108,7 +108,7 @@ SoundStream::~SoundStream() = default;
 
 void SoundStream::Seek(int64_t frame) {
     at_ = std::min(frame, sound_->frames);
-    if (decoder_ && decoder_->good) ov_pcm_seek(&decoder_->file, at_);
+    if (decoder_ && decoder_->good) decoder_->good = ov_pcm_seek(&decoder_->file, at_) == 0;
 }
 
 size_t SoundStream::ReadOnce(int16_t* out, size_t frames) {
@@ -123,6 +123,7 @@ size_t SoundStream::ReadOnce(int16_t* out, size_t frames) {
     do {  // a hole in damaged data is stepped over
         bytes = ov_read(&decoder_->file, reinterpret_cast<char*>(out), int(frames * channels * 2), 0, 2, 1, &section);
     } while (bytes == OV_HOLE);
+    if (bytes < 0) decoder_->good = false;
     return bytes > 0 ? size_t(bytes) / 2 / channels : 0;
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <utility>
 
 #include "engine/base/files.h"
 #include "engine/base/text.h"
@@ -92,29 +93,58 @@ int ZipReader::Find(std::string_view wanted) const {
     return found == entries_.end() ? -1 : int(found - entries_.begin());
 }
 
+namespace {
+/// Unpacks one entry piece by piece; what it holds is known to be sound only after the last one.
+class EntryPieces {
+public:
+    EntryPieces(zip_t* zip, size_t entry, uint64_t limit)
+        : limit_(limit), left_(limit), file_(zip_fopen_index(zip, entry, 0)) {
+        if (!file_) fault_ = zip_strerror(zip);
+    }
+    ~EntryPieces() {
+        if (file_) zip_fclose(file_);
+    }
+    EntryPieces(const EntryPieces&) = delete;
+    /// An empty piece at the end; false when the entry is damaged or too long.
+    bool Next(std::string& piece) {
+        piece.clear();
+        if (!file_) return fault_.empty();
+        piece.resize(1 << 16);
+        zip_int64_t count = zip_fread(file_, piece.data(), piece.size());
+        piece.resize(size_t(std::max<zip_int64_t>(count, 0)));
+        if (piece.size() > left_) fault_ = Print("unpacks to more than {} bytes", limit_);
+        if (count < 0) fault_ = zip_error_strerror(zip_file_get_error(file_));
+        left_ -= std::min<uint64_t>(left_, piece.size());
+        if (piece.empty())  // the checksum is looked at by then
+            if (int code = zip_fclose(std::exchange(file_, nullptr)); code != 0 && fault_.empty())
+                fault_ = ZipErrorText(code);
+        return fault_.empty();
+    }
+    uint64_t Left() const { return left_; }
+    const std::string& Fault() const { return fault_; }
+
+private:
+    uint64_t limit_, left_;
+    zip_file_t* file_;
+    std::string fault_;
+};
+}  // namespace
+
 bool ZipReader::Read(size_t entry, std::string& data, uint64_t limit) {
     data.clear();
     if (!archive_ || !archive_->zip || entry >= entries_.size()) return Fail(Print("no entry {}", entry));
     const std::string& label = entries_[entry].name;
     if (entries_[entry].size > limit) return Fail(Print("\"{}\" unpacks to more than {} bytes", label, limit));
-    zip_file_t* file = zip_fopen_index(archive_->zip, entry, 0);
-    if (!file) return Fail(Print("\"{}\": {}", label, zip_strerror(archive_->zip)));
     // The claimed size is only a hint: a damaged one must not reserve gigabytes.
     data.reserve(size_t(std::min<uint64_t>(entries_[entry].size, 1 << 26)));
-    std::string piece(1 << 16, '\0');
-    zip_int64_t count;
-    while ((count = zip_fread(file, piece.data(), piece.size())) > 0) {
-        if (uint64_t(count) > limit - data.size()) break;
-        data.append(piece, 0, size_t(count));
+    EntryPieces pieces(archive_->zip, entry, limit);
+    std::string piece;
+    while (pieces.Next(piece)) {
+        if (piece.empty()) return true;
+        data += piece;
     }
-    std::string fault = count > 0   ? Print("unpacks to more than {} bytes", limit)
-                        : count < 0 ? zip_error_strerror(zip_file_get_error(file))
-                                    : "";
-    int code = zip_fclose(file);
-    if (fault.empty() && code != 0) fault = ZipErrorText(code);
-    if (fault.empty()) return true;
     data.clear();
-    return Fail(Print("\"{}\": {}", label, fault));
+    return Fail(Print("\"{}\": {}", label, pieces.Fault()));
 }
 
 bool ZipReader::ExtractAll(const std::string& folder, const ZipLimits& limits) {
@@ -151,10 +181,12 @@ bool ZipReader::Extract(size_t entry) {
     const std::string& path = targets_[entry];
     if (entries_[entry].isFolder || entries_[entry].name.ends_with('\\'))
         return MakeFolders(path) || Fail(Print("can't make the folder {}", path));
-    std::string data;
-    if (!Read(entry, data, bytesLeft_)) return false;
-    bytesLeft_ -= data.size();
-    return WriteFile(path, data, false) || Fail(Print("can't write {}: {}", path, std::strerror(errno)));
+    EntryPieces pieces(archive_->zip, entry, bytesLeft_);
+    bool written = WriteFileInPieces(
+        path, [&](std::string& piece) { return pieces.Next(piece); }, false);
+    bytesLeft_ = pieces.Left();
+    if (!pieces.Fault().empty()) return Fail(Print("\"{}\": {}", entries_[entry].name, pieces.Fault()));
+    return written || Fail(Print("can't write {}: {}", path, std::strerror(errno)));
 }
 
 bool WriteZip(const std::string& path, const std::vector<ZipSource>& entries, std::string_view password) {

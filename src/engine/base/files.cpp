@@ -155,6 +155,16 @@ bool WriteFile(const std::string& path, std::string_view data, bool flush) {
     return ReplaceFile(PlainPath(path), flush, [&](int handle) { return WriteAll(handle, data); });
 }
 
+bool WriteFileInPieces(const std::string& path, const std::function<bool(std::string& piece)>& next, bool flush) {
+    return ReplaceFile(PlainPath(path), flush, [&](int handle) {
+        for (std::string piece; next(piece);) {
+            if (piece.empty()) return true;
+            if (!WriteAll(handle, piece)) return false;
+        }
+        return false;
+    });
+}
+
 bool AppendFile(const std::string& path, std::string_view data) {
     std::string plain = PlainPath(path);
     OpenFile file{::open(plain.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644)};

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,6 +20,9 @@ std::optional<std::string> ReadFile(const std::string& path);
 /// folders above it. False means that the old content stands. Without `flush` it survives the program's end but not the
 /// machine's, and is much faster: for thousands of files, or every frame.
 bool WriteFile(const std::string& path, std::string_view data, bool flush = true);
+/// The same for what is too large to hold: `next` makes the text the following piece, an empty one at the end. False from
+/// it leaves the old file as it is.
+bool WriteFileInPieces(const std::string& path, const std::function<bool(std::string& piece)>& next, bool flush = true);
 /// Appends, and makes the file and the folders above it. False when not all of it was written; what was is taken back.
 bool AppendFile(const std::string& path, std::string_view data);
 

@@ -74,6 +74,7 @@ bool ReadClip(std::span<const uint8_t> bytes, ClipData& clip) {
         event.time = in.Number<float>();
         event.function = in.Text(), event.text = in.Text();
         event.number = in.Number<float>();
+        if (!std::isfinite(event.time)) return false;
     }
     return !in.Failed() && in.Left() == 0 && std::isfinite(clip.length) && clip.length >= 0;
 }

@@ -32,6 +32,7 @@ public:
 
     int Width() const { return desc_.width; }
     int Height() const { return desc_.height; }
+    const gpu::TextureDesc& Description() const { return desc_; }
     bool IsTarget() const { return target_; }
 
     Color GetPixel(int x, int y) const;  // clear outside, and for targets

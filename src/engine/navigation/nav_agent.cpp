@@ -442,14 +442,17 @@ void Navigation::Inner::Remove(NavMeshObstacle& obstacle) {
 void Navigation::Inner::MarkTiles(const Bounds& box) {
     if (box.IsEmpty() || !mesh) return;
     float width = TileWidth(), reach = settings.radius + settings.cell * 4;  // whose border it touches
-    for (int z = int(std::floor((box.min.z - reach) / width)); z <= int(std::floor((box.max.z + reach) / width)); ++z)
-        for (int x = int(std::floor((box.min.x - reach) / width)); x <= int(std::floor((box.max.x + reach) / width));
-             ++x)
-            cutTiles_[{x, z}] = true;
+    auto square = [&](float at) { return int(std::clamp(std::floor(at / width), -1e9f, 1e9f)); };
+    const int left = square(box.min.x - reach), right = square(box.max.x + reach);
+    const int near = square(box.min.z - reach), far = square(box.max.z + reach);
+    for (const Source& source : sources)
+        for (auto tile = source.at.lower_bound({left, near}); tile != source.at.end() && tile->first.first <= right;
+             ++tile)
+            if (tile->first.second >= near && tile->first.second <= far) cutTiles_[tile->first] = true;
 }
 NavHole Navigation::Inner::HoleOf(const NavMeshObstacle& obstacle) const {
     const Transform& place = obstacle.GetTransform();
-    vec3 scale = Abs(place.WorldScale()), half = Abs(obstacle.Size() * scale) * 0.5f;
+    vec3 scale = Abs(place.WorldScale()), half = glm::min(Abs(obstacle.Size() * scale) * 0.5f, vec3(1e5f));
     vec3 middle = place.PointToWorld(obstacle.Center());
     NavHole hole;
     hole.foot = middle - vec3(0, half.y + 1, 0);  // from a metre below the ground on
@@ -476,6 +479,7 @@ void Navigation::Inner::CutHoles() {
         hole->cut = Bounds::Empty();
         if (!hole->cuts) continue;
         NavHole cut = HoleOf(it);
+        if (!std::isfinite(cut.foot.x + cut.foot.y + cut.foot.z + cut.radius + cut.height)) continue;
         vec3 wide(cut.radius, 0, cut.radius);
         hole->cut = {cut.foot - wide, cut.foot + wide + vec3(0, cut.height, 0)};
         MarkTiles(hole->cut);

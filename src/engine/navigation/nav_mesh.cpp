@@ -6,12 +6,14 @@
 #include <RecastAlloc.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 
 #include "engine/base/bytes.h"
 #include "engine/base/codec.h"
 #include "engine/content/asset_reader.h"
+#include "engine/navigation/detail/tile_check.h"
 #include "engine/scene/scene_object.h"
 #include "engine/script/describe.h"
 
@@ -53,8 +55,9 @@ std::string PackVoxels(const rcCompactHeightfield& field) {
     raw.append(reinterpret_cast<const char*>(field.areas), size_t(field.spanCount));
     return ZlibPack(raw, 1);
 }
-Spans UnpackVoxels(const std::string& packed, const NavMeshSettings& settings) {
-    auto raw = ZlibUnpack(packed, 1u << 27);
+/// None when they are damaged.
+Spans UnpackVoxels(const NavTile& tile, const NavMeshSettings& settings) {
+    auto raw = ZlibUnpack(tile.voxels, 1u << 27);
     if (!raw) return nullptr;
     ByteReader in(BytesOf(*raw));
     Spans field(rcAllocCompactHeightfield());
@@ -64,7 +67,8 @@ Spans UnpackVoxels(const std::string& packed, const NavMeshSettings& settings) {
     for (float& value : field->bmax) value = in.Number<float>();
     int64_t area = int64_t(field->width) * field->height;
     if (in.Failed() || field->width < 1 || field->height < 1 || area > 1 << 22 || field->spanCount < 0 ||
-        raw->size() != 36 + size_t(area) + size_t(field->spanCount) * 8)
+        raw->size() != 36 + size_t(area) + size_t(field->spanCount) * 8 ||
+        !InSquare(tile, settings, field->bmin, field->bmax, float(cells.border) * settings.cell))
         return nullptr;
     size_t count = size_t(field->spanCount);
     field->cs = settings.cell, field->ch = settings.cellHeight;
@@ -83,6 +87,16 @@ Spans UnpackVoxels(const std::string& packed, const NavMeshSettings& settings) {
     for (size_t i = 0; i < count; ++i) field->spans[i].y = y = uint16_t(y + in.Number<uint16_t>());
     for (size_t i = 0; i < count; ++i) field->spans[i].h = in.Number<uint8_t>(), field->spans[i].reg = 0;
     for (size_t i = 0; i < count; ++i) field->spans[i].con = in.Number<uint32_t>() & 0xffffff;
+    for (int i = 0; i < int(area); ++i)
+        for (unsigned k = field->cells[i].index; k < unsigned(field->cells[i].index + field->cells[i].count); ++k)
+            for (int side = 0; side < 4; ++side) {
+                const int step = rcGetCon(field->spans[k], side);
+                if (step == RC_NOT_CONNECTED) continue;
+                const int x = i % field->width + rcGetDirOffsetX(side), y = i / field->width + rcGetDirOffsetY(side);
+                if (x < 0 || y < 0 || x >= field->width || y >= field->height ||
+                    unsigned(step) >= field->cells[x + y * field->width].count)
+                    return nullptr;
+            }
     auto areas = in.Raw(count);
     std::copy(areas.begin(), areas.end(), field->areas);
     return field;
@@ -108,10 +122,121 @@ Spans Voxelize(const TriangleSoup& soup, const std::vector<int>& triangles, cons
     if (!rcBuildCompactHeightfield(&context, cells.height, cells.climb, *solid, *field)) return nullptr;
     return field;
 }
+
+/// A tile's ground, while all tiles are made.
+struct Ground {
+    NavTile tile;
+    Spans field;
+    std::vector<int> part;  // of each span: in which connected part of this tile it lies; -1 where nobody can stand
+};
+
+/// Takes away where one could stand, but no way leads: the tops of beds and fountains, roofs, closed rooms. Nobody is put
+/// there, and no way ends there. What is large may be meant.
+class Islands {
+public:
+    Islands(std::vector<Ground>& grounds, const NavMeshSettings& settings)
+        : grounds_(grounds), settings_(settings), cells_(settings) {}
+    void LeaveOut() {
+        for (Ground& ground : grounds_) FindParts(ground), at_[{ground.tile.x, ground.tile.z}] = &ground;
+        if (parts_.empty()) return;
+        for (const Ground& ground : grounds_) JoinAndMeasure(ground);
+        const int largest = std::ranges::max(parts_, {}, &Part::size).size;
+        const int least = std::min(largest, int(100 / (settings_.cell * settings_.cell)));  // 100 square metres
+        for (Ground& ground : grounds_)
+            for (size_t i = 0; i < ground.part.size(); ++i)
+                if (ground.part[i] >= 0)
+                    if (const Part& island = Island(ground.part[i]); island.size < least)
+                        ground.field->areas[i] = RC_NULL_AREA;
+    }
+
+private:
+    struct Part {
+        int other;     // of the same island; itself for the one that stands for all
+        int size = 0;  // in cells, of the whole island
+    };
+    Part& Island(int part) {
+        while (parts_[size_t(part)].other != part)
+            part = parts_[size_t(part)].other = parts_[size_t(parts_[size_t(part)].other)].other;
+        return parts_[size_t(part)];
+    }
+
+    /// Within one tile, without what is too near to an edge to stand on.
+    void FindParts(Ground& ground) {
+        rcCompactHeightfield& field = *ground.field;
+        const std::vector<unsigned char> areas(field.areas, field.areas + field.spanCount);
+        rcContext context(false);
+        if (cells_.radius > 0) rcErodeWalkableArea(&context, cells_.radius, field);
+        ground.part.assign(areas.size(), -1);
+        std::vector<std::pair<int, int>> open;  // cell and span
+        for (int cell = 0; cell < field.width * field.height; ++cell)
+            for (unsigned i = field.cells[cell].index; i < unsigned(field.cells[cell].index + field.cells[cell].count);
+                 ++i) {
+                if (field.areas[i] == RC_NULL_AREA || ground.part[i] >= 0) continue;
+                const int part = int(parts_.size());
+                parts_.push_back({part});
+                ground.part[i] = part;
+                open.emplace_back(cell, int(i));
+                while (!open.empty()) {
+                    const auto [from, span] = open.back();
+                    open.pop_back();
+                    for (int side = 0; side < 4; ++side) {
+                        const int step = rcGetCon(field.spans[span], side);
+                        if (step == RC_NOT_CONNECTED) continue;
+                        const int to = from + rcGetDirOffsetX(side) + rcGetDirOffsetY(side) * field.width;
+                        const int next = int(field.cells[to].index) + step;
+                        if (field.areas[next] == RC_NULL_AREA || ground.part[size_t(next)] >= 0) continue;
+                        ground.part[size_t(next)] = part;
+                        open.emplace_back(to, next);
+                    }
+                }
+            }
+        std::copy(areas.begin(), areas.end(), field.areas);
+    }
+
+    /// The spans of one cell, counted from the tile's own corner, that lie on some part.
+    template <class F>
+    void EachSpan(const Ground& ground, int x, int y, F call) const {
+        const rcCompactHeightfield& field = *ground.field;
+        const rcCompactCell& cell = field.cells[x + cells_.border + (y + cells_.border) * field.width];
+        for (unsigned i = cell.index; i < unsigned(cell.index + cell.count); ++i)
+            if (ground.part[i] >= 0) call(ground.part[i], field.spans[i].y);
+    }
+    void JoinAndMeasure(const Ground& ground) {
+        const int side = settings_.tile;
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) EachSpan(ground, x, y, [&](int part, int) { ++Island(part).size; });
+        for (auto [dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
+            const auto neighbour = at_.find({ground.tile.x + dx, ground.tile.z + dy});
+            if (neighbour == at_.end()) continue;
+            // What both have: all of the borders that isn't too near to an edge.
+            for (int along = -3; along < side + 3; ++along)
+                for (int across = side - 3; across < side + 3; ++across) {
+                    const int x = dx ? across : along, y = dy ? across : along;
+                    EachSpan(ground, x, y, [&](int mine, int height) {
+                        EachSpan(*neighbour->second, x - dx * side, y - dy * side, [&](int theirs, int there) {
+                            if (height == there) Join(mine, theirs);
+                        });
+                    });
+                }
+        }
+    }
+    void Join(int a, int b) {
+        Part &from = Island(a), &to = Island(b);
+        if (&from == &to) return;
+        to.size += from.size;
+        from.other = to.other;
+    }
+
+    std::vector<Ground>& grounds_;
+    const NavMeshSettings& settings_;
+    const Cells cells_;
+    std::vector<Part> parts_;
+    std::map<std::pair<int, int>, const Ground*> at_;
+};
 }  // namespace
 
 std::string FinishTile(const NavTile& tile, const NavMeshSettings& s, const std::vector<NavHole>& holes) {
-    Spans field = UnpackVoxels(tile.voxels, s);
+    Spans field = UnpackVoxels(tile, s);
     if (!field) return {};
     rcContext context(false);
     Cells cells(s);
@@ -181,13 +306,18 @@ NavMesh* NavMesh::Bake(const TriangleSoup& soup, const NavMeshSettings& settings
                 of[{x, z}].insert(of[{x, z}].end(), corner, corner + 3);
     }
     low = std::floor(low / s.cellHeight) * s.cellHeight - s.cellHeight;
+    std::vector<Ground> grounds;
     for (auto& [place, triangles] : of) {
         NavTile tile{place.first, place.second, {}, {}};
         vec3 from(float(tile.x) * width - reach, low, float(tile.z) * width - reach);
         vec3 to(float(tile.x + 1) * width + reach, high + s.cellHeight, float(tile.z + 1) * width + reach);
         Spans field = Voxelize(soup, triangles, s, from, to);
-        if (!field || field->spanCount == 0) continue;
-        tile.voxels = PackVoxels(*field);
+        if (field && field->spanCount > 0) grounds.push_back({tile, std::move(field), {}});
+    }
+    Islands(grounds, s).LeaveOut();
+    for (Ground& ground : grounds) {
+        NavTile& tile = ground.tile;
+        tile.voxels = PackVoxels(*ground.field);
         tile.mesh = FinishTile(tile, s, {});
         if (!tile.mesh.empty()) tiles->push_back(std::move(tile));
     }
@@ -219,42 +349,21 @@ std::string NavMesh::Write() const {
     }
     return out;
 }
-/// Detour trusts what it is given: the numbers in the head must fit the length.
-static bool SoundTile(const std::string& bytes) {
-    if (bytes.size() < sizeof(dtMeshHeader)) return false;
-    dtMeshHeader head;
-    std::copy(bytes.begin(), bytes.begin() + sizeof head, reinterpret_cast<char*>(&head));
-    if (head.magic != DT_NAVMESH_MAGIC || head.version != DT_NAVMESH_VERSION) return false;
-    int64_t size = 0;
-    for (auto [count, each] : {std::pair<int64_t, size_t>(1, sizeof(dtMeshHeader)),
-                               {head.vertCount, 12},
-                               {head.polyCount, sizeof(dtPoly)},
-                               {head.maxLinkCount, sizeof(dtLink)},
-                               {head.detailMeshCount, sizeof(dtPolyDetail)},
-                               {head.detailVertCount, 12},
-                               {head.detailTriCount, 4},
-                               {head.bvNodeCount, sizeof(dtBVNode)},
-                               {head.offMeshConCount, sizeof(dtOffMeshConnection)}}) {
-        if (count < 0 || count > 1 << 24) return false;
-        size += (count * int64_t(each) + 3) & ~int64_t(3);
-    }
-    return size == int64_t(bytes.size());
-}
 ASSET_READER("navmesh", NavMesh) {
     ByteReader in(read.bytes.Span());
     if (in.Number<uint32_t>() != format) throw AssetFault("the navigation mesh has another format");
     auto settings = in.Number<NavMeshSettings>();
+    if (in.Failed() || !SoundSettings(settings)) throw AssetFault("the navigation mesh is damaged");
     auto tiles = std::make_shared<std::vector<NavTile>>();
     for (uint32_t left = in.Count(16); left > 0 && !in.Failed(); --left) {
         NavTile tile;
         tile.x = in.Number<int>(), tile.z = in.Number<int>();
         tile.mesh = in.Text();
         tile.voxels = in.Text();
-        if (!in.Failed() && !SoundTile(tile.mesh)) throw AssetFault("the navigation mesh is damaged");
+        if (!in.Failed() && !SoundMesh(tile, settings)) throw AssetFault("the navigation mesh is damaged");
         tiles->push_back(std::move(tile));
     }
-    if (in.Failed() || !(settings.cell > 0.01f) || !(settings.cellHeight > 0.01f) || settings.tile < 1)
-        throw AssetFault("the navigation mesh is damaged");
+    if (in.Failed()) throw AssetFault("the navigation mesh is damaged");
     auto* mesh = new NavMesh;
     mesh->settings = settings;
     mesh->tiles = tiles;

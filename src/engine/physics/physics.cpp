@@ -88,11 +88,12 @@ void Physics::Inner::Sync() {
         }
         body.turn = place.Rotation() * collider->ShapeTurn();
         body.position = place.PointToWorld(collider->ShapeCenter());
-        if (body.shape && body.shape->getShapeType() == CUSTOM_CONCAVE_SHAPE_TYPE) {
+        if (body.shape && body.shape->getShapeType() == gridShapeType) {
             body.turn = identity;  // a map's ground is neither turned nor scaled
             body.position = place.Position() + collider->ShapeCenter();
         }
-        bool sound = std::isfinite(body.position.x + body.position.y + body.position.z);
+        bool sound = std::isfinite(body.position.x + body.position.y + body.position.z) &&
+                     std::abs(glm::dot(body.turn, body.turn) - 1) < 0.01f;
         if (!body.shape || !sound) {
             if (body.leaf) tree.remove(std::exchange(body.leaf, nullptr));
             if (bodies) bodies->Follow(*collider);

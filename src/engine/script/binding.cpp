@@ -418,7 +418,7 @@ void PushInstance(lua_State* L, const Instance* constant) {
         box->held = interpreter->freeHeld_.back();
         interpreter->freeHeld_.pop_back();
     }
-    held[size_t(box->held)] = {instance, box->slot, box->generation};
+    held[size_t(box->held)] = {instance, box->slot, box->generation, &type};
     lua_pushlightuserdata(L, instance);
     lua_pushvalue(L, -2);
     lua_rawset(L, -4);

@@ -63,6 +63,7 @@ public:
     struct Held {
         Instance* instance = nullptr;  // none: free, or destroyed and still held, when there is a slot
         uint32_t slot = 0, generation = 0;
+        const Type* type = nullptr;
     };
     const std::vector<Held>& HeldObjects() const { return held_; }
     /// Lets go of the destroyed ones among the next `count`, and remembers them until the scripts forget them.

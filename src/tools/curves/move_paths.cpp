@@ -89,7 +89,7 @@ std::string Curve3DMeshExporterLuaData::luaConfigDirPath() {
 }
 void Curve3DMeshExporterLuaData::setExportPathFile(const std::string& fileName) {
     luaConfigPath = luaConfigDirPath() + "/do_move_" + tools::FileNamePart(fileName) + "_path.lua";
-    LuaDataFile(luaConfigPath, "data");
+    tools::WriteWhole(luaConfigPath, LuaDataFile::Skeleton("data"));  // whatever was there
     engine::Error("文件路径:{}", luaConfigPath);
 }
 void Curve3DMeshExporterLuaData::ExportDebugPathInfo(const PathsByStage<vec3>& points,

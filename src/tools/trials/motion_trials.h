@@ -46,6 +46,6 @@ public:
 private:
     void StartTest();
     void Draw(engine::Gui& gui);
-    engine::Rect place_{20, 10, 480, 130};
+    engine::Rect place_{20, 10, 480, 170};
     int drawing_ = 0;
 };

@@ -17,8 +17,11 @@
 #include "engine/audio/bank.h"
 #include "engine/audio/mixer.h"
 #include "engine/base/files.h"
+#include "engine/base/text.h"
+#include "engine/content/asset_reader.h"
 #include "engine/content/bundle.h"
 #include "engine/content/bundle_file.h"
+#include "engine/physics/character_controller.h"
 #include "engine/scene/scene_object.h"
 #include "support/temporary_folder.h"
 
@@ -244,6 +247,47 @@ TEST_F(AudioTest, MusicIsReadFromTheDiskWhileItPlays) {
     auto rest = ahead.Open(sound, -1, 0, sound->frames - 100);
     EXPECT_EQ(rest->Read(round.data(), 1024, true), 100u);
     EXPECT_TRUE(rest->Over());
+}
+
+/// Found by made-up input: a packet that the decoder can't go on after, a length that the file doesn't have, 100 MHz.
+TEST_F(AudioTest, DamagedSoundsEndAndTheClientGoesOn) {
+    for (const char* name : {"packet", "length", "rate"}) {
+        auto sound = std::make_shared<SoundData>();
+        try {
+            ReadSound(ReadFile(Print("tests/engine/audio/damaged/{}.ogg", name)).value_or(""), *sound);
+        } catch (const AssetFault&) {
+            continue;
+        }
+        const int64_t rate = sound->rate;
+        for (auto [from, to] : {std::pair<int64_t, int64_t>(0, 0), {rate, rate + 10}, {sound->frames - 10, 0}})
+            for (int64_t start : {int64_t(0), sound->frames - rate}) {
+                std::vector<int16_t> samples(size_t(rate * sound->channels));
+                SoundStream stream(sound, from, to, start);
+                for (int second = 0; second < 20; ++second) stream.Read(samples.data(), size_t(rate));
+            }
+    }
+    // And a bus with a typing error.
+    Tone("event:/Mistyped", 1).bus = "Bus:/Music";
+    auto one = audio.CreateInstance("event:/Mistyped");
+    one->Start();
+    Frames(3);
+    EXPECT_GT(Loudness().x, 0.1f);
+}
+
+TEST_F(AudioTest, EmittersHearWhoEntersTheirTrigger) {
+    Tone("event:/Bell", 60);
+    SceneObject* door = world.NewObject("Door");
+    auto* region = door->AddComponent<BoxCollider>();
+    region->SetSize({4, 4, 4}), region->SetTrigger(true);
+    auto* emitter = door->AddComponent<AudioEmitter>();
+    emitter->event = "event:/Bell";
+    emitter->playEvent = EmitterTrigger::TriggerEnter, emitter->stopEvent = EmitterTrigger::TriggerExit;
+    auto* guest = world.NewObject("Guest")->AddComponent<CharacterController>();
+    for (float x : {10.0f, 0.0f, 10.0f}) {
+        guest->GetTransform().SetPosition({x, 0, 0});
+        Frames(30);
+        EXPECT_EQ(emitter->IsPlaying(), x == 0) << x;
+    }
 }
 
 TEST_F(AudioTest, RunsAreEqualToTheByte) {

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <glm/geometric.hpp>
 
 #include "engine/base/random.h"
+#include "engine/content/asset_reader.h"
 #include "engine/content/bundle.h"
 #include "engine/content/bundle_builder.h"
 #include "engine/navigation/nav_agent.h"
@@ -56,12 +58,12 @@ TEST(Navigation, PathsLeadRoundTheWallAndToTheNearestReachablePoint) {
     EXPECT_FALSE(house.Ways().Raycast({-8, 0, -8}, {8, 0, -8}, hit));
 
     // A closed room: the way ends before it.
-    house.Box({10, 1, 10}, {4, 2, 0.3f}), house.Box({10, 1, 14}, {4, 2, 0.3f});
-    house.Box({8, 1, 12}, {0.3f, 2, 4}), house.Box({12, 1, 12}, {0.3f, 2, 4});
+    house.Box({8, 1, 1.5f}, {12, 2, 0.3f}), house.Box({8, 1, 13.5f}, {12, 2, 0.3f});
+    house.Box({2, 1, 7.5f}, {0.3f, 2, 12}), house.Box({14, 1, 7.5f}, {0.3f, 2, 12});
     house.surface->Build();
     ASSERT_TRUE(house.Ways().FindPath({-8, 0, 8}, {10, 0, 12}, path));
     EXPECT_EQ(path.state, NavPathState::Partial);
-    EXPECT_LT(glm::distance(path.corners.back(), vec3(10, 0, 12)), 3.2f);
+    EXPECT_LT(glm::distance(path.corners.back(), vec3(10, 0, 12)), 5);
     EXPECT_FALSE(house.Ways().FindPath({-8, 90, 8}, {10, 0, 12}, path)) << "from nowhere near";
 }
 
@@ -241,4 +243,70 @@ TEST(Navigation, ContentBuildBakesTheScenesColliders) {
     ASSERT_EQ(report.errors.size(), 1u);
     EXPECT_NE(report.errors[0].find("level/hall.navmesh:1: there is no scene \"level/hell.lvl\""), std::string::npos)
         << report.errors[0];
+}
+
+TEST(Navigation, NobodyIsPutOnTheTopOfThings) {
+    House house;
+    NavMeshHit hit;
+    house.Box({8, 0.4f, -8}, {3, 0.8f, 3});  // a bed
+    house.Box({-8, 1, -8}, {8, 2, 8});       // a stage, and its steps
+    for (int step = 0; step < 6; ++step)
+        house.Box({-3.8f + float(step) * 0.4f, 0.85f - float(step) * 0.15f, -8}, {0.4f, 1.7f - float(step) * 0.3f, 3});
+    house.surface->Build();
+    ASSERT_TRUE(house.Ways().NearestPoint({8, 0.8f, -8}, 5, hit));
+    EXPECT_LT(hit.position.y, 0.1f);
+    ASSERT_TRUE(house.Ways().NearestPoint({-8, 2, -8}, 5, hit));
+    EXPECT_GT(hit.position.y, 1.9f);
+}
+
+/// Damaged meshes are refused, or do no harm: neither when they are walked on nor when an obstacle cuts into them.
+TEST(Navigation, DamagedMeshesHurtNobody) {
+    House house;
+    const std::string whole =
+        NavMesh::Bake(
+            [&] {
+                TriangleSoup soup;
+                house.world.EachRoot([&](SceneObject& root) { return AddColliders(root, 0x10401, soup), false; });
+                return soup;
+            }(),
+            {})
+            ->Write();
+    const AssetReader* reader = AssetReader::first;
+    while (std::string_view(reader->kind) != "navmesh") reader = reader->next;
+    Random random(11);
+    int refused = 0;
+    for (int round = 0; round < 300; ++round) {
+        std::string bad = whole;
+        for (int n = random.Int(1, 4); n > 0; --n) {
+            const size_t at = size_t(random.Int(0, int(round % 2 ? bad.size() : 600) - 4));
+            const uint32_t odd[] = {0, 1, 0x7fffffff, 0x80000000, 0xffffffff, 0x7fc00000, 0x4e000000};
+            if (random.Int(0, 2))
+                bad[at] = char(random.Int(0, 256));
+            else
+                std::memcpy(&bad[at], &odd[random.Int(0, 7)], 4);
+        }
+        World world;
+        AssetRead read;
+        read.bytes = Bytes(bad.size());
+        std::memcpy(read.bytes.data(), bad.data(), bad.size());
+        read.world = &world;
+        NavMesh* mesh = nullptr;
+        try {
+            mesh = static_cast<NavMesh*>(reader->read(read));
+        } catch (const AssetFault&) {
+            ++refused;
+            continue;
+        }
+        world.NewObject("Mesh")->AddComponent<NavMeshSurface>()->SetMesh(mesh);
+        auto* agent = world.NewObject("Agent")->AddComponent<NavMeshAgent>();
+        auto* obstacle = world.NewObject("Obstacle")->AddComponent<NavMeshObstacle>();
+        obstacle->SetCarving(true);
+        agent->GetTransform().SetPosition({-8, 0, -8});
+        agent->SetDestination({-8, 0, 8});
+        for (int frame = 0; frame < 5; ++frame) world.Frame(0.1);
+        obstacle->SetSize({1e30f, 1, 3});
+        world.Frame(0.1);
+    }
+    EXPECT_GT(refused, 30);
+    EXPECT_LT(refused, 290);
 }

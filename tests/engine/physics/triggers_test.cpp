@@ -124,3 +124,33 @@ TEST(Bodies, ARagdollFallsHoldsTogetherAndComesToRest) {
     EXPECT_TRUE(slept);
     EXPECT_GT(bones[0]->GetTransform().Position().z, 0.1f) << "it was thrown";
 }
+
+TEST(Bodies, WhatFallsComesToRestOnAMapsGround) {
+    World world;
+    auto* grid = new HeightGrid;
+    grid->columns = grid->rows = 41, grid->cell = 1;
+    for (int i = 0; i < 41 * 41; ++i)
+        grid->heights.push_back(4 + 0.2f * float(i % 41) + float((i % 41 + i / 41) % 3) * 0.1f);
+    SceneObject* ground = world.NewObject("Ground");
+    ground->GetTransform().SetPosition({-20, -4, -20});
+    ground->AddComponent<GroundCollider>()->SetGrid(grid);
+    std::vector<Rigidbody*> bodies;
+    for (int i = 0; i < 3; ++i) {
+        SceneObject* thing = world.NewObject("Thing");
+        thing->GetTransform().SetPosition({0, 12, float(i) * 4 - 4});
+        thing->GetTransform().SetLocalEuler({20, 30, 40});
+        if (i == 0) thing->AddComponent<SphereCollider>()->SetRadius(0.5f);
+        if (i == 1) thing->AddComponent<BoxCollider>()->SetSize({1, 1, 1});
+        if (i == 2) thing->AddComponent<CapsuleCollider>()->SetHeight(2);
+        bodies.push_back(thing->AddComponent<Rigidbody>());
+        bodies.back()->angularDrag = 0.9f;
+    }
+    for (int frame = 0; frame < 60 * 8; ++frame) world.Frame(1 / 60.0);
+    for (Rigidbody* body : bodies) {
+        vec3 at = body->GetTransform().Position();
+        float height = at.y - (grid->At(at.x + 20, at.z + 20) - 4);
+        EXPECT_GT(height, 0.2f) << "sank in";
+        EXPECT_LT(height, 1.2f) << "hangs in the air";
+        EXPECT_LT(glm::length(body->Velocity()), 2.0f);
+    }
+}

@@ -46,6 +46,8 @@ struct HullShape final : btConvexHullShape {
     explicit HullShape(const std::vector<vec3>& points);
     std::vector<vec4> planes;  // outward normal, distance
 };
+/// One of Bullet's kinds of triangles that it has no shape of its own for. Its "custom" kind means distance fields there.
+constexpr int gridShapeType = FAST_CONCAVE_MESH_PROXYTYPE;
 /// A height grid, seen from the middle of its box as Bullet wants it.
 struct GridShape final : btConcaveShape {
     explicit GridShape(HeightGrid& grid);

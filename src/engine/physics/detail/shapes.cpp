@@ -1,6 +1,7 @@
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpa2.h>
 #include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
+#include <LinearMath/btAabbUtil2.h>
 #include <LinearMath/btConvexHullComputer.h>
 
 #include <algorithm>
@@ -52,7 +53,7 @@ HullShape::HullShape(const std::vector<vec3>& points) {
 // --- height grids ---------------------------------------------------------------------------------------------------
 
 GridShape::GridShape(HeightGrid& grid) : grid(&grid) {
-    m_shapeType = CUSTOM_CONCAVE_SHAPE_TYPE;
+    m_shapeType = gridShapeType;
     m_collisionMargin = 0;
     vec2 range = grid.Range();
     vec3 size(float(grid.columns - 1) * grid.cell, range.y - range.x, float(grid.rows - 1) * grid.cell);
@@ -60,8 +61,7 @@ GridShape::GridShape(HeightGrid& grid) : grid(&grid) {
     middle = vec3(half.x, (range.x + range.y) * 0.5f, half.z);
 }
 void GridShape::getAabb(const btTransform& t, btVector3& min, btVector3& max) const {
-    btVector3 reach = Bt(half) + btVector3(0.02f, 0.02f, 0.02f);
-    min = t.getOrigin() - reach, max = t.getOrigin() + reach;
+    btTransformAabb(Bt(half), 0.02f, t, min, max);
 }
 void GridShape::processAllTriangles(btTriangleCallback* callback, const btVector3& min, const btVector3& max) const {
     const HeightGrid* g = grid.Get();
@@ -241,7 +241,7 @@ struct MeshRay final : btTriangleCallback {
 bool RayAt(const ColliderBody& body, vec3 from, vec3 way, float& fraction, vec3& normal, int& triangle) {
     const btCollisionShape* shape = body.shape.get();
     triangle = -1;
-    if (shape->getShapeType() == CUSTOM_CONCAVE_SHAPE_TYPE)
+    if (shape->getShapeType() == gridShapeType)
         return static_cast<const GridShape*>(shape)->Ray(from - body.position, way, fraction, normal);
     quat back = glm::inverse(body.turn);
     from = back * (from - body.position), way = back * way;
