@@ -468,7 +468,6 @@ void ModelView::EachFrame(float seconds) {
     if (simpleModel) simpleModel->EachFrame(seconds);
 }
 void ModelView::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     DestroyAllModel();
     if (simpleModel) simpleModel->WhenDestroyed();
     if (avatarModel) avatarModel->WhenDestroyed();
