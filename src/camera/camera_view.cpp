@@ -49,6 +49,7 @@ void CameraView::Init(Transform* lookAt) {
 void CameraView::StopCal() {
     EndTimeScale();
     if (isCloseUp) ResumeCloseUpCamera();
+    if (inNearMode && nearStep != StepThree) OnLeaveCloseShot();
     isStopCal = isLockedView = true;
     if (shakeAni) shakeAni->SetEnabled(false);
 }
@@ -107,6 +108,7 @@ void CameraView::Follow(float seconds) {
         else
             facade()->SendMessageCommand("CHECK_ENTER_NEAR_MODE");
         curScaleSpeed = 0;
+        if (changeViewMode) return;  // to the close-up's settings first, then the glide
     }
     if (SetInNearModeChanging()) return UpdateCameraInNearMode(seconds);
     UpdateTilt();

@@ -169,7 +169,7 @@ void DropItemView::PickUp() {
 }
 
 void DropItemView::UpdateFollowTarget(float seconds) {
-    if (!target || !followFx) return FinishDrop();
+    if (!target || !followFx) return End(OnAcquire);
     dTime += seconds;
     followSpeed = std::min(followSpeed + followAcceleration * seconds, followMaxSpeed);
     Transform& place = GetTransform();
@@ -179,12 +179,13 @@ void DropItemView::UpdateFollowTarget(float seconds) {
     vec3 step = place.Forward() * (followSpeed * seconds);
     bool there = glm::dot(way, way) <= glm::dot(step, step);
     place.SetPosition(place.Position() + (there ? way : step));
-    if (there) FinishDrop();
+    if (there) End(OnAcquire);
 }
 
-void DropItemView::FinishDrop() {
+void DropItemView::End(const engine::Event<DropItemView*>& report) {
     dropPhase = DropPhase::Init;
-    OnAcquire(this);
+    report(this);
+    if (auto last = std::exchange(over, nullptr)) last(this);
 }
 
 void DropItemView::EachFixedStep(float seconds) {
@@ -195,9 +196,7 @@ void DropItemView::EachFixedStep(float seconds) {
             if (dropType == DropType::Animation && (dTime += seconds) >= dropTime) StayOnGround();
             break;
         case DropPhase::StayGrond:
-            if ((dTime -= seconds) >= 0) break;
-            dropPhase = DropPhase::Init;
-            OnDisappear(this);
+            if ((dTime -= seconds) < 0) End(OnDisappear);
             break;
         case DropPhase::Float:
             dTime += seconds;

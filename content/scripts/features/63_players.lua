@@ -76,6 +76,13 @@ function Player:describe(spawn)
     zq.me = self
 end
 
+--- The client's own parts wait for MAIN_PLAYER_CREATE, which scripts would take from them: they listen to OWN_PLAYER.
+function Me:create(spawn)
+    zq.Player.create(self, spawn)
+    self:announce()
+end
+function Me:announce() zq.send("OWN_PLAYER", self.eModel.model) end
+
 function Me:registerActor(entity)
     zq.Player.registerActor(self, entity)
     entity:SetMoveSpeed(6)

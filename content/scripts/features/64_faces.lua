@@ -51,7 +51,7 @@ function wardrobe:touchFace(pan)
     pan.actionClick = function()
         local at = engine.Input.touchCount > 0 and engine.Input.GetTouch(0).position or engine.Input.mousePosition
         local region = touch:RayCast(at.x, at.y)
-        local part = region:match("#(.+)")
+        local part = region and region:match("#(.+)")
         if not part then return end
         prefs.SetInt("face_" .. part, (prefs.GetInt("face_" .. part, 0) + 50) % 150)
         model:GetFacialView():SetFacialInfo(faces.own())

@@ -138,10 +138,10 @@ void MakeLevels(MeshData& mesh, const MeshKind& kind) {
     const float size = glm::distance(mesh.boundsMin, mesh.boundsMax);
     size_t before = mesh.indices.size() / 3;
     // Who stands within its bounds sees all of it: a shader may lift a flat ground by its points.
-    float error = size * 0.0005f;
-    for (size_t aim = before; aim > kSmall / 24 && error < size / 4;) {
-        aim = simplifier.GoTo(aim * 5 / 8, error * 1.2f);
-        error = std::max(error, simplifier.Error());
+    const float least = size * 0.0005f;
+    for (size_t aim = before; aim > kSmall / 24;) {
+        aim = simplifier.GoTo(aim * 5 / 8, least);
+        const float error = std::max(simplifier.Error(), least);
         if (error > size / 2) break;
         MeshLevel level;
         level.error = error;

@@ -8,6 +8,7 @@
 #include <numeric>
 #include <queue>
 #include <unordered_map>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -81,9 +82,12 @@ struct MeshSimplifier::Work {
     std::vector<uint32_t> partOf;       // sub-mesh of each vertex
     std::vector<uint32_t> ages;         // of each place: grows with each change around it
     std::priority_queue<Step> steps;
-    size_t left = 0;                                   // triangles
-    double reached = 0;                                // the dearest step so far
-    std::vector<std::pair<uint32_t, uint32_t>> moves;  // of vertices, for the step that is looked at
+    size_t left = 0;     // triangles
+    double reached = 0;  // the dearest step so far
+    // Of the step that is looked at:
+    std::vector<std::pair<uint32_t, uint32_t>> moves, heirs;
+    std::vector<uint32_t> shownThere;
+    double surface = 0;  // of the whole mesh
 
     Work(const MeshData& from, bool picturedOut) : mesh(from), pictured(picturedOut) {
         FindPlaces();
@@ -148,6 +152,7 @@ struct MeshSimplifier::Work {
         if (a == b || b == c || c == a) return;
         dvec3 across = Across(t);
         double area = glm::length(across) / 2;
+        surface += area;
         for (uint32_t corner : corners) {
             uint32_t place = placeOf[corner];
             around[place].push_back(uint32_t(triangles.size()));
@@ -202,23 +207,39 @@ struct MeshSimplifier::Work {
         if (std::isfinite(cost)) steps.push({cost, from, to, ages[from], ages[to]});
     }
 
-    /// What one sees when all at a place moves to another one beside it, in metres; leaves the vertices' ways in
-    /// `moves`.
+    /// What one sees when all at a place moves to another one beside it, in metres; leaves in `moves` which vertices
+    /// the triangles get, and in `heirs` who stands for whom from then on.
     double Cost(uint32_t from, uint32_t to) {
         constexpr double kNever = std::numeric_limits<double>::infinity();
-        const dvec3& target = places[to];
-        double cost = std::max(planes[from].From(target), edges[from].From(target) * 2);
-        moves.clear();
-        double unlike = 0;
-        for (uint32_t vertex : vertices[from]) {
-            if (shown[vertex].size <= 0) continue;
+        double cost = std::max(planes[from].From(places[to]), edges[from].From(places[to]) * 2);
+        moves.clear(), heirs.clear(), shownThere.clear();
+        for (uint32_t i : around[to])
+            if (!Has(triangles[i], from)) shownThere.push_back(CornerAt(triangles[i], to));
+        for (uint32_t i : around[from]) {
+            if (Has(triangles[i], to)) continue;
+            uint32_t vertex = CornerAt(triangles[i], from);
+            if (std::ranges::find(moves, vertex, &std::pair<uint32_t, uint32_t>::first) != moves.end()) continue;
             uint32_t best = FindMatch(vertex, to);
             if (best == ~0u) return kNever;
-            moves.emplace_back(vertex, best);
-            unlike += shown[vertex].Unlike(looks[best]) + shown[best].Unlike(looks[best]);
+            moves.emplace_back(vertex, best), shownThere.push_back(best);
             cost = std::max(cost, Bending(vertex, best));
         }
+        if (shownThere.empty()) return kNever;
+        double unlike = 0;
+        for (uint32_t place : {from, to})
+            for (uint32_t vertex : vertices[place]) {
+                if (shown[vertex].size <= 0) continue;
+                uint32_t heir = shownThere[0];
+                double least = std::numeric_limits<double>::infinity();
+                for (uint32_t other : shownThere)
+                    if (double by = shown[vertex].Unlike(looks[other]); by < least) least = by, heir = other;
+                unlike += least;
+                heirs.emplace_back(vertex, heir);
+            }
         return std::max(cost, 1.5 * std::sqrt(unlike));
+    }
+    uint32_t CornerAt(const Triangle& t, uint32_t place) const {
+        return *std::ranges::find(t.vertices, place, [&](uint32_t vertex) { return placeOf[vertex]; });
     }
     /// The vertex at a place that goes on with what this one shows.
     uint32_t FindMatch(uint32_t vertex, uint32_t to) const {
@@ -271,7 +292,9 @@ struct MeshSimplifier::Work {
     }
 
     void Take(const Step& step) {
-        for (auto [vertex, other] : moves) shown[other].Add(shown[vertex]), shown[vertex] = {};
+        std::vector<Surface> before;
+        for (auto [vertex, heir] : heirs) before.push_back(std::exchange(shown[vertex], {}));
+        for (size_t i = 0; i < heirs.size(); ++i) shown[heirs[i].second].Add(before[i]);
         for (uint32_t i : around[step.from]) {
             Triangle& t = triangles[i];
             if (Has(t, step.to)) {
@@ -318,7 +341,7 @@ struct MeshSimplifier::Work {
         for (uint32_t i = 0; i < sizes.size(); ++i)
             if (sizes[i] > 0 && sizes[i] < metres * metres * 2) small.push_back(i);
         std::ranges::sort(small, {}, [&](uint32_t i) { return sizes[i]; });
-        double room = all / 10;
+        double room = all / 20;
         for (uint32_t i : small)
             if ((room -= sizes[i]) > 0) sizes[i] = 0;
         std::vector<std::vector<uint32_t>> indices(mesh.subMeshes.size());
@@ -346,7 +369,11 @@ size_t MeshSimplifier::GoTo(size_t triangles, float metres) {
     return work.left;
 }
 float MeshSimplifier::Error() const {
-    return float(work_->reached);
+    // Small parts that shrink by less than a pixel each are seen to shrink all together.
+    double surface = 0;
+    for (auto& t : work_->triangles)
+        if (!t.gone) surface += glm::length(work_->Across(t)) / 2;
+    return float(work_->reached / std::sqrt(std::clamp(surface / std::max(work_->surface, 1e-12), 0.1, 1.0)));
 }
 std::vector<std::vector<uint32_t>> MeshSimplifier::Indices() const {
     return work_->Seen(work_->reached);

@@ -8,9 +8,9 @@
 /// then on the sorter on that root places it once a frame: over its anchor, turned as the camera is, and as large on
 /// the screen at any distance.
 ///
-///     local plate = AppFacade.uiManager.ui3DRoot ... GetComponent("ZQ.Panel.MonsterTopLogo")
-///     plate:Init(monster, false)                          -- its field "topLogoOffset" tells the height
-///     plate:SetTopLogoHoldPosition("HP_head")             -- follows a bone instead
+///     local root = ZQ.AppFacade.uiManager.ui3DRoot.transform
+///     local plate = Framework.ResourceManager.Instantiate("gui/plates/figure.prefab", root, false)
+///     plate:AddComponent(ZQ.Panel.MonsterTopLogo):Init(monster, false)   -- its field "topLogoOffset" is the height
 ///
 /// The placement owns whether the plate's object is active; who wants it hidden for good sets `visible` to false and
 /// hides it, or calls `Unregister`. Threads: main thread.
