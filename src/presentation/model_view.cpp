@@ -460,7 +460,6 @@ void ModelView::EachFrame(float seconds) {
     if (simpleModel) simpleModel->EachFrame(seconds);
 }
 void ModelView::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     DestroyAllModel();
     if (simpleModel) simpleModel->WhenDestroyed();
     if (avatarModel) avatarModel->WhenDestroyed();
