@@ -138,7 +138,10 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.name() == "Bert"; });
 
         // Creatures walk by themselves. Each may be on a long way just now, of which she has heard already.
-        const auto walks = [](const auto& packet) { return packet.code == world::MOVE; };
+        const auto walks = [](const auto& packet) {
+            world::Move move;
+            return packet.code == world::MOVE && move.ParseFromString(packet.body) && move.speed() > 0;
+        };
         EXPECT_TRUE(anna.Until([&] { return std::ranges::any_of(anna.packets, walks); }, 60000));
 
         world::Say say;

@@ -104,7 +104,7 @@ local function changeLight(clip, seconds)
     local root = engine.SceneObject.FindActive("root")
     local view = root and root:GetComponent(ZQ.FwGame.SceneEffectView)
     if not view then return end
-    view:PlayEffect(zq.night.on and clip .. "_night" or clip, 0)
+    view:PlayEffect(zq.night.on and clip .. "_night" or clip, zq.night.on and 1 or 0)
     lightEnds = engine.Time.time + seconds
     engine.start(function()
         engine.wait(seconds)

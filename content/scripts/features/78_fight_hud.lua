@@ -266,7 +266,7 @@ zq.listen("BLOW_LANDS", function() due = 0 end)
 local keys = { "space", "1", "2", "3", "4" }
 engine.onFrame:Add(function()
     if not there() or not zq.me then return end
-    if not ZQ.AppFacade.uiManager:GetNormalListLast() then   -- else they may be typed into a panel
+    if not ui.covered() then   -- else they may be typed into a panel
         for i, key in ipairs(keys) do
             if engine.Input.GetKeyDown(key) and fight.buttons[(i + 3) % 5 + 1].able then fight.buttons[(i + 3) % 5 + 1]:use() end
         end
