@@ -36,7 +36,7 @@ step(0.1)
 draw(false)
 for _ = 1, 60 do
     if game "return zq.actors[tide.id] == nil" then break end
-    game "if tide:lives() then zq.me:strike(tide, 8) end"
+    game "if tide:lives() then zq.me.target = tide zq.me:strike(tide, 8) end"   -- and runs after the others
     seconds(1)
 end
 check(game "return zq.actors[tide.id] == nil and next(zq.horde.alive) == nil", "the horde doesn't end")

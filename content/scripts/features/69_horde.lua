@@ -69,23 +69,22 @@ end
 
 -- --- what the server knows of it: one monster, which others mean when they mean the nearest slime --------------------------
 
-local Horde = zq.kind("MONSTER", { plate = false, portrait = "slime", out = 0 }, 35102)
+local Horde = zq.kind("MONSTER", { plate = false, portrait = "slime", isOut = false }, 35102)
 
-function Horde:lives() return self.out > 0 and zq.Monster.lives(self) end
+function Horde:lives() return self.isOut and zq.Monster.lives(self) end
 function Horde:onStrike() end
 function Horde:moveTo() end
 zq.listen("BLOW_STRIKES", function(blow)   -- the nearest is another one by the time it lands
     if getmetatable(blow.target) == Horde then blow.aim = blow.target.eModel:GetClientPos() end
 end)
 
---- Those fall whom the blow meets, and then the nearest to who struck; more come out when it has been left alone.
+--- Those fall whom the blow meets, and then the nearest to who struck, until as many are left as the server says.
 function Horde:onHit(blow)
-    if self.out == 0 then return end
-    local gone, attacker = self.out - self.health, blow.attacker
-    self.out = self.health
-    if gone <= 0 or not attacker then return end
-    local from, all = attacker.eModel:GetClientPos(), places()
-    local touched = blow.number and zq.skills.touched(blow.number, from, blow.aim or self.eModel:GetClientPos(), all) or {}
+    if not self.isOut then return end
+    local from, all = (blow.attacker or self).eModel:GetClientPos(), places()
+    local gone = #all - self.health
+    if gone <= 0 then return end
+    local touched = blow.aim and zq.skills.touched(blow.number, from, blow.aim, all) or {}
     table.sort(all, function(a, b) return (a.x - from.x) ^ 2 + (a.z - from.z) ^ 2 < (b.x - from.x) ^ 2 + (b.z - from.z) ^ 2 end)
     for _, list in ipairs { touched, all } do
         for _, slime in ipairs(list) do
@@ -98,10 +97,9 @@ function Horde:onHit(blow)
 end
 
 function Horde:remove(died)
-    if self.out > 0 then
-        if died then for id in pairs(horde.alive) do fall(id) end else horde.go() end
-    end
-    self.out = 0
+    if self.isOut and not died then horde.go() end
+    if self.isOut and died then for id in pairs(horde.alive) do fall(id) end end
+    self.isOut = false
     self.eModel:OnDestroyEntity()
 end
 
@@ -109,18 +107,16 @@ end
 local function live(self)
     local me, home = zq.me.eModel:GetClientPos(), self.position
     local away = math.sqrt((me.x - home.x) ^ 2 + (me.z - home.z) ^ 2)
-    if self.out > 0 and away > self.ring + 25 then
-        self.out = 0
+    if self.isOut and away > self.ring + 25 then
+        self.isOut = false
         return horde.go()
-    elseif self.out > 0 or away <= self.ring then
-        local alive = 0
-        for _ in pairs(horde.alive) do alive = alive + 1 end
-        self.out = self.health
-        local missing = math.min(self.health, most) - alive
-        if missing > 0 then horde.come(math.min(missing, 12)) end   -- not all in one frame
     end
-    local nearest, least = nil, 1e9
-    for _, slime in ipairs(places()) do
+    self.isOut = self.isOut or away <= self.ring
+    if not self.isOut then return end
+    local all, nearest, least = places(), nil, 1e9
+    local missing = math.min(self.health, most) - #all
+    if missing > 0 then horde.come(math.min(missing, 12)) end   -- not all in one frame
+    for _, slime in ipairs(all) do
         local far = (slime.x - me.x) ^ 2 + (slime.z - me.z) ^ 2
         if far < least then nearest, least = slime, far end
     end
@@ -128,7 +124,7 @@ local function live(self)
 end
 
 local function mine()
-    for _, actor in pairs(zq.actors) do if getmetatable(actor) == Horde and actor.out > 0 then return actor end end
+    for _, actor in pairs(zq.actors) do if getmetatable(actor) == Horde and actor.isOut then return actor end end
 end
 
 local due = 0
