@@ -47,6 +47,18 @@ def coin():
     return model, m
 
 
+def chest():
+    """An old chest with iron bands, which a great one kept."""
+    model = Model("chest")
+    m = model.mesh("chest")
+    m.box((0, 0.2, 0), (0.76, 0.36, 0.48), P.PLANK, 0.03)
+    m.box((0, 0.45, 0), (0.8, 0.2, 0.52), P.shade(P.PLANK, 0.85), 0.08)
+    for x in (-0.27, 0.27):
+        m.box((x, 0.29, 0), (0.09, 0.55, 0.55), P.STEEL, 0.04)
+    m.box((0, 0.36, 0.26), (0.16, 0.17, 0.06), P.AMBER, 0.02)
+    return model, m
+
+
 def purse():
     """A leather purse, tied with a cord; a few coins have come out."""
     model = Model("purse")
@@ -105,7 +117,7 @@ def portal():
 
 if __name__ == "__main__":
     os.makedirs(FOLDER, exist_ok=True)
-    for make in (cake, herb, coin, purse, lantern, portal):
+    for make in (cake, herb, coin, chest, purse, lantern, portal):
         model, mesh = make()
         if mesh:
             mesh.bake()

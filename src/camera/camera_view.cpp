@@ -61,7 +61,6 @@ void CameraView::WhenDisabled() {
 void CameraView::WhenDestroyed() {
     ListenToInput(false);
     if (isCloseUp) ResumeCloseUpCamera();
-    UIPage::WhenDestroyed();
 }
 
 void CameraView::ListenToInput(bool listen) {

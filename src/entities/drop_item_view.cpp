@@ -1,6 +1,7 @@
 #include "entities/drop_item_view.h"
 
 #include "core/event_property.h"
+#include "core/game_const.h"
 #include "engine/animation/animator.h"
 #include "engine/base/random.h"
 #include "engine/physics/collider.h"
@@ -13,7 +14,8 @@ namespace ZQ::FwGame {
 using engine::TheRandom;
 using engine::Transform;
 using engine::vec3;
-static constexpr uint32_t solid = 1u << 0 | 1u << 10;  // what items fall on and bounce off
+static constexpr uint32_t solid = Const::LayerMask(
+    Const::LayerDefine::LAYER_DEFAULT, Const::LayerDefine::LAYER_GROUND);  // what items fall on and bounce off
 static constexpr vec3 up{0, 1, 0};
 
 static engine::Physics& Physics() {

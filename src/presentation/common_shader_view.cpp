@@ -236,7 +236,6 @@ void CommonShaderView::OnSlowDown(Core::IMessage& message) {
 void CommonShaderView::WhenDestroyed() {
     ClearShaderView();
     engine::DestroyNow(Owner().GetComponent<TaskQueuedScheduler>());  // what the model still loads would need this view
-    UIPage::WhenDestroyed();
 }
 
 DESCRIBE(CommonShaderView) {

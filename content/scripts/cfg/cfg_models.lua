@@ -20,4 +20,5 @@ return {
     [30001] = { modelId = 30001, topLogoOffset = 1.45, runSpeed = 6, walkSpeed = 1.1, wades = 0.35 },   -- wolf
     [30002] = { modelId = 30002, topLogoOffset = 3.3, runSpeed = 1.8, wades = 0.8 },                   -- golem
     [30003] = { modelId = 30003, topLogoOffset = 1.1, runSpeed = 2, wades = 0.25 },                     -- slime
+    [30004] = { modelId = 30002, topLogoOffset = 5, runSpeed = 2.7, girth = 1.1, modelScale = 1.5, portrait = "golem", wades = 1.2 },   -- the warden
 }

@@ -71,7 +71,7 @@ end)
 
 -- --- blows: heard when they begin, and when they land; a monster has a voice of its own ---
 
-local voices = { [30001] = "Wolf", [30002] = "Golem", [30003] = "Slime" }   -- by model
+local voices = { [30001] = "Wolf", [30002] = "Golem", [30003] = "Slime", [35102] = "Slime" }   -- by model
 local function from(actor, event) if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:PlaySpecifiedAudio(event) end end
 local function say(actor, what, otherwise)
     local voice = voices[actor.modelId]

@@ -117,9 +117,11 @@ std::string ParameterNames::Named(const std::string& className, const std::strin
         for (size_t self : {1, 0})                                         // free functions take the object first
             for (size_t from : {size_t(0), alias->second.rfind('.') + 1})  // or it is declared elsewhere
                 if (std::string text = named(alias->second.substr(from), self, from > 0); !text.empty()) return text;
-    if (std::string text = named(key, 0); !text.empty()) return text;
-    // Inherited from a base, mostly. A family of numbered methods has the names of the first one.
+    // A family of numbered methods has the names of the first one.
     const std::string family = method.substr(0, method.find_last_not_of("0123456789") + 1);
+    for (const std::string& function : {key, key.substr(0, key.find('.') + 1) + family})
+        if (std::string text = named(function, 0); !text.empty()) return text;
+    // Inherited from a base, mostly.
     for (const std::string& function : {method, family})
         if (std::string text = named(function, 0, true); !text.empty()) return text;
     return signature;

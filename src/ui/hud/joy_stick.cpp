@@ -183,7 +183,6 @@ void JoyStick::WhenDestroyed() {
     actionNavigateChange = nullptr;
     onClickHandler = nullptr;
     actionInputShake = nullptr;
-    UIPage::WhenDestroyed();
 }
 
 // --- wiggling --------------------------------------------------------------------------------------------------------

@@ -34,7 +34,6 @@ static void SetFill(const engine::Ref<engine::Image>& image, double amount) {
 // --- life ------------------------------------------------------------------------------------------------------------
 
 void SkillSlot::WhenCreated() {
-    UIPage::WhenCreated();
     btn = Owner().GetComponent<UIButton>();
     tPan = Owner().GetComponent<Glimora::Panel::TouchPan>();
     auto find = [this](const char* name, auto& part) {

@@ -52,7 +52,6 @@ void TopLogo::Unregister() {
 void TopLogo::WhenDestroyed() {
     prevPos = offset = vec3(0);
     Unregister();
-    UIPage::WhenDestroyed();
     SetEntity(nullptr);
 }
 
