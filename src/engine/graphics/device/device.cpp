@@ -516,12 +516,4 @@ void Device::Blit(TextureId from, TextureId to, const Rect& fromRect, const Rect
            toRect == Rect{} ? Rect{0, 0, destination->width, destination->height} : toRect, filter);
 }
 
-void Device::ForgetState() {
-    stateKnown_ = false;
-    program_ = {};
-    target_ = {};
-    viewport_ = {};
-    units_.fill({});
-    texelBuffers_.fill({});
-}
 }  // namespace engine::gpu

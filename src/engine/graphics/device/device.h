@@ -195,8 +195,6 @@ protected:
     virtual void DoDispatch(uint32_t x, uint32_t y, uint32_t z) = 0;
     virtual void DoBlit(TextureId from, TextureId to, const Rect& fromRect, const Rect& toRect, Filter filter) = 0;
 
-    /// Forget what is set, after the driver was used behind our back.
-    void ForgetState();
     /// Every living resource, for the driver's end.
     void DestroyAll();
 
