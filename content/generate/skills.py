@@ -271,7 +271,7 @@ def lightning(first="HP_hand_right_item1"):
         layer("dot", BODY + 2, 0.36, 1.7 * size, "5a40d8:1.3", name="glow", sizes="0.6 1 0.9", alpha=burst(0.9)), star(1.9 * size, "cfe8ff:2.4", 0, [0, 0, 0]),
         layer("spark", CORE - 2, (0.08, 0.14), (0.7 * size, 1.2 * size), "bfe0ff:2", name="crackle", additive=1, rate=26, lasts=0.32, turn=[0, 360], shape="Sphere", radius=0.35 * size, thickness=1), *more]}
     sides = {"name": "Ends", "components": [{"type": "ZhangXinLei_Extra", "startParticleObjs": ["Start"], "targetParticlesObjs": ["Target"], **ends}], "children": [
-        spot("Start", 0.5), spot("Target", 1, sparks(14, "dff0ff:3 8a7aff:2 5a48d0", 0, [0, 0, 0], 180), embers(8, "dff0ff:3 6a58e0:1.6", 0.1, [0, 0, 0]), light("8fb0ff", 3.5, 0, 0.4, 0.8, (0, 0, 0)))]}
+        spot("Start", 0.5), spot("Target", 1, sparks(14, "dff0ff:3 8a7aff:2 5a48d0", 0, [0, 0, 0], 180), embers(8, "dff0ff:3 6a58e0:1.6", 0.1, [0, 0, 0]), light("8fb0ff", 6, 0, 0.4, 1.8, (0, 0, 0)))]}
     return [bolt("Body", line, 0.8), bolt("Core", core, 0.8), bolt("Branch", {**core, "startWidth": 0.12, "endWidth": 0.05}, 1.5), bolt("Other", {**line, "startWidth": 0.26, "endWidth": 0.2}, 1.9), sides]
 
 
@@ -673,7 +673,7 @@ def torch():
 
 def spot():
     """Keeps a figure on the ground where nothing throws a shadow."""
-    return [ground("shadow", 1.15, "1c1828", 1, alpha=[[0, 0.55], [1, 0.55]], looping=True, duration=1)]
+    return [ground("shadow", 1.5, "1c1828", 1, alpha=[[0, 1], [1, 1]], looping=True, duration=1)]
 
 
 SKINS = {"smdimport": 1, "body": 0.6, "leg": 0.4}

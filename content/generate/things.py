@@ -4,8 +4,9 @@ import os
 import random
 
 import palette as P
-from modelling import Model, vary
+from modelling import MATERIALS, Material, Model, vary
 
+MATERIALS["paper"] = Material(None, rough=1, glow=((1, 0.62, 0.3), 0.9))
 FOLDER = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "models", "things")
 
 
@@ -46,6 +47,60 @@ def coin():
     return model, m
 
 
+def chest():
+    """An old chest with iron bands, which a great one kept."""
+    model = Model("chest")
+    m = model.mesh("chest")
+    m.box((0, 0.2, 0), (0.76, 0.36, 0.48), P.PLANK, 0.03)
+    m.box((0, 0.45, 0), (0.8, 0.2, 0.52), P.shade(P.PLANK, 0.85), 0.08)
+    for x in (-0.27, 0.27):
+        m.box((x, 0.29, 0), (0.09, 0.55, 0.55), P.STEEL, 0.04)
+    m.box((0, 0.36, 0.26), (0.16, 0.17, 0.06), P.AMBER, 0.02)
+    return model, m
+
+
+def purse():
+    """A leather purse, tied with a cord; a few coins have come out."""
+    model = Model("purse")
+    m = model.mesh("purse")
+    sag = [(0.0, 0.0), (0.12, 0.005), (0.19, 0.05), (0.205, 0.11), (0.17, 0.19), (0.09, 0.255), (0.055, 0.28)]
+    m.lathe(sag, P.LEATHER, 14)
+    m.lathe([(0.055, 0.28), (0.075, 0.3), (0.115, 0.35), (0.085, 0.345), (0.045, 0.29)], P.shade(P.LEATHER, 1.15), 14, caps=(False, False))
+    m.lathe([(0.052, 0.265), (0.068, 0.28), (0.052, 0.295)], P.GOLD, 14, caps=(False, False))
+    for end in (0.05, 0.1):
+        m.tube([(0.05, 0.28, 0.03), (0.1 + end / 2, 0.24, 0.06), (0.13 + end, 0.15, 0.08)], 0.009, P.GOLD, 5)
+    for x, z, lean in ((0.24, 0.06, 8), (0.2, 0.17, -14), (-0.08, 0.25, 5)):
+        with m.at(x, 0.02, z, pitch=lean):
+            m.lathe([(0.0, -0.01), (0.05, -0.01), (0.055, 0.0), (0.05, 0.01), (0.0, 0.01)], P.AMBER, 12)
+    return model, m
+
+
+def lantern():
+    """A lantern of paper that carries a wish; the picture on its front is the mesh "wish"."""
+    model = Model("lantern")
+    m = model.mesh("paper")
+    profile = [(0.155, 0.0), (0.21, 0.1), (0.24, 0.24), (0.24, 0.36), (0.205, 0.48), (0.12, 0.56), (0.0, 0.58)]
+    with m.using("paper"):
+        m.lathe(profile, lambda p, f: P.mix(P.GLOW, P.CORAL, min(1, p[1] * 1.5)), 12, 30, caps=(False, False))
+    m.lathe([(0.15, -0.012), (0.168, -0.012), (0.168, 0.014), (0.15, 0.014), (0.15, -0.012)], P.PLANK, 12, caps=(False, False))
+    front, across, up = model.mesh("wish"), 12, 6
+
+    def around(i, j):
+        """From the left to the right of who looks at it, from below."""
+        angle, y = math.radians(-58 + 116 * i / across), 0.1 + 0.33 * j / up
+        (r0, y0), (r1, y1) = next((a, b) for a, b in zip(profile, profile[1:]) if y <= b[1])
+        r = r0 + (r1 - r0) * (y - y0) / (y1 - y0) + 0.006
+        return (r * math.sin(angle), y, r * math.cos(angle))
+
+    wide = across + 1
+    points = [around(i, j) for j in range(up + 1) for i in range(wide)]
+    faces = [[j * wide + i, j * wide + i + 1, (j + 1) * wide + i + 1, (j + 1) * wide + i] for j in range(up) for i in range(across)]
+    places = {p: (n % wide / across, 1 - n // wide / up) for n, p in enumerate(points)}
+    with front.using("paper"):
+        front.shell(points, faces, (1, 1, 1), 80, uv=lambda p, f: places[p])
+    return model, None
+
+
 def portal():
     """Two pillars and a ring of stones; the light between them is an effect."""
     model, rng = Model("portal"), random.Random(9)
@@ -62,7 +117,8 @@ def portal():
 
 if __name__ == "__main__":
     os.makedirs(FOLDER, exist_ok=True)
-    for make in (cake, herb, coin, portal):
+    for make in (cake, herb, coin, chest, purse, lantern, portal):
         model, mesh = make()
-        mesh.bake()
+        if mesh:
+            mesh.bake()
         model.write(os.path.join(FOLDER, make.__name__ + ".glb"))

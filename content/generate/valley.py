@@ -298,7 +298,7 @@ def objects(land):
                 **shade, **mist(0), **around([0.46, 0.58, 0.56], [0.44, 0.52, 0.43], [0.3, 0.32, 0.22]),
                 "sceneAmbientSky": [0.42, 0.55, 0.5], "sceneAmbientEquater": [0.4, 0.48, 0.38], "sceneAmbientGround": [0.28, 0.3, 0.2]}]},
             {"name": "Cave", "position": [90, 4, 200], "scale": [26, 12, 34], "components": [{"type": "BoxCollider", "isTrigger": True}, {
-                **shade, **mist(0.75), **around([0.4, 0.44, 0.6], [0.38, 0.38, 0.48], [0.26, 0.24, 0.28]), "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
+                **shade, **mist(0.55), **around([0.4, 0.44, 0.6], [0.38, 0.38, 0.48], [0.26, 0.24, 0.28]), "transitionTime": 1, "sceneLightIntensity": 0.5, "sceneAmbientSky": [0.25, 0.28, 0.4], "sceneAmbientEquater": [0.24, 0.24, 0.32], "sceneAmbientGround": [0.16, 0.14, 0.18]}]},
         ]},
         {"name": "Rain", "template": "effect/prefabs/ambient/rain.prefab", "position": [HOLLOW[0], round(land.height(*HOLLOW[:2]), 2), HOLLOW[1]],
          "components": [{"type": "engine.AudioEmitter", "event": "event:/Fx/Weather/Rain", "playEvent": 1}]},  # from the start on

@@ -3,12 +3,14 @@
 
 #include "world.h"
 
-static constexpr float reach = 2.2f;  // of a bite
-static constexpr float giveUp = 25;   // metres from home
+static constexpr float bite = 2.2f;  // metres that one reaches
+static constexpr float giveUp = 25;  // metres from home
 static constexpr double betweenBites = 1.5;
 
 void World::Live(Being& being, double seconds) {
     if (being.speed > 0) Walk(being, seconds);
+    if (!being.dead && being.now.ring() > 0) Guard(being, seconds);
+    if (!being.dead && IsHorde(being)) return;
     if (being.enemy) return Fight(being);
     if (being.now.kind() == world::PLAYER) {
         if (being.now.health() == 0) return;  // until somebody helps
@@ -33,16 +35,36 @@ void World::Live(Being& being, double seconds) {
     Tell(being.map, world::SPAWN, being.now);
 }
 
+void World::Guard(Being& being, double seconds) {
+    const float ring = being.now.ring();
+    const Being* nearest = nullptr;
+    for (const auto& [player, id] : players) {
+        const Being& other = beings.at(id);
+        if (other.map != being.map || other.now.health() == 0 || Distance(other.now.position(), being.home) > ring)
+            continue;
+        if (!nearest || Distance(other.now.position(), being.now.position()) <
+                            Distance(nearest->now.position(), being.now.position()))
+            nearest = &other;
+    }
+    if (!being.enemy && nearest) being.enemy = nearest->now.id();
+    if (!IsHorde(being)) return;
+    if (nearest) being.rest = 15;
+    const int32_t lost = being.now.max_health() - being.now.health();
+    if (!nearest && (being.rest -= seconds) <= 0 && lost > 0) Strike(being, being, -lost);  // more come out
+}
+
 /// After its enemy, until that is gone or home is far.
 void World::Fight(Being& being) {
     Being* enemy = Find(being.enemy);
+    const float ring = being.now.ring();
     if (!enemy || enemy->map != being.map || enemy->now.health() == 0 ||
-        Distance(being.now.position(), being.home) > giveUp) {
+        Distance(ring > 0 ? enemy->now.position() : being.now.position(), being.home) >
+            (ring > 0 ? ring + leash : giveUp)) {
         being.enemy = 0;
         return SendTo(being, being.home, (*being.kind)["speed"].Float(2));
     }
     const world::Position &at = being.now.position(), &there = enemy->now.position();
-    const float away = Distance(at, there);
+    const float away = Distance(at, there), reach = bite + Trait(being, "girth", 0);
     if (away > reach) {
         if (being.speed > 0 && Distance(being.goal, there) <= reach) return;
         world::Position beside = there;
@@ -53,8 +75,8 @@ void World::Fight(Being& being) {
     }
     if (time - being.struckAt < betweenBites) return;
     being.struckAt = time;
-    const engine::Json& damage = (*being.kind)["damage"];
-    Strike(being, *enemy, int32_t(Chance(damage[0].Float(1), damage[1].Float(2) + 0.99f)));
+    const engine::Json& skills = (*being.kind)["skills"];
+    Bite(being, *enemy, skills.empty() ? 0 : Choose(skills));
 }
 
 const engine::Json& World::NextStop(const engine::Json& way, const world::Position& at) {
@@ -117,15 +139,18 @@ void World::Walk(Being& being, double seconds) {
 
 void World::Die(Being& being) {
     being.dead = true;
-    being.speed = 0, being.enemy = 0;
-    being.rest = 20;
+    being.speed = 0;
+    being.rest = Trait(being, "returns", 20);
+    const Being* killer = Find(std::exchange(being.enemy, 0));
+    const world::Position at = killer && IsHorde(being) ? killer->now.position() : being.now.position();
     world::Despawn despawn;
     despawn.set_id(being.now.id());
     despawn.set_died(true);
     // What it drops comes first: who shows it still knows where the creature stood.
-    const float angle = Chance(0, 6.28f);
-    Drop(Choose((*being.kind)["drops"]), being.map, being.now.position().x() + 1.5f * std::sin(angle),
-         being.now.position().z() + 1.5f * std::cos(angle), being.now.id());
+    float angle = Chance(0, 6.28f);
+    for (float left = Trait(being, "leaves", 1); left > 0; --left, angle += 2.4f)
+        Drop(Choose((*being.kind)["drops"]), being.map, at.x() + 1.5f * std::sin(angle),
+             at.z() + 1.5f * std::cos(angle), being.now.id());
     Tell(being.map, world::DESPAWN, despawn);
 }
 

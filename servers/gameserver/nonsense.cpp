@@ -14,10 +14,10 @@ std::pair<world::Code, std::string> Nonsense::Next(const std::vector<uint64_t>& 
         {world::DESPAWN, &world::Despawn::default_instance()}, {world::RIDE, &world::Ride::default_instance()},
         {world::HIT, &world::Hit::default_instance()},         {world::HIT, &world::Hit::default_instance()},
         {world::BUFFS, &world::Buffs::default_instance()},     {world::SAY, &world::Say::default_instance()},
-        {world::BAG, &world::Bag::default_instance()},         {world::REFUSED, &world::Refused::default_instance()},
-        {world::ORDER, &world::Order::default_instance()},     {world::PAID, &world::Paid::default_instance()},
-        {world::LOOK, &world::Look::default_instance()},       {world::MAP, &world::Map::default_instance()},
-        {world::Code(4711), &world::Say::default_instance()}};
+        {world::BAG, &world::Bag::default_instance()},         {world::SKILLS, &world::Skills::default_instance()},
+        {world::REFUSED, &world::Refused::default_instance()}, {world::ORDER, &world::Order::default_instance()},
+        {world::PAID, &world::Paid::default_instance()},       {world::LOOK, &world::Look::default_instance()},
+        {world::MAP, &world::Map::default_instance()},         {world::Code(4711), &world::Say::default_instance()}};
     const auto& [code, kind] = kinds[Chance(std::size(kinds))];
     if (code == world::MAP && Chance(20) > 0) return Next(beings);
     const std::unique_ptr<google::protobuf::Message> message(kind->New());

@@ -14,10 +14,12 @@ struct ItemType {
     int32_t type;
     const char* name;
     int32_t heals;
-    int32_t price;  // 0: not for sale
+    int32_t price;      // 0: not for sale
+    int32_t holds = 0;  // silver coins: who picks it up has those instead
 };
 static constexpr ItemType itemTypes[] = {
-    {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}};
+    {1, "Honey cake", 30, 6}, {2, "Healing herb", 60, 12}, {3, "Silver coin", 0, 0}, {4, "Old chest", 0, 0, 12}};
+static constexpr int32_t silverCoin = 3;
 static bool IsItem(int32_t type) {
     return type >= 1 && type <= int32_t(std::size(itemTypes));
 }
@@ -73,8 +75,10 @@ World::World(engine::Json given, Send send, uint32_t seed)
             if (!IsItem(drop.Int()))
                 throw std::runtime_error(engine::Print("world.json:{}: there is no item {}", kind.line, drop.Int()));
         scatter(herd, [&](float x, float z) {
-            Add(world::MONSTER, mapOf(herd), kind["name"].Text(), kind["model"].Int(), x, z, kind["health"].Int(50))
-                .kind = &kind;
+            Being& being = Add(world::MONSTER, mapOf(herd), kind["name"].Text(), kind["model"].Int(), x, z,
+                               kind["health"].Int(50));
+            being.kind = &kind;
+            being.now.set_ring(kind["ring"].Float());
         });
     }
     for (const engine::Json& thing : data["things"]) {
@@ -175,6 +179,7 @@ bool World::Enter(Player player, const world::Login& login) {
     welcome.set_time(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
     welcome.set_key(being.key);
     send(player, world::WELCOME, welcome);
+    TellSkills(player);
     Arrive(being);
     SendBag(being);
     if (returns) lost.erase(back);  // last: his map was never empty
@@ -287,6 +292,8 @@ void World::Hear(Player player, world::Code code, const std::string& body) {
             return OnBuy(being, body);
         case world::ATTACK:
             return OnAttack(being, body);
+        case world::BITTEN:
+            return OnBitten(being, body);
         case world::REVIVE:
             return OnRevive(being, body);
         default:
@@ -388,7 +395,11 @@ void World::OnPickUp(Being& being, const std::string& body) {
     if (!Read(being.player, world::PICK_UP, body, pickUp)) return;
     const Being* item = Near(being, pickUp.id(), world::ITEM, 4);
     if (!item) return Refuse(being.player, world::PICK_UP, "there is no such thing near you");
-    ++being.bag[item->now.model()];
+    const ItemType& type = itemTypes[item->now.model() - 1];
+    if (type.holds > 0)
+        being.bag[silverCoin] += type.holds;
+    else
+        ++being.bag[type.type];
     Remove(pickUp.id(), 0, being.now.id());
     SendBag(being);
 }
@@ -439,18 +450,6 @@ void World::Paid(const std::string& id, double amount, bool paid) {
     SendBag(*being);
 }
 
-void World::OnAttack(Being& being, const std::string& body) {
-    world::Attack attack;
-    if (!Read(being.player, world::ATTACK, body, attack)) return;
-    Being* target = Near(being, attack.target(), world::MONSTER, 6);
-    if (!target) return Refuse(being.player, world::ATTACK, "there is no such creature near you");
-    if (time - being.struckAt < 0.3) return Refuse(being.player, world::ATTACK, "not so fast");
-    being.struckAt = time;
-    target->enemy = being.now.id();
-    Strike(being, *target, int32_t(Chance(10, 20)), attack.skill());
-    if (!target->dead) Affect(*target, "skill", attack.skill());
-}
-
 void World::OnRevive(Being& being, const std::string& body) {
     world::Revive revive;
     if (!Read(being.player, world::REVIVE, body, revive)) return;
@@ -466,23 +465,6 @@ void World::OnRevive(Being& being, const std::string& body) {
     *move.mutable_position() = being.now.position();
     Tell(being.map, world::MOVE, move);
     Strike(being, being, -being.now.max_health());
-}
-
-void World::Strike(Being& from, Being& to, int32_t damage, int32_t skill) {
-    to.now.set_health(std::clamp(to.now.health() - damage, 0, to.now.max_health()));
-    world::Hit hit;
-    hit.set_attacker(from.now.id());
-    hit.set_target(to.now.id());
-    hit.set_damage(damage);
-    hit.set_health(to.now.health());
-    hit.set_skill(skill);
-    Tell(to.map, world::HIT, hit);
-    if (to.now.health() > 0) return;
-    to.speed = 0;
-    to.fellAt = time;
-    to.now.set_mount(0);
-    if (!std::exchange(to.buffs, {}).empty()) TellBuffs(to);
-    if (to.now.kind() == world::MONSTER) Die(to);
 }
 
 void World::Step(double seconds) {

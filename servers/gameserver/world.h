@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 #include <string>
+#include <vector>
 
 #include "engine/base/json.h"
 #include "world.pb.h"
@@ -44,7 +45,7 @@ private:
         uint64_t enemy = 0;
         Player player = 0;               // 0: the server moves it
         std::map<int32_t, int32_t> bag;  // item type → count
-        double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10;
+        double movedAt = 0, saidAt = -10, struckAt = -10, fellAt = -10, bittenAt = -10;
         std::map<std::string, double> buffs;  // what works on it → seconds left
         double upright = 0;                   // seconds since a person who faints stands
         std::string key;                      // of a player's welcome
@@ -70,7 +71,6 @@ private:
     void SendBag(const Being& being);
     Being* Near(const Being& from, uint64_t id, world::Kind kind, float distance);
     Being* Find(uint64_t id);
-    void Strike(Being& from, Being& to, int32_t damage, int32_t skill = 0);
 
     void OnMove(Being& being, const std::string& body);
     void OnGo(Being& being, const std::string& body);
@@ -80,11 +80,29 @@ private:
     void OnPickUp(Being& being, const std::string& body);
     void OnUseItem(Being& being, const std::string& body);
     void OnBuy(Being& being, const std::string& body);
-    void OnAttack(Being& being, const std::string& body);
     void OnRevive(Being& being, const std::string& body);
+
+    // fights.cpp
+    void OnAttack(Being& being, const std::string& body);
+    void OnBitten(Being& being, const std::string& body);
+    void TellSkills(Player player);
+    const engine::Json& Skill(int32_t number) const;
+    /// A number of its kind in the file.
+    static float Trait(const Being& being, const char* name, float otherwise);
+    static bool IsHorde(const Being& being);
+    static float Away(const Being& from, const Being& to);
+    /// The target first, then the others of its sort whom the skill meets.
+    std::vector<Being*> Touched(const Being& by, Being& target, const engine::Json& skill);
+    /// A monster strikes a player, and who stands in the way.
+    void Bite(Being& by, Being& target, int32_t skill = 0);
+    /// `beside`: with the same blow as the one before.
+    void Strike(Being& from, Being& to, int32_t damage, int32_t skill = 0, bool beside = false);
+    static constexpr float leash = 10;  // metres that who guards a ring follows beyond it
 
     // creatures.cpp
     void Live(Being& being, double seconds);
+    /// Whoever comes into the ring of a monster that has one is its enemy. A horde leaves its steps to the clients.
+    void Guard(Being& being, double seconds);
     void Fight(Being& being);
     void Stroll(Being& being);
     /// Beside the one where somebody is, on or back.

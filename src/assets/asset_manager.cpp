@@ -25,23 +25,16 @@ Ptr<AssetTask> AssetTask::Create(const std::string& path, const engine::Type* ty
 void AssetTask::Init(const std::string& wanted, const engine::Type* wantedType) {
     path = wanted;
     type = wantedType;
-    caller_ = engine::CallingLine();
 }
 const engine::Type& AssetTask::Wanted() const {
     return type ? *type : engine::TypeFor<engine::Asset>();
 }
 
 void AssetTask::SetAsset(engine::Object* loaded) {
-    if (loaded) return SetDone(loaded);
-    if (auto* bundle =
-            caller_.empty() || !bundleRequest ? nullptr : dynamic_cast<engine::Bundle*>(bundleRequest->res())) {
-        std::vector<std::string> known;
-        for (auto& asset : bundle->File().Assets()) known.emplace_back(asset.source);
-        const bool other = bundle->Has(path, engine::TypeFor<engine::Asset>());
-        engine::Warn("asset not exist: {}{}{}", path, other ? " as " + Wanted().name : "",
-                     BundleManager::Hint(path, other ? std::vector<std::string>() : known, caller_));
-    }
-    SetError("asset not exist");
+    if (loaded)
+        SetDone(loaded);
+    else
+        SetError("asset not exist");
 }
 
 /// Where several assets of a bundle share the short name, the one that was made from this path.
@@ -108,20 +101,39 @@ static const engine::Type* Wish(const engine::Type* type) {
     return type == &engine::TypeFor<engine::Object>() || type == &engine::TypeFor<engine::Asset>() ? nullptr : type;
 }
 
+/// Its bundle is there, but has no such asset. Of a bundle that isn't there BundleManager::FindBundle has told.
+static void TellMissing(const std::string& path, const engine::Type* type, const std::string& caller) {
+    auto* task = BundleManager::FindTask(std::string(BundleManager::FindBundle(path)));
+    engine::Bundle* bundle = task ? task->bundle() : nullptr;
+    if (!bundle) return;
+    if (type && bundle->Has(path, engine::TypeFor<engine::Asset>()))
+        return engine::Warn("asset not exist: {} as {}, wanted by {}", path, type->name, caller);
+    std::vector<std::string> known;
+    for (auto& asset : bundle->File().Assets()) known.emplace_back(asset.source);
+    engine::Warn("asset not exist: {}{}, wanted by {}", path, engine::DidYouMean(path, known), caller);
+}
+
 Ptr<BaseRequest> AssetMananger::Load(const std::string& path, bool async, const engine::Type* type, float cacheTime) {
     ResourceManager::CheckLife();
     type = Wish(type);
     TaskKey key{path, type};
     Ptr<AssetTask> task;
+    std::string caller;
     if (auto found = taskes.find(key); found != taskes.end()) {
         task = found->second;
         if (!async && !task->isDone()) task->WaitForLoad();
     } else {
         task = taskes[key] = AssetTask::Create(path, type);
         task->Load(async);
+        caller = engine::CallingLine();
     }
     task->SetCache(cacheTime);
-    return engine::Make<BaseRequest>(task);
+    auto request = engine::Make<BaseRequest>(task);
+    if (!caller.empty())
+        request->AddAction([=, wanted = task.Get()] {
+            if (wanted->error().starts_with("asset not exist")) TellMissing(path, type, caller);
+        });
+    return request;
 }
 
 AssetTask* AssetMananger::FindTask(const std::string& path, const engine::Type* type) {

@@ -33,7 +33,6 @@ private:
     void SetAsset(engine::Object* loaded);
     Ptr<BaseRequest> bundleRequest;
     Ptr<engine::AssetLoad> assetRequest;
-    std::string caller_;  // the line of the script that asked first
 };
 
 class AssetMananger {

@@ -48,6 +48,15 @@ std::string BundleTask::GetDependenciesError() const {
     return {};
 }
 
+/// Neither on the device nor in the manifest: that was told when it was looked for.
+static bool IsUnknown(const std::string& name) {
+    auto* list = BundleManager::manifest.Get();
+    if (!list || !list->manifest) return false;
+    auto known = list->manifest->Bundles();
+    return std::ranges::find(known, name) == known.end() &&
+           !engine::FileExists(BundleManager::GetBundlePathForLoadFromFile(name));
+}
+
 void BundleTask::SetBundle(engine::Bundle* loaded) {
     if (loaded)
         SetDone(loaded);
@@ -58,11 +67,11 @@ void BundleTask::SetBundle(engine::Bundle* loaded) {
 void BundleTask::LoadSync() {
     LoadDependices(false);
     if (std::string error = GetDependenciesError(); !error.empty()) return SetError(error);
-    SetBundle(BundleManager::IsUnknown(path) ? nullptr : BundleManager::LoadFromFile(path, false));
+    SetBundle(IsUnknown(path) ? nullptr : BundleManager::LoadFromFile(path, false));
 }
 
 engine::Routine BundleTask::LoadAsync() {
-    if (BundleManager::IsUnknown(path)) {
+    if (IsUnknown(path)) {
         SetBundle(nullptr);
         co_return;
     }
@@ -163,13 +172,11 @@ std::string_view BundleManager::FindBundleInternal(std::string_view path) {
         length = slash;
     }
     std::vector<std::string> known;
-    for (auto& [name, bundle] : m_Bundles) known.emplace_back(name.Text());
-    engine::Warn("没找到Bundle：{}{}", asked_, Hint(asked_, known, engine::CallingLine()));
+    for (auto& entry : m_Bundles) known.emplace_back(entry.first.Text());
+    const std::string caller = engine::CallingLine();
+    engine::Warn("没找到Bundle：{}{}{}", asked_, engine::DidYouMean(asked_, known),
+                 caller.empty() ? "" : ", wanted by " + caller);
     return asked_;
-}
-std::string BundleManager::Hint(std::string_view path, const std::vector<std::string>& known,
-                                const std::string& caller) {
-    return engine::DidYouMean(path, known) + (caller.empty() ? "" : ", wanted by " + caller);
 }
 std::string_view BundleManager::FindBundle(std::string_view path) {
     return FindBundleInternal(path.substr(0, path.find(':')));
@@ -181,14 +188,6 @@ std::string_view BundleManager::FindBundle(std::string_view path, std::string& a
 
 std::string BundleManager::GetBundlePathForLoadFromFile(const std::string& path) {
     return ResourceManager::getBundlePathFunc ? ResourceManager::getBundlePathFunc(path) : path;
-}
-/// Neither in the manifest nor on the device: that was told when it was looked for.
-bool BundleManager::IsUnknown(const std::string& name) {
-    if (!indexed_ || name.empty()) return false;
-    auto& extension = ResourceManager::bundleExt;
-    const size_t length = name.size() - (name.ends_with(extension) ? extension.size() : 0);
-    return !m_Bundles.contains(SubPathString(name, int32_t(length))) &&
-           !engine::FileExists(GetBundlePathForLoadFromFile(name));
 }
 engine::Bundle* BundleManager::LoadFromFile(const std::string& path, bool) {
     return engine::Bundle::Open(GetBundlePathForLoadFromFile(path));

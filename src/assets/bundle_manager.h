@@ -69,10 +69,6 @@ public:
     static Ptr<engine::BundleOpening> LoadFromFileAsync(const std::string& path);
     static std::string GetBundlePathForLoadFromFile(const std::string& path);
 
-    /// The end of a complaint about a path that isn't there: what it may have meant, and the script's line, if one
-    /// asked.
-    static std::string Hint(std::string_view path, const std::vector<std::string>& known, const std::string& caller);
-
     static Ptr<BaseRequest> Load(const std::string& path, bool async);
     static BundleTask* FindTask(const std::string& path);
     static void Update() { UpdateTaskes(false); }
@@ -87,8 +83,6 @@ public:
 
 private:
     friend struct LoaderLife;
-    friend class BundleTask;
-    static bool IsUnknown(const std::string& name);
     static std::string_view FindBundleInternal(std::string_view path);
     static void UpdateTaskes(bool force);
 

@@ -59,7 +59,6 @@ std::string ResourcesManagerHandler::GetResourcesAssetPath(const std::string& bu
 // --- assets ---------------------------------------------------------------------------------------------------------
 
 void ResourcesManager::WhenCreated() {
-    UIPage::WhenCreated();
     ResourceManager::CheckLife();  // so that "quitting" ends with this world
 }
 bool ResourcesManager::InitResourcesManager() {

@@ -13,12 +13,14 @@
 /// "HideObj" or "NewHideObj" name in their `NeedHideObjList` what fades.
 namespace ZQ::FwGame {
 
+static constexpr int roofs = 12;  // a layer of their own, which nothing else asks for
+
 void CameraView::UseRayToDealMask(float seconds) {
     if (!lookAtTransform) return;
     collideredObjects.clear();
     vec3 lookAt = lookAtTransform->Position(), way = GetTransform().Position() - lookAt;
     std::array<engine::RaycastHit, 30> hits;
-    int count = GetWorld().Get<engine::Physics>().RaycastAll(lookAt, way, glm::length(way), hits, 1u << 12);
+    int count = GetWorld().Get<engine::Physics>().RaycastAll(lookAt, way, glm::length(way), hits, 1u << roofs);
     for (int i = 0; i < count; ++i) {
         if (!hits[size_t(i)].collider) continue;
         Object& object = hits[size_t(i)].collider->Owner();

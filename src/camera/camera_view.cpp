@@ -49,6 +49,7 @@ void CameraView::Init(Transform* lookAt) {
 void CameraView::StopCal() {
     EndTimeScale();
     if (isCloseUp) ResumeCloseUpCamera();
+    if (inNearMode && nearStep != StepThree) OnLeaveCloseShot();
     isStopCal = isLockedView = true;
     if (shakeAni) shakeAni->SetEnabled(false);
 }
@@ -60,7 +61,6 @@ void CameraView::WhenDisabled() {
 void CameraView::WhenDestroyed() {
     ListenToInput(false);
     if (isCloseUp) ResumeCloseUpCamera();
-    UIPage::WhenDestroyed();
 }
 
 void CameraView::ListenToInput(bool listen) {
@@ -108,6 +108,7 @@ void CameraView::Follow(float seconds) {
         else
             facade()->SendMessageCommand("CHECK_ENTER_NEAR_MODE");
         curScaleSpeed = 0;
+        if (changeViewMode) return;  // to the close-up's settings first, then the glide
     }
     if (SetInNearModeChanging()) return UpdateCameraInNearMode(seconds);
     UpdateTilt();

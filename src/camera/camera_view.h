@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "camera/camera_data.h"
+#include "core/game_const.h"
 #include "core/ui_page.h"
 #include "engine/graphics/camera.h"
 #include "engine/script/callback.h"
@@ -83,7 +84,9 @@ public:
     float currentSavedDistance();
     void SetCurrentSavedDistance(float value);
     bool IsCameraDragging() const;  // still turning
-    int GetCameraColliderLayer() const { return 1040; }
+    int GetCameraColliderLayer() const {
+        return Const::LayerMask(Const::LayerDefine::LAYER_WATER, Const::LayerDefine::LAYER_GROUND);
+    }
     void ResetTopLogo();
     void StartBite(Transform* target);
     void StopBite();

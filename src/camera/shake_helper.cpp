@@ -4,7 +4,6 @@
 #include "engine/script/describe.h"
 
 void ShakeHelper::WhenCreated() {
-    UIPage::WhenCreated();
     anim = Owner().GetComponent<engine::ClipPlayer>();
     cameraTransform = GetTransform().Find("Camera");
     shakeTarget = GetTransform().Find("ShakeTarget");

@@ -1,4 +1,5 @@
 #pragma once
+#include <concepts>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -91,7 +92,12 @@ struct GameConst {
     static inline std::optional<std::string> tmpFlag;
 };
 
-/// Layers of scene objects, for drawing and physics.
+/// The bits of some layers, as cameras and casts take them.
+constexpr int LayerMask(std::same_as<int> auto... layers) {
+    return int(((1u << layers) | ...));
+}
+
+/// Layers of scene objects, for drawing and physics. All of the client asks here, so that who changes one changes it for all.
 struct LayerDefine {
     static constexpr int LAYER_DEFAULT = 0, LAYER_TRANSPARENT_FX = 1, LAYER_IGNORE_RAYCAST = 2, LAYER_WATER = 4,
                          LAYER_UI = 5, LAYER_UI_TOPLOGO = 8, LAYER_UI_3D_MODEL = 9, LAYER_GROUND = 10,
@@ -99,10 +105,11 @@ struct LayerDefine {
                          LAYER_MAINPLAYERTRIGGER = 19, LAYER_MAIN_PLAYER = 20, LAYER_PLAYER = 21, LAYER_NPC = 22,
                          LAYER_TRIGGER = 23, LAYER_DROP_ITEM = 24, LAYER_MOWING = 25, LAYER_CUTSCENE = 26,
                          LYAER_STATIC_NOT_PASS_WALL = 29, LAYER_DYNAMIC_WALL = 30, LAYER_MAINPLAYER_EFFECT = 31;
-    static constexpr int MoveColliderLayers = 1 << 0 | 1 << 4 | 1 << 10 | 1 << 16 | 1 << 18 | 1 << 30;
-    static constexpr int MoveSkillCheckLayers = MoveColliderLayers | 1 << 29;
-    static constexpr int MapHeightColliderLayers = 1 << 0 | 1 << 4 | 1 << 10 | 1 << 16;
-    static constexpr int DynamicColliderLayers = 1 << 18;
-    static constexpr int NotMoveWallLayers = 1 << 29 | 1 << 30;
+    static constexpr int MoveColliderLayers =
+        LayerMask(LAYER_DEFAULT, LAYER_WATER, LAYER_GROUND, LAYER_AIR_WALL, LAYER_BOSS, LAYER_DYNAMIC_WALL);
+    static constexpr int MoveSkillCheckLayers = MoveColliderLayers | LayerMask(LYAER_STATIC_NOT_PASS_WALL);
+    static constexpr int MapHeightColliderLayers = LayerMask(LAYER_DEFAULT, LAYER_WATER, LAYER_GROUND, LAYER_AIR_WALL);
+    static constexpr int DynamicColliderLayers = LayerMask(LAYER_BOSS);
+    static constexpr int NotMoveWallLayers = LayerMask(LYAER_STATIC_NOT_PASS_WALL, LAYER_DYNAMIC_WALL);
 };
 }  // namespace ZQ::Const

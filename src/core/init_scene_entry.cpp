@@ -432,7 +432,6 @@ engine::Routine InitSceneEntry::SetLoadingProgress(int current, int total) {
 }
 
 void InitSceneEntry::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     if (GetWorld().ShuttingDown()) return;
     engine::Error("InitSceneEntry was destroyed");
     if (!initSceneUIManager) return;

@@ -32,7 +32,6 @@ static void OpenProtocolModules(lua_State* L) {
 }
 
 void LuaManager::WhenCreated() {
-    UIPage::WhenCreated();
     lua_ = std::make_unique<engine::Interpreter>();
     lua_->allowByteCode = Utility::ClientSettings::Get().all["scripts"]["allowByteCode"].Bool();
     OpenProtocolModules(lua_->State());

@@ -22,10 +22,10 @@ const MessageTable& Page_opt::Handlers() const {
     return noMessages;
 }
 
-void UIPage::WhenCreated() {
+void UIPage::BeforeCreated() {
     SubscribePage(*this);
 }
-void UIPage::WhenDestroyed() {
+void UIPage::AfterDestroyed() {
     UnsubscribePage(*this);
     // Names that were added at run time, or that `messages` no longer tells.
     Controller::instance().RemoveView(*this);

@@ -9,12 +9,11 @@
 ///             static const ZQ::Core::MessageTable table{{"ON_BAG_OPEN", &BagView::OnBagOpen}};
 ///             return table;
 ///         }
-///         void WhenCreated() override { UIPage::WhenCreated(); ... }      // the base subscribes
-///         void WhenDestroyed() override { ...; UIPage::WhenDestroyed(); } // and unsubscribes
 ///     };
 ///     DESCRIBE(BagView) { type.Base<ZQ::Core::UIPage>(); }
 ///
-/// A disabled component still receives; a destroyed one does not. `messages` is asked once at each end.
+/// It receives from just before its WhenCreated until just after its WhenDestroyed, also while it is disabled.
+/// `messages` is asked once at each end.
 namespace ZQ::Core {
 
 class UIPage : public engine::Component, public IView {
@@ -25,8 +24,8 @@ public:
     std::vector<std::string> messages() override { return Handlers().Names(); }
     void OnMessage(IMessage& message) override { Handlers().Serve(*this, message); }
 
-    void WhenCreated() override;
-    void WhenDestroyed() override;
+    void BeforeCreated() final;
+    void AfterDestroyed() final;
 };
 
 /// The same for plain objects; their owner calls the two steps and holds a Ptr.

@@ -94,7 +94,6 @@ void SceneView::WhenStarted() {
     TellScene("start", this);
 }
 void SceneView::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     TellScene("onDestroy", this);
 }
 

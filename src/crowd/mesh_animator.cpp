@@ -180,20 +180,22 @@ static float Cosine(float degrees) {
 bool MAnimator::inangle(vec3 self, vec3 forward, vec3 target, float angle) {
     return Within(forward, target - self, Cosine(angle));
 }
-bool MAnimator::isBlocked() const {
-    return !colliders.empty() && Meets(2, Cosine(blockAngle));
-}
-bool MAnimator::blockAway() const {
-    return !colliders.empty() && Meets(1, 0.5f);  // 60 degrees
-}
-/// A neighbour before it, so near.
-bool MAnimator::Meets(float distance, float cosine) const {
+/// A neighbour before it whose squared distance is `near`.
+template <class Near>
+bool MAnimator::Meets(float cosine, Near&& near) const {
+    if (colliders.empty()) return false;
     const mat4& place = GetTransform().ToWorld();
     const vec3 self(place[3]), forward(place[2]);
     return std::ranges::any_of(colliders, [&](vec3 at) {
         const vec3 way = at - self;
-        return glm::dot(way, way) <= distance * distance && Within(forward, way, cosine);
+        return near(glm::dot(way, way)) && Within(forward, way, cosine);
     });
+}
+bool MAnimator::isBlocked() const {
+    return Meets(Cosine(blockAngle), [](float squared) { return squared <= 2 * 2; });
+}
+bool MAnimator::blockAway() const {
+    return Meets(0.5f, [](float squared) { return squared < 1; });  // 60 degrees
 }
 vec3 MAnimator::stay_dir() {
     if (TheRandom().Int(0, 20) > 18) return vec3(0);

@@ -60,7 +60,8 @@ private:
     void Show(int32_t from, int32_t to, float between);  // frames of the sheet
     void MoveExposed(const engine::mat4* from, const engine::mat4* to, float between);
     int32_t SheetFrame(int32_t clip, int32_t frame) const;
-    bool Meets(float distance, float cosine) const;
+    template <class Near>
+    bool Meets(float cosine, Near&& near) const;
 
     struct Fade {
         int32_t from = 0, needed = 0, frame = 0;  // `from` in the sheet

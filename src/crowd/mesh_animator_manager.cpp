@@ -64,6 +64,13 @@ Manager* Manager::Instance() {
     if (!instance) instance = World::Current().NewObject("mowingma")->AddComponent<Manager>();
     return instance.Get();
 }
+/// Not every game has a crowd: asking the loader would warn of what is missing.
+static bool GameHas(const std::string& model) {
+    auto* all = Framework::BundleManager::manifest.Get();
+    return all && all->manifest && std::ranges::any_of(all->manifest->Bundles(), [&](std::string_view bundle) {
+               return bundle.starts_with("character/" + model);
+           });
+}
 void Manager::Init() {
     if (std::exchange(init, true)) return;
     lay = LayerNumber("mowing");
@@ -76,6 +83,7 @@ void Manager::Init() {
     }
     Owner().KeepAcrossScenes();
     // Keeps the model loaded while no monster lives.
+    if (!GameHas(residentModel)) return;
     auto path = Print("character/{}/{}.prefab", residentModel, residentModel);
     if (SceneObject* resident = Framework::ResourceManager::Instantiate(path)) {
         resident->GetOrAddComponent<MAnimator>();

@@ -12,7 +12,7 @@
 /// Hundreds of cheap monsters round the player: no entities, no skeletons, one behaviour tree for all. The scripts
 /// create, hit, kill and remove them by number, see crowd/messager.h. They live on the object "mowingma" and on the
 /// layer "mowing", and move in the physics steps. Threads: main thread.
-/// Example, in a script: MeshAnimatorManager.Instance:Init()   -- once; then event 35 makes monsters
+/// They may come once there is a main player, or a script has called MeshAnimatorManager.Instance:Init().
 
 /// How a model behaves: from the table of the first monster that has it.
 struct MowAttr {

@@ -223,7 +223,6 @@ void FreeWalkSceneEntity::AttachWing() {
 // --- the stopwatch --------------------------------------------------------------------------------------------------
 
 void FreeWalkTimerCounter::WhenCreated() {
-    UIPage::WhenCreated();
     textTime = PartOf<engine::Text>(Owner(), "Time");
     auto button = [this](const char* path, void (FreeWalkTimerCounter::*action)()) {
         auto* found = PartOf<UIButton>(Owner(), path);
@@ -267,7 +266,6 @@ void FreeWalkTimerCounter::EachFrame(float seconds) {
 // --- the buttons ----------------------------------------------------------------------------------------------------
 
 void FreeWalkUI::WhenCreated() {
-    UIPage::WhenCreated();
     functionArea = PartOf<engine::GridLayoutGroup>(Owner(), "FunctionArea");
     resetViewButton = PartOf<UIButton>(Owner(), "FunctionArea/ResetViewButton");
     hideUIButton = PartOf<UIButton>(Owner(), "FunctionArea/HideUIButton");

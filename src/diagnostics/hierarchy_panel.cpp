@@ -37,7 +37,6 @@ void HierarchyPanel::WhenStarted() {
 }
 void HierarchyPanel::WhenDestroyed() {
     template_ = nullptr;
-    UIView::WhenDestroyed();
 }
 
 void HierarchyPanel::RefreshPanel() {

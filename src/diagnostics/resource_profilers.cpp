@@ -168,8 +168,7 @@ engine::Routine SimpleModelProfiler::Begin(std::string bundleName, std::string, 
     std::vector<std::string> parts = engine::Split(bundleName, '/');
     int32_t id = 0;
     if (parts.size() > 1 && engine::Parse(parts[1], id))
-        view_->ChangeSimpleModel(id, 0, Utility::Format("{0}_ani", id), false, false, {}, 0, 0, "", 0, false, 0, 0,
-                                 true, false, false, false, false);
+        view_->ChangeSimpleModel({.modelId = id, .animatorInfo = Utility::Format("{0}_ani", id)});
     auto loaded = [this] { return !view_ || view_->IsAllTaskFinished(); };
     co_await engine::Until(loaded);
     if (press && sceneObject) Copy(*sceneObject);

@@ -176,7 +176,6 @@ SocketManager::SocketManager() = default;
 SocketManager::~SocketManager() = default;
 
 void SocketManager::WhenCreated() {
-    UIPage::WhenCreated();
     if (!PrefsUtil::GetBool("debugSocket")) return;
     std::vector<std::string> peers;
     for (auto& peer : engine::Split(PrefsUtil::GetString("debugSocketPeers"), ','))
@@ -190,7 +189,6 @@ void SocketManager::WhenCreated() {
 
 void SocketManager::WhenDestroyed() {
     console_.reset();
-    UIPage::WhenDestroyed();
 }
 
 int SocketManager::Port() const {

@@ -29,7 +29,6 @@ void DisplayController::WhenEnabled() {
 }
 void DisplayController::WhenDestroyed() {
     Listen(false);
-    UIPage::WhenDestroyed();
 }
 
 void DisplayController::AddAvatarTransform(const engine::LuaTable& table) {

@@ -130,7 +130,7 @@ bool AreaManager::AnybodyInside(const AreaPtr& area) const {
     });
 }
 void AreaManager::Enter(AreaListener& listener, const AreaPtr& area) {
-    listener.inside.push_back(area);
+    listener.inside.insert(std::ranges::upper_bound(listener.inside, area->areaId, {}, &Area::areaId), area);
     area->casted = true;
     listener.enter(area);
 }

@@ -12,8 +12,8 @@
 /// Callbacks may change layers and listeners. Threads: main thread.
 /// Example (Lua):
 ///     local areas = ZQ.FrameworkFacade.areaManager
-///     areas:CreateAreaLayer(1, { areas = { { shape = 1, center = { x = 4, z = 2 }, radius = 5, content = "well" } } })
-///     areas:RegisterListener(1, player.positionAgent, function(area) print("at the " .. area.content) end)
+///     areas:CreateAreaLayer(1, { areas = { { shape = 1, center = { 4, 0, 2 }, radius = 5, content = "well" } } })
+///     areas:RegisterListener(1, zq.me.eModel.positionAgent, function(area) print(area.content) end, nil, nil, nil)
 namespace ZQ::Mgr {
 
 /// What callbacks get.
@@ -55,7 +55,7 @@ private:
         engine::Ref<SceneObject> transform;
         int layerId;
         std::shared_ptr<AreaLayer> areaLayer;  // none while there is no such layer
-        std::vector<AreaPtr> inside;           // in order of entering; one at most in an exclusive layer
+        std::vector<AreaPtr> inside;           // in the layer's order; one at most in an exclusive layer
         Told enter, exit, unregister;
         Changed changed;
         bool registered = true;

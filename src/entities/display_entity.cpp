@@ -2,6 +2,7 @@
 
 #include "camera/camera_effect_view.h"
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/utility/spare_methods.h"
 #include "core/utility/transform_ex.h"
@@ -195,7 +196,6 @@ void DisplayEntity::onDestroyEffect(const std::string& key, int64_t instanceId) 
 // --- bitten ---------------------------------------------------------------------------------------------------------
 
 void DisplayEntity::StartBitten(DisplayEntity* other, const std::string& boneName) {
-    constexpr int bittenLayer = 22;
     engine::Transform* bone = other && other->skeletonView ? other->skeletonView->GetBone(boneName) : nullptr;
     SceneObject* shown = Owner().FindBelow("ModelRoot");
     if (!bone || !shown) return;
@@ -204,7 +204,7 @@ void DisplayEntity::StartBitten(DisplayEntity* other, const std::string& boneNam
     engine::Transform& place = bodyCopy->GetTransform();
     place.SetLocalPosition(own ? GetClientPos() - own->Position() : vec3(0));
     place.SetLocalRotation(engine::identity);
-    Utility::TransformEx::ChangeLayersRecursively(place, bittenLayer);
+    Utility::TransformEx::ChangeLayersRecursively(place, Const::LayerDefine::LAYER_NPC);
     if (!isMainPlayer()) return Owner().SetActive(false);
     SceneObject* anchor = GetWorld().NewObject("CameraAnchor", bodyCopy.Get());
     AppFacade::instance()->SendMessageCommand("CAMERA_BITE_START", &anchor->GetTransform());

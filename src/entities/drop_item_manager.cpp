@@ -105,7 +105,7 @@ engine::SceneObject* DropItemManager::CreateDropItem(const LuaTable& item) {
     view->modelId = int(WholeNumber(ReadField(item, "modelId", "21002")));
     std::string glow = GlowAsset(ReadField(item, "quality", 1), ReadField(item, "extraAttribute", false));
     view->groundFx = InitDropPart(glow, "Effect/Scene/" + glow + ".prefab", object, false);
-    Listen(*view, true);
+    Listen(*view);
     view->StartDrop(ReadField(item, "showType", 0));
     return object;
 }
@@ -142,7 +142,11 @@ void DropItemManager::PickUpDropItem(SceneObject* item) {
     if (DropItemView* view = ViewOf(item)) view->PickUp();
 }
 void DropItemManager::DestroyDropItem(SceneObject* item) {
-    if (DropItemView* view = ViewOf(item)) OnItemDisappear(view);
+    DropItemView* view = ViewOf(item);
+    if (!view) return;
+    view->over = nullptr;
+    OnItemDisappear(view);
+    TakeBack(view);
 }
 
 void DropItemManager::RegisterDropTrigger(SceneObject* item, const std::string& id, float radius, float height,
@@ -150,7 +154,7 @@ void DropItemManager::RegisterDropTrigger(SceneObject* item, const std::string& 
     if (!item) return;
     auto* view = item->GetOrAddComponent<DropItemView>();
     SetUpTrigger(*view, id, radius, height, 22);
-    Listen(*view, true);
+    Listen(*view);
     view->StartDrop(showType);
 }
 void DropItemManager::RegisterNpcDropTrigger(SceneObject* item, const std::string& id, float radius, float height,
@@ -162,7 +166,7 @@ void DropItemManager::RegisterNpcDropTrigger(SceneObject* item, const std::strin
 
 // --- what items report ----------------------------------------------------------------------------------------------
 
-void DropItemManager::Listen(DropItemView& view, bool listen) {
+void DropItemManager::Listen(DropItemView& view) {
     if (!acquired_) {
         engine::Ref<DropItemManager> self = this;
         auto report = [self](void (DropItemManager::*call)(DropItemView*)) {
@@ -174,13 +178,26 @@ void DropItemManager::Listen(DropItemView& view, bool listen) {
         follows_ = report(&DropItemManager::OnStartFollowTarget);
         lies_ = report(&DropItemManager::OnStayGround);
         disappeared_ = report(&DropItemManager::OnItemDisappear);
+        over_ = report(&DropItemManager::TakeBack);
     }
-    auto set = [&](const engine::Event<DropItemView*>& event, const Report& handler) {
-        event.Remove(handler);  // an object that comes from the pool may still have it
-        if (listen) event.Add(handler);
+    auto hear = [](const engine::Event<DropItemView*>& event, const Report& handler) {
+        event.Remove(handler);  // its drop may have been registered before
+        event.Add(handler);
     };
-    set(view.OnAcquire, acquired_), set(view.OnStartFollow, follows_);
-    set(view.OnStayGround, lies_), set(view.OnDisappear, disappeared_);
+    hear(view.OnAcquire, acquired_), hear(view.OnStartFollow, follows_);
+    hear(view.OnStayGround, lies_), hear(view.OnDisappear, disappeared_);
+    view.over = over_;
+}
+/// Who listened to this item, scripts included, hears nothing of the next one that its object becomes.
+void DropItemManager::TakeBack(DropItemView* view) {
+    engine::Ref<SceneObject> object = &view->Owner();
+    if (!object) return;
+    for (auto* event : {&view->OnAcquire, &view->OnStartFollow, &view->OnStayGround, &view->OnDisappear})
+        event->RemoveAll();
+    DespawnModel(view->groundFx);
+    DespawnModel(view->followFx);
+    DespawnModel(view->model);
+    DespawnModel(object);
 }
 
 void DropItemManager::OnStayGround(DropItemView* view) {
@@ -196,23 +213,11 @@ void DropItemManager::OnStartFollowTarget(DropItemView* view) {
     OnDestroyTopLogo(view->gbId);
 }
 void DropItemManager::OnAquireItem(DropItemView* view) {
-    engine::Ref<SceneObject> object = &view->Owner();
     OnDestroyModel(view->gbId);
-    if (!object) return;
-    Listen(*view, false);
-    DespawnModel(view->followFx);
-    DespawnModel(object);
 }
 void DropItemManager::OnItemDisappear(DropItemView* view) {
-    engine::Ref<SceneObject> object = &view->Owner();
     view->toplogo = nullptr;
     OnDestroyTopLogo(view->gbId);
-    if (!object) return;
-    Listen(*view, false);
-    DespawnModel(view->groundFx);
-    DespawnModel(view->followFx);
-    DespawnModel(view->model);
-    DespawnModel(object);
 }
 
 DESCRIBE(DropItemManager) {

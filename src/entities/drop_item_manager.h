@@ -35,11 +35,12 @@ public:
 private:
     using Report = engine::Callback<void(DropItemView*)>;
     FwGame::TriggerView* SetUpTrigger(DropItemView& view, const std::string& id, float radius, float height, int type);
-    void Listen(DropItemView& view, bool listen);
+    void Listen(DropItemView& view);
+    void TakeBack(DropItemView* view);
     void OnStayGround(DropItemView* view);
     void OnStartFollowTarget(DropItemView* view);
     void OnAquireItem(DropItemView* view);
     void OnItemDisappear(DropItemView* view);
-    Report acquired_, follows_, lies_, disappeared_;
+    Report acquired_, follows_, lies_, disappeared_, over_;
 };
 }  // namespace ZQ::Mgr

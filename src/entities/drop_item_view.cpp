@@ -1,6 +1,7 @@
 #include "entities/drop_item_view.h"
 
 #include "core/event_property.h"
+#include "core/game_const.h"
 #include "engine/animation/animator.h"
 #include "engine/base/random.h"
 #include "engine/physics/collider.h"
@@ -13,7 +14,8 @@ namespace ZQ::FwGame {
 using engine::TheRandom;
 using engine::Transform;
 using engine::vec3;
-static constexpr uint32_t solid = 1u << 0 | 1u << 10;  // what items fall on and bounce off
+static constexpr uint32_t solid = Const::LayerMask(
+    Const::LayerDefine::LAYER_DEFAULT, Const::LayerDefine::LAYER_GROUND);  // what items fall on and bounce off
 static constexpr vec3 up{0, 1, 0};
 
 static engine::Physics& Physics() {
@@ -169,7 +171,7 @@ void DropItemView::PickUp() {
 }
 
 void DropItemView::UpdateFollowTarget(float seconds) {
-    if (!target || !followFx) return FinishDrop();
+    if (!target || !followFx) return End(OnAcquire);
     dTime += seconds;
     followSpeed = std::min(followSpeed + followAcceleration * seconds, followMaxSpeed);
     Transform& place = GetTransform();
@@ -179,12 +181,13 @@ void DropItemView::UpdateFollowTarget(float seconds) {
     vec3 step = place.Forward() * (followSpeed * seconds);
     bool there = glm::dot(way, way) <= glm::dot(step, step);
     place.SetPosition(place.Position() + (there ? way : step));
-    if (there) FinishDrop();
+    if (there) End(OnAcquire);
 }
 
-void DropItemView::FinishDrop() {
+void DropItemView::End(const engine::Event<DropItemView*>& report) {
     dropPhase = DropPhase::Init;
-    OnAcquire(this);
+    report(this);
+    if (auto last = std::exchange(over, nullptr)) last(this);
 }
 
 void DropItemView::EachFixedStep(float seconds) {
@@ -195,9 +198,7 @@ void DropItemView::EachFixedStep(float seconds) {
             if (dropType == DropType::Animation && (dTime += seconds) >= dropTime) StayOnGround();
             break;
         case DropPhase::StayGrond:
-            if ((dTime -= seconds) >= 0) break;
-            dropPhase = DropPhase::Init;
-            OnDisappear(this);
+            if ((dTime -= seconds) < 0) End(OnDisappear);
             break;
         case DropPhase::Float:
             dTime += seconds;

@@ -30,6 +30,7 @@ public:
     bool hideModel = false;
     std::string spawnAniName = "spawn";
     engine::Event<DropItemView*> OnAcquire, OnStartFollow, OnStayGround, OnDisappear;
+    engine::Callback<void(DropItemView*)> over;  // once all have heard the last report: takes the object back
 
     void WhenCreated() override;
     void EachFixedStep(float seconds) override;
@@ -59,7 +60,7 @@ private:
     void UpdateDropFall(float seconds);
     void StartDropAnimation();
     void UpdateFollowTarget(float seconds);
-    void FinishDrop();
+    void End(const engine::Event<DropItemView*>& report);
 
     engine::Ref<AnimatorLoader> animatorLoader;
     engine::Ref<engine::BoxCollider> _boxCollider;

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/game_const.h"
 #include "entities/display_entity.h"
 
 /// What the game server knows: an entity with an id, made with its script table by the entity manager.
@@ -42,10 +43,10 @@ public:
     virtual bool IsJumping() const { return false; }
 
     // --- what its movement is checked against, as layer masks ---
-    int GetMoveColliderLayer() const { return 0x40050411; }
-    int GetMoveSkillLayer() const { return 0x60050411; }
-    int GetNotMoveWall() const { return 0x60000000; }
-    int GetMapHeightColliderLayer() const { return 0x00010411; }
+    int GetMoveColliderLayer() const { return Const::LayerDefine::MoveColliderLayers; }
+    int GetMoveSkillLayer() const { return Const::LayerDefine::MoveSkillCheckLayers; }
+    int GetNotMoveWall() const { return Const::LayerDefine::NotMoveWallLayers; }
+    int GetMapHeightColliderLayer() const { return Const::LayerDefine::MapHeightColliderLayers; }
 
 protected:
     /// Model, effects and sounds, as most classes want them.

@@ -5,6 +5,7 @@
 #include "camera/movement/player_motor_view.h"
 #include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
+#include "crowd/mesh_animator_manager.h"
 #include "effects/view/effect_view.h"
 #include "effects/view/screen_effect_view.h"
 #include "engine/animation/animator.h"
@@ -47,6 +48,7 @@ void EntityMainPlayer::OnCreateEntity(const LuaTable& table) {
     if (earlier && earlier != this) earlier->OnDestroyEntity();
     p = this;
     AppFacade::instance()->SendMessageCommand("MAIN_PLAYER_CREATE", model());
+    MeshAnimatorManager::Instance()->Init();  // a crowd may come for him now
     ListenToInput(true);
     if (SceneObject* camera = Child(MAIN_CAMERA)) {
         cameraEffectView = camera->GetOrAddComponent<CameraEffectView>();

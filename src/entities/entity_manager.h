@@ -8,7 +8,7 @@
 /// adapter/actors/<name>.prefab, which is loaded once. It keeps no list of them: the scripts do, and destroy them with
 /// their own `OnDestroyEntity`.
 /// Example (Lua):
-///     ZQ.AppFacade.entityManager:CreateEntity("Monster", { id = 7, modelId = 30001, position = { x = 2, z = 5, w = 90 },
+///     ZQ.AppFacade.entityManager:CreateEntity("Monster", { id = 7, modelId = 30001, position = { 2, 0, 5, 90 },
 ///                                                          registerActor = function(self, e) self.eModel = e end })
 namespace engine {
 class Camera;

@@ -2,6 +2,7 @@
 
 #include "assets/resources_manager.h"
 #include "camera/movement/motor_view.h"
+#include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
 #include "effects/view/effect_view.h"
 #include "engine/graphics/mesh_renderer.h"
@@ -219,7 +220,8 @@ DESCRIBE(EntityGrassMonster) {
     type.States<&E::cameraTarget, &E::rebornNode, &E::skeletonRoot>();
     type.Method<&E::Bind>("OnCreateEntity");
     type.Methods<&E::InitBones, &E::IsFaceTo, &E::SetLayer, &E::PlayStone, &E::PlayDissolveInvisible,
-                 &E::RevertDissolveInvisible, &E::CreateModelView>();
+                 &E::RevertDissolveInvisible, &E::CreateModelView, &E::CreateAnimatorView, &E::CreateTriggerObj,
+                 &E::OnMonsterSkeletonLoaded, &E::OnModelChangeLoaded>();
 }
 DESCRIBE(EntityMonsterLeader) {
     type.Base<MovableEntity>();

@@ -40,6 +40,7 @@ DESCRIBE(EntityMount) {
     using E = EntityMount;
     type.Base<MovableEntity>();
     type.Summary("What players ride.");
+    type.Method<static_cast<void (MovableEntity::*)()>(&MovableEntity::StartMoveAnim)>("StartMoveAnim");
     type.Method<static_cast<void (E::*)(float)>(&E::StartMoveAnim)>("StartMoveAnim");
     type.Methods<&E::PlayJumpAnim, &E::SetJumpState>();
 }

@@ -5,6 +5,7 @@
 #include "camera/movement/player_motor_view.h"
 #include "camera/movement/trigger_view.h"
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "core/start_up.h"
 #include "engine/graphics/camera.h"
 #include "engine/physics/collider.h"
@@ -20,9 +21,11 @@ using namespace FwGame;
 using engine::Physics;
 using engine::RaycastHit;
 
-static constexpr uint32_t boothLabels = 1u << 8;
-static constexpr uint32_t entities = 1u << 18 | 1u << 20 | 1u << 21 | 1u << 22 | 1u << 24;
-static constexpr uint32_t ground = 1u << 4 | 1u << 10;
+using Layer = Const::LayerDefine;
+static constexpr uint32_t boothLabels = Const::LayerMask(Layer::LAYER_UI_TOPLOGO);
+static constexpr uint32_t entities = Const::LayerMask(Layer::LAYER_BOSS, Layer::LAYER_MAIN_PLAYER, Layer::LAYER_PLAYER,
+                                                      Layer::LAYER_NPC, Layer::LAYER_DROP_ITEM);
+static constexpr uint32_t ground = Const::LayerMask(Layer::LAYER_WATER, Layer::LAYER_GROUND);
 
 void EntityMainPlayer::OnClickGameWorld(vec2 at) {
     if (GetField("isCameraNearMode", false) || GetField("isJoystickMove", false)) return;

@@ -9,7 +9,6 @@
 namespace ZQ::Network {
 
 void NetworkManager::WhenCreated() {
-    UIPage::WhenCreated();
     const engine::Json& keys = Utility::ClientSettings::Get().all["network"];
     SetRsaKeys(keys["clientPrivateKey"].Text(), keys["serverPublicKey"].Text());
     Start();
@@ -27,7 +26,6 @@ void NetworkManager::WhenCreated() {
 void NetworkManager::WhenDestroyed() {
     engine::World::Current().RemoveAt(handOver_);
     Stop();
-    UIPage::WhenDestroyed();
 }
 
 bool NetworkManager::HasListener() {

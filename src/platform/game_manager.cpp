@@ -35,7 +35,6 @@ using Utility::PUtilState;
 // --- life -----------------------------------------------------------------------------------------------------------
 
 void GameManager::WhenCreated() {
-    UIPage::WhenCreated();
     PUtilState::InitInfo();
     LearnPlatform();
     mobileName = OrUnknown(std::string(), [this] { return getModeInfo(); });
@@ -60,7 +59,6 @@ void GameManager::WhenCreated() {
 }
 
 void GameManager::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     if (LuaManager* lua = AppFacade::luaManager(); lua && LuaResManager::initialized) {
         lua->Close();
         LuaResManager::initialized = false;

@@ -347,9 +347,12 @@ void AudioPlayer::StopAudioById(int32_t id) {
 
 void StudioData::WhenCreated() {
     auto* emitter = Owner().GetOrAddComponent<engine::AudioEmitter>();
+    bool enabled = emitter->Enabled();
+    emitter->SetEnabled(false);
     emitter->event = Event;
     emitter->playEvent = engine::EmitterTrigger(playEvent);
     emitter->stopEvent = engine::EmitterTrigger(stopEvent);
+    emitter->SetEnabled(enabled);  // which it may wait for
 }
 
 DESCRIBE(AudioView) {

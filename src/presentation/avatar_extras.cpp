@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/app_facade.h"
+#include "core/game_const.h"
 #include "core/game_log.h"
 #include "core/utility/format.h"
 #include "core/utility/renderer_ex.h"
@@ -109,8 +110,7 @@ void AvatarModelLoader::OnEndEffectLoaded(const Task& task) {
     auto* mesh = object->GetComponentBelow<SkinnedMeshRenderer>(true);
     if (!mesh) return task->Destroy();
     shaderView->RegisterRenderer(mesh);
-    constexpr int panelLayer = 9;
-    object->SetLayer(task->isUI ? panelLayer : sceneObject->Layer(), true);
+    object->SetLayer(task->isUI ? Const::LayerDefine::LAYER_UI_3D_MODEL : sceneObject->Layer(), true);
 }
 void AvatarModelLoader::cleartEffectModel(const std::string& key) {
     for (auto& [name, task] : partModelsNew) {

@@ -113,6 +113,13 @@ Material* CommonShaderView::Own(Registered& registered) {
     Renderer* renderer = registered.renderer.Get();
     Mgr::RenderManager* manager = Manager();
     Material* now = renderer ? MaterialAt(*renderer, registered.place) : nullptr;
+    if (now && now->GetTag("RenderType") == "BloomDissolve") {
+        engine::PropertyBlock block;
+        renderer->GetValues(block);
+        if (!dsdata.revert || block.GetFloat("_DissolveCutout") > 0) return nullptr;  // not wholly back yet
+        now = registered.data.newMaterial.Get();
+        SetMaterialAt(*renderer, registered.place, now);
+    }
     if (!now || !manager) return nullptr;
     if (registered.own && now == registered.data.newMaterial) return now;
     if (registered.own) manager->ReleaseMaterial(registered.data.newMaterial.Get());  // it was dressed anew since
@@ -229,7 +236,6 @@ void CommonShaderView::OnSlowDown(Core::IMessage& message) {
 void CommonShaderView::WhenDestroyed() {
     ClearShaderView();
     engine::DestroyNow(Owner().GetComponent<TaskQueuedScheduler>());  // what the model still loads would need this view
-    UIPage::WhenDestroyed();
 }
 
 DESCRIBE(CommonShaderView) {

@@ -275,7 +275,7 @@ void EquipModelLoader::ChangeEquipNode(EquipModelLoadTask& task, const std::stri
 void EquipModelLoader::BindWingAnimatorToEntity(EquipModelLoadTask& task) {
     auto* mover = dynamic_cast<Entites::MovableEntity*>(entity.Get());
     auto* animator = task.modelObj()->GetComponent<engine::Animator>();
-    if (!mover || !animator || mover->wingAnim == animator) return;
+    if (!mover || !animator) return;
     mover->wingAnim = animator;
     mover->CallLua("initWingAnimator", animator);
 }

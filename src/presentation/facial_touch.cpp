@@ -36,14 +36,16 @@ void FacialTouch::WhenDisabled() {
     ShowMask(false);
 }
 
-std::string FacialTouch::RayCast(float x, float y) {
+std::optional<std::string> FacialTouch::RayCast(float x, float y) {
     if (!castCamera) castCamera = engine::Camera::Main();
     if (!castCamera) return {};
     engine::Ray ray = castCamera->ScreenRay({x, y});
     engine::RaycastHit hit;
     constexpr float far = 1e5f;
-    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, far, hit, uint32_t(castLayer))) return {};
-    return hit.collider ? hit.collider->Owner().name : std::string();
+    if (!GetWorld().Get<engine::Physics>().Raycast(ray.origin, ray.direction, far, hit, uint32_t(castLayer)) ||
+        !hit.collider)
+        return {};
+    return hit.collider->Owner().name;
 }
 
 void FacialTouch::SelectPart(const std::string& key) {

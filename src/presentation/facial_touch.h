@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 
 #include "core/ui_page.h"
 #include "engine/base/curve.h"
@@ -25,8 +26,8 @@ public:
     engine::Callback<void(int32_t)> actionClick;
 
     void SetFaceMaterial(engine::Material* material);
-    /// The name of the region under a point of the screen; empty for none.
-    std::string RayCast(float x, float y);
+    /// The name of the region under a point of the screen.
+    std::optional<std::string> RayCast(float x, float y);
     void SelectPart(const std::string& key);
     void ShowAllParts();
 

@@ -85,37 +85,48 @@ void ModelView::OnChangeEquipsModel(Core::IMessage& message) {
     if (ForMe(message, body)) ChangeEquipsModel(body);
 }
 
-/// The numbers of a figure's materials; none, and an error, when they aren't a list of numbers.
-static LuaTable Materials(const LuaTable& proxy) {
-    auto numbers = ReadField<std::optional<std::vector<int32_t>>>(proxy, "material");
-    return numbers ? ReadField<LuaTable>(proxy, "material") : LuaTable();
-}
-bool ModelView::ChangeModel(const LuaTable& proxy) {
+/// As a script describes it.
+static SimpleModel ReadSimpleModel(const LuaTable& proxy) {
     auto flag = [&](const char* key, bool otherwise = false) { return ReadField(proxy, key, otherwise); };
     auto number = [&](const char* key) { return ReadField<int32_t>(proxy, key, 0); };
+    SimpleModel model{.modelId = number("modelId"),
+                      .isItem = flag("isItem"),
+                      .isUI = flag("isUI"),
+                      .noAnim = flag("noAnim"),
+                      .intensifyLv = number("intensifyLv"),
+                      .isEquip = flag("isEquip"),
+                      .physiqueId = number("physiqueId"),
+                      .key = ReadField(proxy, "key", ""),
+                      .quality = number("quality"),
+                      .addCount = number("addCount"),
+                      .scrollLayer = number("scrollLayer"),
+                      .isSpecial = flag("isSpecial")};
+    if (model.isItem) {
+        model.makeComparisonAlways = flag("makeComparisonAlways");
+        return model;
+    }
+    model.subId = number("modelSubId"), model.animatorInfo = ReadField(proxy, "animatorInfo", "");
+    // No materials, and an error, when they aren't a list of numbers.
+    if (ReadField<std::optional<std::vector<int32_t>>>(proxy, "material"))
+        model.material = ReadField<LuaTable>(proxy, "material");
+    model.enableShadow = flag("hasShadow", true), model.isNpc = flag("isNpc");
+    model.isSceneHaveHigh = flag("isSceneHaveHigh"), model.limitShader = flag("limitShader");
+    return model;
+}
+bool ModelView::ChangeModel(const LuaTable& proxy) {
+    auto flag = [&](const char* key) { return ReadField(proxy, key, false); };
     if (flag("hideModel")) return ChangeEmptyModel(proxy), true;
-    int32_t modelId = number("modelId");
-    if (modelId != 0) {
+    if (ReadField(proxy, "modelId", 0) != 0) {
+        SimpleModel model = ReadSimpleModel(proxy);
         isAvatarModel = false;
-        std::string key = ReadField(proxy, "key", "");
-        if (simpleModel) simpleModel->sortingOrder = number("sortingOrder");
-        if (flag("isItem")) {
-            ChangeItemModel(modelId, flag("isUI"), number("intensifyLv"), number("physiqueId"), key, number("quality"),
-                            flag("isEquip"), number("addCount"), number("scrollLayer"), flag("isSpecial"),
-                            flag("noAnim"), flag("makeComparisonAlways"));
-        } else {
-            if (equipsModel) equipsModel->DestroyAllModel();
-            ChangeSimpleModel(modelId, number("modelSubId"), ReadField(proxy, "animatorInfo", ""), flag("noAnim"),
-                              flag("isUI"), Materials(proxy), number("intensifyLv"), number("physiqueId"), key,
-                              number("quality"), flag("isEquip"), number("addCount"), number("scrollLayer"),
-                              flag("hasShadow", true), flag("isSpecial"), flag("isNpc"), flag("isSceneHaveHigh"),
-                              flag("limitShader"));
-        }
+        if (simpleModel) simpleModel->sortingOrder = ReadField(proxy, "sortingOrder", 0);
+        if (!model.isItem && equipsModel) equipsModel->DestroyAllModel();
+        ChangeSimpleModel(model);
     } else {
         LuaTable modelInfo = ReadField<LuaTable>(proxy, "modelInfo");
         if (!modelInfo) return false;
         isAvatarModel = false;
-        if (avatarModel) avatarModel->qualityLevel = number("qualityLevel");
+        if (avatarModel) avatarModel->qualityLevel = ReadField(proxy, "qualityLevel", 0);
         ChangeAvatarModel(modelInfo, ReadField(proxy, "animatorInfo", ""), flag("noAnim"),
                           ReadField(proxy, "modelScale", 1.0f), flag("flyAnime"));
     }
@@ -139,32 +150,13 @@ void ModelView::QueueStart(bool avatar) {
     });
 }
 
-void ModelView::ChangeSimpleModel(int32_t modelId, int32_t modelSubId, const std::string& animatorInfo, bool noAnim,
-                                  bool isUI, const LuaTable& material, int32_t intensifyLv, int32_t physique,
-                                  const std::string& key, int32_t quality, bool isEquip, int32_t addCount,
-                                  int32_t scrollLayer, bool enableShadow, bool isSpecial, bool isNpc,
-                                  bool isSceneHaveHigh, bool limitShader) {
+void ModelView::ChangeSimpleModel(const SimpleModel& model) {
     if (!simpleModel || !modelLoader) return;
-    if (MakeRoom(isUI ? Kind::SimpleUI : Kind::Simple, modelId)) simpleModel->SetLoadingState(true);
+    Kind kind = model.isItem ? (model.isUI ? Kind::ItemUI : Kind::Item) : model.isUI ? Kind::SimpleUI : Kind::Simple;
+    if (MakeRoom(kind, model.modelId)) simpleModel->SetLoadingState(true);
     QueueStart(false);
-    simpleModel->OnModelChanged(modelId, modelSubId, animatorInfo, noAnim, isUI, material, intensifyLv, physique, key,
-                                quality, isEquip, addCount, scrollLayer, enableShadow, isSpecial, isNpc,
-                                isSceneHaveHigh, limitShader);
-    physiqueId = modelId;
-    QueueSimpleEnd();
-}
-void ModelView::ChangeItemModel(int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physique,
-                                const std::string& key, int32_t quality, bool isEquip, int32_t addCount,
-                                int32_t scrollLayer, bool isSpecial, bool noAnim, bool makeComparisonAlways) {
-    if (!simpleModel || !modelLoader) return;
-    if (MakeRoom(isUI ? Kind::ItemUI : Kind::Item, modelId)) simpleModel->SetLoadingState(true);
-    QueueStart(false);
-    simpleModel->OnItemModelChanged(modelId, isUI, intensifyLv, physique, key, quality, isEquip, addCount, scrollLayer,
-                                    isSpecial, noAnim, makeComparisonAlways);
-    physiqueId = modelId;
-    QueueSimpleEnd();
-}
-void ModelView::QueueSimpleEnd() {
+    simpleModel->OnModelChanged(model);
+    physiqueId = model.modelId;
     modelLoader->PushAction([this] {
         simpleModel->SetLoadingState(false);
         eventFinishTask();
@@ -468,13 +460,53 @@ void ModelView::EachFrame(float seconds) {
     if (simpleModel) simpleModel->EachFrame(seconds);
 }
 void ModelView::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     DestroyAllModel();
     if (simpleModel) simpleModel->WhenDestroyed();
     if (avatarModel) avatarModel->WhenDestroyed();
     if (equipsModel) equipsModel->WhenDestroyed();
 }
 
+// What scripts give one by one.
+static void ChangeSimpleModel(ModelView& view, int32_t modelId, int32_t modelSubId, std::string animatorInfo,
+                              bool noAnim, bool isUI, LuaTable material, int32_t intensifyLv, int32_t physiqueId,
+                              std::string key, int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer,
+                              bool enableShadow, bool isSpecial, bool isNpc, bool isSceneHaveHigh, bool limitShader) {
+    view.ChangeSimpleModel({.modelId = modelId,
+                            .subId = modelSubId,
+                            .isUI = isUI,
+                            .animatorInfo = animatorInfo,
+                            .noAnim = noAnim,
+                            .material = material,
+                            .intensifyLv = intensifyLv,
+                            .isEquip = isEquip,
+                            .physiqueId = physiqueId,
+                            .key = key,
+                            .quality = quality,
+                            .addCount = addCount,
+                            .scrollLayer = scrollLayer,
+                            .enableShadow = enableShadow,
+                            .isSpecial = isSpecial,
+                            .isNpc = isNpc,
+                            .isSceneHaveHigh = isSceneHaveHigh,
+                            .limitShader = limitShader});
+}
+static void ChangeItemModel(ModelView& view, int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physiqueId,
+                            std::string key, int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer,
+                            bool isSpecial, bool noAnim, bool makeComparisonAlways) {
+    view.ChangeSimpleModel({.modelId = modelId,
+                            .isItem = true,
+                            .isUI = isUI,
+                            .noAnim = noAnim,
+                            .intensifyLv = intensifyLv,
+                            .isEquip = isEquip,
+                            .physiqueId = physiqueId,
+                            .key = key,
+                            .quality = quality,
+                            .addCount = addCount,
+                            .scrollLayer = scrollLayer,
+                            .isSpecial = isSpecial,
+                            .makeComparisonAlways = makeComparisonAlways});
+}
 static void HangOnUI(ModelView& view, Entites::DisplayEntity* rider, Entites::DisplayEntity* mount, vec3 scale) {
     view.HangMountOnUI(rider, mount, scale);
 }
@@ -482,20 +514,21 @@ DESCRIBE(ModelView) {
     using M = ModelView;
     type.Base<Core::UIPage>();
     type.Summary("The model that an entity shows, as a script describes it.");
-    type.Methods<&M::Initialize, &M::SetEntityId, &M::IsAllTaskFinished, &M::ChangeModel, &M::ChangeItemModel,
-                 &M::ChangeSimpleModel, &M::ChangeAvatarModel, &M::ChangeEmptyModel, &M::HangMount, &M::UnHangMount,
-                 &M::ChangeMountHang, &M::ChangeEquipsModel, &M::ChangeEquipState, &M::ShowUnionIdentification,
-                 &M::DestryUnionModel, &M::SkillChangeEquipInfo, &M::SkillChangeEquipSpecialMountPoint,
-                 &M::SetEquipVisible, &M::CreateFacialView, &M::GetFacialView, &M::BindFacialTouch,
-                 &M::CreateLookAtView, &M::GetLookAtView, &M::SetEyeballRandomMoveActive, &M::SetModelVisible,
-                 &M::SetSimpleModelVisible, &M::SetAvatarModelVisible, &M::SetEquipModelVisible, &M::DestroyAllModel,
-                 &M::DestroyModelView, &M::EnableShadow, &M::ReceiveShadow, &M::EnableKeyWord, &M::EnableXRay,
-                 &M::SetInt, &M::SetFloat, &M::SetColor, &M::ResetModelColor, &M::RestModelColor, &M::AddOtherMat,
-                 &M::RemoveOtherMat, &M::ShowMonsterDeadEffect, &M::GetWeaponBoneByEquipId, &M::GetEquipWeaponObj,
-                 &M::PlayWeaponSkillAnim, &M::BreakWeaponSkillAnim, &M::StopWeaponSkillAnim,
+    type.Methods<&M::Initialize, &M::SetEntityId, &M::IsAllTaskFinished, &M::ChangeModel, &M::ChangeAvatarModel,
+                 &M::ChangeEmptyModel, &M::HangMount, &M::UnHangMount, &M::ChangeMountHang, &M::ChangeEquipsModel,
+                 &M::ChangeEquipState, &M::ShowUnionIdentification, &M::DestryUnionModel, &M::SkillChangeEquipInfo,
+                 &M::SkillChangeEquipSpecialMountPoint, &M::SetEquipVisible, &M::CreateFacialView, &M::GetFacialView,
+                 &M::BindFacialTouch, &M::CreateLookAtView, &M::GetLookAtView, &M::SetEyeballRandomMoveActive,
+                 &M::SetModelVisible, &M::SetSimpleModelVisible, &M::SetAvatarModelVisible, &M::SetEquipModelVisible,
+                 &M::DestroyAllModel, &M::DestroyModelView, &M::EnableShadow, &M::ReceiveShadow, &M::EnableKeyWord,
+                 &M::EnableXRay, &M::SetInt, &M::SetFloat, &M::SetColor, &M::ResetModelColor, &M::RestModelColor,
+                 &M::AddOtherMat, &M::RemoveOtherMat, &M::ShowMonsterDeadEffect, &M::GetWeaponBoneByEquipId,
+                 &M::GetEquipWeaponObj, &M::PlayWeaponSkillAnim, &M::BreakWeaponSkillAnim, &M::StopWeaponSkillAnim,
                  &M::JudgeHaveWeaponAnimator, &M::SetWeaponAnimTrigger, &M::SetWeaponAnimFloat, &M::SetWeaponAnimInt,
                  &M::SetWeaponAnimBool, &M::GetPartObjs, &M::GetAvatarModelLoader, &M::GetSimpleModelLoader,
                  &M::RegisterXiFengCiLeiMesh>();
+    type.Method<&ChangeSimpleModel>("ChangeSimpleModel");
+    type.Method<&ChangeItemModel>("ChangeItemModel");
     type.Method<&HangOnUI>("HangMountOnUI");
     type.Method<(void(M::*)(const std::string&, engine::vec2)) & M::SetVector>("SetVector");
     type.Method<(void(M::*)(const std::string&, vec3)) & M::SetVector>("SetVector");

@@ -22,6 +22,7 @@ class FacialView;
 class LookAtView;
 class SimpleModelLoader;
 class SkeletonView;
+struct SimpleModel;
 
 class ModelView final : public Core::UIPage {
 public:
@@ -49,13 +50,7 @@ public:
     // --- the model ---
     /// False when the table describes none.
     bool ChangeModel(const engine::LuaTable& proxy);
-    void ChangeItemModel(int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physiqueId, const std::string& key,
-                         int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer, bool isSpecial,
-                         bool noAnim, bool makeComparisonAlways);
-    void ChangeSimpleModel(int32_t modelId, int32_t modelSubId, const std::string& animatorInfo, bool noAnim, bool isUI,
-                           const engine::LuaTable& material, int32_t intensifyLv, int32_t physiqueId,
-                           const std::string& key, int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer,
-                           bool enableShadow, bool isSpecial, bool isNpc, bool isSceneHaveHigh, bool limitShader);
+    void ChangeSimpleModel(const SimpleModel& model);
     void ChangeAvatarModel(const engine::LuaTable& avatarInfo, const std::string& animatorInfo, bool noAnim,
                            float modelScale, bool flyAnime);
     void ChangeEmptyModel(const engine::LuaTable& proxy);
@@ -142,7 +137,6 @@ private:
     enum class Kind { None, Simple, SimpleUI, Item, ItemUI, Avatar };
     bool MakeRoom(Kind kind, int32_t id);
     void QueueStart(bool avatar);
-    void QueueSimpleEnd();
     void BindLookAt();
     bool AvatarServes() const;
     void TakeMount(Entites::DisplayEntity& mount, engine::Transform& home);

@@ -290,6 +290,8 @@ void MonsterShaderView::EachFrame(float seconds) {
 
 DESCRIBE(ShaderView) {
     type.Base<Core::UIPage>();
+    type.Summary("Rim light, glow and dissolves of a model whose template carries this view.");
+    type.Methods<&ShaderView::InitShaderView, &ShaderView::RegisterRenderer>();
 }
 DESCRIBE(MonsterShaderView) {
     type.Base<ShaderView>();

@@ -69,38 +69,15 @@ bool SimpleModelLoader::IsAllTaskFinished() const {
     return !queue || queue->IsAllTaskFinished();
 }
 
-void SimpleModelLoader::OnModelChanged(int32_t modelId, int32_t modelSubId, const std::string& animatorName,
-                                       bool noAnim, bool isUI, const engine::LuaTable& material, int32_t intensifyLv,
-                                       int32_t physiqueId, const std::string& key, int32_t quality, bool isEquip,
-                                       int32_t addCount, int32_t scrollLayer, bool enableShadow, bool isSpecial,
-                                       bool isNpc, bool isSceneHaveHigh, bool limitShader) {
-    auto task = engine::Make<SimpleModelLoadTask>();
-    task->modelId = modelId, task->subId = modelSubId, task->isUI = isUI, task->material = material;
-    task->intensifyLv = intensifyLv, task->physiqueId = physiqueId, task->key = key, task->quality = quality;
-    task->isEquip = isEquip, task->addCount = addCount, task->scrollLayer = scrollLayer;
-    task->enableShadow = enableShadow, task->isSpecial = isSpecial, task->isNpc = isNpc;
-    task->isSceneHaveHigh = isSceneHaveHigh, task->limitShader = limitShader;
-    Queue(task, animatorName, noAnim);
-}
-void SimpleModelLoader::OnItemModelChanged(int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physiqueId,
-                                           const std::string& key, int32_t quality, bool isEquip, int32_t addCount,
-                                           int32_t scrollLayer, bool isSpecial, bool noAnim,
-                                           bool makeComparisonAlways) {
-    auto task = engine::Make<SimpleModelLoadTask>();
-    task->modelId = modelId, task->isItem = true, task->isUI = isUI, task->intensifyLv = intensifyLv;
-    task->physiqueId = physiqueId, task->key = key, task->quality = quality, task->isEquip = isEquip;
-    task->addCount = addCount, task->scrollLayer = scrollLayer, task->isSpecial = isSpecial;
-    task->makeComparisonAlways = makeComparisonAlways;
-    Queue(task, "", noAnim);
-}
-void SimpleModelLoader::Queue(const engine::Ptr<SimpleModelLoadTask>& task, const std::string& animatorName,
-                              bool noAnim) {
+void SimpleModelLoader::OnModelChanged(const SimpleModel& model) {
     if (!queue) return;
+    auto task = engine::Make<SimpleModelLoadTask>(model);
     queue->PushTask(
         task, [this, task](ITaskBody*) { return OnModelWillLoad(*task); },
         [this, task](ITaskBody&) { OnModelLoaded(task); });
     ChangeModelIntensify(*task);
-    if (!noAnim && animatorLoader) animatorLoader->LoadAnimator(task->modelId, animatorName, task->isItem, false);
+    if (!model.noAnim && animatorLoader)
+        animatorLoader->LoadAnimator(model.modelId, model.animatorInfo, model.isItem, false);
     queue->PushAction([this] { eventSkeletonLoaded(); });
 }
 

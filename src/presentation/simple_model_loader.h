@@ -16,22 +16,29 @@ class CommonShaderView;
 class ModelView;
 class SkeletonView;
 
+/// One template, and how it is dressed.
+struct SimpleModel {
+    int32_t modelId = 0, subId = 0;
+    bool isItem = false, isUI = false;
+    std::string animatorInfo;  // its controller, when it isn't the model's own
+    bool noAnim = false;
+    engine::LuaTable material;
+    int32_t intensifyLv = 0;
+    bool isEquip = false;
+    int32_t physiqueId = 0;
+    std::string key;
+    int32_t quality = 0, addCount = 0, scrollLayer = 0;
+    bool enableShadow = true, isSpecial = false, isNpc = false, isSceneHaveHigh = false, limitShader = false,
+         makeComparisonAlways = false;
+};
+
 class SimpleModelLoader final : public Core::Page_opt {
 public:
     static constexpr const char *TAG = "SimpleModelLoader", *matReplace = " (Instance)";
 
-    class SimpleModelLoadTask final : public TemplateLoadTask {
+    class SimpleModelLoadTask final : public TemplateLoadTask, public SimpleModel {
     public:
-        int32_t modelId = 0, subId = 0;
-        bool isItem = false, isUI = false;
-        engine::LuaTable material;
-        int32_t intensifyLv = 0;
-        bool isEquip = false;
-        int32_t physiqueId = 0;
-        std::string key;
-        int32_t quality = 0, addCount = 0, scrollLayer = 0;
-        bool enableShadow = true, isSpecial = false, isNpc = false, isSceneHaveHigh = false, limitShader = false,
-             makeComparisonAlways = false;
+        explicit SimpleModelLoadTask(const SimpleModel& model) : SimpleModel(model) {}
         MaterialsBefore before;
         engine::Ptr<MaterialLoads> loads;  // of its materials
 
@@ -64,13 +71,7 @@ public:
     engine::Ref<CommonShaderView> shaderView;
 
     void Initialize();
-    void OnModelChanged(int32_t modelId, int32_t modelSubId, const std::string& animatorName, bool noAnim, bool isUI,
-                        const engine::LuaTable& material, int32_t intensifyLv, int32_t physiqueId,
-                        const std::string& key, int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer,
-                        bool enableShadow, bool isSpecial, bool isNpc, bool isSceneHaveHigh, bool limitShader);
-    void OnItemModelChanged(int32_t modelId, bool isUI, int32_t intensifyLv, int32_t physiqueId, const std::string& key,
-                            int32_t quality, bool isEquip, int32_t addCount, int32_t scrollLayer, bool isSpecial,
-                            bool noAnim, bool makeComparisonAlways);
+    void OnModelChanged(const SimpleModel& model);
     bool OnModelWillLoad(const SimpleModelLoadTask& task);
     void OnModelLoaded(const engine::Ptr<SimpleModelLoadTask>& task);
     void DestroyAllModel();
@@ -104,7 +105,6 @@ public:
     void WhenDestroyed() override;
 
 private:
-    void Queue(const engine::Ptr<SimpleModelLoadTask>& task, const std::string& animatorName, bool noAnim);
     void DressMonster(SimpleModelLoadTask& task);
     static const char* ShadowPath(const SimpleModelLoadTask& task);
     void ChangeShadow(engine::Renderer& renderer, SimpleModelLoadTask& task);

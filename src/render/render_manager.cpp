@@ -14,7 +14,6 @@ using engine::Material;
 using engine::Renderer;
 
 void RenderManager::WhenCreated() {
-    UIPage::WhenCreated();
     Init();
 }
 void RenderManager::Init() {
@@ -27,7 +26,6 @@ void RenderManager::Init() {
 }
 void RenderManager::WhenDestroyed() {
     Clear();
-    UIPage::WhenDestroyed();
 }
 
 void RenderManager::Clear() {

@@ -92,7 +92,6 @@ void MapCfgMgr::InitCallBack() {
 }
 
 void MapCfgMgr::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     isInit = false;
     if (taskQueue) taskQueue->StopAllTask();
     // The instances go for good: none may lie in a pool and be handed out again.

@@ -220,7 +220,6 @@ void Example::OnPlayerCreated(ZQ::Core::IMessage& message) {
     mainPlayerTrans = object ? &object->GetTransform() : dynamic_cast<engine::Transform*>(body);
 }
 void Example::WhenCreated() {
-    UIPage::WhenCreated();
     instance = this;
 }
 void Example::WhenStarted() {
@@ -274,7 +273,6 @@ void Example::WhenDestroyed() {
     if (m_Controller) m_Controller->Dispose();
     if (detector) detector->Dispose();
     if (teriain) teriain->Dispose();
-    UIPage::WhenDestroyed();
 }
 SceneObject* Example::FindSceneObjectById(int id) const {
     return m_Controller ? m_Controller->FindSceneObjectById(id) : nullptr;

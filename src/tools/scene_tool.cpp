@@ -5,6 +5,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "core/game_const.h"
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/content/bundle.h"
@@ -242,7 +243,7 @@ engine::Camera& Eye(const Job& job, engine::World& world, const engine::Bounds& 
     auto& camera = *world.NewObject("Eye")->AddComponent<engine::Camera>();
     engine::Transform& place = camera.GetTransform();
     camera.SetEnabled(false);  // it only draws when it is asked to
-    camera.cullingMask = ~(1 << 5);
+    camera.cullingMask = ~ZQ::Const::LayerMask(ZQ::Const::LayerDefine::LAYER_UI);
     if (job.options.contains("eye")) {
         auto eye = job.Numbers("eye", 3), at = job.Numbers("at", 3);
         place.SetPosition({eye[0], eye[1], eye[2]});

@@ -94,6 +94,32 @@ TEST_F(ResourcesTest, AnUpdatedBundleCountsOnlyWhenItsRecordListsIt) {
     EXPECT_TRUE(BundleManager::Taskes().empty());
 }
 
+/// The mistake that game makers make most: one line, with the script's own and what it may have meant.
+TEST_F(ResourcesTest, AScriptHearsOfAssetsThatAreNotThere) {
+    Write("bundles.json", R"({"rules": [{"pattern": "level/**", "bundle": "asset"}]})");
+    Write("level/meadow/meadow.lvl", "{}");
+    Write("ui/clip.txt", "x");
+    Build();
+    manager->InitResourcesManager();
+    game.StartScripts();
+    struct Case {
+        const char *call, *line;
+    } cases[] = {
+        {"manager:LoadLevel('medow', false)",
+         "没找到Bundle：level/medow/medow.lvl (did you mean \"level/meadow/meadow.lvl\"?), wanted by "},
+        {"manager:LoadAsset('ui/clap.txt')",
+         "asset not exist: ui/clap.txt (did you mean \"ui/clip.txt\"?), wanted by "},
+        {"manager:LoadAsset('ui/clip.txt', engine.Sprite)",
+         "asset not exist: ui/clip.txt as engine.Sprite, wanted by "},
+    };
+    for (auto& [call, line] : cases) {
+        game.Logged();
+        game.Lua().DoString(engine::Print("local manager = ZQ.AppFacade.resManager {}", call));
+        game.Frames(5);
+        EXPECT_THAT(game.Logged(), testing::Contains(testing::AllOf(HasSubstr(line), testing::EndsWith(":1")))) << call;
+    }
+}
+
 TEST_F(ResourcesTest, LevelsHoldTheirBundlesUntilTheNextSingleOne) {
     for (std::string name : {"town", "wood", "more"})
         Write("level/" + name + "/" + name + ".lvl", R"({"objects": [{"name": ")" + name + R"("}]})");

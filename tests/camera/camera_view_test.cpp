@@ -217,6 +217,25 @@ TEST_F(CameraTest, ZoomingInLeadsToTheFaceAndBack) {
     EXPECT_GT(Distance(), 6);
 }
 
+TEST_F(CameraTest, TheCloseUpsSettingsComeFirstAndThenTheGlide) {
+    int entered = 0, left = 0;
+    rig->OnEnterCloseShot.Add([&] { ++entered; });
+    rig->OnLeaveCloseShot.Add([&] { ++left; });
+    curves->rotateAngle2TimeInCVM = curves->dis2TimeInCVM = engine::Curve::Line(0, 0, 0.5f, 1);
+    Send("CAMERA_MODE_DATA_SET", "{{cameraData={minDistance=1, changeAngle={x=10, y=150, z=0}}}}");
+    rig->currentDistance = rig->targetDistance = 5.5f;
+    rig->ScaleCamera(-5);
+    float most = 0, before = Euler().y;
+    for (int i = 0; i < 40 && !entered; ++i) {
+        Frame();
+        most = std::max(most, std::abs(std::remainder(Euler().y - std::exchange(before, Euler().y), 360.0f)));
+    }
+    EXPECT_EQ(entered, 1);
+    EXPECT_LT(most, 30) << "it never jumps back";
+    rig->StopCal();
+    EXPECT_EQ(left, 1) << "a close shot ends when the rig comes to rest";
+}
+
 // --- what has to end -------------------------------------------------------------------------------------------------
 
 TEST_F(CameraTest, SlowMotionAlwaysEnds) {

@@ -84,6 +84,7 @@ TEST_F(DamagedFiles, TemplatesAndScenesLoadWhatIsLeft) {
         std::vector<Ref<Template>> parts;
         world.findAsset = [&](const std::string& path, const Type& wanted) -> Object* {
             auto part = wanted.IsA(TypeFor<Template>()) ? ReadFile("content/" + path) : std::nullopt;
+            if (!part && wanted.IsA(TypeFor<Template>())) part = ReadFile("base/" + path);
             if (!part) return nullptr;
             parts.push_back(Template::FromJson(world, Json::Parse(*part, path, JsonRules::Written), path));
             return parts.back().Get();

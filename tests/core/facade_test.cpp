@@ -27,6 +27,8 @@ public:
         got.push_back(Owner().name + " " + message.name());
         if (then) then(message);
     }
+    void WhenCreated() override {}  // the base listens and leaves whatever its classes do here
+    void WhenDestroyed() override {}
 };
 DESCRIBE(Ear) {
     type.Base<UIPage>();

@@ -27,6 +27,19 @@ TEST(Messager, KeepsOneKindANumber) {
     Messager::Clear();
 }
 
+// --- neighbours -----------------------------------------------------------------------------------------------------
+
+TEST(MAnimator, IsBlockedUpToTwoMetresAndPushedBelowOne) {
+    engine::World world;
+    auto* animator = world.NewObject("monster")->AddComponent<MAnimator>();
+    for (auto [away, blocked, pushed] :
+         {std::tuple(0.99f, true, true), {1.0f, true, false}, {2.0f, true, false}, {2.01f, false, false}}) {
+        animator->colliders = {{0, 0, away}};
+        EXPECT_EQ(animator->isBlocked(), blocked) << away;
+        EXPECT_EQ(animator->blockAway(), pushed) << away;
+    }
+}
+
 // --- the tree -------------------------------------------------------------------------------------------------------
 
 namespace {

@@ -98,13 +98,14 @@ TEST(AreaManager, TellsOfChangesInOrder) {
     test.game.Lua().DoString(
         "areas:CreateAreaLayer(8, layer(true)) listen(8, hero) areas:CreateAreaLayer(8, layer(true))");
     EXPECT_THAT(test.game.Logged(), ElementsAre("AreaManager: AreaLayer already exist! layerId = 8"));
-    EXPECT_EQ(at(1.5f), "in1 in3 ");
+    EXPECT_EQ(at(5), "in3 ");
+    EXPECT_EQ(at(1.5f), "in1 ");
     test.Lua().Globals().Set("other", test.game.world.NewObject("other"));
     test.game.Lua().DoString("other.transform.position = { x = 50, y = 0, z = 0 } listen(8, other)");
     test.game.Frames(3);
     EXPECT_EQ(test.Said(), "");
     test.game.Lua().DoString("areas:UnregisterListener(8, hero)");
-    EXPECT_EQ(test.Said(), "gone1 gone3 ");
+    EXPECT_EQ(test.Said(), "gone1 gone3 ") << "in the layer's order";
 }
 
 TEST(EntityRangeWall, SurroundsARectangle) {
@@ -207,6 +208,7 @@ ZQ.Entites.EntityGrassMonster: OnCreateEntity OnInheritEntity InitBones OnDestro
   GetInstantMoveSkillPos CreateModelView UpdateEntityDeadState UpdateEntitySwimState StartMoveAnim StopSkillAnimMove
   OnEnterIdleAnim StartBitten SkillSyncPosition SkillSyncPosition2 ForceSyncPosition ForceSyncPosition2 ChaseTo
   ChangeFlyState ChangeBoostState SetAgentPosition SetAgentLookAt PlayStone PlayDissolveInvisible RevertDissolveInvisible
+  CreateTriggerObj CreateAnimatorView OnMonsterSkeletonLoaded OnModelChangeLoaded
 ZQ.Entites.EntityMonsterLeader: OnCreateEntity
 ZQ.Entites.EntityMount: OnCreateEntity StartMoveAnim StopMoveAnim PlayJumpAnim OnJumpEnd SetJumpState IsJumping
 ZQ.Entites.EntityClientEntity: OnCreateEntity SetCapsuleRadius SetCapsuleHeight SetBoxSize SetNavMeshObstacleSize

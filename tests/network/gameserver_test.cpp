@@ -19,15 +19,27 @@ namespace {
 /// The real program, on a free port, with keys of its own.
 class GameServerProcess {
 public:
-    GameServerProcess() {
+    /// With a world of its own, as world.json would have it, or with that one.
+    explicit GameServerProcess(const std::string& world = "") {
         std::filesystem::remove_all(folder);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "gameserver";
         const std::string keys = folder + "/keys.json", settings = folder + "/settings.json",
                           portFile = folder + "/port";
         engine::WriteFile(settings, "{\"other\": 1}");
-        const char* arguments[] = {program.c_str(),  "--port", "0",          "--port-file",
-                                   portFile.c_str(), "--keys", keys.c_str(), "--client-settings",
-                                   settings.c_str(), nullptr};
+        const std::string worldFile = world.empty() ? "servers/gameserver/world.json" : folder + "/world.json";
+        if (!world.empty()) engine::WriteFile(worldFile, world);
+        const char* arguments[] = {program.c_str(),
+                                   "--port",
+                                   "0",
+                                   "--port-file",
+                                   portFile.c_str(),
+                                   "--keys",
+                                   keys.c_str(),
+                                   "--client-settings",
+                                   settings.c_str(),
+                                   "--world",
+                                   worldFile.c_str(),
+                                   nullptr};
         EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ), 0);
         for (int i = 0; i < 20000 && port == 0; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -126,7 +138,10 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         anna.Next<world::Spawn>(world::SPAWN, [](const world::Spawn& spawn) { return spawn.name() == "Bert"; });
 
         // Creatures walk by themselves. Each may be on a long way just now, of which she has heard already.
-        const auto walks = [](const auto& packet) { return packet.code == world::MOVE; };
+        const auto walks = [](const auto& packet) {
+            world::Move move;
+            return packet.code == world::MOVE && move.ParseFromString(packet.body) && move.speed() > 0;
+        };
         EXPECT_TRUE(anna.Until([&] { return std::ranges::any_of(anna.packets, walks); }, 60000));
 
         world::Say say;
@@ -169,6 +184,58 @@ TEST(GameServer, APlayerLivesInItsWorldOverEveryTransport) {
         EXPECT_TRUE(anna.UntilEvent(tcp ? "NET_DISCONNECTED 10054" : "NET_DISCONNECTED 2"));
         bert.Next<world::Despawn>(world::DESPAWN, [&](const world::Despawn& gone) { return gone.id() == id; });
     }
+}
+
+TEST(GameServer, ABlowMeetsWhomItReachesAndNobodyElse) {
+    const GameServerProcess server(R"({
+        "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]}},
+        "skills": {"1": {}, "8": {"shape": "ring", "size": 6}},
+        "monsters": {"post": {"name": "Post", "model": 1, "health": 9000, "strolls": 0, "damage": [0, 0]},
+                     "tide": {"name": "Tide", "model": 1, "health": 2000, "horde": true, "ring": 10, "drops": [1]}},
+        "herds": [{"monster": "post", "map": "town", "at": [0, 2], "count": 3},
+                  {"monster": "post", "map": "town", "at": [0, 40]},
+                  {"monster": "tide", "map": "town", "at": [0, 0]}]})");
+    Visitor anna(server), bert(server);
+    anna.Enter(server.port, true, "Anna");
+    std::vector<uint64_t> posts;
+    uint64_t tide = 0;
+    while (posts.size() < 4 || tide == 0) {
+        const auto spawn = anna.Next<world::Spawn>(world::SPAWN);
+        if (spawn.name() == "Post") posts.push_back(spawn.id());
+        if (spawn.name() == "Tide") tide = spawn.id();
+        if (spawn.name().empty()) FAIL() << "somebody is missing";
+    }
+    bert.Enter(server.port, true, "Bert");
+    bert.Next<world::Welcome>(world::WELCOME);
+    const auto strike = [&](uint64_t target, int32_t skill, int32_t touched = 0) {
+        world::Attack attack;
+        attack.set_target(target), attack.set_skill(skill), attack.set_touched(touched);
+        anna.Tell(world::ATTACK, attack);
+    };
+    const auto hit = [](Visitor& visitor) { return visitor.Next<world::Hit>(world::HIT); };
+
+    strike(posts[1], 8);  // its blades turn round her: all three, the one she meant first
+    for (const uint64_t post : {posts[1], posts[0], posts[2]}) {
+        const world::Hit one = hit(bert);
+        EXPECT_EQ(one.target(), post);
+        EXPECT_EQ(one.beside(), post != posts[1]);
+    }
+    strike(posts[0], 99);
+    EXPECT_EQ(ReasonFor(anna, world::ATTACK), "there is no such skill");
+    strike(posts[3], 1);
+    EXPECT_EQ(ReasonFor(anna, world::ATTACK), "there is no such creature near you");
+    anna.Until([] { return false; }, 400);
+    strike(tide, 8, 1000000);
+    const world::Hit many = bert.Next<world::Hit>(world::HIT, [&](const auto& one) { return one.target() == tide; });
+    EXPECT_GT(many.damage(), 10);
+    EXPECT_LT(many.damage(), 300);  // no more than fit into it
+
+    for (int i = 0; i < 1000; ++i) strike(posts[0], 1);
+    EXPECT_EQ(ReasonFor(anna, world::ATTACK), "not so fast");
+    world::Say say;
+    say.set_text("I am still here");
+    bert.Tell(world::SAY, say);
+    anna.Next<world::Say>(world::SAY, [](const world::Say& said) { return said.name() == "Bert"; });
 }
 
 TEST(GameServer, OutlivesWhateverItIsSent) {

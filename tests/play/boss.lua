@@ -48,6 +48,16 @@ seconds(2)
 check(game "return skin.sharedMaterial ~= material", "it doesn't dissolve")
 game "zq.despawn(7000)"
 
+-- The warden wakes when somebody is near, and falls before the camera.
+game [[
+    warden = zq.spawn { id = 7001, kind = "MONSTER", name = "The warden", model = 30004, health = 9, max_health = 9, ring = 20,
+        position = { x = 6, y = 0, z = 2, yaw = 200 } }]]
+wait("warden.awake", 5)
+game "zq.despawn(7001, true)"
+frames(5)
+check(not game "return normal()", "the warden's fall isn't shown")
+wait("normal()", 10)
+
 game "show()"
 frames(5)
 check(not game "return normal()", "the next boss isn't shown")

@@ -30,4 +30,14 @@ for i = 0, 4 do
     seconds(1)
     check(state() == before, "skipped at moment " .. i .. ": " .. state() .. "\nbefore: " .. before)
 end
+
+-- A thumb that holds the stick when it begins steers no more.
+local x, y = place "UICanvas/Hud/controls/JoyStick/Home/Knob"
+press(x, y) frames(1) move(x + 40, y) frames(3)
+check(game "return zq.me.eModel:Moving()", "the stick moves nobody")
+game "zq.cutscene.play('arrival')"
+frames(2)
+check(not game "return zq.me.eModel:Moving()", "the player runs through the cutscene")
+game "zq.cutscene.skip()"
+release()
 check(#log("exception") == 0, "a script failed")

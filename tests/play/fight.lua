@@ -23,5 +23,24 @@ wait("foe.health < foe.maxHealth", 20)
 wait("zq.actors[foe.id] == nil", 60)
 seconds(3)
 check(not game "return zq.me.target", "the player still fights")
+
+-- A horde comes out round who comes near. Whirls sweep it away, several at a time, and it leaves what it is to leave.
+game [[
+    for _, actor in pairs(zq.actors) do if actor.name == "Tide" then tide = actor end end
+    most, left = 0, 0
+    zq.server.on("HIT", function(hit) if hit.target == tide.id then most = math.max(most, hit.damage) end end)
+    zq.server.on("SPAWN", function(spawn) if spawn.from == tide.id then left = left + 1 end end)
+    zq.me.eModel:ForceSyncPosition2(14, 0, -14, 0)]]
+wait("tide:lives() and zq.me:distance(tide) < 3", 20)
+step(0.1)
+draw(false)
+for _ = 1, 60 do
+    if game "return zq.actors[tide.id] == nil" then break end
+    game "if tide:lives() then zq.me.target = tide zq.me:strike(tide, 8) end"   -- and runs after the others
+    seconds(1)
+end
+check(game "return zq.actors[tide.id] == nil and next(zq.horde.alive) == nil", "the horde doesn't end")
+check(game "return most > 1", "a whirl touches only one")
+check(game "return left == 3", "it leaves nothing")
 check(#log("exception") == 0, "something is wrong with the fight")
 smooth()

@@ -141,7 +141,7 @@ for _ = 1, 5 do
     if game "return zq.me.fallen" then break end
 end
 check(game "return zq.me.fallen", "the brute doesn't bite")
-seconds(1.5)
+seconds(2.5)
 picture(out .. "/down.png")
 tap "Wake at the gate"
 wait("not zq.me.fallen and zq.me.health == zq.me.maxHealth", 5)

@@ -1,5 +1,6 @@
 -- Game docs/new-game
 -- The small game that docs/new-game.md begins with, as it stands there: it starts without a complaint, and can be won.
+dofile "tests/play/support/steps.lua"
 local data = os.getenv("RUN_DATA")
 local launcher = "ZQ.AppFacade.gameManager.initSceneEntry.initUI"
 wait(launcher, 60)
@@ -13,8 +14,10 @@ for _, level in ipairs { "warning", "error", "exception" } do
 end
 
 -- The stick leads the fox to one coin after the other.
+draw(false)
+step(1 / 15)
 press(190, 170)
-for _ = 1, 600 do
+for _ = 1, 300 do
     local x, y = game [[
         local coin = engine.SceneObject.FindActive("coin")
         if not coin then return end
@@ -23,9 +26,10 @@ for _ = 1, 600 do
         return (to.x - from.x) / far, (to.z - from.z) / far]]
     if not x then break end
     move(190 + 60 * x, 170 + 60 * y)
-    frames(3)
+    frames(2)
 end
 release()
+draw(true)
 frames(2)
 local shown = table.concat(texts(), "\n")
 check(shown:find("10 / 10", 1, true) and shown:find("You won!", 1, true), shown)

@@ -49,6 +49,16 @@ game("ui.open('nowhere')")
 seconds(0.5)
 check(state() == before, state())
 
+-- From the gate to the settings, from there to the news, and back.
+tap "Settings"
+wait("zq.panels.settings.view", 10)
+seconds(0.3)
+tap "News"
+wait("zq.panels.updates.view", 10)
+seconds(0.3)
+for _ = 1, 2 do key("escape") frames(3) end
+check(state() == before, state())
+
 -- All open at once, then everything goes; the login can be opened again.
 for _, name in ipairs(names) do game("ui.open(..., ui.STAY)", name) end
 wait("#ZQ.AppFacade.uiManager.normalPanelList == 5", 10)

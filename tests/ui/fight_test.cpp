@@ -51,6 +51,7 @@ TEST_F(SkillSlotTest, UsesItsSkillOnceATap) {
             told.clear();
             Tap({50, 50});
             EXPECT_THAT(told, testing::ElementsAre("use1")) << withPan << inRelease;
+            EXPECT_EQ(slot->isPressInside(), inRelease) << "scripts hear of the thumb's place in release mode only";
             DestroyNow(&slot->Owner());
         }
     }

@@ -67,6 +67,23 @@ struct GridListTest : InterfaceTest {
     }
 };
 
+TEST_F(GridListTest, NoGapAfterItWentBackUnseen) {
+    Build(false, 12, [&] { grid->maxIndex = 200; });
+    SceneObject* panel = scroll->Owner().Parent();
+    for (bool whileHidden : {true, false}) {  // or in the frame in which it is shown again
+        scroll->content->SetAnchoredPosition({0, 500});
+        Frame();
+        ASSERT_THAT(Gaps(1), IsEmpty());
+        panel->SetActive(false);
+        if (whileHidden) scroll->content->SetAnchoredPosition({0, 0});
+        Frame();
+        panel->SetActive(true);
+        if (!whileHidden) scroll->content->SetAnchoredPosition({0, 0});
+        Frame();
+        EXPECT_THAT(Gaps(1), IsEmpty()) << whileHidden;
+    }
+}
+
 TEST_F(GridListTest, NoGapWhileAFingerDragsAndFlings) {
     for (bool horizontal : {false, true})
         for (int corner = 0; corner < 4; ++corner)

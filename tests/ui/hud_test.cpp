@@ -65,10 +65,15 @@ TEST_F(JoyStickTest, LetsGoWhenItsFingerIsLostOrItDisappears) {
     EXPECT_EQ(Told(), vec2(1, 0));
     Touch(TouchPhase::Canceled, {190, 160});
     EXPECT_EQ(Told(), vec2(0));
-    Touch(TouchPhase::Began, {180, 160}), Touch(TouchPhase::Moved, {190, 160}), Touch(TouchPhase::Moved, {191, 160});
-    EXPECT_EQ(Told(), vec2(1, 0));
-    object->SetActive(false);
-    EXPECT_EQ(Told(), vec2(0)) << "or the hero would walk on for ever";
+    for (SceneObject* hidden : {object, root}) {  // with the root the event system goes first, and lifts the finger
+        Touch(TouchPhase::Began, {180, 160}), Touch(TouchPhase::Moved, {190, 160}),
+            Touch(TouchPhase::Moved, {191, 160});
+        EXPECT_EQ(Told(), vec2(1, 0));
+        hidden->SetActive(false);
+        EXPECT_EQ(Told(), vec2(0)) << "or the hero would walk on for ever";
+        Touch(TouchPhase::Ended, {191, 160});
+        hidden->SetActive(true);
+    }
 }
 
 TEST_F(JoyStickTest, KeysWinOverTheFinger) {
@@ -79,6 +84,13 @@ TEST_F(JoyStickTest, KeysWinOverTheFinger) {
     input.FeedKey("w", false), input.FeedKey("d", false);
     Frame();
     EXPECT_THAT(told, ElementsAre(vec2(0), vec2(1, 0))) << "once 0, then the finger again";
+    Touch(TouchPhase::Ended, {191, 160});
+    input.FeedKey("w", true);
+    Frame();
+    EXPECT_EQ(Told(), vec2(0, 1));
+    stick->ignoreProcessKey = true;  // a text is written from now on
+    Frame();
+    EXPECT_EQ(Told(), vec2(0));
 }
 
 TEST_F(JoyStickTest, TellsWhenItIsWiggled) {

@@ -102,6 +102,11 @@ function ui.tell(text, title)
     manager():ShowMessageBox(title or ui.title, text, "OK", close, closeRead)
 end
 
+--- A panel or a question lies over the world: keys are for it, and nothing begins behind it.
+function ui.covered()
+    return manager():GetNormalListLast() ~= nil or manager().name2FixedPanel[ZQ.Mgr.UIManager.msgBoxPanel] ~= nil
+end
+
 --- The back key goes to what stands beside the panels first. Scenery and menus hand it on: onEscape = ui.passBackKey
 --- With no panel open it leads out of the world.
 function ui.passBackKey()

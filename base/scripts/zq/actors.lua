@@ -10,7 +10,7 @@
 --     function Golem:onHit(hit) ... end
 
 zq.actors = {}
-local kinds = {}
+local kinds, places = {}, {}   -- by the names of kinds; where each was made
 
 local Actor = {}
 Actor.__index = Actor
@@ -43,19 +43,33 @@ end
 
 --- A class for one kind of actor, or for one model of it: what it doesn't have comes from `base`.
 function zq.kind(kind, class, model, base)
-    local name = model and kind .. model or kind
-    if kinds[name] then engine.error(("%s is the second to make a kind %s: the first is lost"):format(debug.getinfo(2, "S").short_src, name)) end
+    local name, caller = model and kind .. model or kind, debug.getinfo(2, "Sl")
+    local place = ("%s:%d"):format(caller.short_src, caller.currentline)
+    if kinds[name] then engine.error(("%s is the second to make a kind %s: that of %s is lost"):format(place, name, places[name])) end
+    places[name] = place
     class.__index = class
     setmetatable(class, base or kinds[kind] or Actor)
     kinds[name] = class
     return class
 end
 
+--- One warning for each kind, with what there is: the name may be mistyped there.
+local told = {}
+local function unknown(spawn)
+    local kind, known = tostring(spawn.kind), {}
+    if told[kind] then return end
+    told[kind] = true
+    for name, place in pairs(places) do known[#known + 1] = ("%s (%s)"):format(name, place) end
+    table.sort(known)
+    engine.warn(('the server sends a %s, "%s", and no script calls zq.kind("%s", ...); there are %s'):format(
+        kind, tostring(spawn.name), kind, table.concat(known, ", ")))
+end
+
 --- Makes the actor of a Spawn. One that is there already stays as it is.
 function zq.spawn(spawn)
     if zq.actors[spawn.id] then return engine.warn("the server sends " .. tostring(spawn.id) .. " twice") end
     local class = kinds[tostring(spawn.kind) .. tostring(spawn.model)] or kinds[spawn.kind]
-    if not class then return engine.warn("nobody knows what a " .. tostring(spawn.kind) .. " is") end
+    if not class then return unknown(spawn) end
     local actor = setmetatable({}, class)
     local good, problem = xpcall(function()
         actor:describe(spawn)

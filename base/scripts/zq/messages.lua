@@ -5,8 +5,33 @@ local facade = ZQ.AppFacade.instance
 local listeners = {}   -- message name → functions, in order of adding
 zq.commands = {}       -- command number of the server → function(address, size, command)
 
+-- A mistyped name would be waited for in vain, without a word: two that differ by one letter are reported.
+local known = {}   -- message name → the line that named it first
+
+local function oneLetterOff(a, b)
+    if math.abs(#a - #b) > 1 then return false end
+    local i = 1
+    while a:byte(i) == b:byte(i) do i = i + 1 end
+    if (a:sub(i, i) .. b:sub(i, i)):find("%d") then return false end   -- one of a row: ITEM_1, ITEM_2
+    local restA, restB = a:sub(i + 1), b:sub(i + 1)
+    return restA == restB or a:sub(i) == restB or restA == b:sub(i)
+        or a:sub(i, i + 1):reverse() == b:sub(i, i + 1) and a:sub(i + 2) == b:sub(i + 2)
+end
+local function note(name)
+    if known[name] or type(name) ~= "string" then return end
+    local caller = debug.getinfo(3, "Sl")
+    local place = caller and ("%s:%d"):format(caller.short_src, caller.currentline) or "the client"
+    for other, otherPlace in pairs(known) do
+        if oneLetterOff(name, other) then
+            engine.warn(("%s names a message %s, %s one %s: is one of them mistyped?"):format(place, name, otherPlace, other))
+        end
+    end
+    known[name] = place
+end
+
 --- Calls `f(body)` for every message of this name. From the first call on, the name reaches the scripts only.
 function zq.listen(name, f)
+    note(name)
     if not listeners[name] then
         listeners[name] = {}
         facade:RegisterLuaCommand({ name })
@@ -21,7 +46,10 @@ function zq.unlisten(name, f)
 end
 
 --- Sends to components and scripts alike. True when one of them got it.
-function zq.send(name, body) return facade:SendMessageCommand(name, body) end
+function zq.send(name, body)
+    note(name)
+    return facade:SendMessageCommand(name, body)
+end
 
 -- The client calls this for every message with an ordinary body.
 function zq.onMessageOld(name, body)

@@ -1,7 +1,8 @@
--- The towns to choose from. The sample server speaks in three ways; a real game has an address for each town.
+-- The towns to choose from. The sample server is all of them, and speaks in three ways: TCP, reliable UDP, and its mode for
+-- little delay. A real game has an address for each town.
 return {
-    { name = "Lantern Bay", about = "TCP", options = {} },
-    { name = "Star Harbour", about = "reliable UDP", options = { udp = true } },
-    { name = "Windy Vale", about = "UDP, little delay", options = { udp = true, kcp = true } },
+    { name = "Lantern Bay", about = "by the water", options = {} },
+    { name = "Star Harbour", about = "ships come and go", options = { udp = true } },
+    { name = "Windy Vale", about = "always a breeze", options = { udp = true, kcp = true } },
     { name = "Old Tower", about = "being repaired", closed = true },
 }

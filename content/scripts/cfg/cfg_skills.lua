@@ -10,7 +10,8 @@
 --   light     a clip of the map's light, and how long it lasts
 --   area      a warning on the ground: `type` 1 circle, 2 box ahead, 3 sector; `size` in metres, `width` in metres or degrees
 --   sound     when it lands, instead of the blow's own
---   chain     to how many others near the target it leaps, by the effect `link`
+--   link      the effect by which it leaps from one to the next
+-- Whom a skill touches is the server's matter: "skills" in its world.json.
 local hand = "HP_hand_right_item1"
 
 return {
@@ -22,7 +23,7 @@ return {
     [3] = { name = "Lightning", clip = "skill4", hit = 0.32, stop = 0.05, shake = "hit", light = { "thunder", 1 }, effects = {
         { path = "skill/lightning_cast", mountType = 1, bone = hand, duration = 0.5 },
         { path = "skill/lightning", to = "bolt", delay = 0.3, duration = 0.45 },
-    }, chain = 2, link = { path = "skill/lightning_link", to = "bolt", delay = 0.3, duration = 0.4 } },
+    }, link = { path = "skill/lightning_link", to = "bolt", delay = 0.3, duration = 0.4 } },
     [4] = { name = "Volley", clip = "skill2", effects = { { path = "skill/arrow_volley", delay = 0.3, duration = 1.3 } } },
     [5] = { name = "Meteors", clip = "skill4", hit = 0.75, shake = "heavy", screen = "screen/hurt", effects = { { path = "skill/meteors", on = "target", mountType = 4, duration = 3.4 } } },
     [6] = { name = "Healing", clip = "skill4", glow = "screen/blessed", effects = { { path = "skill/heal", mountType = 2, duration = 1.8 } } },
@@ -45,10 +46,12 @@ return {
     [102] = { name = "Spit", clip = "skill1", effects = { { path = "monster/slime_spit", to = "home", duration = 2.2 } } },
     [103] = { name = "Hail of stones", clip = "skill1", hit = 0.8, sound = "event:/Fx/World/Rocks", area = { on = "target", type = 1, size = 1.8, seconds = 0.8 }, shake = "hit", screen = "screen/hurt", effects = { { path = "monster/stone_hail", to = "home", duration = 3, isNoNeedNewCreate = true } } },
     [104] = { name = "Lash", clip = "skill1", hit = 0.4, effects = { { path = "monster/lash", to = "chest", delay = 0.22, duration = 1 } } },
+    [105] = { name = "Swarm", hit = 0, effects = {} },
+    [106] = { name = "Quake", clip = "skill2", hit = 0.8, sound = "event:/Fx/World/Rocks", stop = 0.06, area = { type = 1, size = 4, seconds = 0.8 }, shake = "heavy", screen = "screen/hurt", effects = { { path = "skill/ground_slam", mountType = 0, duration = 2.8, scale = 1.5 } } },
     -- What a model strikes with, in turn.
     blows = {
         [101] = { 1, 1, 16, 15, 1, 8, 19, 13, 20 },   -- wanderer
         [102] = { 2, 12, 3, 17, 11, 5, 18, 21 },   -- star mage
-        [30001] = { 101 }, [30002] = { 103 }, [30003] = { 102 },
+        [30001] = { 101 }, [30002] = { 103 }, [30003] = { 102 }, [30004] = { 103 }, [35102] = { 105 },
     },
 }

@@ -28,6 +28,7 @@ function server.tell(what, ...)
 end
 
 function server.on(what, f)
+    if what == what:upper() and type(pb.enum("world.Code", what)) ~= "number" then error("world.proto has no message " .. what, 2) end
     listeners[what] = listeners[what] or {}
     table.insert(listeners[what], f)
 end
@@ -106,7 +107,7 @@ end)
 
 ZQ.AppFacade.instance:RegisterLuaCommand({ "NET_SERVER_DATA" })
 
-for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS" } do
+for _, name in ipairs { "SESSION_KEY", "WELCOME", "REFUSED", "HEARTBEAT", "SPAWN", "MOVE", "DESPAWN", "MAP", "RIDE", "LOOK", "SAY", "BAG", "ORDER", "PAID", "HIT", "BUFFS", "SKILLS" } do
     local messageType = server.typeOf(name)
     zq.commands[pb.enum("world.Code", name)] = function(address, size)
         if server.state == "none" then return end   -- the rest from a connection that was given up

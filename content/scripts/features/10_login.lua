@@ -54,7 +54,7 @@ function login:onCreate(view)
     self.name.onSubmit:Add(function() self:enter() end)
     ui.onClick(view, "Form/Enter", function() self:enter() end)
     ui.onClick(view, "Form/Server", function() ui.open("server_list") end)
-    ui.onClick(view, "Settings", function() ui.open("settings") end)
+    ui.onClick(view, "Settings", function() ui.open("settings", ui.STAY) end)   -- the news, opened there, would close it
     ui.part(view, "Version", engine.Text).text = "Version " .. ZQ.Utility.PUtil.myApkVersion
     self:choose(servers[prefs.GetInt("server", 1)] or servers[1])
 end
@@ -158,7 +158,7 @@ function zq.logOut()
     found()
     backToTheGate()
 end
-function zq.leave() ui.ask("Leave", "Go back to the gate?", "Log out", zq.logOut) end
+function zq.leave() ui.ask("Log out", "Leave the town for now?", "Log out", zq.logOut) end
 zq.server.on("lost", function(code)
     if not login.view and zq.server.key then return comeBack() end
     if not login.view then

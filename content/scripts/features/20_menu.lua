@@ -10,7 +10,7 @@ zq.panels.menu = {
     onCreate = function(self, view)
         ui.onClick(view, "Row/Bag", function() ui.open("bag") end)
         ui.onClick(view, "Row/Ride", function() if zq.me and zq.me.eModel then zq.ride() end end)
-        ui.onClick(view, "Row/Wardrobe", function() ui.open("wardrobe") end)
+        ui.onClick(view, "Row/Wardrobe", function() zq.panels.wardrobe.visit() end)
         ui.onClick(view, "Row/Chat", function() ui.open("chat") end)
         ui.onClick(view, "Row/Wish", function() ui.open("wish") end)
         ui.onClick(view, "Row/Settings", function() ui.open("settings") end)

@@ -32,12 +32,23 @@ local function lamps()
     end
     return all
 end
+--- By day a scene may have mist and a light of its own around figures; the night has its own.
+local function noteScene(day)
+    local scene = GlobalSceneData.Instance
+    if scene then day.scene, day.mist, day.figures = scene, scene.useHeightFog, scene.useCharactorLight end
+end
+local function showScene(day, on)
+    if not day.scene or engine.gone(day.scene) then return end
+    day.scene.useHeightFog, day.scene.useCharactorLight = day.mist and not on, day.figures and not on
+end
+
 --- The day is what the level came with.
 local function noteDay(settings)
     local sun, first = settings.sun, lamps()[1]
     local day = { moon = sun.color, intensity = sun.intensity, turn = sun.transform.eulerAngles, sky = settings.skybox,
         lamps = first and first.intensity or 1, reach = first and first.range or 6 }
     for _, name in ipairs(names) do day[name] = settings[name] end
+    noteScene(day)
     return day
 end
 
@@ -66,6 +77,7 @@ function night.set(on, seconds)
         sun.color, sun.transform.eulerAngles = now.moon, now.turn
         sun.intensity = now.intensity * math.abs(2 * t - 1)
         settings.skybox = late == on and night.sky.res or looks[false].sky
+        showScene(looks[false], late == on)
         if clouds then clouds:SetActive(late ~= on) end
         for _, lamp in ipairs(all) do
             lamp.intensity, lamp.range = between(from.lamps, to.lamps, t), between(from.reach, to.reach, t)

@@ -10,14 +10,14 @@ function zq.maps.ways.cavern()
 end
 
 --- No sun shines there: a shadow of its own keeps the player on the floor.
-zq.listen("MAIN_PLAYER_CREATE", function(body)
+zq.listen("OWN_PLAYER", function(body)
     if zq.maps.name ~= "cavern" then return end
     local shadow = Framework.ResourceManager.Instantiate("adapter/actors/GroundShadow.prefab")
     if shadow then shadow:SetParent(body, false) end
 end)
 
 -- Its moss glows for a moment where the own player has walked.
-zq.listen("MAIN_PLAYER_CREATE", function()
+zq.listen("OWN_PLAYER", function()
     local light = ToonManager.Instance
     if light and zq.me then light.playerPos = zq.me.eModel.model.transform end
 end)

@@ -27,7 +27,11 @@ local function add(line)
     if chat.view then chat:fill() else zq.panels.menu:news(true) end
 end
 
-zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
+zq.server.on("SAY", function(say)
+    local speaker = zq.actors[say.id]
+    if speaker and speaker.isNpc then return zq.remark(speaker.eModel.positionAgent.transform, say.text) end
+    add(lineOf(say.id, say.name, say.text))
+end)
 zq.server.on("connected", function(welcome)
     if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line
     add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>")
@@ -61,6 +65,12 @@ end
 
 function chat:onShape(tall, width, height)
     ui.part(self.view, "Window").rectangle.sizeDelta = { x = tall and 690 or 860, y = tall and math.min(1120, height - 120) or 660 }
+end
+
+--- The back key takes away the faces first.
+function chat:onEscape()
+    local box = ui.part(self.view, "Window/Faces")
+    if box.activeSelf then box:SetActive(false) else ui.close(self.view) end
 end
 
 function chat:onShow() zq.panels.menu:news(false) end

@@ -64,6 +64,17 @@ function wardrobe:begin()
     self.chosen.weapon = zq.me.model == 102 and 5 or 2
 end
 
+local peace = 0   -- when the last fight is over
+zq.server.on("HIT", function(hit)
+    local me = zq.me and zq.me.id
+    if hit.damage > 0 and (hit.attacker == me or hit.target == me) then peace = engine.Time.time + 6 end
+end)
+--- Nobody dresses in a fight.
+function wardrobe.visit()
+    if zq.me and zq.me.target or engine.Time.time < peace then return ui.tell("Not in the middle of a fight.") end
+    ui.open("wardrobe")
+end
+
 function wardrobe:onCreate(view)
     self:begin()
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
@@ -122,13 +133,19 @@ function wardrobe:polish(view, camera)
     local place = self.floor.transform
     place.position, place.localScale = { x = -2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
     local shown = self.floor:GetComponentBelow(engine.MeshRenderer)
-    shown.sharedMaterial, shown.castShadows = engine.Material.Make("UI/MirrorFloor"), false
+    self.made = { engine.Material.Make("UI/MirrorFloor") }   -- goes with the mirrors
+    shown.sharedMaterial, shown.castShadows = self.made[1], false
     self.below = engine.SceneObject.New("Wardrobe mirror")
     local below = self.below:AddComponent(engine.Camera)
     below.cullingMask, below.farPlane = -33, 40
     self.below:AddComponent(CameraPostProcess).profile = plain.res
     local mirror = self.floor:AddComponent(UIInverted)
     mirror.mainCamera, mirror.reflectCamera, mirror.waterPoint, mirror.clipPlaneOffset = camera, below, place, 0
+    below.enabled = false   -- it would draw its first frame on the screen: the mirror has no picture for it yet
+    engine.start(function()
+        engine.wait()
+        if not engine.gone(below) then below.enabled = true end
+    end)
     self:hang(camera)
     self.glow = self.camera:AddComponent(UIBloom)
     self.glow.threshold, self.glow.intensity = 0.9, 1.6
@@ -160,6 +177,7 @@ function wardrobe:hang(camera)
     eye:SetParent(glass, false)
     local behind, area = eye:AddComponent(engine.Camera), camera.pixelRect
     behind.target = engine.Texture.Make(math.ceil(area.width / 2), math.ceil(area.height / 2))
+    self.made[2], self.made[3] = paint, behind.target
     behind.cullingMask, behind.fieldOfView, behind.farPlane = -49, camera.fieldOfView, 40
     eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
     paint:SetTexture("_MainTex", behind.target)
@@ -182,7 +200,7 @@ end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror } do engine.SceneObject.Destroy(object) end
+    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror, unpack(self.made) } do engine.SceneObject.Destroy(object) end
     if self.worldCamera then self.worldCamera.enabled = true end
     showDrops(true)
     self.figure, self.camera, self.floor, self.below, self.mirror, self.behind, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil, nil, nil

@@ -21,6 +21,13 @@ end
 zq.panels.settings = {
     onCreate = function(self, view)
         ui.onClick(view, "Window/Close", function() ui.close(view) end)
+        local shown = false   -- the first tab is turned on with the panel
+        for _, tab in ipairs(ui.part(view, "Window/Tabs").children) do
+            tab:GetComponent(UITab).actionClick = function()
+                if shown then zq.sounds.play("event:/UI/ui_page") end
+                shown = true
+            end
+        end
         ui.onClick(view, "Window/Leave/LogOut", zq.leave)
         ui.onClick(view, "Window/Leave/Quit", zq.quit)
         for name in pairs(volumes) do
@@ -48,6 +55,7 @@ zq.panels.settings = {
             local toggle = ui.part(view, "Window/Game/" .. name .. "/Switch", UIToggle)
             toggle.isOn = prefs.GetBool(name, switch.start)
             toggle.actionChange = function(on)
+                zq.sounds.play("event:/UI/ui_button_confirm")
                 prefs.SetBool(name, on)
                 switch.set(on)
             end

@@ -13,7 +13,10 @@ function news:onCreate(view)
         ui.close(view)
         news.update()
     end)
+    local switched = 0
     ui.onClick(view, "Window/Load", function()
+        if engine.Time.realTime < switched + 0.6 then return end   -- the second of two quick taps would undo the first
+        switched = engine.Time.realTime
         if downloads().downloadStage == Stage.Downloading then
             downloads():StopSmallBundleDownload()
         else
@@ -23,7 +26,7 @@ function news:onCreate(view)
     end)
     local version = ZQ.Utility.PVersion
     ui.part(view, "Window/Version", engine.Text).text =
-        ("Scripts %d, pictures %d"):format(version.luaVer, version.resVer)
+        ("Version %s (%d.%d)"):format(state.myApkVersion, version.luaVer, version.resVer)
     self.cards = {}
     self:show()
 end

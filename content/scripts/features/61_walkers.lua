@@ -14,7 +14,7 @@ end
 --- The client puts newcomers on top of whatever is there. Who isn't up there for the server stands where ways lead.
 function Walker:create(spawn)
     zq.Actor.create(self, spawn)
-    if self.eModel:GetClientPos().y > spawn.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
+    if self.eModel:GetClientPos().y > self.position.y + 0.5 then self.eModel:AdsorbToNavMesh() end
     zq.quality.ground(self)
 end
 

@@ -1,7 +1,7 @@
 -- Things on the ground. They fall from who dropped them, and fly to the player who walks up to them.
 
 local drops = ZQ.AppFacade.dropItemManager
-local looks = { [1] = "3001", [2] = "3002", [3] = "3003" }   -- the server's items as models: Item/3001
+local looks = { [1] = "3001", [2] = "3002", [3] = "3003", [4] = "3004" }   -- the server's items as models: Item/3001
 
 local Drop = zq.kind("ITEM", {})
 zq.Drop = Drop

@@ -6,6 +6,7 @@
 --
 -- `blow.attacker` and `blow.target` are actors; the one who strikes may be out of sight. `blow.damage` is below 0 for what
 -- heals. `blow.skill` is the look that it has, `blow.number` that look's number; what heals or burns only lands, and has none.
+-- One that touches several is seen to strike once, and lands on each; on all but the first with `blow.beside`.
 
 zq.Actor.losing = 0   -- health that blows on their way will take; `told` is what the server says is left then
 
@@ -45,15 +46,24 @@ zq.server.on("HIT", function(hit)
         blow.loss = (target.told or target.health) - hit.health
         target.told, target.losing = hit.health, target.losing + blow.loss
     end
+    local delay = 0
     if attacker and attacker ~= target and attacker.onStrike and hit.damage >= 0 then
-        blow.number = hit.skill ~= 0 and hit.skill or zq.skills.next(attacker)
+        local first = hit.beside and attacker.blow
+        blow.beside = first and true or false
+        blow.number = first and first.number or hit.skill ~= 0 and hit.skill or zq.skills.next(attacker)
         blow.skill = zq.skills.look(blow.number)
-        attacker:onStrike(target, blow)
-        zq.send("BLOW_STRIKES", blow)
+        delay = blow.skill.hit or 0.4
+        if first then
+            delay = delay + zq.skills.leap(first, target)
+        else
+            attacker.blow = blow
+            attacker:onStrike(target, blow)
+            zq.send("BLOW_STRIKES", blow)
+        end
     end
     if not target then return end
-    if not blow.skill then return land(blow) end
-    local time = engine.Time.time + (blow.skill.hit or 0.4)
+    if delay == 0 then return land(blow) end
+    local time = engine.Time.time + delay
     target.hitUntil = math.max(target.hitUntil or 0, time)
     engine.start(function()
         waitUntil(time)

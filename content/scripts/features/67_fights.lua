@@ -20,6 +20,18 @@ function zq.Me:clickMutiple(ids) self:clickLockTarget(ids[1]) end
 function zq.Me:clickMove() self.target = nil end          -- who taps the ground wants to get away
 function zq.Me:resetNearRangeChase() self.target = nil end
 
+--- Turns to somebody and strikes.
+function zq.Me:strike(target, skill)
+    local at = target.eModel:GetClientPos()
+    self.eModel:FaceToTarget { at.x, at.y, at.z }
+    zq.server.send("ATTACK", { target = target.id, skill = skill, touched = zq.horde.touched(skill, at) })
+end
+
+--- Runs up to somebody until a skill reaches him, and then uses it.
+function zq.Me:runUp(target, use, skill)
+    self.target, self.planned = target, { target = target, use = use, reach = zq.skills.reach(skill) - 0.2 }
+end
+
 zq.nextBlow = 0   -- when the own player may strike again
 engine.onFrame:Add(function()
     local me = zq.me
@@ -27,15 +39,20 @@ engine.onFrame:Add(function()
     if not target or zq.panels.fight.charging then return end
     if zq.actors[target.id] ~= target or not target:lives() then me.target = nil return end
     local at, from, away = target.eModel:GetClientPos(), me.eModel:GetClientPos(), me:distance(target)
-    if away > reach then
-        local part = 1 - beside / away   -- up to it, not into it
+    local planned, girth = me.planned, target.girth or 0
+    if planned and planned.target ~= target then planned, me.planned = nil, nil end
+    if away > (planned and planned.reach or reach) + girth then
+        local part = 1 - (beside + girth) / away   -- up to it, not into it
         local x, z = from.x + (at.x - from.x) * part, from.z + (at.z - from.z) * part
         if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
+    elseif planned then
+        me:stand()
+        me.planned = nil
+        planned.use()
     elseif engine.Time.time >= zq.nextBlow then
         zq.nextBlow = engine.Time.time + between
         me:stand()
-        me.eModel:FaceToTarget { at.x, at.y, at.z }
         me.struckWith = zq.skills.next(me)
-        zq.server.send("ATTACK", { target = target.id, skill = me.struckWith })
+        me:strike(target, me.struckWith)
     end
 end)

@@ -22,6 +22,38 @@ local aims = {
 
 function skills.look(number) return cfg[number] or cfg[1] end
 
+-- --- how far they reach, as the server says ---
+
+local rules = {}
+zq.server.on("SKILLS", function(message)
+    rules = {}
+    for _, rule in ipairs(message.skills or {}) do rules[rule.number] = rule end
+end)
+
+--- Metres between who strikes and the target.
+function skills.reach(number) return rules[number] and rules[number].reach or 6 end
+
+--- Which of many places a skill touches that goes from one place to another, the nearest to who strikes first. The places have
+--- x and z.
+function skills.touched(number, from, to, places)
+    local rule, yaw, found = rules[number] or {}, math.atan2(to.x - from.x, to.z - from.z), {}
+    local size, width, most = (rule.size or 0) + 0.5, rule.width or 0, rule.shape == "leaps" and 1 + rule.width or 1e9
+    if (rule.shape or "") == "" then size, most = 1, 1 end
+    for _, place in ipairs(places) do
+        local x, z = place.x - from.x, place.z - from.z
+        local away, ahead, aside = math.sqrt(x * x + z * z), x * math.sin(yaw) + z * math.cos(yaw), math.abs(x * math.cos(yaw) - z * math.sin(yaw))
+        local meets
+        if rule.shape == "ring" then meets = away <= size
+        elseif rule.shape == "fan" then meets = away <= size and math.deg(math.atan2(aside, ahead)) <= width / 2
+        elseif rule.shape == "line" then meets = ahead > 0 and ahead <= size and aside <= width / 2 + 0.5
+        else meets = math.sqrt((place.x - to.x) ^ 2 + (place.z - to.z) ^ 2) <= size end
+        if meets then found[#found + 1] = { place = place, away = away } end
+    end
+    table.sort(found, function(a, b) return a.away < b.away end)
+    for i, one in ipairs(found) do found[i] = i <= most and one.place or nil end
+    return found
+end
+
 --- The number of an entity's next blow.
 function skills.next(actor)
     local blows = cfg.blows[actor.model] or { 1 }
@@ -72,7 +104,7 @@ local function changeLight(clip, seconds)
     local root = engine.SceneObject.FindActive("root")
     local view = root and root:GetComponent(ZQ.FwGame.SceneEffectView)
     if not view then return end
-    view:PlayEffect(zq.night.on and clip .. "_night" or clip, 0)
+    view:PlayEffect(zq.night.on and clip .. "_night" or clip, zq.night.on and 1 or 0)
     lightEnds = engine.Time.time + seconds
     engine.start(function()
         engine.wait(seconds)
@@ -88,18 +120,6 @@ local function warn(area, owner)
         engine.wait(area.seconds)
         if not engine.gone(shown) then engine.SceneObject.Destroy(shown) end
     end)
-end
-
---- Others of the target's kind that stand near, the nearest first.
-local function neighbours(target, count)
-    local near = {}
-    for _, actor in pairs(zq.actors) do
-        if actor ~= target and actor.eModel and getmetatable(actor) == getmetatable(target) and target:distance(actor) < 6 then
-            near[#near + 1] = actor
-        end
-    end
-    table.sort(near, function(a, b) return target:distance(a) < target:distance(b) end)
-    return { unpack(near, 1, count) }
 end
 
 --- How an effect that lies on the ground has to lean on a slope, for who looks to `yaw`.
@@ -133,6 +153,9 @@ local function playEffect(skill, effect, from, to, delay)
     local description = effect.to and aims[effect.to](from, to) or {}
     for key, value in pairs(effect) do description[key] = value end
     description.effect, description.instanceId, description.delay = effect.path, skills.played, (effect.delay or 0) + (delay or 0)
+    local figure = owner.modelView
+    local up = figure and figure.transform.localPosition.y or 0
+    if up ~= 0 and (effect.mountType == 2 or effect.mountType == 3) then description.position = { x = 0, y = up, z = 0 } end   -- who flies
     if not effect.to and not effect.rotation and not effect.bone then
         local turns = effect.mountType ~= 2 and effect.mountType ~= 4   -- as its owner does
         description.rotation = lean(owner, turns and owner:GetCurrentPosition()[4] or 0)
@@ -148,11 +171,21 @@ zq.listen("BLOW_LANDS", function(blow)
     for _, actor in ipairs { attacker, target } do
         if skill.stop and not engine.gone(actor.eModel) then actor.eModel:FrameFreeze(skill.stop) end
     end
+    if blow.beside and target ~= zq.me then return end   -- one shake is enough
     if skill.shake and (attacker == zq.me or target == zq.me) then zq.send("CAMERA_SHAKE", skill.shake) end
     if skill.screen and target == zq.me then
         target.eModel:PlayScreenEffect("struck", { effect = skill.screen, path = skill.screen, mountType = 5, priority = 1, fadeinTime = 0.05, fadeoutTime = 0.4, lastTime = 0.15 })
     end
 end)
+
+--- A blow goes on from whom it met last to the next one. Answers the seconds that this takes.
+function skills.leap(blow, target)
+    local from = blow.last or blow.target
+    if not blow.skill.link or not target or not from or engine.gone(from.eModel) then return 0 end
+    blow.leaps, blow.last = (blow.leaps or 0) + 1, target
+    playEffect(blow.skill, blow.skill.link, from.eModel, target.eModel, 0.1 * blow.leaps)
+    return 0.1 * blow.leaps
+end
 
 function skills.play(caster, number, target)
     local skill = skills.look(number)
@@ -163,13 +196,6 @@ function skills.play(caster, number, target)
     if skill.area and (to or skill.area.on ~= "target") then warn(skill.area, skill.area.on == "target" and to or from) end
     if skill.light and (caster == zq.me or target == zq.me) then changeLight(unpack(skill.light)) end
     for _, effect in ipairs(skill.effects) do playEffect(skill, effect, from, to) end
-    if skill.chain and target then
-        local last = to
-        for i, actor in ipairs(neighbours(target, skill.chain)) do
-            playEffect(skill, skill.link, last, actor.eModel, 0.1 * i)
-            last = actor.eModel
-        end
-    end
     if skill.glow and caster == zq.me then
         from:PlayScreenEffect("glow", { effect = skill.glow, path = skill.glow, mountType = 5, priority = 0, fadeinTime = 0.3, fadeoutTime = 0.6, lastTime = 0.5 })
     end

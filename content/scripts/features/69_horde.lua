@@ -1,32 +1,39 @@
--- A horde at the town's gate: hundreds of slimes that are no actors, see src/crowd/messager.h. They come for the player,
--- who taps them away.
+-- A horde: hundreds of slimes that are no actors but a crowd, see src/crowd/messager.h. For the server it is one monster, whose
+-- health is how many are left; each client moves its own slimes round its own player. They come out when the player sets foot
+-- in the horde's ring.
 --
---     zq.horde.come(200)      zq.horde.go()
+--     zq.horde.come(200)      zq.horde.go()      -- so many more round the own player; none
 
-local horde = { count = 0, alive = {} }
+local horde = { count = 0, alive = {} }   -- id → its object
 zq.horde = horde
 
 -- The clips hop as far as these speeds say, at 30 frames a second.
 local manners = {
-    modelId = 35102, speed = 30, warngDis = 60, fightDisMin = 18, fightDisMax = 24, nokSpeed = 3, forwardSpeed = 3,
+    modelId = 35102, speed = 30, warngDis = 28, fightDisMin = 18, fightDisMax = 24, nokSpeed = 3, forwardSpeed = 3,
     backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 3, wmoveSpeedMin = 12, wmoveSpeedMax = 12,
     moveTimeMin = 10, moveTimeMax = 30, colliderRatio = 9, blockAngle = 60,
 }
+local bites, rests = 0.35, 4   -- seconds after which a bite meets; for which the dead lie there
+local most = 300               -- of a larger horde others come out as the first ones fall
+
+Messager.AddLuaMowData(36, function(slime) if horde.alive[slime.id] then horde.alive[slime.id] = slime.obj end end)
 
 --- So many more round a point, in metres: the own player or the gate.
 function horde.come(count, x, z)
     MeshAnimatorManager.Instance:Init()
+    local me = zq.me and zq.me.eModel
     if not x then
-        local at = zq.me and zq.me.eModel:GetCurrentPosition() or { 0, 0, -11 }
+        local at = me and me:GetCurrentPosition() or { 0, 0, -11 }
         x, z = at[1], at[3]
     end
     for _ = 1, count do
         horde.count = horde.count + 1
         local id, turn, away = 9000000 + horde.count, math.random() * 2 * math.pi, 6 + 8 * math.sqrt(math.random())
-        local monster = { id = id, x = (x + away * math.sin(turn)) * 100, y = 5, z = (z + away * math.cos(turn)) * 100, w = math.random(0, 359) }
-        for key, value in pairs(manners) do monster[key] = value end
+        local atX, atZ = x + away * math.sin(turn), z + away * math.cos(turn)
+        local slime = { id = id, x = atX * 100, y = (me and me:GetMapHeight(atX, 0, atZ) or 0) * 100 + 5, z = atZ * 100, w = math.random(0, 359) }
+        for key, value in pairs(manners) do slime[key] = value end
         horde.alive[id] = true
-        Messager.BroadcastLuaTable(35, monster)
+        Messager.BroadcastLuaTable(35, slime)
     end
 end
 
@@ -35,15 +42,114 @@ function horde.go()
     horde.alive = {}
 end
 
---- A tap hurts; the third one kills.
-local blows = {}
-Messager.AddMeshAnimator(41, function(id)
-    blows[id] = (blows[id] or 0) + 1
-    if blows[id] < 3 then return Messager.BroadcastLuaTable(37, { id = id, skillId = blows[id] * 7 }) end
+local function fall(id)
+    horde.alive[id] = nil
     Messager.BroadcastLuaTable(38, { id = id, skillId = math.random(0, 9) })
     engine.start(function()
-        engine.wait(3)
-        horde.alive[id], blows[id] = nil, nil
+        engine.wait(rests + math.random())
         Messager.BroadcastLuaTable(39, { id = id })
     end)
+end
+
+local function places()
+    local list = {}
+    for id, object in pairs(horde.alive) do
+        if object ~= true and not engine.gone(object) then
+            local at = object.transform.position
+            list[#list + 1] = { id = id, x = at.x, y = at.y, z = at.z }
+        end
+    end
+    return list
+end
+
+--- How many a skill of the own player touches that is aimed at a place.
+function horde.touched(skill, at)
+    return next(horde.alive) and #zq.skills.touched(skill, zq.me.eModel:GetClientPos(), at, places()) or 0
+end
+
+-- --- what the server knows of it: one monster, which others mean when they mean the nearest slime --------------------------
+
+local Horde = zq.kind("MONSTER", { plate = false, portrait = "slime", isOut = false }, 35102)
+
+function Horde:lives() return self.isOut and zq.Monster.lives(self) end
+function Horde:onStrike() end
+function Horde:moveTo() end
+zq.listen("BLOW_STRIKES", function(blow)   -- the nearest is another one by the time it lands
+    if getmetatable(blow.target) == Horde then blow.aim = blow.target.eModel:GetClientPos() end
+end)
+
+--- Those fall whom the blow meets, and then the nearest to who struck, until as many are left as the server says.
+function Horde:onHit(blow)
+    if not self.isOut then return end
+    local from, all = (blow.attacker or self).eModel:GetClientPos(), places()
+    local gone = #all - self.health
+    if gone <= 0 then return end
+    local touched = blow.aim and zq.skills.touched(blow.number, from, blow.aim, all) or {}
+    table.sort(all, function(a, b) return (a.x - from.x) ^ 2 + (a.z - from.z) ^ 2 < (b.x - from.x) ^ 2 + (b.z - from.z) ^ 2 end)
+    for _, list in ipairs { touched, all } do
+        for _, slime in ipairs(list) do
+            if gone > 0 and horde.alive[slime.id] then
+                fall(slime.id)
+                gone = gone - 1
+            end
+        end
+    end
+end
+
+function Horde:remove(died)
+    if self.isOut and not died then horde.go() end
+    if self.isOut and died then for id in pairs(horde.alive) do fall(id) end end
+    self.isOut = false
+    self.eModel:OnDestroyEntity()
+end
+
+--- They come out in the ring and go when the player is far; what can be aimed at is always the nearest.
+local function live(self)
+    local me, home = zq.me.eModel:GetClientPos(), self.position
+    local away = math.sqrt((me.x - home.x) ^ 2 + (me.z - home.z) ^ 2)
+    if self.isOut and away > self.ring + 25 then
+        self.isOut = false
+        return horde.go()
+    end
+    self.isOut = self.isOut or away <= self.ring
+    if not self.isOut then return end
+    local all, nearest, least = places(), nil, 1e9
+    local missing = math.min(self.health, most) - #all
+    if missing > 0 then horde.come(math.min(missing, 12)) end   -- not all in one frame
+    for _, slime in ipairs(all) do
+        local far = (slime.x - me.x) ^ 2 + (slime.z - me.z) ^ 2
+        if far < least then nearest, least = slime, far end
+    end
+    if nearest then self.eModel:ForceSyncPosition2(nearest.x, nearest.y, nearest.z, 0) end
+end
+
+local function mine()
+    for _, actor in pairs(zq.actors) do if getmetatable(actor) == Horde and actor.isOut then return actor end end
+end
+
+local due = 0
+engine.onFrame:Add(function()
+    if engine.Time.time < due or not zq.me or not zq.me.eModel then return end
+    due = engine.Time.time + 0.1
+    for _, actor in pairs(zq.actors) do if getmetatable(actor) == Horde and actor.eModel then live(actor) end end
+end)
+
+zq.extend(zq.Actor, "describe", function(before, self, spawn)
+    before(self, spawn)
+    self.ring = spawn.ring or 0
+end)
+
+-- A slime strikes: the server says what it costs.
+Messager.AddMeshAnimator(42, function(id)
+    engine.start(function()
+        engine.wait(bites)
+        local all = mine()
+        if all and horde.alive[id] and not zq.me.fallen and zq.me:lives() then zq.server.send("BITTEN", { horde = all.id }) end
+    end)
+end)
+
+-- A tap on one is a fight with them. Those who came without a server fall at once.
+Messager.AddMeshAnimator(41, function(id)
+    local all = mine()
+    if all then zq.me.target = all else fall(id) end
 end)

@@ -19,6 +19,7 @@ zq.panels.controls = {
         view.transform:SetSiblingIndex(0)   -- behind all that can be pressed
         local stick = ui.part(view, "JoyStick", Glimora.Panel.JoyStick)
         stick.actionNavigateChange = function(x, y) input:InGameNaviMove({ x = x, y = y }) end
+        self.stick = stick
 
         local look = ui.part(view, "TouchPan", Glimora.Panel.TouchPan)
         look.actionDragBegin = function() input:InGameCameraDragStart() end
@@ -30,3 +31,9 @@ zq.panels.controls = {
         end
     end,
 }
+
+-- Who writes in a panel doesn't walk.
+engine.onFrame:Add(function()
+    local controls = zq.panels.controls
+    if controls.view and not engine.gone(controls.view) then controls.stick.ignoreProcessKey = ui.covered() end
+end)

@@ -19,7 +19,9 @@ function plates.refresh(actor)
     local logo, look = actor.logo, actor.plate
     if not logo or engine.gone(logo) then return end
     for _, text in ipairs { "Shade", "Name" } do ui.part(logo, "Scaler/" .. text, engine.Text).text = actor.name or "" end
-    ui.part(logo, "Scaler/Name", engine.Text).color = look.color
+    local name = ui.part(logo, "Scaler/Name", engine.Text)
+    name.color = look.color
+    logo.stackWidth = math.max(name.preferredWidth, 100) + 16   -- none covers another
     local health = look.bar and actor.maxHealth and actor.maxHealth > 0
     ui.part(logo, "Scaler/Bar"):SetActive(health or false)
     if not health then return end

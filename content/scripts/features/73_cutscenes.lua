@@ -10,12 +10,16 @@ zq.cutscene = cutscene
 
 local function panel(f) if zq.panels.cutscene.view then f(zq.panels.cutscene.view) end end
 
---- Stick and buttons: out of sight they can't be pressed either.
+--- Stick and buttons: out of sight they can't be pressed either. What a thumb holds just then is let go.
 local function showHud(shown)
+    if not shown then zq.send("ENTER_CUTSCENE") end   -- an aimed skill
     local size = shown and 1 or 0
     for _, name in ipairs { "controls", "menu", "fight" } do
         local view = zq.panels[name].view
-        if view and not engine.gone(view) then view.transform.localScale = { x = size, y = size, z = size } end
+        if view and not engine.gone(view) then
+            view.transform.localScale = { x = size, y = size, z = size }
+            if name == "controls" then view.object:SetActive(shown) end
+        end
     end
 end
 

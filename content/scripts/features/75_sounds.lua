@@ -71,7 +71,7 @@ end)
 
 -- --- blows: heard when they begin, and when they land; a monster has a voice of its own ---
 
-local voices = { [30001] = "Wolf", [30002] = "Golem", [30003] = "Slime" }   -- by model
+local voices = { [30001] = "Wolf", [30002] = "Golem", [30003] = "Slime", [35102] = "Slime" }   -- by model
 local function from(actor, event) if actor.eModel and not engine.gone(actor.eModel) then actor.eModel:PlaySpecifiedAudio(event) end end
 local function say(actor, what, otherwise)
     local voice = voices[actor.modelId]
@@ -104,7 +104,7 @@ local function blow()
     player:SetAudioBoundHeight(player:PlayAudioBind("event:/Fx/Weather/Wind", {}, true), windy[place])
 end
 
-zq.listen("MAIN_PLAYER_CREATE", function()
+zq.listen("OWN_PLAYER", function()
     place, listening = zq.maps.name, false
     choose()
     blow()
@@ -121,7 +121,7 @@ local pictured = {   -- maps with a picture of their surfaces, and the corners t
 }
 local picture   -- lives as long as somebody holds what asked for it
 
-zq.listen("MAIN_PLAYER_CREATE", function()
+zq.listen("OWN_PLAYER", function()
     if not ground then return end   -- the sandbox has none
     local corners = pictured[zq.maps.name]
     local list = { { surfaceMaterial = "null", soundEffect = corners and records.grass or records.stone } }

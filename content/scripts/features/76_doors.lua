@@ -43,7 +43,7 @@ local function leave()
     here = {}
 end
 zq.listen("CHANGE_SCENE", leave)
-zq.listen("MAIN_PLAYER_CREATE", function()
+zq.listen("OWN_PLAYER", function()
     leave()
     for _, data in ipairs(doors[zq.maps.name] or {}) do
         local door = setmetatable({ id = 0, open = false, shown = 1, position = { x = data.x, y = 0, z = data.z, w = data.yaw } }, Door)

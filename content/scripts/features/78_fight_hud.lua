@@ -2,7 +2,7 @@
 -- how the player and the target are, and what works on them. With a keyboard: space, 1 to 4, and tab.
 
 local targets = zq.targets
-local reach = 6          -- metres: farther away the server refuses
+local reach = 6          -- metres: farther away a skill isn't begun
 local between = 0.5      -- seconds from one skill to the next
 
 -- `skill` is one of cfg/cfg_skills.lua, `cd` the seconds between two uses. More: `follow` may be used at once after a hit,
@@ -11,7 +11,7 @@ local between = 0.5      -- seconds from one skill to the next
 local skills = {
     { skill = 2, cd = 4, icon = "fire", follow = 8, window = 2.5 },
     { skill = 3, cd = 6, icon = "thunder" },
-    { skill = 11, cd = 8, icon = "frost", aims = { 6, 70 } },
+    { skill = 11, cd = 8, icon = "frost", aims = { 4.2, 76 } },
     { skill = 5, cd = 12, icon = "stars", charge = 1.2 },
     { skill = 1, cd = 0.9, icon = "slash", attack = true },   -- the client knows slot 5 as the basic attack
 }
@@ -28,9 +28,10 @@ local function there() return fight.view and not engine.gone(fight.view) end
 -- --- skills ----------------------------------------------------------------------------------------------------------
 
 local function strike(target, skill)
-    local at = target.eModel:GetClientPos()
-    zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
-    zq.server.send("ATTACK", { target = target.id, skill = skill })
+    if zq.me:distance(target) > zq.skills.reach(skill) + (target.girth or 0) then
+        return zq.me:runUp(target, function() strike(target, skill) end, skill)
+    end
+    zq.me:strike(target, skill)
     fight.free, zq.nextBlow, zq.me.struckWith = now() + between, engine.Time.time + between, nil
     zq.send("PLAYER_UPDATE_SKILL_GCD", fight.free)
 end
@@ -265,7 +266,7 @@ zq.listen("BLOW_LANDS", function() due = 0 end)
 local keys = { "space", "1", "2", "3", "4" }
 engine.onFrame:Add(function()
     if not there() or not zq.me then return end
-    if not ZQ.AppFacade.uiManager:GetNormalListLast() then   -- else they may be typed into a panel
+    if not ui.covered() then   -- else they may be typed into a panel
         for i, key in ipairs(keys) do
             if engine.Input.GetKeyDown(key) and fight.buttons[(i + 3) % 5 + 1].able then fight.buttons[(i + 3) % 5 + 1]:use() end
         end

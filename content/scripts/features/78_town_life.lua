@@ -53,7 +53,7 @@ local function live()
 end
 
 zq.listen("ENTERED", function(map) if map == "town" then live() end end)
-zq.listen("MAIN_PLAYER_CREATE", function() if zq.maps.name == "town" and not zq.maps.load then live() end end)
+zq.listen("OWN_PLAYER", function() if zq.maps.name == "town" and not zq.maps.load then live() end end)
 
 zq.extend(zq.night, "set", function(before, on, seconds)
     before(on, seconds)

@@ -20,13 +20,15 @@ function talk.to(actor)
     talk.speaker = actor
     engine.start(function()
         local me, patience = zq.me.eModel, engine.Time.time + 8
-        while zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) > near and engine.Time.time < patience do
+        -- Who opens a panel meanwhile wants no talk.
+        local function still() return zq.actors[actor.id] == actor and not engine.gone(me) and not ui.covered() end
+        while still() and zq.me:distance(actor) > near and engine.Time.time < patience do
             local at, from = actor.eModel:GetClientPos(), me:GetClientPos()
             local part = 1 - (near - 0.3) / zq.me:distance(actor)
             me:ChaseTo(from.x + (at.x - from.x) * part, at.y, from.z + (at.z - from.z) * part, me:GetFaceTo())
             engine.wait(0.3)
         end
-        if zq.actors[actor.id] == actor and not engine.gone(me) and zq.me:distance(actor) <= near + 0.3 then
+        if still() and zq.me:distance(actor) <= near + 0.3 then
             zq.me:stand()
             makeRoom(me, actor)
             zq.cutscene.play("talk")

@@ -17,8 +17,12 @@ function lesson:onCreate(view)
     filter.actionClick = function() engine.start(function() engine.wait() done() end) end   -- this tap ends first
 end
 function lesson:onShape()
-    local fight = zq.panels.fight.view
-    if fight then ui.part(self.view, "Shown").transform.position = ui.part(fight, "Slot5").transform.position end
+    local function put(part, panel, there)
+        local view = zq.panels[panel].view
+        if view then ui.part(self.view, part).transform.position = ui.part(view, there).transform.position end
+    end
+    put("Shown", "fight", "Slot5")
+    put("Says", "controls", "JoyStick/Home")
 end
 lesson.onEscape = done
 

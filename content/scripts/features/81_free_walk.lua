@@ -12,6 +12,7 @@ end
 
 --- The sandbox is ready: the ground comes, and the player who waits for it stands on it.
 function zq.Me:initFreeWalk()
+    self:announce()
     local at = self.eModel:GetCurrentPosition()
     local load = ZQ.AppFacade.resManager:LoadLevel("valley", true)
     engine.start(function()

@@ -16,7 +16,6 @@ using Entites::ENTITY_STATE;
 using Entites::MovableEntity;
 
 void MotorView::WhenCreated() {
-    UIPage::WhenCreated();
     navAgent = Owner().GetComponent<engine::NavMeshAgent>();
     navObs = Owner().GetComponent<engine::NavMeshObstacle>();
 }

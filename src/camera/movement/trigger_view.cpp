@@ -87,7 +87,6 @@ void TriggerListener::WhenDestroyed() {
             engine::LogException(error, Describe());
         }
     }
-    UIPage::WhenDestroyed();
 }
 
 DESCRIBE(TriggerView) {

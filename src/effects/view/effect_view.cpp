@@ -287,7 +287,6 @@ void EffectView::DestroyAllEffect() {
 }
 void EffectView::WhenDestroyed() {
     DestroyAllEffect();
-    UIPage::WhenDestroyed();
 }
 
 /// The last living ones take the places of those that ended.

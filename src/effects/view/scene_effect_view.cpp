@@ -8,7 +8,6 @@
 namespace ZQ::FwGame {
 
 void SceneEffectView::WhenCreated() {
-    UIPage::WhenCreated();
     if (engine::SceneObject* object = GetWorld().Find(MAIN_LIGHT_NAME))
         mainLight = object->GetComponent<engine::Light>();
     anim = Owner().GetComponent<engine::ClipPlayer>();

@@ -83,9 +83,6 @@ void CommandBuffer::SetGlobalColor(gpu::Name name, Color color) {
 void CommandBuffer::SetGlobalTexture(gpu::Name name, TargetId texture) {
     Add(Op::Texture, name).a = texture;
 }
-void CommandBuffer::SetGlobalBuffer(gpu::Name name, gpu::BufferId buffer) {
-    Add(Op::Buffer, name).buffer = buffer;
-}
 void CommandBuffer::EnableKeyword(gpu::Name keyword, bool on) {
     Add(Op::Keyword, keyword).color = on;
 }
@@ -153,7 +150,6 @@ std::string CommandText(const CommandBuffer& buffer, size_t command) {
             return "compare depths";
         case Op::Value:
         case Op::Texture:
-        case Op::Buffer:
             return Print("set {}", c.name.text());
         case Op::Keyword:
             return Print("keyword {} {}", c.name.text(), c.color ? "on" : "off");

@@ -84,7 +84,6 @@ public:
         Value(name, gpu::PropertyTable::Kind::Matrix, 16, values.empty() ? nullptr : &values[0][0].x, values.size());
     }
     void SetGlobalTexture(gpu::Name name, TargetId texture);
-    void SetGlobalBuffer(gpu::Name name, gpu::BufferId buffer);
     void EnableKeyword(gpu::Name keyword, bool on = true);
     void DisableKeyword(gpu::Name keyword) { EnableKeyword(keyword, false); }
 
@@ -123,7 +122,6 @@ private:
         Compare,
         Value,
         Texture,
-        Buffer,
         Keyword,
         Blit,
         Copy,

@@ -279,9 +279,6 @@ void RenderContext::Execute(const CommandBuffer& buffer) {
             case Op::Texture:
                 globals.SetTexture(c.name, Resolve(c.a));
                 break;
-            case Op::Buffer:
-                globals.SetBuffer(c.name, c.buffer);
-                break;
             case Op::Keyword:
                 graphics_.keywords.Set(c.name, c.color);
                 break;

@@ -689,9 +689,6 @@ void Http::SetParallel(int count) {
     TheHttpThread().parallel = std::max(1, count);
     TheHttpThread().Wake();
 }
-void Http::Stop() {
-    TheHttpThread().Stop();
-}
 
 std::string Http::Escape(std::string_view text) {
     std::string out;

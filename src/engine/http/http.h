@@ -140,8 +140,6 @@ public:
     static int Open();
     /// How many run at the same time (32); the others wait in order.
     static void SetParallel(int count);
-    /// Aborts everything and ends the thread; later requests fail. Happens by itself when the program ends.
-    static void Stop();
 
     /// For parts of an address: "a b/ä" becomes "a%20b%2F%C3%A4".
     static std::string Escape(std::string_view text);

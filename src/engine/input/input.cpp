@@ -30,13 +30,43 @@ void Input::BeginFrame() {
     for (auto& key : keys_) key.second &= held;
     mouseDelta_ = wheel_ = vec2(0);
     text_.clear();
-    typed_.clear();
+    typed_ = std::exchange(typing_, {});
+    for (const Typed& typed : typed_) text_ += typed.text;
     if (Phone* phone = world_.Made<Phone>()) {
         const Json& sensors = phone->Settings()["sensors"];
         if (sensors.Has("acceleration")) acceleration_ = Measured(sensors["acceleration"]);
         if (sensors.Has("attitude")) attitude_ = FromEuler(Measured(sensors["attitude"]));
     }
-    while (!waiting_.empty() && Take(waiting_.front())) waiting_.pop_front();
+    TakeEvents();
+}
+
+bool Input::Event::SameSource(const Event& other) const {
+    auto mouse = [](const Event& event) { return event.kind >= Mouse && event.kind <= Wheel; };
+    return mouse(*this) ? mouse(other) : kind == other.kind && number == other.number && key == other.key;
+}
+void Input::TakeEvents() {
+    size_t later = 0;
+    for (size_t i = 0; i < waiting_.size(); ++i) {
+        Event event = std::move(waiting_[i]);
+        bool waits = std::any_of(waiting_.begin(), waiting_.begin() + ptrdiff_t(later),
+                                 [&](const Event& earlier) { return event.SameSource(earlier); });
+        if (waits || !Take(event)) waiting_[later++] = std::move(event);
+    }
+    waiting_.resize(later);
+}
+
+void Input::FeedKey(const std::string& key, bool down) {
+    static constexpr const char* modifiers[] = {"left shift", "right shift", "left ctrl", "right ctrl"};
+    for (int i = 0; i < 4; ++i)
+        if (key == modifiers[i]) modifiers_ = uint8_t(down ? modifiers_ | 1 << i : modifiers_ & ~(1 << i));
+    if (down) typing_.push_back({key, "", (modifiers_ & 3) != 0, (modifiers_ & 12) != 0});
+    Feed({.kind = Event::Key, .down = down, .key = key});
+}
+void Input::FeedText(const std::string& text) {
+    std::string clean;
+    for (char c : text)
+        if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
+    if (!clean.empty()) typing_.push_back({"", std::move(clean), (modifiers_ & 3) != 0, (modifiers_ & 12) != 0});
 }
 
 bool Input::Press(uint8_t& state, bool down) {
@@ -90,18 +120,7 @@ bool Input::Take(Event& event) {
             wheel_ += event.place;
             return true;
         case Event::Key:
-            if (!Press(keys_[event.text], event.down)) return false;
-            if (event.down) typed_.push_back({event.text, ""});
-            return true;
-        case Event::Text: {
-            std::string clean;
-            for (char c : event.text)
-                if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
-            if (clean.empty()) return true;
-            text_ += clean;
-            typed_.push_back({"", std::move(clean)});
-            return true;
-        }
+            return Press(keys_[event.key], event.down);
     }
     return true;
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <functional>
 #include <string>
 #include <unordered_map>
@@ -10,7 +9,8 @@
 
 /// What the player does with fingers, mouse, keys and the device itself.
 /// Everything comes through the `Feed` calls, whether a window, a test or a replay sends it, and is seen from the next
-/// frame's input stage on. Of what would hide each other (down and up of one key) one frame shows one; the rest waits.
+/// frame's input stage on. Of what would hide each other (down and up of one key) one frame shows one; the rest waits,
+/// and with it only what came later from the same key or finger, or from the mouse. What is typed never waits.
 /// Positions are pixels from the bottom left corner, y up. Keys have lower-case names: "a", "1", "space", "escape",
 /// "return", "backspace", "left", "left shift", "f1".
 /// Threads: main thread.
@@ -42,11 +42,10 @@ public:
     void FeedButton(int button, bool down) { Feed({.kind = Event::Button, .number = button, .down = down}); }
     void FeedWheel(vec2 lines) { Feed({Event::Wheel, lines}); }
     /// Downs that follow one another are repeats of a key that is held.
-    void FeedKey(const std::string& key, bool down) { Feed({.kind = Event::Key, .down = down, .text = key}); }
-    void FeedText(const std::string& text) { Feed({.kind = Event::Text, .text = text}); }
+    void FeedKey(const std::string& key, bool down);
+    void FeedText(const std::string& text);
     /// From -1 to 1, held until it is fed again; the arrow keys and W, A, S, D come on top.
     void FeedAxis(const std::string& axis, float value) { axes_[axis] = value; }
-    void FeedAcceleration(vec3 g) { acceleration_ = g; }
     void FeedAttitude(const quat& attitude) { attitude_ = attitude; }
 
     /// Fingers that are down, and those that went up in this frame, in order of touching.
@@ -75,7 +74,8 @@ public:
 
     /// Key presses, repeats included, and text in the order in which they came: for who edits text.
     struct Typed {
-        std::string key, text;  // one of them is empty
+        std::string key, text;                // one of them is empty
+        bool shift = false, control = false;  // were down then
     };
     const std::vector<Typed>& TypedNow() const { return typed_; }
 
@@ -97,17 +97,19 @@ public:
 
 private:
     struct Event {
-        enum Kind : uint8_t { Touch, Mouse, Button, Wheel, Key, Text } kind;
+        enum Kind : uint8_t { Touch, Mouse, Button, Wheel, Key } kind;
         vec2 place{0};   // or the wheel's lines
         int number = 0;  // of the finger or button
         TouchPhase phase = TouchPhase::Began;
         bool down = false;
-        std::string text;  // or the key
+        std::string key;
+        bool SameSource(const Event& other) const;
     };
     enum State : uint8_t { held = 1, wentDown = 2, wentUp = 4 };
 
     void Feed(Event event) { waiting_.push_back(std::move(event)); }
     void BeginFrame();
+    void TakeEvents();
     bool Take(Event& event);  // false: not in this frame any more
     bool TakeTouch(Event& event);
     bool TakeMouse(Event& event);
@@ -116,7 +118,7 @@ private:
     bool Has(const std::string& key, State state) const;
 
     World& world_;
-    std::deque<Event> waiting_;
+    std::vector<Event> waiting_;
     std::vector<Touch> touches_;
     struct Tap {
         vec2 position{0};
@@ -130,7 +132,8 @@ private:
     std::unordered_map<std::string, uint8_t> keys_;
     std::unordered_map<std::string, float> axes_;
     std::string text_, clipboard_;
-    std::vector<Typed> typed_;
+    std::vector<Typed> typed_, typing_;  // in this frame; since it began
+    uint8_t modifiers_ = 0;              // that are down: shift and control, left and right
     vec3 acceleration_{0};
     quat attitude_ = identity;
 };

@@ -549,9 +549,6 @@ float NavMeshAgent::RemainingDistance() const {
 vec3 NavMeshAgent::NextPosition() const {
     return place_ >= 0 ? next_ : GetTransform().Position();
 }
-void NavMeshAgent::SetNextPosition(vec3 position) {
-    Warp(position);
-}
 bool NavMeshAgent::Warp(vec3 position) {
     GetTransform().SetPosition(position);
     if (place_ < 0) return false;

@@ -47,7 +47,6 @@ public:
     float RemainingDistance() const;
     vec3 Velocity() const { return velocity_; }
     vec3 NextPosition() const;
-    void SetNextPosition(vec3 position);
     bool IsOnNavMesh() const { return onMesh_; }
     bool IsOnOffMeshLink() const { return false; }  // our meshes have no links yet
     /// Puts it elsewhere on the mesh, without a way between.

@@ -338,17 +338,6 @@ int Physics::SphereCastAll(vec3 from, float radius, vec3 direction, float length
     btSphereShape shape(std::max(radius, 1e-4f));
     return inner_->Each({&shape, identity, from, direction, length, inner_->DefaultFilter(layers)}, hits);
 }
-int Physics::CapsuleCastAll(vec3 a, vec3 b, float radius, vec3 direction, float length, std::span<RaycastHit> hits,
-                            uint32_t layers) {
-    StandingCapsule capsule(a, b, radius);
-    return inner_->Each(
-        {&capsule.shape, capsule.turn, capsule.middle, direction, length, inner_->DefaultFilter(layers)}, hits);
-}
-int Physics::BoxCastAll(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length,
-                        std::span<RaycastHit> hits, uint32_t layers) {
-    ThinBox box(halfSize);
-    return inner_->Each({&box.shape, turn, middle, direction, length, inner_->DefaultFilter(layers)}, hits);
-}
 
 int Physics::OverlapSphere(vec3 middle, float radius, std::span<Collider*> found, uint32_t layers) {
     btSphereShape shape(std::max(radius, 1e-4f));

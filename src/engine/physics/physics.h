@@ -69,10 +69,6 @@ public:
     int RaycastAll(vec3 from, vec3 direction, float length, std::span<RaycastHit> hits, uint32_t layers = allLayers);
     int SphereCastAll(vec3 from, float radius, vec3 direction, float length, std::span<RaycastHit> hits,
                       uint32_t layers = allLayers);
-    int CapsuleCastAll(vec3 a, vec3 b, float radius, vec3 direction, float length, std::span<RaycastHit> hits,
-                       uint32_t layers = allLayers);
-    int BoxCastAll(vec3 middle, vec3 halfSize, const quat& turn, vec3 direction, float length,
-                   std::span<RaycastHit> hits, uint32_t layers = allLayers);
 
     // --- what touches a shape, into the caller's buffer ---
     int OverlapSphere(vec3 middle, float radius, std::span<Collider*> found, uint32_t layers = allLayers);
@@ -85,7 +81,6 @@ public:
 
     /// Whether objects of two layers bar one another's way and tell of triggers; all do at first.
     void SetLayersMeet(int a, int b, bool meet);
-    bool LayersMeet(int a, int b) const { return meets_[a & 31] >> (b & 31) & 1; }
     /// A bit for each layer that meets this one.
     uint32_t LayersMeeting(int layer) const { return meets_[layer & 31]; }
 

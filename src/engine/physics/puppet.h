@@ -33,7 +33,6 @@ public:
 
     void Initialize();
     bool Initialized() const { return initialized_; }
-    const std::vector<PuppetMuscle>& Muscles() const { return muscles_; }
     PuppetMuscle* FindMuscle(const std::string& bone);
 
     /// Active and not alive, it falls and the bones follow; else the bones lead, and Disabled it isn't there at all.

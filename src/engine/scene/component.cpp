@@ -32,6 +32,7 @@ uint16_t ComponentCalls::FindOwn(const Component& component) {
         place = (place & ~uintptr_t(1)) / sizeof(void*);
         if (table[place] != tableOf(*plain)[place]) calls |= call;
     };
+    look(Created, &Component::BeforeCreated);
     look(Created, &Component::WhenCreated);
     look(Enabled, &Component::WhenEnabled);
     look(Started, &Component::WhenStarted);
@@ -40,6 +41,7 @@ uint16_t ComponentCalls::FindOwn(const Component& component) {
     look(EachFixedStep, &Component::EachFixedStep);
     look(Disabled, &Component::WhenDisabled);
     look(Destroyed, &Component::WhenDestroyed);
+    look(Destroyed, &Component::AfterDestroyed);
     look(Ended, &Component::WhenEnded);
     look(Told, &Component::WhenFocused);
     look(Told, &Component::WhenPaused);
@@ -54,7 +56,7 @@ void ComponentCalls::Wake(Component& c) {
     if (!c.created_) {
         c.created_ = true;
         if (own & (Regular | Told)) c.owner_->world_->Register(&c);
-        if (own & Created) Guarded(c, &Component::WhenCreated);
+        if (own & Created) Guarded(c, &Component::BeforeCreated), Guarded(c, &Component::WhenCreated);
     }
     if (c.enabled_ && c.owner_->active_ && !c.running_ && !c.dying_) {
         c.running_ = true;
@@ -72,7 +74,7 @@ void ComponentCalls::Sleep(Component& c) {
 void ComponentCalls::EndCalls(Component& c) {
     Sleep(c);
     c.StopRoutines();
-    if (c.created_ && Own(c) & Destroyed) Guarded(c, &Component::WhenDestroyed);
+    if (c.created_ && Own(c) & Destroyed) Guarded(c, &Component::WhenDestroyed), Guarded(c, &Component::AfterDestroyed);
 }
 void ComponentCalls::TellEnd(Component& c) {
     if (Own(c) & Ended) Guarded(c, &Component::WhenEnded);

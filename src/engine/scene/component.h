@@ -57,6 +57,9 @@ public:
     void CancelCalls();
 
     // --- what the engine calls; all may be left out ---
+    /// For a base whose work no class below it shall have to call: before its WhenCreated, after its WhenDestroyed.
+    virtual void BeforeCreated() {}
+    virtual void AfterDestroyed() {}
     virtual void WhenCreated() {}
     virtual void WhenEnabled() {}
     virtual void WhenStarted() {}

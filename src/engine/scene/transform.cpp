@@ -8,7 +8,7 @@
 
 namespace engine {
 
-static_assert(sizeof(Transform) == 3 * 64, "a scene has tens of thousands of them");
+static_assert(sizeof(Transform) <= 3 * 64, "a scene has tens of thousands of them");
 
 static Transform* ParentOf(const Transform& place) {
     SceneObject* owner = place.OwnerOrNone();

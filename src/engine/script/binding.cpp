@@ -184,6 +184,7 @@ struct Binder {
                 throw ScriptError(NotThere(*box->type, KeyText(L, 3)));
             }
             field->Push(L, field->isStatic ? nullptr : ReadSelf(L, *field->owner));
+            if (lua_isfunction(L, -1)) detail::TieToOwner(L, 1);
             if (lua_istable(L, -1))
                 if (Interpreter* interpreter = Interpreter::Of(L)) interpreter->readLists_.Note(L, *field, 1);
             return 1;
@@ -442,6 +443,20 @@ Instance* ReadSelf(lua_State* L, const Type& wanted) {
     if (!BoxLives(*box))
         throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
     return box->instance;
+}
+
+void detail::TieToOwner(lua_State* L, int owner) {
+    if (!lua_getupvalue(L, -1, 2)) return;
+    const bool untied = lua_touserdata(L, -1) == &noOwner;
+    lua_pop(L, 1);
+    if (!untied) return;
+    lua_pushvalue(L, owner);
+    lua_setupvalue(L, -2, 2);
+}
+void detail::CheckOwner(lua_State* L) {
+    Box* box = BoxAt(L, lua_upvalueindex(2));
+    if (box && !BoxLives(*box))
+        throw ScriptError(Print("the {} {}", box->type->name, DescribeEnded(box->slot, box->generation)));
 }
 
 bool HoldsInstance(lua_State* L, int index, const Type& wanted) {

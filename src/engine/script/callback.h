@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/script/convert.h"
+#include "engine/script/guard.h"
 
 /// Functions that are called later, given by C++ or by a script. Threads: main thread.
 /// Callback: one function. Event: several, called in order of adding; adding and removing during a call is fine.
@@ -48,19 +49,67 @@ private:
     LuaFunction script_;
 };
 
+namespace detail {
+/// Marks the place of the object that a function was read from.
+inline const char noOwner = 0;
+/// Gives the function on top of the stack, if it is one that C++ gave, the object at an index: it may use that object,
+/// and fails once the object is gone.
+void TieToOwner(lua_State* L, int owner);
+void CheckOwner(lua_State* L);
+
+/// A function that C++ gave, as scripts see it: a function that they can call, keep, and write back.
+template <class R, class... A>
+struct Given {
+    using Function = Callback<R(A...)>;
+    static void Push(lua_State* L, const Function& function) {
+        new (lua_newuserdata(L, sizeof(Function))) Function(function);
+        lua_createtable(L, 0, 1);
+        lua_pushcfunction(L, [](lua_State* L) {
+            static_cast<Function*>(lua_touserdata(L, 1))->~Function();
+            return 0;
+        });
+        lua_setfield(L, -2, "__gc");
+        lua_setmetatable(L, -2);
+        lua_pushlightuserdata(L, const_cast<char*>(&noOwner));
+        lua_pushcclosure(L, &Call, 2);
+    }
+    static const Function* At(lua_State* L, int index) {
+        if (lua_tocfunction(L, index) != &Call) return nullptr;
+        lua_getupvalue(L, index, 1);
+        auto* function = static_cast<const Function*>(lua_touserdata(L, -1));
+        lua_pop(L, 1);
+        return function;
+    }
+
+private:
+    static int Call(lua_State* L) {
+        return Guarded(L, [L] {
+            CheckOwner(L);
+            Function function = *static_cast<const Function*>(lua_touserdata(L, lua_upvalueindex(1)));
+            return [&]<size_t... I>(std::index_sequence<I...>) {
+                std::tuple<std::remove_cvref_t<A>...> taken{Convert<std::remove_cvref_t<A>>::Read(L, int(I) + 1)...};
+                if constexpr (std::is_void_v<R>)
+                    return function(std::get<I>(taken)...), 0;
+                else
+                    return engine::Push(L, function(std::get<I>(taken)...)), 1;
+            }
+            (std::index_sequence_for<A...>());
+        });
+    }
+};
+}  // namespace detail
+
 template <class R, class... A>
 struct Convert<Callback<R(A...)>> {
     static const char* Name() { return "function"; }
-    // One that C++ gave is seen as true: it is there, but scripts can't call it.
     static void Push(lua_State* L, const Callback<R(A...)>& value) {
-        if (value.Script())
+        if (value.Script() || !value)
             value.Script().Push(L);
-        else if (value)
-            lua_pushboolean(L, true);
         else
-            lua_pushnil(L);
+            detail::Given<R, A...>::Push(L, value);
     }
     static Callback<R(A...)> Read(lua_State* L, int index) {
+        if (auto* given = detail::Given<R, A...>::At(L, index)) return *given;
         LuaFunction function = Convert<LuaFunction>::Read(L, index);
         return function ? Callback<R(A...)>(std::move(function)) : Callback<R(A...)>();
     }

@@ -16,8 +16,9 @@ public:
     std::string Named(const std::string& className, const std::string& method, const std::string& signature) const;
 
 private:
-    void ReadFile(const std::string& text);
-    std::map<std::string, std::vector<std::vector<std::string>>> functions_;  // "Class.Function", "Function"
-    std::multimap<std::string, std::string> aliases_;  // "Class.ScriptName" → the free functions behind it
+    void ReadFile(const std::string& file, const std::string& text);
+    std::map<std::string, std::vector<std::vector<std::string>>>
+        functions_;                                    // "Class.Function", "Function"; free ones "file.cpp.Function"
+    std::multimap<std::string, std::string> aliases_;  // "Class.ScriptName" → the functions behind it
 };
 }  // namespace engine

@@ -315,9 +315,6 @@ bool Tween::IsPlaying() const {
 bool Tween::IsComplete() const {
     return core_ && core_->ended && !core_->backwards;
 }
-bool Tween::IsBackwards() const {
-    return core_ && core_->backwards;
-}
 float Tween::Elapsed() const {
     return core_ ? float(core_->Elapsed()) : 0;
 }
@@ -373,11 +370,6 @@ Sequence& Sequence::AppendInterval(float seconds) {
 Sequence& Sequence::AppendCallback(std::function<void()> call) {
     return Put(core_ ? Core().length : 0, std::move(call));
 }
-Sequence& Sequence::InsertCallback(float at, std::function<void()> call) {
-    return Put(at > 0 ? at : 0, std::move(call));
-}
-
-TweenManager::TweenManager() : random_([] { return TheRandom().Float(); }) {}
 
 TweenManager::~TweenManager() {
     for (size_t i = 0; i < tweens_.size(); ++i) {
@@ -385,10 +377,6 @@ TweenManager::~TweenManager() {
         tween->onKill = nullptr;
         tween->Kill(false);
     }
-}
-
-void TweenManager::SetRandom(std::function<float()> newRandom) {
-    if (newRandom) random_ = std::move(newRandom);
 }
 
 Tween TweenManager::Add(std::shared_ptr<TweenCore> core) {
@@ -437,11 +425,12 @@ Tween TweenManager::Shake(std::function<glm::vec3()> get, std::function<void(con
     core->defaultEase = Ease::Linear;
     core->snapping = snapping;
     int count = int(std::clamp(double(vibrato) * core->duration, 2.0, double(kMostPoints)));
-    float angle = random_() * 360;
+    Random& random = TheRandom();
+    float angle = random.Float() * 360;
     core->swings.push_back(glm::vec3(0));
     for (int i = 0; i < count - 1; ++i) {
-        angle += 180 + (random_() * 2 - 1) * randomness;
-        float tilt = glm::radians((random_() * 2 - 1) * std::min(randomness, 90.0f)), turn = glm::radians(angle);
+        angle += 180 + (random.Float() * 2 - 1) * randomness;
+        float tilt = glm::radians((random.Float() * 2 - 1) * std::min(randomness, 90.0f)), turn = glm::radians(angle);
         float left = fadeOut ? 1 - float(i) / float(count - 1) : 1;
         core->swings.push_back(
             strength * left *

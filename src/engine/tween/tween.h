@@ -86,7 +86,6 @@ public:
 
     bool IsPlaying() const;
     bool IsComplete() const;
-    bool IsBackwards() const;
     float Elapsed() const;   // seconds of all passes so far, without the delay
     float Duration() const;  // of one pass
 
@@ -109,7 +108,6 @@ public:
     Sequence& Insert(float at, const Tween& tween);
     Sequence& AppendInterval(float seconds);
     Sequence& AppendCallback(std::function<void()> call);
-    Sequence& InsertCallback(float at, std::function<void()> call);
 
 private:
     friend class TweenManager;
@@ -122,7 +120,7 @@ private:
 
 class TweenManager {
 public:
-    TweenManager();
+    TweenManager() = default;
     ~TweenManager();  // its tweens end without a callback
     TweenManager(const TweenManager&) = delete;
     TweenManager& operator=(const TweenManager&) = delete;
@@ -148,14 +146,10 @@ public:
     int KillAll(bool complete = false);
     int Count() const;  // tweens that are still there
 
-    /// Where shakes take their chance from: numbers from 0 to 1.
-    void SetRandom(std::function<float()> random);
-
 private:
     Tween Add(std::shared_ptr<detail::TweenCore> core);
 
     std::vector<std::shared_ptr<detail::TweenCore>> tweens_;
-    std::function<float()> random_;
     bool updating_ = false;
 };
 

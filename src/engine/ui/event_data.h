@@ -60,7 +60,6 @@ public:
 
     /// Of the canvas that was pressed; none for one drawn straight onto the screen.
     Camera* PressCamera() const;
-    Camera* EnterCamera() const;
 };
 
 enum class MoveDirection { Left, Up, Right, Down, None };

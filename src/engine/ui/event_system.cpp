@@ -16,9 +16,6 @@ namespace engine {
 Camera* PointerEventData::PressCamera() const {
     return pressRaycast.canvas ? pressRaycast.canvas->WorldCamera() : nullptr;
 }
-Camera* PointerEventData::EnterCamera() const {
-    return currentRaycast.canvas ? currentRaycast.canvas->WorldCamera() : nullptr;
-}
 
 // --- handlers -------------------------------------------------------------------------------------------------------
 

@@ -258,16 +258,14 @@ void InputField::TypeKey(const std::string& key, bool shift, bool control) {
 void InputField::OnUpdateSelected(EventData&) {
     if (!focused_) return;
     Input& input = GetWorld().Get<Input>();
-    bool shift = input.Key("left shift") || input.Key("right shift"),
-         control = input.Key("left ctrl") || input.Key("right ctrl");
     auto typed = input.TypedNow();
     Ref<InputField> self = this;
     for (auto& event : typed) {
         if (!self || !focused_) return;
         if (event.key == "escape") input.TakeKeyDown(event.key);  // it ends the writing, and not the panel as well
         if (!event.key.empty())
-            TypeKey(event.key, shift, control);
-        else if (!control)
+            TypeKey(event.key, event.shift, event.control);
+        else if (!event.control)
             TypeText(event.text);
     }
     double time = GetWorld().clock.realTime - blinkStart_, step = double(GetWorld().clock.realDelta);

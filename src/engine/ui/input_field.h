@@ -49,7 +49,6 @@ public:
 
     int CaretPosition() const { return caret_; }
     void SetCaretPosition(int position);
-    int SelectionAnchor() const { return anchor_; }
     void SetSelection(int anchor, int caret);
     std::string SelectedText() const;
 

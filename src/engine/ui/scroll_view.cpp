@@ -198,7 +198,6 @@ void ScrollView::OnScroll(PointerEventData& data) {
 void ScrollView::WhenEnabled() {
     ConnectBars(true);
     GetWorld().Get<UiSystem>().Add(*this);
-    known_ = nullptr;
 }
 void ScrollView::WhenDisabled() {
     ConnectBars(false);
@@ -234,7 +233,7 @@ void ScrollView::ShowBars() {
     showing_ = false;
 }
 
-/// What moves the content before its first frame is told, too.
+/// What moves the content before its first frame, or while the view is hidden, is told, too.
 void ScrollView::WhenCreated() {
     known_ = content.Get();
     if (known_) lastPosition_ = content->AnchoredPosition();
@@ -243,7 +242,7 @@ void ScrollView::WhenCreated() {
 void ScrollView::EachLateFrame(float) {
     RectTransform* inner = content.Get();
     if (!inner) return;
-    if (known_ != inner) known_ = inner, lastPosition_ = inner->AnchoredPosition();
+    if (known_ != inner) known_ = inner, lastPosition_ = vec2(0);  // a script gave it, and may have moved it since
     float seconds = GetWorld().clock.realDelta;
     if (seconds > 0) {
         vec2 offset = Offset(vec2(0)), position = inner->AnchoredPosition();

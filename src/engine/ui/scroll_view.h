@@ -66,7 +66,6 @@ public:
     vec2 NormalizedPosition() const;
     void SetNormalizedPosition(vec2 position);
     void SetNormalizedPosition(float position, int axis);
-    bool IsDragging() const { return dragging_; }
 
     void OnPotentialDrag(PointerEventData& data) override;
     void OnBeginDrag(PointerEventData& data) override;

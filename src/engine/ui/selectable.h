@@ -46,7 +46,6 @@ public:
     Image* TargetImage() const { return dynamic_cast<Image*>(targetGraphic_.Get()); }
 
     SelectionState State() const;
-    bool IsPressed() const { return pressed_; }
     void Select();
     /// The nearest selectable in a direction, where the arrow keys go.
     Selectable* FindSelectable(vec3 direction) const;

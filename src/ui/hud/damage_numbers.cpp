@@ -103,7 +103,6 @@ void DamageNumberItem::ClearItem() {
 void DamageNumberItem::WhenDestroyed() {
     ClearItem();
     if (fontRequest_) fontRequest_->Dispose();
-    UIPage::WhenDestroyed();
 }
 
 // --- pushing ---------------------------------------------------------------------------------------------------------

@@ -14,7 +14,6 @@ using ZQ::ReadField;
 // --- items -----------------------------------------------------------------------------------------------------------
 
 void ItemSlot::WhenCreated() {
-    UIPage::WhenCreated();
     itemNt = 0;
     if (!enableCD) return;
     if (auto* child = Owner().Find("Mask")) mask = child->GetComponent<engine::Image>();
@@ -89,7 +88,6 @@ void TargetSwitchButton::OnPointerUp(engine::PointerEventData&) {
     if (player && GetWorld().clock.time - startTime < clickTime) player->CallLua("nextEnemy");
 }
 void TargetSwitchButton::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     StopHold();
 }
 

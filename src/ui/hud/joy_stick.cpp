@@ -130,17 +130,18 @@ void JoyStick::OnPointerClick(engine::PointerEventData& data) {
 
 void JoyStick::EachFrame(float) {
     SizeHotAreas();
-    if (!ignoreProcessKey) ProcessKeys();
+    ProcessKeys();
     if (!isKeyNavigateActive) ProcessStick();
     if (isInputShakeActive_) WatchShakes();
 }
 void JoyStick::Report(vec2 direction) {
-    naviValue = direction;
+    naviValue = told_ = direction;
     actionNavigateChange(direction.x, direction.y);
 }
 void JoyStick::ProcessKeys() {
     const engine::Input& input = engine::Input::Current();
-    vec2 keys(engine::Normalized({input.Axis("Horizontal"), input.Axis("Vertical"), 0}));
+    vec2 keys(0);
+    if (!ignoreProcessKey) keys = vec2(engine::Normalized({input.Axis("Horizontal"), input.Axis("Vertical"), 0}));
     bool before = std::exchange(isKeyNavigateActive, keys != vec2(0));
     if (isKeyNavigateActive || before) Report(keys);
 }
@@ -172,18 +173,16 @@ void JoyStick::ProcessStick() {
     stickLight->SetLocalEuler({0, 0, engine::SignedAngle({0, 1, 0}, vec3(knob - centerPoint, 0), {0, 0, 1})});
 }
 
-/// The player would go on walking: a stick that goes away says so.
+/// The player would go on walking: a stick that goes away says so, even when the finger was taken from it before.
 void JoyStick::WhenDisabled() {
-    bool told = isTouch || isKeyNavigateActive;
     OnActionRelease();
     isKeyNavigateActive = false;
-    if (told) Report(vec2(0));
+    if (told_ != vec2(0)) Report(vec2(0));
 }
 void JoyStick::WhenDestroyed() {
     actionNavigateChange = nullptr;
     onClickHandler = nullptr;
     actionInputShake = nullptr;
-    UIPage::WhenDestroyed();
 }
 
 // --- wiggling --------------------------------------------------------------------------------------------------------

@@ -82,7 +82,7 @@ private:
     bool isInitStickPosition = false;  // it has jumped to the pressed point
     int fingerId = -1;
     vec2 pos{0}, centerPoint{0};  // that was pressed; the same, held inside the move area
-    vec2 naviValue{0};
+    vec2 naviValue{0}, told_{0};  // the direction; what the subscriber heard last
     Ref<engine::RectTransform> moveArea_, hotArea_, hotArea2_;
     vec2 moveAreaCenter_{0}, moveAreaSize_{0}, sizedFor_{0};
     Ref<engine::Canvas> canvas_;  // the outermost that it lies on

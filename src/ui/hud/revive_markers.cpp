@@ -23,7 +23,6 @@ void ReviveSkillPanel::EachFrame(float) {
 }
 void ReviveSkillPanel::WhenDestroyed() {
     targetList.clear();
-    UIPage::WhenDestroyed();
 }
 
 bool ReviveTargetItem::Init(Entites::EntityPlayer* player) {
@@ -50,7 +49,6 @@ void ReviveTargetItem::UpdatePosition() {
     trans->SetLocalScale(vec3(shown ? 1 : 0));
 }
 void ReviveTargetItem::WhenDestroyed() {
-    UIPage::WhenDestroyed();
     if (sortPanel) sortPanel->RemoveTarget(this);
 }
 

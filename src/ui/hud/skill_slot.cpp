@@ -34,7 +34,6 @@ static void SetFill(const engine::Ref<engine::Image>& image, double amount) {
 // --- life ------------------------------------------------------------------------------------------------------------
 
 void SkillSlot::WhenCreated() {
-    UIPage::WhenCreated();
     btn = Owner().GetComponent<UIButton>();
     tPan = Owner().GetComponent<Glimora::Panel::TouchPan>();
     auto find = [this](const char* name, auto& part) {
@@ -52,42 +51,45 @@ void SkillSlot::WhenCreated() {
 
 /// A slot that the scripts haven't set yet is deaf, unless a pan serves it.
 void SkillSlot::ListenToButton() {
+    Ref<SkillSlot> me = this;  // scripts may keep these functions for longer
     if (tPan) {
-        tPan->actionClick = [this, before = tPan->actionClick] {
+        tPan->actionClick = [me, before = tPan->actionClick] {
             before();
-            if (!btn || !btn->Enabled()) TryUseSkill();  // else the button has used it for this tap
+            if (me && (!me->btn || !me->btn->Enabled())) me->TryUseSkill();  // else the button has used it for this tap
         };
         // A press that became a drag ends without a word from the button.
-        tPan->actionRelease = [this, before = tPan->actionRelease] {
+        tPan->actionRelease = [me, before = tPan->actionRelease] {
             before();
-            if (!isPressing || !byButton_) return;
-            CheckPress();
-            OnSkillBtnRelease();
+            if (me && me->byButton_) me->EndPress();
         };
     }
     if (!btn) return;
     btn->SetEnabled(false);
-    btn->actionPress = [this, before = btn->actionPress] {
+    btn->actionPress = [me, before = btn->actionPress] {
         before();
-        byButton_ = true;
-        OnSkillBtnPressed();
+        if (!me) return;
+        me->byButton_ = true;
+        me->OnSkillBtnPressed();
     };
-    btn->actionRelease = [this, before = btn->actionRelease] {
+    btn->actionRelease = [me, before = btn->actionRelease] {
         before();
-        if (!isPressing) return;  // another slot is held
-        CheckPress();             // the finger may have left since the last step
-        OnSkillBtnRelease();
+        if (me) me->EndPress();
     };
-    btn->actionLongPress = [this, before = btn->actionLongPress] {
+    btn->actionLongPress = [me, before = btn->actionLongPress] {
         before();
-        OnSkillBtnLongPress();
+        if (me) me->OnSkillBtnLongPress();
     };
+}
+void SkillSlot::EndPress() {
+    if (!isPressing) return;  // another slot is held
+    CheckPress();             // the finger may have left since the last step
+    OnSkillBtnRelease();
 }
 
 void SkillSlot::EachFixedStep(float) {
     // Disabled under the finger, or the finger was lost.
     if (isPressing && byButton_ && btn && (!btn->isPointDown || !btn->IsInteractable())) OnSkillBtnExit();
-    if (useSkillInRelease && isPressing) CheckPress();
+    CheckPress();
     ShowQte();
     ShowCoolDown();
 }
@@ -184,6 +186,7 @@ void SkillSlot::ShowTimeLeft(double seconds) {
 // --- presses ---------------------------------------------------------------------------------------------------------
 
 void SkillSlot::CheckPress() {
+    if (!useSkillInRelease || !isPressing) return;
     auto* data = btn ? btn->eventData.Get() : nullptr;
     auto* rect = Owner().Rectangle();
     engine::Camera* camera = data ? data->PressCamera() : nullptr;

@@ -74,6 +74,7 @@ private:
     void TryUseSkill() { actionUseSkill(); }
     void ListenToButton();
     void CheckPress();
+    void EndPress();
     void SetInQte(bool open);
     void ShowQte();
     void ShowCoolDown();

@@ -30,7 +30,6 @@ static void ShowText(const engine::Ref<engine::Text>& label, const std::string& 
 // --- buffs -----------------------------------------------------------------------------------------------------------
 
 void BuffLabel::WhenCreated() {
-    UIPage::WhenCreated();
     infoLabel = Owner().GetComponent<engine::Text>();
     ShowText(infoLabel, "");
     if (EntityMainPlayer::p) EntityMainPlayer::p->CallLua("refreshBuffsInfo");
@@ -64,7 +63,6 @@ const MessageTable& BuffLabel::Handlers() const {
 // --- the basic attack ------------------------------------------------------------------------------------------------
 
 void PuGongLabel::WhenCreated() {
-    UIPage::WhenCreated();
     label = LabelBelow(Owner());
     Refresh();
     Show(true);
@@ -96,7 +94,6 @@ const MessageTable& PuGongLabel::Handlers() const {
 // --- bars ------------------------------------------------------------------------------------------------------------
 
 void SkillGCDBar::WhenCreated() {
-    UIPage::WhenCreated();
     gcdLabel = LabelBelow(Owner());
     Owner().SetActive(false);
 }
@@ -116,7 +113,6 @@ const MessageTable& SkillGCDBar::Handlers() const {
 }
 
 void SkillSpellBar::WhenCreated() {
-    UIPage::WhenCreated();
     chargeLabel = LabelBelow(Owner());
     Owner().SetActive(false);
 }

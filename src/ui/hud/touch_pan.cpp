@@ -114,7 +114,6 @@ void TouchPan::WhenDestroyed() {
     actionRelease = actionClick = nullptr;
     actionDrag = actionDragBegin = actionDragEnd = nullptr;
     actionZoom = nullptr;
-    UIPage::WhenDestroyed();
 }
 
 DESCRIBE(TouchPan) {

@@ -44,7 +44,6 @@ T* MessageBox::Part(const char* path) const {
     return object ? object->GetComponent<T>() : nullptr;
 }
 void MessageBox::WhenCreated() {
-    UIView::WhenCreated();
     titleLabel = Part<engine::Text>("Panel/Title/TitleBG/TitleLabel");
     contentLabel = Part<engine::Text>("Panel/ContentLabel");
     btnGrid = Part<engine::HorizontalLayoutGroup>("Panel/Grid");

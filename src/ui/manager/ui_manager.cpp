@@ -236,7 +236,6 @@ void UIManager::RemoveUICommand(const std::vector<std::string>& names) {
 }
 
 void UIManager::WhenCreated() {
-    UIPage::WhenCreated();
     // Texts that name no font.
     if (!engine::Text::defaultFont) engine::Text::defaultFont = engine::Resources::Load<engine::Font>("Fonts/default");
 }

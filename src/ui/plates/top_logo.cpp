@@ -52,7 +52,6 @@ void TopLogo::Unregister() {
 void TopLogo::WhenDestroyed() {
     prevPos = offset = vec3(0);
     Unregister();
-    UIPage::WhenDestroyed();
     SetEntity(nullptr);
 }
 
@@ -150,13 +149,13 @@ void TopLogoDepthSort::StackPlates(float seconds) {
     engine::Camera* camera = TopLogo::worldCamera.Get();
     const float unit = GetTransform().WorldScale().x;  // of the interface, a metre from the camera
     if (!camera || unit <= 0) return;
-    constexpr float width = 130, height = 44;
-    constexpr int rows = 4;
+    constexpr float height = 44;
+    constexpr int rows = 8;
     const engine::Transform& eye = camera->GetTransform();
     const vec3 place = eye.Position(), ahead = eye.Forward(), right = eye.Right(), up = eye.Up();
     shown_.clear();
     for (auto& logo : topLogoList) {
-        if (!logo || !logo->scalerTransform || !logo->Owner().Active()) continue;
+        if (!logo || logo->stackWidth <= 0 || !logo->scalerTransform || !logo->Owner().Active()) continue;
         vec3 way = logo->topLogoPosition - place;
         float depth = glm::dot(way, ahead), size = depth * unit;
         if (depth > 0.1f) shown_.push_back({logo.Get(), glm::dot(way, right) / size, glm::dot(way, up) / size, depth});
@@ -168,7 +167,8 @@ void TopLogoDepthSort::StackPlates(float seconds) {
         Shown& one = shown_[i];
         const float home = one.y;
         auto covers = [&](const Shown& other) {
-            return std::abs(one.x - other.x) < width && std::abs(one.y - other.y) < height - 1;
+            const float apart = (one.logo->stackWidth + other.logo->stackWidth) / 2;
+            return std::abs(one.x - other.x) < apart && std::abs(one.y - other.y) < height - 1;
         };
         const auto nearer = shown_.begin() + ptrdiff_t(i);
         auto other = std::find_if(shown_.begin(), nearer, covers);
@@ -176,14 +176,11 @@ void TopLogoDepthSort::StackPlates(float seconds) {
             one.y = other->y + height;
             other = std::find_if(shown_.begin(), nearer, covers);
         }
-        const bool room = other == nearer;
-        if (!room) one.y = -1e6f;  // out of the way
+        if (other != nearer) one.y = home;  // no room: covered, but there
         float& lift = one.logo->lift_;
-        const float wanted = room ? one.y - home : 0, before = lift;
+        const float wanted = one.y - home, before = lift;
         lift = std::abs(wanted - lift) < 0.5f ? wanted : glm::mix(wanted, lift, std::exp(-12 * seconds));
-        engine::Transform& scaler = *one.logo->scalerTransform;
-        if (lift != before) scaler.SetLocalPosition({0, lift, 0});
-        if (const float size = room ? 1 : 0; scaler.LocalScale().x != size) scaler.SetLocalScale(vec3(size));
+        if (lift != before) one.logo->scalerTransform->SetLocalPosition({0, lift, 0});
     }
 }
 
@@ -199,7 +196,8 @@ DESCRIBE(TopLogo) {
     type.Base<Core::UIPage>();
     type.Summary("A plate above a head.");
     type.Fields<&Self::offsetExtra, &Self::visibleNear, &Self::truelySightDistance, &Self::visibleFar,
-                &Self::visibleInFar, &Self::visible, &Self::scaleByDistance, &Self::offsetByDistance>();
+                &Self::visibleInFar, &Self::visible, &Self::stackWidth, &Self::scaleByDistance,
+                &Self::offsetByDistance>();
     type.States<&Self::offset, &Self::uiCamera, &Self::isTalking, &Self::holdTransform, &Self::topLogoTransform,
                 &Self::scalerTransform, &Self::entityTransform, &Self::prevPos, &Self::topLogoPosition,
                 &Self::onUpdatePosition>();

@@ -8,9 +8,9 @@
 /// then on the sorter on that root places it once a frame: over its anchor, turned as the camera is, and as large on
 /// the screen at any distance.
 ///
-///     local plate = AppFacade.uiManager.ui3DRoot ... GetComponent("ZQ.Panel.MonsterTopLogo")
-///     plate:Init(monster, false)                          -- its field "topLogoOffset" tells the height
-///     plate:SetTopLogoHoldPosition("HP_head")             -- follows a bone instead
+///     local root = ZQ.AppFacade.uiManager.ui3DRoot.transform
+///     local plate = Framework.ResourceManager.Instantiate("gui/plates/figure.prefab", root, false)
+///     plate:AddComponent(ZQ.Panel.MonsterTopLogo):Init(monster, false)   -- its field "topLogoOffset" is the height
 ///
 /// The placement owns whether the plate's object is active; who wants it hidden for good sets `visible` to false and
 /// hides it, or calls `Unregister`. Threads: main thread.
@@ -33,6 +33,9 @@ public:
     float visibleNear = 0.5f, visibleFar = 30, truelySightDistance = 40;
     bool visibleInFar = true;
     bool visible = true;  // false: placement leaves it as it is
+    /// Units of the interface. Above 0 its child "Scaler", so wide, is moved up where it would cover a nearer one's;
+    /// else that child is the scripts'.
+    float stackWidth = 0;
     float scaleByDistance = 0, offsetByDistance = 0.3f;
     static inline Ref<engine::Camera> worldCamera;
     Ref<engine::Camera> uiCamera;
@@ -84,8 +87,8 @@ public:
     void SetLocalScale() override;
 };
 
-/// Places all plates, after everything has moved, and stacks those that would cover one another: the nearest stands
-/// lowest, and what finds no room within a few rows is left out. On the plates' root; made at first use.
+/// Places all plates, after everything has moved, and stacks those that ask for it and would cover one another: the
+/// nearest stands lowest. On the plates' root; made at first use.
 class TopLogoDepthSort : public Core::UIPage {
 public:
     std::vector<engine::Ref<TopLogo>> topLogoList;

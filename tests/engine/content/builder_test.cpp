@@ -38,9 +38,9 @@ void WriteSampleContent(const TestFolder& folder) {
     folder.Write("in/UI/Icons/Bag.png", PngOf(1));
     folder.Write("in/UI/Icons/Bag.png.json", R"({"border":[1,1,1,1]})");
     folder.Write("in/UI/panel.prefab",
-                 "{\"children\": [\n  {\"sprite\": \"UI/Icons/Bag.png\",\n   \"sound\": \"ui/icons/click.txt\"}]}");
+                 "{\"children\": [\n  {\"comment\": [\"UI/Icons/Bag.png\",\n   \"ui/icons/click.txt\"]}]}");
     folder.Write("in/ui/icons/click.txt", "click");
-    folder.Write("in/Level/Town/Town.lvl", R"({"roots": ["ui/panel.prefab", "a/b"]})");
+    folder.Write("in/Level/Town/Town.lvl", R"({"comment": ["ui/panel.prefab", "a/b"]})");
     folder.Write("in/menda/Core.patch.bytes", "patch");
     folder.Write("in/menda/other.bytes", "other");
     folder.Write("in/root.txt", "root");
@@ -131,6 +131,57 @@ TEST(PackageBuilder, MakesAgainOnlyWhatChanged) {
     BuildPackage(other / "in", other / "out", {.jobs = 1});
     EXPECT_EQ(other.Read("out/res_files.json"), first);
     EXPECT_EQ(Md5Hex(other.Read("out/lua64.zip")), Md5Hex(folder.Read("out/lua64.zip")));
+}
+
+/// What every game needs lies below the game's own files.
+TEST(PackageBuilder, LaysTheGameOverOtherFolders) {
+    TestFolder folder;
+    folder.Write("base/ui/a.txt", "below");
+    folder.Write("base/ui/b.txt", "below");
+    folder.Write("base/ui/c.txt", "below");
+    folder.Write("base/bundles.json", R"({"rules": [{"pattern": "**.txt", "bundle": "asset"}]})");
+    folder.Write("base/scripts/kit.lua", "return 1");
+    folder.Write("base/scripts/old.lua", "return 1");
+    folder.Write("game/UI/B.txt", "above");
+    folder.Write("game/ui/c.txt", "");
+    folder.Write("game/ui/d.txt", "above");
+    folder.Write("game/bundles.json", R"({"rules": [{"pattern": "**/d.txt", "bundle": "folder"}]})");
+    folder.Write("game/scripts/main.lua", "return 2");
+    folder.Write("game/scripts/old.lua", "");
+    auto build = [&] { return BuildPackage(folder / "game", folder / "out", {.below = {folder / "base"}}); };
+    EXPECT_THAT(build().errors, IsEmpty());
+    EXPECT_THAT(NamesOf(ListOf(folder, "out/res_files.json")),
+                ElementsAre("bundles", "ui.bundle", "ui/a.txt.bundle", "ui/b.txt.bundle"));
+    std::string error;
+    auto b = BundleFile::Open(folder / "out/bundles/ui/b.txt.bundle", error);
+    ASSERT_TRUE(b) << error;
+    EXPECT_EQ(b->Read(*b->Find("b"), error).Text(), "above");
+    EXPECT_EQ(build().made, 0u);
+}
+
+TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
+    TestFolder folder;
+    folder.Write("in/scripts/main.lua", "return 1");
+    folder.Write("in/ui/panel.prefab", R"({"name": "A", "children": [
+        {"name": "B", "rect": {"sise": [1, 2]}, "components": [
+            {"type": "Camra"},
+            {"type": "engine.Camera", "farPlan": 10, "enabled": true}]},
+        {"parts": {"C/D": {"postion": [0, 0, 0]}}}]})");
+    auto report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, IsEmpty());
+    EXPECT_THAT(report.warnings,
+                ElementsAre(HasSubstr("ui/panel.prefab:2: a rectangle has no \"sise\""),
+                            HasSubstr("ui/panel.prefab:3: no component type \"Camra\""),
+                            "ui/panel.prefab:4: engine.Camera has no field \"farPlan\" (did you mean \"farPlane\"?); "
+                            "left out",
+                            HasSubstr("ui/panel.prefab:5: an object has no \"postion\" (did you mean")));
+
+    const std::string before = folder.Read("out/lua64.zip");
+    folder.Write("in/scripts/main.lua", "return 2");
+    folder.Write("in/scripts/features/bag.lua", "local a = {\n  1,\nlocal b\n");
+    report = BuildPackage(folder / "in", folder / "out");
+    EXPECT_THAT(report.errors, ElementsAre(HasSubstr("scripts/features/bag.lua:3: unexpected symbol near 'local'")));
+    EXPECT_EQ(folder.Read("out/lua64.zip"), before) << "installed clients keep what runs";
 }
 
 /// Everything in a package but the tool's own notes.

@@ -42,6 +42,22 @@ TEST_F(InputTest, NothingThatHappenedBetweenTwoFramesIsLost) {
     EXPECT_EQ(input.Touches()[0].tapCount, 2);
 }
 
+TEST_F(InputTest, TypingNeverWaitsForTheNextFrame) {
+    for (const char* key : {"a", "b", "a"}) input.FeedKey(key, true), input.FeedText(key), input.FeedKey(key, false);
+    input.FeedKey("left ctrl", true), input.FeedKey("v", true), input.FeedKey("v", false);
+    input.FeedKey("left ctrl", false), input.FeedKey("left", true);
+    Frame(0.5);
+    EXPECT_EQ(input.Text(), "aba");
+    std::string typed;
+    for (auto& one : input.TypedNow()) typed += (one.control ? "^" : "") + one.key + one.text + " ";
+    EXPECT_EQ(typed, "a a b b a a ^left ctrl ^v left ");
+    EXPECT_TRUE(input.KeyDown("a") && input.KeyDown("b") && input.KeyDown("left"));
+    Frame();
+    EXPECT_TRUE(input.KeyUp("a") && input.KeyUp("b") && input.Key("left")) << "only what belongs to one key waits";
+    Frame();
+    EXPECT_TRUE(input.KeyDown("a"));
+}
+
 TEST_F(InputTest, AxesAndTypedText) {
     input.FeedKey("left", true);
     input.FeedAxis("Vertical", 0.5f);

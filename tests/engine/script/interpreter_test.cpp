@@ -266,6 +266,22 @@ TEST_F(Gate, CallbacksKeepTheirFunctionAndBecomeInert) {
     EXPECT_FALSE(kept);
 }
 
+TEST_F(Gate, ScriptsCallKeepAndWriteBackWhatTheClientSet) {
+    auto creature = std::make_unique<Creature>();
+    Let("c", creature.get());
+    creature->onHit = [me = creature.get()](int damage) { return damage + int(me->speed); };
+    creature->speed = 1;
+    Run("before = c.onHit c.onHit = function(n) return before(n) * 2 end");
+    EXPECT_EQ(creature->onHit(20), 42);
+    Run("c.onHit = before");
+    EXPECT_FALSE(creature->onHit.Script()) << "the client's own again, not a script's function around it";
+    EXPECT_EQ(creature->onHit(20), 21);
+    EXPECT_THAT(Error("before('hard')"), HasSubstr("wants an integer"));
+    creature.reset();
+    EXPECT_THAT(Error("before(1)"), HasSubstr("destroyed")) << "it may use what is gone";
+    Run("before = nil collectgarbage()");
+}
+
 TEST_F(Gate, EventsMayChangeWhileTheyAreCalled) {
     Creature creature;
     Let("c", &creature);

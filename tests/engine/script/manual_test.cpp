@@ -19,9 +19,14 @@ TEST(Manual, ListsEveryMemberWithItsSignature) {
 
 TEST(Manual, NamesParametersAsTheSourcesDo) {
     TemporaryFolder folder;
+    ASSERT_TRUE(
+        WriteFile(folder.path + "/alarm.h", "class Alarm { void Ring(int32_t minutes); void Stop(bool now); };"));
     ASSERT_TRUE(WriteFile(folder.path + "/bell.h", R"(
 class Bell : public NamedObject {
 public:
+    struct Clapper {
+        float weight = 1;
+    };
     explicit Bell(std::string name, bool loud = true) : name_(std::move(name)), loud_(loud) {}
     void Ring(int32_t times, std::optional<float> pause = {});
     bool Heard(float distance) const;
@@ -37,6 +42,7 @@ DESCRIBE(Bell) {
         const char *method, *signature, *named;
     } cases[] = {{"Bell", "(text, boolean)", "(name: text, loud: boolean)"},
                  {"Bell", "(text)", "(name: text)"},
+                 {"Stop", "(boolean)", "(now: boolean)"},  // inherited, as far as one can see
                  {"Ring", "(integer, number?)", "(times: integer, pause: number?)"},
                  {"Ring2", "(integer)", "(times: integer)"},  // one of a family
                  {"Push", "(vector3)", "(push: vector3)"},

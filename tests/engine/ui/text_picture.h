@@ -1,6 +1,5 @@
 #pragma once
 #include <gtest/gtest.h>
-#include <stb_image_write.h>
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +43,5 @@ struct TextPicture {
                 }
         }
     }
-    void Save(const std::string& path) const { stbi_write_png(path.c_str(), width, height, 3, rgb.data(), width * 3); }
 };
 }  // namespace engine

@@ -285,21 +285,4 @@ TEST(UiMesh, TrianglesGoOutAndComeBack) {
     mesh.Set(99, {});
     EXPECT_EQ(mesh.Get(-1).position.x, 0);
 }
-
-/// Not a test by itself: TEXT_PICTURE=file.png writes a sample to look at.
-TEST(TextGenerator, DrawsASample) {
-    const char* path = std::getenv("TEXT_PICTURE");
-    if (!path) GTEST_SKIP();
-    auto font = ChineseFont();
-    TextGenerator text;
-    TextPicture picture{640, 420};
-    text.Generate(
-        "The quick brown fox, <b>bold</b>, <i>slanted</i> and <b><i>both</i></b>.\n"
-        "<color=#FF8000>天地玄黄，</color>宇宙洪荒。日月盈昃，辰宿列张。寒来暑往，秋收冬藏。闰余成岁，律吕调阳。\n"
-        "<size=40>Large 大</size> and <size=12>small 小</size> <quad name=face size=32 width=1.5 /> picture\n"
-        "<color=lime>\xE4 broken</color> AVAVA fi <unknown>",
-        {.font = font.get(), .fontSize = 24, .anchor = TextAnchor::MiddleCenter, .size = {600, 400}});
-    picture.Draw(text.Vertices(), font->Atlas());
-    picture.Save(path);
-}
 }  // namespace engine

@@ -143,11 +143,6 @@ std::vector<glm::vec4> PropertyTable::GetVectors(Name name) const {
     std::memcpy(&out[0].x, &data_[e->start], out.size() * 16);
     return out;
 }
-std::vector<float> PropertyTable::GetFloats(Name name) const {
-    auto* e = Find(name);
-    if (!HasNumbers(e)) return {};
-    return {&data_[e->start], &data_[e->start] + size_t(e->count) * e->width};
-}
 
 void PropertyTable::Remove(Name name) {
     if (!Find(name)) return;

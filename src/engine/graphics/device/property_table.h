@@ -42,7 +42,6 @@ public:
     TextureId GetTexture(Name name) const;
     BufferId GetBuffer(Name name) const;
     std::vector<glm::vec4> GetVectors(Name name) const;
-    std::vector<float> GetFloats(Name name) const;
 
     void Remove(Name name);
     void Clear();

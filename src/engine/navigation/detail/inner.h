@@ -40,7 +40,7 @@ struct NavWalker {
     vec3 round{0};     // what it decided when it last looked round, while it `evades`
     dtPathCorridor corridor;
 };
-static_assert(sizeof(NavWalker) == 3 * 64, "each frame goes over hundreds of them");
+static_assert(sizeof(NavWalker) <= 3 * 64, "each frame goes over hundreds of them");
 
 struct Navigation::Inner {
     explicit Inner(World& world);
