@@ -4,6 +4,11 @@
 
 namespace ZQ::Const {
 
+std::string LauncherText(const std::string& text) {
+    auto found = GameConst::LANGUAGES.find(text);
+    return found == GameConst::LANGUAGES.end() ? text : found->second;
+}
+
 DESCRIBE(GameConst) {
     type.Summary("Constants that the client shares with its scripts.");
     type.Constant("PORTAIT", GameConst::PORTAIT);

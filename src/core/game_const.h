@@ -85,7 +85,7 @@ struct GameConst {
                               _LightIntensity = "_LightIntensity";
 
     // Set while the client runs
-    /// The launcher's texts by key.
+    /// The launcher's texts by key; see LauncherText.
     static inline std::map<std::string, std::string> LANGUAGES;
     /// While it is set, even to an empty text, it names the server's configuration instead of the package's flag, and
     /// scripts and resources are checked for updates even when the versions match.
@@ -112,4 +112,6 @@ struct LayerDefine {
     static constexpr int DynamicColliderLayers = LayerMask(LAYER_BOSS);
     static constexpr int NotMoveWallLayers = LayerMask(LYAER_STATIC_NOT_PASS_WALL, LAYER_DYNAMIC_WALL);
 };
+/// A text of the launcher as players read it: what the game's language has for it, or the text itself.
+std::string LauncherText(const std::string& text);
 }  // namespace ZQ::Const

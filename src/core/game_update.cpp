@@ -37,15 +37,10 @@ void InitSceneEntry::ShowLoading() {
     StartRoutine(HotUpdateRoutine(initUI->updaterModel));
 }
 
-static std::string LauncherText(const char* key) {
-    auto found = Const::GameConst::LANGUAGES.find(key);
-    return found == Const::GameConst::LANGUAGES.end() ? key : found->second;
-}
-
 engine::Ptr<Mgr::AsyncRequestEnumerator> InitSceneEntry::AskAboutDownload(int32_t bytes) {
     auto question = initSceneUIManager->WaitMessageBox(
-        LauncherText("BEFRORE_DOWNING_TITLE"), Format(LauncherText("BEFRORE_DOWNING_TIPS"), float(bytes) / 1048576),
-        LauncherText("BTN_OK"));
+        Const::LauncherText("BEFRORE_DOWNING_TITLE"), Format(Const::LauncherText("BEFRORE_DOWNING_TIPS"), float(bytes) / 1048576),
+        Const::LauncherText("BTN_OK"));
     return FrameworkFacade::asyncManager()->StartRequest(question.Get());
 }
 

@@ -319,9 +319,9 @@ engine::Routine HotFix::Timer() {
 void HotFix::ShowMessageBox(engine::Callback<void()> onLeft) {
     isPrefabHave = true;
     Show("MessageBox", true);
-    SetText(Part("MessageBox/Panel/ContentLabel"), "<color=red> 网络超时，是否重新连接？</color>");
-    SetText(Part("MessageBox/Panel/Grid/LButton/LLabel"), "重新连接");
-    SetText(Part("MessageBox/Panel/Grid/RButton/RLabel"), " 退出游戏");
+    SetText(Part("MessageBox/Panel/ContentLabel"), Const::LauncherText("<color=red> 网络超时，是否重新连接？</color>"));
+    SetText(Part("MessageBox/Panel/Grid/LButton/LLabel"), Const::LauncherText("重新连接"));
+    SetText(Part("MessageBox/Panel/Grid/RButton/RLabel"), Const::LauncherText(" 退出游戏"));
     OnClick(Part("MessageBox/Panel/Grid/RButton"), [] { engine::World::Current().Quit(); });
     OnClick(Part("MessageBox/Panel/Grid/LButton"), std::move(onLeft));
 }

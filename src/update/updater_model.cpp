@@ -37,7 +37,7 @@ void UpdaterModel::ChangeStage(UpdaterStage next) {
 }
 
 std::string UpdaterUIModel::importentMessage() const {
-    return PUtilState::iosIsInShenHe ? PUtilState::getSHLoadingStr() : _importentMessage;
+    return PUtilState::iosIsInShenHe ? PUtilState::getSHLoadingStr() : ZQ::Const::LauncherText(_importentMessage);
 }
 
 void UpdaterUIModel::PushMessage(UpdaterMessage message, const engine::Value& object) {

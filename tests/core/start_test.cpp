@@ -223,7 +223,7 @@ TEST_F(Start, AnUnfitDeviceIsTurnedAway) {
     bool told = false;
     game.world.EachRoot([&](engine::SceneObject& root) {
         for (auto* text : root.GetComponentsBelow<engine::Text>())
-            told |= text->GetText().find("建议您使用更高配置机型尝试") != std::string::npos;
+            told |= text->GetText().find("on a stronger one") != std::string::npos;
         return told;
     });
     EXPECT_TRUE(told);

@@ -10,13 +10,13 @@ local function waitFor(text)
     end
     error("nobody says " .. text, 2)
 end
-waitFor("重新链接")
+waitFor("Reconnect")
 frames(3)
 check(shown("WebRequestError"), "the launcher doesn't say what is wrong")
 picture(data .. "/question.png")
-tap("重新链接")   -- still nobody there
+tap("Reconnect")   -- still nobody there
 frames(3)
-waitFor("重新链接")
+waitFor("Reconnect")
 os.execute(([[rm -f %s/updates.port
     %s/updateserver %s/server --port %s --port-file %s/updates.port >/dev/null 2>&1 & echo $! >%s/updates.pid
     while [ ! -s %s/updates.port ]; do sleep 0.05; done]]):format(
@@ -26,13 +26,13 @@ assert(os.rename(configuration, configuration .. ".good"))
 local page = io.open(configuration, "w")
 page:write("<html>Please log in to this network</html>")
 page:close()
-tap("重新链接")
+tap("Reconnect")
 frames(3)
-waitFor("重新链接")
+waitFor("Reconnect")
 frames(3)
 check(shown("ParseException"), "the launcher doesn't say that this was no answer")
 picture(data .. "/page.png")
 assert(os.rename(configuration .. ".good", configuration))
-tap("重新链接")
+tap("Reconnect")
 wait("zq.loginAsked", 60)
 os.execute(("kill $(cat %s/updates.pid)"):format(data))

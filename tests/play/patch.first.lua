@@ -21,9 +21,9 @@ run(("tools/changed_content %s %s/changes %s"):format(build, data, data))
 game "zq.panels.updates.update()"
 local function shown(text) return table.concat(texts(), "\n"):find(text, 1, true) end
 for _ = 1, 1500 do
-    if shown("检测到重要更新") then break end
+    if shown("An important update") then break end
     frames(1)
 end
-check(shown("检测到重要更新,需要重启后再进行游戏"), "nobody asks for a restart")
+check(shown("An important update"), "nobody asks for a restart")
 check(game "return patched == nil", "it counts before the restart")
 frames(2)

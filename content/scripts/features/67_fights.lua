@@ -44,6 +44,8 @@ engine.onFrame:Add(function()
     if away > (planned and planned.reach or reach) + girth then
         local part = 1 - (beside + girth) / away   -- up to it, not into it
         local x, z = from.x + (at.x - from.x) * part, from.z + (at.z - from.z) * part
+        if me.chased ~= target then me:stand() end   -- on the way to another one
+        me.chased = target
         if not me.eModel:Chasing() then me.eModel:ChaseTo(x, at.y, z, me.eModel:GetFaceTo()) end
     elseif planned then
         me:stand()

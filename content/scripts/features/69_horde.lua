@@ -9,7 +9,7 @@ zq.horde = horde
 
 -- The clips hop as far as these speeds say, at 30 frames a second.
 local manners = {
-    modelId = 35102, speed = 30, warngDis = 28, fightDisMin = 18, fightDisMax = 24, nokSpeed = 3, forwardSpeed = 3,
+    modelId = 35102, speed = 30, warngDis = 28, fightDisMin = 24, fightDisMax = 30, nokSpeed = 3, forwardSpeed = 3,
     backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 3, wmoveSpeedMin = 12, wmoveSpeedMax = 12,
     moveTimeMin = 10, moveTimeMax = 30, colliderRatio = 9, blockAngle = 60,
 }

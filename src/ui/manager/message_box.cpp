@@ -30,9 +30,7 @@ Ptr<MessageBoxInfo> MessageBoxInfo::GetMessageInfo(const std::string& title, con
 }
 
 static std::string LauncherText(const Label& text, const char* otherwise) {
-    if (text) return *text;
-    auto found = Const::GameConst::LANGUAGES.find(otherwise);
-    return found == Const::GameConst::LANGUAGES.end() ? otherwise : found->second;
+    return Const::LauncherText(text ? *text : otherwise);
 }
 static void SetLabel(engine::Text* label, const std::string& text) {
     if (label) label->SetText(text);
@@ -80,8 +78,8 @@ void MessageBox::RefreshUI() {
     if (auto running = std::exchange(countDown_, nullptr)) running->Stop();
     auto info = msgBoxInfo;
     if (!info) return;
-    SetLabel(titleLabel.Get(), info->title);
-    SetLabel(contentLabel.Get(), info->content);
+    SetLabel(titleLabel.Get(), Const::LauncherText(info->title));
+    SetLabel(contentLabel.Get(), Const::LauncherText(info->content));
     ShowButton(btnL.Get(), btnLLabel.Get(), info->btnLActive, info->btnLText, "BTN_CANCEL", info->btnLAction);
     ShowButton(btnR.Get(), btnRLabel.Get(), info->btnRActive, info->btnRText, "BTN_OK", info->btnRAction);
     if (escTrigger)
