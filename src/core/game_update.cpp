@@ -39,8 +39,8 @@ void InitSceneEntry::ShowLoading() {
 
 engine::Ptr<Mgr::AsyncRequestEnumerator> InitSceneEntry::AskAboutDownload(int32_t bytes) {
     auto question = initSceneUIManager->WaitMessageBox(
-        Const::LauncherText("BEFRORE_DOWNING_TITLE"), Format(Const::LauncherText("BEFRORE_DOWNING_TIPS"), float(bytes) / 1048576),
-        Const::LauncherText("BTN_OK"));
+        Const::LauncherText("BEFRORE_DOWNING_TITLE"),
+        Format(Const::LauncherText("BEFRORE_DOWNING_TIPS"), float(bytes) / 1048576), Const::LauncherText("BTN_OK"));
     return FrameworkFacade::asyncManager()->StartRequest(question.Get());
 }
 

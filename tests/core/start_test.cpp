@@ -48,9 +48,9 @@ struct Start : testing::Test {
         package = game.folder.path + "/package";  // what every game has, and the sample's own scripts
         std::filesystem::create_directories(package);
         for (const char* scripts : {"base/scripts", "content/scripts"})
-            std::filesystem::copy(scripts, package + "/scripts",
-                                  std::filesystem::copy_options::recursive |
-                                      std::filesystem::copy_options::overwrite_existing);
+            std::filesystem::copy(
+                scripts, package + "/scripts",
+                std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
         engine::TheFolders().package = package;
         game.world.Get<engine::Bundles>();
         game.world.Get<engine::Resources>().folder = "base/resources";
