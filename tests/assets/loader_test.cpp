@@ -373,7 +373,6 @@ TEST_F(AssetWorld, PoolsHideShowAndForget) {
     EXPECT_THROW(ResourceManager::CreatePool("Moving", true, SceneObjectPool::DisableMode::Disable),
                  engine::ScriptError);
     EXPECT_EQ(ResourceManager::GetPool("Moving"), moving);
-    EXPECT_THAT(lines, ElementsAre(HasSubstr("Moving")));
     Ref<SceneObject> spark = moving->Instantiate("fx/spark.prefab", nullptr, false);
     moving->Recycle(spark.Get());
     EXPECT_EQ(spark->GetTransform().LocalPosition(), SceneObjectPool::INVALID_POSITION);

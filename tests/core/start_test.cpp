@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "assets/resources_manager.h"
 #include "core/game_const.h"
 #include "core/game_log.h"
@@ -43,7 +45,13 @@ static std::string Told(engine::World& world) {
 struct Start : testing::Test {
     Start() {
         DestroyNow(game.world.Find("GameManager"));
-        engine::TheFolders().package = "content";
+        package = game.folder.path + "/package";  // what every game has, and the sample's own scripts
+        std::filesystem::create_directories(package);
+        for (const char* scripts : {"base/scripts", "content/scripts"})
+            std::filesystem::copy(scripts, package + "/scripts",
+                                  std::filesystem::copy_options::recursive |
+                                      std::filesystem::copy_options::overwrite_existing);
+        engine::TheFolders().package = package;
         game.world.Get<engine::Bundles>();
         game.world.Get<engine::Resources>().folder = "base/resources";
         game.world.AddSceneSource(std::make_shared<engine::SceneFolder>("base/scenes"));
@@ -68,6 +76,7 @@ struct Start : testing::Test {
         return 0;
     }
     GameTest game;
+    std::string package;
     std::vector<std::string> all;
 };
 
@@ -117,7 +126,7 @@ TEST_F(Start, WhatWasDownloadedComesBeforeThePackage) {
     auto path = [&](const char* name) { return AppFacade::resManager()->GetBundlePath(name); };
     EXPECT_EQ(path("ui/icons.bundle"), game.folder.path + "/STAB/bundles/ui/icons.bundle");
     EXPECT_EQ(path("ui/late.bundle"), game.folder.path + "/Common/bundles/ui/late.bundle");
-    EXPECT_EQ(path("ui/stray.bundle"), "content/bundles/ui/stray.bundle");
+    EXPECT_EQ(path("ui/stray.bundle"), package + "/bundles/ui/stray.bundle");
     records.otherResourcesSaveInfo.localInfo.Clear(), records.commonResourcesSaveInfo.localInfo.Clear();
 }
 

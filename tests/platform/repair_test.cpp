@@ -45,7 +45,9 @@ TEST_F(RepairTest, FetchesSingleScripts) {
     EXPECT_EQ(engine::ReadFile(Const::LuaConst::scriptFolder() + "/ui/bag.lua"), "return 7");
     ask(R"({"vid": -1, "resList": ["ui/bag.lua"]})");  // older than what there is
     EXPECT_EQ(server.Log().size(), 1u);
-    EXPECT_ANY_THROW(ask(R"({"vid": 8, "resList": ["../../out.lua"]})"));
+    ask(R"({"vid": 8, "resList": ["../../out.lua", "ui/bag.lua"]})");  // a bad path stops no other
+    EXPECT_EQ(server.Log().size(), 2u);
+    EXPECT_FALSE(engine::FileExists(Const::LuaConst::scriptFolder() + "/../../out.lua"));
 }
 
 TEST_F(RepairTest, APackageIsFetchedFromWhereItStopped) {

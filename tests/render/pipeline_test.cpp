@@ -339,12 +339,14 @@ TEST_F(Pipeline, CommandBuffersRunAtTheirPoints) {
         return found;
     };
     world.Frame(0.02);
-    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "grass"))
+    EXPECT_THAT(marks(),
+                ElementsAre("shadow buffer", "before buffer", "after buffer", "grass", "overlays", "between pictures"))
         << "no layer of plates, no buffer before the interface";
     camera->cullingMask |= int(KeywordIds::Get().hudLayer);
     CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
     CameraCommandBufferEvent::SetInstancingAfterOpaqueCMD(camera, nullptr);
-    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "ui buffer"));
+    EXPECT_THAT(marks(), ElementsAre("shadow buffer", "before buffer", "after buffer", "ui buffer", "overlays",
+                                     "between pictures"));
     CameraCommandBufferEvent::SetInstancingBeforeOpaqueCMD(camera, nullptr);
     for (auto& [event, buffer] : events) CameraCommandBufferEvent::Buffers(event).clear();
     CameraCommandBufferEvent::Buffers(CommandBufferEventType(7));

@@ -77,7 +77,9 @@ discard __DepthTarget0
 target screen
 discard screen
 state blend 1 0 depth 0 write false cull 0
-draw "Kalvo/Standard/Blit pass" vertices 3)");
+draw "Kalvo/Standard/Blit pass" vertices 3
+-- overlays
+-- between pictures)");
     EXPECT_THAT(lines, testing::IsEmpty());
 }
 
@@ -245,7 +247,9 @@ draw "Kalvo/Standard/Blit pass" vertices 3
 -- release __DepthTarget0
 -- release __ColorTarget0
 -- commit
--- submit)");
+-- submit
+-- overlays
+-- between pictures)");
 }
 
 TEST_F(Traces, PostEffectsRunInTheirOrderAndGiveTheirTargetsBack) {

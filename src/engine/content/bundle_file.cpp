@@ -348,11 +348,9 @@ void BundleFile::ReadAhead(ReadProgress& progress) const {
 }
 
 uint32_t BundleWriter::TextId(std::string_view text) {
-    auto at = std::lower_bound(textIds_.begin(), textIds_.end(), text,
-                               [](auto& entry, std::string_view wanted) { return entry.first < wanted; });
-    if (at != textIds_.end() && at->first == text) return at->second;
+    if (auto at = textIds_.find(text); at != textIds_.end()) return at->second;
     auto id = static_cast<uint32_t>(texts_.size());
-    textIds_.emplace(at, text, id);
+    textIds_.emplace(text, id);
     texts_.emplace_back(text);
     return id;
 }
@@ -367,8 +365,8 @@ void BundleWriter::Add(std::string_view name, std::string_view source, std::stri
 
     // There is no room for more than what pays: sounds and pictures that are packed already stay as they are.
     std::string blob(bytes.empty() ? 0 : bytes.size() - 1 - bytes.size() / 32, '\0');
-    std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(libdeflate_alloc_compressor(8),
-                                                                                    libdeflate_free_compressor);
+    thread_local const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> packer(
+        libdeflate_alloc_compressor(8), libdeflate_free_compressor);
     blob.resize(libdeflate_zlib_compress(packer.get(), bytes.data(), bytes.size(), blob.data(), blob.size()));
     entry.packing = !blob.empty();
     if (!entry.packing) {

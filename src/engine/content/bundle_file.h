@@ -2,6 +2,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -132,7 +133,7 @@ private:
     uint32_t TextId(std::string_view text);
 
     std::vector<std::string> texts_;
-    std::vector<std::pair<std::string, uint32_t>> textIds_;  // sorted
+    std::map<std::string, uint32_t, std::less<>> textIds_;
     std::vector<Entry> entries_;
     std::vector<std::array<uint32_t, 3>> references_;
     std::vector<uint32_t> dependencies_;

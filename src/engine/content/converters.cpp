@@ -5,7 +5,6 @@
 #include <rapidjson/reader.h>
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/base/json.h"
 #include "engine/base/text.h"
@@ -52,9 +51,11 @@ auto JsonKeeper(std::string kind, bool withReferences) {
         std::string error;
         if (!CheckJson(asset.bytes, line, error, withReferences ? &asset.references : nullptr))
             return job.Error(line, error);
-        if (kind == "template" || kind == "scene")
-            CheckSpelling(Json::Parse(asset.bytes, job.path, JsonRules::Written),
-                          [&](int at, const std::string& text) { job.Warning(at, text); });
+        if (kind == "template" || kind == "scene") {
+            Json written = Json::Parse(asset.bytes, job.path, JsonRules::Written);
+            std::lock_guard lock(MainThreadsPlace());
+            CheckSpelling(written, [&](int at, const std::string& text) { job.Warning(at, text); });
+        }
         job.Add(std::move(asset));
     };
 }
@@ -169,6 +170,11 @@ void ConvertJob::Error(int line, std::string_view text) {
 
 void ConvertJob::Warning(int line, std::string_view text) {
     warnings.push_back(line > 0 ? Print("{}:{}: {}", path, line, text) : Print("{}: {}", path, text));
+}
+
+std::recursive_mutex& MainThreadsPlace() {
+    static std::recursive_mutex place;
+    return place;
 }
 
 bool AddConverter(Converter converter) {

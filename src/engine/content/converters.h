@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -63,6 +64,10 @@ struct Converter {
 bool AddConverter(Converter converter);
 /// The converter of a file, or none.
 const Converter* ConverterOf(std::string_view path);
+
+/// Scene objects and the tables of types are the main thread's, which waits while converters run:
+/// a converter that needs them holds this, and so stands in for it.
+std::recursive_mutex& MainThreadsPlace();
 
 /// Checks that a text is JSON; on failure `error` and `line` say what is wrong where.
 /// With `references`, texts in it that look like asset paths are added there.

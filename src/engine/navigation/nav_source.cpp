@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <map>
-#include <mutex>
 
 #include "engine/base/text.h"
 #include "engine/content/asset_reader.h"
@@ -97,9 +96,7 @@ private:
 };
 
 void ConvertNavMesh(ConvertJob& job) {
-    // Scene objects are the main thread's: here one thread at a time stands in for it.
-    static std::mutex lock;
-    std::lock_guard guard(lock);
+    std::lock_guard guard(MainThreadsPlace());
     try {
         Json json = Json::Parse(job.bytes, job.path, JsonRules::Written);
         std::string scene = json["scene"].Text(), text;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <mutex>
 #include <unordered_map>
 
 #include "engine/base/files.h"
@@ -532,8 +531,6 @@ static void CheckObject(const Json& json, const Complaints& complain) {
     for (auto& [path, part] : json["parts"].Members()) CheckObject(part, complain);
 }
 void CheckSpelling(const Json& json, const Complaints& complain) {
-    static std::mutex one;  // the types are looked up in tables that grow
-    std::lock_guard lock(one);
     if (!json.Has("objects")) return CheckObject(json, complain);
     for (const Json& object : json["objects"]) CheckObject(object, complain);
 }

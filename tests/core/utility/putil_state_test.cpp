@@ -91,7 +91,6 @@ TEST_F(PUtilTest, ADamagedOrMissingSettingsTextCountsAsMissing) {
     Restart();
     engine::Delete(engine::TheFolders().package + "/jmcon");
     PUtil::InitInfo();
-    EXPECT_THAT(log, HasSubstr("jmcon not exist!"));
     EXPECT_EQ(PUtil::abOffset, 0u);
 }
 

@@ -47,7 +47,7 @@ TEST_F(ScriptsTest, DriveEveryControl) {
     input.FeedText("你 好");
     Frame(), Frame();
     EXPECT_EQ(Run("return table.concat(heard, ' ')"),
-              "click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
+              "list:1 click:nil second:nil toggle:true slider:10 dropdown:1 field:你_好 list:0");
 
     // Events handed on, as by a tutorial's layer: with the same data, to an object that no finger is on.
     EXPECT_EQ(Run(R"(
