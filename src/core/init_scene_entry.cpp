@@ -67,7 +67,7 @@ void InitSceneEntry::StartAfterSDKInit() {
     hasRunStartAfterSDKInit = true;
     if (auto* game = AppFacade::gameManager()) game->OnGetHestoral();
     Const::GameConst::LANGUAGES = GetUpdaterLanguages();
-    updaterHandler = engine::Make<Orvane::Manager::UpdaterHandler>();
+    if (!updaterHandler) updaterHandler = engine::Make<Orvane::Manager::UpdaterHandler>();
     isFirstEnter = false;
     PUtilState::InitInfo();
     if (auto* game = AppFacade::gameManager()) game->LearnPlatform();
@@ -155,9 +155,10 @@ engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model,
     engine::Routine room = WaitForRoom(model);
     co_await room;
     GiveHandlers(model);
+    const engine::Ptr<Orvane::Manager::UpdaterHandler> handler = updaterHandler;  // a script may set another meanwhile
     auto* scripts = Mgr::LuaUpdater::instance();
     auto* resources = Mgr::ResourcesUpdater::instance();
-    auto configuration = StartRoutine(updaterHandler->Initialize(initSceneUIManager.Get()));
+    auto configuration = StartRoutine(handler->Initialize(initSceneUIManager.Get()));
     co_await configuration;
     engine::Routine folders = Mgr::TargetResourcesUpdater::Instance()->Init();
     co_await folders;
@@ -186,7 +187,7 @@ engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model,
         std::function<engine::Routine()> begin;
         bool atLaunchOnly = false;
     } parts[] = {{"开始重新获取pkgPatchURL和pkgPatchLuaURL",
-                  [&] { return Mgr::PackageUpdater::instance()->Initialize(updaterHandler->pkgVer); }},
+                  [&] { return Mgr::PackageUpdater::instance()->Initialize(handler->pkgVer); }},
                  {"----->luaUpdater.Initialize()", [&] { return scripts->Initialize(); }},
                  {"----->resUpdater.Initialize()", [&] { return resources->Initialize(); }},
                  {"", [] { return Mgr::ServerListUpdater::instance()->Initialize(); }, true},
@@ -204,7 +205,7 @@ engine::Routine InitSceneEntry::BringUpToDate(engine::Ptr<UpdaterUIModel> model,
     GameLog::Log(Format("PUtil.isOpenCheckAndroidUdid:{0}", PUtilState::isOpenCheckAndroidUdid));
     co_await engine::FrameEnd();
 
-    if (updaterHandler->enableUpdater() && !PUtilState::HasNewApk()) {
+    if (handler->enableUpdater() && !PUtilState::HasNewApk()) {
         GameLog::Log(
             Format("{0}luaUpdater.newVersionAvailable:{1}---resUpdater.newVersionAvailable:{2}"
                    "---resUpdater.updateTyp:{3}",

@@ -127,6 +127,7 @@ void LuaManager::EachFrame(float seconds) {
 }
 
 void LuaManager::WhenEnded() {
+    if (LuaManager* lua = AppFacade::luaManager(); lua && lua != this) return;  // a further one, made by a script
     // `main` closes the scripts first, while all managers can still answer them; this is for other ends.
     Close();
     LuaResManager::initialized = false;

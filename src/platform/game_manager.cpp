@@ -59,6 +59,7 @@ void GameManager::WhenCreated() {
 }
 
 void GameManager::WhenDestroyed() {
+    if (GameManager* game = AppFacade::gameManager(); game && game != this) return;  // a further one, made by a script
     if (LuaManager* lua = AppFacade::luaManager(); lua && LuaResManager::initialized) {
         lua->Close();
         LuaResManager::initialized = false;

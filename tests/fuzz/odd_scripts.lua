@@ -8,8 +8,9 @@ local any, chance = math.random, function(part) return math.random() < part end
 math.randomseed(seed)
 print("SEED=" .. seed)
 
--- What ends the program by design.
-local left_out = { Quit = true, QuitGame = true, ToSdkQuitGame = true, GameRestart = true, RestartApp = true, HotfixRestart = true }
+-- What ends the program or its scripts by design.
+local left_out = { Quit = true, QuitGame = true, ToSdkQuitGame = true, GameRestart = true, RestartApp = true, HotfixRestart = true,
+                   ["ZQ.Mgr.LuaManager.Close"] = true }
 
 -- --- the classes, from the manual ------------------------------------------------------------------------------------
 
@@ -31,7 +32,7 @@ for line in io.lines "docs/scripting.md" do
         class.enum = class.enum or tonumber(kind) ~= nil
         class.members[#class.members + 1] = {
             name = field, kind = kind:match "^[^,]+", read_only = kind:find "read only", static = kind:find "of the class" }
-    elseif method and not left_out[method] then
+    elseif method and not left_out[method] and not left_out[class.name .. "." .. method] then
         class.members[#class.members + 1] = { name = method, arguments = arguments, static = mark == "." }
     elseif constructor then
         class.members[#class.members + 1] = { arguments = constructor, static = true }
@@ -160,7 +161,7 @@ game([[
     local kept, made, roots = {}, {}, { "UICanvas", "GameManager", "GameWorld" }
     local companions = { engine.LineRenderer, engine.MeshRenderer, engine.ParticleSystem, engine.Image, engine.Camera }
     local function keep(thing)
-        if type(thing) ~= "userdata" then return end
+        if type(thing) ~= "userdata" or thing == engine.SceneObject.FindActive("GameManager") then return end
         if #kept >= 500 then table.remove(kept, 1) end
         kept[#kept + 1] = thing
     end

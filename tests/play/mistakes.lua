@@ -81,3 +81,11 @@ one("a message", "deep down")
 game("ui.open('settings')")
 wait("zq.panels.settings.view", 10)
 check(#errors() == 0, "and all is well")
+
+-- A second manager comes and goes, and the scripts stay.
+game([[
+    local more = engine.SceneObject.New("More")
+    for _, class in ipairs { ZQ.Mgr.GameManager, ZQ.Mgr.LuaManager } do more:AddComponent(class) end
+    engine.SceneObject.DestroyNow(more)]])
+frames(2)
+check(game("return ZQ.AppFacade.luaManager:GetFunction('print') ~= nil"), "the scripts still run")

@@ -159,6 +159,8 @@ void Bodies::Connect(CharacterJoint& joint) {
     Rigidbody* to = joint.Owner().GetComponent<Rigidbody>();
     Rigidbody* from = joint.connectedBody.Get();
     if (state.joint || !to || !to->state_ || (from && !from->state_)) return;
+    const vec3 given = joint.anchor + joint.lowerLimit + joint.upperLimit;
+    if (!std::isfinite(given.x + given.y + given.z)) return;
     btTransform here(btQuaternion::getIdentity(), Bt(joint.anchor * joint.GetTransform().WorldScale()));
     btRigidBody& body = *to->state_->body;
     btTransform inWorld = body.getWorldTransform() * here;
@@ -213,7 +215,15 @@ vec3 Rigidbody::Velocity() const {
     btRigidBody* body = Simulated(state_);
     return body ? Vec(body->getLinearVelocity()) : velocity_;
 }
+/// One infinite number would spread to all that the body touches.
+static vec3 Sound(vec3 velocity) {
+    constexpr float most = 10000;
+    const float length = glm::length(velocity);
+    if (length <= most) return velocity;
+    return std::isfinite(length) ? velocity * (most / length) : vec3(0);
+}
 void Rigidbody::SetVelocity(vec3 velocity) {
+    velocity = Sound(velocity);
     velocity_ = velocity;
     if (btRigidBody* body = Simulated(state_)) body->setLinearVelocity(Bt(velocity)), body->activate();
 }
@@ -222,6 +232,7 @@ vec3 Rigidbody::AngularVelocity() const {
     return body ? Vec(body->getAngularVelocity()) : angularVelocity_;
 }
 void Rigidbody::SetAngularVelocity(vec3 velocity) {
+    velocity = Sound(velocity);
     angularVelocity_ = velocity;
     if (btRigidBody* body = Simulated(state_)) body->setAngularVelocity(Bt(velocity)), body->activate();
 }
