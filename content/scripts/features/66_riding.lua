@@ -91,7 +91,7 @@ local function getOn(rider, model, leaps)
     for field, value in pairs(models[model]) do mount[field] = value end
     rider.mount, rider.isRide = mount, true
     ZQ.AppFacade.entityManager:CreateEntity("Mount", mount)
-    mount.onModelLoaded = function()
+    local function up()
         if rider.mount ~= mount then return end
         mount.eModel:SetRunAnimSpeed(mount.runSpeed, mount.runSpeed, 1)
         softly(rider, function()
@@ -103,6 +103,11 @@ local function getOn(rider, model, leaps)
             rider.eModel:StartMount()
         end)
         if leaps then rider.eModel:PlayState("mount") end
+    end
+    mount.onModelLoaded = function()
+        if not rider.eModel.isSwimming then return up() end
+        rider.eModel:SetAnimatorTrigger("swim_end", true)   -- upright first: the clips for riding leave the back as it is
+        engine.start(function() engine.wait(0.4) up() end)
     end
 end
 
