@@ -4,7 +4,19 @@
 
 local words = require "cfg.cfg_people"
 local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap still means them
+local usual, bars = 88, 0.14   -- how high the bubble is above its place; how much of the screen the bars take
 local shown = {}               -- by whose place it is
+
+--- The bubble stays below the bars at the screen's upper edge.
+local function keepInSight(logo)
+    local camera, at = engine.Camera.main, logo.transform.position
+    if not camera then return end
+    local hundred = 100 * logo.transform.worldScale.y   -- of the canvas's units, in metres
+    local low = camera:WorldToScreen(at).y
+    local unit = (camera:WorldToScreen { x = at.x, y = at.y + hundred, z = at.z }.y - low) / 100
+    local over = low + (usual + 46) * unit - camera.pixelRect.height * (1 - bars)
+    ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = 0, y = usual - math.max(0, over) / math.max(unit, 0.01) }
+end
 
 function zq.remark(place, text)
     local logo = shown[place]
@@ -18,7 +30,11 @@ function zq.remark(place, text)
     ui.part(logo, "Scaler/Box/Text", engine.Text).text = text
     shown[place] = logo
     engine.start(function()
-        engine.wait(lasts)
+        local ends = engine.Time.time + lasts
+        while engine.Time.time < ends and not engine.gone(logo) do
+            keepInSight(logo)
+            engine.wait()
+        end
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end
         if shown[place] == logo then shown[place] = nil end
     end)

@@ -112,6 +112,10 @@ void Bodies::Prepare(Rigidbody& body) {
             ColliderBody* part = collider->body_.get();
             if (!part || !part->leaf || collider->IsTrigger() || BodyOf(collider->Owner()) != &body) continue;
             if (!part->shape->isConvex()) continue;
+            btVector3 middle;
+            float reach;
+            part->shape->getBoundingSphere(middle, reach);
+            if (!(reach < 500)) continue;  // as large as a land, it would meet every triangle of the ground
             btTransform at(Bt(back * part->turn), Bt(back * (part->position - place.Position())));
             state.shape.addChildShape(at, part->shape.get());
         }
