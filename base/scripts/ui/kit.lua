@@ -40,6 +40,11 @@ function ui.open(name, how, layer)
     manager():OpenUIPanel(name, how or ui.OVER, 2, layer or "Main")
 end
 function ui.came(name) coming[name] = nil end
+--- A panel is on its way: the back key is not for what it will cover.
+function ui.awaits()
+    for _, due in pairs(coming) do if engine.Time.realTime < due then return true end end
+    return false
+end
 function ui.close(view) manager():CloseUIPanel(view, false) end
 
 --- The object at a path below a panel or below an item of it, or its component of a class.

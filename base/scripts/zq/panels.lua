@@ -49,7 +49,8 @@ zq.UIAdapter = {
         if not force then ui:ShowLastUIPanel() end   -- one that several panels covered
     end,
     onEscape = function(view)
-        if view.transform.localScale.x == 0 then return end   -- the one that covers it is still on its way
+        -- Who covers it is still on the way, or stands beside it soon.
+        if view.transform.localScale.x == 0 or zq.ui.awaits and zq.ui.awaits() then return end
         local panel = zq.panels[view.object.name]
         if panel and panel.onEscape then return panel:onEscape() end
         ZQ.AppFacade.uiManager:CloseUIPanel(view, false)
