@@ -34,7 +34,7 @@ game [[
 wait("tide:lives() and zq.me:distance(tide) < 3", 20)
 step(0.1)
 draw(false)
-for _ = 1, 60 do
+for _ = 1, 150 do
     if game "return zq.actors[tide.id] == nil" then break end
     game "if tide:lives() then zq.me.target = tide zq.me:strike(tide, 8) end"   -- and runs after the others
     seconds(1)

@@ -114,7 +114,7 @@ press(x, y) seconds(0.8) release()
 check(game "return zq.targets.locked", "not locked")
 
 -- Tobin has fallen; a tap on his mark brings him to his feet.
-game "for _, actor in pairs(zq.actors) do if actor.name == 'Tobin' then tobin = actor end end zq.me.eModel:ForceSyncPosition2(-2, 0, -17, 0)"
+game "for _, actor in pairs(zq.actors) do if actor.name == 'Tobin' then tobin = actor end end zq.me.eModel:ForceSyncPosition2(-2, 0, -15, 0)"
 wait("tobin.fallen", 5)
 seconds(0.5)
 picture(out .. "/fallen.png")
