@@ -125,7 +125,10 @@ static void CallAnything(int seed, int calls, const char* only) {
     alarm(300);
     GameTest game;
     std::ofstream log("build/random_calls.log");
-    std::filesystem::current_path(game.folder.path);  // files named "a" belong there
+    // Files named "a" belong there, and what the tools write beside their project stays in the folder, too.
+    const std::string place = game.folder.path + "/one/two/three";
+    std::filesystem::create_directories(place);
+    std::filesystem::current_path(place);
     engine::WriteFile(game.folder.path + "/content/data/a.txt", "hello");
     engine::WriteFile(game.folder.path + "/content/ui/a.prefab",
                       R"({"name": "A", "children": [{"name": "B", "template": "ui/b/b.prefab"}]})");
