@@ -184,6 +184,7 @@ static void CallAnything(int seed, int calls, const char* only) {
         while (scene && !scene->Roots().empty()) DestroyNow(scene->Roots().back());
     }
     if (lua_gettop(lua.State()) != 1) std::exit(2);
+    engine::Delete(game.folder.path);
     std::_Exit(0);
 }
 
