@@ -8,7 +8,7 @@ wait("zq.me and zq.me.eModel and not zq.panels.scenery.view", 120)
 wait("zq.me.eModel.cameraView.isStopCal", 15)   -- it rests on the player, and its clips with it
 game [[
     function show()
-        boss = setmetatable({ id = 7000, entity = "Monster", modelId = 30002, position = { 6, 0, 2, 200 } }, zq.Monster)
+        boss = setmetatable({ id = 7000, entity = "Monster", modelId = 30002, position = { x = 6, y = 0, z = 2, w = 200 } }, zq.Monster)
         zq.actors[boss.id] = boss
         boss:create {}
         zq.me.eModel:SetCameraShow(boss.eModel, { x = 0, y = 1.5, z = -5, anim = "adapter/ani/camerashake/tremble.anim",
