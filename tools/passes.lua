@@ -29,3 +29,12 @@ for _, level in ipairs(game "return zq.quality.levels") do
     row("all", all)
     io.write(("moved: %.1f MB, without shadow maps\n\n"):format(all.fetched + all.written + all.read))
 end
+-- Models without coarser levels cost far away what they cost near by: 100 pixels large, and 20.
+local models = meshes()
+table.sort(models, function(a, b) return a.far * a.objects > b.far * b.objects end)
+local function model(...) io.write(("%-26s %8s %8s %8s %8s\n"):format(...)) end
+model("triangles of", "objects", "in full", "at 100", "at 20")
+for i = 1, math.min(#models, 40) do
+    local it = models[i]
+    model(it.name, it.objects, it.near, it.small, it.far)
+end

@@ -89,7 +89,7 @@ for room = 0, 3 do
     lookRound()
 end
 through("The valley", "valley", 28, 3)
-through("The endless plain", "plain", 119, 17)
+through("The wide plain", "plain", 119, 17)
 for place = 1, 3 do   -- trees fade where they hide the player
     lookRound()
     leap(240 + place * 15, 240)

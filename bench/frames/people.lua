@@ -5,6 +5,7 @@ game [[
     zq.camera.held, zq.me.eModel.cameraView.enabled = true, false
     local eye = engine.Camera.main.transform
     eye.position, eye.eulerAngles = { 0, 4.5, -20 }, { 12, 0, 0 }
+    seen, engine.Camera.main.cullingMask = engine.Camera.main.cullingMask, 0   -- nothing is drawn until all are there
     people = {}
     for i = 0, 299 do
         local worn = 101 + i % 3
@@ -17,6 +18,6 @@ game [[
     end
 ]]
 wait("ready()", 120)
-game "for _, one in ipairs(people) do figures.play(one, 'run') end"
+game "for _, one in ipairs(people) do figures.play(one, 'run') end engine.Camera.main.cullingMask = seen"
 begin()
 cost "people"

@@ -173,7 +173,7 @@ def people():
                 "name": "Base", "start": "idle", "states": base,
                 "any": [
                     to("die", "die", fade=0.08), to("fall", "fall", fade=0.06), to("jump", "jump", fade=0.05),
-                    to("swim", "swim", fade=0.3), to("fly_idle", "flyStart", fade=0.25),
+                    to("swim", "swim", "!isMount", fade=0.3), to("fly_idle", "flyStart", fade=0.25),
                     to("fly_idle", "noFlyStart", fade=0.25), to("mount", "startMount", fade=0.08),
                 ],
             },

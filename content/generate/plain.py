@@ -1,4 +1,4 @@
-"""The endless plain: level/plain/, a scene without a height map whose tiles come and go round the player.
+"""The wide plain: level/plain/, a scene without a height map whose tiles come and go round the player.
 
 Each tile is a level of its own, plain#X_Z, with its ground and what grows there; neighbours share the heights at their seam.
 One stands on the tiles' colliders. src/scene/streamer.h loads them.

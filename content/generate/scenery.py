@@ -7,6 +7,7 @@ import sys
 
 import palette as P
 from modelling import Material, MATERIALS, Mesh, Model, circle, smooth, unit, vary
+from rig import Skeleton, wave
 
 HERE = os.path.dirname(os.path.abspath(__file__))
 MATERIALS["sky"] = Material(None, both=True)
@@ -309,9 +310,50 @@ def fish():
     return model, None
 
 
+def butterfly():
+    """Golden wings with dark rims, a third of a metre from tip to tip; flies towards +z."""
+    model = Model("butterfly")
+    skeleton = Skeleton(model, {"Body": (None, (0, 0, 0)), "Wing L": ("Body", (0.008, 0.006, 0)), "Wing R": ("Body", (-0.008, 0.006, 0))}, {})
+    m = model.mesh("butterfly_mesh")
+    with m.using(skin=skeleton.skin("Body")):
+        m.loft([[(q[0], q[2], z) for q in circle(r, r, 7, 0)] for z, r in ((-0.075, 0.003), (-0.03, 0.008), (0.0, 0.007), (0.022, 0.011), (0.045, 0.007))], P.INK, 70)
+        m.ball((0, 0.002, 0.052), 0.01, P.INK, 4, 7)
+        for side in (1, -1):
+            m.tube([(0, 0.006, 0.058), (side * 0.018, 0.022, 0.085), (side * 0.034, 0.026, 0.1)], 0.0016, P.INK, 3)
+    # From where it sits on the body round the rim: the front wing, then the one behind it.
+    rims = (
+        ((0.0, 0.03), (0.05, 0.085), (0.11, 0.112), (0.158, 0.108), (0.168, 0.085), (0.15, 0.035), (0.115, 0.0), (0.05, -0.004)),
+        ((0.0, 0.0), (0.06, 0.002), (0.11, -0.015), (0.122, -0.05), (0.1, -0.088), (0.07, -0.1), (0.05, -0.078), (0.018, -0.035)),
+    )
+    for side, k in (("L", 1), ("R", -1)):
+        for low, rim in enumerate(rims):
+            middle = tuple(sum(p[i] for p in rim) / len(rim) for i in (0, 1))
+            points, inner, count = [], 0.72, len(rim)
+            for part in (1.0, inner, 0.0):
+                points += [(k * (middle[0] + (x - middle[0]) * part), 0.006 - 0.003 * low, middle[1] + (z - middle[1]) * part) for x, z in rim[: count if part else 1]]
+            faces = [[i, count + i, count + (i + 1) % count, (i + 1) % count] for i in range(count)]
+            faces += [[count + i, 2 * count, count + (i + 1) % count] for i in range(count)]
+
+            def look(p, f, m_=middle, r=rim, k=k):
+                out = min(math.hypot(k * p[0] - x, p[2] - z) for x, z in r)
+                return P.INK if out < 0.003 else P.mix(P.CORAL, P.AMBER, smooth(math.hypot(p[0], p[2]) / 0.12))
+
+            with m.using(skin=skeleton.skin("Wing " + side)):
+                m.shell(points, faces, look)
+                m.shell(points, [f[::-1] for f in faces], look)
+
+    def beat(t):
+        up = 28 + 46 * wave(t)
+        return {"Wing L": (0, 0, up), "Wing R": (0, 0, -up), ("Body", "move"): (0, -0.012 * wave(t), 0)}
+
+    skeleton.clip("fly", 0.3, 10, beat)
+    return model, None
+
+
 ALL = {
     "meadow": meadow,
     "boat": boat,
+    "butterfly": butterfly,
     "fish": fish,
     "ground": ground,
     "water_cove": lambda: water("cove"),

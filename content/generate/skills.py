@@ -673,7 +673,7 @@ def torch():
 
 def spot():
     """Keeps a figure on the ground where nothing throws a shadow."""
-    return [ground("shadow", 1.15, "1c1828", 1, alpha=[[0, 0.55], [1, 0.55]], looping=True, duration=1)]
+    return [ground("shadow", 1.5, "1c1828", 1, alpha=[[0, 1], [1, 1]], looping=True, duration=1)]
 
 
 SKINS = {"smdimport": 1, "body": 0.6, "leg": 0.4}

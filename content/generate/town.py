@@ -1405,12 +1405,20 @@ ALL = {
 }
 
 
+# Free-standing and as high as the player: they dissolve close to the camera, as trees do.
+BEFORE_THE_EYE = ("lamp", "fountain", "signpost", "stall_fruit", "stall_bread")
+
+
 def write(folder, only=()):
     os.makedirs(folder, exist_ok=True)
     for name, (build, cell) in ALL.items():
         if only and name not in only:
             continue
         model, mesh = build()
+        if name in BEFORE_THE_EYE:
+            for plain, fading in (("town", "fading"), ("glow", "fading_glow")):
+                if plain in mesh.groups:
+                    mesh.groups[fading] = mesh.groups.pop(plain)
         if cell != 0:
             mesh.bake(cell, strength=0.65 if name.startswith("house") else 0.85)
         model.write(os.path.join(folder, name + ".glb"))

@@ -183,6 +183,7 @@ void AvatarModelLoader::DropEyeball() {
         Unregister(*object, true);
         if (facialView) facialView->SetEyeballs(nullptr);
         if (lookAtView) lookAtView->SetEyeballs(nullptr);
+        eyeballBefore_.Restore();
         object->SetActive(true);
     }
     task->Destroy();
@@ -201,6 +202,7 @@ void AvatarModelLoader::OnEyeballModelLoaded(const engine::Ptr<TemplateLoadTask>
     Utility::TransformEx::ResetValue(object->GetTransform());
     object->SetLayer(sceneObject->Layer(), true);
     eyeballModel = task;
+    eyeballBefore_.Remember(*object);
     for (auto* renderer : object->GetComponentsBelow<Renderer>()) shaderView->RegisterRenderer(renderer);
     if (facialView) facialView->SetEyeballs(object);
     if (lookAtView) lookAtView->SetEyeballs(object);

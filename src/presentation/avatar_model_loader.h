@@ -6,6 +6,7 @@
 #include "core/ui_page.h"
 #include "engine/animation/spring_bone.h"
 #include "engine/graphics/skinned_mesh_renderer.h"
+#include "presentation/material_loads.h"
 #include "presentation/model_other_material.h"
 
 /// Puts an avatar together: one skeleton for each physique, five skinned parts and a shadow, each bound to that
@@ -181,5 +182,6 @@ private:
     void EachAvatarRenderer(F&& visit);
 
     std::vector<engine::Ref<engine::Material>> limitShadowShader;
+    MaterialsBefore eyeballBefore_;  // how it came out of the pool
 };
 }  // namespace ZQ::FwGame

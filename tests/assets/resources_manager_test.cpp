@@ -107,8 +107,8 @@ TEST_F(ResourcesTest, AScriptHearsOfAssetsThatAreNotThere) {
     } cases[] = {
         {"manager:LoadLevel('medow', false)",
          "没找到Bundle：level/medow/medow.lvl (did you mean \"level/meadow/meadow.lvl\"?), wanted by "},
-        {"manager:LoadAsset('UI/clap.txt')",
-         "asset not exist: UI/clap.txt (did you mean \"ui/clip.txt\"?), wanted by "},
+        {"manager:LoadAsset('ui/clap.txt')",
+         "asset not exist: ui/clap.txt (did you mean \"ui/clip.txt\"?), wanted by "},
         {"manager:LoadAsset('ui/clip.txt', engine.Sprite)",
          "asset not exist: ui/clip.txt as engine.Sprite, wanted by "},
     };

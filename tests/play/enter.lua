@@ -20,6 +20,15 @@ picture(os.getenv("RUN_DATA") .. "/frozen.png")
 check(material("1_101_trunk") == "SpecialStateMat", "she isn't frozen: " .. material("1_101_trunk"))
 check(material("1_shadow") == "Def_Shadow", "her shadow's body shows " .. material("1_shadow"))
 
+-- What the client's own parts wait for, no script takes from them.
+game [[
+    host = engine.SceneObject.New("host"):AddComponent(DynamicScene.Example)
+    zq.send("MAIN_PLAYER_CREATE", zq.me.eModel.model)
+    followed = host.mainPlayerTrans ~= nil
+    engine.SceneObject.DestroyNow(host.object)
+]]
+check(game "return followed", "a streaming host doesn't hear of the player")
+
 -- Ten times the line is cut: she sits on her stag, everybody is there, and the town isn't loaded again.
 game [[
     back, scenes = 0, 0

@@ -119,3 +119,34 @@ check(warned('no parameter "skil1" (did you mean "skill1"?)') == 1, "a missing p
 check(warned('no state "idel" (did you mean "idle"?)') == 1, "a missing state")
 check(warned("bones for the") == 0, "parts without bones")
 check(#log("exception") == 0, "an exception")
+
+-- Who dissolved and came back flashes in its own look.
+game [[
+    wolf = zq.spawn { id = 7, kind = "MONSTER", name = "Wolf", model = 30001, position = { x = 0, y = 0, z = -11.5, yaw = 140 }, health = 1, max_health = 1 }
+]]
+wait("wolf.eModel.modelView:IsAllTaskFinished()", 20)
+game "wolf.eModel:PlayDissolveInvisible()" seconds(1.2)
+game "wolf.eModel:RevertDissolveInvisible()" seconds(1.2)
+game "zq.send('HIGHLIGHT_MODEL', { id = 7, duration = 0.1 })"
+local shader = game "return wolf.eModel.modelView.object:GetComponentBelow(engine.Renderer).sharedMaterial.shader"
+check(shader == "SRP/Charactor/PBR", "it flashes as " .. shader)
+game "zq.despawn(7)"
+
+-- The next dropped item gets the object of the last one, but nobody who listened to that.
+game [[
+    heard = ""
+    function drop(id)
+        local drops = ZQ.AppFacade.dropItemManager
+        local item = drops:CreateDropItem { gbId = id }
+        assert(item:GetComponent(ZQ.FwGame.DropItemView).model, "an item without a model of its own can't be seen")
+        drops:PickUpDropItem(item)
+        return item
+    end
+    first = drop "1"
+    first:GetComponent(ZQ.FwGame.DropItemView).OnAcquire:Add(function(item) heard = heard .. item.gbId end)
+]]
+seconds(0.5)
+check(game "return drop '2' == first", "the pool keeps the object")
+seconds(0.5)
+check(game "return heard" == "1", "heard of " .. game "return heard")
+check(#log("exception") == 0, "an exception")

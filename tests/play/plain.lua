@@ -1,4 +1,4 @@
--- The endless plain: its tiles come and go round somebody who is five times as quick as a walker. There is always ground
+-- The wide plain: its tiles come and go round somebody who is five times as quick as a walker. There is always ground
 -- below and ahead, what lies behind goes, and no frame is much longer than the others.
 dofile "tests/play/support/steps.lua"
 resize(480, 270)
@@ -26,7 +26,7 @@ game "go('The valley')"
 wait("zq.maps.name == 'valley' and zq.maps.progress == 1 and zq.me and zq.me.eModel", 60)
 seconds(0.5)
 game "put(119, 17)" seconds(1)
-game "go('The endless plain')"
+game "go('The wide plain')"
 wait("zq.maps.name == 'plain' and zq.maps.progress == 1 and zq.me and zq.me.eModel", 60)
 seconds(0.5)
 local x, y, z = game "return at()"

@@ -1,6 +1,6 @@
 -- Two players on one server; world.second.lua is the other one. Anna walks, leaves the town by its gate, fights, picks up
--- what falls, rides, and goes on to another map. Bert sees all of it, and says so before she goes on. Pictures of both lie
--- beside their logs.
+-- what falls, rides, and goes on to another map. Bert sees all of it and what she wears, and says so before she
+-- goes on. Pictures of both lie beside their logs.
 dofile "tests/play/support/steps.lua"
 resize(320, 180)
 step(0.1)
@@ -16,6 +16,8 @@ game [[
     end)
     seen = 0
     zq.server.on("SAY", function(say) if say.name == "Bert" then seen = seen + 1 end end)
+    ZQ.Utility.PrefsUtil.SetInt("wardrobe_used", 1)
+    zq.panels.wardrobe.chosen.weapon, zq.panels.wardrobe.chosen.hair = 3, 4   -- a shield, too, and copper
     zq.server.connect("Anna")
 ]]
 local function arrive(map)

@@ -39,6 +39,7 @@ game "zq.me.eModel:NaviTo { 1, 0, -13, 0 }"   -- she waits for this
 wait("anna().eModel:GetClientPos().x > 2", 60)
 print(("Anna walked in %d steps, the longest %.1f m"):format(game "return steps, longest"))
 check(game "return steps > 3 and longest < 2", "she jumps")
+check(game "return anna().weaponsInfo[2].modelId == 2004 and anna().modelInfo.hairColor.hairColor[1] == 0.82", "she wears something else")
 shot "bert1"
 say "You walk"
 wait("not anna()", 60)

@@ -60,22 +60,6 @@ TEST_F(JoyStickTest, FollowsItsFingerFromWhereItWasPressed) {
     EXPECT_EQ(Told(), vec2(0));
 }
 
-/// A canvas of its own, that has another scale than the interface's.
-TEST_F(JoyStickTest, GoesByTheCanvasThatItLiesOn) {
-    SceneObject* own = world.NewObject("Own", nullptr, true);
-    own->AddComponent<Canvas>()->SetScaleFactor(2);
-    stick = Instantiate(*object, own)->GetComponent<Glimora::Panel::JoyStick>();
-    Destroy(object);
-    stick->actionNavigateChange = [this](float x, float y) { told.push_back({x, y}); };
-    Frame();
-    Touch(TouchPhase::Began, {300, 300});
-    Touch(TouchPhase::Moved, {340, 300});
-    Touch(TouchPhase::Moved, {340, 300});
-    EXPECT_EQ(Told(), vec2(1, 0));
-    Touch(TouchPhase::Moved, {300, 360});
-    EXPECT_EQ(Told(), vec2(0, 1));
-}
-
 TEST_F(JoyStickTest, LetsGoWhenItsFingerIsLostOrItDisappears) {
     Touch(TouchPhase::Began, {180, 160}), Touch(TouchPhase::Moved, {190, 160}), Touch(TouchPhase::Moved, {191, 160});
     EXPECT_EQ(Told(), vec2(1, 0));

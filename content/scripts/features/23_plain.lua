@@ -1,4 +1,4 @@
--- The endless plain: its ground is loaded round the player, who therefore comes first and is set down when it is there.
+-- The wide plain: its ground is loaded round the player, who therefore comes first and is set down when it is there.
 -- What it is built of comes from content/generate/plain.py.
 
 function zq.maps.ways.plain()

@@ -27,7 +27,11 @@ local function add(line)
     if chat.view then chat:fill() else zq.panels.menu:news(true) end
 end
 
-zq.server.on("SAY", function(say) add(lineOf(say.id, say.name, say.text)) end)
+zq.server.on("SAY", function(say)
+    local speaker = zq.actors[say.id]
+    if speaker and speaker.isNpc then return zq.remark(speaker.eModel.positionAgent.transform, say.text) end
+    add(lineOf(say.id, say.name, say.text))
+end)
 zq.server.on("connected", function(welcome)
     if zq.me and zq.me.id == welcome.id then return end   -- back after a cut line
     add("<color=#9FD8C8>Welcome to Lanternholm!</color> <#star>")

@@ -133,7 +133,8 @@ function wardrobe:polish(view, camera)
     local place = self.floor.transform
     place.position, place.localScale = { x = -2, y = 0.02, z = -12.6 }, { x = 0.62, y = 1, z = 0.62 }
     local shown = self.floor:GetComponentBelow(engine.MeshRenderer)
-    shown.sharedMaterial, shown.castShadows = engine.Material.Make("UI/MirrorFloor"), false
+    self.made = { engine.Material.Make("UI/MirrorFloor") }   -- goes with the mirrors
+    shown.sharedMaterial, shown.castShadows = self.made[1], false
     self.below = engine.SceneObject.New("Wardrobe mirror")
     local below = self.below:AddComponent(engine.Camera)
     below.cullingMask, below.farPlane = -33, 40
@@ -176,6 +177,7 @@ function wardrobe:hang(camera)
     eye:SetParent(glass, false)
     local behind, area = eye:AddComponent(engine.Camera), camera.pixelRect
     behind.target = engine.Texture.Make(math.ceil(area.width / 2), math.ceil(area.height / 2))
+    self.made[2], self.made[3] = paint, behind.target
     behind.cullingMask, behind.fieldOfView, behind.farPlane = -49, camera.fieldOfView, 40
     eye:AddComponent(CameraPostProcess).profile = Framework.ResourceManager.LoadAsset("level/town/plain.asset").res
     paint:SetTexture("_MainTex", behind.target)
@@ -198,7 +200,7 @@ end
 
 function wardrobe:onDestroy()
     if self.figure then figures.remove(self.figure) end
-    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror } do engine.SceneObject.Destroy(object) end
+    for _, object in ipairs { self.camera, self.floor, self.below, self.mirror, unpack(self.made) } do engine.SceneObject.Destroy(object) end
     if self.worldCamera then self.worldCamera.enabled = true end
     showDrops(true)
     self.figure, self.camera, self.floor, self.below, self.mirror, self.behind, self.glow, self.worldCamera = nil, nil, nil, nil, nil, nil, nil, nil

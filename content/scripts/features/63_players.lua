@@ -30,7 +30,13 @@ function Player:create(spawn)
     if agent then agent.avoidance = false end
 end
 
---- The figure moves softly to so many metres above its place; the plate and the camera's aim go with it.
+--- Its plate and the camera's aim go with the figure.
+function Player:float()
+    zq.Walker.float(self)
+    zq.plates.raise(self, (self.mount and 2.9 or 1.8) + ((self.lifted or 0) - (self.sunk or 0)) * 1.15)
+end
+
+--- The figure moves softly to so many metres above its place.
 function Player:lift(to, lasts)
     local from, begun = self.lifted or 0, engine.Time.time
     self.liftsTo = to
@@ -39,27 +45,9 @@ function Player:lift(to, lasts)
             if self.liftsTo ~= to or engine.gone(self.eModel) then return end
             local t = math.min(1, (engine.Time.time - begun) / lasts)
             self.lifted = from + (to - from) * t * t * (3 - 2 * t)
-            self.eModel.modelView.transform.localPosition = { x = 0, y = self.lifted, z = 0 }
-            zq.plates.raise(self, 1.8 + self.lifted * 1.15)
+            self:float()
             engine.wait()
         until t == 1
-    end)
-end
-
---- Who swims lies in the water, not on it. The client tells only the own player that it is over.
-function Player:setSwim(swims)
-    if not swims then return end
-    engine.start(function()
-        local depth
-        repeat
-            local now = self.fallen and -0.2 or -0.65   -- the fallen drift
-            if depth ~= now then
-                depth = now
-                self:lift(depth, self.fallen and 1.2 or 0.4)
-            end
-            engine.wait()
-        until engine.gone(self.eModel) or not self.eModel.isSwimming
-        if not engine.gone(self.eModel) and self.liftsTo == depth then self:lift(0, 0.15) end
     end)
 end
 

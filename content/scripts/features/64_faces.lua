@@ -47,6 +47,7 @@ function wardrobe:touchFace(pan)
     object.transform:SetParent(ZQ.Utility.TransformEx.FindRecursive(self.figure.root.transform, "Bip001 Head"), false)
     local touch = object:GetComponent(ZQ.FwGame.FacialTouch)
     model:BindFacialTouch(touch)
+    self.touch = object
     touch.enabled = false
     pan.actionClick = function()
         local at = engine.Input.touchCount > 0 and engine.Input.GetTouch(0).position or engine.Input.mousePosition
@@ -66,6 +67,13 @@ function wardrobe:touchFace(pan)
         end)
     end
 end
+
+--- The head that it hangs on is kept for the next figure.
+zq.extend(wardrobe, "onDestroy", function(before, self)
+    if self.touch then engine.SceneObject.Destroy(self.touch) end
+    self.touch = nil
+    before(self)
+end)
 
 -- --- the own player -------------------------------------------------------------------------------------------------
 

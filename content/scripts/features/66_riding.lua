@@ -66,6 +66,7 @@ function zq.Player:OnStopMountAnimEnd()
     softly(self, function()
         leave(self)
         self.eModel:PlayState("idle")
+        self:swimOn()
         step(self, -beside)
     end)
 end
@@ -83,6 +84,7 @@ end
 
 local function getOn(rider, model, leaps)
     if not models[model] then return engine.warn("nobody knows the mount " .. model) end
+    if leaps then rider.eModel:PlaySpecifiedAudio("event:/Fx/Character/Jump") end
     leave(rider)
     sit(rider, true)
     local mount = setmetatable({ id = 0, position = rider.eModel:GetCurrentPosition() }, zq.Walker)

@@ -30,6 +30,12 @@ local function land(flier)
     flier.flies = false
     flier.eModel:ChangeFlyState(false)
     if flier == zq.me then flier.eModel:SetMoveSpeed(6) end
+    -- Down to the ground or the water below, from where the figure is.
+    local from = flier.eModel:GetClientPos().y
+    flier.eModel:ClientCheckHeight()
+    local at = flier.eModel:GetClientPos()
+    flier:swimOn()
+    flier.lifted = (flier.lifted or 0) + from - at.y
     flier:lift(0, 0.55)
 end
 

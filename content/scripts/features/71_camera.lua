@@ -39,7 +39,7 @@ local walls = 1040   -- houses, ground and water
 local function begin(entity)
     local now = entity.cameraView:GetCameraTargetPosition()
     local pitch = now.x > 180 and now.x - 360 or now.x
-    return { pitch = pitch, yaw = now.y, distance = now.w, shown = { pitch, now.y, now.w } }
+    return { pitch = pitch, yaw = now.y, distance = now.w, rise = 0, shown = { pitch, now.y, now.w } }
 end
 
 local function limit(value, low, high) return math.max(low, math.min(value, high)) end
@@ -65,6 +65,14 @@ local function free(entity, pitch, yaw, distance)
     return hit and hit.distance or distance
 end
 
+--- How much higher the eye has to be to see the player from some way off: with the back to a house it looks down along its wall.
+local function risen(entity, pitch, yaw, distance)
+    for more = 0, 80 - pitch, 5 do
+        if free(entity, pitch + more, yaw, distance) >= math.min(distance, 2.8) then return more end
+    end
+    return 0   -- a hole
+end
+
 --- The own player, once its rig has come to rest, unless a cutscene or the death of a boss holds it.
 local function resting()
     local entity = zq.me and zq.me.eModel
@@ -72,8 +80,9 @@ local function resting()
     return view and view.isStopCal and view.enabled and not camera.held and entity
 end
 local gliding = nil
-local function place(entity, shown)
-    entity:SetCameraPosition({ x = shown[1], y = shown[2], z = 0, w = shown[3] }, true)
+local function place(entity)
+    local shown = camera.eye.shown
+    entity:SetCameraPosition({ x = shown[1] + camera.eye.rise, y = shown[2], z = 0, w = shown[3] }, true)
     local part = gliding and (engine.Time.time - gliding.begun) / 0.4
     if not part or part >= 1 then gliding = nil return end
     local eye, way, left = entity.cameraView.transform, gliding.way, 1 - part * part * (3 - 2 * part)
@@ -100,17 +109,19 @@ engine.onFrame:Add(function(seconds)
     local shown, part = eye.shown, 1 - math.exp(-14 * seconds)
     shown[1] = shown[1] + (eye.pitch - shown[1]) * part
     shown[2] = shown[2] + (eye.yaw - shown[2]) * part
-    local distance = free(entity, shown[1], shown[2], eye.distance)
+    local rise, step = risen(entity, shown[1], shown[2], eye.distance), 60 * seconds
+    eye.rise = math.max(eye.rise - step, math.min(eye.rise + step, rise))
+    local distance = free(entity, shown[1] + eye.rise, shown[2], eye.distance)
     shown[3] = math.min(distance, shown[3] + (distance - shown[3]) * part)
-    place(entity, shown)
+    place(entity)
 end)
 
 -- The player has moved since, perhaps backwards to a wall, or onto a mount.
 engine.onLateFrame:Add(function()
     local entity, shown = resting(), camera.eye and camera.eye.shown
     if not entity or not shown then return end
-    shown[3] = math.min(shown[3], free(entity, shown[1], shown[2], shown[3]))
-    place(entity, shown)
+    shown[3] = math.min(shown[3], free(entity, shown[1] + camera.eye.rise, shown[2], shown[3]))
+    place(entity)
 end)
 
 --- With the back to a wall the eye comes so near that it would look into the player's own head.

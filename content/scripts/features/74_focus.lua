@@ -12,7 +12,8 @@ function focus.on(speaker)
     if not camera then return end
     focus.off()
     local effect = camera.object:AddComponent(DepthOfFieldSimple)
-    effect.Mat = engine.Material.Make("Hidden/DepthOfField")
+    focus.blur = focus.blur or engine.Material.Make("Hidden/DepthOfField")
+    effect.Mat = focus.blur
     effect.target, effect.range = speaker.transform, 0
     focus.effect = effect
 end

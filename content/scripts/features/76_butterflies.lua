@@ -10,16 +10,14 @@ end
 zq.listen("ENTERED", function(map)
     if map ~= "valley" then return end
     for _, way in ipairs(ways) do
-        local butterfly = Framework.ResourceManager.Instantiate("models/gear/wing.glb")
+        local butterfly = Framework.ResourceManager.Instantiate("models/land/butterfly.glb")
         butterfly.name = "butterfly " .. way.id
         local points = {}
         for i, point in ipairs(way.wayPoints) do points[i] = place(point) end
         butterfly.transform.position = points[#points]
-        butterfly.transform.localScale = { x = 0.22, y = 0.22, z = 0.22 }
         local wings = butterfly:AddComponent(engine.ClipPlayer)
-        wings:AddClip(Framework.ResourceManager.LoadAsset("models/gear/wing.glb:fly", engine.ClipAsset).res, "fly")
+        wings:AddClip(Framework.ResourceManager.LoadAsset("models/land/butterfly.glb", engine.ClipAsset).res, "fly")
         wings:Play("fly")
-        wings:SetSpeed(3)
         local path = butterfly:AddComponent(engine.TweenPath)
         for _, name in ipairs { "duration", "delay", "ease", "loops", "loopType", "pathType", "pathResolution", "orientation", "lookAhead" } do
             path[name] = way[name]

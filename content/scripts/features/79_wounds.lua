@@ -3,6 +3,7 @@
 local weak = 35   -- of a hundred
 local pain = { r = 0.92, g = 0.68, b = 0.66, a = 1 }
 local tint, strength, bleeding = nil, 0, false
+local paint
 
 engine.onFrame:Add(function(seconds)
     local me, camera = zq.me, engine.Camera.main
@@ -19,7 +20,8 @@ engine.onFrame:Add(function(seconds)
     if strength < 0.01 or not camera then return end
     if not tint then
         tint = camera.object:AddComponent(ScreenEffectDarken)
-        tint.material = engine.Material.Make("Hidden/ScreenTint")
+        paint = paint or engine.Material.Make("Hidden/ScreenTint")
+        tint.material = paint
     end
     local beat = strength * (0.85 + 0.15 * math.sin(engine.Time.time * 5))
     tint.color = { r = 1 - (1 - pain.r) * beat, g = 1 - (1 - pain.g) * beat, b = 1 - (1 - pain.b) * beat, a = 1 }

@@ -23,22 +23,27 @@ function wish:onCreate(view)
     end)
 end
 
---- It rises over the roofs, and takes the panel along.
+--- The lantern rises before the player and goes over the roofs, and the panel with it.
 function wish:fly()
-    local view = self.view
-    ui.part(view, "Window"):SetActive(false)
-    local lantern = ui.part(view, "Lantern")
-    lantern:SetActive(true)
+    local view, eye = self.view, engine.Camera.main.transform
+    for _, part in ipairs(view.transform.object.children) do part:SetActive(false) end
+    local lantern, painted = Framework.ResourceManager.Instantiate("models/things/lantern.glb"), engine.Material.Make("SRP/Effect/Standard")
+    painted:SetTexture("_MainTex", ui.part(view, "Picture", engine.Image).mainTexture)
+    painted:SetFloat("_DstBlend", 10)   -- over the paper, not added to its light
+    lantern:Find("wish"):GetComponent(engine.MeshRenderer).sharedMaterial = painted
+    local from, ahead, up, aside, yaw = eye.position, eye.forward, eye.up, eye.right, eye.eulerAngles.y
     engine.start(function()
         local time = 0
-        while time < 4 and not engine.gone(view) do
-            local t = time / 4
-            lantern.rectangle.anchoredPosition = { x = 30 * math.sin(time * 2), y = 620 * t * t }
-            local size = 1 - 0.55 * t
-            lantern.transform.localScale = { x = size, y = size, z = 1 }
+        while time < 7 and not engine.gone(view) do
+            local far = 2.8 + 0.13 * time ^ 2
+            local high, sway = far * (0.045 * time ^ 1.35 - 0.24), 0.1 * math.sin(time * 1.7)
+            local function at(axis) return from[axis] + ahead[axis] * far + up[axis] * high + aside[axis] * sway end
+            lantern.transform.position = { x = at "x", y = at "y", z = at "z" }
+            lantern.transform.eulerAngles = { x = 3 * math.sin(time * 1.3), y = yaw + 180 + 14 * math.sin(time * 0.9), z = 4 * math.sin(time * 1.7) }
             engine.wait()
             time = time + engine.Time.delta
         end
+        for _, made in ipairs { lantern, painted } do engine.SceneObject.Destroy(made) end
         if not engine.gone(view) then ui.close(view) end
     end)
 end

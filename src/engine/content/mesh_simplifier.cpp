@@ -162,22 +162,40 @@ struct MeshSimplifier::Work {
         }
         triangles.push_back(t), ++left;
     }
-    /// Where a surface ends, or turns back as a leaf's does, it has to end still.
+    /// Where a surface ends, or turns back as a leaf's does, it has to end still. The same, by how much they differ, for
+    /// two colours that meet.
     void FindEdges() {
-        std::unordered_map<uint64_t, dvec3> sides;  // what its triangles have in common
+        struct Side {
+            dvec3 out{0};  // what its triangles have in common
+            Look look{};   // of the first one
+            float differs = -1;
+        };
+        std::unordered_map<uint64_t, Side> sides;
         auto each = [&](auto&& use) {
             for (const Triangle& t : triangles)
                 for (size_t k = 0; k < 3; ++k) {
-                    uint64_t a = placeOf[t.vertices[k]], b = placeOf[t.vertices[(k + 1) % 3]];
+                    const uint32_t corners[2]{t.vertices[k], t.vertices[(k + 1) % 3]};
+                    uint64_t a = placeOf[corners[0]], b = placeOf[corners[1]];
                     dvec3 along = places[b] - places[a], out = glm::cross(along, Across(t));
                     if (double length = glm::length(out); length > 0)
-                        use(a, b, along, out / length, std::min(a, b) << 32 | std::max(a, b));
+                        use(sides[std::min(a, b) << 32 | std::max(a, b)], corners, along, out / length);
                 }
         };
-        each([&](uint64_t, uint64_t, const dvec3&, const dvec3& out, uint64_t key) { sides[key] += out; });
-        each([&](uint64_t a, uint64_t b, const dvec3& along, const dvec3& out, uint64_t key) {
-            if (glm::dot(sides[key], out) < 0.9) return;
-            for (uint64_t place : {a, b}) edges[place].Add(out, places[place], glm::dot(along, along));
+        each([&](Side& side, const uint32_t* corners, const dvec3&, const dvec3& out) {
+            side.out += out;
+            float differs = 0;
+            for (size_t i = 0; i < 4; ++i) {
+                float look = (looks[corners[0]][i] + looks[corners[1]][i]) / 2;
+                if (side.differs < 0) side.look[i] = look;
+                differs += (look - side.look[i]) * (look - side.look[i]);
+            }
+            side.differs = std::max(side.differs, std::sqrt(differs));
+        });
+        each([&](Side& side, const uint32_t* corners, const dvec3& along, const dvec3& out) {
+            double held = glm::dot(side.out, out) > 0.9 ? 1 : std::min(side.differs * 2, 1.0f);
+            if (held < 0.1) return;
+            for (int i : {0, 1})
+                edges[placeOf[corners[i]]].Add(out * held, places[placeOf[corners[i]]], glm::dot(along, along));
         });
     }
 
@@ -373,7 +391,9 @@ float MeshSimplifier::Error() const {
     double surface = 0;
     for (auto& t : work_->triangles)
         if (!t.gone) surface += glm::length(work_->Across(t)) / 2;
-    return float(work_->reached / std::sqrt(std::clamp(surface / std::max(work_->surface, 1e-12), 0.1, 1.0)));
+    constexpr double kLargest = 1.5;  // beside the mean, which is what the steps go by
+    return float(kLargest * work_->reached /
+                 std::sqrt(std::clamp(surface / std::max(work_->surface, 1e-12), 0.1, 1.0)));
 }
 std::vector<std::vector<uint32_t>> MeshSimplifier::Indices() const {
     return work_->Seen(work_->reached);
