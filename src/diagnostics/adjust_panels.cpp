@@ -44,11 +44,11 @@ void AdjustPanel::WhenCreated() {
     values.resize(inputList.size());
 }
 void AdjustPanel::WhenEnabled() {
-    if (!inputList.empty()) Fill();
+    Fill();
 }
 
 void AdjustPanel::Fill() {
-    if (!Find()) return;
+    if (inputList.empty() || !Find()) return;
     std::vector<Row> rows = Rows();
     for (size_t i = 0; i < rows.size(); ++i) {
         values[i] = Read(i, rows[i].place);
@@ -56,7 +56,7 @@ void AdjustPanel::Fill() {
     }
 }
 void AdjustPanel::OnOK() {
-    if (!Find()) return;
+    if (inputList.empty() || !Find()) return;
     std::vector<Row> rows = Rows();
     for (size_t i = 0; i < rows.size(); ++i)
         if (inputList[i] && engine::Parse(inputList[i]->GetText(), values[i])) Write(i, rows[i].place, values[i]);

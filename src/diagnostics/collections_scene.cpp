@@ -85,7 +85,6 @@ GROWS(HeiLongBoCtrl::noLongTouGoList);
 GROWS(HeiLongBoCtrl::showGoList);
 GROWS(YouhunCtrl::xWeaponTrails);
 GROWS(Youhun_FlyCtrl::youhunObjs);
-GROWS(Youhun_FlyCtrl::youhuns);
 GROWS(Framework::EffectXiFengCi::xifengciDatas);
 GROWS(Framework::EffectXiFengCi::matAlphaOutDatas);
 GROWS(Framework::EffectXiFengCi::propertyPos);

@@ -430,7 +430,8 @@ void ModelView::RestModelColor() {
 }
 template <class F>
 static void EachPartType(int32_t type, F&& call) {
-    for (int32_t part = type == 0 ? 1 : type; part <= (type == 0 ? 5 : type); ++part) call(part);
+    if (type != 0) return call(type);
+    for (int32_t part = 1; part <= 5; ++part) call(part);
 }
 void ModelView::AddOtherMat(const std::string& matResPath, int32_t type) {
     if (AvatarServes())

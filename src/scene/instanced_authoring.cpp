@@ -76,8 +76,8 @@ vec4 InstanceObjSystem::GetBoundingSphere(MeshRenderer& copy) {
 }
 
 void InstanceObjSystem::ExChangeItem() {
-    const auto low = size_t(std::min(exChange.x, exChange.y)), high = size_t(std::max(exChange.x, exChange.y));
-    if (!info || low == high || high >= info->objDatas.size()) return;
-    std::swap(info->objDatas[low], info->objDatas[high]);
+    const float low = std::min(exChange.x, exChange.y), high = std::max(exChange.x, exChange.y);
+    if (!info || !(low >= 0 && low < high && high < float(info->objDatas.size()))) return;
+    std::swap(info->objDatas[size_t(low)], info->objDatas[size_t(high)]);
     GameLog::Log("Done!");
 }

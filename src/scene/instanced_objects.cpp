@@ -47,7 +47,7 @@ void InstanceObjSystem::WhenStarted() {
     info->Complete();
     groups_ = std::vector<Group>(info->objDatas.size());
     for (size_t a = 0; a < groups_.size(); ++a) {
-        const InstanceObjData& data = info->objDatas[a];
+        const InstanceObjData& data = groups_[a].data = info->objDatas[a];
         size_t count = std::min(data.objMatrix.size(), data.objWorldBounds.size());
         for (size_t i = 0; i < count; ++i) {
             vec4 place = data.objWorldBounds[i];
@@ -111,9 +111,8 @@ void InstanceObjSystem::Look() {
         Group& group = groups_[i];
         if (!std::exchange(group.changed, false)) continue;
         group.sent = false;
-        const InstanceObjData& data = info->objDatas[i];
         group.matrixs.clear();
-        for (int copy : group.copies) group.matrixs.push_back(data.objMatrix[size_t(copy)]);
+        for (int copy : group.copies) group.matrixs.push_back(group.data.objMatrix[size_t(copy)]);
     }
 }
 void InstanceObjSystem::EachFrame(float) {
@@ -130,8 +129,8 @@ void InstanceObjSystem::EachFrame(float) {
         if (!groups_[i].copies.empty()) Draw(int(i), groups_[i]);
 }
 void InstanceObjSystem::Draw(int index, Group& group) {
-    const InstanceObjData& data = info->objDatas[size_t(index)];
-    engine::Material* material = ChangeMaterial(index, data);
+    const InstanceObjData& data = group.data;
+    engine::Material* material = ChangeMaterial(index);
     if (!data.objMesh || !material) return;
     if (!std::exchange(group.sent, true)) {
         group.block.Clear();
@@ -154,10 +153,11 @@ void InstanceObjSystem::Draw(int index, Group& group) {
 bool InstanceObjSystem::IsNoShadow(int group) const {
     return std::ranges::find(noShadowGroupIndex, group) != noShadowGroupIndex.end();
 }
-engine::Material* InstanceObjSystem::ChangeMaterial(int index, const InstanceObjData& data) {
-    engine::Ref<engine::Material>& made = groups_[size_t(index)].material;
-    if (made || !data.objMaterial) return made.Get();
-    made = data.objMaterial->Copy();
+engine::Material* InstanceObjSystem::ChangeMaterial(int index) {
+    Group& group = groups_[size_t(index)];
+    engine::Ref<engine::Material>& made = group.material;
+    if (made || !group.data.objMaterial) return made.Get();
+    made = group.data.objMaterial->Copy();
     made->name += "_INSTANCE";
     made->instancing = true;
     made->EnableKeyword("COARSE_LIGHT");  // they are small

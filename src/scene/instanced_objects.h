@@ -60,7 +60,7 @@ public:
 
     void SetCulling();
     bool IsNoShadow(int group) const;
-    engine::Material* ChangeMaterial(int group, const InstanceObjData& data);
+    engine::Material* ChangeMaterial(int group);
     int VisibleCount() const;
     /// Finds what is to be seen and gathers its data; each frame does it before drawing.
     void Look();
@@ -71,6 +71,7 @@ public:
 
 private:
     struct Group {
+        InstanceObjData data;     // as `info` had it at the start
         std::vector<int> copies;  // those to be seen
         std::vector<engine::mat4> matrixs;
         std::vector<engine::vec4> lightmapUVs;

@@ -58,7 +58,7 @@ bool MapCfgMgr::MakeMap() {
 
     taskQueue = Owner().GetOrAddComponent<FwGame::TaskQueuedScheduler>();
     taskQueue->maxTaskCount = 10;
-    for (MapConfig& config : mapData->mapConfig) mapConfigs.push_back(&config);
+    if (mapConfigs.empty()) mapConfigs = mapData->mapConfig;
     return true;
 }
 
@@ -110,16 +110,16 @@ void MapCfgMgr::WhenDestroyed() {
 
 float MapCfgMgr::GetHeight(float x, float y, float z) {
     const MapCfgData* map = isInit ? mapData.Get() : nullptr;
-    if (!map || map->terrainHeight.empty()) return NoInitGetMapHeight(x, y, z);
-    constexpr int last = MapCfgData::side - 1;
+    constexpr int side = MapCfgData::side, last = side - 1;
+    if (!map || map->terrainHeight.size() != size_t(side * side)) return NoInitGetMapHeight(x, y, z);
     // As floats first: a place that is no number has no whole one.
     if (!(x >= 0 && x < float(last + 1) && z >= 0 && z < float(last + 1))) return y;
     int cx = int(x), cz = int(z);
-    const MapHeightInfo* here = &map->terrainHeight[size_t(cx + MapCfgData::side * cz)];
+    const MapHeightInfo* here = &map->terrainHeight[size_t(cx + side * cz)];
     if (cx == last || cz == last) return here->height;
     float ox = x - float(cx), oz = z - float(cz);
-    float near = engine::Lerp(here[0].height, here[MapCfgData::side].height, oz);
-    float far = engine::Lerp(here[1].height, here[MapCfgData::side + 1].height, oz);
+    float near = engine::Lerp(here[0].height, here[side].height, oz);
+    float far = engine::Lerp(here[1].height, here[side + 1].height, oz);
     return engine::Lerp(near, far, ox) + 0.01f;
 }
 
@@ -177,9 +177,9 @@ bool MapCfgMgr::IsShown(const MapConfig& config) const {
 }
 void MapCfgMgr::updateObjDis() {
     waitingLoadTemplate.clear();
-    for (MapConfig* config : mapConfigs) {
-        config->distance = glm::distance(targetPos, config->pos);
-        if (config->distance <= showRange && !IsShown(*config)) waitingLoadTemplate.push_back(config);
+    for (MapConfig& config : mapConfigs) {
+        config.distance = glm::distance(targetPos, config.pos);
+        if (config.distance <= showRange && !IsShown(config)) waitingLoadTemplate.push_back(&config);
     }
     std::stable_sort(waitingLoadTemplate.begin(), waitingLoadTemplate.end(),
                      [](const MapConfig* a, const MapConfig* b) { return a->distance < b->distance; });

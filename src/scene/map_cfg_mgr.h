@@ -81,7 +81,8 @@ private:
 
     bool isFirst = true;
     engine::Ptr<engine::RoutineRun> downRoutine;
-    std::vector<MapConfig*> mapConfigs, showList, waitingLoadTemplate;  // the asset's own records
+    std::vector<MapConfig> mapConfigs;                      // copied once: a script may replace the asset's list
+    std::vector<MapConfig*> showList, waitingLoadTemplate;  // of them
     std::unordered_map<MapConfig*, engine::Ptr<MapObjectLoadTask>> loadedTemplate;
     vec3 curPos{0}, direct{0}, targetPos{0};
     engine::Ref<FwGame::TaskQueuedScheduler> taskQueue;

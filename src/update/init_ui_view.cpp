@@ -190,7 +190,8 @@ void InitUIView::ReadPictures() {
 }
 
 void InitUIView::ShowPicture(int32_t index) {
-    imageSub = index;
+    if (descList.empty()) return;
+    imageSub = std::clamp(index, 0, int32_t(descList.size()) - 1);  // scripts write it, too
     if (imageContentTween) {
         imageContentTween->from = imageContent->LocalPosition();
         imageContentTween->to = {imageSubPos[imageSub], 0, 0};

@@ -32,12 +32,18 @@ double TargetResourcesUpdater::Milliseconds() {
 TargetResourcesUpdater* TargetResourcesUpdater::Instance() {
     return OneInWorld<TargetResourcesUpdater>();
 }
+/// A play waits for the world's own; scripts can make others, which end when they let go of them.
+struct DownloadsAreBusy {
+    explicit DownloadsAreBusy(engine::World& world) {
+        world.AddBusy([] { return TargetResourcesUpdater::Instance()->downloadStage == DownloadStage::Downloading; });
+    }
+};
 TargetResourcesUpdater::TargetResourcesUpdater()
     : otherResourcesSaveInfo(&DownloadRecords::Instance().otherResourcesSaveInfo),
       saResourcesSaveInfo(&DownloadRecords::Instance().saResourcesSaveInfo),
       commonResourcesSaveInfo(&DownloadRecords::Instance().commonResourcesSaveInfo),
       tmpResourcesSaveInfo(&DownloadRecords::Instance().tmpResourcesSaveInfo) {
-    engine::World::Current().AddBusy([this] { return downloadStage == DownloadStage::Downloading; });
+    engine::World::Current().Get<DownloadsAreBusy>();
 }
 TargetResourcesUpdater::~TargetResourcesUpdater() {
     OnDestroy();

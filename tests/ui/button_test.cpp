@@ -171,6 +171,13 @@ TEST_F(ButtonTest, FilterButtonsPassTheirClickOn) {
     filter->level = 9;
     Tap(on);
     EXPECT_THAT(Told(), ElementsAre("filter"));
+    // Another one above it, with an icon, too: each is told once, from the top down.
+    filter->level = 2;
+    auto* upper = Make<UIRaycastFilterButton>("upper");
+    upper->actionPress = nullptr, upper->actionRelease = nullptr;
+    Picture("icon", {0, 0, 100, 50}, {}, &upper->Owner());
+    Tap(on);
+    EXPECT_THAT(Told(), ElementsAre("upper", "filter", "below"));
 }
 
 TEST_F(ButtonTest, GreyStateTakesColoursOnceAndEachObjectOnce) {

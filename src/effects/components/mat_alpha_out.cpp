@@ -62,6 +62,7 @@ void MatAlphaOut::SetAll(float part) {
 void MatAlphaOut::EachFrame(float seconds) {
     if (isOver) return;
     if (!matAlphaOutDatas.empty()) {
+        stepRuns_ &= curMatAlphaOutIndex < matAlphaOutDatas.size();  // a script may have taken its step away
         if (!stepRuns_) NextStep();
         if (!stepRuns_) return;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "effects/parts.h"
+#include "engine/base/limit.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
@@ -15,6 +16,11 @@ using engine::TheRandom;
 using engine::vec2;
 using engine::vec3;
 
+/// Both ends can come; the first one where the last is less.
+static int OneOf(int first, int last) {
+    return TheRandom().Int(first, int(std::min<int64_t>(int64_t(std::max(first, last)) + 1, INT32_MAX)));
+}
+
 // --- arcs ------------------------------------------------------------------------------------------------------------
 
 vec3 BezierUtil::CalculateCubicBezierPoint(float t, vec3 p0, vec3 p1, vec3 p2) {
@@ -24,6 +30,7 @@ vec3 BezierUtil::CalculateCubicBezierPoint(float t, vec3 p0, vec3 p1, vec3 p2) {
 std::vector<vec3> BezierUtil::GetBezierList(vec3 startPoint, vec3 controlPoint, vec3 endPoint, int segmentNum,
                                             bool isContainStartPoint) {
     std::vector<vec3> points;
+    engine::Limit(segmentNum, 1000, "segmentNum");
     if (isContainStartPoint) points.push_back(startPoint);
     for (int i = 1; i <= segmentNum; ++i)
         points.push_back(CalculateCubicBezierPoint(float(i) / float(segmentNum), startPoint, controlPoint, endPoint));
@@ -98,7 +105,7 @@ void MultipleArrowsCtrl::WhenEnabled() {
 void MultipleArrowsCtrl::DealHeadings() {
     for (auto& path : pathDatas) path.SetIsValid(true);
     for (auto& arrow : newPathDatas) Recycle(arrow);
-    auto different = size_t(std::max(TheRandom().Int(randomMin, std::max(randomMin, randomMax) + 1), 0));
+    auto different = size_t(std::max(OneOf(randomMin, randomMax), 0));
     different = std::min(different, newPathDatas.size());
     for (size_t i = 0; i < different; ++i) Draw(newPathDatas[i]);
     for (auto& path : pathDatas) path.ReverseSetValid();
@@ -165,10 +172,11 @@ void MultipleArrowsCtrl::WhenDisabled() {
 
 void YunShiYu::StartPlay() {
     for (auto& meteor : datas) meteor.isUse = false, Show(meteor.go, false);
+    engine::Limit(greaterCount, 1000, "YunShiYu.greaterCount");
     if (postList.size() != size_t(std::max(greaterCount, 0)))
         postList.assign(size_t(std::max(greaterCount, 0)), vec3(0));
     if (randomPos) CreatePos();
-    allCount = std::min(TheRandom().Int(lowCount, std::max(lowCount, greaterCount) + 1), int(postList.size()));
+    allCount = std::min(OneOf(lowCount, greaterCount), int(postList.size()));
     alreadyCount = 0;
     EndPlay();
     if (Owner().Active()) playCo = StartRoutine(Waves());
@@ -186,7 +194,7 @@ void YunShiYu::CreatePos() {
 }
 engine::Routine YunShiYu::Waves() {
     while (alreadyCount < allCount) {
-        int count = std::max(TheRandom().Int(delayLowCount, std::max(delayLowCount, delayGreaterCount) + 1), 1);
+        int count = std::max(OneOf(delayLowCount, delayGreaterCount), 1);
         for (int i = std::min(count, allCount - alreadyCount); i > 0; --i) ShowNext();
         if (alreadyCount < allCount) co_await engine::Seconds(onceDelayTime);
     }

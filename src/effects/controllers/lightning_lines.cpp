@@ -5,6 +5,7 @@
 
 #include "effects/controllers/flights.h"
 #include "effects/parts.h"
+#include "engine/base/limit.h"
 #include "engine/base/random.h"
 #include "engine/script/describe.h"
 
@@ -54,7 +55,7 @@ void ZhangXinLei::CollectLinPos() {
     _linePosList.push_back(targetPos);
 }
 void ZhangXinLei::CollectPos(vec3 a, vec3 b, float way) {
-    if (way < std::max(detail, displacement / 256)) return _linePosList.push_back(a);
+    if (!(way >= std::max(displacement / 256, detail))) return _linePosList.push_back(a);
     vec3 middle = (a + b) * 0.5f;
     for (int axis = 0; axis < 3; ++axis) middle[axis] += (TheRandom().Float() - 0.5f) * way;
     CollectPos(a, middle, way / 2);
@@ -65,6 +66,7 @@ void DeathMermaidCtrl::CollectLinPos() {
     if (!start || !target) return;
     vec3 ahead = targetPos + target->Forward(), back = startPos - targetPos;
     if (centerOffsetPos.y == 0) centerOffsetPos.y = back.y / 2;
+    engine::Limit(segmentNum, 1000, "DeathMermaidCtrl.segmentNum");
     float side = glm::cross(ahead, back).y < 0 ? -1 : 1;
     _linePosList =
         BezierUtil::GetBezierList(startPos, start->PointToWorld(centerOffsetPos * side), targetPos, segmentNum, true);
@@ -105,12 +107,13 @@ void Effect_Lightning_b::WhenStarted() {
     if (!lineRenderer) return;
     lineRenderer->SetEnabled(false);
     defPoss = lineRenderer->Points();
-    offsetV.resize(std::max(offsetV.size(), defPoss.size()), vec3(0));
 }
 void Effect_Lightning_b::EachFrame(float seconds) {
     if (!lineRenderer) return;
-    for (size_t i = 0; i < defPoss.size(); ++i)
-        lineRenderer->SetPoint(int(i), defPoss[i] + offsetV[i] * TheRandom().Float());
+    for (size_t i = 0; i < defPoss.size(); ++i) {
+        const float part = TheRandom().Float();
+        lineRenderer->SetPoint(int(i), i < offsetV.size() ? defPoss[i] + offsetV[i] * part : defPoss[i]);
+    }
     if (ct > 0) {
         ct -= seconds;
     } else if (cd <= 0) {

@@ -137,14 +137,12 @@ void YouhunCtrl::WhenDisabled() {
     effects::PutAt(youhunObj, startOffset);
 }
 
-void Youhun_FlyCtrl::WhenCreated() {
-    for (auto& object : youhunObjs) youhuns.push_back(object ? object->GetComponentBelow<Youhun>(true) : nullptr);
-}
 void Youhun_FlyCtrl::WhenEnabled() {
     curTime = 0, curFlyIndex = 0;
     bool first = TheRandom().Int(0, 2) == 1;
-    for (size_t i = 0; i < youhuns.size(); ++i) {
-        if (youhuns[i]) youhuns[i]->isOpenUpdateHeight = i == 2, youhuns[i]->isBackFly = first != (i == 1);
+    for (size_t i = 0; i < youhunObjs.size(); ++i) {
+        if (Youhun* soul = youhunObjs[i] ? youhunObjs[i]->GetComponentBelow<Youhun>(true) : nullptr)
+            soul->isOpenUpdateHeight = i == 2, soul->isBackFly = first != (i == 1);
         PutBack(youhunObjs[i]);
         Show(youhunObjs[i], false);
     }

@@ -103,12 +103,10 @@ class Youhun_FlyCtrl final : public engine::Component {
 public:
     float flyInterval = 0.1f;
     std::vector<engine::Ref<engine::SceneObject>> youhunObjs;
-    void WhenCreated() override;
     void WhenEnabled() override;
     void EachFrame(float seconds) override;
 
 private:
-    std::vector<engine::Ref<Youhun>> youhuns;
     float curTime = 0;
     size_t curFlyIndex = 0;
 };

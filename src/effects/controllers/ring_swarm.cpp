@@ -6,6 +6,7 @@
 
 #include "core/utility/renderer_ex.h"
 #include "effects/parts.h"
+#include "engine/base/limit.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/graphics/rendering.h"
@@ -67,7 +68,6 @@ void EffectXiFengCi::XiFengCiInspectorInfo::UpdateSimpleAlpha(float seconds) {
 }
 
 void EffectXiFengCi::WhenCreated() {
-    totalCount = std::clamp(totalCount, 0, 10000);
     piovtPoint = Apex(radius, angle);
     if (material && !simple) {
         drawn_ = material->Copy();
@@ -90,7 +90,8 @@ void EffectXiFengCi::WhenEnded() {
 void EffectXiFengCi::WhenEnabled() {
     showCurFrame = curShowCount = 0;
     isFirst = true;
-    propertyInfo.assign(size_t(totalCount), {});
+    engine::Limit(totalCount, 10000, "EffectXiFengCi.totalCount");
+    propertyInfo.assign(size_t(std::max(totalCount, 0)), {});
     if (isOpenFadeOut) {
         MatAlphaOutData own{fadeStartTime, fadeOutTime, simple ? 1 : startAlpha, simple ? 0 : endAlpha};
         for (auto& copy : propertyInfo) copy.InitAlpha(matAlphaOutDatas.empty() || simple ? own : matAlphaOutDatas[0]);
@@ -101,17 +102,17 @@ void EffectXiFengCi::WhenEnabled() {
 /// With its first frame: the effect's player has placed it by then. Later moves don't count.
 void EffectXiFengCi::TakePlace() {
     if (!simple) XifengciData::Apply(xifengciDatas, GetTransform());
-    places_.assign(size_t(totalCount), GetTransform().ToWorld());
+    places_.assign(propertyInfo.size(), GetTransform().ToWorld());
 }
 
 void EffectXiFengCi::Release() {
     if (simple) {
-        if (!std::exchange(isFirst, false)) curShowCount = std::min(curShowCount + initPerFrame, totalCount);
+        if (!std::exchange(isFirst, false)) curShowCount = std::min(curShowCount + initPerFrame, Count());
         return;
     }
     if (!isFirst && showCurFrame < intervalFrame) return;
     isFirst = false;
-    if (curShowCount >= totalCount) return;
+    if (curShowCount >= Count()) return;
     showCurFrame = 0;
     curShowCount += initPerFrame;
 }
@@ -130,7 +131,7 @@ void EffectXiFengCi::EachFrame(float seconds) {
     if (places_.empty()) TakePlace();
     propertyPos.clear(), propertyAngle.clear(), propertyAlpha.clear();
     Release();
-    for (int i = 0; i < totalCount; ++i) {
+    for (int i = 0; i < Count(); ++i) {
         XiFengCiInspectorInfo& copy = propertyInfo[size_t(i)];
         float alpha = simple ? 0 : i >= curShowCount ? endAlpha : defaultEndAlpha;
         if (i >= curShowCount) {

@@ -69,7 +69,8 @@ private:
     engine::vec3 piovtPoint{0};
     bool isStart = false, isFirst = true;
     int showCurFrame = 0, curShowCount = 0;
-    std::vector<XiFengCiInspectorInfo> propertyInfo;
+    std::vector<XiFengCiInspectorInfo> propertyInfo;  // as many as there were to be when it began
+    int Count() const { return int(propertyInfo.size()); }
     engine::Ref<engine::Material> drawn_;
     std::vector<engine::mat4> places_;
 };

@@ -5,6 +5,7 @@
 #include <glm/geometric.hpp>
 
 #include "effects/parts.h"
+#include "engine/base/limit.h"
 #include "engine/base/random.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
@@ -132,6 +133,8 @@ void DubuyaoCtrl::OnSelfEnable() {
     bombTime = Now(*this) + double(durationTime);
     Show(bombObj, false);
     for (EffectData& data : effectDatas) data.Recycle();
+    engine::Limit(effectMinCount, 1000, "DubuyaoCtrl.effectMinCount");
+    engine::Limit(effectMaxCount, 1000, "DubuyaoCtrl.effectMaxCount");
     useCount_ = size_t(std::max(TheRandom().Int(effectMinCount, std::max(effectMinCount, effectMaxCount) + 1), 0));
     while (effectDatas.size() < useCount_) effectDatas.push_back(Copy());
     showIndex = 0, curCreateTime = 0, isFirst = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limit.h"
 #include "engine/base/log.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
@@ -27,6 +28,7 @@ SceneObject* TemplatePool::Home() const {
 }
 
 void TemplatePool::StartPreload() {
+    Limit(preloadAmount, 1000, "preloadAmount");
     toPreload_ = std::max(0, preloadAmount - int(spawned_.size() + despawned_.size()));
     int frames = std::max(1, preloadFrames);
     aFrame_ = (toPreload_ + frames - 1) / frames;

@@ -159,6 +159,10 @@ static void SetTexturePixel(Texture& texture, int x, int y, Color color) {
     texture.SetPixel(x, y, color);
 }
 static Texture* MakeTextureFor(int width, int height) {
+    constexpr int most = 4096;
+    if (width > most || height > most)
+        throw ScriptError(
+            Print("{} x {} pixels are too many for a script's picture: {} x {} at most", width, height, most, most));
     return Texture::Make(width, height);
 }
 DESCRIBE(Texture) {

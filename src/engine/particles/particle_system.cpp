@@ -73,7 +73,8 @@ void ParticleSystem::EmitFor(float seconds) {
     }
     frameTime_ = seconds;
     if (emitting_ && seconds > 0) {
-        float rest = seconds, round = std::max(duration, 0.01f);
+        const float round = std::max(duration, 0.01f);
+        float rest = std::min(seconds, 100 * round);  // after a long pause nothing of earlier rounds is left
         while (rest > 0 && emitting_) {
             float from = time_, to = std::min(time_ + rest, round), late = rest - (to - from);
             EmitBursts(from, to, late);
@@ -113,7 +114,8 @@ void ParticleSystem::EmitBursts(float from, float to, float late) {
             float at = burst.time + float(i) * burst.interval;
             if (at >= to) break;
             if (at < from) continue;
-            int count = burst.most > burst.count ? random_.Int(burst.count, burst.most + 1) : burst.count;
+            int count =
+                burst.most > burst.count ? random_.Int(burst.count, std::min(burst.most, 1 << 20) + 1) : burst.count;
             EmitMany(count, late + to - at, late + to - at);
         }
     }

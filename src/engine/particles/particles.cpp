@@ -5,6 +5,7 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/base/limit.h"
 #include "engine/base/log.h"
 #include "engine/graphics/camera.h"
 #include "engine/graphics/graphics.h"
@@ -74,6 +75,7 @@ size_t Particles::Prepare(float seconds) {
     moving_.clear();
     for (ParticleSystem* system : systems_) {
         if (!system->playing_ && !system->ParticleCount()) continue;
+        Limit(system->playbackSpeed, 100.0f, "ParticleSystem.playbackSpeed");
         system->EmitFor(seconds * std::max(system->playbackSpeed, 0.0f));
         if (system->ParticleCount()) moving_.push_back(system);
     }

@@ -422,8 +422,28 @@ SceneObject* TreeBuilder::CopyObjects(const SceneObject& original, bool prototyp
     return copy;
 }
 
+/// A copy of a tree inside itself. An effect may name itself as what it strews about, and a list's rows may hold the
+/// list: their copies make copies in turn, each larger than the last.
+class CopyIntoItself {
+public:
+    CopyIntoItself(const SceneObject& original, const SceneObject* parent) {
+        while (parent && parent != &original) parent = parent->Parent();
+        if (!parent) return;
+        int size = 0;
+        if (underWay_ > 2 || original.Walk([&](SceneObject&) { return ++size > 1000; }))
+            throw ScriptError(Print("\"{}\" is copied into itself over and over", original.name));
+        counted_ = true, ++underWay_;
+    }
+    ~CopyIntoItself() { underWay_ -= counted_; }
+
+private:
+    static inline int underWay_ = 0;
+    bool counted_ = false;
+};
+
 static SceneObject* CopyInto(const SceneObject& original, SceneObject* parent, const vec3* position,
                              const quat* rotation) {
+    const CopyIntoItself check(original, parent);
     TreeBuilder::EnsureRoom(parent, original);
     SceneObject* copy = TreeBuilder::Copy(original, false);
     TreeBuilder::Place(copy, parent, parent ? nullptr : &original.GetWorld().ActiveScene());

@@ -295,6 +295,7 @@ LuaTable Interpreter::Table(std::string_view dottedName) {
 
 int Interpreter::SweepHeldObjects(int count) {
     int freed = 0;
+    count = std::min(count, int(held_.size()));
     for (int i = 0; i < count && held_.size() > 1; ++i, ++sweep_) {
         if (sweep_ >= held_.size()) sweep_ = 1;
         Held& held = held_[sweep_];

@@ -76,6 +76,14 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
     bool fits = WantsPointerData(kind) ? dynamic_cast<PointerEventData*>(&data) != nullptr
                                        : kind != UiEvent::Move || dynamic_cast<AxisEventData*>(&data) != nullptr;
     if (!fits) throw ScriptError("this kind of event wants other event data");
+    // Handlers pass events on; where they do so in a circle, the innermost one gets an error.
+    static int depth = 0;
+    struct Level {
+        Level() { ++depth; }
+        ~Level() { --depth; }
+    };
+    if (depth >= 20) throw ScriptError(Print("{} passes an event on in a circle", object->Describe()));
+    const Level level;
     CallScope scope;
     Ptr<EventData> keep(&data);
     bool handled = false;

@@ -216,9 +216,9 @@ void GridLayoutGroup::SetLayoutVertical() {
     vec2 step = cellSize + spacing;
     int columns = 1, rows = 1;
     if (constraint == GridConstraint::FixedColumnCount)
-        columns = fixed, rows = (count + columns - 1) / columns;
+        columns = fixed, rows = (count - 1) / columns + 1;
     else if (constraint == GridConstraint::FixedRowCount)
-        rows = fixed, columns = (count + rows - 1) / rows;
+        rows = fixed, columns = (count - 1) / rows + 1;
     else
         columns = Fitting(0), rows = Fitting(1);
     bool across = startAxis == GridAxis::Horizontal;

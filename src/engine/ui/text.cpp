@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/limit.h"
 #include "engine/base/log.h"
 #include "engine/content/asset_reader.h"
 #include "engine/graphics/graphics.h"
@@ -129,7 +130,11 @@ void Text::Change(T& field, const T& value) {
     SetLayoutDirty();
 }
 void Text::SetText(const std::string& text) {
-    Change(text_, text);
+    size_t length = text.size();
+    Limit(length, size_t(100000), "the length of a text");
+    if (length == text.size()) return Change(text_, text);
+    while (length > 0 && (text[length] & 0xC0) == 0x80) --length;  // at the end of a character
+    Change(text_, text.substr(0, length));
 }
 void Text::SetFont(Font* font) {
     if (font_ == font) return;
@@ -164,10 +169,10 @@ void Text::SetBestFit(bool fit) {
     Change(settings_.bestFit, fit);
 }
 void Text::SetMinSize(int size) {
-    Change(settings_.minSize, size);
+    Change(settings_.minSize, std::clamp(size, 0, 1000));
 }
 void Text::SetMaxSize(int size) {
-    Change(settings_.maxSize, size);
+    Change(settings_.maxSize, std::clamp(size, 0, 1000));
 }
 
 void Text::WhenEnabled() {

@@ -156,16 +156,20 @@ void UIRaycastFilterButton::OnPointerClick(PointerEventData& data) {
     raycastResultCache.clear();
     if (eventSystem) eventSystem->RaycastAll(data, raycastResultCache);
 
-    // Its own background and icon may lie on several levels: the click never comes back to itself.
+    // Its own background and icon may lie on several levels, and so may those of a button above that passed the click
+    // to this one: it goes on to what lies below all that is its own, never back.
     engine::UiHit chosen;
     engine::Ref<engine::SceneObject> handler;
     int count = 0;
     for (auto& hit : raycastResultCache) {
-        if (!hit.object || ++count < level) continue;
+        if (!hit.object) continue;
         engine::SceneObject* found = engine::EventSystem::HandlerOf(hit.object.Get(), engine::UiEvent::PointerClick);
-        if (found == &Owner()) continue;
-        chosen = hit, handler = found;
-        break;
+        ++count;
+        if (found == &Owner()) {
+            chosen = {}, handler = nullptr;
+        } else if (count >= level && !chosen.object) {
+            chosen = hit, handler = found;
+        }
     }
     data.currentRaycast = chosen;
     if (actionClick && IsInteractable()) {

@@ -509,6 +509,32 @@ TEST_F(WorldTest, TreesGrowOnlySoDeep) {
     EXPECT_EQ(top->Parent(), above);
 }
 
+TEST_F(WorldTest, WhatCopiesItselfIntoItselfComesToAnEnd) {
+    SceneObject* top = world.NewObject("top");
+    EXPECT_NE(Instantiate(*top, top), nullptr);
+    EXPECT_THROW(
+        {
+            for (int i = 0; i < 16; ++i) Instantiate(*top, top);
+        },
+        ScriptError);
+}
+
+TEST_F(WorldTest, WhatIsMissingIsNamed) {
+    Ref<SceneObject> gone = world.NewObject("gone");
+    DestroyNow(gone.Get());
+    Ptr<RoutineRun> none;
+    auto error = [](auto&& use) {
+        try {
+            use();
+        } catch (const std::exception& error) {
+            return std::string(error.what());
+        }
+        return std::string();
+    };
+    EXPECT_EQ(error([&] { gone->Find("child"); }), "the engine::SceneObject that is needed here is missing");
+    EXPECT_EQ(error([&] { none->Stop(); }), "the engine::RoutineRun that is needed here is missing");
+}
+
 TEST_F(WorldTest, TemplatesThatDoubleAreCutOff) {
     std::vector<Template*> made;
     world.findAsset = [&](const std::string& path, const Type&) -> Object* { return made[size_t(std::stoi(path))]; };
