@@ -9,9 +9,9 @@ zq.horde = horde
 
 -- The clips hop as far as these speeds say, at 30 frames a second.
 local manners = {
-    modelId = 35102, speed = 30, warngDis = 28, fightDisMin = 24, fightDisMax = 30, nokSpeed = 3, forwardSpeed = 3,
+    modelId = 35102, speed = 30, warngDis = 28, fightDisMin = 24, fightDisMax = 32, nokSpeed = 3, forwardSpeed = 3,
     backTimeMin = 4, backTimeMax = 9, backSpeedMin = 2, backSpeedMax = 3, wmoveSpeedMin = 12, wmoveSpeedMax = 12,
-    moveTimeMin = 10, moveTimeMax = 30, colliderRatio = 9, blockAngle = 60,
+    moveTimeMin = 5, moveTimeMax = 15, colliderRatio = 9, blockAngle = 60,
 }
 local bites, rests = 0.35, 4   -- seconds after which a bite meets; for which the dead lie there
 local most = 300               -- of a larger horde others come out as the first ones fall
