@@ -101,8 +101,8 @@ private:
 
     std::string rsaClientPrivateKey, rsaServerPublicKey;
 
-    mutable std::mutex
-        lock_;  // held for moments only, never while a connection or a handler is called; guards the next six
+    // Guards the next six. Held for moments only, never while a connection or a handler is called.
+    mutable std::mutex lock_;
     std::shared_ptr<INetworkConnection> connection;
     std::string aesPriviteKey;
     std::deque<CommandData> netCmdList;

@@ -18,7 +18,7 @@ static const char* ErrorName(UpdaterErrorType type) {
     constexpr const char* names[] = {"WebRequestError", "FileException", "ParseException", "VerifyFault"};
     return names[std::clamp(int(type), 0, 3)];
 }
-static std::string LauncherText(const char* key) {
+static std::string TextOrNothing(const char* key) {
     auto& texts = ZQ::Const::GameConst::LANGUAGES;
     auto found = texts.find(key);
     return found == texts.end() ? std::string() : found->second;
@@ -42,13 +42,13 @@ std::string UpdaterUIModel::importentMessage() const {
 
 void UpdaterUIModel::PushMessage(UpdaterMessage message, const engine::Value& object) {
     if (message == UpdaterMessage::LocalFileVerify)
-        _importentMessage = Format(LauncherText("MSG_VERTIFY_LOCAL_FILE"), object);
+        _importentMessage = Format(TextOrNothing("MSG_VERTIFY_LOCAL_FILE"), object);
     else if (message == UpdaterMessage::StartDownload)
         totalSize = object.Number();
     else if (message == UpdaterMessage::StartPatch)
-        _importentMessage = Format(LauncherText("MSG_START_PATCH"));
+        _importentMessage = Format(TextOrNothing("MSG_START_PATCH"));
     else if (message == UpdaterMessage::VerifyFault)
-        _importentMessage = Format(LauncherText("MSG_VERIFY_FAULT"), object);
+        _importentMessage = Format(TextOrNothing("MSG_VERIFY_FAULT"), object);
 }
 
 void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file, const std::string& error) {
@@ -65,9 +65,9 @@ void UpdaterUIModel::ReportError(UpdaterErrorType type, const std::string& file,
 void UpdaterUIModel::ChangeStage(UpdaterStage next) {
     lastSize = 0;
     _message.clear();
-    if (next == UpdaterStage::UpdaterInitializing) _importentMessage = LauncherText("STAGE_INITIALIZING");
-    if (next == UpdaterStage::PreLoading) _importentMessage = LauncherText("STAGE_PRELOADING");
-    if (next == UpdaterStage::PreLoadingFinished) _importentMessage = LauncherText("STAGE_PRELOADFINISHED");
+    if (next == UpdaterStage::UpdaterInitializing) _importentMessage = TextOrNothing("STAGE_INITIALIZING");
+    if (next == UpdaterStage::PreLoading) _importentMessage = TextOrNothing("STAGE_PRELOADING");
+    if (next == UpdaterStage::PreLoadingFinished) _importentMessage = TextOrNothing("STAGE_PRELOADFINISHED");
 }
 
 void UpdaterUIModel::Reset() {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/gtc/quaternion.hpp>
 
+#include "engine/base/log.h"
 #include "engine/physics/detail/bodies.h"
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
@@ -115,7 +116,10 @@ void Bodies::Prepare(Rigidbody& body) {
             btVector3 middle;
             float reach;
             part->shape->getBoundingSphere(middle, reach);
-            if (!(reach < 500)) continue;  // as large as a land, it would meet every triangle of the ground
+            if (!(reach < 500)) {  // as large as a land, it would meet every triangle of the ground
+                Warn("{} is too large to move with its body: it goes through everything", collider->Describe());
+                continue;
+            }
             btTransform at(Bt(back * part->turn), Bt(back * (part->position - place.Position())));
             state.shape.addChildShape(at, part->shape.get());
         }

@@ -17,8 +17,8 @@ public:
 
 private:
     void ReadFile(const std::string& file, const std::string& text);
-    std::map<std::string, std::vector<std::vector<std::string>>>
-        functions_;                                    // "Class.Function", "Function"; free ones "file.cpp.Function"
+    /// By "Class.Function" and "Function"; free ones by "file.cpp.Function", too.
+    std::map<std::string, std::vector<std::vector<std::string>>> functions_;
     std::multimap<std::string, std::string> aliases_;  // "Class.ScriptName" → the functions behind it
 };
 }  // namespace engine
