@@ -58,7 +58,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         if (auto* preparer = Of(AssetPreparer::first, read.kind)) preparer->prepare(read);
         read.world = &world;
         if (Asset* asset = Of(AssetReader::first, read.kind)->read(read)) Use(world, *asset);
-    } catch (const AssetFault&) {
+    } catch (const std::exception&) {  // as bundles take it: the asset gets its stand-in
     }
     return 0;
 }

@@ -60,7 +60,8 @@ int ShownMeshes(lua_State* L) {
         }
         lua_newtable(L);
         int count = 0;
-        for (auto [mesh, shown] : objects) {
+        for (auto& [shownMesh, shown] : objects) {
+            Mesh* mesh = shownMesh;  // clang's closures can't have it otherwise
             lua_createtable(L, 0, 5);
             lua_pushstring(L, mesh->name.c_str()), lua_setfield(L, -2, "name");
             lua_pushinteger(L, shown), lua_setfield(L, -2, "objects");

@@ -205,7 +205,8 @@ private:
         const int side = settings_.tile;
         for (int y = 0; y < side; ++y)
             for (int x = 0; x < side; ++x) EachSpan(ground, x, y, [&](int part, int) { ++Island(part).size; });
-        for (auto [dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
+        for (const int dx : {1, 0}) {
+            const int dy = 1 - dx;
             const auto neighbour = at_.find({ground.tile.x + dx, ground.tile.z + dy});
             if (neighbour == at_.end()) continue;
             // What both have: all of the borders that isn't too near to an edge.
