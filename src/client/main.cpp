@@ -1,4 +1,5 @@
 #include <SDL.h>
+#include <malloc.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -95,6 +96,8 @@ int main(int count, char** words) {
         return 2;
     }
     std::signal(SIGPIPE, SIG_IGN);  // a peer that hangs up is a failed write, not the end
+    // Where the processor draws, each draw takes and frees a large block: it need not come from the system each time.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20), mallopt(M_TRIM_THRESHOLD, 64 << 20);
     engine::MarkMainThread();
     Open(options);
     int code = 0;

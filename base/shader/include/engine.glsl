@@ -105,7 +105,7 @@ mat4 SkinMatrix() {
                   texelFetch(eng_Poses, at.z + i) * aBoneWeights.z + texelFetch(eng_Poses, at.w + i) * aBoneWeights.w;
     return transpose(mat4(rows[0], rows[1], rows[2], vec4(0.0, 0.0, 0.0, 1.0)));
 }
-mat4 MeshToWorld() { return ObjectToWorldMatrix() * SkinMatrix(); }
+mat4 MeshToWorld() { return SkinMatrix(); }
 #else
 mat4 MeshToWorld() { return ObjectToWorldMatrix(); }
 #endif

@@ -53,7 +53,7 @@ vec4 FigureSurface() {
 #ifdef _DARKWORLD_ON
     c.rgb *= mix(1.0, clamp(1.0 - length(vWorld - _PlayerPos.xyz) * _PlayerPos.w * 0.5, 0.1, 1.0), clamp(_DarkWorldScale, 0.0, 1.0));
 #endif
-    c.rgb = ApplyFog(c.rgb, vWorld);
+    c.rgb = FoggedSurface(c.rgb);
     return c;
 }
 #endif

@@ -1,18 +1,22 @@
 // The surface shared by scene objects and figures: picture, tint, normal map, and metal / smoothness / occlusion.
 // Vertex colours tint it; they are sRGB, as people pick them.
-#include "lighting.glsl"
-#include "toon.glsl"
-#include "color.glsl"
-
 // Far away, and on small things, the points work out the light and the fog, unless the normal counts at each pixel.
 #if defined(COARSE_LIGHT) && !defined(_NormalTex_SET) && !defined(_PBRTex_SET) && !defined(_OcclusionTex_SET) && \
     !defined(REFLECTION_ON) && !defined(HIGH_LIGHT_ON) && !defined(LIGHT_VIEW) && !defined(TOON_LIGHT) && \
     !defined(BAKED_SUN) && !defined(SHADOWS_SHADOWMASK)
 #define LIT_AT_POINTS
+#endif
+#include "lighting.glsl"
+#include "toon.glsl"
+#include "color.glsl"
+
+#ifdef LIT_AT_POINTS
 VARYING HALF vec3 vSun;
 VARYING HALF vec3 vShine;
 VARYING HALF vec4 vFog;
+#ifndef FIGURE                          // a figure's triangles are so small that the points tell its shadows, too
 VARYING vec4 vShadow;
+#endif
 uniform float _Cull;
 #endif
 
@@ -49,6 +53,9 @@ uniform HALF sampler2D eng_ShadowMask;
 uniform vec4 _SubtractiveShadowColor;
 
 #ifdef ENG_VERTEX
+#ifdef STRANDS
+vec3 StrandShine(vec3 normal, vec3 tangent, vec3 world);
+#endif
 void SurfaceVertex() {
     vWorld = ToWorld(aPosition);
     vNormal = NormalToWorld(aNormal);
@@ -63,9 +70,17 @@ void SurfaceVertex() {
     vSun = sun, vAround = around;
     Surface gloss = Surface(vec3(0.0), normal, 0.0, 1.0 - _Roughness, 1.0);
     vShine = Reflect(gloss, OpenMainLamp(vWorld), normalize(_WorldSpaceCameraPos - vWorld));
+#ifdef STRANDS
+    vShine += StrandShine(normal, vTangent.xyz, vWorld);
+#endif
     vFog = FogAt(vWorld);
     vFog.rgb += 0.04 * _GlossyEnvironmentColor.rgb * gloss.smoothness * vFog.a;
+#ifdef FIGURE
+    float lit = MainShadow(vWorld);
+    vAround += vSun * lit, vShine *= lit;
+#else
     vShadow = ShadowStart(vWorld);
+#endif
 #else
     vAround = AmbientEven(vNormal);
     vFront = AmbientOdd(vNormal);
@@ -122,7 +137,9 @@ Surface SurfaceOf(vec4 albedo) {
 
 HALF vec4 LitSurface() {
     HALF vec4 albedo = Albedo();
-#ifdef LIT_AT_POINTS
+#if defined(LIT_AT_POINTS) && defined(FIGURE)
+    HALF vec3 color = albedo.rgb * vAround + vShine;
+#elif defined(LIT_AT_POINTS)
     HALF float lit = MainShadow(vWorld, vShadow);
     HALF vec3 color = albedo.rgb * (vAround + vSun * lit) + vShine * lit;
 #else

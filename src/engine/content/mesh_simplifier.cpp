@@ -229,7 +229,7 @@ struct MeshSimplifier::Work {
     /// the triangles get, and in `heirs` who stands for whom from then on.
     double Cost(uint32_t from, uint32_t to) {
         constexpr double kNever = std::numeric_limits<double>::infinity();
-        double cost = std::max(planes[from].From(places[to]), edges[from].From(places[to]) * 2);
+        double cost = std::max(planes[from].From(places[to]) * 0.6, edges[from].From(places[to]) * 2);
         moves.clear(), heirs.clear(), shownThere.clear();
         for (uint32_t i : around[to])
             if (!Has(triangles[i], from)) shownThere.push_back(CornerAt(triangles[i], to));

@@ -84,9 +84,7 @@ void CullingResults::Fill(RenderContext& context, const CullingParameters& wante
         context.PrepareItems(set, parameters.position, parameters.forward);
     };
     int64_t frame = rendering.drawnFrames_;
-    // What a pixel shows of a metre, at one metre's distance or, without perspective, anywhere; mirrors turn the picture.
-    float pixel =
-        2 / std::max(std::abs(parameters.projection[1][1]) * parameters.pixels.y, 1e-6f) * parameters.meshError;
+    const float pixel = parameters.Pixel(1) * parameters.meshError;
     auto& renderers = rendering.renderers_;
     for (size_t i = 0; i < renderers.size(); ++i) {
         Renderer* renderer = renderers[i];

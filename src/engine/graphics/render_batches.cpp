@@ -137,7 +137,10 @@ void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
             if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag)
                 use.passes.push_back(int32_t(p));
     }
+    use.lines = -1;
     for (int32_t pass : use.passes) {
+        const float width = use.shader->LineWidth(pass, {use.values});
+        use.lines = pass == use.passes[0] || width < 0 ? width : std::max(width, use.lines);
         const auto& keywords = passes[size_t(pass)].keywords;
         use.shadowed |= std::ranges::find(keywords, shadows) != keywords.end();
         use.coarse |= std::ranges::find(keywords, coarse) != keywords.end();
@@ -306,7 +309,7 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
     ++call_;
     variantsKnown_ = 0;
     counts = {};
-    CollectKeys(set, settings, filter);
+    CollectKeys(set, results, settings, filter);
     counts.items = keys_.size();
     if (keys_.empty()) return;
     SortKeys();
@@ -317,7 +320,8 @@ void RenderContext::Draw(ItemSet& set, const CullingResults& results, const Draw
 }
 
 /// Of all items that this draw shows, in `keys_`.
-void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& settings, const FilteringSettings& filter) {
+void RenderContext::CollectKeys(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
+                                const FilteringSettings& filter) {
     keys_.clear();
     usesOfCall_.clear();
     uint32_t mask = uint32_t(filter.layerMask);
@@ -330,6 +334,8 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
         if (use.passes.empty() ||
             !(filter.renderingLayers == ~0u || filter.renderingLayers & set.items[i].renderingLayers))
             continue;
+        constexpr float kSeen = 0.33f;  // pixels; thinner lines are dots that come and go
+        if (use.lines >= 0 && use.lines < kSeen * results.parameters.Pixel(info.depth)) continue;
         uint64_t key = info.order;
         if (settings.sorting == Sorting::Transparent) {
             // Floats of one sign sort like integers; the farthest comes first.
@@ -350,7 +356,7 @@ void RenderContext::CollectKeys(const ItemSet& set, const DrawingSettings& setti
         if (settings.sorting == Sorting::None)
             key.key = rank << 40 | uint64_t(info.geometry) << 8 | VariantOf(info, settings);
         else
-            key.key |= (rank & 4095) << 11 | (info.geometry & 255) << 3 |
+            key.key |= (rank & 4095) << 11 | ((info.geometry + set.items[key.item].first / 3 * 37) & 255) << 3 |
                        (info.variant & (kUnshadowed | kStillShadows | uses_[info.use].coarse * kDistant)) / kUnshadowed;
     }
 }
@@ -367,8 +373,14 @@ struct LightsOfItems {
             std::any_of(map.begin(), map.end(), [](int index) { return index >= 0; }))
             most = std::clamp(int(graphics.globals.GetVector(limit).x), 0, 4);
     }
-    int On(const DrawItem& item, vec4& indices) const {
-        if (!most) return 0;
+    /// How many there are. What is far away shares draws whatever their number: it has a program for any.
+    int On(const DrawItem& item, uint32_t variant, vec4& indices) const {
+        const int count = most ? Find(item, indices) : 0;
+        return most && variant & kDistant ? gpu::kAnyLights >> 4 : count;
+    }
+
+private:
+    int Find(const DrawItem& item, vec4& indices) const {
         if (item.renderer && !item.renderer->GetBounds().IsEmpty())
             return results.LightsOn(item.renderer->GetBounds(), item.layer, most, indices);
         vec3 place(FirstMatrix(item)[3]);
@@ -397,7 +409,7 @@ void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& result
         const ItemInfo& info = set.info[keys_[k].item];
         Use& use = uses_[info.use];
         Batch batch{.item = keys_[k].item, .world = &item.world, .variant = VariantOf(info, settings)};
-        batch.lightCount = lights.On(item, batch.lights);
+        batch.lightCount = lights.On(item, batch.variant, batch.lights);
         if (item.pose) batch.pose = poses.Find(*item.pose);
         bool instancing = use.shader->file().instancing;
         if (item.instances && !instancing) {
@@ -429,7 +441,7 @@ void RenderContext::MakeBatches(const ItemSet& set, const CullingResults& result
                 if (next.pose && (other.pose = poses.Find(*next.pose)).page != batch.pose.page) return false;
                 other.world = &next.world;
                 other.lights = vec4(-1);
-                return lights.On(next, other.lights) == batch.lightCount;
+                return lights.On(next, batch.variant, other.lights) == batch.lightCount;
             };
             size_t most = std::min(keys_.size(), k + MostInstances(use));
             for (Batch other; k + 1 < most && joins(keys_[k + 1], other); ++k) {

@@ -122,6 +122,7 @@ private:
         uint32_t rank = 0;      // among those that this draw has, by family
         bool shadowed = false;  // one of `passes` shows shadows
         bool coarse = false;    // one of `passes` is simpler for what is far away
+        float lines = -1;       // how wide they are, when `passes` draw nothing else
         bool fading = false;    // the material has begun to disappear
         uint64_t fresh = 0;     // the preparation that looked it up last
         uint64_t call = 0;      // the draw that `passes` are of
@@ -160,7 +161,8 @@ private:
     void FindPasses(Use& use, const DrawingSettings& settings);
     void Draw(ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
               const FilteringSettings& filter);
-    void CollectKeys(const ItemSet& set, const DrawingSettings& settings, const FilteringSettings& filter);
+    void CollectKeys(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings,
+                     const FilteringSettings& filter);
     uint32_t VariantOf(const ItemInfo& info, const DrawingSettings& settings) const;
     void MakeBatches(const ItemSet& set, const CullingResults& results, const DrawingSettings& settings);
     void InstanceNeighbours(const ItemSet& set);

@@ -449,14 +449,19 @@ bool Shader::HasOpenState(int32_t index) const {
     return false;
 }
 
+float Shader::Number(const StateNumber& n, Tables tables) const {
+    if (!n.property) return n.number;
+    const PropertyTable* table = nullptr;
+    auto* entry = FirstWith(tables, n.property, table);
+    return entry && entry->width ? *table->Values(*entry) : values_.GetFloat(n.property);
+}
+float Shader::LineWidth(int32_t index, Tables tables) const {
+    return Number(source_.passes[size_t(index)].lines, tables);
+}
+
 RenderState Shader::State(int32_t index, Tables tables) const {
     auto& p = source_.passes[size_t(index)];
-    auto real = [&](const StateNumber& n) {
-        if (!n.property) return n.number;
-        const PropertyTable* table = nullptr;
-        auto* entry = FirstWith(tables, n.property, table);
-        return entry && entry->width ? *table->Values(*entry) : values_.GetFloat(n.property);
-    };
+    auto real = [&](const StateNumber& n) { return Number(n, tables); };
     // Scripts set these numbers: what is out of range is brought into it.
     auto whole = [&](const StateNumber& n, int most) {
         return uint8_t(std::clamp(int(std::lround(std::clamp(real(n), -1000.f, 1000.f))), 0, most));

@@ -107,6 +107,8 @@ public:
     Program& Get(int32_t pass, const KeywordSet& global, const KeywordSet& material, uint8_t kind = kPlain);
     /// The pass's fixed state, its open numbers read from the tables.
     RenderState State(int32_t pass, Tables tables) const;
+    /// How wide the lines are that a pass draws, in metres; below 0 when it draws more than lines.
+    float LineWidth(int32_t pass, Tables tables) const;
     /// Whether `State` depends on the tables.
     bool HasOpenState(int32_t pass) const;
     /// Whether the text of a pass has this name.
@@ -129,6 +131,7 @@ private:
         uint64_t shadows = 0, ofShadows = 0, moving = 0, lights = 0, vertexLights = 0;
     };
     Shader(Shaders& owner, ShaderFile file, bool fallback);
+    float Number(const StateNumber& number, Tables tables) const;
     ProgramId Compile(const ShaderPass& pass, uint64_t variant, uint8_t kind, bool& broken);
 
     Shaders& owner_;

@@ -247,6 +247,8 @@ private:
         } else if (head == "bias") {
             Number(pass.slopeBias, w, 1, kSwitches);
             Number(pass.depthBias, w, 2, kSwitches);
+        } else if (head == "lines") {
+            Number(pass.lines, w, 1, kSwitches);
         } else if (head == "stencil") {
             auto what = w.size() > 1 ? w[1] : "";
             if (what == "compare")
@@ -267,8 +269,8 @@ private:
                 Fault("stencil takes compare, reference, read, write, pass, fail or depthfail");
         } else {
             static const std::vector<std::string> known{"blend",    "blendop", "depth",   "write",    "cull",
-                                                        "mask",     "bias",    "stencil", "keywords", "vertex",
-                                                        "fragment", "compute", "pass",    "shared"};
+                                                        "mask",     "bias",    "lines",   "stencil",  "keywords",
+                                                        "vertex",   "fragment", "compute", "pass",    "shared"};
             Fault(Print("\"{}\" is not known in a pass{}", head, DidYouMean(head, known)));
         }
     }

@@ -28,6 +28,7 @@
 ///     cull [_Cull]
 ///     mask rgb
 ///     bias 1 1                                // slope, constant
+///     lines [_OutlineWidth]                   // it only draws lines, so many metres wide: left out where none is seen
 ///     stencil compare [_StencilComp]          // compare, reference, read, write, pass, fail, depthfail
 ///     keywords SOFT_EDGE                      // only these matter here; all of the shader's when left out
 ///     vertex
@@ -76,6 +77,7 @@ struct ShaderPass {
     uint32_t file = 0, line = 0;  // where it starts
     StateNumber source{1}, target{0}, sourceAlpha{1}, targetAlpha{0}, op, opAlpha;
     StateNumber depth{4}, write{1}, cull{2}, mask{15}, slopeBias, depthBias;
+    StateNumber lines{-1};  // below 0: it draws more than lines
     StateNumber stencilCompare{8}, stencilReference, stencilRead{255}, stencilWrite{255};
     StateNumber stencilPass, stencilFail, stencilDepthFail;
     std::vector<Name> keywords;
