@@ -29,6 +29,9 @@ end
 seconds(0.4)
 tap("OK")
 check(game("return zq.panels.login.name.text") == "小明 Ann of the seven lanterns", game("return zq.panels.login.name.text"))
+game("zq.panels.login.name.text = ''")
+game("zq.panels.login.name.text = ...", ("Anna "):rep(9))
+check(game("return zq.panels.login.name.textComponent.text"):find("^Anna Anna"), "a long text is seen from behind")
 game("zq.panels.login.name.text = ...", "小明 Ann")
 
 tap("Enter the town")
