@@ -32,8 +32,8 @@ def dark_panel(w=96, h=96):
     return c
 
 
-def button(colours, w=160, h=72, pressed=False, flat=False):
-    """colours from top to bottom."""
+def button(colours, w=80, h=72, pressed=False, flat=False):
+    """colours from top to bottom. Little of it stretches: shrunk for a small button, a wide middle would blur."""
     c = Canvas(w, h)
     r, drop = 26, 0 if pressed else 5
     if not flat:

@@ -29,9 +29,9 @@ void AdjustPanel::WhenCreated() {
         return GameLog::LogError(
             "AdjustPanel", engine::Print("{} wants the children ItemTemplate, Grid and OKButton", Owner().Describe()));
     auto before = okButton->actionClick;
-    okButton->actionClick = [this, before] {
+    okButton->actionClick = [me = engine::Ref<AdjustPanel>(this), before] {
         before();
-        OnOK();
+        if (me) me->OnOK();
     };
     for (const Row& described : Rows()) {
         SceneObject* item = engine::Instantiate(itemTemplate->Owner(), &grid->Owner());

@@ -31,8 +31,15 @@ void HierarchyPanel::WhenStarted() {
     titleText = ControlOf<engine::Text>(Owner(), "Title");
     btnBack = ControlOf<engine::Button>(Owner(), "BackBtn");
     btnClose = ControlOf<engine::Button>(Owner(), "CloseBtn");
-    if (btnBack) btnBack->onClick.Add([this] { BackToParent(); });
-    if (btnClose) btnClose->onClick.Add([this] { ClosePanel(); });
+    const engine::Ref<HierarchyPanel> me = this;
+    auto on = [me](engine::Button* button, void (HierarchyPanel::*action)()) {
+        if (button)
+            button->onClick.Add([me, action] {
+                if (me) (me.Get()->*action)();
+            });
+    };
+    on(btnBack.Get(), &HierarchyPanel::BackToParent);
+    on(btnClose.Get(), &HierarchyPanel::ClosePanel);
     RefreshPanel();
 }
 void HierarchyPanel::WhenDestroyed() {
@@ -101,8 +108,15 @@ void HierarchyPanel::AppendTransformItem(Transform& t) {
 void NodeItem::WhenCreated() {
     activeToggle = ControlOf<engine::Toggle>(Owner(), "ActiveToggle");
     enterBtn = ControlOf<engine::Button>(Owner(), "EnterItem");
-    if (activeToggle) activeToggle->onValueChanged.Add([this](bool) { OnValueChanged(); });
-    if (enterBtn) enterBtn->onClick.Add([this] { EnterDetail(); });
+    const engine::Ref<NodeItem> me = this;
+    if (activeToggle)
+        activeToggle->onValueChanged.Add([me](bool) {
+            if (me) me->OnValueChanged();
+        });
+    if (enterBtn)
+        enterBtn->onClick.Add([me] {
+            if (me) me->EnterDetail();
+        });
 }
 void NodeItem::SetLabel(const std::string& text) {
     if (!labelText && activeToggle) labelText = ControlOf<engine::Text>(activeToggle->Owner(), "Label");

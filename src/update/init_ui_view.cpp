@@ -104,19 +104,27 @@ void InitUIView::OnCreate() {
 }
 
 void InitUIView::BindControls() {
+    const Ref<InitUIView> me = this;
     if (touchPan) {
-        touchPan->actionDrag = [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); };
-        touchPan->actionRelease = [this] { TouchPanRelease(); };
+        touchPan->actionDrag = [me](engine::vec2 way) {
+            if (me) me->TouchPanDrag(way.x, way.y);
+        };
+        touchPan->actionRelease = [me] {
+            if (me) me->TouchPanRelease();
+        };
     }
-    auto on = [](const Ref<UIButton>& button, auto click) {
-        if (button) button->actionClick = click;
+    auto on = [&](const auto& control, auto click) {
+        if (control)
+            control->actionClick = [me, click] {
+                if (me) click(*me);
+            };
     };
-    on(lButton, [this] { LeftBtnClick(); });
-    on(rButton, [this] { RightBtnClick(); });
-    on(playButton, [this] { PlayVideoClick(), PlayVideo(); });
-    on(rePlayButton, [this] { RePlayVideoClick(), PlayVideo(); });
-    if (imageTab) imageTab->actionClick = [this] { ImageTabClick(), ShowFilm(false); };
-    if (videoTab) videoTab->actionClick = [this] { VideoTabClick(), ShowFilm(true); };
+    on(lButton, [](InitUIView& view) { view.LeftBtnClick(); });
+    on(rButton, [](InitUIView& view) { view.RightBtnClick(); });
+    on(playButton, [](InitUIView& view) { view.PlayVideoClick(), view.PlayVideo(); });
+    on(rePlayButton, [](InitUIView& view) { view.RePlayVideoClick(), view.PlayVideo(); });
+    on(imageTab, [](InitUIView& view) { view.ImageTabClick(), view.ShowFilm(false); });
+    on(videoTab, [](InitUIView& view) { view.VideoTabClick(), view.ShowFilm(true); });
 }
 
 void InitUIView::ShowProgress() {
@@ -262,10 +270,11 @@ void InitUIView::PlayVideo() {
     if (!videoPlayer) return;
     isPlaying = true;
     if (videoPlayer->IsPrepared()) return PlayWithSound();
-    videoPlayer->prepareCompleted = [this] {
-        PlayWithSound();
-        Activate(introduceImage.Get(), true);
-        SetShown(imagePanel.Get(), false);
+    videoPlayer->prepareCompleted = [me = Ref<InitUIView>(this)] {
+        if (!me) return;
+        me->PlayWithSound();
+        Activate(me->introduceImage.Get(), true);
+        SetShown(me->imagePanel.Get(), false);
     };
     videoPlayer->Prepare();
 }

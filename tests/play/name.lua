@@ -18,6 +18,22 @@ tap("Star Harbour")
 seconds(0.3)
 check(table.concat(texts(), "|"):find("Star Harbour", 1, true), "the town wasn't taken over")
 
+-- Too long a name is told, and stays to be mended.
+tap("UICanvas/Main/login/Form/Player")
+write(" of the seven lanterns")
+tap("Enter the town")
+for _ = 1, 300 do
+    if table.concat(texts(), "|"):find("16 characters", 1, true) then break end
+    frames(1)
+end
+seconds(0.4)
+tap("OK")
+check(game("return zq.panels.login.name.text") == "小明 Ann of the seven lanterns", game("return zq.panels.login.name.text"))
+game("zq.panels.login.name.text = ''")
+game("zq.panels.login.name.text = ...", ("Anna "):rep(9))
+check(game("return zq.panels.login.name.textComponent.text"):find("^Anna Anna"), "a long text is seen from behind")
+game("zq.panels.login.name.text = ...", "小明 Ann")
+
 tap("Enter the town")
 wait("zq.server.state == 'playing' and zq.panels.menu.view and not zq.panels.scenery.view", 60)
 check(game("return zq.server.name") == "小明 Ann")
@@ -42,6 +58,7 @@ write("你好，大家！")
 tap("UICanvas/Main/chat/Window/Face")
 frames(3)
 tap("UICanvas/Main/chat/Window/Faces/face")
+check(game("return zq.panels.chat.field.text") == "你好，大家！(smile)", game("return zq.panels.chat.field.text"))
 tap("Send")
 wait("zq.panels.chat.text.text:find('你好，大家！<#smile>', 1, true)", 10)
 for _, level in ipairs { "exception", "error" } do

@@ -57,7 +57,9 @@ wait("zq.panels.updates.view", 10)
 seconds(0.5)
 -- So slow that a part of it can be seen, however long a frame takes here.
 game "downloads = ZQ.Mgr.TargetResourcesUpdater.Instance downloads.needSpeed = 40"
-tap("Fetch")
+local x, y = place "Fetch"
+tap(x, y) tap(x, y)   -- an impatient thumb doesn't stop it again
+seconds(0.7)
 local function parcel() return tonumber(table.concat(texts(), "\n"):match("Parcel 1 of 2: ([%d.]+) of")) or 0 end
 for _ = 1, 900 do
     if parcel() >= 0.1 then break end

@@ -25,6 +25,10 @@ seconds(1)
 check(game "return blurred()", "all of it is sharp")
 check(game "return zq.me:distance(mira) < 2.6", "they shout at each other")
 picture(os.getenv("RUN_DATA") .. "/talk.png")
+local said = game "return zq.cutscene.said"
+tap(160, 12)   -- on the words
+frames(2)
+check(game "return zq.cutscene.said" ~= said, "who has read it waits for the next line")
 game "mira:moveTo({ x = 9, y = 0, z = -8, yaw = 0 }, 2.5)"
 seconds(1)
 check(game "return zq.me:distance(mira) < 2.6", "she walks off while she speaks")

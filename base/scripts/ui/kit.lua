@@ -5,8 +5,8 @@
 --     ui.close(self.view)
 --     ui.part(view, "Window/Title", engine.Text).text = "Bag"
 --     ui.onClick(view, "Window/Close", function() ... end)
---     ui.ask("Sell it?", "You can't buy it back.", "Sell", function() ... end)
---     ui.tell("Somebody else has this name.")
+--     ui.ask("Sell it?", "You can't buy it back.", "Sell", function() ... end, function() ... end)   -- the second: "Cancel"
+--     ui.tell("Somebody else has this name.", "Sorry", function() ... end)   -- title, and what follows; both may be left out
 --
 -- Panels: templates gui/prefabs/NAME.prefab, their scripts zq.panels.NAME (see zq/panels.lua).
 
@@ -96,15 +96,25 @@ local function close(box)
     said = nil
     ui.close(box)
 end
-local function closeRead(box) if engine.Time.realTime > saidAt + 0.3 then close(box) end end
-
-function ui.ask(title, text, yes, f)
-    if not isNew(text) then return end
-    manager():ShowMessageBox(title, text, "Cancel", close, yes, function(box) close(box) f() end, closeRead)
+--- Closes the box, and goes on with `f`, if there is one. The second: of a tap beside the box, and of the back key.
+local function closing(f)
+    local function now(box)
+        close(box)
+        if f then f() end
+    end
+    return now, function(box) if engine.Time.realTime > saidAt + 0.3 then now(box) end end
 end
-function ui.tell(text, title)
+
+--- `f` is called for yes, and `no`, if there is one, for any other way out.
+function ui.ask(title, text, yes, f, no)
     if not isNew(text) then return end
-    manager():ShowMessageBox(title or ui.title, text, "OK", close, closeRead)
+    local cancel, away = closing(no)
+    manager():ShowMessageBox(title, text, "Cancel", cancel, yes, closing(f), away)
+end
+function ui.tell(text, title, f)
+    if not isNew(text) then return end
+    local ok, away = closing(f)
+    manager():ShowMessageBox(title or ui.title, text, "OK", ok, away)
 end
 
 --- A panel or a question lies over the world: keys are for it, and nothing begins behind it.

@@ -20,6 +20,6 @@ return function(scene)
     for i, text in ipairs(texts) do
         scene.say(speaker.name .. ": " .. text)
         local from, to = 0.62 - 0.08 * i, 0.54 - 0.08 * i
-        scene.glide(scene.place(from, 1.62, -0.75 + 0.2 * i), scene.place(to, 1.58, -0.6 + 0.2 * i), head, head, 2.6, 34)
+        scene.glide(scene.place(from, 1.62, -0.75 + 0.2 * i), scene.place(to, 1.58, -0.6 + 0.2 * i), head, head, 1.5 + #text / 18, 34, true)   -- time to read it
     end
 end

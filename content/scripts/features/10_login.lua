@@ -33,7 +33,7 @@ local function arrived()
     local me = zq.me and zq.me.eModel
     if not me or leaving or zq.maps.load or zq.travels() then cameIn = nil return false end
     cameIn = cameIn or engine.Time.realTime
-    return engine.Time.realTime > cameIn + 4 or engine.gone(me) or not me.modelView or me.modelView:IsAllTaskFinished()
+    return engine.Time.realTime > cameIn + 20 or engine.gone(me) or not me.modelView or me.modelView:IsAllTaskFinished()
 end
 -- What is seen between the gate and the town says how far it is.
 engine.onFrame:Add(function()

@@ -2,6 +2,11 @@
 
 local faces = { "smile", "grin", "laugh", "tears_of_joy", "wink", "love", "kiss", "shy", "cool", "king", "star", "tongue",
     "surprise", "think", "bored", "sleep", "sweat", "dizzy", "sad", "cry", "sick", "frozen", "angry", "rage" }
+--- Who writes sees a word in its place: "(tears of joy)".
+local function word(face) return "(" .. face:gsub("_", " ") .. ")" end
+local byWord = {}
+for _, face in ipairs(faces) do byWord[word(face)] = "<#" .. face .. ">" end
+
 local sayCode = require("pb").enum("world.Code", "SAY")
 local lines, most = {}, 60
 local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
@@ -56,7 +61,7 @@ function chat:onCreate(view)
         local button = ui.add(view, "chat/face", "Window/Faces")
         ZQ.AppFacade.uiManager:LoadSprite(button:GetComponent(engine.Image), "icons/faces", face, 60)
         button:GetComponent(UIButton).actionClick = function()
-            self.field.text = self.field.text .. ("<#%s>"):format(face)
+            self.field.text = self.field.text .. word(face)
             box:SetActive(false)
         end
     end
@@ -88,7 +93,7 @@ local unheard = ""   -- what was said last, until the server has passed it on
 function chat:send()
     local text = self.field.text
     if text:match("^%s*$") then return end
-    if not zq.server.send("SAY", { text = text }) then return end   -- the line is cut: it stays in the field
+    if not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- the line is cut: it stays in the field
     unheard, self.field.text = text, ""
 end
 

@@ -74,7 +74,7 @@ end
 local due = 0
 engine.onFrame:Add(function()
     if engine.Time.realTime < due then return end
-    due = engine.Time.realTime + 0.5
+    due = engine.Time.realTime + 0.1   -- a tap shows at once
     welcome()
     if news.view then news:show() end
 end)

@@ -59,6 +59,7 @@ zq.panels.cutscene = {
             return engine.start(function() engine.wait() panel(ui.close) end)
         end
         ui.onClick(view, "Skip", cutscene.skip)
+        ui.part(view, "Screen", UIButton).actionClick = function() cutscene.heard = true end
         ui.part(view, "Bottom/Caption", engine.Text).text = cutscene.said or ""
     end,
     onEscape = function() cutscene.skip() end,
@@ -74,7 +75,7 @@ function cutscene.place(right, up, ahead)
 end
 
 function cutscene.say(text)
-    cutscene.said = text
+    cutscene.said, cutscene.heard = text, false
     panel(function(view) ui.part(view, "Bottom/Caption", engine.Text).text = text end)
 end
 
@@ -84,15 +85,16 @@ local function towards(from, to)
     return { -math.deg(math.atan2(y, math.sqrt(x * x + z * z))), math.deg(math.atan2(x, z)), 0 }
 end
 
---- Glides from one place to another within the seconds, and looks at a point that may move, too.
-function cutscene.glide(from, to, lookFrom, lookTo, seconds, fov)
+--- Glides from one place to another within the seconds, and looks at a point that may move, too. `tapEnds`: a tap on the
+--- screen says that the words are read.
+function cutscene.glide(from, to, lookFrom, lookTo, seconds, fov, tapEnds)
     local time = 0
     while true do
         local t = seconds > 0 and math.min(time / seconds, 1) or 1
         t = t * t * (3 - 2 * t)
         local eye = mix(from, to, t)
         stage:MoveCamera(eye, towards(eye, mix(lookFrom, lookTo, t)), fov or 45)
-        if time >= seconds then return end
+        if time >= seconds or tapEnds and cutscene.heard then return end
         engine.wait()
         time = time + engine.Time.delta
     end

@@ -47,6 +47,7 @@ local function charge(button)
     local from, ends = me.eModel:GetClientPos(), now() + button.charge
     me:stand()
     fight.charging = true
+    ui.part(fight.view, "Spell/Name", engine.Text).text = me:getSkillData(button.skill, "name", "")
     zq.send("PLAYER_START_SPELL", { startTime = math.floor(now() * 1000), spellTime = button.charge })
     engine.start(function()
         local target
@@ -109,7 +110,6 @@ zq.server.on("HIT", function(hit)
             button.slot:SetQteInfo(true, button.window, now() + button.window)
         elseif button.attack and hit.skill == zq.me.struckWith then
             button:rest(button.cd)
-            zq.send("PLAYER_UPDATE_SKILL_QTE")
         end
     end
 end)
@@ -119,7 +119,7 @@ local function buttonOf(skill)
     for _, button in ipairs(fight.buttons or {}) do if button.skill == skill then return button end end
 end
 function zq.Me:getSkillId(slot) return skills[slot] and skills[slot].skill or 0 end
-function zq.Me:getSkillNt(skill) return buttonOf(skill) and buttonOf(skill).ready or 0 end
+function zq.Me:getSkillNt() return 0 end   -- the button itself counts: below it stands the name only
 function zq.Me:getSkillData(skill, key, default)
     local value = (require "cfg.cfg_skills")[skill]
     return value and value[key] or default
@@ -191,14 +191,22 @@ local function health(path, actor)
     ui.part(fight.view, path .. "/Bar/Health", engine.Text).text = ("%d / %d"):format(actor.health, actor.maxHealth)
 end
 
+--- The client counts "Burning<3> Chilled<0> ".
+local function buffs(path)
+    local counted = ui.part(fight.view, path .. "/Buffs", engine.Text).text
+    ui.part(fight.view, path .. "/Buffs/Shown", engine.Text).text = counted:gsub("<0>", ""):gsub("<(%d+)>", " %1 s  ")
+end
+
 function fight:refresh()
     local me, target, away = zq.me, targets.chosen()
     if not me or not me.eModel then return end
     if self.me ~= me then
         self.me = me
         card("Me", me)
+        zq.send("PLAYER_UPDATE_SKILL_QTE")   -- the attack's name
     end
     health("Me", me)
+    buffs("Me")
     local shown, last = target, self.target
     if last and not last:lives() and engine.Time.time < (last.hitUntil or 0) + 0.6 then shown = last end   -- the last blow is seen
     if last ~= shown then
@@ -209,6 +217,7 @@ function fight:refresh()
     end
     if shown then
         health("Target", shown)
+        buffs("Target")
         ui.part(self.view, "Target/Lock"):SetActive(targets.locked or false)
     end
     local able = target ~= nil and not me.fallen

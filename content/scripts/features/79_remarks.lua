@@ -5,17 +5,18 @@
 local words = require "cfg.cfg_people"
 local lasts, reach = 4, 0.45   -- seconds; metres beside somebody where a tap still means them
 local usual, bars = 88, 0.14   -- how high the bubble is above its place; how much of the screen the bars take
+local tail = 116               -- how far its tail is from its middle
 local shown = {}               -- by whose place it is
 
---- The bubble stays below the bars at the screen's upper edge.
-local function keepInSight(logo)
+--- The bubble stays below the bars at the screen's upper edge. `side`: 1 when it is to the right of who speaks, or -1.
+local function keepInSight(logo, side)
     local camera, at = engine.Camera.main, logo.transform.position
     if not camera then return end
     local hundred = 100 * logo.transform.worldScale.y   -- of the canvas's units, in metres
     local low = camera:WorldToScreen(at).y
     local unit = (camera:WorldToScreen { x = at.x, y = at.y + hundred, z = at.z }.y - low) / 100
     local over = low + (usual + 46) * unit - camera.pixelRect.height * (1 - bars)
-    ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = 0, y = usual - math.max(0, over) / math.max(unit, 0.01) }
+    ui.part(logo, "Scaler/Box").rectangle.anchoredPosition = { x = tail * side, y = usual - math.max(0, over) / math.max(unit, 0.01) }
 end
 
 function zq.remark(place, text)
@@ -29,10 +30,16 @@ function zq.remark(place, text)
     logo:SetLuaProperty { trans = place, topLogoOffset = 2 }
     ui.part(logo, "Scaler/Box/Text", engine.Text).text = text
     shown[place] = logo
+    -- It leans towards the middle of the screen.
+    local camera, side = engine.Camera.main, 1
+    if camera and camera:WorldToScreen(place.position).x > camera.pixelRect.width / 2 then side = -1 end
+    for _, part in ipairs { "Scaler/Box", "Scaler/Box/Text" } do   -- the picture is turned round, its text is not
+        ui.part(logo, part).transform.localScale = { x = side, y = 1, z = 1 }
+    end
     engine.start(function()
         local ends = engine.Time.time + lasts
         while engine.Time.time < ends and not engine.gone(logo) do
-            keepInSight(logo)
+            keepInSight(logo, side)
             engine.wait()
         end
         if not engine.gone(logo) then engine.SceneObject.Destroy(object) end

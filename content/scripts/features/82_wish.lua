@@ -12,9 +12,16 @@ function wish:onCreate(view)
         board:ClearBoard()
         self.painted = false
     end)
-    for _, colour in ipairs(ui.part(view, "Window/Colours").children) do
-        ui.onClick(view, "Window/Colours/" .. colour.name, function() board.paintColor = colour:GetComponent(engine.Image).color end)
+    local colours = ui.part(view, "Window/Colours").children
+    local function choose(chosen)
+        board.paintColor = chosen:GetComponent(engine.Image).color
+        for _, colour in ipairs(colours) do   -- the chosen one is the largest
+            local size = colour.name == chosen.name and 1 or 0.72
+            colour.transform.localScale = { x = size, y = size, z = 1 }
+        end
     end
+    for _, colour in ipairs(colours) do ui.onClick(view, "Window/Colours/" .. colour.name, function() choose(colour) end) end
+    choose(colours[1])
     ui.onClick(view, "Window/Fly", function()
         if not self.painted then return ui.tell("Paint something first.") end
         self.file = board:GetPaintPicToPNG()

@@ -70,6 +70,7 @@ int main(int count, char** arguments) {
     };
     const std::string package = places.back(), content = places[places.size() - 2];
     options.below.assign(places.begin(), places.end() - 2);
+    options.firstScript = "main.lua";
     auto report = engine::BuildPackage(content, package, options);
     for (auto& warning : report.warnings) std::fprintf(stderr, "warning: %s\n", warning.c_str());
     for (auto& error : report.errors) std::fprintf(stderr, "error: %s\n", error.c_str());

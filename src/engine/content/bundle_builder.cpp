@@ -490,6 +490,16 @@ void PackageBuilder::CheckReferences() {
     }
 }
 
+/// What other tools write, and what is read.
+static std::string InsteadOf(const std::string& extension) {
+    for (auto& [read, others] : {std::pair(".ogg", " .wav .mp3 .flac .aif .aiff .opus .m4a "),
+                                 {".png", " .tga .bmp .gif .webp .tif .tiff .psd .svg "},
+                                 {".glb", " .fbx .obj .blend .dae .stl "}})
+        if (std::string_view(others).find(" " + extension + " ") != std::string_view::npos)
+            return Print(", use {}", read);
+    return {};
+}
+
 void PackageBuilder::WriteLists() {
     std::vector<std::pair<std::string, std::vector<std::string>>> names;
     for (auto& [name, record] : records_) names.emplace_back(name, record.dependencies);
@@ -546,6 +556,9 @@ BuildReport PackageBuilder::Build() {
     std::vector<std::string> scriptFolders;
     for (auto& folder : folders_) scriptFolders.push_back(folder.path + "/" + folder.scripts);
     report_.errors = ReadScripts(scriptFolders, scripts_);
+    if (!options_.firstScript.empty() && !scripts_.empty() && !scripts_.count(options_.firstScript))
+        Error(Print("{}/{}: there is no such file, and the scripts begin with it", scriptFolders.back(),
+                    options_.firstScript));
     MakeAll();
     CheckReferences();
     WriteRecords();
@@ -557,9 +570,10 @@ BuildReport PackageBuilder::Build() {
         if (!ConverterOf(lower) && !read.count(lower) && !BundleOf(source).empty())
             unread[fs::path(lower).extension().string()].push_back(source.path);
     for (auto& [extension, files] : unread)
-        report_.warnings.push_back(
-            Print("{}{}: nothing reads \"{}\" files; left out (a rule with \"none\" in bundles.json ends this warning)",
-                  files[0], files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension));
+        report_.warnings.push_back(Print(
+            "{}{}: nothing reads \"{}\" files{}; left out (a rule with \"none\" in bundles.json ends this warning)",
+            files[0], files.size() > 1 ? Print(" and {} more", files.size() - 1) : "", extension,
+            InsteadOf(extension)));
     std::ranges::sort(report_.errors);
     std::ranges::sort(report_.warnings);
     if (!report_.errors.empty()) return report_;

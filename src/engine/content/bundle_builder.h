@@ -34,6 +34,8 @@ struct BuildOptions {
     /// Folders over which the content lies, the lowest first. A file above replaces the one with the same path, and an
     /// empty one takes it away; rules above count first.
     std::vector<std::string> below;
+    /// With which the scripts begin, "main.lua": where there are scripts, but not this one, that is an error.
+    std::string firstScript;
     /// Called by one thread at a time.
     std::function<void(size_t done, size_t total, const std::string& bundle)> progress;
 };

@@ -76,7 +76,7 @@ void InputField::SetText(const std::string& text) {
     std::u32string now = Decode(text);
     if (characterLimit > 0 && int(now.size()) > characterLimit) now.resize(size_t(characterLimit));
     if (now == text_) return;
-    bool atEnd = caret_ >= int(text_.size());
+    bool atEnd = focused_ && caret_ >= int(text_.size());  // else a long one would be seen from behind
     text_ = std::move(now);
     ++edits_;
     caret_ = anchor_ = atEnd ? int(text_.size()) : std::min(caret_, int(text_.size()));

@@ -257,7 +257,12 @@ void UIManager::InstantiatePanel(SceneObject* object, const std::string& name, c
     {
         std::optional<Framework::ProfilerEx::Scope> sample;
         if (timed) sample.emplace("Instantiate and AddChild Panel");
-        if (object->name != msgBoxPanel) object->GetOrAddComponent<Core::LuaUIView>();
+        if (object->name != msgBoxPanel) {
+            object->GetOrAddComponent<Core::LuaUIView>();
+            if (object->name != name)
+                engine::Warn("{}.prefab says \"name\": \"{}\", and scripts know the panel by that name", name,
+                             object->name);
+        }
         const engine::Type* browser =
             object->name == "hierarchy_panel" ? Core::Facade::ManagerType("HierarchyPanel") : nullptr;
         if (browser && !object->GetComponent(*browser)) object->AddComponent(*browser);

@@ -182,6 +182,12 @@ TEST(PackageBuilder, TellsOfScriptsThatCannotBeParsedAndOfMisspelledNames) {
     report = BuildPackage(folder / "in", folder / "out");
     EXPECT_THAT(report.errors, ElementsAre(HasSubstr("scripts/features/bag.lua:3: unexpected symbol near 'local'")));
     EXPECT_EQ(folder.Read("out/lua64.zip"), before) << "installed clients keep what runs";
+
+    std::filesystem::remove(folder / "in/scripts/features/bag.lua");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out", {.firstScript = "main.lua"}).errors, IsEmpty());
+    std::filesystem::rename(folder / "in/scripts/main.lua", folder / "in/scripts/Main.lua");
+    EXPECT_THAT(BuildPackage(folder / "in", folder / "out", {.firstScript = "main.lua"}).errors,
+                ElementsAre(HasSubstr("in/scripts/main.lua: there is no such file")));
 }
 
 /// Everything in a package but the tool's own notes.
@@ -336,9 +342,13 @@ TEST(PackageBuilder, NamesFileAndPlaceOfFaults) {
     folder.Write("in/a/x.prefab",
                  "[\n\"a/bug.txt\", \"a/bag.txt\", \"a:bag\", \"either/or\", \"http://a/b.png\", \"a/{0}.png\"]");
     folder.Write("in/a/x.psd", "?");
+    folder.Write("in/a/y.wav", "?");
+    folder.Write("in/a/z.tmp", "?");
     EXPECT_THAT(BuildPackage(folder / "in", folder / "out").warnings,
                 ElementsAre("a/x.prefab:2: there is no asset \"a/bug.txt\"; did you mean \"a/bag.txt\"?",
-                            HasSubstr("a/x.psd: nothing reads \".psd\" files")));
+                            HasSubstr("a/x.psd: nothing reads \".psd\" files, use .png; left out"),
+                            HasSubstr("a/y.wav: nothing reads \".wav\" files, use .ogg; left out"),
+                            HasSubstr("a/z.tmp: nothing reads \".tmp\" files; left out")));
 }
 
 TEST(PackageBuilder, MakesTheServersTree) {
