@@ -81,7 +81,7 @@ local function refuse()
 end
 
 function Button:use()
-    if zq.me.fallen or zq.cutscene.run then return end
+    if not there() or zq.me.fallen or zq.cutscene.run then return end
     local target = self.attack and targets.chosen() or inReach()
     if not target then
         refuse()
