@@ -75,9 +75,9 @@ end
 --- Why nothing happens: the line above the buttons jumps.
 local jumps = 0.9   -- seconds
 local function refuse()
+    if fight.target ~= targets.chosen() then return end   -- the last blow is still seen: who comes next isn't meant
     fight.refusedAt = engine.Time.realTime
     zq.sounds.play("event:/UI/ui_error")
-    fight:refresh()
 end
 
 function Button:use()
@@ -219,9 +219,8 @@ function fight:refresh()
     if me.fallen and self.area then showArea(nil) end
     local able = target ~= nil and not me.fallen
     for _, button in ipairs(self.buttons) do button:refresh(able and (button.attack or away < reach)) end
-    -- While the last blow is seen, the next one's distance is nobody's concern, unless a button was pressed.
-    local said = shown == target or engine.Time.realTime < self.refusedAt + jumps
-    ui.part(self.view, "Why", engine.Text).text = (me.fallen or not said) and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
+    local quiet = me.fallen or shown ~= target   -- the last blow is seen: the next one's distance doesn't matter yet
+    ui.part(self.view, "Why", engine.Text).text = quiet and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
 end
 
 --- The own player has fallen, or stands again.
