@@ -436,6 +436,7 @@ def portraits(folder):
         ("wanderer", "people/1_101", "idle", 162, (0, 1.38, -2.2), 1.32, 19, ("f7cf8a", "c8704a")),
         ("star_mage", "people/1_102", "idle", 198, (0, 1.50, -2.5), 1.42, 21, ("d8b4e4", "6a4f96")),
         ("slime", "creatures/slime", "idle", 165, (0, 0.7, -3), 0.42, 22, ("d9efa8", "5f9a5a")),
+        ("tide", "creatures/horde_slime", "idle", 165, (0, 0.7, -3), 0.42, 22, ("ecd4f4", "7a5aa0")),
         ("wolf", "creatures/wolf", "idle", 150, (0.45, 1.45, -2.8), 1.12, 21, ("c6dcec", "5a78a0")),
         ("golem", "creatures/golem", "idle", 165, (0, 2.4, -6.2), 2.15, 21, ("f2c0a0", "8f4a4a")),
         ("stag", "creatures/mount_stag", "idle", 145, (0.8, 2.3, -4.6), 2.08, 21, ("cdebd8", "4a8f8a")),

@@ -280,6 +280,7 @@ def boat():
         for k in range(across - 1):
             faces += [[a + k, a + k + 1, b + k + 1, b + k], [b + across + k, b + across + k + 1, a + across + k + 1, a + across + k]]
         faces.append([a + across, a, b, b + across])
+    faces += [[k, across + k, across + k + 1, k + 1] for k in range(across - 1)]  # the stern
     plank = lambda p, f: P.mix(P.PLANK, P.CORAL, 0.6 if p[1] > 0.3 else 0)
     m.shell(points, faces, plank, 40)
     m.shell(points, [list(reversed(f)) for f in faces], lambda p, f: P.shade(P.PLANK, 0.8), 40)
@@ -289,6 +290,10 @@ def boat():
             m.tube([(side * a[0], a[1], a[2]), (side * b[0], b[1], b[2])], 0.045, P.BARK, 5)
     for z in (-0.8, 0.5):
         m.box((0, 0.2, z), (1.3, 0.06, 0.28), vary(P.PLANK, 0.05, rng), 0.02)
+    for i in range(rows - 1):  # boards above the water, also when the boat sways
+        ends = [hull(j / (rows - 1), 0.35 / (0.62 + 0.3 * (2 * j / (rows - 1) - 1) ** 2)) for j in (i, i + 1)]
+        floor = [(side * x, 0.13, z) for x, _, z in ends for side in (1, -1)]
+        m.shell(floor, [[0, 1, 3, 2]], lambda p, f, shade=0.72 + 0.06 * (i % 2): P.shade(P.PLANK, shade), 0)
     for side in (1, -1):
         m.tube([(side * 0.5, 0.3, -0.6), (side * 1.5, 0.12, 0.5)], 0.03, P.TIMBER, 6)
         m.box((side * 1.62, 0.08, 0.62), (0.2, 0.03, 0.4), P.TIMBER, 0.01)

@@ -64,19 +64,43 @@ void World::Fight(Being& being) {
         return SendTo(being, being.home, (*being.kind)["speed"].Float(2));
     }
     const world::Position &at = being.now.position(), &there = enemy->now.position();
-    const float away = Distance(at, there), reach = bite + Trait(being, "girth", 0);
-    if (away > reach) {
-        if (being.speed > 0 && Distance(being.goal, there) <= reach) return;
-        world::Position beside = there;
-        beside.set_x(there.x() - (there.x() - at.x()) / away * (reach - 0.7f));
-        beside.set_z(there.z() - (there.z() - at.z()) / away * (reach - 0.7f));
-        beside.set_yaw(YawTowards(at, there));
-        return SendTo(being, beside, (*being.kind)["chase"].Float(4));
+    const float reach = bite + Trait(being, "girth", 0);
+    const bool far = Distance(at, there) > reach;
+    if (far && being.speed > 0 && Distance(being.goal, there) <= reach) return;
+    if (far || (being.speed == 0 && IsTaken(being, at))) {
+        const world::Position place = PlaceBeside(being, there, reach - 0.7f);
+        if (far || !IsTaken(being, place)) return SendTo(being, place, (*being.kind)["chase"].Float(4));
     }
     if (time - being.struckAt < betweenBites) return;
     being.struckAt = time;
     const engine::Json& skills = (*being.kind)["skills"];
     Bite(being, *enemy, skills.empty() ? 0 : Choose(skills));
+}
+
+bool World::IsTaken(const Being& being, const world::Position& place) const {
+    return std::any_of(beings.begin(), beings.end(), [&](const auto& entry) {
+        const Being& other = entry.second;
+        const bool body = other.now.kind() == world::PLAYER || other.now.kind() == world::MONSTER;
+        if (!body || &other == &being || other.dead || other.map != being.map || IsHorde(other)) return false;
+        return Distance(other.speed > 0 ? other.goal : other.now.position(), place) <
+               Trait(being, "girth", 0.5f) + Trait(other, "girth", 0.5f) + 0.2f;
+    });
+}
+
+world::Position World::PlaceBeside(const Being& being, const world::Position& middle, float away) const {
+    const float yaw = YawTowards(middle, being.now.position());
+    const auto place = [&](int turn) {
+        const float angle = (yaw + float(turn)) * 3.14159265f / 180;
+        world::Position at = middle;
+        at.set_x(middle.x() + away * std::sin(angle));
+        at.set_z(middle.z() + away * std::cos(angle));
+        at.set_yaw(YawTowards(at, middle));
+        return at;
+    };
+    for (int turn = 0; turn <= 180; turn += 20)
+        for (const int side : {turn, -turn})
+            if (!IsTaken(being, place(side))) return place(side);
+    return place(0);
 }
 
 const engine::Json& World::NextStop(const engine::Json& way, const world::Position& at) {

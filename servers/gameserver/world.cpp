@@ -212,19 +212,18 @@ int32_t World::Seed(const Being& newcomer) {
     return seed;
 }
 
-void World::SetDown(Being& being) {
-    const engine::Json& arrival = data["maps"][being.map]["arrival"];
+void World::SetDown(Being& being, const engine::Json& place) {
     world::Position& at = *being.now.mutable_position();
     const auto taken = [&](const auto& entry) {
         const Being& other = beings.at(entry.second);
         return &other != &being && other.map == being.map && Distance(other.now.position(), at) < 0.8f;
     };
     at.set_y(0);
-    at.set_yaw(arrival[2].Float());
+    at.set_yaw(place[2].Float());
     for (int i = 0; i == 0 || (i < 50 && std::any_of(players.begin(), players.end(), taken)); ++i) {
         const float away = 0.9f * std::sqrt(float(i)), angle = 2.4f * float(i);  // a spiral
-        at.set_x(arrival[0].Float() + away * std::sin(angle));
-        at.set_z(arrival[1].Float() + away * std::cos(angle));
+        at.set_x(place[0].Float() + away * std::sin(angle));
+        at.set_z(place[1].Float() + away * std::cos(angle));
     }
     being.movedAt = time;
 }
@@ -335,8 +334,9 @@ void World::OnGo(Being& being, const std::string& body) {
     world::Despawn despawn;
     despawn.set_id(being.now.id());
     Tell(being.map, world::DESPAWN, despawn, being.player);
-    being.map = (*portal->kind)["to"].Text();
-    SetDown(being);
+    const engine::Json& way = *portal->kind;
+    being.map = way["to"].Text();
+    SetDown(being, way.Has("arrival") ? way["arrival"] : data["maps"][being.map]["arrival"]);
     Arrive(being);
 }
 
@@ -411,6 +411,7 @@ void World::OnUseItem(Being& being, const std::string& body) {
     if (carried == being.bag.end()) return Refuse(being.player, world::USE_ITEM, "you don't have that");
     const int32_t heals = std::min(itemTypes[use.type() - 1].heals, being.now.max_health() - being.now.health());
     if (itemTypes[use.type() - 1].heals == 0) return Refuse(being.player, world::USE_ITEM, "that has no use here");
+    if (heals == 0) return Refuse(being.player, world::USE_ITEM, "you feel fine already");
     if (--carried->second == 0) being.bag.erase(carried);
     Strike(being, being, -heals);
     Affect(being, "item", use.type());
@@ -459,7 +460,7 @@ void World::OnRevive(Being& being, const std::string& body) {
         if (being.now.health() == 0) return Refuse(being.player, world::REVIVE, "who has fallen can't do that");
         return Strike(being, *fallen, -fallen->now.max_health() / 2);
     }
-    SetDown(being);
+    SetDown(being, data["maps"][being.map]["arrival"]);
     world::Move move;
     move.set_id(being.now.id());
     *move.mutable_position() = being.now.position();

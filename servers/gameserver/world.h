@@ -64,8 +64,8 @@ private:
     Being& AddPlayer(const std::string& name);
     /// Who comes to an empty map finds another one than those before.
     int32_t Seed(const Being& newcomer);
-    /// Where its map begins, beside the players who stand there.
-    void SetDown(Being& being);
+    /// At a place of its map, [x, z, yaw], beside the players who stand there.
+    void SetDown(Being& being, const engine::Json& place);
     /// Tells a player the map and who is there.
     void Arrive(Being& being);
     void SendBag(const Being& being);
@@ -104,6 +104,10 @@ private:
     /// Whoever comes into the ring of a monster that has one is its enemy. A horde leaves its steps to the clients.
     void Guard(Being& being, double seconds);
     void Fight(Being& being);
+    /// Somebody else stands there, or is about to.
+    bool IsTaken(const Being& being, const world::Position& place) const;
+    /// So many metres from a point, on its own side if it is free there, else as near to that as it can be.
+    world::Position PlaceBeside(const Being& being, const world::Position& middle, float away) const;
     void Stroll(Being& being);
     /// Beside the one where somebody is, on or back.
     const engine::Json& NextStop(const engine::Json& way, const world::Position& at);

@@ -238,6 +238,48 @@ TEST(GameServer, ABlowMeetsWhomItReachesAndNobodyElse) {
     anna.Next<world::Say>(world::SAY, [](const world::Say& said) { return said.name() == "Bert"; });
 }
 
+TEST(GameServer, MonstersStandBesideOneAnotherAndPortalsLeadBack) {
+    const GameServerProcess server(R"({
+        "maps": {"town": {"from": [-90, -90], "to": [90, 90], "arrival": [0, 0, 0]},
+                 "wood": {"from": [-90, -90], "to": [90, 90], "arrival": [50, 50, 0]}},
+        "portals": [{"name": "There", "map": "town", "at": [0, -3, 0], "to": "wood"},
+                    {"name": "Back", "map": "wood", "at": [50, 47, 0], "to": "town", "arrival": [30, 20, 90]}],
+        "monsters": {"slime": {"name": "Slime", "model": 1, "health": 90, "ring": 20, "damage": [0, 0]}},
+        "herds": [{"monster": "slime", "map": "town", "at": [0, 9], "count": 4}]})");
+    Visitor anna(server);
+    anna.Enter(server.port, true, "Anna");
+    const auto portal = [&](const std::string& name) {
+        return anna.Next<world::Spawn>(world::SPAWN, [&](const auto& one) { return one.name() == name; }).id();
+    };
+    const auto go = [&](uint64_t id) {
+        world::Go message;
+        message.set_portal(id);
+        anna.Tell(world::GO, message);
+        return anna.Next<world::Map>(world::MAP).arrival();
+    };
+    const uint64_t there = portal("There");
+
+    std::map<uint64_t, world::Position> places;
+    while (places.size() < 4) {
+        const auto move = anna.Next<world::Move>(world::MOVE);
+        if (move.id() == 0) FAIL() << "not all of them attack";
+        places[move.id()] = move.position();
+    }
+    for (const auto& [one, at] : places)
+        for (const auto& [other, near] : places)
+            EXPECT_TRUE(one == other || std::hypot(at.x() - near.x(), at.z() - near.z()) > 1);
+
+    world::UseItem cake;
+    cake.set_type(1);
+    anna.Tell(world::USE_ITEM, cake);
+    EXPECT_EQ(ReasonFor(anna, world::USE_ITEM), "you feel fine already");
+
+    EXPECT_EQ(go(there).x(), 50);
+    const world::Position back = go(portal("Back"));
+    EXPECT_EQ(back.x(), 30);
+    EXPECT_EQ(back.yaw(), 90);
+}
+
 TEST(GameServer, OutlivesWhateverItIsSent) {
     const GameServerProcess server;
     std::mt19937 random(13);

@@ -30,6 +30,7 @@ for _, options in ipairs { "{}", "{ udp = true }", "{ udp = true, kcp = true }" 
     enter(options)
     signal("STOP")
     game("lost = nil")
+    if options == "{}" then wait("zq.server.quiet", 15) end   -- players hear of it long before
     wait("lost", 45)
     local code = game("return lost")   -- reliable UDP may notice first
     check(code == 10060 or options ~= "{}" and code == 2, "another reason: " .. tostring(code))

@@ -4,6 +4,7 @@
 --     zq.server.on("SAY", function(say) print(say.name, say.text) end)   -- by the names in world.Code
 --     zq.server.on("connected", ...)  zq.server.on("lost", function(code) end)   -- code: nil when nobody was there
 --     zq.server.send("SAY", { text = "hello" })                          -- false: the line is cut, nobody hears it
+--     zq.server.on("quiet", function(quiet) ... end)                     -- it has left a heartbeat unanswered for some seconds
 --     zq.server.again()                                                  -- the same player, after a lost connection
 --     zq.server.close()
 
@@ -11,13 +12,15 @@ local pb, unsafe = require "pb", require "pb.unsafe"
 assert(pb.load(require "proto.world"))
 
 local net = ZQ.FrameworkFacade.netManager
-local server = { state = "none", roundTrip = 0 }   -- none, connecting, greeting, login, playing; milliseconds
+local server = { state = "none", roundTrip = 0, quiet = false }   -- none, connecting, greeting, login, playing; milliseconds
 zq.server = server
 
 local beatEvery, patience = 5, 10   -- seconds
+local usual = 3                     -- seconds in which every answer comes
 local timedOut = 10060              -- what NET_DISCONNECTED says then
 local listeners, sequence = {}, 0
 local due, unanswered = 0, 0        -- when to look again; heartbeats
+local askedAt = nil                 -- the first of them
 local lastFrame = 0
 
 function server.tell(what, ...)
@@ -69,7 +72,7 @@ function server.again()
 end
 
 function server.close()
-    server.state = "none"
+    server.state, askedAt = "none", nil
     net:ClosePeer()
 end
 
@@ -78,10 +81,15 @@ engine.onFrame:Add(function()
     local now = engine.Time.realTime
     local waits = server.state == "connecting" or server.state == "greeting"
     if now - lastFrame > 2 then   -- the app was away: what the server has said meanwhile is heard after this frame
-        unanswered = 0
+        unanswered, askedAt = 0, nil
         if waits then due = now + patience end
     end
     lastFrame = now
+    local quiet = askedAt ~= nil and now > askedAt + usual
+    if quiet ~= server.quiet then
+        server.quiet = quiet
+        server.tell("quiet", quiet)
+    end
     if server.state == "none" or now < due then return end
     if waits then   -- a connect that fails says nothing
         server.close()
@@ -90,7 +98,7 @@ engine.onFrame:Add(function()
         server.close()
         zq.send("NET_DISCONNECTED", timedOut)
     else
-        unanswered, due = unanswered + 1, now + beatEvery
+        unanswered, due, askedAt = unanswered + 1, now + beatEvery, askedAt or now
         server.send("HEARTBEAT", { time = math.floor(now * 1000) })
     end
 end)
@@ -117,7 +125,7 @@ end
 
 server.on("SESSION_KEY", function(message)
     net:SetAesPriviteKey(message.key)
-    server.state, due, unanswered = "login", engine.Time.realTime + beatEvery, 0
+    server.state, due, unanswered, askedAt = "login", engine.Time.realTime + beatEvery, 0, nil
     server.send("LOGIN", { name = server.name, key = server.key, look = server.look and server.look() })
 end)
 
@@ -127,6 +135,6 @@ server.on("WELCOME", function(message)
 end)
 
 server.on("HEARTBEAT", function(message)
-    unanswered = 0
+    unanswered, askedAt = 0, nil
     server.roundTrip = math.floor(engine.Time.realTime * 1000) - message.time
 end)

@@ -105,9 +105,9 @@ local function comeBack()
             local now, state = engine.Time.realTime, zq.server.state
             if now > mine + 30 then
                 zq.logOut()
-                return ui.tell("The connection to the town is lost.")
+                return ui.tell("The connection is lost.")
             end
-            if now > mine + 1.5 and not zq.panels.cut.view then ui.open("cut", ui.BESIDE, "Hud") end   -- most are back by then
+            if now > mine + 1.5 and not zq.panels.cut.view then ui.open("cut", ui.BESIDE, "Common") end   -- most are back by then
             if now > tried + (state == "none" and 1 or state == "connecting" and 4 or 30) then
                 tried = now
                 zq.server.again()
@@ -121,10 +121,16 @@ local function found()
     if zq.panels.cut.view then ui.close(zq.panels.cut.view) end
 end
 zq.panels.cut = {
-    onCreate = function() if not cutAt then engine.start(function() engine.wait() found() end) end end,
+    onCreate = function()
+        if not cutAt and not zq.server.quiet then engine.start(function() engine.wait() found() end) end
+    end,
     onShow = function() if zq.me and zq.me.eModel then zq.me.eModel:StopMove() end end,   -- the server hears no step
     onEscape = ui.passBackKey,
 }
+
+zq.server.on("quiet", function(quiet)
+    if quiet then ui.open("cut", ui.BESIDE, "Common") elseif not cutAt then found() end
+end)
 
 zq.server.on("connected", function()
     found()
@@ -158,12 +164,12 @@ function zq.logOut()
     found()
     backToTheGate()
 end
-function zq.leave() ui.ask("Log out", "Leave the town for now?", "Log out", zq.logOut) end
+function zq.leave() ui.ask("Log out", "Say goodbye for now?", "Log out", zq.logOut) end
 zq.server.on("lost", function(code)
     if not login.view and zq.server.key then return comeBack() end
     if not login.view then
         backToTheGate()
-        return ui.tell("The connection to the town is lost.")
+        return ui.tell("The connection is lost.")
     end
     login:wait(false)
     ui.tell(code and "The server has ended the connection." or "The server doesn't answer. Is it running?")

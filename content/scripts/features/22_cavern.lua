@@ -16,8 +16,8 @@ zq.listen("OWN_PLAYER", function(body)
     if shadow then shadow:SetParent(body, false) end
 end)
 
--- Its moss glows for a moment where the own player has walked.
+-- Its moss glows where the own player's figure touches it: not below who flies.
 zq.listen("OWN_PLAYER", function()
     local light = ToonManager.Instance
-    if light and zq.me then light.playerPos = zq.me.eModel.model.transform end
+    if light and zq.me then light.playerPos = zq.me.eModel.modelView.transform end
 end)

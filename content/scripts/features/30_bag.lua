@@ -13,9 +13,15 @@ zq.server.on("BAG", function(message)
     if bag.view then bag:fill() end
 end)
 
+--- Who is well keeps it for later.
+function bag.use(kind)
+    if zq.me.health >= zq.me.maxHealth then return ui.tell("You feel fine already.") end
+    return zq.server.send("USE_ITEM", { type = kind })
+end
+
 function bag:onCreate(view)
     ui.onClick(view, "Window/Close", function() ui.close(view) end)
-    ui.onClick(view, "Window/Detail/Use", function() zq.server.send("USE_ITEM", { type = self.chosen.type }) end)
+    ui.onClick(view, "Window/Detail/Use", function() bag.use(self.chosen.type) end)
     ui.onClick(view, "Window/Detail/Buy", function() zq.buy(self.chosen.type) end)
     self.chosen = nil
     self:fill()

@@ -14,12 +14,13 @@ local shown, mostFaces = 0, 250   -- a RichText draws 256 pictures
 local chat = {}
 zq.panels.chat = chat
 
+local unheard = {}    -- what the player said and the server hasn't passed on yet
 local speakers = {}   -- by the key of their link
+local function plain(words) return (words:gsub("<", "<\226\128\139")) end   -- a space of no width: no tag begins so
 --- Names are links: a tap on one greets its player. What players write brings no markup but faces.
 local function lineOf(id, name, text)
     local key = "player_" .. tostring(id)
     speakers[key] = name
-    local function plain(words) return (words:gsub("<", "<\226\128\139")) end   -- a space of no width: no tag begins so
     text = plain(text):gsub("<\226\128\139#([%a_]+)>", "<#%1>")
     return ("<a=%s><color=#FFC774>%s</color></a>  %s"):format(key, plain(name), text)
 end
@@ -35,6 +36,7 @@ end
 zq.server.on("SAY", function(say)
     local speaker = zq.actors[say.id]
     if speaker and speaker.isNpc then return zq.remark(speaker.eModel.positionAgent.transform, say.text) end
+    if say.id == zq.server.id then table.remove(unheard, 1) end
     add(lineOf(say.id, say.name, say.text))
 end)
 zq.server.on("connected", function(welcome)
@@ -89,18 +91,23 @@ function chat:fill(toEnd)
     if toEnd then list.verticalNormalizedPosition = 0 end
 end
 
-local unheard = ""   -- what was said last, until the server has passed it on
 function chat:send()
     local text = self.field.text
     if text:match("^%s*$") then return end
-    if not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- the line is cut: it stays in the field
-    unheard, self.field.text = text, ""
+    if zq.server.quiet or not zq.server.send("SAY", { text = text:gsub("%b()", byWord) }) then return end   -- nobody hears it: it stays in the field
+    unheard[#unheard + 1], self.field.text = text, ""
 end
 
 --- It comes back, to be changed or said again.
+local function giveBack(reason)
+    local text = table.remove(unheard, 1)
+    if not text then return end
+    if chat.view and chat.field.text == "" then chat.field.text = text end
+    add(("<color=#FFA08C>That wasn't said: %s.</color>  %s"):format(reason, plain(text)))
+end
 zq.server.on("REFUSED", function(refused)
-    if (refused.code ~= "SAY" and refused.code ~= sayCode) or unheard == "" then return end
-    if chat.view and chat.field.text == "" then chat.field.text = unheard end
-    unheard = ""
-    add(("<color=#FFA08C>That wasn't said: %s.</color>"):format(refused.reason))
+    if refused.code == "SAY" or refused.code == sayCode then giveBack(refused.reason) end
+end)
+zq.server.on("lost", function()
+    while #unheard > 0 do giveBack("nobody was there") end
 end)

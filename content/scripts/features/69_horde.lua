@@ -69,7 +69,7 @@ end
 
 -- --- what the server knows of it: one monster, which others mean when they mean the nearest slime --------------------------
 
-local Horde = zq.kind("MONSTER", { plate = false, portrait = "slime", isOut = false }, 35102)
+local Horde = zq.kind("MONSTER", { plate = false, portrait = "tide", isOut = false }, 35102)
 
 function Horde:lives() return self.isOut and zq.Monster.lives(self) end
 function Horde:onStrike() end

@@ -24,9 +24,12 @@ zq.extend(zq.Me, "registerActor", function(before, self, entity)
     engine.start(function()
         engine.wait()
         if engine.gone(entity) then return end   -- the server left at once
-        for _, mode in ipairs(modes) do mode.immediate = true end   -- the first picture is as the next ones
+        local function begins(at, yaw)
+            for _, mode in ipairs(modes) do mode.immediate, mode.cameraData.changeAngle.y = at, yaw end
+        end
+        begins(true, self.position.w or 0)   -- at once, and behind the player
         zq.send("CAMERA_MODE_DATA_SET", modes)
-        for _, mode in ipairs(modes) do mode.immediate = nil end
+        begins(nil, 0)
         camera.only(entity)
     end)
 end)

@@ -82,6 +82,7 @@ zq.listen("BLOW_STRIKES", function(blow) say(blow.attacker, "Attack", isSpell(bl
 zq.listen("BLOW_LANDS", function(blow)
     local skill, target = blow.skill, blow.target
     if not skill or blow.damage <= 0 then return end
+    if blow.beside and not skill.link and target ~= zq.me then return end   -- one that meets many at once is heard once
     local blunt = isSpell(skill) or voices[blow.attacker.modelId]
     from(target, skill.sound or "event:/Fx/Character/" .. (blunt and "Hit" or "Sword"))
     say(target, "Hurt", "Hurt")

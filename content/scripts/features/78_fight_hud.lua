@@ -20,7 +20,7 @@ local shared = 3         -- seconds that an item keeps the other one waiting
 
 local function now() return ZQ.AppFacade.gameManager:GameTime() end
 
-local fight = { onEscape = ui.passBackKey, free = 0 }   -- `free`: when the next skill may begin
+local fight = { onEscape = ui.passBackKey, free = 0, refusedAt = -9 }   -- `free`: when the next skill may begin
 zq.panels.fight = fight
 
 local function there() return fight.view and not engine.gone(fight.view) end
@@ -41,7 +41,7 @@ local function inReach()
     return target and away < reach and not zq.me.fallen and target
 end
 
---- Stands still and gathers strength; a step or a fall breaks it off.
+--- Stands still and gathers strength; a step, a fall or a cutscene breaks it off.
 local function charge(button)
     local me = zq.me
     local from, ends = me.eModel:GetClientPos(), now() + button.charge
@@ -53,7 +53,7 @@ local function charge(button)
         local target
         repeat
             engine.wait()
-            target = zq.me == me and inReach()
+            target = zq.me == me and not zq.cutscene.run and inReach()
             local at = target and me.eModel:GetClientPos()
             if not at or math.abs(at.x - from.x) + math.abs(at.z - from.z) > 0.4 then target = nil end
         until not target or now() >= ends
@@ -73,12 +73,22 @@ function Button:rest(seconds)
     self.slot:SetSkillNt(self.ready)
 end
 
+--- Why nothing happens: the line above the buttons jumps.
+local jumps = 0.9   -- seconds
+local function refuse()
+    if fight.target ~= targets.chosen() then return end   -- the last blow is still seen: who comes next isn't meant
+    fight.refusedAt = engine.Time.realTime
+    zq.sounds.play("event:/UI/ui_error")
+end
+
 function Button:use()
-    local target = inReach()
-    if self.attack then   -- runs up to them and goes on striking
-        target = targets.chosen()
-        if target and not zq.me.fallen then zq.me.target = target end
-    elseif not target or fight.charging then
+    if not there() or zq.me.fallen or zq.cutscene.run then return end
+    local target = self.attack and targets.chosen() or inReach()
+    if not target then
+        refuse()
+    elseif self.attack then   -- runs up to them and goes on striking
+        zq.me.target = target
+    elseif fight.charging then
         return
     elseif now() < fight.free then   -- a quick thumb isn't punished
         fight.next = self
@@ -92,11 +102,10 @@ function Button:use()
     end
 end
 
---- Grey when it can't be used now. A window that closed unused leaves the rest of the cool-down.
+--- Grey when it can't be used now: a tap tells why. A window that closed unused leaves the rest of the cool-down.
 function Button:refresh(able)
     if self.able ~= able then
         self.able = able
-        self.slot.object:GetComponent(UIButton):SetState(able)
         local light = able and 1 or 0.42
         self.slot.object:Find("Icon"):GetComponent(engine.Image).color = { r = light, g = light, b = light, a = 1 }
     end
@@ -130,12 +139,10 @@ local function showArea(skill, inside)
     if fight.area and not engine.gone(fight.area) then engine.SceneObject.Destroy(fight.area) end
     fight.area, fight.aimed = nil, skill
     local button = skill and buttonOf(skill)
-    if not button or not button.aims then return end
-    local target = inReach()
-    if target then
-        local at = target.eModel:GetClientPos()
-        zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
-    end
+    local target = button and button.aims and inReach()
+    if not target then return end
+    local at = target.eModel:GetClientPos()
+    zq.me.eModel:FaceToTarget { at.x, at.y, at.z }
     fight.area = SkillUtility.GetAreaObject { type = 3, arg1 = button.aims[1], arg2 = button.aims[2], parent = zq.me.eModel.positionAgent.transform,
         color = inside and { r = 0.35, g = 0.8, b = 1, a = 0.75 } or { r = 1, g = 0.25, b = 0.15, a = 0.6 } }
 end
@@ -161,9 +168,7 @@ zq.server.on("BAG", function(bag)
 end)
 
 local function eat(item)
-    if not carried[item.type] or zq.me.fallen then return end
-    if zq.me.health >= zq.me.maxHealth then return ui.tell("You feel fine already.") end
-    zq.server.send("USE_ITEM", { type = item.type })
+    if not carried[item.type] or zq.me.fallen or not zq.panels.bag.use(item.type) then return end
     local time = math.floor(now() * 1000)
     zq.send("ITEM_CD_UPDATED", { groupId = 1, itemId = item.type, itemNt = time + item.cd * 1000, itemCD = item.cd * 1000,
         groupNt = time + shared * 1000, groupCD = shared * 1000 })
@@ -220,9 +225,11 @@ function fight:refresh()
         buffs("Target")
         ui.part(self.view, "Target/Lock"):SetActive(targets.locked or false)
     end
+    if me.fallen and self.area then showArea(nil) end
     local able = target ~= nil and not me.fallen
     for _, button in ipairs(self.buttons) do button:refresh(able and (button.attack or away < reach)) end
-    ui.part(self.view, "Why", engine.Text).text = me.fallen and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
+    local quiet = me.fallen or shown ~= target   -- the last blow is seen: the next one's distance doesn't matter yet
+    ui.part(self.view, "Why", engine.Text).text = quiet and "" or not target and "Nobody to fight" or away >= reach and "Too far for skills" or ""
 end
 
 --- The own player has fallen, or stands again.
@@ -277,15 +284,18 @@ engine.onFrame:Add(function()
     if not there() or not zq.me then return end
     if not ui.covered() then   -- else they may be typed into a panel
         for i, key in ipairs(keys) do
-            if engine.Input.GetKeyDown(key) and fight.buttons[(i + 3) % 5 + 1].able then fight.buttons[(i + 3) % 5 + 1]:use() end
+            if engine.Input.GetKeyDown(key) then fight.buttons[(i + 3) % 5 + 1]:use() end
         end
         if engine.Input.GetKeyDown("tab") and zq.me.eModel then zq.me:nextEnemy() end
     end
     if fight.next and now() >= fight.free then
         local button = fight.next
         fight.next = nil
-        button:use()
+        if inReach() then button:use() end   -- else the blow before was enough
     end
+    local jumped = math.min((engine.Time.realTime - fight.refusedAt) / jumps, 1)
+    local size = 1 + 0.4 * (1 - jumped ^ 4)
+    ui.part(fight.view, "Why").transform.localScale = { x = size, y = size, z = 1 }
     if engine.Time.realTime < due then return end
     due = engine.Time.realTime + 0.1
     fight:refresh()
