@@ -226,7 +226,7 @@ void FreeWalkTimerCounter::WhenCreated() {
     textTime = PartOf<engine::Text>(Owner(), "Time");
     auto button = [this](const char* path, void (FreeWalkTimerCounter::*action)()) {
         auto* found = PartOf<UIButton>(Owner(), path);
-        if (found) found->actionClick = [this, action] { (this->*action)(); };
+        if (found) found->actionClick = engine::While(this, [this, action] { (this->*action)(); });
         return found;
     };
     btnBegin = button("ButtonList/BeginButton", &FreeWalkTimerCounter::BeginCounter);
@@ -274,7 +274,7 @@ void FreeWalkUI::WhenCreated() {
         resetViewButton->actionClick = [] {
             RunInScripts("  luaMessage:send(MessageName.RESET_CAMERA, {immediate = true, defaultDis = false})");
         };
-    if (hideUIButton) hideUIButton->actionClick = [this] { onClickMainUI(); };
+    if (hideUIButton) hideUIButton->actionClick = engine::While(this, [this] { onClickMainUI(); });
     RunInScripts("zq.ui:open(UIConst.UI_ID_HUD_HORIZ, UIConst.UI_OPEN_FIXED)");
 }
 

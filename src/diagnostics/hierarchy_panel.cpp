@@ -31,8 +31,8 @@ void HierarchyPanel::WhenStarted() {
     titleText = ControlOf<engine::Text>(Owner(), "Title");
     btnBack = ControlOf<engine::Button>(Owner(), "BackBtn");
     btnClose = ControlOf<engine::Button>(Owner(), "CloseBtn");
-    if (btnBack) btnBack->onClick.Add([this] { BackToParent(); });
-    if (btnClose) btnClose->onClick.Add([this] { ClosePanel(); });
+    if (btnBack) btnBack->onClick.Add(engine::While(this, [this] { BackToParent(); }));
+    if (btnClose) btnClose->onClick.Add(engine::While(this, [this] { ClosePanel(); }));
     RefreshPanel();
 }
 void HierarchyPanel::WhenDestroyed() {
@@ -101,8 +101,8 @@ void HierarchyPanel::AppendTransformItem(Transform& t) {
 void NodeItem::WhenCreated() {
     activeToggle = ControlOf<engine::Toggle>(Owner(), "ActiveToggle");
     enterBtn = ControlOf<engine::Button>(Owner(), "EnterItem");
-    if (activeToggle) activeToggle->onValueChanged.Add([this](bool) { OnValueChanged(); });
-    if (enterBtn) enterBtn->onClick.Add([this] { EnterDetail(); });
+    if (activeToggle) activeToggle->onValueChanged.Add(engine::While(this, [this](bool) { OnValueChanged(); }));
+    if (enterBtn) enterBtn->onClick.Add(engine::While(this, [this] { EnterDetail(); }));
 }
 void NodeItem::SetLabel(const std::string& text) {
     if (!labelText && activeToggle) labelText = ControlOf<engine::Text>(activeToggle->Owner(), "Label");

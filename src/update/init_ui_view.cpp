@@ -105,18 +105,18 @@ void InitUIView::OnCreate() {
 
 void InitUIView::BindControls() {
     if (touchPan) {
-        touchPan->actionDrag = [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); };
-        touchPan->actionRelease = [this] { TouchPanRelease(); };
+        touchPan->actionDrag = engine::While(this, [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); });
+        touchPan->actionRelease = engine::While(this, [this] { TouchPanRelease(); });
     }
-    auto on = [](const Ref<UIButton>& button, auto click) {
-        if (button) button->actionClick = click;
+    auto on = [this](const auto& control, auto click) {
+        if (control) control->actionClick = engine::While(this, click);
     };
     on(lButton, [this] { LeftBtnClick(); });
     on(rButton, [this] { RightBtnClick(); });
     on(playButton, [this] { PlayVideoClick(), PlayVideo(); });
     on(rePlayButton, [this] { RePlayVideoClick(), PlayVideo(); });
-    if (imageTab) imageTab->actionClick = [this] { ImageTabClick(), ShowFilm(false); };
-    if (videoTab) videoTab->actionClick = [this] { VideoTabClick(), ShowFilm(true); };
+    on(imageTab, [this] { ImageTabClick(), ShowFilm(false); });
+    on(videoTab, [this] { VideoTabClick(), ShowFilm(true); });
 }
 
 void InitUIView::ShowProgress() {
@@ -262,11 +262,11 @@ void InitUIView::PlayVideo() {
     if (!videoPlayer) return;
     isPlaying = true;
     if (videoPlayer->IsPrepared()) return PlayWithSound();
-    videoPlayer->prepareCompleted = [this] {
+    videoPlayer->prepareCompleted = engine::While(this, [this] {
         PlayWithSound();
         Activate(introduceImage.Get(), true);
         SetShown(imagePanel.Get(), false);
-    };
+    });
     videoPlayer->Prepare();
 }
 void InitUIView::PlayWithSound() {
