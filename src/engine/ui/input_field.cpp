@@ -73,7 +73,7 @@ std::string InputField::GetText() const {
     return Encode(text_);
 }
 void InputField::SetText(const std::string& text) {
-    std::u32string now = Decode(text);
+    std::u32string now = Decode(Text::Shortened(text));
     if (characterLimit > 0 && int(now.size()) > characterLimit) now.resize(size_t(characterLimit));
     if (now == text_) return;
     bool atEnd = caret_ >= int(text_.size());
@@ -172,14 +172,15 @@ void InputField::TypeText(const std::string& typed) {
     std::string whole;
     size_t at = 0;
     uint32_t seen = edits_ - 1;
-    for (char32_t c : Decode(typed)) {
+    const int most = characterLimit > 0 ? characterLimit : int(Text::mostBytes);
+    for (char32_t c : Decode(Text::Shortened(typed))) {
         if (c == '\r' || (c == '\n' && lineType == LineType::SingleLine)) continue;
         c = Validate(c);
         if (c && onValidateInput) {
             if (seen != edits_) whole = GetText(), at = Encode(text_.substr(0, size_t(caret_))).size(), seen = edits_;
             c = onValidateInput(whole, caret_, c);  // may change text and caret
         }
-        if (!c || c > 0x10FFFF || (characterLimit > 0 && int(text_.size()) >= characterLimit)) continue;
+        if (!c || c > 0x10FFFF || int(text_.size()) >= most) continue;
         text_.insert(size_t(caret_), 1, c);
         anchor_ = ++caret_;
         changed = true;
