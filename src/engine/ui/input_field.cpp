@@ -25,6 +25,8 @@ DESCRIBE(InputCaret) {
     type.Base<Graphic>();
 }
 
+constexpr size_t mostWritten = 1'000'000;  // some books
+
 /// UTF-16 units before a character, as the text generator counts, and back.
 static int UnitsBefore(const std::u32string& text, int character) {
     int units = 0;
@@ -73,7 +75,7 @@ std::string InputField::GetText() const {
     return Encode(text_);
 }
 void InputField::SetText(const std::string& text) {
-    std::u32string now = Decode(Text::Shortened(text));
+    std::u32string now = Decode(Text::Shortened(text, mostWritten));
     if (characterLimit > 0 && int(now.size()) > characterLimit) now.resize(size_t(characterLimit));
     if (now == text_) return;
     bool atEnd = caret_ >= int(text_.size());
@@ -172,8 +174,8 @@ void InputField::TypeText(const std::string& typed) {
     std::string whole;
     size_t at = 0;
     uint32_t seen = edits_ - 1;
-    const int most = characterLimit > 0 ? characterLimit : int(Text::mostBytes);
-    for (char32_t c : Decode(Text::Shortened(typed))) {
+    const int most = characterLimit > 0 ? characterLimit : int(mostWritten);
+    for (char32_t c : Decode(Text::Shortened(typed, mostWritten))) {
         if (c == '\r' || (c == '\n' && lineType == LineType::SingleLine)) continue;
         c = Validate(c);
         if (c && onValidateInput) {

@@ -129,9 +129,9 @@ void Text::Change(T& field, const T& value) {
     SetVerticesDirty();
     SetLayoutDirty();
 }
-std::string Text::Shortened(const std::string& text) {
+std::string Text::Shortened(const std::string& text, size_t most) {
     size_t length = text.size();
-    Limit(length, mostBytes, "the length of a text");
+    Limit(length, most, "the length of a text");
     if (length < text.size())
         while (length > 0 && (text[length] & 0xC0) == 0x80) --length;  // at the end of a character
     return text.substr(0, length);
