@@ -154,6 +154,7 @@ TEST_F(Gate, MistakesAreNamed) {
              {"local function f() return wolf:Fail() end\nf()", "LuaState:2: it bites"},
              {"engine.Weather:Twice({})", "called with \".\", not \":\""},
              {"return engine.Wlof", "engine has no \"Wlof\" (did you mean \"Wolf\"?)"},
+             {"wolf.onCall(print)", "an engine.Event is no function: use its Add"},
              {"return engine.Wolf.teeth", "engine.Wolf.teeth belongs to the objects, not to the class"},
              {"engine.Wolf.teeth = 3", "belongs to the objects"},
              {"engine.Wolf.kingdon = 3", "(did you mean \"kingdom\"?)"},
