@@ -48,7 +48,7 @@ function numbers.show(actor, amount, kind, attacker)
     local style = styles[kind] or styles.blow
     local at = actor.eModel:GetClientPos()
     at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }
-    local full = type(amount) == "number" and math.abs(amount) < 1e15   -- others as 1e+300
+    local full = type(amount) == "number" and math.abs(amount) < 1e20   -- others as 1e+300
     local digits = full and ("%.0f"):format(amount) or tostring(amount)
     local text = (digits:sub(1, 1) == "-" and "" or style.prefix or "") .. digits .. (style.suffix or "")
     local mine = actor == zq.me or attacker == zq.me
