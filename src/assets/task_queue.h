@@ -57,6 +57,15 @@ public:
     /// `before` is asked when the task's turn comes; false drops it.
     void PushTask(Ptr<ITaskBody> body, Before before = nullptr, After after = nullptr);
     void PushAction(std::function<void()> action);
+    /// The same for functions that use `maker`, which may end before the queue does.
+    template <class T, class B, class A>
+    void PushTask(T* maker, Ptr<ITaskBody> body, B before, A after) {
+        PushTask(std::move(body), engine::While(maker, std::move(before)), engine::While(maker, std::move(after)));
+    }
+    template <class T, class F>
+    void PushAction(T* maker, F action) {
+        PushAction(engine::While(maker, std::move(action)));
+    }
     void PushAsyncAction(engine::Routine routine);
     /// Destroys what runs and drops the rest.
     void StopAllTask();

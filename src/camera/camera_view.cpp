@@ -72,10 +72,10 @@ void CameraView::ListenToInput(bool listen) {
         hub->eventInGameCameraDragEnd.Remove(dragEnds_);
         return hub->eventInGameCameraZoom.Remove(zooms_);
     }
-    dragStarts_ = [this] { OnDragCameraStart(); };
-    drags_ = [this](engine::vec2 delta) { OnDragCamera(delta.x, delta.y); };
-    dragEnds_ = [this] { OnDragCameraEnd(); };
-    zooms_ = [this](float delta) { ScaleCamera(delta); };
+    dragStarts_ = engine::While(this, [this] { OnDragCameraStart(); });
+    drags_ = engine::While(this, [this](engine::vec2 delta) { OnDragCamera(delta.x, delta.y); });
+    dragEnds_ = engine::While(this, [this] { OnDragCameraEnd(); });
+    zooms_ = engine::While(this, [this](float delta) { ScaleCamera(delta); });
     hub->eventInGameCameraDragStart.Add(dragStarts_);
     hub->eventInGameCameraDrag.Add(drags_);
     hub->eventInGameCameraDragEnd.Add(dragEnds_);

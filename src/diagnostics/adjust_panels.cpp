@@ -29,10 +29,10 @@ void AdjustPanel::WhenCreated() {
         return GameLog::LogError(
             "AdjustPanel", engine::Print("{} wants the children ItemTemplate, Grid and OKButton", Owner().Describe()));
     auto before = okButton->actionClick;
-    okButton->actionClick = [me = engine::Ref<AdjustPanel>(this), before] {
+    okButton->actionClick = engine::While(this, [this, before] {
         before();
-        if (me) me->OnOK();
-    };
+        OnOK();
+    });
     for (const Row& described : Rows()) {
         SceneObject* item = engine::Instantiate(itemTemplate->Owner(), &grid->Owner());
         item->GetTransform().SetLocalScale(vec3(1));

@@ -224,13 +224,9 @@ void FreeWalkSceneEntity::AttachWing() {
 
 void FreeWalkTimerCounter::WhenCreated() {
     textTime = PartOf<engine::Text>(Owner(), "Time");
-    const engine::Ref<FreeWalkTimerCounter> me = this;
-    auto button = [me](const char* path, void (FreeWalkTimerCounter::*action)()) {
-        auto* found = PartOf<UIButton>(me->Owner(), path);
-        if (found)
-            found->actionClick = [me, action] {
-                if (me) (me.Get()->*action)();
-            };
+    auto button = [this](const char* path, void (FreeWalkTimerCounter::*action)()) {
+        auto* found = PartOf<UIButton>(Owner(), path);
+        if (found) found->actionClick = engine::While(this, [this, action] { (this->*action)(); });
         return found;
     };
     btnBegin = button("ButtonList/BeginButton", &FreeWalkTimerCounter::BeginCounter);
@@ -278,10 +274,7 @@ void FreeWalkUI::WhenCreated() {
         resetViewButton->actionClick = [] {
             RunInScripts("  luaMessage:send(MessageName.RESET_CAMERA, {immediate = true, defaultDis = false})");
         };
-    if (hideUIButton)
-        hideUIButton->actionClick = [me = engine::Ref<FreeWalkUI>(this)] {
-            if (me) me->onClickMainUI();
-        };
+    if (hideUIButton) hideUIButton->actionClick = engine::While(this, [this] { onClickMainUI(); });
     RunInScripts("zq.ui:open(UIConst.UI_ID_HUD_HORIZ, UIConst.UI_OPEN_FIXED)");
 }
 

@@ -31,15 +31,8 @@ void HierarchyPanel::WhenStarted() {
     titleText = ControlOf<engine::Text>(Owner(), "Title");
     btnBack = ControlOf<engine::Button>(Owner(), "BackBtn");
     btnClose = ControlOf<engine::Button>(Owner(), "CloseBtn");
-    const engine::Ref<HierarchyPanel> me = this;
-    auto on = [me](engine::Button* button, void (HierarchyPanel::*action)()) {
-        if (button)
-            button->onClick.Add([me, action] {
-                if (me) (me.Get()->*action)();
-            });
-    };
-    on(btnBack.Get(), &HierarchyPanel::BackToParent);
-    on(btnClose.Get(), &HierarchyPanel::ClosePanel);
+    if (btnBack) btnBack->onClick.Add(engine::While(this, [this] { BackToParent(); }));
+    if (btnClose) btnClose->onClick.Add(engine::While(this, [this] { ClosePanel(); }));
     RefreshPanel();
 }
 void HierarchyPanel::WhenDestroyed() {
@@ -108,15 +101,8 @@ void HierarchyPanel::AppendTransformItem(Transform& t) {
 void NodeItem::WhenCreated() {
     activeToggle = ControlOf<engine::Toggle>(Owner(), "ActiveToggle");
     enterBtn = ControlOf<engine::Button>(Owner(), "EnterItem");
-    const engine::Ref<NodeItem> me = this;
-    if (activeToggle)
-        activeToggle->onValueChanged.Add([me](bool) {
-            if (me) me->OnValueChanged();
-        });
-    if (enterBtn)
-        enterBtn->onClick.Add([me] {
-            if (me) me->EnterDetail();
-        });
+    if (activeToggle) activeToggle->onValueChanged.Add(engine::While(this, [this](bool) { OnValueChanged(); }));
+    if (enterBtn) enterBtn->onClick.Add(engine::While(this, [this] { EnterDetail(); }));
 }
 void NodeItem::SetLabel(const std::string& text) {
     if (!labelText && activeToggle) labelText = ControlOf<engine::Text>(activeToggle->Owner(), "Label");

@@ -14,8 +14,8 @@ void DisplayController::Listen(bool on) {
     auto* input = ZQ::FrameworkFacade::inputManager();
     if (!input || on == bool(onDrag_)) return;
     if (on) {
-        onDrag_ = [this](vec2 delta) { DragAvatar(delta); };
-        onZoom_ = [this](float delta) { ScaleCamera(delta); };
+        onDrag_ = engine::While(this, [this](vec2 delta) { DragAvatar(delta); });
+        onZoom_ = engine::While(this, [this](float delta) { ScaleCamera(delta); });
         input->eventInGameAvaterDrag.Add(onDrag_);
         input->eventInGameCameraZoom.Add(onZoom_);
     } else {

@@ -21,7 +21,7 @@ void AnimatorLoader::LoadAnimator(int32_t physiqueId, const std::string& animato
     if (!queue) return;
     auto task = engine::Make<AssetLoadTask>(ControllerPath(physiqueId, animatorName, item), loader.Get());
     queue->PushTask(
-        task, [this](ITaskBody* body) { return OnAnimatorWillLoad(body); },
+        this, task, [this](ITaskBody* body) { return OnAnimatorWillLoad(body); },
         [this](ITaskBody& body) { OnAnimatorLoaded(body); });
 }
 bool AnimatorLoader::OnAnimatorWillLoad(ITaskBody*) const {

@@ -80,7 +80,7 @@ void AvatarModelLoader::QueueEffects(const LuaTable& table, const AvatarModelLoa
         task->addCount = part.addCount, task->scrollLayer = part.scrollLayer, task->effect = effect;
         task->pos = std::to_string(i), task->isUI = ReadField(table, "isUI", false);
         queue->PushTask(
-            task, [this, task](ITaskBody*) { return OnBeforeEffectLoad(task); },
+            this, task, [this, task](ITaskBody*) { return OnBeforeEffectLoad(task); },
             [this, task](ITaskBody&) { OnEndEffectLoaded(task); });
     }
     recorded = effect;
@@ -129,7 +129,8 @@ void AvatarModelLoader::QueueBadge(const LuaTable& table, bool reduced) {
     auto task = engine::Make<AvatarModelLoadTask>();
     task->key = HP_team_info, task->effect = "ModEff_union";
     queue->PushTask(
-        task, [this](ITaskBody*) { return !UnionModelTask; }, [this, task](ITaskBody&) { OnEndUnionLoaded(task); });
+        this, task, [this](ITaskBody*) { return !UnionModelTask; },
+        [this, task](ITaskBody&) { OnEndUnionLoaded(task); });
 }
 void AvatarModelLoader::OnEndUnionLoaded(const Task& task) {
     UnionModelTask = task;
@@ -166,7 +167,7 @@ void AvatarModelLoader::QueueEyeball(int32_t physique, int32_t eyeball) {
     auto task =
         engine::Make<TemplateLoadTask>(Format("character/{0}/prefabs/{1}.prefab", physique, name), name, nullptr);
     queue->PushTask(
-        task, [this, task](ITaskBody*) { return OnEyeballModelWillLoad(*task); },
+        this, task, [this, task](ITaskBody*) { return OnEyeballModelWillLoad(*task); },
         [this, task](ITaskBody&) { OnEyeballModelLoaded(task); });
 }
 bool AvatarModelLoader::OnEyeballModelWillLoad(const TemplateLoadTask& task) {
@@ -244,7 +245,7 @@ void AvatarModelLoader::BindFace(const std::string& key, SceneObject& part) {
 /// Hair is what has its two colours, on the head.
 void AvatarModelLoader::SetHairColor(const HairColor& hairColor) {
     if (!queue) return;
-    queue->PushAction([this, hairColor] {
+    queue->PushAction(this, [this, hairColor] {
         SceneObject* head = GetModelObj(headKey);
         if (!head) return;
         engine::PropertyBlock block;

@@ -117,7 +117,7 @@ bool AvatarModelLoader::OnModelChanged(const LuaTable& table, const std::string&
     };
     auto skeleton = newTask(physiqueKey);
     queue->PushTask(
-        skeleton, [this, skeleton](ITaskBody*) { return OnPhysiqueWillLoad(*skeleton); },
+        this, skeleton, [this, skeleton](ITaskBody*) { return OnPhysiqueWillLoad(*skeleton); },
         [this, skeleton](ITaskBody&) { OnPhysiqueLoaded(skeleton); });
     if (!entity && modelView) entity = modelView->entity;
     if (!noAnim && animatorLoader) animatorLoader->LoadAnimator(physique, animatorInfo, false, flyAnime);
@@ -141,7 +141,7 @@ bool AvatarModelLoader::OnModelChanged(const LuaTable& table, const std::string&
             part->isSpecial = ReadField(ReadField<LuaTable>(table, "specialList"), key, false);
         }
         queue->PushTask(
-            part, [this, part](ITaskBody*) { return OnPartModelWillLoad(*part); },
+            this, part, [this, part](ITaskBody*) { return OnPartModelWillLoad(*part); },
             [this, part](ITaskBody&) { OnPartModelLoaded(part); });
         if (shadow) continue;
         ChangeModelIntensify(*part);
@@ -149,7 +149,7 @@ bool AvatarModelLoader::OnModelChanged(const LuaTable& table, const std::string&
         QueueEffects(table, *part, reduced);
     }
     if (auto eyeball = ReadField<int32_t>(table, "eyeball")) QueueEyeball(physique, eyeball);
-    queue->PushAction([this] { eventSkeletonLoaded(); });
+    queue->PushAction(this, [this] { eventSkeletonLoaded(); });
     QueueBadge(table, reduced);
     return true;
 }

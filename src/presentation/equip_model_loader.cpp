@@ -114,18 +114,18 @@ bool EquipModelLoader::InitEquipsModel(const LuaTable& equips, Entites::Entity* 
         QueueTask(task);
         ChangeModelIntensify(*task);
     }
-    queue->PushAction([this] { eventEquipTaskFinished(); });
+    queue->PushAction(this, [this] { eventEquipTaskFinished(); });
     return otherSet;
 }
 
 void EquipModelLoader::QueueTask(const Task& task) {
     queue->PushTask(
-        task, [this, task](ITaskBody*) { return OnEquipModelWillLoad(task); },
+        this, task, [this, task](ITaskBody*) { return OnEquipModelWillLoad(task); },
         [this, task](ITaskBody&) { OnEquipModelLoaded(task); });
     // The other one of a pair comes right behind it, unless the first one stayed or was given up.
     if (task->second)
         queue->PushTask(
-            task->second,
+            this, task->second,
             [this, task](ITaskBody*) { return equipModels[size_t(task->equipId)] == task && task->modelObj(); },
             [this, task](ITaskBody&) { OnSecondLoaded(task); });
 }

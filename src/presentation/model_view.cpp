@@ -41,8 +41,8 @@ void ModelView::Initialize(int64_t id, Transform* root, Entites::Entity* shown) 
     modelLoader = object.GetOrAddComponent<TaskQueuedScheduler>();
     skeletonView = object.GetOrAddComponent<SkeletonView>();
     shaderView = object.GetOrAddComponent<CommonShaderView>();
-    auto loaded = [this] { EventSkeletonLoaded(); };
-    auto unload = [this] { EventSkeletonUnload(); };
+    auto loaded = engine::While(this, [this] { EventSkeletonLoaded(); });
+    auto unload = engine::While(this, [this] { EventSkeletonUnload(); });
     simpleModel = engine::Make<SimpleModelLoader>(&object, root, this);
     simpleModel->Initialize();
     simpleModel->eventSkeletonLoaded.Add(loaded);
@@ -144,7 +144,7 @@ bool ModelView::MakeRoom(Kind kind, int32_t id) {
     return true;
 }
 void ModelView::QueueStart(bool avatar) {
-    modelLoader->PushAction([this, avatar] {
+    modelLoader->PushAction(this, [this, avatar] {
         eventStartTask();
         if (!avatar) isAvatarModel = false;
     });
@@ -157,7 +157,7 @@ void ModelView::ChangeSimpleModel(const SimpleModel& model) {
     QueueStart(false);
     simpleModel->OnModelChanged(model);
     physiqueId = model.modelId;
-    modelLoader->PushAction([this] {
+    modelLoader->PushAction(this, [this] {
         simpleModel->SetLoadingState(false);
         eventFinishTask();
     });
@@ -173,7 +173,7 @@ void ModelView::ChangeAvatarModel(const LuaTable& avatarInfo, const std::string&
     isAvatarModel = true;
     avatarModel->OnModelChanged(avatarInfo, animatorInfo, noAnim, flyAnime);
     physiqueId = physique;
-    modelLoader->PushAction([this] {
+    modelLoader->PushAction(this, [this] {
         avatarModel->SetLoadingState(false);
         eventFinishTask();
     });
@@ -188,10 +188,10 @@ void ModelView::ChangeEquipsModel(const LuaTable& equipsInfo) {
     if (!equipsModel || !modelLoader) return;
     if (!equipsModel->isInitialized) equipsModel->Initialize();
     equipsModel->sortingOrder = ReadField<int32_t>(equipsInfo, "sortingOrder");
-    modelLoader->PushAction([this] { eventStartTask(); });
+    modelLoader->PushAction(this, [this] { eventStartTask(); });
     bool shown = isAvatarModel || ReadField(equipsInfo, "needEquipModel", false);
     equipsModel->InitEquipsModel(shown ? equipsInfo : LuaTable(), entity.Get());
-    modelLoader->PushAction([this] { eventFinishTask(); });
+    modelLoader->PushAction(this, [this] { eventFinishTask(); });
 }
 
 void ModelView::DestroyAllModel() {

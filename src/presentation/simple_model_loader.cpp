@@ -73,12 +73,12 @@ void SimpleModelLoader::OnModelChanged(const SimpleModel& model) {
     if (!queue) return;
     auto task = engine::Make<SimpleModelLoadTask>(model);
     queue->PushTask(
-        task, [this, task](ITaskBody*) { return OnModelWillLoad(*task); },
+        this, task, [this, task](ITaskBody*) { return OnModelWillLoad(*task); },
         [this, task](ITaskBody&) { OnModelLoaded(task); });
     ChangeModelIntensify(*task);
     if (!model.noAnim && animatorLoader)
         animatorLoader->LoadAnimator(model.modelId, model.animatorInfo, model.isItem, false);
-    queue->PushAction([this] { eventSkeletonLoaded(); });
+    queue->PushAction(this, [this] { eventSkeletonLoaded(); });
 }
 
 bool SimpleModelLoader::OnModelWillLoad(const SimpleModelLoadTask& task) {

@@ -90,7 +90,7 @@ void GPUInstancingGrass::EachCell(bool all, F&& visit) const {
 
 void GPUInstancingGrass::DrawGrass() {
     if (!grassData || !grassData->GrassMat || !grassData->GrassMesh || xnum <= 0 || ynum <= 0) return;
-    renderPos.resize(3 * size_t(xnum) * size_t(ynum));
+    renderPos.resize(3 * std::min(size_t(xnum) * size_t(ynum), grassData->grassList.size()));
     vec4* next = renderPos.data();
     EachCell(true, [&](const GrassConfig& cell) {
         const engine::Color& color = cell.color;

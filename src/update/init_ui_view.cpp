@@ -104,27 +104,19 @@ void InitUIView::OnCreate() {
 }
 
 void InitUIView::BindControls() {
-    const Ref<InitUIView> me = this;
     if (touchPan) {
-        touchPan->actionDrag = [me](engine::vec2 way) {
-            if (me) me->TouchPanDrag(way.x, way.y);
-        };
-        touchPan->actionRelease = [me] {
-            if (me) me->TouchPanRelease();
-        };
+        touchPan->actionDrag = engine::While(this, [this](engine::vec2 way) { TouchPanDrag(way.x, way.y); });
+        touchPan->actionRelease = engine::While(this, [this] { TouchPanRelease(); });
     }
-    auto on = [&](const auto& control, auto click) {
-        if (control)
-            control->actionClick = [me, click] {
-                if (me) click(*me);
-            };
+    auto on = [this](const auto& control, auto click) {
+        if (control) control->actionClick = engine::While(this, click);
     };
-    on(lButton, [](InitUIView& view) { view.LeftBtnClick(); });
-    on(rButton, [](InitUIView& view) { view.RightBtnClick(); });
-    on(playButton, [](InitUIView& view) { view.PlayVideoClick(), view.PlayVideo(); });
-    on(rePlayButton, [](InitUIView& view) { view.RePlayVideoClick(), view.PlayVideo(); });
-    on(imageTab, [](InitUIView& view) { view.ImageTabClick(), view.ShowFilm(false); });
-    on(videoTab, [](InitUIView& view) { view.VideoTabClick(), view.ShowFilm(true); });
+    on(lButton, [this] { LeftBtnClick(); });
+    on(rButton, [this] { RightBtnClick(); });
+    on(playButton, [this] { PlayVideoClick(), PlayVideo(); });
+    on(rePlayButton, [this] { RePlayVideoClick(), PlayVideo(); });
+    on(imageTab, [this] { ImageTabClick(), ShowFilm(false); });
+    on(videoTab, [this] { VideoTabClick(), ShowFilm(true); });
 }
 
 void InitUIView::ShowProgress() {
@@ -270,12 +262,11 @@ void InitUIView::PlayVideo() {
     if (!videoPlayer) return;
     isPlaying = true;
     if (videoPlayer->IsPrepared()) return PlayWithSound();
-    videoPlayer->prepareCompleted = [me = Ref<InitUIView>(this)] {
-        if (!me) return;
-        me->PlayWithSound();
-        Activate(me->introduceImage.Get(), true);
-        SetShown(me->imagePanel.Get(), false);
-    };
+    videoPlayer->prepareCompleted = engine::While(this, [this] {
+        PlayWithSound();
+        Activate(introduceImage.Get(), true);
+        SetShown(imagePanel.Get(), false);
+    });
     videoPlayer->Prepare();
 }
 void InitUIView::PlayWithSound() {

@@ -10,6 +10,7 @@
 #include "engine/base/archive.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "update/one_in_world.h"
 #include "update/target_resources_updater.h"
 
@@ -86,10 +87,12 @@ static bool Extract(engine::ZipReader& zip, bool opened, const std::string& path
     return true;
 }
 bool PackageUpdater::ExtractZipMemory(const std::string& bytes, const std::string& path) {
+    engine::CheckScriptsPath(path, true);
     engine::ZipReader zip;
     return Extract(zip, zip.OpenMemory(bytes, "the archive"), path);
 }
 bool PackageUpdater::ExtractZipFile(const std::string& file, const std::string& path) {
+    engine::CheckScriptsPath(path, true);
     engine::ZipReader zip;
     return Extract(zip, zip.OpenFile(file), path);
 }

@@ -149,8 +149,11 @@ TEST_F(Controllers, LightningRunsBetweenItsEnds) {
     EXPECT_EQ(line->Point(2), middle) << "a paused game keeps its shape";
     world.clock.timeScale = 1;
     lightning->detail = 0;
-    Frames(1);
-    EXPECT_LE(line->PointCount(), 1025) << "no detail at all has an end, too";
+    for (float way : {lightning->displacement, 0.0f, INFINITY, NAN}) {
+        lightning->displacement = way;
+        Frames(1);
+        EXPECT_LE(line->PointCount(), 1025) << "no detail at all has an end, too: " << way;
+    }
     target->SetActive(false);
     Frames(1);
     target->SetActive(true);

@@ -246,6 +246,18 @@ TEST_F(LessonTest, EveryTapGoesToTheOneControl) {
     EXPECT_THAT(told, testing::ElementsAre("down", "up", "click")) << "nobody there to be released";
 }
 
+TEST_F(LessonTest, FiltersThatPointAtEachOtherComeToAnEnd) {
+    int clicks = 0;
+    SceneObject& layer = Picture("Lesson", {0, 0, 800, 600})->Owner();
+    for (int i = 0; i < 3; ++i) {
+        auto* filter = layer.AddComponent<GuideEventFilter>();
+        filter->actionClick = [&] { ++clicks; };
+        filter->SetGuideTarget(&layer);
+    }
+    layer.GetComponent<GuideEventFilter>()->InvokePointClick();
+    EXPECT_LT(clicks, 100) << "three more at each level would be billions";
+}
+
 TEST_F(LessonTest, PaintsWithRoundStrokes) {
     SceneObject* panel = Box("Panel", {0, 0, 400, 400});
     Box("PaintBoard", {0, 0, 300, 300}, panel)->AddComponent<Image>();

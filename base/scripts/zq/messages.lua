@@ -31,6 +31,7 @@ end
 
 --- Calls `f(body)` for every message of this name. From the first call on, the name reaches the scripts only.
 function zq.listen(name, f)
+    if type(f) ~= "function" then error(("zq.listen(%q) wants a function, not %s"):format(tostring(name), type(f)), 2) end
     note(name)
     if not listeners[name] then
         listeners[name] = {}

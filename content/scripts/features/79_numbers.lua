@@ -14,15 +14,19 @@ local styles = {   -- `world` is the place in gui/fight/styles.asset
 }
 local pool = Framework.ResourceManager
 
+local showing, most = 0, 500   -- nobody reads more of them at once
 local function onScreen(at, text, style, attacker, target)
+    if showing >= most then return end
     local object = pool.Instantiate("gui/fight/number.prefab", ui.part(fight.view, "Numbers").transform, false)
     local number = object:GetComponent(ZQ.Panel.DamageNumberItem)
     object:Find("Fly/Text"):GetComponent(engine.Text).color = style.color
     number:SetScale(style.scale)
     local time = number:Play { posX = at.x, posY = at.y, posZ = at.z, damageStr = text,
         collision = true, sourceId = attacker and attacker.id or 0, targetId = target.id }
+    showing = showing + 1
     engine.start(function()
         if time > 0 then engine.wait(time) end
+        showing = showing - 1
         if engine.gone(object) then return end
         number:ClearItem()
         pool.Recycle(object)
@@ -44,7 +48,8 @@ function numbers.show(actor, amount, kind, attacker)
     local style = styles[kind] or styles.blow
     local at = actor.eModel:GetClientPos()
     at = { x = at.x, y = at.y + (actor.topLogoOffset or 1.8) * 0.75, z = at.z }
-    local digits = type(amount) == "number" and ("%.0f"):format(amount) or tostring(amount)   -- large ones in full
+    local full = type(amount) == "number" and math.abs(amount) < 1e20   -- others as 1e+300
+    local digits = full and ("%.0f"):format(amount) or tostring(amount)
     local text = (digits:sub(1, 1) == "-" and "" or style.prefix or "") .. digits .. (style.suffix or "")
     local mine = actor == zq.me or attacker == zq.me
     if mine and fight.view and not engine.gone(fight.view) then

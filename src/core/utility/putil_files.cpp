@@ -11,6 +11,7 @@
 #include "engine/base/files.h"
 #include "engine/base/text.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Utility {
 
@@ -24,7 +25,7 @@ bool PUtilFiles::CheckFileExit(const std::string& path) {
 
 bool PUtilFiles::CheckDirectory(const std::string& path, bool autoCreat) {
     if (engine::FolderExists(path)) return true;
-    if (autoCreat) engine::MakeFolders(path);
+    if (autoCreat) engine::CheckScriptsPath(path, true), engine::MakeFolders(path);
     return false;
 }
 
@@ -52,6 +53,7 @@ std::string PUtilFiles::GetExactPathName(const std::string& pathName) {
 }
 
 std::optional<std::string> PUtilFiles::LoadStringFromFile(const std::string& filePath) {
+    engine::CheckScriptsPath(filePath, false);
     if (!engine::FileExists(filePath)) {
         GameLog::LogWarning(Format("File {0} not exist!", filePath));
         return std::nullopt;
@@ -75,6 +77,7 @@ static bool HasFolder(const std::string& filePath) {
 }
 
 void PUtilFiles::SaveBytesToFile(const std::string& filePath, std::string_view data, bool createDir) {
+    engine::CheckScriptsPath(filePath, true);
     if (!(createDir || HasFolder(filePath)) || !engine::WriteFile(filePath, data))
         GameLog::LogError(Format("Save file {0} Error!", filePath));
 }
@@ -84,6 +87,7 @@ void PUtilFiles::SaveStringToFile(const std::string& filePath, std::string_view 
 }
 
 void PUtilFiles::AppendStringToFile(const std::string& filePath, std::string_view data) {
+    engine::CheckScriptsPath(filePath, true);
     errno = ENOENT;
     if (!HasFolder(filePath) || !engine::AppendFile(filePath, data))
         throw std::system_error(errno, std::generic_category(), filePath);
@@ -119,6 +123,7 @@ static void NeedFolder(const std::string& path) {
 }
 
 void PUtilFiles::GetFilesRecursion(const std::string& pathname, std::vector<std::string>& list) {
+    engine::CheckScriptsPath(pathname, false);
     NeedFolder(pathname);
     const std::string folder = pathname.ends_with('/') ? pathname : pathname + "/";
     for (const std::string& file : engine::ListFiles(folder, false))

@@ -55,7 +55,8 @@ void ZhangXinLei::CollectLinPos() {
     _linePosList.push_back(targetPos);
 }
 void ZhangXinLei::CollectPos(vec3 a, vec3 b, float way) {
-    if (!(way >= std::max(displacement / 256, detail))) return _linePosList.push_back(a);
+    const bool shrinks = way / 2 < way;  // neither 0 nor infinite
+    if (!shrinks || way < std::max(displacement / 256, detail)) return _linePosList.push_back(a);
     vec3 middle = (a + b) * 0.5f;
     for (int axis = 0; axis < 3; ++axis) middle[axis] += (TheRandom().Float() - 0.5f) * way;
     CollectPos(a, middle, way / 2);

@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/base/log_caller.h"
+
 namespace engine {
 namespace {
 struct Listener {
@@ -51,6 +53,9 @@ bool IsNews(Stream& stream, LogLevel level, std::string& text) {
 }  // namespace
 
 void LogWrite(LogLevel level, std::string text, std::string trace) {
+    if (trace.empty() && scriptUnderWay && (level == LogLevel::Warning || level == LogLevel::Error))
+        if (std::string line = scriptUnderWay(); !line.empty() && text.find(line) == text.npos)
+            trace = "\tcalled from " + line;
     Stream& stream = TheStream();
     std::lock_guard guard(stream.lock);
     std::string shown = text;

@@ -276,6 +276,19 @@ template <class T, class... A>
 Ptr<T> Make(A&&... arguments) {
     return Ptr<T>(new T(std::forward<A>(arguments)...));
 }
+
+/// For a call that uses `maker` and is kept by others, who may outlive it: once an Object is gone nothing happens, and
+/// a Counted lives as long as the call. Scripts can part any two that files put together.
+/// Example: button->onClick.Add(While(this, [this] { Close(); }));
+template <class T, class F>
+auto While(T* maker, F call) {
+    using Handle = std::conditional_t<std::is_base_of_v<Counted, T>, Ptr<T>, Ref<T>>;
+    return [maker = Handle(maker),
+            call = std::move(call)]<class... A>(A&&... arguments) -> std::invoke_result_t<const F&, A...> {
+        if (maker) return call(std::forward<A>(arguments)...);
+        return std::invoke_result_t<const F&, A...>();
+    };
+}
 }  // namespace engine
 
 template <class T>

@@ -158,12 +158,28 @@ vec4 Sprite::Uv() const {
 static void SetTexturePixel(Texture& texture, int x, int y, Color color) {
     texture.SetPixel(x, y, color);
 }
+/// Pictures live until they are destroyed: a script that makes one a frame and forgets them would fill the memory.
 static Texture* MakeTextureFor(int width, int height) {
     constexpr int most = 4096;
     if (width > most || height > most)
         throw ScriptError(
             Print("{} x {} pixels are too many for a script's picture: {} x {} at most", width, height, most, most));
-    return Texture::Make(width, height);
+    constexpr size_t mostBytes = size_t(1) << 30, around = 1000;  // what a picture takes besides its pixels
+    static std::vector<Ref<Texture>> made;
+    static size_t bytes = 0;  // of them, those that were destroyed lately included
+    auto size = [](int w, int h) { return around + size_t(std::max(w, 1)) * size_t(std::max(h, 1)) * 4; };
+    if (bytes + size(width, height) > mostBytes) {
+        std::erase_if(made, [](auto& texture) { return !texture; });
+        bytes = 0;
+        for (auto& texture : made) bytes += size(texture->Width(), texture->Height());
+    }
+    if (bytes + size(width, height) > mostBytes)
+        throw ScriptError(
+            Print("the {} pictures that scripts made take a gigabyte: destroy those that nobody sees", made.size()));
+    Texture* texture = Texture::Make(width, height);
+    made.push_back(texture);
+    bytes += size(width, height);
+    return texture;
 }
 DESCRIBE(Texture) {
     type.Base<Asset>();

@@ -126,7 +126,7 @@ bool Input::Take(Event& event) {
 }
 
 bool Input::Has(const std::string& key, State state) const {
-    auto found = keys_.find(key);
+    auto found = keys_.find(ToLower(key));
     return found != keys_.end() && found->second & state;
 }
 bool Input::AnyKeyDown() const {

@@ -54,8 +54,7 @@ public:
         try {
             detail::ScriptCall call(coroutine_);  // counts against endless recursion, and keeps the state until it ends
             running_ = true;
-            CallScope scope;
-            int result = lua_resume(thread_, first ? given : 0);
+            int result = call.Resume(thread_, first ? given : 0);
             running_ = false;
             if (!coroutine_) return End();  // it closed its own interpreter
             if (result == LUA_YIELD) {
@@ -179,7 +178,12 @@ int WaitInCoroutine(lua_State* L) {  // what
         } else if (lua_isnone(L, 1)) {
             wait = ClockWait::For(ClockWait::Frame);
         } else {
-            other = ReadWaited(L, 1);
+            try {
+                other = ReadWaited(L, 1);
+            } catch (const ScriptError& error) {
+                throw ScriptError(
+                    Print("engine.wait takes seconds, a moment, or what is under way: it {}", error.what()));
+            }
         }
         auto known = waits.routines.find(L);
         if (known != waits.routines.end()) {

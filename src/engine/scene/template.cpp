@@ -7,6 +7,7 @@
 #include "engine/base/files.h"
 #include "engine/base/log.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/object_limit.h"
 #include "engine/scene/template_check.h"
 
 namespace engine {
@@ -39,6 +40,7 @@ public:
         object->place_->TreeChanged();
     }
     static void EnsureRoom(SceneObject* parent, const SceneObject& original) {
+        EnsureFewObjects();
         SceneObject::EnsureRoom(parent, &original);
     }
     static void Activate(SceneObject* object) {

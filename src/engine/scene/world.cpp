@@ -6,6 +6,7 @@
 #include "engine/base/frame_samples.h"
 #include "engine/base/log.h"
 #include "engine/scene/calls.h"
+#include "engine/scene/object_limit.h"
 #include "engine/scene/template.h"
 #include "engine/script/interpreter.h"
 
@@ -358,6 +359,7 @@ void World::SetPaused(bool paused) {
 // --- objects --------------------------------------------------------------------------------------------------------
 
 SceneObject* World::NewObject(std::string name, SceneObject* parent, bool rectangle) {
+    EnsureFewObjects();
     SceneObject::EnsureRoom(parent, nullptr);
     auto* object = new SceneObject(*this, std::move(name), rectangle, false);
     object->parent_ = parent;

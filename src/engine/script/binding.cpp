@@ -39,6 +39,9 @@ std::string NotThere(const Type& type, std::string_view key) {
     std::vector<std::string> names;
     for (const Field* field : type.AllFields()) names.push_back(field->name);
     for (const Method* method : type.AllMethods()) names.push_back(method->name);
+    const Type* place = type.FindField("transform") ? FindType("engine.Transform") : nullptr;
+    if (place && (place->FindField(key) || !place->FindMethods(key).empty()))
+        return Print("{} has no member \"{}\"; its transform has", type.name, key);
     return Print("{} has no member \"{}\"{}", type.name, key, DidYouMean(key, names));
 }
 
@@ -265,6 +268,12 @@ struct Binder {
         if (!box->slot) static_cast<Counted*>(instance)->Release();
         return 0;
     }
+    static int RefuseCall(lua_State* L) {
+        return detail::Guarded(L, [L]() -> int {
+            throw ScriptError(Print("{} is no function{}", KindAt(L, 1),
+                                    HoldsInstance(L, 1, TypeFor<EventList>()) ? ": use its Add" : ""));
+        });
+    }
     static int ToText(lua_State* L) {
         return detail::Guarded(L, [L] {
             Box* box = BoxAt(L, 1);
@@ -307,6 +316,8 @@ struct Binder {
         lua_setfield(L, -2, "__gc");
         lua_pushcfunction(L, &ToText);
         lua_setfield(L, -2, "__tostring");
+        lua_pushcfunction(L, &RefuseCall);
+        lua_setfield(L, -2, "__call");
         lua_pushstring(L, type.name.c_str());
         lua_setfield(L, -2, "__metatable");  // scripts see the class's name, not the table
         lua_pushvalue(L, -1);
@@ -452,6 +463,12 @@ void detail::TieToOwner(lua_State* L, int owner) {
     if (!untied) return;
     lua_pushvalue(L, owner);
     lua_setupvalue(L, -2, 2);
+}
+bool detail::GoesToOwner(lua_State* L, int index) {
+    if (!lua_getupvalue(L, index, 2)) return true;
+    const bool same = lua_touserdata(L, -1) == &noOwner || lua_rawequal(L, -1, 1);
+    lua_pop(L, 1);
+    return same;
 }
 void detail::CheckOwner(lua_State* L) {
     Box* box = BoxAt(L, lua_upvalueindex(2));

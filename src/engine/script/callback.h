@@ -55,6 +55,9 @@ inline const char noOwner = 0;
 /// Gives the function on top of the stack, if it is one that C++ gave, the object at an index: it may use that object,
 /// and fails once the object is gone.
 void TieToOwner(lua_State* L, int owner);
+/// Whether such a function goes back to that object, whose method or field is being called. Elsewhere it stays a function
+/// of the scripts, which knows when its object is gone.
+bool GoesToOwner(lua_State* L, int index);
 void CheckOwner(lua_State* L);
 
 /// A function that C++ gave, as scripts see it: a function that they can call, keep, and write back.
@@ -109,7 +112,7 @@ struct Convert<Callback<R(A...)>> {
             detail::Given<R, A...>::Push(L, value);
     }
     static Callback<R(A...)> Read(lua_State* L, int index) {
-        if (auto* given = detail::Given<R, A...>::At(L, index)) return *given;
+        if (auto* given = detail::Given<R, A...>::At(L, index); given && detail::GoesToOwner(L, index)) return *given;
         LuaFunction function = Convert<LuaFunction>::Read(L, index);
         return function ? Callback<R(A...)>(std::move(function)) : Callback<R(A...)>();
     }

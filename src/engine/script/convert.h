@@ -602,7 +602,10 @@ inline ScriptCall::~ScriptCall() {
 }
 inline void ScriptCall::Run(int arguments, int results) {
     CallScope scope;
-    if (lua_pcall(L, arguments, results, handler_)) Fail();
+    ++state_->running;
+    int fault = lua_pcall(L, arguments, results, handler_);
+    --state_->running;
+    if (fault) Fail();
 }
 inline void ScriptCall::PushHome(const ScriptRef& value) {
     lua_rawgeti(L, LUA_REGISTRYINDEX, value.anchor_->reference);
@@ -637,6 +640,18 @@ template <>
 struct Results<Rest> {
     static constexpr int count = LUA_MULTRET;
 };
+template <class R>
+R TakeAnswer(ScriptCall& call, const ScriptRef& function) {
+    if constexpr (std::is_void_v<R> || std::is_same_v<R, bool>) {
+        return Results<R>::Take(call.L);
+    } else {
+        try {
+            return Results<R>::Take(call.L);
+        } catch (const ScriptError& error) {
+            call.RefuseAnswer(function, error);
+        }
+    }
+}
 }  // namespace detail
 
 template <class R, class... A>
@@ -650,7 +665,7 @@ R LuaFunction::Call(const A&... arguments) const {
         if constexpr (std::is_same_v<R, Rest>)
             return Convert<Rest>::Read(call.L, base);
         else
-            return detail::Results<R>::Take(call.L);
+            return detail::TakeAnswer<R>(call, *this);
     }
     int base = std::is_same_v<R, Rest> ? lua_gettop(call.L) - 1 : 0;
     (engine::Push(call.L, arguments), ...);
@@ -658,7 +673,7 @@ R LuaFunction::Call(const A&... arguments) const {
     if constexpr (std::is_same_v<R, Rest>)
         return Convert<Rest>::Read(call.L, base + 1);
     else
-        return detail::Results<R>::Take(call.L);
+        return detail::TakeAnswer<R>(call, *this);
 }
 template <class R, class... A>
 R LuaFunction::CallLogged(const A&... arguments) const {

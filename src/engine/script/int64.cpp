@@ -19,11 +19,11 @@ enum BoxKind { SignedBox = 1, UnsignedBox = 2 };
 const char boxHomeKey = 0;
 enum BoxHome { BoxType = 3, IsBox, CTypes };
 /// As scripts' C types see it. A box takes more room than its place among the boxes: otherwise that table could grow
-/// faster than the collector sweeps it.
+/// faster than the collector sweeps it. Numbers only: scripts would read any memory through an array.
 struct BoxedId {
     uint64_t bits;
     uint64_t kind;
-    uint64_t spare[4];
+    uint64_t a, b, c, d;
 };
 
 /// Sign and size apart, so that both kinds of 64-bit number fit.
@@ -166,7 +166,7 @@ void MakeBoxHome(lua_State* L) {
     }
     if (luaL_loadstring(L,
                         "local ffi, behaviour = ... "
-                        "return ffi.metatype('struct { const uint32_t low, high; const uint64_t kind, spare[4]; }', "
+                        "return ffi.metatype('struct { const uint32_t low, high; const uint64_t kind, a, b, c, d; }', "
                         "behaviour), ffi.istype"))
         lua_error(L);
     // Opened once a state: another opening would forget the type of the boxes. It also names itself for `require`, but

@@ -4,6 +4,8 @@
 
 #include "engine/base/files.h"
 #include "engine/base/log.h"
+#include "engine/base/log_caller.h"
+#include "engine/script/calling_line.h"
 #include "engine/script/describe.h"
 #include "engine/script/detail/binding.h"
 #include "engine/script/limits.h"
@@ -12,8 +14,12 @@
 namespace engine {
 
 static int Traceback(lua_State* L) {
-    if (!lua_isstring(L, 1) && !luaL_callmeta(L, 1, "__tostring"))
-        lua_pushfstring(L, "(error object is a %s value)", luaL_typename(L, 1));
+    if (!lua_isstring(L, 1)) {
+        lua_pushcfunction(L, [](lua_State* L) { return luaL_callmeta(L, 1, "__tostring"); });
+        lua_pushvalue(L, 1);
+        if (lua_pcall(L, 1, 1, 0) || !lua_isstring(L, -1))
+            lua_pushfstring(L, "(error object is a %s value)", luaL_typename(L, 1));
+    }
     luaL_traceback(L, L, lua_tostring(L, -1), 1);
     return 1;
 }
@@ -181,6 +187,8 @@ static void LimitPackages(lua_State* L, lua_CFunction search) {
 Interpreter::Interpreter() : call_(new detail::CallState) {
     lua_State* L = call_->main = NewLuaState();
     ENSURE(L, "no memory for an interpreter");
+    scriptUnderWay = &CallingLine;
+    LimitMemory(L, call_->running);
     call_->registry = lua_topointer(L, LUA_REGISTRYINDEX);
     lua_pushcfunction(L, &Traceback);  // stays at the bottom of the stack
     FillRegistry(L, this);
@@ -323,11 +331,16 @@ DESCRIBE(Counted) {
     type.Base<Instance>();
     type.Summary("What lives as long as it is held.");
 }
+static void AddToEvent(EventList& list, const LuaFunction& function) {
+    if (!function) return Warn("an event got nil in place of a function: is its name right, and without \"()\"?");
+    list.Add(function);
+}
 DESCRIBE(EventList) {
     type.Name("engine.Event");
     type.Base<Counted>();
     type.Summary("Functions that are called when something happens.");
-    type.Methods<&EventList::Add, &EventList::Remove, &EventList::RemoveAll, &EventList::Count>();
+    type.Method<&AddToEvent>("Add");
+    type.Methods<&EventList::Remove, &EventList::RemoveAll, &EventList::Count>();
     type.Raw("Call", [](lua_State* L) {
         return detail::Guarded(L, [L] {
             static_cast<EventList*>(ReadSelf(L, TypeFor<EventList>()))->CallFrom(L, 2);

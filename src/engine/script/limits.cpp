@@ -1,7 +1,10 @@
 #include "engine/script/limits.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <memory>
 
+#include "engine/base/files.h"
 #include "engine/script/convert.h"
 #include "engine/script/guard.h"
 
@@ -18,6 +21,20 @@ int SubstituteNested(lua_State* L) {
         ~Level() { --level; }
     } inside;
     return substitute(L);
+}
+
+struct Memory {
+    lua_Alloc allocate;
+    void* data;
+    const int& caught;
+    size_t held;
+};
+void* AllocateWithin(void* data, void* block, size_t before, size_t size) {
+    auto& memory = *static_cast<Memory*>(data);
+    if (size > before && memory.caught && memory.held + size - before > mostScriptMemory) return nullptr;
+    void* given = memory.allocate(memory.data, block, before, size);
+    if (given || !size) memory.held += size - before;
+    return given;
 }
 
 constexpr const char* nestedCoroutines = R"(
@@ -41,21 +58,23 @@ constexpr const char* nestedCoroutines = R"(
         return function(...) return results(enter(co, ...)) end
     end)";
 
+bool LiesIn(const std::vector<std::string>& folders, const std::string& path) {
+    namespace fs = std::filesystem;
+    if (path.empty() || path.find('\0') != path.npos) return false;
+    std::error_code error;
+    const std::string whole = fs::weakly_canonical(path, error).string();
+    return !error && std::ranges::any_of(folders, [&](const std::string& folder) {
+        return whole.starts_with(fs::weakly_canonical(folder, error).string() + "/") && !error;
+    });
+}
 int IsInside(lua_State* L) {  // path; upvalue: the folders
     return detail::Guarded(L, [L] {
-        namespace fs = std::filesystem;
-        bool inside = false;
         auto path = lua_type(L, 1) == LUA_TSTRING ? Read<std::string>(L, 1) : std::string();
-        if (!path.empty() && path.find('\0') == path.npos) {
-            std::error_code error;
-            std::string whole = fs::weakly_canonical(path, error).string();
-            for (const auto& folder : Read<std::vector<std::string>>(L, lua_upvalueindex(1)))
-                inside |= !error && whole.starts_with(fs::weakly_canonical(folder, error).string() + "/");
-        }
-        lua_pushboolean(L, inside);
+        lua_pushboolean(L, LiesIn(Read<std::vector<std::string>>(L, lua_upvalueindex(1)), path));
         return 1;
     });
 }
+const char foldersKey = 0;  // its address marks the folders in the registry
 
 constexpr const char* confine = R"(
     local inside = ...
@@ -103,6 +122,18 @@ void Run(lua_State* L, const char* text, int arguments) {
 }
 }  // namespace
 
+void LimitMemory(lua_State* L, const int& caught) {
+    void* data;
+    lua_Alloc allocate = lua_getallocf(L, &data);
+    lua_setallocf(L, &AllocateWithin, new Memory{allocate, data, caught, size_t(lua_gc(L, LUA_GCCOUNT, 0) + 1) << 10});
+}
+void LiftMemoryLimit(lua_State* L) {
+    void* data;
+    lua_getallocf(L, &data);
+    const std::unique_ptr<Memory> memory(static_cast<Memory*>(data));
+    lua_setallocf(L, memory->allocate, memory->data);
+}
+
 void LimitNesting(lua_State* L) {
     lua_getglobal(L, "string");
     lua_getfield(L, -1, "gsub");
@@ -115,8 +146,26 @@ void LimitNesting(lua_State* L) {
 }
 
 void ConfineScripts(lua_State* L, const std::vector<std::string>& folders) {
+    lua_pushlightuserdata(L, const_cast<char*>(&foldersKey));
+    Push(L, folders);
+    lua_rawset(L, LUA_REGISTRYINDEX);
     Push(L, folders);
     lua_pushcclosure(L, &IsInside, 1);
     Run(L, confine, 1);
+}
+
+void CheckScriptsPath(const std::string& path, bool writes) {
+    lua_State* L = detail::runningState;
+    if (!L || !lua_checkstack(L, 8)) return;
+    lua_pushlightuserdata(L, const_cast<char*>(&foldersKey));
+    lua_rawget(L, LUA_REGISTRYINDEX);
+    std::vector<std::string> folders;
+    const bool confined = lua_istable(L, -1);
+    if (confined) folders = Read<std::vector<std::string>>(L, -1);
+    lua_pop(L, 1);
+    if (!writes) folders.push_back(TheFolders().package);
+    const std::string plain = path.starts_with("file://") ? path.substr(7) : path;
+    if (confined && !LiesIn(folders, plain + "/x"))  // it may be one of the folders itself
+        throw ScriptError("scripts use files in the game's data folder only, not " + path);
 }
 }  // namespace engine

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -11,9 +12,18 @@ namespace engine {
 /// than 200 deep, a script gets an error instead of a crash.
 void LimitNesting(lua_State* L);
 
+/// All that scripts hold has a bound far above what any game needs: beyond it they get the error "not enough memory", and
+/// the machine keeps its own. Only while `caught` isn't 0: an error that nobody catches would end the program.
+void LimitMemory(lua_State* L, const int& caught);
+void LiftMemoryLimit(lua_State* L);  // before the state closes
+inline size_t mostScriptMemory = size_t(2) << 30;
+
 /// For scripts that arrive by download. They open, remove and rename files in these folders only, start no programs,
 /// can't end the process, and `debug` only shows where a script stands. Other files are refused as a file is that
 /// can't be opened: nil, a text and a number.
 void ConfineScripts(lua_State* L, const std::vector<std::string>& folders);
+/// For functions of the client that take any path: raises an error where such a script calls, and the path lies in none
+/// of its folders. The game's own package may be read, too.
+void CheckScriptsPath(const std::string& path, bool writes);
 
 }  // namespace engine

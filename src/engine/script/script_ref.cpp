@@ -5,6 +5,7 @@
 #include "engine/script/detail/binding.h"
 #include "engine/script/guard.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/limits.h"
 
 namespace engine {
 
@@ -57,6 +58,7 @@ int RaisePushed(lua_State* L) {
 
 void CloseState(CallState* state) {
     CallScope scope;
+    LiftMemoryLimit(state->main);
     lua_close(state->main);
     delete state;
 }
@@ -70,16 +72,39 @@ void ScriptCall::BeginNested() {
     // Each level takes a good piece of the C stack: endless recursion through both languages would end the process.
     if (state_->depth > 200 || !lua_checkstack(L, 64)) {
         --state_->depth;
-        throw ScriptError("stack overflow: calls between scripts and the client nest too deep");
+        const std::string place = CallingLine();
+        luaL_traceback(L, L, nullptr, 0);
+        const std::string trace = lua_tostring(L, -1);
+        lua_pop(L, 1);
+        throw ScriptError(Print("{}{}stack overflow: calls between scripts and the client nest too deep", place,
+                                place.empty() ? "" : ": "),
+                          trace);
     }
     top_ = lua_gettop(L);
     lua_rawgeti(L, LUA_REGISTRYINDEX, tracebackSlot);
     handler_ = top_ + 1;
 }
+int ScriptCall::Resume(lua_State* coroutine, int arguments) {
+    CallScope scope;
+    ++state_->running;
+    int result = lua_resume(coroutine, arguments);
+    --state_->running;
+    return result;
+}
+void ScriptCall::RefuseAnswer(const ScriptRef& function, const ScriptError& error) {
+    lua_Debug about;
+    PushHome(function);
+    lua_getinfo(L, ">S", &about);
+    luaL_traceback(L, L, nullptr, 0);
+    throw ScriptError(Print("{}:{}: what this function returns doesn't fit: the client {}", about.short_src,
+                            about.linedefined, error.what()),
+                      lua_tostring(L, -1));
+}
 void ScriptCall::Fail() {
     size_t size;
     const char* text = lua_tolstring(L, -1, &size);
     std::string_view all = text ? std::string_view(text, size) : "error in error handling";
+    if (all == "not enough memory") all = "not enough memory: a table or a text of the scripts grows without end";
     auto trace = all.find("\nstack traceback:");
     ScriptError error(std::string(all.substr(0, trace)),
                       trace == std::string_view::npos ? "stack traceback:" : std::string(all.substr(trace + 1)));

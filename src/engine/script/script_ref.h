@@ -38,6 +38,7 @@ struct CallState {
     lua_State* main = nullptr;
     const void* registry = nullptr;  // tells whose a thread is
     int depth = 0;                   // calls into scripts that are under way
+    int running = 0;                 // those of them in which an error is caught, whoever raises it
     bool closing = false;            // the last of them closes the state
 };
 void CloseState(CallState* state);
@@ -135,6 +136,10 @@ public:
     void PushHome(const ScriptRef& value);
     /// Function and arguments lie on top of the stack. Raises ScriptError with a traceback.
     void Run(int arguments, int results);
+    /// Starts or goes on with a coroutine, whose arguments lie on its own stack: what lua_resume answers.
+    int Resume(lua_State* coroutine, int arguments);
+    /// For an answer of the wrong kind: names the function.
+    [[noreturn]] void RefuseAnswer(const ScriptRef& function, const ScriptError& error);
     lua_State* L;
 
 private:

@@ -103,7 +103,7 @@ void Dropdown::Show() {
             }
         Toggle* toggle = row->GetComponent<Toggle>();
         toggle->SetOnSilently(int(i) == value_);
-        toggle->onValueChanged.Add([this, i](bool) { Choose(int(i)); });
+        toggle->onValueChanged.Add(While(this, [this, i](bool) { Choose(int(i)); }));
         row->SetActive(true);
     }
     sample->SetActive(false);
@@ -116,7 +116,8 @@ void Dropdown::Show() {
     list->SetActive(true);
 
     blocker_ = CreateBlocker(*canvas->Root());
-    if (Button* button = blocker_ ? blocker_->GetComponent<Button>() : nullptr) button->onClick.Add([this] { Hide(); });
+    if (Button* button = blocker_ ? blocker_->GetComponent<Button>() : nullptr)
+        button->onClick.Add(While(this, [this] { Hide(); }));
 }
 void Dropdown::Choose(int index) {
     if (!list_) return;

@@ -76,13 +76,19 @@ bool EventSystem::Execute(SceneObject* object, UiEvent kind, EventData& data) {
     bool fits = WantsPointerData(kind) ? dynamic_cast<PointerEventData*>(&data) != nullptr
                                        : kind != UiEvent::Move || dynamic_cast<AxisEventData*>(&data) != nullptr;
     if (!fits) throw ScriptError("this kind of event wants other event data");
-    // Handlers pass events on; where they do so in a circle, the innermost one gets an error.
+    // Handlers pass events on; where they do so in a circle, the innermost one gets an error, and nothing more is passed
+    // on until the outermost one ends: several handlers at each level would be millions of calls.
     static int depth = 0;
+    static bool circle = false;
     struct Level {
         Level() { ++depth; }
-        ~Level() { --depth; }
+        ~Level() {
+            if (--depth == 0) circle = false;
+        }
     };
-    if (depth >= 20) throw ScriptError(Print("{} passes an event on in a circle", object->Describe()));
+    if (circle) return false;
+    circle = depth >= 20;
+    if (circle) throw ScriptError(Print("{} passes an event on in a circle", object->Describe()));
     const Level level;
     CallScope scope;
     Ptr<EventData> keep(&data);

@@ -25,6 +25,8 @@ DESCRIBE(InputCaret) {
     type.Base<Graphic>();
 }
 
+constexpr size_t mostWritten = 1'000'000;  // some books
+
 /// UTF-16 units before a character, as the text generator counts, and back.
 static int UnitsBefore(const std::u32string& text, int character) {
     int units = 0;
@@ -73,7 +75,7 @@ std::string InputField::GetText() const {
     return Encode(text_);
 }
 void InputField::SetText(const std::string& text) {
-    std::u32string now = Decode(text);
+    std::u32string now = Decode(Text::Shortened(text, mostWritten));
     if (characterLimit > 0 && int(now.size()) > characterLimit) now.resize(size_t(characterLimit));
     if (now == text_) return;
     bool atEnd = focused_ && caret_ >= int(text_.size());  // else a long one would be seen from behind
@@ -172,14 +174,15 @@ void InputField::TypeText(const std::string& typed) {
     std::string whole;
     size_t at = 0;
     uint32_t seen = edits_ - 1;
-    for (char32_t c : Decode(typed)) {
+    const int most = characterLimit > 0 ? characterLimit : int(mostWritten);
+    for (char32_t c : Decode(Text::Shortened(typed, mostWritten))) {
         if (c == '\r' || (c == '\n' && lineType == LineType::SingleLine)) continue;
         c = Validate(c);
         if (c && onValidateInput) {
             if (seen != edits_) whole = GetText(), at = Encode(text_.substr(0, size_t(caret_))).size(), seen = edits_;
             c = onValidateInput(whole, caret_, c);  // may change text and caret
         }
-        if (!c || c > 0x10FFFF || (characterLimit > 0 && int(text_.size()) >= characterLimit)) continue;
+        if (!c || c > 0x10FFFF || int(text_.size()) >= most) continue;
         text_.insert(size_t(caret_), 1, c);
         anchor_ = ++caret_;
         changed = true;

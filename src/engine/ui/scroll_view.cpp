@@ -210,9 +210,9 @@ void ScrollView::ConnectBars(bool on) {
     for (int axis = 0; axis < 2; ++axis) {
         if (!bars[axis]) continue;
         if (!barCalls_[axis]) {
-            barCalls_[axis] = [this, axis](float value) {
+            barCalls_[axis] = While(this, [this, axis](float value) {
                 if (!showing_) SetNormalizedPosition(value, axis);
-            };
+            });
         }
         bars[axis]->onValueChanged.Remove(barCalls_[axis]);
         if (on) bars[axis]->onValueChanged.Add(barCalls_[axis]);

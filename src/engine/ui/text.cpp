@@ -129,12 +129,15 @@ void Text::Change(T& field, const T& value) {
     SetVerticesDirty();
     SetLayoutDirty();
 }
-void Text::SetText(const std::string& text) {
+std::string Text::Shortened(const std::string& text, size_t most) {
     size_t length = text.size();
-    Limit(length, size_t(100000), "the length of a text");
-    if (length == text.size()) return Change(text_, text);
-    while (length > 0 && (text[length] & 0xC0) == 0x80) --length;  // at the end of a character
-    Change(text_, text.substr(0, length));
+    Limit(length, most, "the length of a text");
+    if (length < text.size())
+        while (length > 0 && (text[length] & 0xC0) == 0x80) --length;  // at the end of a character
+    return text.substr(0, length);
+}
+void Text::SetText(const std::string& text) {
+    Change(text_, Shortened(text));
 }
 void Text::SetFont(Font* font) {
     if (font_ == font) return;

@@ -48,6 +48,9 @@ class Text : public Graphic, public ILayoutElement {
 public:
     const std::string& GetText() const { return text_; }
     virtual void SetText(const std::string& text);
+    static constexpr size_t mostBytes = 100000;
+    /// What of a text is shown at most, with a warning where something is cut off.
+    static std::string Shortened(const std::string& text, size_t most = mostBytes);
     /// Its own, else the default one.
     Font* GetFont() const { return font_ ? font_.Get() : defaultFont.Get(); }
     Font* OwnFont() const { return font_.Get(); }

@@ -26,8 +26,9 @@ void CurveDrawLine::EachFrame(float) {
         controlList.pop_back();
     }
     while (controlList.size() < wanted) {
-        if (!controlItem) {
-            engine::Warn("{} has no controlItem to copy for its control points", Describe());
+        // A copy that holds this line would draw one itself, and copy again.
+        if (!controlItem || GetTransform().IsChildOf(&controlItem->GetTransform())) {
+            engine::Warn("{} has no controlItem to copy for its control points, or lies in it", Describe());
             break;
         }
         SceneObject* made = engine::Instantiate(*controlItem, &Owner());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/game_log.h"
+#include "engine/base/limit.h"
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 #include "engine/ui/layout.h"
@@ -22,6 +23,7 @@ void UIScrollSelect::Initialize() {
     for (auto& text : textList)
         if (text) engine::Destroy(&text->Owner());
     textList.clear();
+    engine::Limit(itemNum, 1000, "UIScrollSelect.itemNum");
     itemText->Owner().SetActive(true);
     for (int i = 0; i < itemNum; ++i)
         textList.push_back(engine::Instantiate(itemText->Owner(), &contentRect->Owner())->GetComponent<engine::Text>());
@@ -53,8 +55,10 @@ void UIScrollSelect::SetRange(int start, int end, int curValue, int step) {
     if (itemNum != int(textList.size())) Initialize();
     if (!contentRect || textList.empty()) return;
     curValue = std::clamp(curValue, start, end);
+    int64_t values = (int64_t(end) - start) / step + 1;
+    engine::Limit(values, int64_t(100000), "the number of values in a UIScrollSelect");
     numList.clear();
-    for (int64_t value = start; value <= end; value += step) numList.push_back(int(value));
+    for (int64_t i = 0; i < values; ++i) numList.push_back(int(start + i * step));
     int count = int(numList.size());
     auto found = std::find(numList.begin(), numList.end(), curValue);
     selectIndex = found != numList.end() ? int(found - numList.begin()) : std::clamp(selectIndex, 0, count - 1);

@@ -154,6 +154,7 @@ TEST_F(Gate, MistakesAreNamed) {
              {"local function f() return wolf:Fail() end\nf()", "LuaState:2: it bites"},
              {"engine.Weather:Twice({})", "called with \".\", not \":\""},
              {"return engine.Wlof", "engine has no \"Wlof\" (did you mean \"Wolf\"?)"},
+             {"wolf.onCall(print)", "an engine.Event is no function: use its Add"},
              {"return engine.Wolf.teeth", "engine.Wolf.teeth belongs to the objects, not to the class"},
              {"engine.Wolf.teeth = 3", "belongs to the objects"},
              {"engine.Wolf.kingdon = 3", "(did you mean \"kingdom\"?)"},
@@ -277,7 +278,12 @@ TEST_F(Gate, ScriptsCallKeepAndWriteBackWhatTheClientSet) {
     EXPECT_FALSE(creature->onHit.Script()) << "the client's own again, not a script's function around it";
     EXPECT_EQ(creature->onHit(20), 21);
     EXPECT_THAT(Error("before('hard')"), HasSubstr("wants an integer"));
+    Creature other;
+    Let("other", &other);
+    Run("other.onHit = before");
+    EXPECT_EQ(other.onHit(20), 21);
     creature.reset();
+    EXPECT_EQ(other.onHit(20), 0) << "it ends with the creature that it uses, whoever has it";
     EXPECT_THAT(Error("before(1)"), HasSubstr("destroyed")) << "it may use what is gone";
     Run("before = nil collectgarbage()");
 }
@@ -317,6 +323,7 @@ TEST_F(Gate, ScriptsReachMemoryThroughTheirBindingsOnly) {
     lua.Globals().Set("id", int64_t(1) << 60);  // made of a C type
     EXPECT_THAT(Error("require('ffi')"), HasSubstr("no script \"ffi\""));
     EXPECT_TRUE(Run("return package.loaded.ffi == nil and package.loadlib == nil and id > 5").Bool());
+    EXPECT_THAT(Error("return id.spare[1e12]"), HasSubstr("no member"));
 }
 
 TEST_F(Gate, CountedInstancesLiveWhileAScriptHoldsThem) {
@@ -380,8 +387,39 @@ TEST_F(Gate, LoopsOverPairsAreNotCompiled) {
 TEST_F(Gate, EndlessRecursionThroughBothLanguagesIsAScriptError) {
     Creature creature;
     Let("c", &creature);
-    EXPECT_THAT(Error("function deep() c:Ask(deep) end deep()"), HasSubstr("nest too deep"));
+    EXPECT_THAT(Error("function deep() c:Ask(deep) end deep()"),
+                testing::MatchesRegex("LuaState:1: stack overflow: .*nest too deep"));
     EXPECT_EQ(Run("return 1").Number(), 1);
+}
+
+TEST_F(Gate, WhatGrowsWithoutEndIsAScriptError) {
+    const size_t before = std::exchange(mostScriptMemory, size_t(50) << 20);
+    for (const char* script :
+         {"local all = {} for i = 1, 1e9 do all[i] = {i} end", "local text = 'x' while true do text = text .. text end",
+          "kept = {} while true do kept[#kept + 1] = ('x'):rep(1000) .. #kept end"})
+        EXPECT_THAT(Error(script), HasSubstr("grows without end")) << script;
+    Let("still", std::string(1000, 'x'));  // the client has its room
+    EXPECT_EQ(Run("kept = nil collectgarbage() return #still").Number(), 1000);
+    mostScriptMemory = before;
+}
+
+TEST_F(Gate, ComplaintsNameTheScriptsLine) {
+    std::vector<LogLine> log;
+    int listener = AddLogListener([&](const LogLine& line) { log.push_back(line); });
+    Creature creature;
+    Let("c", &creature);
+    creature.onHit = [](int) { return Warn("a wolf there?"), 1; };
+    Run("\n\nc.onHit(1)");
+    Warn("without a script");
+    Run("c.onHit = function() return {}\nend");
+    creature.onHit(1);
+    RemoveLogListener(listener);
+    ASSERT_EQ(log.size(), 3u);
+    EXPECT_EQ(log[0].text, "a wolf there?");
+    EXPECT_EQ(log[0].trace, "\tcalled from LuaState:3");
+    EXPECT_EQ(log[1].trace, "");
+    EXPECT_THAT(log[2].text, testing::StartsWith("LuaState:1: what this function returns doesn't fit: the client wants "
+                                                 "an integer, not table"));
 }
 
 TEST_F(Gate, LibrariesThatCallBackNestOnlySoDeep) {
@@ -418,6 +456,15 @@ TEST_F(Gate, ScriptsThatWereDownloadedOwnNoMachine) {
                 << way << path;
         EXPECT_THAT(Error(Print("io.lines({})", path)), HasSubstr("data folder only"));
     }
+    // Nor do functions of the client that take any path.
+    Creature creature;
+    Let("c", &creature);
+    creature.onHit = [&](int writes) {
+        return CheckScriptsPath(folder.path + (writes > 1 ? "/secret" : "/data"), writes), 1;
+    };
+    EXPECT_EQ(Run("return c.onHit(1)").Number(), 1);
+    EXPECT_THAT(Error("c.onHit(2)"), HasSubstr("data folder only"));
+    CheckScriptsPath(folder.path + "/secret", true);  // the client itself may
     // A reader could else take the library's own function, which accepts byte code, from the stack.
     EXPECT_TRUE(Run("local seen load(function() for i = 1, 5 do local about = debug.getinfo(i, 'f') "
                     "seen = seen or (about and about.func) end end) return seen")

@@ -1,6 +1,7 @@
 #include "engine/ui/dropdown.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/interface_test.h"
+#include "engine/ui/scroll_view.h"
 #include "engine/ui/slider.h"
 
 namespace engine {
@@ -146,6 +147,32 @@ TEST_F(ControlsTest, SliderFollowsTheFinger) {
     EXPECT_EQ(slider->Value(), 8);
     Touch(TouchPhase::Ended, {999, 110});
     EXPECT_EQ(slider->Value(), 10);
+}
+
+/// Scripts may part what belongs together: the rest of a control outlives it, and does nothing any more.
+TEST_F(ControlsTest, PartsOutliveTheirControl) {
+    auto* bar = Picture("bar", {0, 0, 20, 100})->Owner().AddComponent<ScrollBar>();
+    auto* view = Box("view", {100, 100, 100, 100})->AddComponent<ScrollView>();
+    view->content = Box("content", {0, -200, 100, 300}, &view->Owner())->Rectangle();
+    view->verticalScrollbar = bar;
+    view->SetEnabled(false), view->SetEnabled(true);
+    view->verticalScrollbar = nullptr;
+
+    auto* dropdown = Picture("dropdown", {300, 300, 100, 40})->Owner().AddComponent<Dropdown>();
+    Image* list = Picture("Template", {0, 0, 100, 40}, {}, &dropdown->Owner());
+    dropdown->itemTemplate = list->Owner().Rectangle();
+    Picture("Item", {0, 0, 100, 40}, {}, &list->Owner())->Owner().AddComponent<Toggle>();
+    dropdown->AddOptions({"a", "b"});
+    dropdown->Show();
+    auto rows = dropdown->Owner().Find("Dropdown List")->GetComponentsBelow<Toggle>();
+    ASSERT_EQ(rows.size(), 2u);
+    for (Toggle* row : rows) row->Owner().SetParent(root);
+
+    DestroyNow(&view->Owner()), DestroyNow(&dropdown->Owner());
+    Frame();
+    bar->SetValue(0.7f);
+    for (Toggle* row : rows) row->SetOn(!row->IsOn());
+    Frame();
 }
 
 TEST_F(ControlsTest, DropdownOpensChoosesAndCloses) {
