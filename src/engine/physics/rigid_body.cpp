@@ -116,7 +116,7 @@ void Bodies::Prepare(Rigidbody& body) {
             btVector3 middle;
             float reach;
             part->shape->getBoundingSphere(middle, reach);
-            if (!(reach < 500)) {  // as large as a land, it would meet every triangle of the ground
+            if (!(reach < 100)) {  // as large as a land, it would meet every triangle of the ground
                 Warn("{} is too large to move with its body: it goes through everything", collider->Describe());
                 continue;
             }
