@@ -34,7 +34,7 @@ void BossLotteryView::SetDoorStatus(bool open) {
 }
 
 void BossLotteryView::StartLottery(int endPos) {
-    int steps = endPos < currentPos ? currentPos - endPos : currentPos + totalPos - endPos;
+    const int64_t steps = int64_t(currentPos) - endPos + (endPos < currentPos ? 0 : totalPos);
     rotateAngle = minRotateAngle + float(totalPos ? steps * 360 / totalPos : 0);
     rotateCurrentTime = 0;
     inRotate = true;

@@ -12,6 +12,7 @@ namespace ZQ::Mgr {
 
 class EventTracking {
 public:
+    virtual ~EventTracking() = default;  // so its routines know whose part it is, and end with that
     int32_t _platform = 0, _rolenum = 0, _serverid = 0, _channelId = 0;
     std::string _loginname;
 

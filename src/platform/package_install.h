@@ -11,6 +11,7 @@ namespace ZQ::Mgr {
 
 class PackageInstall {
 public:
+    virtual ~PackageInstall() = default;  // so its routines know whose part it is, and end with that
     /// True when the server has a newer one, which the player is then told.
     bool checkNewApk();
     void ShowDownloadMsg();

@@ -10,6 +10,7 @@ namespace ZQ::Mgr {
 
 class RunningRepair {
 public:
+    virtual ~RunningRepair() = default;  // so its routines know whose part it is, and end with that
     /// "openlog" switches log and error reports: off for 0.
     void SpareFuncB(const std::string& ps, int32_t pi);
     /// {updateInfo = '{"vid": 7, "resList": ["ui/bag.lua"]}'}: fetches these scripts when 7 is newer than what the

@@ -14,6 +14,7 @@ namespace ZQ::Mgr {
 
 class ScreenCapture {
 public:
+    virtual ~ScreenCapture() = default;  // so its routines know whose part it is, and end with that
     using TakePicture = engine::Callback<void(engine::Texture*)>;
 
     static inline int32_t originScreenWidth = 0, originScreenHeight = 0;

@@ -100,10 +100,15 @@ void ResourcesUpdater::StartWebClientDownLoad(engine::Ptr<ThreadEvent> job) {
         static_cast<ThreadEvent&>(*userState).dowloadSize = int32_t(received);
         return 0.0;
     };
-    client.DownloadFileCompleted = [this](const WebClientRe::Result& result) {
+    client.DownloadFileCompleted = [this, transfer = &client](const WebClientRe::Result& result) {
+        std::lock_guard guard(lockObject);
         DownLoadCompleted(static_cast<ThreadEvent&>(*result.userState), result);
+        std::erase(transfers_, transfer);
     };
+    places_ = TargetResourcesUpdater::Instance();
+    std::lock_guard guard(lockObject);  // its end waits until it is listed
     client.DownloadFileAsync(job->fileUrl, job->filePath, job);
+    transfers_.push_back(job->client);
 }
 
 void ResourcesUpdater::DownLoadCompleted(ThreadEvent& job, const WebClientRe::Result& result) {
@@ -133,9 +138,8 @@ void ResourcesUpdater::DownLoadCompleted(ThreadEvent& job, const WebClientRe::Re
 ResourcesUpdater::~ResourcesUpdater() {
     // Transfers that are still under way end without this object only after it has heard of them.
     std::unique_lock guard(lockObject);
-    while (!downloadingSubPackList.empty()) {
-        for (auto& [name, job] : downloadingSubPackList)
-            if (job->client) job->client->CancelAsync();
+    while (!transfers_.empty()) {
+        for (auto& transfer : transfers_) transfer->CancelAsync();
         guard.unlock();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         guard.lock();

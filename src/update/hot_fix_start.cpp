@@ -263,7 +263,7 @@ engine::Routine HotFix::TrySwitchTmpFlagStage(Ref<SceneObject> host) {
     const char* const buttons[] = {"UpBtn", "DownBtn", "LeftBtn", "RightBtn"};
     for (int i = 0; i < 4; ++i)
         OnClick(Part(std::string("CheatPanel/ButtonArea/") + buttons[i]),
-                [this, i] { OnClickCheatBtn(std::to_string(i + 1)); });
+                [this, keep = engine::Ptr(this), i] { OnClickCheatBtn(std::to_string(i + 1)); });
     const engine::Clock& clock = engine::World::Current().clock;
     cheatEndTime = clock.time + 2;
     while (isShowCheatFlagArea ? !flagButtons_.empty() : clock.time < cheatEndTime) co_await engine::FixedStep();
@@ -293,7 +293,7 @@ void HotFix::ShowCheatFlagArea() {
         button->GetTransform().SetLocalScale(engine::vec3(1));
         button->SetActive(true);
         SetText(button->Find("Text"), flag);
-        OnClick(button, [this, flag] {
+        OnClick(button, [this, keep = engine::Ptr(this), flag] {
             GameConst::tmpFlag = flag;
             for (auto& each : std::exchange(flagButtons_, {})) engine::Destroy(each.Get());
         });

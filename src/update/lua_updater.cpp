@@ -230,7 +230,7 @@ engine::Routine LuaUpdater::CheckLuaUpdate() {
         Format("{0}/{1}?v={2}", Given(updaterHandler)->pkgPatchLuaURL(), ListName(), PVersion::serverLuaVer);
     GameLog::Log("----->CheckLuaUpdate():请求lua的json信息:" + address);
     auto make = [address] { return engine::Make<WebRequest>(address, 5); };
-    auto fetched = ForceSuccessRequest::Fetch<WebRequest>(updaterModel, address, make, [this, address](WebRequest& r) {
+    auto read = [this, keep = engine::Ptr(this), address](WebRequest& r) {
         const FileList list = FileList::FromServer(*r.text(), address);
         list.Each([this](const FileList::View& entry) {
             if (localInfo.Has(entry.name, entry.md5.value_or(""))) return;
@@ -242,7 +242,8 @@ engine::Routine LuaUpdater::CheckLuaUpdate() {
         newVersionAvailable = luaPatchList.Count() != 0;
         GameLog::Log(Format("lua差异文件数量：{0}, isPreLoad：{1}", luaPatchList.Count(), PUtil::isPreLoad));
         if (!newVersionAvailable) SaveNewBuildVerToFile();
-    });
+    };
+    auto fetched = ForceSuccessRequest::Fetch<WebRequest>(updaterModel, address, make, read);
     co_await fetched;
 }
 
@@ -252,7 +253,8 @@ void LuaUpdater::Enqueue(const std::string& name, const ResFilesInfo& info) {
                PVersion::serverLuaVer);
     const std::string path = Format("{0}/{1}", LuaConst::scriptFolder(), name);
     auto patch = engine::Make<PatchRequest>(NewFileRequest(address, path, info, true), info);
-    patch->request->AddAction([this, patch, path, address] { OnPatchAsyncLoaded(patch, "", path, address); });
+    patch->request->AddAction(
+        [this, keep = engine::Ptr(this), patch, path, address] { OnPatchAsyncLoaded(patch, "", path, address); });
     patchRequestQueue.push_back(patch);
 }
 
@@ -308,7 +310,7 @@ void LuaUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest, cons
     StartNext(patchRequestQueue, downloadingList, MAX_DOWNLOAD_COUNT);
     if (!IsDone() || failed_.Count() == 0) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect(updaterModel, [this] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, [this, keep = engine::Ptr(this)] {
         for (auto& [name, entry] : std::exchange(failed_, {}).Snapshot()) Enqueue(name, entry);
         isAsking_ = false;
     });

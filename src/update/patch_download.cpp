@@ -48,8 +48,9 @@ void ResourcesUpdater::Enqueue(const ResPatchInfo& patch, const std::string& nam
                                             : Given(updaterHandler)->GetPatchFileURL(patch, name);
     const std::string path = PatchFolder(patch) + "/" + name;
     auto file = engine::Make<PatchRequest>(NewFileRequest(address, path, info, IsCode(name)), info);
-    file->request->AddAction(
-        [this, file, patch, path, address] { OnPatchAsyncLoaded(file, patch.buildVer, path, address); });
+    file->request->AddAction([this, keep = engine::Ptr(this), file, patch, path, address] {
+        OnPatchAsyncLoaded(file, patch.buildVer, path, address);
+    });
     patchRequestQueue.push_back(file);
 }
 
@@ -119,7 +120,7 @@ void ResourcesUpdater::OnPatchAsyncLoaded(engine::Ptr<PatchRequest> patchRequest
 void ResourcesUpdater::AskAboutFailures() {
     if (failed_.empty()) return;
     isAsking_ = true;
-    ForceSuccessRequest::AskToReconnect(updaterModel, [this] {
+    ForceSuccessRequest::AskToReconnect(updaterModel, [this, keep = engine::Ptr(this)] {
         for (auto& again : std::exchange(failed_, {})) again();
         isAsking_ = false;
     });

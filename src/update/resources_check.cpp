@@ -125,8 +125,9 @@ engine::Routine ResourcesUpdater::CheckResUpdate() {
                                             _waitContinuedTime);
         };
         auto fetched = ForceSuccessRequest::Fetch<WebRequest>(
-            updaterModel, address, make,
-            [this, address](WebRequest& request) { SortPatches(ReadPatches(*request.text(), address)); });
+            updaterModel, address, make, [this, keep = engine::Ptr(this), address](WebRequest& request) {
+                SortPatches(ReadPatches(*request.text(), address));
+            });
         co_await fetched;
     }
     if (PUtil::isOldPlayerInNewPackcage && PUtil::isBase) {
@@ -189,7 +190,7 @@ engine::Routine ResourcesUpdater::ChecSubkResUpdate() {
         engine::TheFolders().data + "/" + PUtil::getResourceVersionType() + "/res_files_diff_info.json";
     GameLog::Log("----->ChecSubkResUpdate():请求res_files_diff_info的json信息:" + address + ",写入本地:" + local);
     auto make = [address, local] { return engine::Make<WebClientReRequest>(address, local); };
-    auto read = [this, address, local](WebClientReRequest&) {
+    auto read = [this, keep = engine::Ptr(this), address, local](WebClientReRequest&) {
         const FileList list = FileList::FromServer(PUtil::LoadStringFromFile(local).value_or(""), address);
         GameLog::Log("-------读取本地res_files_diff_info文件,并释放文件");
         subPackagePatchList = TargetResourcesUpdater::Instance()->ClearAndGetDifFile(list);

@@ -137,6 +137,7 @@ private:
     std::deque<engine::Ptr<ThreadEvent>> downloadSubPackList;
     std::map<std::string, engine::Ptr<ThreadEvent>> downloadingSubPackList;
     std::vector<engine::Ptr<ThreadEvent>> failedSubPackList_;
+    std::vector<engine::Ptr<WebClientRe>> transfers_;  // under way: each tells this object of its end
     std::string lastFailure_;
     TargetResourcesUpdater* places_ = nullptr;  // where files belong, also for the transfers' thread
 };

@@ -199,7 +199,7 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
         address = engine::ToLower(channel + "/" + RemoteFolder() + ".json?v=" + Stamp());
         GameLog::Log(Format("2.1.updateUrl:{0}", address));
     }
-    auto fetched = FetchJson(address, [this](const engine::Json& json) {
+    auto fetched = FetchJson(address, [this, keep = engine::Ptr(this)](const engine::Json& json) {
         TakeConfig(json);
         PUtil::preUpdateLua = config->preUpdateLua;
         PUtil::preUpdateRes = config->preUpdateRes;
@@ -222,7 +222,7 @@ engine::Routine UpdaterHandler::Initialize(ZQ::Mgr::InitSceneUIManager*) {
 engine::Routine UpdaterHandler::RedirectUrlInfo(std::string redirectUrl) {
     const std::string address = redirectUrl + "?v=" + Stamp();
     GameLog::Log("RedirectUrl Start ---" + address);
-    auto fetched = FetchJson(address, [this](const engine::Json& json) {
+    auto fetched = FetchJson(address, [this, keep = engine::Ptr(this)](const engine::Json& json) {
         TakeConfig(json);
         _enableUpdater = PUtil::enableUpdater = config->enableUpdater;
         _serverListURL = config->serverListURL.value_or("");

@@ -1,16 +1,17 @@
 -- Scripts that make no sense: objects of any class come and go, get odd values and have their functions called, also in
 -- an odd order. Errors are all right; the client goes on, answers each of them soon and takes no gigabytes.
--- `tools/fuzz scripts` plays it for as long as one likes, each time with the next SEED. Further variables: STEPS, its
--- length; CLASSES, the only ones that are to be tried; AT_LOGIN, for a quicker start. What was done stands in odd.txt of the
--- run's folder, a line for each step; REPLAY names such a file, of which lines may be taken out.
-local seed, steps = tonumber(os.getenv "SEED" or os.date "%Y%m%d"), tonumber(os.getenv "STEPS" or 1500)
+-- `tools/fuzz scripts` plays it for as long as one likes, each time with the next SEED; tests/play/odd_scripts.lua is its
+-- short form. Further variables: STEPS, its length; CLASSES, the only ones that are to be tried; AT_LOGIN, for a quicker
+-- start. What was done stands in odd.txt of the run's folder, a line for each step; REPLAY names such a file, of which
+-- lines may be taken out.
+local function given(name) return _G[name] or os.getenv(name) end
+local seed, steps = tonumber(given "SEED" or os.date "%Y%m%d"), tonumber(given "STEPS" or 1500)
 local any, chance = math.random, function(part) return math.random() < part end
-math.randomseed(seed)
 print("SEED=" .. seed)
 
--- What ends the program or its scripts by design.
+-- What ends the program or its scripts by design: another facade knows no managers, and so no scripts.
 local left_out = { Quit = true, QuitGame = true, ToSdkQuitGame = true, GameRestart = true, RestartApp = true, HotfixRestart = true,
-                   ["ZQ.Mgr.LuaManager.Close"] = true }
+                   ["ZQ.Mgr.LuaManager.Close"] = true, ["ZQ.Core.Facade.instance"] = true, ["ZQ.AppFacade.instance"] = true }
 
 -- --- the classes, from the manual ------------------------------------------------------------------------------------
 
@@ -31,7 +32,8 @@ for line in io.lines "docs/scripting.md" do
     elseif field then
         class.enum = class.enum or tonumber(kind) ~= nil
         class.members[#class.members + 1] = {
-            name = field, kind = kind:match "^[^,]+", read_only = kind:find "read only", static = kind:find "of the class" }
+            name = field, kind = kind:match "^[^,]+", static = kind:find "of the class",
+            read_only = kind:find "read only" or left_out[class.name .. "." .. field] }
     elseif method and not left_out[method] and not left_out[class.name .. "." .. method] then
         class.members[#class.members + 1] = { name = method, arguments = arguments, static = mark == "." }
     elseif constructor then
@@ -119,13 +121,24 @@ local function call(member)
     return "(" .. table.concat(all, ",") .. ")"
 end
 
-local tried = {}
-for name in (os.getenv "CLASSES" or table.concat(names, " ")):gmatch "%S+" do tried[#tried + 1] = name end
+-- On a circle, each at a place that comes from its name: a new class takes a few steps of one seed, and leaves the others
+-- as they were.
+local circle, tried = 1000003, {}
+for name in (given "CLASSES" or table.concat(names, " ")):gmatch "%S+" do
+    local class, place = classes[name], seed
+    for i = 1, #name do place = (place * 31 + name:byte(i)) % circle end
+    if #members(class) > 0 and not class.enum and not class.record then tried[#tried + 1] = { class = class, place = place } end
+end
+table.sort(tried, function(a, b) return a.place < b.place end)
+local function any_class()
+    local place = any(0, circle)
+    for _, it in ipairs(tried) do if it.place >= place then return it.class end end
+    return tried[1].class
+end
 --- One to eight things done to one object.
 local function deed()
-    local class = classes[one(tried)]
+    local class = any_class()
     local all = members(class)
-    if #all == 0 or class.enum or class.record then return deed() end
     local lines = { ("local it=odd(%q,%d)"):format(class.name, any(0, 99)) }
     for _ = 1, one { 1, 2, 4, 8 } do
         local member = one(all)
@@ -147,7 +160,7 @@ end
 -- --- on the scripts' side --------------------------------------------------------------------------------------------
 
 dofile "tests/play/support/steps.lua"
-if os.getenv "AT_LOGIN" then   -- quicker
+if given "AT_LOGIN" then   -- quicker
     wait("zq.loginAsked and zq.panels.login.view", 60)
 else
     enter "Rowan"
@@ -169,6 +182,9 @@ game([[
         local good, thing = pcall(deed)
         if not good then return end
         keep(thing)
+        if kin["engine.Steppable"][getmetatable(thing)] then   -- nothing happens before somebody waits for it
+            engine.start(function() engine.wait(thing) end)
+        end
         if type(thing) == "table" then for i = 1, math.min(#thing, 3) do keep(thing[i]) end end
         return thing
     end
@@ -222,6 +238,7 @@ local function megabytes()
 end
 for i = 1, again and math.huge or steps do
     local line
+    math.randomseed(seed * 65537 + i)
     if again then line = again() else line = chance(0.4) and "frames " .. one { 1, 1, 1, 2, 10 } or deed() end
     if not line then break end
     done:write(line, "\n")

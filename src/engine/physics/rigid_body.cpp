@@ -108,6 +108,8 @@ void Bodies::Prepare(Rigidbody& body) {
         }
         while (state.shape.getNumChildShapes()) state.shape.removeChildShapeByIndex(0);
         quat back = glm::inverse(place.Rotation());
+        constexpr float mostReach = 100;  // metres; as large as a land, it would meet every triangle of the ground
+        const Collider* tooFar = nullptr;
         for (Collider* collider : body.Owner().GetComponentsBelow<Collider>()) {
             // Triangles have no inside that could weigh anything: only solid shapes count.
             ColliderBody* part = collider->body_.get();
@@ -116,13 +118,16 @@ void Bodies::Prepare(Rigidbody& body) {
             btVector3 middle;
             float reach;
             part->shape->getBoundingSphere(middle, reach);
-            if (!(reach < 500)) {  // as large as a land, it would meet every triangle of the ground
-                Warn("{} is too large to move with its body: it goes through everything", collider->Describe());
+            if (!(glm::distance(part->position, place.Position()) + reach < mostReach)) {
+                tooFar = collider;
                 continue;
             }
             btTransform at(Bt(back * part->turn), Bt(back * (part->position - place.Position())));
             state.shape.addChildShape(at, part->shape.get());
         }
+        if (tooFar)
+            Warn("{} is too large to move with its body, or too far from it: it goes through everything",
+                 tooFar->Describe());
         if (!state.body) {
             btRigidBody::btRigidBodyConstructionInfo info(1, nullptr, &state.shape, {1, 1, 1});
             state.body = std::make_unique<btRigidBody>(info);

@@ -6,5 +6,7 @@
 template <>
 struct engine::Convert<engine::Routine> {
     static const char* Name() { return "routine"; }
-    static void Push(lua_State* L, const Routine& routine) { Convert<Ptr<Steppable>>::Push(L, routine.Shared()); }
+    static void Push(lua_State* L, const Routine& routine) {
+        Convert<Ptr<Steppable>>::Push(L, routine.KeepOwner().Shared());
+    }
 };

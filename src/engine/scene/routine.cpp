@@ -17,6 +17,7 @@ public:
         if (!handle_) return false;
         if (running_) return true;
         Ptr<Body> keep(this);  // it may drop the last handle on itself
+        if (OwnerEnded()) return End(), false;
         running_ = true;
         inner_ = nullptr;
         ask_ = nullptr;
@@ -24,7 +25,7 @@ public:
         handle_.resume();
         running_ = false;
         // The frame goes with the end, not with the last handle: its arguments often hold the owner.
-        if (handle_.done()) std::exchange(handle_, nullptr).destroy();
+        if (handle_.done()) End();
         return bool(handle_);
     }
     bool StepByHand() override { return !running_ && Step(); }
@@ -32,6 +33,7 @@ public:
     bool Done() const override { return !handle_; }
     Moment When() const override { return wait_.When(); }
     bool Over() override {
+        if (OwnerEnded()) return true;
         if (!ask_) return wait_.Over();
         try {
             return ask_(me_);
@@ -40,6 +42,8 @@ public:
             return true;
         }
     }
+    Ptr<const Counted> Needs() const override { return handle_ ? handle_.promise().counted : nullptr; }
+    void KeepOwner() { owner_ = Needs(); }
     void RaiseFault() {
         if (fault_) std::rethrow_exception(std::exchange(fault_, nullptr));
     }
@@ -49,6 +53,13 @@ public:
     void Note(Ptr<Steppable> inner) { inner_ = std::move(inner); }
 
 private:
+    bool OwnerEnded() const { return handle_ && handle_.promise().object.Ended(); }
+    void End() {
+        std::exchange(handle_, nullptr).destroy();
+        owner_ = nullptr;
+    }
+
+    Ptr<const Counted> owner_;  // for `KeepOwner`
     Handle handle_;
     bool running_ = false;
     ClockWait wait_;
@@ -57,6 +68,17 @@ private:
     std::exception_ptr fault_;
     Ptr<Steppable> inner_;
 };
+
+void Routine::promise_type::SetOwner(const Counted* itsCounted, const Object* itsObject) {
+    object = itsObject;
+    // What nobody holds is a member or a variable of its maker, who keeps it.
+    if (itsCounted && itsCounted->Holders()) counted = itsCounted;
+}
+
+const Routine& Routine::KeepOwner() const {
+    if (body_) static_cast<Body&>(*body_).KeepOwner();
+    return *this;
+}
 
 Routine Routine::promise_type::get_return_object() {
     return Routine(Ptr<Steppable>(new Body(Handle::from_promise(*this))));
@@ -103,24 +125,27 @@ void Routine::RaiseFault(Body* body) {
     body->RaiseFault();
 }
 
-/// Adds what the last of them waits for, and what that waits for, and so on.
-static void AddInner(std::vector<Ptr<Steppable>>& stack) {
-    while (!stack.empty() && stack.back() && !stack.back()->Done()) {
-        auto inner = stack.back()->Inner();
+void RoutineStack::Add(Ptr<Steppable> work) {
+    if (work) levels_.push_back({work->Needs(), std::move(work)});
+}
+void RoutineStack::AddWaited() {
+    while (!Empty() && !Innermost()->Done()) {
+        auto inner = Innermost()->Inner();
         if (!inner) return;
-        stack.push_back(inner);
+        Add(std::move(inner));
     }
 }
 
 void FinishNow(Ptr<Steppable> steppable) {
-    std::vector<Ptr<Steppable>> stack{std::move(steppable)};
-    AddInner(stack);  // what it waits for already comes first
-    while (!stack.empty()) {
-        auto top = stack.back();
-        if (top && top->StepByHand()) {
-            if (auto inner = top->Inner()) stack.push_back(inner);
-        } else if (!top || top->Done()) {
-            stack.pop_back();
+    RoutineStack stack;
+    stack.Add(std::move(steppable));
+    stack.AddWaited();
+    while (!stack.Empty()) {
+        auto top = stack.Innermost();
+        if (top->StepByHand()) {
+            stack.Add(top->Inner());
+        } else if (top->Done()) {
+            stack.Pop();
         } else {
             return;
         }
@@ -128,31 +153,31 @@ void FinishNow(Ptr<Steppable> steppable) {
 }
 
 RoutineRun::RoutineRun(Ptr<Steppable> routine, std::string who) : who_(std::move(who)) {
-    if (routine) stack_.push_back(std::move(routine));
-    AddInner(stack_);  // one that was stopped inside another wait goes on with what it waited for
+    stack_.Add(std::move(routine));
+    stack_.AddWaited();  // one that was stopped inside another wait goes on with what it waited for
 }
 
 bool RoutineRun::WaitOver() {
-    if (stack_.empty()) return false;
+    if (stack_.Empty()) return false;
     try {
-        return stack_.back()->Done() || stack_.back()->Over();
+        return stack_.Innermost()->Done() || stack_.Innermost()->Over();
     } catch (const std::exception& error) {
         LogException(error, who_);
-        stack_.pop_back();  // the routine that waited for it goes on
+        stack_.Pop();  // the routine that waited for it goes on
         return true;
     }
 }
 
 bool RoutineRun::WaitedRunEnded() const {
-    return !stack_.empty() && dynamic_cast<const RoutineRun*>(stack_.back().Get()) && stack_.back()->Done();
+    return !stack_.Empty() && dynamic_cast<const RoutineRun*>(stack_.Innermost().Get()) && stack_.Innermost()->Done();
 }
 
 void RoutineRun::Advance() {
     if (running_) return;
     Ptr<RoutineRun> keep(this);
     running_ = true;
-    while (!stopped_ && !stack_.empty()) {
-        auto top = stack_.back();  // counted: it may stop or drop itself inside
+    while (!stopped_ && !stack_.Empty()) {
+        auto top = stack_.Innermost();  // counted: it may stop or drop itself inside
         bool more = false;
         try {
             more = top->Step();
@@ -161,18 +186,18 @@ void RoutineRun::Advance() {
         }
         if (stopped_) break;
         if (!more) {
-            stack_.pop_back();  // the outer one goes on in the same call
+            stack_.Pop();  // the outer one goes on in the same call
             continue;
         }
         auto inner = top->Inner();
         if (!inner) break;
-        stack_.push_back(inner);
+        stack_.Add(std::move(inner));
     }
     running_ = false;
 }
 
 bool RoutineRun::StepByHand() {
-    if (!running_ && !stopped_ && !stack_.empty()) FinishNow(stack_.front());
+    if (!running_ && !stopped_ && !stack_.Empty()) FinishNow(stack_.Outermost());
     Advance();
     return false;
 }

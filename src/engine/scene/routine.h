@@ -25,6 +25,7 @@
 ///   - Each frame all waits are judged first, then those that are over go on.
 ///   - A stopped routine that is started again goes on where it stopped. It may stop itself while it runs.
 ///   - It ends with its component, and when its object becomes inactive; not when only the component is disabled.
+///   - While it runs it keeps the counted object whose method it is; one of an `Object` ends with that, whoever hosts it.
 ///   - An error ends the routine, is logged, and the routine that waited for it goes on.
 /// g++ 12 destroys some temporaries beside `co_await` twice: closures that capture an owner, aggregates with members
 /// that own something. Name them in a line of their own.
@@ -44,6 +45,8 @@ public:
     virtual bool Over() { return true; }
     virtual bool Done() const = 0;
     virtual Moment When() const { return Moment::Frame; }
+    /// What has to be there as long as somebody drives it.
+    virtual Ptr<const Counted> Needs() const { return nullptr; }
     /// For `FinishNow`: gets on without waiting for frames. False when that was all: it has ended, or can't be hurried.
     virtual bool StepByHand() { return Step(), false; }
 };
@@ -84,7 +87,20 @@ public:
     using Handle = std::coroutine_handle<promise_type>;
 
     struct promise_type {
+        promise_type() = default;
+        /// Of a method: its object comes first. g++ 12 has a reference to a reference there.
+        template <class T>
+        using Bare = std::remove_reference_t<std::remove_reference_t<T>>;
+        template <class Owner, class... Arguments>
+        requires requires(const Bare<Owner>& it) { dynamic_cast<const void*>(&it); }  // has a class to ask for
+        explicit promise_type(Owner&& owner, Arguments&&...) {
+            const Bare<Owner>& it = owner;
+            SetOwner(dynamic_cast<const Counted*>(&it), dynamic_cast<const Object*>(&it));
+        }
+
         Body* body = nullptr;
+        const Counted* counted = nullptr;  // one of them is the owner, if it has one
+        Ref<const Object> object;
         Routine get_return_object();
         std::suspend_always initial_suspend() noexcept { return {}; }
         std::suspend_always final_suspend() noexcept { return {}; }
@@ -126,12 +142,17 @@ public:
             return Note(Ptr<Steppable>(inner));
         }
         Nested Note(Ptr<Steppable> inner);
+
+    private:
+        void SetOwner(const Counted* itsCounted, const Object* itsObject);
     };
 
     Routine() = default;
     const Ptr<Steppable>& Shared() const { return body_; }
     explicit operator bool() const { return bool(body_); }
     bool Done() const { return !body_ || body_->Done(); }
+    /// For who takes it out of sight of its object: keeps that from now on until the end.
+    const Routine& KeepOwner() const;
     /// For who steps it without a host.
     bool Step() { return body_ && body_->Step(); }
 
@@ -142,6 +163,25 @@ private:
     Ptr<Steppable> body_;
 };
 
+/// Routines that wait for one another, the innermost last.
+class RoutineStack {
+public:
+    bool Empty() const { return levels_.empty(); }
+    const Ptr<Steppable>& Outermost() const { return levels_.front().work; }
+    const Ptr<Steppable>& Innermost() const { return levels_.back().work; }
+    void Add(Ptr<Steppable> work);  // none is fine
+    /// What the innermost waits for already, and what that waits for, and so on.
+    void AddWaited();
+    void Pop() { levels_.pop_back(); }
+
+private:
+    struct Level {
+        Ptr<const Counted> needed;  // goes last
+        Ptr<Steppable> work;
+    };
+    std::vector<Level> levels_;
+};
+
 /// A routine under way, as its host drives it. Keep it to stop the routine; dropping it does not stop it.
 class RoutineRun : public Steppable {
 public:
@@ -149,6 +189,11 @@ public:
 
     /// Ends the run; the routine itself can be started again and goes on there.
     void Stop() { stopped_ = true; }
+    /// Its host has no more use for it. What still holds the run no longer holds the routine, which may hold that.
+    void LetGo() {
+        stopped_ = true;
+        if (!running_) stack_ = {};
+    }
     /// Judges the wait, then goes on: the two halves of a frame.
     bool WaitOver();
     void Advance();
@@ -157,12 +202,12 @@ public:
 
     bool Step() override { return !Done(); }
     bool Over() override { return Done(); }
-    bool Done() const override { return stopped_ || stack_.empty(); }
+    bool Done() const override { return stopped_ || stack_.Empty(); }
     bool StepByHand() override;
-    Moment WaitsFor() const { return stack_.empty() ? Moment::Frame : stack_.back()->When(); }
+    Moment WaitsFor() const { return stack_.Empty() ? Moment::Frame : stack_.Innermost()->When(); }
 
 private:
-    std::vector<Ptr<Steppable>> stack_;  // the innermost last
+    RoutineStack stack_;
     std::string who_;
     bool stopped_ = false, running_ = false;
 };

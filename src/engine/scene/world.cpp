@@ -95,7 +95,7 @@ void World::Shutdown() {
         while (!scenes_.empty()) DestroyScene(scenes_.back());
         DestroyAll(persistent_);
     } while (!scenes_.empty());  // the last ones may have left something behind
-    runs_.clear();
+    for (auto& hosted : std::exchange(runs_, {})) hosted.run->LetGo();
     delayed_.clear();
     FreeEnded();
 }
@@ -180,9 +180,24 @@ void World::Frame(double seconds) {
 }
 
 void World::FixedSteps() {
+    constexpr int most = 20;  // of the longest frame at ordinary speed: all are done, however slow the machine
     owedStepTime_ += double(clock.delta);
     float frameDelta = clock.delta;
-    while (owedStepTime_ >= double(clock.fixedDelta) && clock.fixedDelta > 0) {
+    const int64_t start = Ticks();
+    for (int done = 0; owedStepTime_ >= double(clock.fixedDelta) && clock.fixedDelta > 0; ++done) {
+        if (done >= most && SecondsOf(Ticks() - start) > 1) {
+            struct Told {
+                explicit Told(World&) {}
+                bool already = false;
+            };
+            if (!std::exchange(Get<Told>().already, true))
+                Warn(
+                    "the fixed steps of one frame take more than a second, at {} times the game's speed: those that "
+                    "are left fall out",
+                    clock.timeScale);
+            owedStepTime_ = 0;
+            break;
+        }
         owedStepTime_ -= double(clock.fixedDelta);
         clock.fixedTime += double(clock.fixedDelta);
         clock.delta = clock.fixedDelta;
@@ -285,7 +300,11 @@ void World::RunRoutines(Moment moment) {
             ended |= run->Done();
         }
     }
-    std::erase_if(runs_, [](auto& hosted) { return hosted.run->Done() || !hosted.host; });
+    auto isOver = [](const HostedRun& hosted) { return hosted.run->Done() || !hosted.host; };
+    std::vector<HostedRun> over;  // what goes with them may start others
+    std::ranges::copy_if(runs_, std::back_inserter(over), isOver);
+    std::erase_if(runs_, isOver);
+    for (auto& hosted : over) hosted.run->LetGo();
 }
 
 void World::RunDelayed() {

@@ -231,6 +231,72 @@ TEST_F(RoutineTest, ItEndsWithItsComponentAndWithTheObjectsActivity) {
     EXPECT_EQ(host->StartRoutine(Count("x", 9)), nullptr);
 }
 
+/// Its routine needs it after each wait.
+class WorkPart {
+public:
+    virtual ~WorkPart() = default;
+    std::string name = "a name that is too long to lie in the object itself";
+    Routine Work() {
+        for (int i = 0; i < 3; ++i) {
+            steps.push_back(name.substr(0, 6) + std::to_string(i));
+            co_await NextFrame();
+        }
+    }
+    Routine WaitToWork() {
+        auto named = [this] { return name.empty(); };
+        co_await Until(named);
+    }
+};
+class CountedWork : public Counted, public WorkPart {
+public:
+    ~CountedWork() override { steps.push_back("gone"); }
+    Ptr<RoutineRun> run;
+};
+class WorkHost : public Component, public WorkPart {};
+DESCRIBE(WorkHost) {
+    type.Base<Component>();
+}
+
+TEST_F(RoutineTest, AMethodsObjectIsThereAsLongAsItRuns) {
+    host->StartRoutine(Make<CountedWork>()->Work());
+    EXPECT_THAT(Steps(), ElementsAre("a name0"));
+    EXPECT_THAT(After(), ElementsAre("a name1"));
+    EXPECT_THAT(After(), ElementsAre("a name2"));
+    EXPECT_THAT(After(), ElementsAre("gone"));
+
+    auto holdsItsRun = Make<CountedWork>();
+    holdsItsRun->run = host->StartRoutine(holdsItsRun->Work());
+    holdsItsRun = nullptr;
+    host->StopRoutines();
+    EXPECT_THAT(After(), ElementsAre("a name0", "gone"));
+
+    Routine forScripts = Make<CountedWork>()->Work().KeepOwner();
+    host->StartRoutine(forScripts);
+    for (int i = 0; i < 3; ++i) After();
+    EXPECT_TRUE(forScripts.Done());
+    steps.clear();
+
+    CountedWork nobodys;  // belongs to this function
+    host->StartRoutine(nobodys.Work());
+    host->StopRoutines();
+    EXPECT_THAT(After(), ElementsAre("a name0"));
+}
+
+TEST_F(RoutineTest, AMethodEndsWithItsObjectWhoeverHostsIt) {
+    static auto waiting = [](Routine work) -> Routine {
+        co_await work;
+        steps.push_back("goes on");
+    };
+    auto* worker = host->Owner().AddComponent<WorkHost>();
+    host->StartRoutine(waiting(worker->Work()));
+    host->StartRoutine(waiting(worker->WaitToWork()));
+    Routine later = worker->Work();
+    DestroyNow(worker);
+    EXPECT_THAT(After(), ElementsAre("a name0", "goes on", "goes on"));
+    EXPECT_TRUE(host->StartRoutine(later)->Done());
+    EXPECT_THAT(Steps(), IsEmpty());
+}
+
 TEST_F(RoutineTest, AFailureEndsOneAndWhoWaitsGoesOn) {
     static auto failing = []() -> Routine {
         co_await NextFrame();
