@@ -51,8 +51,8 @@ void Transform::Moved() {
 }
 void Transform::TreeChanged() {
     SceneObject* owner = OwnerOrNone();
-    if (!OnInterface(owner)) return;
-    ShapeChanged();
+    if (OnInterface(owner)) ShapeChanged();
+    // A canvas lists all that is below it, also what lies deep among objects without a rectangle.
     for (; owner; owner = owner->Parent()) ++owner->GetTransform().treeChanges_;
 }
 void Transform::ShapeChanged() {

@@ -223,8 +223,8 @@ void GridLayoutGroup::SetLayoutVertical() {
         columns = Fitting(0), rows = Fitting(1);
     bool across = startAxis == GridAxis::Horizontal;
     int line = across ? columns : rows;
-    int usedColumns = across ? std::min(columns, count) : std::min(columns, (count + line - 1) / line);
-    int usedRows = across ? std::min(rows, (count + line - 1) / line) : std::min(rows, count);
+    int usedColumns = across ? std::min(columns, count) : std::min(columns, (count - 1) / line + 1);
+    int usedRows = across ? std::min(rows, (count - 1) / line + 1) : std::min(rows, count);
     vec2 required(float(usedColumns) * step.x - spacing.x, float(usedRows) * step.y - spacing.y);
     vec2 start(StartOffset(0, required.x), StartOffset(1, required.y));
     bool fromRight = startCorner == GridCorner::UpperRight || startCorner == GridCorner::LowerRight;

@@ -159,6 +159,19 @@ TEST_F(CanvasTest, OnlyWhatChangedIsMadeAgain) {
     EXPECT_EQ(ui.Elements(nullptr, {800, 600}).size(), 2u);
 }
 
+TEST_F(CanvasTest, ForgetsWhatIsDestroyedDeepAmongObjectsWithoutARectangle) {
+    Image* picture = Picture("red", {100, 100, 100, 100}, {1, 0, 0, 1});
+    SceneObject* deep = world.NewObject("inner", world.NewObject("outer", &picture->Owner()));
+    deep = world.NewObject("innermost", deep);
+    Frame();
+    DestroyNow(deep);
+    Frame();
+    Transform& place = picture->GetTransform();
+    place.SetLocalPosition(place.LocalPosition() + vec3(10, 0, 0));  // all below is placed again
+    Frame();
+    EXPECT_EQ(HitsAt({170, 150}).size(), 1u);
+}
+
 TEST_F(CanvasTest, ALongCanvasLeavesTheOthersOnTheScreen) {
     Picture("red", {100, 100, 100, 100}, {1, 0, 0, 1});
     Frame();
