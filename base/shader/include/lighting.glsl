@@ -83,7 +83,7 @@ HALF float MainShadow(vec3 world, vec4 start) {
 #ifdef _MAIN_LIGHT_SHADOWS
     vec3 place = ShadowPlace(start.xyz);
     if (InsideMap(place)) {
-#if defined(_SHADOWS_SOFT) && defined(ENG_FRAGMENT) && !(defined(LIT_AT_POINTS) && defined(SHADOW_SPLITS))
+#if defined(_SHADOWS_SOFT) && defined(ENG_FRAGMENT)
 #define SHADOW_IN SoftShadow
 #else
 #define SHADOW_IN(map, place, texel) texture(map, place)
@@ -93,11 +93,7 @@ HALF float MainShadow(vec3 world, vec4 start) {
 #ifdef MOVING_SHADOWS
         vec4 at = vec4(place.xy, -place.xy);
         if (all(greaterThan(at, eng_MovingShadows[0])) || all(greaterThan(at, eng_MovingShadows[1])))
-#ifdef LIT_AT_POINTS
-            lit = min(lit, texture(eng_MovingShadowmap, place));
-#else
             lit = min(lit, SHADOW_IN(eng_MovingShadowmap, place, texel * vec4(2.0, 2.0, 0.5, 0.5)));   // it is half as fine
-#endif
 #endif
         // Over the last fifth they end softly.
         lit = mix(lit, 1.0, clamp(start.w * eng_ShadowEnd - 4.0, 0.0, 1.0));

@@ -1,16 +1,14 @@
 // The surface shared by scene objects and figures: picture, tint, normal map, and metal / smoothness / occlusion.
 // Vertex colours tint it; they are sRGB, as people pick them.
+#include "lighting.glsl"
+#include "toon.glsl"
+#include "color.glsl"
+
 // Far away, and on small things, the points work out the light and the fog, unless the normal counts at each pixel.
 #if defined(COARSE_LIGHT) && !defined(_NormalTex_SET) && !defined(_PBRTex_SET) && !defined(_OcclusionTex_SET) && \
     !defined(REFLECTION_ON) && !defined(HIGH_LIGHT_ON) && !defined(LIGHT_VIEW) && !defined(TOON_LIGHT) && \
     !defined(BAKED_SUN) && !defined(SHADOWS_SHADOWMASK)
 #define LIT_AT_POINTS
-#endif
-#include "lighting.glsl"
-#include "toon.glsl"
-#include "color.glsl"
-
-#ifdef LIT_AT_POINTS
 VARYING HALF vec3 vSun;
 VARYING HALF vec3 vShine;
 VARYING HALF vec4 vFog;

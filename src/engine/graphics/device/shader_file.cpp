@@ -268,9 +268,9 @@ private:
             else
                 Fault("stencil takes compare, reference, read, write, pass, fail or depthfail");
         } else {
-            static const std::vector<std::string> known{"blend",    "blendop", "depth",   "write",    "cull",
-                                                        "mask",     "bias",    "lines",   "stencil",  "keywords",
-                                                        "vertex",   "fragment", "compute", "pass",    "shared"};
+            static const std::vector<std::string> known{"blend",  "blendop",  "depth",   "write",   "cull",
+                                                        "mask",   "bias",     "lines",   "stencil", "keywords",
+                                                        "vertex", "fragment", "compute", "pass",    "shared"};
             Fault(Print("\"{}\" is not known in a pass{}", head, DidYouMean(head, known)));
         }
     }
