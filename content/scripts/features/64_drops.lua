@@ -28,6 +28,7 @@ end
 function Drop:remove()
     -- The client clears away what has lain there for 50 minutes; by now its object may be another's.
     if engine.gone(self.object) or self.object:GetComponent(ZQ.FwGame.DropItemView).gbId ~= tostring(self.id) then return end
+    self.object:SetActive(true)   -- the wardrobe may hide it, and the next thing would get it hidden
     if self.taker ~= zq.server.id then return drops:DestroyDropItem(self.object) end
     zq.sounds.play("event:/UI/ui_coin")
     drops:PickUpDropItem(self.object)
