@@ -39,13 +39,16 @@ wait("zq.server.state == 'playing' and zq.panels.menu.view and not zq.panels.sce
 check(game("return zq.server.name") == "小明 Ann")
 seconds(0.5)
 
--- The bag shows what the server gave; using something takes it away.
+-- The bag shows what the server gave; who is well keeps it.
 tap("Bag")
 wait("zq.panels.bag.view", 10)
 seconds(0.4)
 check(table.concat(texts(), "|"):find("Honey cake", 1, true), "no honey cake in the bag")
 tap("Use")
 seconds(0.5)
+check(table.concat(texts(), "|"):find("You feel fine already.", 1, true), "food was eaten for nothing")
+tap("OK")
+seconds(0.3)
 key("escape")
 seconds(0.3)
 
