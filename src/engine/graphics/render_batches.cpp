@@ -137,10 +137,10 @@ void RenderContext::FindPasses(Use& use, const DrawingSettings& settings) {
             if (passes[p].compute.empty() && (passes[p].tag ? passes[p].tag : untagged) == tag)
                 use.passes.push_back(int32_t(p));
     }
-    use.lines = -1;
+    use.lines = 0;
     for (int32_t pass : use.passes) {
         const float width = use.shader->LineWidth(pass, {use.values});
-        use.lines = pass == use.passes[0] || width < 0 ? width : std::max(width, use.lines);
+        use.lines = width < 0 || use.lines < 0 ? -1 : std::max(width, use.lines);
         const auto& keywords = passes[size_t(pass)].keywords;
         use.shadowed |= std::ranges::find(keywords, shadows) != keywords.end();
         use.coarse |= std::ranges::find(keywords, coarse) != keywords.end();
@@ -353,6 +353,7 @@ void RenderContext::CollectKeys(const ItemSet& set, const CullingResults& result
     for (Key& key : keys_) {
         const ItemInfo& info = set.info[key.item];
         const uint64_t rank = uses_[info.use].rank;
+        // Equal levels of a mesh follow each other, too: they become one draw.
         if (settings.sorting == Sorting::None)
             key.key = rank << 40 | uint64_t(info.geometry) << 8 | VariantOf(info, settings);
         else
