@@ -16,7 +16,7 @@
 
 namespace engine {
 namespace {
-constexpr size_t kSmall = 64 * 3;  // indices
+constexpr size_t kSmall = 24 * 3;  // indices
 
 void OrderTriangles(std::span<uint32_t> indices, const MeshData& mesh) {
     if (indices.empty()) return;
@@ -139,8 +139,8 @@ void MakeLevels(MeshData& mesh, const MeshKind& kind) {
     size_t before = mesh.indices.size() / 3;
     // Who stands within its bounds sees all of it: a shader may lift a flat ground by its points.
     const float least = size * 0.0005f;
-    for (size_t aim = before; aim > kSmall / 24;) {
-        aim = simplifier.GoTo(aim * 5 / 8, least);
+    for (size_t aim = before; aim > 8;) {
+        aim = simplifier.GoTo(aim * 3 / 4, least);
         const float error = std::max(simplifier.Error(), least);
         if (error > size / 2) break;
         MeshLevel level;
@@ -151,7 +151,7 @@ void MakeLevels(MeshData& mesh, const MeshKind& kind) {
             if (solids) part = solids->Seen(part, level.error / 2);
             count += part.size() / 3;
         }
-        if (count * 5 > before * 4) break;  // hardly coarser than the one before
+        if (count * 10 > before * 9) break;  // hardly coarser than the one before
         before = count;
         for (size_t i = 0; i < parts.size(); ++i) {
             OrderTriangles(parts[i], mesh);

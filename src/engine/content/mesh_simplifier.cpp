@@ -230,7 +230,7 @@ struct MeshSimplifier::Work {
     double Cost(uint32_t from, uint32_t to) {
         constexpr double kNever = std::numeric_limits<double>::infinity();
         // A plane goes on where a curved surface bends away from it: the step looks farther than what one sees.
-        double cost = std::max(planes[from].From(places[to]) * 0.6, edges[from].From(places[to]) * 2);
+        double cost = std::max(planes[from].From(places[to]) * 0.45, edges[from].From(places[to]) * 2);
         moves.clear(), heirs.clear(), shownThere.clear();
         for (uint32_t i : around[to])
             if (!Has(triangles[i], from)) shownThere.push_back(CornerAt(triangles[i], to));
@@ -255,7 +255,7 @@ struct MeshSimplifier::Work {
                 unlike += least;
                 heirs.emplace_back(vertex, heir);
             }
-        return std::max(cost, 1.5 * std::sqrt(unlike));
+        return std::max(cost, 1.7 * std::sqrt(unlike));
     }
     uint32_t CornerAt(const Triangle& t, uint32_t place) const {
         return *std::ranges::find(t.vertices, place, [&](uint32_t vertex) { return placeOf[vertex]; });

@@ -29,6 +29,7 @@ CullingParameters CullingParameters::Of(Camera& camera) {
     p.orthographic = camera.orthographic;
     p.farPlane = camera.farPlane;
     p.wanted = camera.wanted;
+    p.blur = camera.blur;
     Rect pixels = camera.PixelRect();
     p.pixels = {pixels.width, pixels.height};
     return p;

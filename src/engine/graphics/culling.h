@@ -26,12 +26,13 @@ struct CullingParameters {
     float shadowDistance = 60;
     vec2 pixels{1};  // size of the picture
     Rect wanted{0, 0, 1, 1};
+    float blur = 1;
     /// How far a coarser level of a mesh may lie beside the full one, in pixels. 0: only full ones.
     float meshError = 0.5f;
     static CullingParameters Of(Camera& camera);
     /// How much of what is so far away a pixel shows, in metres.
     float Pixel(float distance) const {
-        return 2 / std::max(std::abs(projection[1][1]) * pixels.y, 1e-6f) * (orthographic ? 1 : distance);
+        return 2 * blur / std::max(std::abs(projection[1][1]) * pixels.y, 1e-6f) * (orthographic ? 1 : distance);
     }
 };
 

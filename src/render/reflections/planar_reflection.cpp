@@ -85,6 +85,7 @@ void PlanarReflection::Mirror() {
     drawn_ = true;
     Place(*main);
     reflectCamera->invertCulling = true;
+    reflectCamera->blur = 4;  // waves, and a picture that is finer than what is seen of it
     reflectCamera->target = reflectRT;
     reflectCamera->Render();
     if (!reflectCamera) return;  // a listener may have destroyed it
