@@ -249,6 +249,8 @@ class Mesh:
             p, known = group["position"], {}
             middle = lambda t, axis: sum(p[corner][axis] for corner in t)
             triangles = [t for t in group["triangles"] if inside(middle(t, 0) / 3, middle(t, 2) / 3)]
+            if not triangles:
+                continue
             for t in triangles:
                 for corner in t:
                     known.setdefault(corner, len(known))

@@ -1190,11 +1190,15 @@ def ground():
             return P.mix(P.GRASS, P.AMBER if v > 0 else P.LEAF_DARK, abs(v) * 0.45)
 
         m.shell(points, faces, green, 80)
-    # In quarters: an object takes the four strongest lamps, and six stand round the square.
-    quarters = Model("ground")
-    for name, a, b in (("ground_ne", 1, 1), ("ground_nw", -1, 1), ("ground_se", 1, -1), ("ground_sw", -1, -1)):
-        quarters.node(name, mesh=m.side(name, lambda x, z: x * a > 0 and z * b > 0))
-    return quarters, m
+    # In pieces: an object takes the four strongest lamps, and six stand round the square; and only near ones need light
+    # and moving shadows at each pixel.
+    pieces = Model("ground")
+    piece = lambda x: min(max(math.floor(x / 7), -3), 2) + 3
+    for i in range(6):
+        for k in range(6):
+            name = "ground_%d%d" % (i, k)
+            pieces.node(name, mesh=m.side(name, lambda x, z, at=(i, k): (piece(x), piece(z)) == at))
+    return pieces, m
 
 
 def hills():
