@@ -230,7 +230,7 @@ struct MeshSimplifier::Work {
     double Cost(uint32_t from, uint32_t to) {
         constexpr double kNever = std::numeric_limits<double>::infinity();
         // A plane goes on where a curved surface bends away from it: the step looks farther than what one sees.
-        double cost = std::max(planes[from].From(places[to]) * 0.45, edges[from].From(places[to]) * 2);
+        double cost = std::max(planes[from].From(places[to]) * 0.5, edges[from].From(places[to]) * 2);
         moves.clear(), heirs.clear(), shownThere.clear();
         for (uint32_t i : around[to])
             if (!Has(triangles[i], from)) shownThere.push_back(CornerAt(triangles[i], to));
