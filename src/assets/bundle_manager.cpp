@@ -51,9 +51,7 @@ std::string BundleTask::GetDependenciesError() const {
 /// Neither on the device nor in the manifest: that was told when it was looked for.
 static bool IsUnknown(const std::string& name) {
     auto* list = BundleManager::manifest.Get();
-    if (!list || !list->manifest) return false;
-    auto known = list->manifest->Bundles();
-    return std::ranges::find(known, name) == known.end() &&
+    return list && list->manifest && !list->manifest->Find(name) &&
            !engine::FileExists(BundleManager::GetBundlePathForLoadFromFile(name));
 }
 

@@ -34,7 +34,6 @@
 #include "update/server_list_updater.h"
 
 namespace ZQ::SceneEntry {
-using engine::Value;
 using Utility::Format;
 using Utility::GameLog;
 using Utility::PrefsUtil;

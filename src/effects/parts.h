@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+
+#include "engine/base/random.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/world.h"
 
@@ -32,6 +35,16 @@ void PutBack(const engine::Ref<T>& part) {
 }
 inline void ResetLocal(engine::Transform& place) {
     place.SetLocal(engine::vec3(0), engine::identity, engine::vec3(1));
+}
+
+/// A bone of who has gone lies in its pool, asleep.
+inline void ForgetSleeper(engine::Ref<engine::Transform>& bone) {
+    if (bone && !bone->Owner().Active()) bone = nullptr;
+}
+
+/// A count by chance: both ends can come, the first one where the last is less.
+inline int OneOf(int first, int last) {
+    return engine::TheRandom().Int(first, int(std::min<int64_t>(int64_t(std::max(first, last)) + 1, INT32_MAX)));
 }
 
 /// Game time in seconds.

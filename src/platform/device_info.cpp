@@ -4,6 +4,7 @@
 #include "engine/base/log.h"
 #include "engine/phone/phone.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Utility {
 using engine::Phone;
@@ -152,6 +153,7 @@ void DeviceInfo::OpenAppDetailIntent(const std::string& pkgName) {
     AskIfThere("gotoAppDetailIntent", {pkgName.empty() ? "com.brellix.glimora" : pkgName});
 }
 void DeviceInfo::SaveScreenShootToLocal(const std::string& picPath, const std::string& picName) {
+    engine::CheckScriptsPath(picPath, false);
     AskPhone("savePng", {picName, picPath});  // the phone wants the name first
 }
 void DeviceInfo::RestartApp() {

@@ -20,6 +20,7 @@ void GlobalSceneData::EachFrame(float) {
 }
 /// After the volumes of this frame.
 void GlobalSceneData::EachLateFrame(float) {
+    if (Instance && Instance != this) return WhenDisabled();
     PublishFog(useGlobalFog);
     PublishHeightFog(useHeightFog);
     PublishAround(useCharactorLight);

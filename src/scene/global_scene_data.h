@@ -6,10 +6,11 @@
 #include "engine/graphics/texture.h"
 #include "engine/scene/component.h"
 
-/// The lighting that a scene's author chose, one component a scene: volumes blend it. Shaders read the fog where
-/// `useGlobalFog` is set, in place of the render settings' own; the fog over the ground where `useHeightFog` is, and the
-/// light around figures where `useCharactorLight` is. Bloom, shadows and grading come from the pipeline's asset and the
-/// camera's profile. Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
+/// The lighting that a scene's author chose, one component a scene; that of the scene that woke last counts. Volumes blend
+/// it. Shaders read the fog where `useGlobalFog` is set, in place of the render settings' own; the fog over the ground where
+/// `useHeightFog` is, and the light around figures where `useCharactorLight` is. Bloom, shadows and grading come from the
+/// pipeline's asset and the camera's profile.
+/// Threads: main thread. Example: if (auto* scene = GlobalSceneData::Instance.Get()) scene->fogEnd = 60;
 class GlobalSceneData : public engine::Component {
 public:
     using Color = engine::Color;

@@ -105,8 +105,8 @@ void ResourcesUpdater::StartWebClientDownLoad(engine::Ptr<ThreadEvent> job) {
         DownLoadCompleted(static_cast<ThreadEvent&>(*result.userState), result);
         std::erase(transfers_, transfer);
     };
-    places_ = TargetResourcesUpdater::Instance();
     std::lock_guard guard(lockObject);  // its end waits until it is listed
+    places_ = TargetResourcesUpdater::Instance();
     client.DownloadFileAsync(job->fileUrl, job->filePath, job);
     transfers_.push_back(job->client);
 }

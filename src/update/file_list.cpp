@@ -310,8 +310,10 @@ ZQ::Mgr::FileList engine::Convert<ZQ::Mgr::FileList>::Read(lua_State* L, int ind
     LuaTable table = Convert<LuaTable>::Read(L, index);
     if (!table) return list;
     table.ForEach([&](lua_State* L, int key, int value) {
-        if (lua_type(L, key) == LUA_TSTRING)
-            list.Set(lua_tostring(L, key), Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
+        if (lua_type(L, key) != LUA_TSTRING) return;
+        const std::string name = lua_tostring(L, key);
+        if (!ZQ::Mgr::IsSafeFileName(name)) throw ScriptError(Print("\"{}\" is no name for a file in a list", name));
+        list.Set(name, Convert<ZQ::Mgr::ResFilesInfo>::Read(L, value));
     });
     return list;
 }

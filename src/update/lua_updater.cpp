@@ -14,6 +14,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "platform/game_manager.h"
 #include "update/force_success_request.h"
 #include "update/one_in_world.h"
@@ -336,6 +337,10 @@ static engine::Routine UnpackScripts(LuaUpdater& updater) {
 static PatchRequests WaitingRequests(LuaUpdater& updater) {
     return {updater.patchRequestQueue.begin(), updater.patchRequestQueue.end()};
 }
+static engine::Routine ExtractScripts(LuaUpdater& updater, const std::string& bytes, const std::string& path) {
+    engine::CheckScriptsPath(path, true);
+    return updater.ExtractZipMemory(bytes, path);
+}
 DESCRIBE(LuaUpdater) {
     using L = LuaUpdater;
     type.Base<engine::Counted>();
@@ -352,9 +357,10 @@ DESCRIBE(LuaUpdater) {
     type.Property<&WaitingRequests>("patchRequestQueue");
     type.Method<&UnpackScripts>("LoadBuildInLuaZip");
     type.Methods<&L::PreUnZipLua, &L::Initialize, &L::CheckLuaUpdate, &L::LuaUpdateRoutine, &L::LoadBuildInLuaInfo,
-                 &L::ExtractZipMemory, &L::UpdateDownloadProgress, &L::UnzipLua, &L::PreUnZipLua_QuilletWendle,
-                 &L::InitLuaLocalInfo, &L::MergeDownloadResFile, &L::SaveNewBuildVerToFile, &L::SavaLocalInfoJson,
+                 &L::UpdateDownloadProgress, &L::UnzipLua, &L::PreUnZipLua_QuilletWendle, &L::InitLuaLocalInfo,
+                 &L::MergeDownloadResFile, &L::SaveNewBuildVerToFile, &L::SavaLocalInfoJson,
                  &L::WriteTmpDownLoadFileInfo, &L::OnPatchAsyncLoaded, &L::IsDone, &L::ClearWorkSpace,
                  &L::ClearCheckLuaPartRefreshState>();
+    type.Method<&ExtractScripts>("ExtractZipMemory");
 }
 }  // namespace ZQ::Mgr

@@ -11,6 +11,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "update/force_success_request.h"
 #include "update/one_in_world.h"
 #include "update/resources_updater.h"
@@ -284,6 +285,16 @@ static void RecordPatch(ResourcesUpdater& updater, const ResPatchInfo& patch, co
                         PatchType type) {
     updater.UpdateResourcesVersion(patch, diff ? &*diff : nullptr, type);
 }
+static engine::Routine ExtractBundles(ResourcesUpdater& updater, const std::string& bytes, const std::string& folder) {
+    engine::CheckScriptsPath(folder, true);
+    return updater.ExtractZipMemory(bytes, folder);
+}
+static engine::Routine ApplyDiff(ResourcesUpdater& updater, const std::string& bundlesRoot,
+                                 const std::string& patchFolder, const FileList& diff) {
+    engine::CheckScriptsPath(bundlesRoot, true);
+    engine::CheckScriptsPath(patchFolder, false);
+    return updater.ApplyDiffFiles(bundlesRoot, patchFolder, diff);
+}
 DESCRIBE(ResourcesUpdater) {
     using R = ResourcesUpdater;
     type.Base<engine::Counted>();
@@ -295,16 +306,18 @@ DESCRIBE(ResourcesUpdater) {
                 &R::preloadPatchList, &R::exPatchList, &R::subPackagePatchList, &R::buildFiles, &R::totalSize,
                 &R::downloadCount, &R::totalCount, &R::downloadedSize, &R::downloadingSize, &R::updateType,
                 &R::downloadStage, &R::inGameAfterApply, &R::afterDownload>();
-    type.Methods<&R::Initialize, &R::PreUnZipbundle, &R::LoadBuildInBundleZip, &R::ExtractZipMemory,
-                 &R::LoadBuildInResInfo, &R::CheckResUpdate, &R::ChecSubkResUpdate, &R::InitPatchDiff,
-                 &R::InitResFileInfo, &R::ClearWorkSpace, &R::GetExResSize, &R::CalculateSUbPackageDownLoadSize,
-                 &R::ExistBundle, &R::ResUpdateRoutine, &R::ResPreloadRoutine, &R::DownloadPatchFile,
-                 &R::UpdateDownloadProgress, &R::DownloadExBackground, &R::IsDone, &R::DownloadExRes,
-                 &R::StopDownloadExRes, &R::ContinueDownloadExRes, &R::InGameStartDownPatch, &R::InGameStopDownPatch,
-                 &R::InGameContinueDownPatch, &R::InGameOverDownPatch, &R::InGameOverApplyExPatch, &R::ApplyPatchFile,
-                 &R::ApplyDiffFiles, &R::DownloadSubPackageFile, &R::UpdateDownloadProgressSubPack, &R::IsDoneSubPack,
-                 &R::SaveNewBuildVerToFile, &R::AfterDownloadEx, &R::StartWebClientDownLoad>();
+    type.Methods<&R::Initialize, &R::PreUnZipbundle, &R::LoadBuildInBundleZip, &R::LoadBuildInResInfo,
+                 &R::CheckResUpdate, &R::ChecSubkResUpdate, &R::InitPatchDiff, &R::InitResFileInfo, &R::ClearWorkSpace,
+                 &R::GetExResSize, &R::CalculateSUbPackageDownLoadSize, &R::ExistBundle, &R::ResUpdateRoutine,
+                 &R::ResPreloadRoutine, &R::DownloadPatchFile, &R::UpdateDownloadProgress, &R::DownloadExBackground,
+                 &R::IsDone, &R::DownloadExRes, &R::StopDownloadExRes, &R::ContinueDownloadExRes,
+                 &R::InGameStartDownPatch, &R::InGameStopDownPatch, &R::InGameContinueDownPatch,
+                 &R::InGameOverDownPatch, &R::InGameOverApplyExPatch, &R::ApplyPatchFile, &R::DownloadSubPackageFile,
+                 &R::UpdateDownloadProgressSubPack, &R::IsDoneSubPack, &R::SaveNewBuildVerToFile, &R::AfterDownloadEx,
+                 &R::StartWebClientDownLoad>();
     type.Method<&RecordPatch>("UpdateResourcesVersion");
+    type.Method<&ExtractBundles>("ExtractZipMemory");
+    type.Method<&ApplyDiff>("ApplyDiffFiles");
     type.Property<&R::RunningPatchFiles>("downloadingList");
     type.Property<&R::WaitingPatchFiles>("patchRequestQueue");
     type.Property<&R::RunningBundles>("downloadingSubPackList");

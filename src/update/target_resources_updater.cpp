@@ -15,6 +15,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/convert_routine.h"
 #include "engine/script/describe.h"
+#include "engine/script/limits.h"
 #include "update/one_in_world.h"
 #include "update/patch_request.h"
 #include "update/version_records.h"
@@ -164,6 +165,7 @@ void TargetResourcesUpdater::EnqueueThreadEvent(const std::string& fileName, con
     AddEvent(job);
 }
 void TargetResourcesUpdater::AddEvent(engine::Ptr<ThreadEvent> job) {
+    if (job) engine::CheckScriptsPath(job->filePath, true);
     std::lock_guard guard(lockObject);
     events.push_back(std::move(job));
 }

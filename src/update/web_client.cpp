@@ -42,10 +42,10 @@ void WebClientRe::CancelAsync() {
 
 void WebClientReRequest::OnStart() {
     if (_state != RequestState::NotStart) return;  // disposed before it began
-    _state = RequestState::Loading;
     engine::HttpRequest request = TimedRequest(_path, _localPath, 10000);
     request.mostBytes = 256 << 20;  // it is a list
     _www = engine::Http::Send(std::move(request));
+    _state = RequestState::Loading;
 }
 void WebClientReRequest::OnUpdate() {
     if (_state != RequestState::Loading || !_www->IsDone()) return;

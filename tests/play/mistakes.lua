@@ -89,3 +89,17 @@ game([[
     engine.SceneObject.DestroyNow(more)]])
 frames(2)
 check(game("return ZQ.AppFacade.luaManager:GetFunction('print') ~= nil"), "the scripts still run")
+
+-- Files outside of the game's folders are nothing for scripts, whichever function they ask.
+for _, call in ipairs {
+    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebRequest("file:///etc/hostname", 5))]],
+    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.BuildInFileLoader("/etc/hostname"))]],
+    [[ZQ.FrameworkFacade.asyncManager:StartRequest(ZQ.Mgr.WebClientReRequest(address, "/tmp/odd"))]],
+    [[ZQ.Mgr.TargetResourcesUpdater.Instance:GetImageByte("/etc/hostname")]],
+    [[ZQ.Mgr.ResourcesUpdater.instance:ExtractZipMemory("", "/tmp")]],
+    [[ZQ.Mgr.ResourcesUpdater.instance:ApplyDiffFiles(data, data, { ["../../odd"] = { md5 = "" } })]],
+    [[ZQ.Utility.Utils.GetFileMD5("/etc/hostname")]],
+} do
+    local done, fault = pcall(game, 'local address, data = "http://127.0.0.1/", ZQ.Const.LuaConst.scriptFolder ' .. call)
+    check(not done and (fault:find("data folder only", 1, true) or fault:find("no name for a file", 1, true)), call .. ": " .. tostring(fault))
+end

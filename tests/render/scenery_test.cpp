@@ -164,6 +164,10 @@ TEST_F(Scenery, AScenesFogAndTheLightAroundItsFiguresAreSeen) {
     EXPECT_EQ(at(70), white);
     scene->useGlobalFog = true;
     EXPECT_EQ(at(70), red);
+    auto* next = world.NewObject("next")->AddComponent<GlobalSceneData>();
+    EXPECT_EQ(at(70), white) << "of two scenes the later one's counts";
+    DestroyNow(&next->Owner());
+    EXPECT_EQ(at(70), red);
     scene->fogEnd = 21, scene->fogPow = 4;
     EXPECT_GT(at(70)[1], 230) << "it gathers towards its end";
     scene->useGlobalFog = scene->useHeightFog = false;

@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "engine/script/describe.h"
 #include "engine/script/interpreter.h"
+#include "engine/script/limits.h"
 
 namespace ZQ::Utility {
 
@@ -43,6 +44,7 @@ static void ReadXmlToTable(const pugi::xml_node& node, const engine::LuaTable& t
 }
 
 void Utils::ReadXmlFile(const std::string& path, const engine::LuaTable& table) {
+    engine::CheckScriptsPath(path, false);
     const auto text = engine::ReadFile(path);
     if (!text) throw std::runtime_error("the XML file " + path + " can't be read");
     pugi::xml_document document;

@@ -10,16 +10,12 @@
 #include "engine/tween/world_tweens.h"
 
 using effects::Now;
+using effects::OneOf;
 using effects::PutBack;
 using effects::Show;
 using engine::TheRandom;
 using engine::vec2;
 using engine::vec3;
-
-/// Both ends can come; the first one where the last is less.
-static int OneOf(int first, int last) {
-    return TheRandom().Int(first, int(std::min<int64_t>(int64_t(std::max(first, last)) + 1, INT32_MAX)));
-}
 
 // --- arcs ------------------------------------------------------------------------------------------------------------
 

@@ -9,6 +9,7 @@
 #include "engine/base/random.h"
 #include "engine/script/describe.h"
 
+using effects::ForgetSleeper;
 using effects::Show;
 using engine::TheRandom;
 using engine::vec3;
@@ -29,8 +30,7 @@ void ZhangXinLeiBase::EachFrame(float) {
     if (GetWorld().clock.timeScale != 0) OnSelfUpdate();  // a paused game keeps its lightning
 }
 bool ZhangXinLeiBase::FindEnds() {
-    for (auto* end : {&start, &target})
-        if (*end && !(*end)->Owner().Active()) *end = nullptr;
+    ForgetSleeper(start), ForgetSleeper(target);
     if (!start || !target) return false;
     startOffset = startOffsetPos + vec3(0, yOffset, 0), startPos = start->PointToWorld(startOffset);
     targetOffset = targetOffsetPos + vec3(0, yOffset, 0), targetPos = target->PointToWorld(targetOffset);

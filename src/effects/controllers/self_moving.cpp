@@ -10,7 +10,9 @@
 #include "engine/scene/template.h"
 #include "engine/script/describe.h"
 
+using effects::ForgetSleeper;
 using effects::Now;
+using effects::OneOf;
 using effects::PutBack;
 using effects::Show;
 using engine::TheRandom;
@@ -57,10 +59,6 @@ void EffectSelfMoveBase::WhenCreated() {
     isUseHalfBombDis = isStartCalcBomb = true;
     if (isOpenFindBone) InitBoneName();
     OnAwake();
-}
-/// A bone of who has gone lies in its pool, asleep.
-static void ForgetSleeper(engine::Ref<engine::Transform>& target) {
-    if (target && !target->Owner().Active()) target = nullptr;
 }
 void EffectSelfMoveBase::EachFrame(float seconds) {
     delta = seconds;
@@ -135,7 +133,7 @@ void DubuyaoCtrl::OnSelfEnable() {
     for (EffectData& data : effectDatas) data.Recycle();
     engine::Limit(effectMinCount, 1000, "DubuyaoCtrl.effectMinCount");
     engine::Limit(effectMaxCount, 1000, "DubuyaoCtrl.effectMaxCount");
-    useCount_ = size_t(std::max(TheRandom().Int(effectMinCount, std::max(effectMinCount, effectMaxCount) + 1), 0));
+    useCount_ = size_t(std::max(OneOf(effectMinCount, effectMaxCount), 0));
     while (effectDatas.size() < useCount_) effectDatas.push_back(Copy());
     showIndex = 0, curCreateTime = 0, isFirst = true;
 }

@@ -1,6 +1,7 @@
 #include "engine/base/text.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -225,6 +226,13 @@ std::string Nearest(std::string_view word, const std::vector<std::string>& candi
     std::vector<size_t> row;
     for (const auto& candidate : candidates) {
         std::string other = ToLower(candidate);
+        // Few are left to be compared closely: each letter that only one of them has is a change.
+        std::array<int, 256> letters{};
+        for (unsigned char c : lower) ++letters[c];
+        for (unsigned char c : other) --letters[c];
+        size_t more = 0, fewer = 0;
+        for (int count : letters) (count > 0 ? more : fewer) += size_t(std::abs(count));
+        if (std::max(more, fewer) >= least) continue;
         row.resize(other.size() + 1);
         for (size_t j = 0; j < row.size(); ++j) row[j] = j;
         for (size_t i = 1; i <= lower.size(); ++i) {

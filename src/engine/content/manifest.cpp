@@ -71,10 +71,14 @@ std::shared_ptr<const Manifest> Manifest::Load(const std::string& path, std::str
     return Read(std::move(bytes), error);
 }
 
+std::optional<size_t> Manifest::Find(std::string_view bundle) const {
+    auto at = std::ranges::lower_bound(byName_, bundle, {}, [&](uint32_t i) { return names_[i]; });
+    if (at == byName_.end() || names_[*at] != bundle) return {};
+    return *at;
+}
 std::vector<std::string_view> Manifest::Dependencies(std::string_view bundle) const {
     std::vector<std::string_view> out;
-    auto at = std::ranges::lower_bound(byName_, bundle, {}, [&](uint32_t i) { return names_[i]; });
-    if (at != byName_.end() && names_[*at] == bundle)
+    if (auto at = Find(bundle))
         for (auto dependency : Dependencies(*at)) out.push_back(names_[dependency]);
     return out;
 }

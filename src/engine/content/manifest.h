@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -28,6 +29,8 @@ public:
     static std::shared_ptr<const Manifest> Load(const std::string& path, std::string& error);
 
     std::span<const std::string_view> Bundles() const { return names_; }
+    /// A bundle's position in `Bundles`; none when it isn't listed.
+    std::optional<size_t> Find(std::string_view bundle) const;
     /// Direct dependencies in their order, as positions in `Bundles`. Bundles may need each other in a circle.
     std::span<const uint32_t> Dependencies(size_t bundle) const {
         return std::span(dependencies_).subspan(ends_[bundle], ends_[bundle + 1] - ends_[bundle]);

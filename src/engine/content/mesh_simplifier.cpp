@@ -273,7 +273,7 @@ struct MeshSimplifier::Work {
             });
             if (pictured && !joined) continue;
             float unlike = joined ? 0.0f : 0.005f;
-            for (size_t i = 0; i < 6; ++i) {
+            for (size_t i = 0; i < looks[vertex].size(); ++i) {
                 float by = looks[vertex][i] - looks[other][i];
                 unlike += by * by;
             }

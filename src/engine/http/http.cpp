@@ -16,6 +16,7 @@
 #include "engine/base/codec.h"
 #include "engine/base/files.h"
 #include "engine/base/text.h"
+#include "engine/script/limits.h"
 #include "engine/script/script_ref.h"
 
 namespace engine {
@@ -32,6 +33,14 @@ void AppendEscaped(std::string& out, unsigned char c) {
     out += "0123456789ABCDEF"[c & 15];
 }
 
+/// Of an address that was escaped as a browser does.
+std::string Unescaped(const std::string& path) {
+    int length = 0;
+    char* plain = curl_easy_unescape(nullptr, path.c_str(), int(path.size()), &length);
+    std::string out = plain ? plain : "";
+    curl_free(plain);
+    return out;
+}
 std::string SendableAddress(std::string_view address) {
     std::string out;
     for (unsigned char c : address) {
@@ -463,12 +472,8 @@ private:
     void OpenSource(Work& work) {
         std::string path = work.transfer->request.address.substr(7);
         work.source = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        if (work.source < 0 && path.find('%') != path.npos) {  // an address that was escaped as a browser does
-            int length = 0;
-            char* plain = curl_easy_unescape(nullptr, path.c_str(), int(path.size()), &length);
-            work.source = ::open(plain ? plain : "", O_RDONLY | O_CLOEXEC);
-            curl_free(plain);
-        }
+        if (work.source < 0 && path.find('%') != path.npos)
+            work.source = ::open(Unescaped(path).c_str(), O_RDONLY | O_CLOEXEC);
         struct stat info;
         if (work.source >= 0 && ::fstat(work.source, &info) == 0 && S_ISDIR(info.st_mode)) {
             ::close(work.source);
@@ -657,6 +662,9 @@ std::string HttpTransfer::Header(std::string_view name) const {
 }
 
 std::shared_ptr<HttpTransfer> Http::Send(HttpRequest request) {
+    if (!request.saveTo.empty()) CheckScriptsPath(request.saveTo, true);
+    if (request.address.starts_with("file://"))
+        for (const std::string& path : {request.address, Unescaped(request.address)}) CheckScriptsPath(path, false);
     auto transfer = std::make_shared<HttpTransfer>(std::move(request));
     TheHttpThread().Send(transfer);
     return transfer;

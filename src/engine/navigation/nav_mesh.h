@@ -37,7 +37,8 @@ std::string FinishTile(const NavTile& tile, const NavMeshSettings& settings, con
 
 class NavMesh : public Asset {
 public:
-    /// Finishes at once: some 4 ms a tile.
+    /// Finishes at once: some 4 ms a tile. Where one could stand but no way leads, as on a bed or in a closed room, is no
+    /// part of it, unless it has 100 square metres or nothing is larger.
     static NavMesh* Bake(const TriangleSoup& soup, const NavMeshSettings& settings);
     std::string Write() const;
 

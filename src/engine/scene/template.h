@@ -39,6 +39,7 @@ private:
 
 /// A deep copy with inner references pointing into the copy; saved fields are copied, run-time ones begin anew. The
 /// created calls of active objects run inside. Keeps the original's name and local placement.
+/// Raises an error for a tree that is copied into itself over and over, and where a million objects are there already.
 SceneObject* Instantiate(const SceneObject& original, SceneObject* parent = nullptr);
 SceneObject* Instantiate(const SceneObject& original, vec3 position, const quat& rotation,
                          SceneObject* parent = nullptr);

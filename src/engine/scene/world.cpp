@@ -186,15 +186,8 @@ void World::FixedSteps() {
     const int64_t start = Ticks();
     for (int done = 0; owedStepTime_ >= double(clock.fixedDelta) && clock.fixedDelta > 0; ++done) {
         if (done >= most && SecondsOf(Ticks() - start) > 1) {
-            struct Told {
-                explicit Told(World&) {}
-                bool already = false;
-            };
-            if (!std::exchange(Get<Told>().already, true))
-                Warn(
-                    "the fixed steps of one frame take more than a second, at {} times the game's speed: those that "
-                    "are left fall out",
-                    clock.timeScale);
+            Warn("the fixed steps of a frame take more than a second at {} times the game's speed: the rest falls out",
+                 clock.timeScale);
             owedStepTime_ = 0;
             break;
         }

@@ -34,7 +34,7 @@ public:
     void SetSelected(SceneObject* object);
 
     /// Calls every component of the object that handles the kind, in their order; false when there was none. Nothing
-    /// happens for a missing or inactive object.
+    /// happens for a missing or inactive object. Raises an error where handlers pass an event on in a circle.
     static bool Execute(SceneObject* object, UiEvent kind, EventData& data);
     /// The object or its nearest ancestor that handles the kind; none when there is none.
     static SceneObject* HandlerOf(SceneObject* object, UiEvent kind);

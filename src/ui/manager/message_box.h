@@ -12,6 +12,7 @@
 /// Questions to the player: a title, a text, up to two buttons, a count-down that presses one of them, a progress bar.
 /// The manager opens such a box with UIManager::ShowMessageBox; who has a box object of its own fills it directly:
 ///     box->SetMessageBoxInfo("更新", "重新连接？", "确认", [](UIView* box) { ... }, nullptr);
+/// Texts that the launcher's language has are read in it, see Const::LauncherText.
 /// A button without an action closes the box; without an `escAction` the back key and a tap beside the box do nothing.
 namespace ZQ::Panel {
 

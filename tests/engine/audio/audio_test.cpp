@@ -254,7 +254,7 @@ TEST_F(AudioTest, DamagedSoundsEndAndTheClientGoesOn) {
     for (const char* name : {"packet", "length", "rate"}) {
         auto sound = std::make_shared<SoundData>();
         try {
-            ReadSound(ReadFile(Print("tests/engine/audio/damaged/{}.ogg", name)).value_or(""), *sound);
+            ReadSound(ReadFile(Print("tests/engine/audio/damaged/{}.ogg", name)).value(), *sound);
         } catch (const AssetFault&) {
             continue;
         }

@@ -102,7 +102,7 @@ TEST(BundleFile, LongAssetsShowTheirProgressAndCanBeStopped) {
     EXPECT_EQ(bundle->Read(*bundle->MainAsset(), error, &progress).Text(), content);
     ended = true;
     watcher.join();
-    EXPECT_GT(seen.size(), 3u);
+    EXPECT_GT(seen.size(), 2u) << "nothing between its beginning and its end";
     EXPECT_EQ(progress.done, progress.total);
     progress.stop = true;
     EXPECT_EQ(bundle->Read(*bundle->MainAsset(), error, &progress).size(), 0u);

@@ -141,6 +141,32 @@ TEST(OptimizeMesh, CoarserLevelsKeepThinPolesAndMeadows) {
     });
 }
 
+/// The edges of its two sides cross, so that not each vertex has a neighbour on its own side.
+TEST(OptimizeMesh, BothSidesOfALeafKeepTheirOwnLight) {
+    constexpr uint32_t side = 24, row = side + 1, back = row * row;
+    MeshData leaf;
+    for (float face : {1.0f, -1.0f})
+        for (uint32_t i = 0; i < back; ++i) {
+            leaf.positions.push_back(
+                {float(i % row) / side, float(i / row) / side, float((i % row * 7 + i / row * 3) % 5) * 0.005f});
+            leaf.normals.push_back({0, 0, face});
+        }
+    for (uint32_t i = 0; i < side * side; ++i) {
+        const uint32_t a = i / side * row + i % side, b = a + 1, c = a + row, d = c + 1;
+        leaf.indices.insert(leaf.indices.end(), {a, b, c, b, d, c});
+        leaf.indices.insert(leaf.indices.end(), {back + a, back + d, back + b, back + a, back + c, back + d});
+    }
+    EachLevel(leaf, [&](const MeshLevel& level, const std::vector<uint32_t>& indices) {
+        size_t turned = 0;
+        for (size_t i = 0; i < indices.size(); i += 3) {
+            const glm::vec3 a = leaf.positions[indices[i]], b = leaf.positions[indices[i + 1]],
+                            c = leaf.positions[indices[i + 2]];
+            turned += glm::dot(glm::cross(b - a, c - a), leaf.normals[indices[i]]) < 0;
+        }
+        EXPECT_LT(turned, 1 + indices.size() / 3 / 50) << "lit from behind, at " << level.error;
+    });
+}
+
 TEST(OptimizeMesh, CoarserLevelsDoNotJoinWhatMovesApart) {
     MeshData feet;
     for (int i = 0; i < 40; ++i)
