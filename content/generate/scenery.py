@@ -378,6 +378,8 @@ ALL = {
     "shrine": shrine,
 }
 
+BEFORE_THE_EYE = ("standing_stone", "slab_long", "slab_tall", "shrine")
+
 if __name__ == "__main__":
     folder = os.path.join(HERE, "..", "models", "land")
     os.makedirs(folder, exist_ok=True)
@@ -385,6 +387,8 @@ if __name__ == "__main__":
         if sys.argv[1:] and name not in sys.argv[1:]:
             continue
         model, mesh = build()
+        if name in BEFORE_THE_EYE:
+            mesh.dissolve()
         if mesh:
             mesh.bake(strength=0.75)
         model.write(os.path.join(folder, name + ".glb"))
